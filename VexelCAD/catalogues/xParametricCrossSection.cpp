@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "VexelCAD/io/project/xSerializeLibrary.h"
+#include "VexelCAD/library/curves/shape/CurveOffset.h"
 
 using bars::Outline;
 using ml::plane::point;
@@ -88,6 +89,57 @@ Outline xParametricCrossSection::GetOutline() const {
     }
     if (bars::SignedArea(outline) < 0) std::reverse(outline.begin(), outline.end());
     return outline;
+}
+
+/// `move` goes from the middle of all points.
+void xParametricCrossSection::MoveDrawn(const std::function<point(const point&)>& move) {
+    point middle{};
+    std::size_t count = 0;
+    for (const Outline& curve : objects)
+        for (const point& p : curve) middle[0] += p[0], middle[1] += p[1], ++count;
+    if (count == 0) return;
+    middle = {middle[0] / static_cast<double>(count), middle[1] / static_cast<double>(count)};
+    for (Outline& curve : objects)
+        for (point& p : curve) {
+            const point moved = move({p[0] - middle[0], p[1] - middle[1]});
+            p = {middle[0] + moved[0], middle[1] + moved[1]};
+        }
+}
+
+void xParametricCrossSection::Rotate(float angle) {
+    if (shape != Shape::Custom) {
+        rotation = std::fmod(rotation + angle, 360.f);
+        return;
+    }
+    const double c = std::cos(angle * std::numbers::pi / 180), s = std::sin(angle * std::numbers::pi / 180);
+    MoveDrawn([=](const point& p) { return point{c * p[0] - s * p[1], s * p[0] + c * p[1]}; });
+}
+
+void xParametricCrossSection::Mirror(bool horizontal) {
+    if (shape != Shape::Custom) {
+        rotation = -rotation;
+        return;
+    }
+    MoveDrawn([=](const point& p) { return horizontal ? point{p[0], -p[1]} : point{-p[0], p[1]}; });
+}
+
+bool xParametricCrossSection::Offset(float distance) {
+    xParametricCrossSection drawn = *this;
+    drawn.maxilla = false;
+    const Outline outline = drawn.GetOutline();
+    if (shape != Shape::Custom || outline.size() < 3) return false;
+    constexpr float Scale = 10'000, Clean = 0.001f;
+    vtkNew<vtkPoints> points;
+    for (const auto& [x, y] : outline) points->InsertNextPoint(x, y, 0);
+    xMeshLibrary::CurveOffset(points, nullptr, distance, ClipperLib::jtMiter, Scale, Clean, nullptr,
+                              ClipperLib::etClosedPolygon);
+    if (points->GetNumberOfPoints() < 3) return false;
+    Outline wider;
+    for (vtkIdType i = 0; i < points->GetNumberOfPoints(); ++i)
+        wider.push_back({points->GetPoint(i)[0], points->GetPoint(i)[1]});
+    if (!Meet(wider.front(), wider.back())) wider.push_back(wider.front());
+    objects = {std::move(wider)};
+    return true;
 }
 
 QImage xParametricCrossSection::GetScreenshot(int width, int height, const QColor& background) const {

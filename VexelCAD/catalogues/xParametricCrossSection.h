@@ -2,6 +2,7 @@
 
 #include <QDomDocument>
 #include <QImage>
+#include <functional>
 #include <vector>
 
 #include "VexelCAD/library/bars/BarPiece.h"
@@ -29,6 +30,13 @@ struct xParametricCrossSection {
     bool IsClosed() const;
     /// It turns left. Empty while the drawn one isn't closed.
     bars::Outline GetOutline() const;
+    /// By degrees to the left. A drawn one turns about its middle.
+    void Rotate(float angle);
+    /// Across the horizontal line through its middle, or the vertical one.
+    void Mirror(bool horizontal);
+    /// Makes a drawn one wider all around, or narrower below 0. False when nothing would be left.
+    bool Offset(float distance);
+
     /// White on the background, as large as fits.
     QImage GetScreenshot(int width, int height, const QColor& background) const;
 
@@ -36,6 +44,9 @@ struct xParametricCrossSection {
     void WriteData(QDomDocument& document, QDomElement parent, xSaveProject& project) const;
     /// From that element. What it lacks stays as it is; false when a curve is damaged.
     bool ReadData(const QDomElement& element, xLoadProject& project);
+
+private:
+    void MoveDrawn(const std::function<ml::plane::point(const ml::plane::point&)>& move);
 };
 
 /// As many points, at equal distances along the closed outline.

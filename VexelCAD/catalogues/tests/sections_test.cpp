@@ -33,6 +33,28 @@ TEST(CrossSections, HaveTheirSizeAndPlace) {
     EXPECT_TRUE((xParametricCrossSection{.shape = Shape::Custom, .objects = {half}}).GetOutline().empty());
 }
 
+TEST(CrossSections, AreTurnedMirroredAndWidened) {
+    const xParametricCrossSection drawn{.shape = Shape::Custom, .objects = {{{0, 0}, {4, 0}, {4, 2}, {0, 2}, {0, 0}}}};
+    const auto size = [](const xParametricCrossSection& section) {
+        const bars::Outline outline = section.GetOutline();
+        const auto [left, right] = std::minmax_element(outline.begin(), outline.end());
+        return std::pair((*right)[0] - (*left)[0], bars::SignedArea(outline));
+    };
+    xParametricCrossSection section = drawn;
+    section.Rotate(90);
+    EXPECT_NEAR(size(section).first, 2, 1e-6);
+    section.Mirror(true);
+    EXPECT_NEAR(size(section).second, 8, 1e-6);
+    ASSERT_TRUE(section.Offset(0.5));
+    EXPECT_NEAR(size(section).second, 15, 0.01);
+    const xParametricCrossSection before = section;
+    EXPECT_FALSE(section.Offset(-3));
+    EXPECT_EQ(section, before);
+    xParametricCrossSection usual{.shape = Shape::Ellipse, .minorDiameter = 2, .majorDiameter = 4};
+    usual.Rotate(90);
+    EXPECT_NEAR(size(usual).first, 4, 0.01);
+}
+
 TEST(CrossSections, StayInTheirLibrary) {
     QTemporaryDir folder;
     const xParametricCrossSection oval{.shape = Shape::Ellipse, .minorDiameter = 2, .rotation = 30},

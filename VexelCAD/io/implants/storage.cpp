@@ -1,5 +1,10 @@
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
+
 #include "VexelCAD/io/implants/LibraryDescription.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/io/project/xLoadProject.h"
+#include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 
@@ -20,7 +25,12 @@ constexpr Body Bodies[] = {{"MarkerFilename", "MarkerMesh"},       {"MarkerCompl
                            {"InterfaceFilename", "InterfaceMesh"}, {"AnalogFilename", "AnalogMesh"}};
 static_assert(std::size(Bodies) == xImplantLibraryEntry::Parts);
 
-constexpr auto ScrewAccess = "ScrewAccessParameters";
+struct RangeSet {
+    const char* name;
+    std::map<QString, xImplantLibraryEntry::Range> xImplantLibraryEntry::*ranges;
+};
+constexpr RangeSet RangeSets[] = {{"ScrewAccessParameters", &xImplantLibraryEntry::screwAccess},
+                                  {"BorderParameters", &xImplantLibraryEntry::border}};
 constexpr const char* RangeNames[] = {"Value", "MinValue", "MaxValue", "StepValue"};
 
 /// Values that catalogues and projects know by the same names.
@@ -61,6 +71,8 @@ void VisitShared(Entry& e, Visit&& visit) {
 template <class Entry, class Visit>
 void VisitOthers(Entry& e, Visit&& visit) {
     visit("Level", e.level);
+    visit("LibraryType", e.libraryType);
+    visit("LibraryFilter", e.libraryFilter);
     visit("Dir", e.dir);
     visit("GeometryType", e.geometryType);
     visit("LibraryIdentifier", e.libraryIdentifier);
@@ -115,6 +127,17 @@ void Take(const QDomElement& element, xImplantLibraryEntry::Limit& value) {
     if (least && most) value = {*least, *most};
 }
 
+/// Values that aren't whole count as missing.
+void Take(const QDomElement& element, std::map<QString, xImplantLibraryEntry::Range>& ranges) {
+    ranges.clear();
+    for (QDomElement own = element.firstChildElement(); !own.isNull(); own = own.nextSiblingElement()) {
+        std::optional<float> values[4];
+        for (const int i : {0, 1, 2, 3}) Take(own.firstChildElement(RangeNames[i]), values[i]);
+        if (std::ranges::all_of(values, &std::optional<float>::has_value))
+            ranges[own.tagName()] = {*values[0], *values[1], *values[2], *values[3]};
+    }
+}
+
 // From a project.
 
 template <class T>
@@ -152,14 +175,43 @@ void UnpackList(const QDomElement& list, QStringList& texts) {
         ReadValue(e, texts.insert(texts.end(), QString()).operator*());
 }
 
+/// The colours of a body's points, which its own block lacks.
+void PackColors(QDomDocument& document, QDomElement& parent, const QString& name, xPolyData& mesh,
+                xSaveProject& project) {
+    auto* const colors = vtkUnsignedCharArray::SafeDownCast(mesh.GetPointData()->GetArray("Colors"));
+    if (!colors) return;
+    const long long id = project.AddArray(colors->GetPointer(0), static_cast<int>(colors->GetNumberOfValues()));
+    QDomElement element = WriteArray(document, parent, name, &id, 1);
+    element.setAttribute("NumberOfComponents", colors->GetNumberOfComponents());
+    element.setAttribute("NumberOfTuples", static_cast<int>(colors->GetNumberOfTuples()));
+}
+bool UnpackColors(const QDomElement& element, xPolyData& mesh, xLoadProject& project) {
+    const int count = element.attribute("NumberOfTuples").toInt();
+    const int components = element.attribute("NumberOfComponents", "3").toInt();
+    if (count == 0) return true;
+    long long id = -1;
+    if (count != mesh.GetNumberOfPoints() || components < 1 || components > 4 || !ReadArray(element, &id)) return false;
+    const auto bytes = project.LoadArray(id);
+    const std::size_t size = static_cast<std::size_t>(count) * static_cast<std::size_t>(components);
+    if (!bytes || bytes->size() < size) return false;
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetName("Colors");
+    colors->SetNumberOfComponents(components);
+    colors->SetNumberOfTuples(count);
+    std::copy_n(bytes->begin(), size, colors->GetPointer(0));
+    mesh.GetPointData()->AddArray(colors);
+    return true;
+}
+
 }  // namespace
 
-Result<xImplantLibraryEntry> xImplantLibraryEntry::Read(const QString& folder) {
+Result<xImplantLibraryEntry> xImplantLibraryEntry::Read(const QString& folder, TImplantLibraryEntryType type) {
     const auto document = ReadLibraryDescription(folder);
     if (!document)
         return Fail(Failure::Kind::BadFile, "The implant library has no readable description: " + folder.toStdString());
     xImplantLibraryEntry library;
     library.dir = folder;
+    library.libraryType = type;
     library.ReadLibrary(document->documentElement());
     for (const xImplantLibraryEntry* const entry : library.Leaves())
         if (!entry->Filename(ImplantPart::Marker).isEmpty() || entry->stockAbutment || entry->interfaceAbutment)
@@ -218,13 +270,8 @@ void xImplantLibraryEntry::ReadLibrary(const QDomElement& element) {
             Take(e, platformType);
         else if (tag == "ScrewHoleAndBase")
             Take(e, abutmentType);
-        else if (tag == ScrewAccess)
-            for (QDomElement own = e.firstChildElement(); !own.isNull(); own = own.nextSiblingElement()) {
-                std::optional<float> values[4];
-                for (const int i : {0, 1, 2, 3}) Take(own.firstChildElement(RangeNames[i]), values[i]);
-                if (std::ranges::all_of(values, &std::optional<float>::has_value))
-                    screwAccess[own.tagName()] = {*values[0], *values[1], *values[2], *values[3]};
-            }
+        else if (const auto* const set = std::ranges::find(RangeSets, tag, &RangeSet::name); set != std::end(RangeSets))
+            Take(e, this->*set->ranges);
         else
             isKnown = TakesFilename(tag, text);
         VisitShared(*this, [&](const char* name, auto& value) {
@@ -247,13 +294,16 @@ QDomElement xImplantLibraryEntry::WriteData(QDomDocument& document, QDomElement&
     VisitShared(*this, pack);
     PackList(document, element, "Keyword", keywords);
     PackList(document, element, "DisplayInformation", displayInformations);
-    if (!screwAccess.empty()) {
-        QDomElement list = AppendParentNode(document, element, ScrewAccess, static_cast<int>(screwAccess.size()));
-        for (const auto& [name, range] : screwAccess) WriteArray(document, list, name, &range.value, 4);
+    for (const auto& [set, ranges] : RangeSets) {
+        if ((this->*ranges).empty()) continue;
+        QDomElement list = AppendParentNode(document, element, set, static_cast<int>((this->*ranges).size()));
+        for (const auto& [name, range] : this->*ranges) WriteArray(document, list, name, &range.value, 4);
     }
     for (std::size_t i = 0; i < filenames.size(); ++i) {
         Pack(document, element, Bodies[i].filename, filenames[i]);
-        if (project && m_meshes[i]) WriteMesh(document, element, Bodies[i].mesh, m_meshes[i].get(), project);
+        if (!project || !m_meshes[i]) continue;
+        WriteMesh(document, element, Bodies[i].mesh, m_meshes[i].get(), project);
+        PackColors(document, element, QString(Bodies[i].mesh) + "Colors", *m_meshes[i], *project);
     }
     return element;
 }
@@ -268,12 +318,16 @@ bool xImplantLibraryEntry::ReadData(const QDomElement& element, xLoadProject* pr
         VisitShared(*this, unpack);
         if (tag == "Keywords") UnpackList(e, keywords);
         if (tag == "DisplayInformations") UnpackList(e, displayInformations);
-        if (tag == ScrewAccess)
-            for (QDomElement own = e.firstChildElement(); !own.isNull(); own = own.nextSiblingElement())
+        for (const auto& [set, known] : RangeSets)
+            for (QDomElement own = tag == set ? e.firstChildElement() : QDomElement(); !own.isNull();
+                 own = own.nextSiblingElement())
                 if (std::vector<Range> ranges; ReadArray(own, ranges) && ranges.size() == 1)
-                    screwAccess[own.tagName()] = ranges.front();
+                    (this->*known)[own.tagName()] = ranges.front();
         for (std::size_t i = 0; i < filenames.size(); ++i) {
             unpack(Bodies[i].filename, filenames[i]);
+            if (project && m_meshes[i] && tag == QString(Bodies[i].mesh) + "Colors" &&
+                !UnpackColors(e, *m_meshes[i], *project))
+                return false;
             if (!project || tag != Bodies[i].mesh) continue;
             std::shared_ptr<xPolyData> mesh(MakePolyData());
             if (!ReadMesh(e, mesh.get(), project)) return false;

@@ -35,6 +35,8 @@ enum class ImplantPart {
 /// millimetres. All bodies lie in the implant's frame: its platform at the origin, its axis along +Z towards the crown.
 class xImplantLibraryEntry {
 public:
+    /// Where its library comes from. Projects may know further ones.
+    enum class TImplantLibraryEntryType : int { None = -1, Cloud = 3 };
     enum class TGeometryType : int { Internal, Parallel, Conical };
     /// By the angle between two ways in which an abutment can sit.
     enum class TPolygonShape : int {
@@ -53,6 +55,8 @@ public:
     static constexpr int Parts = 8;
 
     int level = 0;  ///< 0: the library itself
+    TImplantLibraryEntryType libraryType = TImplantLibraryEntryType::None;
+    int libraryFilter = -1;  ///< by which it was offered; -1: by none
     QString dir;
     QStringList keywords, displayInformations;  ///< from general to special
     std::array<QString, Parts> filenames;       ///< in `dir`; empty: there is no such body
@@ -76,8 +80,9 @@ public:
         float value, least, most, step;
         bool operator==(const Range&) const = default;
     };
-    /// Of the leaning screw channel's form, by the names that libraries give its values, such as "TopDiameter".
-    std::map<QString, Range> screwAccess;
+    /// Of the leaning screw channel's form, by the names that libraries give its values, such as "TopDiameter", and of
+    /// the border around a support.
+    std::map<QString, Range> screwAccess, border;
     /// What the maker allows; angles are degrees.
     Limit heightAbutmentLimit, heightAbutmentPostLimit, gingivalMarginDiameterLimit, gingivalMarginHeightLimit,
         angulationAbutmentLimit, abutmentExtrusionMaxAngulation;
@@ -85,7 +90,8 @@ public:
 
     /// A library: the folder's description, plain or enciphered, without its meshes. Fails when it is damaged or names
     /// no scan body.
-    static Result<xImplantLibraryEntry> Read(const QString& folder);
+    static Result<xImplantLibraryEntry> Read(const QString& folder,
+                                             TImplantLibraryEntryType type = TImplantLibraryEntryType::None);
     /// All bodies that it names; a body that can't be read is named in the failure.
     Status LoadMeshes();
     /// Takes one body from another library, which lies in the same frame. Nothing changes when it can't be read.

@@ -8,8 +8,11 @@
 #include "foundation/paths/folders.h"
 
 xImplantsDatabase::xImplantsDatabase(const QStringList& folders) {
+    using Type = xImplantLibraryEntry::TImplantLibraryEntryType;
+    const QString downloaded = QString::fromStdString(getCADAssetDir()) + '/';
     for (const QString& folder : FindLibraryFolders(folders))
-        if (auto library = xImplantLibraryEntry::Read(folder))
+        if (auto library = xImplantLibraryEntry::Read(
+                folder, QDir(folder).absolutePath().startsWith(downloaded) ? Type::Cloud : Type::None))
             m_libraries.push_back(std::move(*library));
         else
             qWarning("%s", library.error().text.c_str());

@@ -36,6 +36,16 @@ public:
         return move.tail<3>().norm() + 5 * axis.norm();
     }
 
+    /// The standard deviation of the turn about an axis, in radians, when `noise` is that of the points from their
+    /// planes.
+    double TurnError(const ml::vec3d& axis, double noise) const {
+        Eigen::Matrix<double, 6, 6> left = m_left.selfadjointView<Eigen::Lower>();
+        left.diagonal().array() += 1e-9 * m_weight;
+        Eigen::Matrix<double, 6, 1> about = Eigen::Matrix<double, 6, 1>::Zero();
+        about.head<3>() << axis.x, axis.y, axis.z;
+        return noise * std::sqrt(std::max(0., about.dot(left.ldlt().solve(about))));
+    }
+
 private:
     const ml::vec3d m_middle;
     Eigen::Matrix<double, 6, 6> m_left = Eigen::Matrix<double, 6, 6>::Zero();

@@ -222,14 +222,15 @@ ScanBody::Pose ScanBody::Approach(const Scan& scan, Pose pose) const {
 }
 
 /// From the scan's points to the body, whose surface is exact. Points that lie off count less and less.
-ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most) const {
+ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most, double* turnError) const {
     struct Pair {
         vec3d on, point, normal;
         double off;
     };
     std::vector<Pair> pairs;
     std::vector<double> sizes;
-    constexpr float Blunt = 0.15f;  // scans round edges off by less than that
+    constexpr float Blunt = 0.25f;   // scans round edges off by less than that
+    constexpr double Unseen = 0.01;  // what edges shift, and no point tells
     double reach = 0.4;
     for (int i = 0; i < most; ++i) {
         const Pose back = pose.Inverse();
@@ -255,6 +256,7 @@ ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most) const {
             const double part = pair.off / counts;
             if (std::abs(part) < 1) step.Add(pair.on, pair.point, pair.normal, std::pow(1 - part * part, 2));
         }
+        if (turnError) *turnError = 2 * step.TurnError(pose.z, std::hypot(Unseen, 1.48 * *middle));
         reach = std::max(0.15, 0.8 * reach);
         if (step.Apply(pose) < 2e-5 && i > 6) break;
     }
@@ -335,7 +337,9 @@ Result<ScanBodyFit> ScanBody::Judge(const Scan& scan, const Pose& pose) const {
         },
         1);
     if (!isTurnKnown) return Fail(Failure::Kind::NoResult, "The scan doesn't show how the scan body is turned.");
-    return ScanBodyFit{pose, evidence.distance, share};
+    double turnError = std::numbers::pi;
+    Settle(scan, pose, 1, &turnError);
+    return ScanBodyFit{pose, evidence.distance, share, turnError * 180 / std::numbers::pi};
 }
 
 Result<ScanBodyFit> ScanBody::Choose(const Scan& scan, std::vector<Pose> guesses, Job& job) const {

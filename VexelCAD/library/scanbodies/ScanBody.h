@@ -15,6 +15,7 @@ struct ScanBodyFit {
     teeth::ToothPose pose;  ///< from the scan body's frame to the scan's
     double distance = 0;    ///< mean, between both surfaces, in mm
     double share = 0;       ///< found again, of what isn't under the gum
+    double turnError = 0;   ///< how far its turn about the axis may be off, in degrees
 };
 
 /// A scan body of a library, ready to be found in scans of jaws. Its axis is z, with the top above. Lengths are
@@ -59,7 +60,7 @@ private:
     double CostOfPiece(const Scan& scan, const Pose& pose, float reach, bool isCounted = false) const;
     double Cost(const Scan& scan, const Pose& pose, std::size_t spots, float reach) const;
     Pose Approach(const Scan& scan, Pose pose) const;
-    Pose Settle(const Scan& scan, Pose pose, int most = 60) const;
+    Pose Settle(const Scan& scan, Pose pose, int most = 60, double* turnError = nullptr) const;
     Evidence Compare(const Scan& scan, const Pose& pose) const;
     Result<ScanBodyFit> Judge(const Scan& scan, const Pose& pose) const;
     bool LooksAlike(const Pose& turned) const;

@@ -78,6 +78,7 @@ Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registratio
                 {Failure::Kind::BadInput,
                  QObject::tr("That scan body belongs to tooth %1 already.").arg(ToothText(other)).toStdString()});
     registration.transform = fit->pose;
+    registration.turnError = static_cast<float>(fit->turnError);
     ScanBodies::Remember(registration, *scan);
     Put(design, tooth, registration);
     return {};
@@ -108,6 +109,10 @@ Status ScanBodies::NeedSameScan(Design& design, Job& job) {
                                                      "teeth were found. Find their scan bodies again: %1")
                                              .arg(moved.join(", "))
                                              .toStdString());
+}
+
+QString ScanBodies::TurnErrorText(const xMarkerRegistration& registration) {
+    return QString(QChar(0xb1)) + QString::number(registration.turnError, 'f', 1) + QChar(0xb0);
 }
 
 void ScanBodies::Remember(xMarkerRegistration& registration, xPolyData& scan) {

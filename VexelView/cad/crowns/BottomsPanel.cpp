@@ -177,8 +177,9 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     m_bridge = page::Text(m_items, "lblBridge", {});
     m_bridge->setWordWrap(true);
     OnToothChosen();
-    auto* const preSets =
-        new MillingPreSetChooser(material, [this](const TMilledBottomParams& chosen) { m_params.Show(chosen); });
+    auto* const preSets = new MillingPreSetChooser(
+        material, [this] { return m_params.Get(); },
+        [this](const TMilledBottomParams& chosen) { m_params.Show(chosen); });
     const auto take = [this, preSets](const TProductionCenterMaterial& chosen) {
         const bool sameLimits = chosen.MaterialId == Design().material.MaterialId;
         if (!Change(tr("Material Library"), {CrownWorkflow::SetMaterial(chosen)}) || sameLimits) return;

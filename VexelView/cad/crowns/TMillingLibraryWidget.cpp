@@ -10,6 +10,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelView/cad/crowns/TSaveMilledBottomParametersWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
@@ -47,10 +48,10 @@ TMillingLibraryWidget::TMillingLibraryWidget(QWidget* parent)
         MillingPreSet one;
         one.MaterialName = tr("Material");
         one.AdditionalName = tr("Laboratory");
-        Add(one);
+        Add(one, false);
     });
     m_forOne = {button("btnSave", tr("Save"), [this] { Save(); }),
-                button("btnClone", tr("Clone"), [this] { Add(*m_preSets.Find(*Selected())); }),
+                button("btnClone", tr("Clone"), [this] { Add(*m_preSets.Find(*Selected()), true); }),
                 button("btnDelete", tr("Delete"), [this] { Delete(); })};
 
     auto* const right = new QVBoxLayout;
@@ -59,10 +60,7 @@ TMillingLibraryWidget::TMillingLibraryWidget(QWidget* parent)
     right->addLayout(names);
     names->addRow(tr("Material Library"), m_materials);
     Succeeded(m_centers.LoadDatabase(), tr("Error"), this);
-    for (const auto& center : m_centers.GetProductionCenters())
-        for (const TProductionCenterMaterial& one : center.Materials)
-            m_materials->addItem(one.MaterialName + ", " + center.DisplayString, QPoint(center.Id, one.MaterialId));
-    m_materials->addItem(tr("None"), QPoint(-1, -1));
+    AddMaterials(*m_materials, m_centers);
     connect(m_materials, QOverload<int>::of(&QComboBox::activated), this, [this] {
         TMilledBottomParams values = m_params.Get();
         const TProductionCenterMaterial chosen = Material();
@@ -111,8 +109,7 @@ void TMillingLibraryWidget::Load(std::optional<Id> selected) {
 void TMillingLibraryWidget::Show() {
     const auto id = Selected();
     const MillingPreSet shown = id ? *m_preSets.Find(*id) : MillingPreSet();
-    const int material = m_materials->findData(QPoint(shown.ProductionCenterId, shown.MaterialId));
-    m_materials->setCurrentIndex(material < 0 ? m_materials->count() - 1 : material);
+    SelectMaterial(*m_materials, shown);
     m_params.Limit(Material());
     m_params.Show(shown);
     m_material->setText(shown.MaterialName);
@@ -126,11 +123,9 @@ TProductionCenterMaterial TMillingLibraryWidget::Material() const {
     return known ? *known : TProductionCenterMaterial();
 }
 
-void TMillingLibraryWidget::Add(MillingPreSet preSet) {
-    const QString name = preSet.MaterialName;
-    for (int n = 1; m_preSets.Exists(preSet.GetName()); ++n) preSet.MaterialName = QString("%1 (%2)").arg(name).arg(n);
-    m_preSets.Add(preSet);
-    Store(m_preSets.GetId(preSet.GetName()));
+void TMillingLibraryWidget::Add(const MillingPreSet& preSet, bool isMaterialFixed) {
+    TSaveMilledBottomParametersWidget dialog(m_preSets, preSet, isMaterialFixed, this);
+    if (dialog.exec() == Accepted) Store(m_preSets.GetId(dialog.GetPreSet().GetName()));
 }
 
 void TMillingLibraryWidget::Save() {
@@ -163,12 +158,18 @@ void TMillingLibraryWidget::Store(std::optional<Id> selected) {
 }
 
 MillingPreSetChooser::MillingPreSetChooser(const TProductionCenterMaterial& material,
+                                           std::function<TMilledBottomParams()> present,
                                            std::function<void(const TMilledBottomParams&)> chosen)
-    : m_material(material), m_chosen(std::move(chosen)), m_names(Named(new QComboBox, "cmbPreSets")) {
+    : m_material(material),
+      m_present(std::move(present)),
+      m_chosen(std::move(chosen)),
+      m_names(Named(new QComboBox, "cmbPreSets")) {
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->addWidget(m_names, 1);
     m_names->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    connect(page::IconButton(row, "btnSavePreSet", "TB_60", tr("Save To Library"), false), &QToolButton::clicked, this,
+            &MillingPreSetChooser::Save);
     connect(page::Button(row, "btnPreSetLibrary", tr("Pre-Set Library")), &QToolButton::clicked, this, [this] {
         TMillingLibraryWidget(window()).exec();
         Load();
@@ -179,6 +180,22 @@ MillingPreSetChooser::MillingPreSetChooser(const TProductionCenterMaterial& mate
         if (const auto* const taken = known.Find(m_names->itemData(place).toULongLong())) m_chosen(*taken);
     });
     Load();
+}
+
+void MillingPreSetChooser::Save() {
+    xMillingParametersDatabase known(xDocument::GetInstance()->GetRoot());
+    known.Load();
+    MillingPreSet one;
+    static_cast<TMilledBottomParams&>(one) = m_present();
+    one.MaterialName = m_material.IsChosen() ? m_material.MaterialName : tr("Material");
+    one.AdditionalName = tr("Laboratory");
+    one.ProductionCenterId = m_material.ProductionCenterId;
+    one.MaterialId = m_material.MaterialId;
+    TSaveMilledBottomParametersWidget dialog(known, one, m_material.IsChosen(), window());
+    if (dialog.exec() != QDialog::Accepted) return;
+    if (!known.Save()) xError::ShowError(tr("The pre-sets can't be saved."), tr("Error"));
+    Load();
+    m_names->setCurrentIndex(m_names->findData(known.GetId(dialog.GetPreSet().GetName())));
 }
 
 void MillingPreSetChooser::Load() {

@@ -23,8 +23,8 @@ private:
     std::optional<Id> Selected() const;
     void Load(std::optional<Id> selected);
     void Show();
-    /// Under a name that nobody has yet.
-    void Add(MillingPreSet preSet);
+    /// Once the user has named it.
+    void Add(const MillingPreSet& preSet, bool isMaterialFixed);
     void Save();
     void Delete();
     void Store(std::optional<Id> selected);
@@ -41,11 +41,12 @@ private:
     std::vector<QWidget*> m_forOne;
 };
 
-/// Takes a pre-set for the material, or for none in particular, and opens the library of them.
+/// Takes a pre-set for the material, or for none in particular, keeps the present values as a new one, and opens the
+/// library of them.
 class MillingPreSetChooser : public QWidget {
     Q_OBJECT
 public:
-    MillingPreSetChooser(const TProductionCenterMaterial& material,
+    MillingPreSetChooser(const TProductionCenterMaterial& material, std::function<TMilledBottomParams()> present,
                          std::function<void(const TMilledBottomParams&)> chosen);
     void SetMaterial(const TProductionCenterMaterial& material) {
         m_material = material;
@@ -54,8 +55,10 @@ public:
 
 private:
     void Load();
+    void Save();
 
     TProductionCenterMaterial m_material;
+    std::function<TMilledBottomParams()> m_present;
     std::function<void(const TMilledBottomParams&)> m_chosen;
     QComboBox* m_names;
 };

@@ -2,17 +2,21 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QPainter>
 
 #include "VexelCAD/catalogues/xAnalogsDatabase.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelView/cad/libraries/AssetCatalogue.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "VexelView/pages/TTeethView.h"
 #include "foundation/settings/xIni.h"
 
 namespace {
 
 class AnalogCatalogue : public Catalogue {
 public:
-    explicit AnalogCatalogue(const xImplantLibraryEntry& implant) : m_implant(implant) {}
+    explicit AnalogCatalogue(const xImplantLibraryEntry& implant, int tooth = 0) : m_implant(implant), m_tooth(tooth) {}
 
     Texts GetTexts() const override {
         return {.title = QObject::tr("Select Analog Library"),
@@ -44,6 +48,20 @@ public:
         });
     }
     QString GetDetails(std::size_t entry) const override { return m_analogs[entry].supplier; }
+    /// The jaw's teeth, with the one that it is for.
+    QImage GetThumbnail(std::size_t) override {
+        TTeethView chart(m_tooth < 30 ? JawboneType::Maxilla : JawboneType::Mandible);
+        chart.setObjectInfo(ToothText(m_tooth), ItemStatus::UsedSelected, nullptr);
+        chart.updateItems();
+        const QSizeF size = chart.sceneRect().size().scaled(220, 120, Qt::KeepAspectRatio);
+        QImage picture(size.toSize(), QImage::Format_ARGB32_Premultiplied);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        painter.setRenderHint(QPainter::Antialiasing);
+        chart.render(&painter);
+        return picture;
+    }
+    std::vector<Action> GetActions() override { return {ManageDownloads()}; }
     std::optional<QStringList> Add(QWidget* parent) override {
         const QString folder = QFileDialog::getExistingDirectory(
             parent, GetTexts().add, ReadStringSetting("AnalogLibrary", "Path", QDir::homePath()));
@@ -58,6 +76,7 @@ private:
         QString supplier, path;
     };
     const xImplantLibraryEntry& m_implant;
+    const int m_tooth;
     std::vector<Analog> m_analogs;
 };
 
@@ -68,12 +87,15 @@ std::size_t CountAnalogs(const xImplantLibraryEntry& implant) {
     return entries ? entries->size() : 0;
 }
 
-QString ChooseAnalog(const xImplantLibraryEntry& implant, const QString& hint, QWidget* parent) {
-    AnalogCatalogue analogs(implant);
+QString ChooseAnalog(const xImplantLibraryEntry& implant, int tooth, QWidget* parent) {
+    AnalogCatalogue analogs(implant, tooth);
     QStringList present;
     const auto entries = analogs.Read(Job::Silent());
     for (std::size_t i = 0; entries && i < entries->size(); ++i)
         if (analogs.GetPath(i) == implant.Filename(ImplantPart::Analog)) present = (*entries)[i];
+    QString hint = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
+    if (entries && entries->size() > 1)
+        hint += ": " + QObject::tr("Multiple model analogs are available for the selected one.");
     const auto chosen = TCatalogueWidget(analogs, parent).Choose(present, hint);
     return chosen ? analogs.GetPath(*chosen) : QString();
 }

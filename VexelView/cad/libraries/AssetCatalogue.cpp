@@ -119,6 +119,15 @@ private:
 
 }  // namespace
 
+Catalogue::Action ManageDownloads() {
+    return {.name = "btnManageDownloads",
+            .text = QObject::tr("Manage Downloads"),
+            .act = [](QWidget* parent) -> std::optional<QStringList> {
+                ShowAssetLibraries(parent);
+                return QStringList();
+            }};
+}
+
 void ShowAssetLibraries(QWidget* parent) {
     AssetCatalogue assets;
     TCatalogueWidget(assets, parent).Choose();

@@ -18,23 +18,33 @@ class xPolyData;
 /// the list that was read last.
 class Catalogue {
 public:
+    /// One of several pictures beside each other.
+    struct View {
+        QString title{};
+        double tilt = 10;      ///< degrees above the horizon from which it is seen first
+        bool isApart = false;  ///< turns by itself; the others turn together
+    };
     struct Texts {
         QString title;
         QStringList columns;  ///< from general to special; the last one has a row for each entry
         QString empty;        ///< what to do when there are no entries
         QString add;          ///< names the button that extends the library; empty: there is none
         QStringList sizes{};  ///< by which the user can narrow the entries down, such as "Diameter"
+        std::vector<View> views{{}};
     };
     struct Body {
         std::shared_ptr<xPolyData> mesh;
         xColor color;
         QString name{};  ///< with one, the user can hide it or let what lies behind shine through
         double opacity = 1;
+        std::size_t view = 0;
+        bool isColored = false;  ///< by the colours of its points
     };
     /// What an entry is chosen for, when it is done for several at once.
     struct Place {
         QString title;
-        QStringList first;  ///< texts of the entry to begin with, or as many of them as there are
+        QStringList first;    ///< texts of the entry to begin with, or as many of them as there are
+        bool isDone = false;  ///< the user needn't look at it again
     };
 
     virtual ~Catalogue() = default;

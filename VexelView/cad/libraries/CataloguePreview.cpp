@@ -19,9 +19,20 @@
 
 static const QColor background(0x11, 0x16, 0x20);
 
-CataloguePreview::CataloguePreview(QWidget* parent) : QWidget(parent) {
+CataloguePreview::CataloguePreview(QWidget* parent, const Catalogue::View& view)
+    : QWidget(parent), m_title(view.title), m_tilt(view.tilt) {
     setObjectName("preview");
-    setMinimumSize(300, 240);
+    setMinimumSize(250, 200);
+}
+
+void CataloguePreview::LookLike(const CataloguePreview& other) {
+    m_turn = other.m_turn, m_tilt = other.m_tilt, m_zoom = other.m_zoom;
+    Draw();
+}
+
+void CataloguePreview::Turn() {
+    Draw();
+    if (Turned) Turned();
 }
 
 void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
@@ -35,7 +46,9 @@ void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
     for (const Catalogue::Body& body : bodies) {
         vtkNew<vtkPolyDataMapper> mapper;
         mapper->SetInputData(body.mesh.get());
-        mapper->ScalarVisibilityOff();
+        mapper->SetScalarVisibility(body.isColored);
+        mapper->SetScalarModeToUsePointFieldData();
+        mapper->SelectColorArray("Colors");
         const auto actor = m_actors.emplace_back(vtkSmartPointer<vtkActor>::New());
         actor->SetMapper(mapper);
         actor->GetProperty()->SetColor(body.color.red, body.color.green, body.color.blue);
@@ -98,8 +111,11 @@ void CataloguePreview::Draw() {
 void CataloguePreview::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), background);
-    if (!m_actors.empty()) return painter.drawImage(rect(), m_picture);
     painter.setPen(palette().color(QPalette::WindowText));
+    if (!m_actors.empty()) {
+        painter.drawImage(rect(), m_picture);
+        return painter.drawText(rect().adjusted(8, 8, -8, -8), Qt::AlignRight | Qt::AlignBottom, m_title);
+    }
     painter.drawText(rect().adjusted(16, 16, -16, -16), Qt::AlignCenter | Qt::TextWordWrap, m_text);
 }
 
@@ -112,10 +128,10 @@ void CataloguePreview::mouseMoveEvent(QMouseEvent* event) {
     m_last = event->pos();
     m_turn -= way.x() * 0.5;
     m_tilt = std::clamp(m_tilt + way.y() * 0.5, -89.0, 89.0);
-    Draw();
+    Turn();
 }
 
 void CataloguePreview::wheelEvent(QWheelEvent* event) {
     m_zoom = std::clamp(m_zoom * std::exp(event->angleDelta().y() / 1000.0), 0.2, 10.0);
-    Draw();
+    Turn();
 }

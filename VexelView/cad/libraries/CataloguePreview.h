@@ -13,9 +13,13 @@
 /// each that lets them shine through or hides them, which stays so for the next entry.
 class CataloguePreview : public QWidget {
 public:
-    explicit CataloguePreview(QWidget* parent);
+    explicit CataloguePreview(QWidget* parent, const Catalogue::View& view = {});
     void Show(const std::vector<Catalogue::Body>& bodies);
     void Show(const QString& text);
+    /// From the same side, as near.
+    void LookLike(const CataloguePreview& other);
+    /// The user has turned it, or brought it nearer.
+    std::function<void()> Turned;
 
 protected:
     void paintEvent(QPaintEvent*) override;
@@ -26,6 +30,7 @@ protected:
 
 private:
     void Draw();
+    void Turn();
     void AddRow(const Catalogue::Body& body, vtkActor* actor);
 
     struct Look {
@@ -38,5 +43,6 @@ private:
     QString m_text;
     QImage m_picture;
     QPoint m_last;
-    double m_turn = -60, m_tilt = 10, m_zoom = 1;
+    const QString m_title;
+    double m_turn = -60, m_tilt, m_zoom = 1;
 };

@@ -2,8 +2,10 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QListWidget>
 #include <QStandardPaths>
 #include <QTemporaryDir>
+#include <QVBoxLayout>
 
 #include "VexelCAD/catalogues/ImportCrossSection.h"
 #include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
@@ -12,6 +14,8 @@
 #include "VexelView/cad/libraries/TEditCrossSectionWidget.h"
 #include "foundation/archive/TZIPUtil.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/Named.h"
 
 namespace {
 
@@ -152,10 +156,34 @@ private:
     std::vector<std::pair<std::size_t, QString>> m_entries;
 };
 
+/// All are ticked at first. Nothing when cancelled.
+std::optional<QStringList> ChooseSome(const QStringList& names, const QString& title, QWidget* parent) {
+    QDialog dialog(parent);
+    dialog.setObjectName("ChooseCrossSections");
+    dialog.setWindowTitle(title);
+    auto* const column = new QVBoxLayout(&dialog);
+    auto* const list = Named(new QListWidget, "lstCrossSections");
+    column->addWidget(list);
+    column->addLayout(AnswerButtons(dialog));
+    for (const QString& name : names) (new QListWidgetItem(name, list))->setCheckState(Qt::Checked);
+    if (dialog.exec() != QDialog::Accepted) return {};
+    QStringList chosen;
+    for (int i = 0; i < list->count(); ++i)
+        if (list->item(i)->checkState() == Qt::Checked) chosen << names[i];
+    return chosen;
+}
+
 void CrossSectionCatalogue::Export(QWidget* parent) {
     const QString title = QObject::tr("Cross-Section Library Export"), group = "CrossSectionLibraryExport";
-    if (Own().GetCrossSections().empty())
+    QStringList names;
+    for (const Database::Entry& entry : Own().GetCrossSections()) names << entry.name;
+    if (names.isEmpty())
         return (void)xError::ShowError(QObject::tr("Library is empty."), QObject::tr("Error"), false, parent);
+    const auto chosen = ChooseSome(names, title, parent);
+    if (!chosen) return;
+    if (chosen->isEmpty())
+        return (void)xError::ShowError(QObject::tr("Select at least one cross-section first!"), QObject::tr("Error"),
+                                       false, parent);
     const QString folder =
         ReadStringSetting(group, "Path", QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
     const QString archive =
@@ -167,9 +195,9 @@ void CrossSectionCatalogue::Export(QWidget* parent) {
     const QString library = prepared.filePath(QFileInfo(archive).completeBaseName());
     Database copy(library);
     Status done;
-    for (const Database::Entry& entry : Own().GetCrossSections()) {
-        const auto section = Own().GetCrossSection(entry.name);
-        if (done) done = section ? copy.AddCrossSection(entry.name, *section) : tl::unexpected(section.error());
+    for (const QString& name : *chosen) {
+        const auto section = Own().GetCrossSection(name);
+        if (done) done = section ? copy.AddCrossSection(name, *section) : tl::unexpected(section.error());
     }
     if (!Succeeded(done, QObject::tr("Error"), parent)) return;
     if (TZIPUtil::compress({library}, archive, true) != 0)

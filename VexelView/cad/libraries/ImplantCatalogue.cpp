@@ -1,8 +1,16 @@
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 
+#include <vtkPointData.h>
+#include <vtkTransform.h>
+#include <vtkUnsignedCharArray.h>
+
 #include <QDir>
 #include <QFileDialog>
 
+#include "VexelCAD/library/mesh/TransformPoints.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelView/cad/libraries/AssetCatalogue.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
@@ -30,9 +38,46 @@ constexpr Shown Bodies[] = {
     {ImplantPart::Support, TCADObjectType{65}},      {ImplantPart::MarkerComplete, TCADObjectType{14}},
     {ImplantPart::Implant, TCADObjectType{22}, 0.5}, {ImplantPart::Interface, TCADObjectType{99}, 0.25}};
 
+enum Picture : std::size_t { Parts, Fit, Scan, Overview };
+
+std::shared_ptr<xPolyData> Balls(const std::vector<ml::vec3d>& places) {
+    constexpr double Radius = 0.75;
+    std::shared_ptr<xPolyData> balls(MakePolyData());
+    shapes::SetBalls(balls.get(), places, Radius);
+    return balls;
+}
+
+std::shared_ptr<xPolyData> Placed(xPolyData& body, const teeth::ToothPose& pose) {
+    std::shared_ptr<xPolyData> placed(MakePolyData());
+    placed->DeepCopy(&body);
+    xMeshLibrary::TransformPoints(placed->GetPoints(), pose.Matrix().data(), false);
+    return placed;
+}
+
+/// Green where the scan lies on the scan body, red where it is 0.2 mm away; the rest of it is grey.
+std::shared_ptr<xPolyData> ColoredByDistance(xPolyData& scan, xPolyData& body) {
+    constexpr float Bad = 0.2f, Other = 0.5f;
+    std::shared_ptr<xPolyData> colored(MakePolyData());
+    colored->DeepCopy(&scan);
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetName("Colors");
+    colors->SetNumberOfComponents(3);
+    for (const ml::vec3f& point : scan.Points()) {
+        const auto near = body.polygon_tree()->closest(point, Other * Other);
+        const float part = near ? std::min(std::sqrt(near.distance2) / Bad, 1.f) : 0;
+        if (near)
+            colors->InsertNextTuple3(255 * std::min(1.f, 2 * part), 255 * std::min(1.f, 2 - 2 * part), 60);
+        else
+            colors->InsertNextTuple3(170, 165, 155);
+    }
+    colored->GetPointData()->AddArray(colors);
+    return colored;
+}
+
 class ImplantCatalogue : public Catalogue {
 public:
     std::vector<ImplantPlace> places;
+    std::shared_ptr<xPolyData> jaw;
     std::function<bool(const xImplantLibraryEntry&)> suits;
 
     Texts GetTexts() const override {
@@ -41,7 +86,17 @@ public:
                             QObject::tr("Implant Display Information"), QObject::tr("Sub Implant Display Information")},
                 .empty = QObject::tr("There is no implant library. Set the folder that contains them."),
                 .add = QObject::tr("Set The Root Folder That Contains All Library Folders"),
-                .sizes = {QObject::tr("Diameter"), QObject::tr("Height")}};
+                .sizes = {QObject::tr("Library"), QObject::tr("Diameter"), QObject::tr("Height")},
+                .views = GetViews()};
+    }
+    std::vector<View> GetViews() const {
+        if (!jaw) return {{}};
+        const bool isUpper =
+            std::ranges::any_of(places, [](const ImplantPlace& p) { return p.pose && p.pose->z.z < 0; });
+        return {{.title = QObject::tr("Implant")},
+                {.title = QObject::tr("Distances")},
+                {.title = QObject::tr("Model")},
+                {.title = QObject::tr("Overview"), .tilt = isUpper ? -55. : 55., .isApart = true}};
     }
 
     Result<std::vector<QStringList>> Read(Job&) override {
@@ -52,6 +107,8 @@ public:
         for (const xImplantLibraryEntry& library : m_libraries->GetImplantLibraries())
             for (const xImplantLibraryEntry* const implant : library.Leaves()) {
                 if (suits && !suits(*implant)) continue;
+                // What is ready-made has no place where something is to be designed.
+                if (!places.empty() && implant->stockAbutment) continue;
                 m_implants.push_back(implant);
                 entries.push_back(PathOf(*implant));
             }
@@ -84,8 +141,36 @@ public:
             const bool isWhole = part != ImplantPart::MarkerComplete || implant.Mesh(part);
             add(implant.Mesh(isWhole ? part : ImplantPart::Marker), type, opacity);
         }
-        if (m_place < places.size()) add(places[m_place].scan, TCADObjectType::Model, 0.5);
+        if (ml::length(implant.registrationClickCenter) > 0) {
+            const auto upright = implant.GetInitialAxisTransform();
+            ml::vec3d click(implant.registrationClickCenter);
+            if (upright) upright->TransformPoint(click.data(), click.data());
+            bodies.push_back({Balls({click}), xColor(1, 0.8f, 0.2f), QObject::tr("Registration Point"), 0.25});
+        }
+        if (m_place < places.size()) AddScans(implant, bodies);
         return bodies;
+    }
+    /// How the scan body lies on the scan, and where the jaw's implants are.
+    void AddScans(const xImplantLibraryEntry& implant, std::vector<Body>& bodies) const {
+        const ImplantPlace& place = places[m_place];
+        const auto& marker = implant.Mesh(ImplantPart::Marker);
+        const xColor model = xColor::Palette(TCADObjectType::Model), own(1, 0.6f, 0.1f);
+        const xColor other = xColor::Palette(TCADObjectType{14});
+        if (place.scan && marker) {
+            bodies.push_back({ColoredByDistance(*place.scan, *marker), xColor(1, 1, 1), QObject::tr("Model"), 1, Fit, true});
+            bodies.push_back({marker, other, QObject::tr("Marker"), 0.3, Fit});
+            bodies.push_back({place.scan, model, {}, 1, Scan});
+        }
+        if (!jaw) return;
+        bodies.push_back({jaw, model, {}, 1, Overview});
+        for (const ImplantPlace& one : places) {
+            const xColor& color = &one == &place ? own : other;
+            const auto& shown = &one == &place || !one.first ? marker : one.first->Mesh(ImplantPart::Marker);
+            if (one.pose && shown)
+                bodies.push_back({Placed(*shown, *one.pose), color, {}, 1, Overview});
+            else if (one.point)
+                bodies.push_back({Balls({*one.point}), color, {}, 1, Overview});
+        }
     }
 
     QString GetDetails(std::size_t entry) const override {
@@ -97,9 +182,11 @@ public:
     }
 
     QStringList GetSizes(std::size_t entry) const override {
+        using Type = xImplantLibraryEntry::TImplantLibraryEntryType;
+        const QString kind = m_implants[entry]->libraryType == Type::None ? QObject::tr("Local") : QObject::tr("Cloud");
         const QString size = m_implants[entry]->GetPlatformSize(false);
-        if (!size.endsWith("mm")) return {{}, {}};
-        return {size.section('x', 0, 0).remove("mm"), size.section('x', 1, 1).remove("mm")};
+        if (!size.endsWith("mm")) return {kind, {}, {}};
+        return {kind, size.section('x', 0, 0).remove("mm"), size.section('x', 1, 1).remove("mm")};
     }
     void SetPlace(std::size_t place) override { m_place = place; }
 
@@ -110,6 +197,8 @@ public:
         WriteStringSetting("ImplantLibrary", "Path", folder);
         return QStringList();
     }
+
+    std::vector<Action> GetActions() override { return {ManageDownloads()}; }
 
     const xImplantLibraryEntry& Get(std::size_t entry) const { return *m_implants[entry]; }
 
@@ -137,14 +226,16 @@ std::optional<xImplantLibraryEntry> ChooseImplant(const xImplantLibraryEntry* fi
 }
 
 std::vector<std::optional<xImplantLibraryEntry>> ChooseImplants(
-    const std::vector<ImplantPlace>& places, std::size_t begin, const QString& hint,
-    const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent) {
+    const std::vector<ImplantPlace>& places, std::size_t begin, const std::shared_ptr<xPolyData>& jaw,
+    const QString& hint, const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent) {
     ImplantCatalogue implants;
     implants.places = places;
+    implants.jaw = jaw;
     implants.suits = suits;
     std::vector<Catalogue::Place> steps;
     for (const ImplantPlace& place : places)
-        steps.push_back({place.tooth, place.first ? ImplantCatalogue::PathOfLine(*place.first) : QStringList()});
+        steps.push_back(
+            {place.tooth, place.first ? ImplantCatalogue::PathOfLine(*place.first) : QStringList(), place.isFound});
     std::vector<std::optional<xImplantLibraryEntry>> chosen;
     for (const auto& entry : TCatalogueWidget(implants, parent).Choose(steps, begin, hint))
         chosen.push_back(entry ? std::optional(implants.Get(*entry)) : std::nullopt);

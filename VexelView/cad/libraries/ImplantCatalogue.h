@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/library/teeth/ToothPose.h"
 
 class QWidget;
 
@@ -21,8 +22,12 @@ struct ImplantPlace {
     QString tooth;
     std::shared_ptr<const xImplantLibraryEntry> first;  ///< to begin with; null: nothing is known
     std::shared_ptr<xPolyData> scan;  ///< what the scan shows there, in the implant's frame; null when that isn't known
+    std::optional<teeth::ToothPose> pose{};  ///< in the patient, once it is known
+    std::optional<ml::vec3d> point{};        ///< on its scan body, in the patient
+    bool isFound = false;                    ///< the user needn't choose it again
 };
-/// For several teeth, one after the other. Only entries that suit are offered.
+/// For several teeth of a jaw, one after the other; `jaw` is its scan in the patient. Only entries that suit are
+/// offered.
 std::vector<std::optional<xImplantLibraryEntry>> ChooseImplants(
-    const std::vector<ImplantPlace>& places, std::size_t begin, const QString& hint,
-    const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent);
+    const std::vector<ImplantPlace>& places, std::size_t begin, const std::shared_ptr<xPolyData>& jaw,
+    const QString& hint, const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent);

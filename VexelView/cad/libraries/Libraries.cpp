@@ -1,5 +1,6 @@
 #include "VexelView/cad/libraries/Libraries.h"
 
+#include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
 #include "VexelView/cad/libraries/AssetCatalogue.h"
@@ -43,6 +44,8 @@ void RegisterLibraries() {
          ShowParts<parts::Connectors>},
         {"btnOcclusorLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Occlusor Library"),
          ShowParts<parts::Occlusors>},
+        {"btnMaterialLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Material Library"),
+         [](TMainForm& form) { TAdvanceMaterialOptionsWidget::Edit({}, &form); }},
     };
     for (Wizard::Library library : libraries) {
         library.isInMenu = true;

@@ -2,6 +2,7 @@
 
 #include <QCollator>
 #include <QComboBox>
+#include <QGridLayout>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -30,8 +31,7 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
       m_hint(Named(new QLabel, "lblHint")),
       m_details(Named(new QLabel, "lblDetails")),
       m_thumbnail(Named(new QLabel, "lblThumbnail")),
-      m_search(Named(new QLineEdit, "edtSearch")),
-      m_preview(new CataloguePreview(this)) {
+      m_search(Named(new QLineEdit, "edtSearch")) {
     setObjectName("CatalogueWidget");
     setWindowTitle(m_texts.title);
     auto* const column = new QVBoxLayout(this);
@@ -50,13 +50,14 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
     column->addLayout(row, 1);
     AddColumns(*row);
     auto* const shown = new QVBoxLayout;
-    shown->addWidget(m_preview, 1);
+    AddViews(*shown);
     auto* const below = new QHBoxLayout;
     shown->addLayout(below);
     m_details->setWordWrap(true);
     below->addWidget(m_details, 1);
     below->addWidget(m_thumbnail);
-    row->addLayout(shown, 3);
+    const bool isWide = m_previews.size() > 1;
+    row->addLayout(shown, isWide ? 9 : 3);
     auto* const buttons = new QHBoxLayout;
     column->addLayout(buttons);
     AddButtons(*buttons);
@@ -68,7 +69,23 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
     m_drawing.setSingleShot(true);
     m_drawing.setInterval(60);
     connect(&m_drawing, &QTimer::timeout, this, [this] { ShowSelected(); });
-    resize(1100, 600);
+    resize(isWide ? 1320 : 1100, isWide ? 680 : 600);
+}
+
+void TCatalogueWidget::AddViews(QVBoxLayout& column) {
+    auto* const grid = new QGridLayout;
+    column.addLayout(grid, 1);
+    std::vector<CataloguePreview*> together;
+    for (const Catalogue::View& view : m_texts.views) {
+        const int place = static_cast<int>(m_previews.size());
+        grid->addWidget(m_previews.emplace_back(new CataloguePreview(this, view)), place / 2, place % 2);
+        if (!view.isApart) together.push_back(m_previews.back());
+    }
+    for (CataloguePreview* const one : together)
+        one->Turned = [one, together] {
+            for (CataloguePreview* const other : together)
+                if (other != one) other->LookLike(*one);
+        };
 }
 
 void TCatalogueWidget::AddColumns(QHBoxLayout& row) {
@@ -95,10 +112,14 @@ void TCatalogueWidget::AddColumns(QHBoxLayout& row) {
 
 void TCatalogueWidget::AddSizes(QHBoxLayout& row) {
     for (const QString& size : m_texts.sizes) {
-        row.addWidget(new QLabel(size));
+        auto* const frame = new QWidget;
+        row.addWidget(frame);
+        auto* const own = new QHBoxLayout(frame);
+        own->setContentsMargins(0, 0, 0, 0);
+        own->addWidget(new QLabel(size));
         auto* const list = m_sizes.emplace_back(Named(new QComboBox, ("cmb" + size.toLatin1()).constData()));
         list->setMinimumContentsLength(6);
-        row.addWidget(list);
+        own->addWidget(list);
         connect(list, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { Search(); });
     }
 }
@@ -125,6 +146,7 @@ void TCatalogueWidget::AddPlaces() {
 
 void TCatalogueWidget::GoTo(std::size_t place) {
     m_chosen[m_place] = Selected();
+    m_seen[m_place] = true;
     m_place = place;
     m_catalogue.SetPlace(place);
     m_wanted = m_chosen[place] ? m_entries[*m_chosen[place]] : m_places[place].first;
@@ -146,7 +168,14 @@ void TCatalogueWidget::ShowPlaces() {
                    (m_chosen[i]                                          ? m_entries[*m_chosen[i]].last()
                     : m_places[i].first.size() == m_texts.columns.size() ? m_places[i].first.last()
                                                                          : tr("None"));
+    if (!AllSeen()) all << tr("Look at each of them, then press OK.");
     m_overview->setText(all.join("      "));
+}
+
+bool TCatalogueWidget::AllSeen() const {
+    for (std::size_t i = 0; i < m_seen.size(); ++i)
+        if (i != m_place && !m_seen[i]) return false;
+    return true;
 }
 
 void TCatalogueWidget::AddButtons(QHBoxLayout& row) {
@@ -181,6 +210,8 @@ std::vector<std::optional<std::size_t>> TCatalogueWidget::Choose(const std::vect
     m_places = places;
     m_place = begin;
     m_chosen.assign(places.size(), std::nullopt);
+    m_seen.clear();
+    for (const Catalogue::Place& place : places) m_seen.push_back(place.isDone);
     m_catalogue.SetPlace(begin);
     if (!Choose(places[begin].first, hint)) m_chosen.assign(places.size(), std::nullopt);
     return m_chosen;
@@ -223,6 +254,7 @@ void TCatalogueWidget::ListSizes() {
         m_sizes[i]->clear();
         m_sizes[i]->addItems(QStringList(" - ") + known);
         m_sizes[i]->setCurrentIndex(std::max(m_sizes[i]->findText(before), 0));
+        m_sizes[i]->parentWidget()->setVisible(known.size() > 1);
     }
 }
 
@@ -282,7 +314,7 @@ int TCatalogueWidget::FindWanted() const {
 void TCatalogueWidget::Take(int column) {
     if (column + 1 < int(m_lists.size())) return Fill(column + 1);
     const auto chosen = Selected();
-    m_ok->setEnabled(chosen.has_value());
+    m_ok->setEnabled(chosen && AllSeen());
     for (const auto& [button, onlyOwn] : m_forOne)
         button->setEnabled(chosen && (!onlyOwn || m_catalogue.IsOwn(*chosen)));
     ShowPlaces();
@@ -301,20 +333,29 @@ void TCatalogueWidget::ShowSelected() {
     m_thumbnail->setPixmap(QPixmap::fromImage(thumbnail));
     m_thumbnail->setVisible(!thumbnail.isNull());
     if (!entry)
-        return m_preview->Show(!m_failure.isEmpty() ? m_failure
-                               : m_entries.empty()  ? m_texts.empty
-                               : m_found.empty()    ? tr("Nothing in the library fits the search.")
-                                                    : tr("Nothing is selected."));
+        return ShowText(!m_failure.isEmpty() ? m_failure
+                        : m_entries.empty()  ? m_texts.empty
+                        : m_found.empty()    ? tr("Nothing in the library fits the search.")
+                                             : tr("Nothing is selected."));
     const auto bodies = m_catalogue.GetBodies(*entry);
-    if (bodies)
-        m_preview->Show(*bodies);
-    else
-        m_preview->Show(QString::fromStdString(bodies.error().text));
+    if (!bodies) return ShowText(QString::fromStdString(bodies.error().text));
+    for (std::size_t i = 0; i < m_previews.size(); ++i) {
+        std::vector<Catalogue::Body> own;
+        std::copy_if(bodies->begin(), bodies->end(), std::back_inserter(own),
+                     [i](const Catalogue::Body& body) { return body.view == i; });
+        m_previews[i]->setVisible(i == 0 || !own.empty());
+        m_previews[i]->Show(own);
+    }
+}
+
+void TCatalogueWidget::ShowText(const QString& text) {
+    m_previews.front()->Show(text);
+    for (CataloguePreview* const other : m_previews) other->setVisible(other == m_previews.front());
 }
 
 void TCatalogueWidget::accept() {
     const auto entry = Selected();
-    if (entry && Succeeded(m_catalogue.GetBodies(*entry), m_texts.title, this)) QDialog::accept();
+    if (entry && AllSeen() && Succeeded(m_catalogue.GetBodies(*entry), m_texts.title, this)) QDialog::accept();
 }
 
 void TCatalogueWidget::Add() {

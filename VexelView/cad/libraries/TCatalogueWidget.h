@@ -34,8 +34,11 @@ private:
     void AddSizes(class QHBoxLayout& row);
     void AddButtons(class QHBoxLayout& row);
     void AddPlaces();
+    void AddViews(class QVBoxLayout& column);
     void GoTo(std::size_t place);
     void ShowPlaces();
+    /// But for the one that is shown.
+    bool AllSeen() const;
     void Read();
     void ListSizes();
     bool HasSizes(std::size_t entry) const;
@@ -45,6 +48,7 @@ private:
     void Take(int column);
     std::optional<std::size_t> Selected() const;
     void ShowSelected();
+    void ShowText(const QString& text);
     void Add();
     void Act(const Catalogue::Action& action);
     /// Reads anew and selects those.
@@ -64,16 +68,17 @@ private:
 
     std::vector<Catalogue::Place> m_places;
     std::vector<std::optional<std::size_t>> m_chosen;  ///< for each of them
+    std::vector<bool> m_seen;
     std::size_t m_place = 0;
 
     std::vector<QListWidget*> m_lists;
-    std::vector<QComboBox*> m_sizes;
+    std::vector<QComboBox*> m_sizes;  ///< each in a frame with its title
     QWidget* m_steps;
     QToolButton *m_previous, *m_next;
     QLabel *m_placeTitle, *m_overview;
     QLabel *m_hint, *m_details, *m_thumbnail;
     QLineEdit* m_search;
-    CataloguePreview* m_preview;
+    std::vector<CataloguePreview*> m_previews;
     QPushButton* m_ok;
     std::vector<std::pair<QPushButton*, bool>> m_forOne;  ///< and whether it has to be the user's own
     QTimer m_drawing;

@@ -50,8 +50,26 @@ TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section
         m_section.majorDiameter = now;
         m_canvas->update();
     };
+    BindChanges();
     Take(m_section);
-    resize(820, 560);
+    resize(820, 620);
+}
+
+void TEditCrossSectionWidget::BindChanges() {
+    const auto bind = [this](params::Button& button, const std::function<void()>& change) {
+        button.InvokeCallback = [this, change] {
+            m_canvas->Begin(Draws::Nothing);
+            change();
+            Show();
+        };
+    };
+    bind(m_params.Rotate, [this] { m_section.Rotate(m_params.Angle.Value); });
+    bind(m_params.MirrorHorizontal, [this] { m_section.Mirror(true); });
+    bind(m_params.MirrorVertical, [this] { m_section.Mirror(false); });
+    bind(m_params.Offset, [this] {
+        if (!m_section.Offset(m_params.Distance.Value))
+            xError::ShowError(tr("Nothing would be left of the cross-section."), tr("Error"), false, this);
+    });
 }
 
 TEditCrossSectionWidget::~TEditCrossSectionWidget() {
@@ -115,8 +133,11 @@ void TEditCrossSectionWidget::Show() {
     const bool isCustom = m_section.shape == Shape::Custom, isOpen = !m_section.IsClosed();
     if (!isCustom && m_canvas->GetDraws() != Draws::Nothing) m_canvas->Begin(Draws::Nothing);
     m_shapes[static_cast<std::size_t>(m_section.shape)]->setChecked(true);
-    m_controls->setVisible(!isCustom);
-    m_params.SetMajorDiameterVisible(m_section.shape != Shape::Circle);
+    m_params.SetMinorDiameterVisible(!isCustom);
+    m_params.SetMajorDiameterVisible(!isCustom && m_section.shape != Shape::Circle);
+    m_params.SetDistanceVisible(isCustom);
+    m_params.SetOffsetVisible(isCustom);
+    m_params.SetOffsetEnable(!isOpen);
     m_drawing->setVisible(isCustom);
     m_polyline->setEnabled(isOpen);
     m_arc->setEnabled(isOpen);

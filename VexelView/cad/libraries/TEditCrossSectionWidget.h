@@ -12,6 +12,12 @@ class xCrossSectionParams : public QObject {
     Q_OBJECT
     PARAM_NUMBER(float, MinorDiameter, QObject::tr("Minor Diameter"), "mm", 3, 0.1f, 15, 0.1f, 0)
     PARAM_NUMBER(float, MajorDiameter, QObject::tr("Major Diameter"), "mm", 5, 0.5f, 15, 0.1f, 1)
+    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 15, -180, 180, 1, 2)
+    PARAM_BUTTON(Rotate, QObject::tr("Rotate"), 3)
+    PARAM_BUTTON(MirrorHorizontal, QObject::tr("Mirror Horizontal"), 4)
+    PARAM_BUTTON(MirrorVertical, QObject::tr("Mirror Vertical"), 4)
+    PARAM_NUMBER(float, Distance, QObject::tr("Offset"), "mm", 0.2f, -3, 3, 0.05f, 5)
+    PARAM_BUTTON(Offset, QObject::tr("Apply Offset"), 6)
 };
 
 /// Lets the user shape a cross-section, or draw one. It closes only with a closed outline.
@@ -30,6 +36,7 @@ private:
     /// It stays on the side of the jaw that it is for.
     void Take(xParametricCrossSection section);
     void Show();
+    void BindChanges();
     void LoadFromFile();
     void SaveToLibrary();
 

@@ -8,6 +8,7 @@
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
+#include "VexelView/cad/scanbodies/ScanAround.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -19,19 +20,6 @@ using ml::vec3d;
 using teeth::ToothPose;
 
 namespace {
-
-/// What the scan shows around an implant, in the implant's frame.
-std::shared_ptr<xPolyData> ScanAround(xPolyData& scan, const ToothPose& pose) {
-    constexpr double Bounds[] = {-8, 8, -8, 8, -3, 14};
-    std::shared_ptr<xPolyData> piece(MakePolyData());
-    const xPolyDataPtr own = MakePolyData(), rest = MakePolyData();
-    own->DeepCopy(&scan);
-    vtkNew<vtkTransform> back;
-    back->SetMatrix(pose.Inverse().Matrix().data());
-    own->TransformPoints(back, false);
-    xMeshLibrary::ExtractMeshInsideBounds(own.get(), Bounds, piece.get(), rest.get());
-    return piece;
-}
 
 /// Upright on the jaw, with its top at a place that was clicked on it.
 ToothPose StandingAt(xPolyData& scan, const vec3d& click, double height) {
@@ -85,9 +73,23 @@ void ScanBodiesPanel::Refuse(const Failure& failure) const {
         xError::ShowError(tr("Tooth %1: %2").arg(ToothText(m_tooth)).arg(tr(failure.text.c_str())), tr("Best Fit"));
 }
 
+static MeshPtr ScanOf(const Design& design) {
+    const auto scan = design.meshes.find({Roles::Model, 0});
+    return scan == design.meshes.end() ? nullptr : scan->second;
+}
+
+/// For the library's window.
+static ImplantPlace PlaceOf(const Design& design, int tooth, std::shared_ptr<const xImplantLibraryEntry> first,
+                            const std::optional<ToothPose>& pose) {
+    const MeshPtr scan = ScanOf(design);
+    return {.tooth = ToothText(tooth),
+            .first = std::move(first),
+            .scan = pose && scan ? ScanAround(*scan, *pose) : nullptr,
+            .pose = pose};
+}
+
 void ScanBodiesPanel::SelectMarker() {
     const auto design = TakeJaw(Jaw());
-    const auto scan = design->meshes.find({Roles::Model, 0});
     std::vector<int> teeth;
     std::vector<ImplantPlace> places;
     std::size_t begin = 0;
@@ -97,10 +99,11 @@ void ScanBodiesPanel::SelectMarker() {
         if (tooth != m_tooth && !known && !m_points.count(tooth)) continue;
         teeth.push_back(tooth);
         places.push_back(
-            {ToothText(tooth), known ? known->implant : m_implant,
-             known && scan != design->meshes.end() ? ScanAround(*scan->second, *known->transform) : nullptr});
+            PlaceOf(*design, tooth, known ? known->implant : m_implant, known ? known->transform : std::nullopt));
+        if (const auto clicked = m_points.find(tooth); clicked != m_points.end()) places.back().point = clicked->second;
+        places.back().isFound = known;
     }
-    const auto chosen = ChooseImplants(places, begin, {}, {}, window());
+    const auto chosen = ChooseImplants(places, begin, ScanOf(*design), {}, {}, window());
     if (chosen[begin]) Select(std::make_shared<const xImplantLibraryEntry>(*chosen[begin]));
     for (std::size_t i = 0; i < teeth.size(); ++i) {
         const xMarkerRegistration* const known = design->implants.Registered(teeth[i]);
@@ -122,9 +125,9 @@ void ScanBodiesPanel::ReplaceMarker(bool all) {
     const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
     if (!known) return;
     const auto fits = [&](const xImplantLibraryEntry& other) { return HaveSameConnection(other, *known->implant); };
-    const auto chosen = ChooseImplants(
-        {{ToothText(m_tooth), known->implant, ScanAround(*design->meshes.at({Roles::Model, 0}), *known->transform)}}, 0,
-        tr("These have the same connection and platform size."), fits, window());
+    const auto chosen =
+        ChooseImplants({PlaceOf(*design, m_tooth, known->implant, known->transform)}, 0, ScanOf(*design),
+                       tr("These have the same connection and platform size."), fits, window());
     if (!chosen.front()) return;
     const auto implant = Load(*chosen.front());
     if (!implant) return Refuse(implant.error());
@@ -189,9 +192,10 @@ bool ScanBodiesPanel::FindLibrary(const vec3d& point) {
                                    .arg(ToothText(m_tooth))
                                    .arg(found->size());
     const auto chosen = ChooseImplants(
-        {{ToothText(m_tooth), found->size() == 1 ? std::make_shared<const xImplantLibraryEntry>(best) : nullptr,
-          ScanAround(*scan->second, found->front().fit.pose)}},
-        0, hint, [&](const xImplantLibraryEntry& implant) { return folders.contains(implant.dir); }, window());
+        {PlaceOf(*design, m_tooth, found->size() == 1 ? std::make_shared<const xImplantLibraryEntry>(best) : nullptr,
+                 found->front().fit.pose)},
+        0, scan->second, hint, [&](const xImplantLibraryEntry& implant) { return folders.contains(implant.dir); },
+        window());
     if (!chosen.front()) return false;
     Select(std::make_shared<const xImplantLibraryEntry>(*chosen.front()));
     return true;

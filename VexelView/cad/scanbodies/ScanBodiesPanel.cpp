@@ -1,6 +1,7 @@
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 
 #include <QGraphicsView>
+#include <QLabel>
 #include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -18,6 +19,7 @@
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
+#include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -53,6 +55,9 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     AddCharts();
     page::Text(m_items, "lblScanBodyHelp", tr("Click the scan body of the active tooth in the scan"))
         ->setWordWrap(true);
+    m_uncertain = page::Text(m_items, "lblUncertain", {});
+    m_uncertain->setWordWrap(true);
+    m_uncertain->setStyleSheet("color: #ffa030;");
 
     Bind(m_params.SelectMarker, [this] { SelectMarker(); });
     Bind(m_params.AnyMarker, [this] { Select(nullptr); });
@@ -257,17 +262,23 @@ void ScanBodiesPanel::ShowDistances() const {
 }
 
 void ScanBodiesPanel::AddEntries(QMenu& menu, const xVisualObject& object) {
+    const auto add = [&](const QString& text, const std::function<void()>& act) {
+        connect(menu.addAction(text), &QAction::triggered, this, act, Qt::QueuedConnection);
+    };
     for (const int tooth : Teeth(*TakeJaw(Jaw())))
-        for (const Role& role : {Roles::ScanBody, Roles::Implant})
-            if (m_workflow.Find({role, tooth}) == &object &&
-                ScanBodies::IsImplantReplaceEnabled(TakeJaw(Jaw())->implants.Registered(tooth)))
-                connect(
-                    menu.addAction(tr("Replace Implant Connection")), &QAction::triggered, this,
-                    [this, tooth] {
-                        Choose(tooth);
-                        ReplaceMarker(false);
-                    },
-                    Qt::QueuedConnection);
+        for (const Role& role : {Roles::ScanBody, Roles::Implant}) {
+            if (m_workflow.Find({role, tooth}) != &object) continue;
+            if (ScanBodies::IsImplantReplaceEnabled(TakeJaw(Jaw())->implants.Registered(tooth)))
+                add(tr("Replace Implant Connection"), [this, tooth] {
+                    Choose(tooth);
+                    ReplaceMarker(false);
+                });
+            // An undo there makes this panel anew.
+            for (const auto& [text, only] :
+                 {std::pair(tr("Modify Implant Rotation"), true), {tr("Modify Rotation Of All Implants"), false}})
+                add(text,
+                    [this, tooth, only = only] { TImplantRotationWidget(m_workflow, tooth, only, window()).exec(); });
+        }
 }
 
 /// After every change, also through undo.
@@ -278,6 +289,9 @@ void ScanBodiesPanel::Follow() {
     for (const auto& [tooth, point] : m_points)
         if (design->teeth.count(tooth) && !shown.Registered(tooth)) shown[tooth].point = point;
     if (Tool()) Tool()->Show(shown, m_tooth);
+
+    m_uncertain->setText(FindUncertainTurns().join('\n'));
+    m_uncertain->setVisible(!m_uncertain->text().isEmpty());
 
     const xMarkerRegistration* const found = design->implants.Registered(m_tooth);
     const MarkerFit fit = Tool() ? Tool()->GetFit() : MarkerFit::None;
@@ -325,9 +339,28 @@ void ScanBodiesPanel::Follow() {
 }
 
 bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
+    const QStringList before = FindUncertainTurns();
     const bool done = Succeeded(m_workflow.Change(what, {act}), what);
     Follow();
+    QStringList warnings = FindUncertainTurns();
+    for (const QString& known : before) warnings.removeAll(known);
+    if (done && !warnings.isEmpty())
+        xError::ShowError(
+            warnings.join('\n') + "\n\n" +
+                tr("The scan shows too little of the flat side. Scan it again, or compare the scan body's "
+                   "edges with the scan before you go on."),
+            what);
     return done;
+}
+
+QStringList ScanBodiesPanel::FindUncertainTurns() const {
+    QStringList found;
+    for (const auto& design : m_workflow.Take())
+        for (const auto& [tooth, known] : design->implants)
+            if (known.IsRegistered() && !ScanBodies::IsTurnCertain(known))
+                found << tr("Tooth %1: the implant may be turned by %2.")
+                             .arg(ToothText(tooth), ScanBodies::TurnErrorText(known));
+    return found;
 }
 
 void RegisterScanBodyPanels() {

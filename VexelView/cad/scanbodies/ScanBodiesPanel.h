@@ -10,6 +10,7 @@
 #include "foundation/dispatch/dispatch.h"
 
 class QGraphicsView;
+class QLabel;
 class QMenu;
 class QToolButton;
 class QVBoxLayout;
@@ -107,7 +108,10 @@ private:
     void StartTool();
     /// How far the active tooth's scan body lies from the scan.
     void ShowDistances() const;
+    /// Warns where the scan doesn't tell exactly how a new implant is turned.
     bool Change(const QString& what, const Act<Design>& act);
+    /// One line for each tooth where that is so.
+    QStringList FindUncertainTurns() const;
     void Refuse(const Failure& failure) const;
     void Fit();
     /// Takes over implants that other designs or files beside the scan tell of, where the scan shows their scan bodies.
@@ -119,6 +123,7 @@ private:
 
     xReconstruction& m_workflow;
     QVBoxLayout* m_items;
+    QLabel* m_uncertain;
     struct JawChoice {
         int first;
         TTeethView* chart;

@@ -4,6 +4,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -39,7 +40,9 @@ void xMarkerRegistrationWidget::ShowPoints() {
         if (!known.IsRegistered()) continue;
         const teeth::ToothPose& pose = *known.transform;
         constexpr double Above = 13;
-        numbers.push_back({ToothText(tooth), pose({0, 0, Above})});
+        const bool isCertain = ScanBodies::IsTurnCertain(known);
+        numbers.push_back({isCertain ? ToothText(tooth) : ToothText(tooth) + ' ' + ScanBodies::TurnErrorText(known),
+                           pose({0, 0, Above}), isCertain ? xColor(1, 1, 1) : xColor(1, 0.6f, 0.1f)});
         for (const auto& [axis, end] : {std::pair(0, vec3d(6, 0, 0)), {1, {0, 6, 0}}, {2, {0, 0, Above - 1}}})
             axes[axis].push_back({ml::vec3f(pose.origin), ml::vec3f(pose(end))});
     }

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
+
 #include <QDir>
 #include <QDomDocument>
 #include <QFile>
@@ -27,6 +30,8 @@ TEST(ImplantLibraries, VariantsTakeOverWhatStandsBeforeThem) {
     Write(folder.filePath("maker/own/config.xml"), R"(<Any><Wrapped><Producer>Maker</Producer></Wrapped>
         <Keyword>line</Keyword><MarkerFilename>body.stl</MarkerFilename><SupportFilename>a.stl</SupportFilename>
         <HeightAbutmentLimit><Min>2</Min></HeightAbutmentLimit><OEMSpecificPlatformType>abc</OEMSpecificPlatformType>
+        <BorderParameters><Angle><Value>60</Value><MinValue>0</MinValue><MaxValue>90</MaxValue><StepValue>1</StepValue>
+          </Angle><Vertical><Value>1</Value></Vertical></BorderParameters>
         <ImplantTypeConfig><Keyword>small</Keyword><GeometryType>CONICAL</GeometryType>
           <HeightAbutmentLimit><Min>2</Min><Max>9</Max></HeightAbutmentLimit></ImplantTypeConfig>
         <ImplantTypeConfig><Keyword>large</Keyword><ClosedSupportFilename>B.stl</ClosedSupportFilename>
@@ -47,6 +52,8 @@ TEST(ImplantLibraries, VariantsTakeOverWhatStandsBeforeThem) {
     EXPECT_EQ(small.heightAbutmentLimit->at(1), 9);
     EXPECT_FALSE(large.heightAbutmentLimit);
     EXPECT_FALSE(large.platformType);
+    ASSERT_EQ(large.border.size(), 1u);
+    EXPECT_EQ(large.border.at("Angle").most, 90);
     EXPECT_EQ(large.GetPlatformSize(true), "4.1mm");
     EXPECT_EQ(GetAbutmentConnectionTypeTag(large.GetAbutmentConnectionType()), "Internal");
     EXPECT_EQ(database.FindBySupportFilename("elsewhere/b.STL"), &large);
@@ -77,6 +84,13 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     xImplantLibraryEntry entry = *database.GetImplantLibraries().front().Leaves().front();
     ASSERT_TRUE(entry.LoadMeshes());
     entry.material = 2;
+    entry.border["Angle"] = {60, 0, 90, 1};
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetName("Colors");
+    colors->SetNumberOfComponents(3);
+    colors->SetNumberOfTuples(entry.Mesh(ImplantPart::Marker)->GetNumberOfPoints());
+    for (int i = 0; i < 3; ++i) colors->FillComponent(i, 50 + i);
+    entry.Mesh(ImplantPart::Marker)->GetPointData()->AddArray(colors);
     QTemporaryDir folder;
     xSaveProject save(folder.path(), "project", TMode(), false);
     ASSERT_TRUE(save.Open());
@@ -95,6 +109,10 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     ASSERT_TRUE(back.ReadData(stored.documentElement().firstChildElement(), &load));
     EXPECT_TRUE(back == entry);
     EXPECT_EQ(back.material, 2);
+    EXPECT_EQ(back.border, entry.border);
+    vtkDataArray* const kept = back.Mesh(ImplantPart::Marker)->GetPointData()->GetArray("Colors");
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->GetComponent(7, 2), 52);
     EXPECT_EQ(back.angulationAbutmentLimit, entry.angulationAbutmentLimit);
     EXPECT_EQ(back.axisAsymmetric, entry.axisAsymmetric);
     EXPECT_EQ(back.Mesh(ImplantPart::Support)->GetNumberOfPolys(),

@@ -23,6 +23,11 @@ const ScannedImplants& Noisy() {
     return scan;
 }
 
+const ScannedImplants& Clean() {
+    static const ScannedImplants scan(0.01);
+    return scan;
+}
+
 }  // namespace
 
 TEST(ScanBodies, AreFoundExactlyWhereverTheyAreClicked) {
@@ -43,6 +48,21 @@ TEST(ScanBodies, AreFoundWhenPartlyCoveredButNotWhenTheirTurnIsHidden) {
     const auto fit = body.Find(*flat, truth({-1.6, 0, 10}));
     ASSERT_FALSE(fit);
     EXPECT_NE(fit.error().text.find("turned"), std::string::npos) << fit.error().text;
+}
+
+TEST(ScanBodies, TellHowFarTheirTurnMayBeOff) {
+    const ScanBody body(*GenericScanBody());
+    constexpr double Exact = 0.2;
+    for (const auto& [tooth, truth] : Clean().truth) {
+        const auto all = body.Find(*Clean().mesh, truth({-1, -1, 10}));
+        ASSERT_TRUE(all) << all.error().text;
+        EXPECT_LT(all->turnError, Exact);
+        const auto hidden = Clean().Without(tooth, [](const vec3d& p) { return p.x > 1.2 && (p.z < 8 || p.y > 0); });
+        const auto part = body.Find(*hidden, truth({-1, -1, 10}));
+        ASSERT_TRUE(part) << part.error().text;
+        EXPECT_GT(part->turnError, Exact);
+        EXPECT_LT(Degrees(part->pose.x, truth.x), part->turnError);
+    }
 }
 
 TEST(ScanBodies, AreFoundPartlyCoveredInATurnedUpperJaw) {
@@ -95,6 +115,6 @@ TEST(ScanBodies, AreToldFromOthers) {
     ASSERT_TRUE(found) << found.error().text;
     ASSERT_EQ(found->size(), 2u);  // which of the two it is, the scan doesn't tell
     EXPECT_EQ(found->front().body, 1u);
-    const ScannedImplants clean(0.01);  // where the shorter one lies 0.3 mm off, and 0.03 mm away on average
-    EXPECT_FALSE(shorter.Find(*clean.mesh, clean.On(36, {-1, 1, 10})));
+    // Here the shorter one lies 0.3 mm off, and 0.03 mm away on average.
+    EXPECT_FALSE(shorter.Find(*Clean().mesh, Clean().On(36, {-1, 1, 10})));
 }

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QDialog>
+
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
+
+class CataloguePreview;
+class QToolButton;
+class TTeethView;
+
+/// Turns implants about their axes, and shows each in what the scan shows around it.
+class TImplantRotationWidget : public QDialog, public qv::enable_dispatch_t {
+    Q_OBJECT
+public:
+    /// Begins with that tooth; `only`: no other one can be chosen.
+    TImplantRotationWidget(xReconstruction& workflow, int tooth, bool only, QWidget* parent);
+    ~TImplantRotationWidget() override;
+
+private:
+    void AddChart(class QVBoxLayout& column, bool isUpper);
+    void AddHistory(class QBoxLayout& row);
+    std::shared_ptr<const Design> TakeJaw() const;
+    void Choose(int tooth);
+    void Show();
+    void ShowHistory();
+
+    xReconstruction& m_workflow;
+    xImplantLibraryEntryRotationParams m_params;
+    QWidget* m_controls;
+    CataloguePreview* m_preview;
+    QToolButton *m_undo, *m_redo;
+    std::vector<TTeethView*> m_charts;
+    std::vector<int> m_teeth;
+    int m_tooth = 0;
+    teeth::ToothPose m_frame;  ///< the implant's when it was chosen, so that its turns are seen
+};
