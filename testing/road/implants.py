@@ -75,5 +75,6 @@ for height in (0.425, 0.437, 0.449):
 press(label="Best Fit")
 picture("implants-4-by-brush")
 press("btnOk", window="MeshRegistrationErrorWidget")
+refused("Tooth 36: the implant may be turned by")  # the flat side wasn't painted
 go_on("Edit Emergence Profile")
 picture("implants-5-profiles")

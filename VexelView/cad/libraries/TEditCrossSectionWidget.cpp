@@ -77,12 +77,14 @@ TEditCrossSectionWidget::~TEditCrossSectionWidget() {
 }
 
 void TEditCrossSectionWidget::AddShapes(QVBoxLayout& column) {
+    QHBoxLayout* row = nullptr;
     for (const auto& [name, text] : {std::pair("btnSquare", tr("Square")),
                                      {"btnCircle", tr("Circle")},
                                      {"btnEllipse", tr("Ellipse")},
                                      {"btnCustom", tr("Custom")}}) {
         const auto shape = static_cast<Shape>(m_shapes.size());
-        QToolButton* const button = page::Button(&column, name, text, true);
+        if (m_shapes.size() % 2 == 0) column.addLayout(row = new QHBoxLayout);
+        QToolButton* const button = page::Button(row, name, text, true);
         button->setAutoExclusive(true);
         m_shapes.push_back(button);
         connect(button, &QToolButton::clicked, this, [this, shape] {

@@ -345,11 +345,10 @@ bool ScanBodiesPanel::Change(const QString& what, const Act<Design>& act) {
     QStringList warnings = FindUncertainTurns();
     for (const QString& known : before) warnings.removeAll(known);
     if (done && !warnings.isEmpty())
-        xError::ShowError(
-            warnings.join('\n') + "\n\n" +
-                tr("The scan shows too little of the flat side. Scan it again, or compare the scan body's "
-                   "edges with the scan before you go on."),
-            what);
+        xError::ShowError(warnings.join('\n') + "\n\n" +
+                              tr("Too little of the flat side counts. Scan it again, paint more of it, or compare the "
+                                 "scan body's edges with the scan before you go on."),
+                          what);
     return done;
 }
 
