@@ -12,13 +12,16 @@ using namespace MockupWorkflow;
 
 namespace {
 
-Status StandPlanned(SetupDesign& design, Job&) {
-    for (const auto& [part, mesh] : std::map(design.meshes)) {
-        if (!(part.first == Planned)) continue;
-        design.meshes[{Body, part.second}] = mesh;
-        design.teeth[part.second];
-    }
-    return {};
+/// As they are.
+Act<SetupDesign> StandTeeth(const Role& from) {
+    return [from](SetupDesign& design, Job&) -> Status {
+        for (const auto& [part, mesh] : std::map(design.meshes)) {
+            if (!(part.first == from)) continue;
+            design.meshes[{Body, part.second}] = mesh;
+            design.teeth[part.second];
+        }
+        return {};
+    };
 }
 
 /// Also where the plan has teeth.
@@ -102,19 +105,35 @@ Status PutOnModel(SetupDesign& design, Job& job) {
         .map([&](xPolyDataPtr&& model) { design.Set(PrintedModel, 0, std::move(model)); });
 }
 
+/// The teeth of the last setup in the project that has any.
+void TakeSetup(std::vector<SetupDesign>& designs) {
+    const xDocument* const document = xDocument::GetInstance();
+    if (!document) return;
+    for (const auto& any : document->GetReconstructions()) {
+        const auto* const setup = dynamic_cast<const Reconstruction<SetupDesign>*>(any.get());
+        if (!setup || &setup->GetTable() != &SetupWorkflow::Table) continue;
+        for (SetupDesign& design : designs)
+            for (const auto& [part, mesh] : setup->TakeJaw(design.jaw).meshes) {
+                if (!(part.first == Body)) continue;
+                xPolyDataPtr tooth = MakePolyData();
+                tooth->DeepCopy(mesh.get());
+                design.Set(SetUp, part.second, std::move(tooth));
+            }
+    }
+}
+
 Result<std::vector<SetupDesign>> Start(const WorkflowCase& material) {
     return SetupWorkflow::Begin(material).map([](std::vector<SetupDesign> designs) {
         for (SetupDesign& design : designs) design.step = Landmarks;
+        TakeSetup(designs);
         return designs;
     });
 }
 
-bool HasPlanned(const SetupDesign& design) {
-    return std::ranges::any_of(design.meshes, [](const auto& own) { return own.first.first == Planned; });
-}
-
-bool HasMerged(const SetupDesign& design) {
-    return design.Mesh(Merged);
+std::function<bool(const SetupDesign&)> Has(const Role& role) {
+    return [role](const SetupDesign& design) {
+        return std::ranges::any_of(design.meshes, [&](const auto& own) { return own.first.first == role; });
+    };
 }
 
 }  // namespace
@@ -123,16 +142,17 @@ bool HasMerged(const SetupDesign& design) {
 const Workflow<SetupDesign> MockupWorkflow::Table =
     Workflow<SetupDesign>(45, "DSDMockupReconstruction", QT_TR_NOOP("Mock-up"), "DSDWOpposingReconstructionsMap")
         .use({OtherJaw})
-        .step(Landmarks, QT_TR_NOOP("Teeth Landmark"), "MockupLandmarks").shows({{Roles::Model, 1}, {Planned, 1}})
+        .step(Landmarks, QT_TR_NOOP("Teeth Landmark"), "MockupLandmarks").shows({{Roles::Model, 1}, {Planned, 1}, {SetUp, 0}})
             .next(0, Placement, QT_TR_NOOP("Teeth From Library"), {KeepScan, StandLibrary})
-            .next(1, Placement, QT_TR_NOOP("Teeth From Planner"), {KeepScan, StandPlanned}).when(HasPlanned)
+            .next(1, Placement, QT_TR_NOOP("Teeth From Planner"), {KeepScan, StandTeeth(Planned)}).when(Has(Planned))
+            .next(2, Placement, QT_TR_NOOP("Teeth From Smile Setup"), {KeepScan, StandTeeth(SetUp)}).when(Has(SetUp))
         .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes({Body, Gum, ReferencePlane})
             .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}})
             .next(0, Modelation, QT_TR_NOOP("Modelation"), {JoinTeeth})
         .step(Modelation, QT_TR_NOOP("Modelation"), "MockupModelation").makes({Merged})
             .shows({{Gum, 1}, {Merged, 1}})
-            .next(0, Anatomy, QT_TR_NOOP("Anatomy Only"), {TakeOffJaw}).when(HasMerged)
-            .next(1, ModelShape, QT_TR_NOOP("Model")).when(HasMerged)
+            .next(0, Anatomy, QT_TR_NOOP("Anatomy Only"), {TakeOffJaw}).when(Has(Merged))
+            .next(1, ModelShape, QT_TR_NOOP("Model")).when(Has(Merged))
         .step(Anatomy, QT_TR_NOOP("Free Form Modeling"), "MockupAnatomy").makes({Overlay}).shows({{Overlay, 1}, {Gum, 1}})
         .step(ModelShape, QT_TR_NOOP("Model"), "").shows({{Merged, 1}}).guest(OpenModel)
             .next(0, Model, QT_TR_NOOP("Next Step"), {PutOnModel})

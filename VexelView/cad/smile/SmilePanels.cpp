@@ -1,10 +1,12 @@
 #include "VexelView/cad/smile/SmilePanels.h"
 
 #include <QLabel>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelView/cad/smile/ContactsBar.h"
 #include "VexelView/cad/smile/PictureBackdrop.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -35,8 +37,9 @@ private:
     bool MayGoOn() override {
         for (const SetupDesign& design : m_workflow.Take())
             if (!design.markers.empty() || !design.teeth.empty() ||
-                std::ranges::any_of(design.meshes,
-                                    [](const auto& own) { return own.first.first == SetupWorkflow::Planned; }))
+                std::ranges::any_of(design.meshes, [](const auto& own) {
+                    return own.first.first == SetupWorkflow::Planned || own.first.first == SetUp;
+                }))
                 return true;
         xError::ShowError(QObject::tr("Teeth landmarks have to be placed first."), QObject::tr("Error"));
         return false;
@@ -48,6 +51,12 @@ public:
     PlacementPanel(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
         : TTeethSetupPanel(workflow, form, parent) {
         m_items->insertWidget(0, new PictureBackdrop(workflow, this));
+        auto* const contacts = new ContactsBar(workflow, SetupWorkflow::Body, this);
+        m_items->insertWidget(1, contacts);
+        for (const char* const jaw : {"btnMandible", "btnMaxilla"})
+            if (const auto* const button = findChild<QToolButton*>(jaw))
+                connect(
+                    button, &QToolButton::clicked, contacts, [contacts] { contacts->Follow(); }, Qt::QueuedConnection);
     }
 
 private:
@@ -66,6 +75,16 @@ void RegisterPanel(const char* name) {
     });
 }
 
+/// Of what is put over the patient's teeth; one that falls apart can't be put on in one go.
+int CountPieces(const xReconstruction& workflow) {
+    int most = 0;
+    if (workflow.GetWizardStep() == Anatomy)
+        for (const auto& design : workflow.Take())
+            if (xPolyData* const body = design->Mesh(Overlay))
+                most = std::max(most, static_cast<int>(body->GetNumberOfRegions()));
+    return most;
+}
+
 /// All tools for one body of a jaw, before the picture.
 void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
     RegisterToolPage(tools, {.object =
@@ -79,6 +98,13 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
         auto* const column = new QVBoxLayout(panel);
         column->setContentsMargins(0, 0, 0, 0);
         column->addWidget(new PictureBackdrop(workflow, panel));
+        if (workflow.GetWizardStep() == Modelation) column->addWidget(new ContactsBar(workflow, Merged, panel));
+        if (const int pieces = CountPieces(workflow); pieces > 1)
+            page::Text(column, "lblPieces",
+                       QObject::tr("The mock-up has %1 pieces: between them the new teeth don't reach over those of "
+                                   "the scan.")
+                           .arg(pieces))
+                ->setWordWrap(true);
         column->addWidget(WorkflowPanels::Open(tools, workflow, form, panel), 1);
         return panel;
     });

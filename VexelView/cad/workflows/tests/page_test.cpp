@@ -28,8 +28,11 @@
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
+#include "VexelView/cad/workflows/TImageOrientationWidget.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
+#include "VexelView/cad/workflows/TImportImageFromFileWidget.h"
+#include "VexelView/cad/workflows/TImportImageFromPlannerUpdatedWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -58,6 +61,45 @@ void WhenOpen(std::function<void(Dialog&)> use) {
 }
 
 }  // namespace
+
+TEST(PictureImport, TakesEachPictureFromItsSide) {
+    QTemporaryDir folder;
+    QWidget window;
+    kit::Show(window, {1366, 768});
+    QStringList files{folder.filePath("broken.png")};
+    ASSERT_TRUE(WriteFile(files.front(), "no picture"));
+    for (const char* const name : {"front.png", "left.png", "other.png"}) {
+        QImage picture(300, 200, QImage::Format_RGB32);
+        picture.fill(QColor(200, 150, 50 * files.size()));
+        files << folder.filePath(name);
+        ASSERT_TRUE(picture.save(files.back()));
+    }
+    WhenOpen<TImportImageFromPlannerUpdatedWidget>([](TImportImageFromPlannerUpdatedWidget& dialog) {
+        const auto tiles = dialog.findChildren<QToolButton*>("btnPicture");
+        ASSERT_EQ(tiles.size(), 3);
+        tiles[0]->click();
+        tiles[1]->click();
+        dialog.findChildren<TImageOrientationWidget*>()[1]->findChild<QToolButton*>("btnLeft")->click();
+        kit::Save(dialog, "workflow-plan-pictures");
+        dialog.findChild<QPushButton*>("okButton")->click();
+    });
+    const auto saved = TImportImageFromPlannerUpdatedWidget(files, &window).showDialog();
+    ASSERT_EQ(saved.size(), 2u);
+    EXPECT_TRUE(saved[0].file == files[1] && saved[0].type == TCADObjectType::FrontPicture);
+    EXPECT_TRUE(saved[1].file == files[2] && saved[1].type == TCADObjectType::LeftPicture);
+
+    WhenOpen<TImportImageFromFileWidget>([&files](TImportImageFromFileWidget& dialog) {
+        dialog.findChild<QToolButton*>("btnTop")->click();
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(files[1]);
+        kit::Settle(400);
+        kit::Save(dialog, "workflow-pictures");
+        dialog.findChild<QPushButton*>("btnOkRepeat")->click();
+    });
+    const auto taken = TImportImageFromFileWidget::Ask(&window);
+    ASSERT_EQ(taken.pictures.size(), 1u);
+    EXPECT_TRUE(taken.again && taken.pictures[0].type == TCADObjectType::TopPicture);
+    EXPECT_EQ(taken.pictures[0].file, files[1]);
+}
 
 /// Two ways lead on. One of them fails.
 const auto forked =
