@@ -3,6 +3,7 @@
 #include <QColorDialog>
 #include <QScreen>
 #include <QScrollArea>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -171,16 +172,24 @@ TAdvanceMaterialOptionsWidget::TAdvanceMaterialOptionsWidget(const std::vector<x
     auto* const column = new QVBoxLayout(this);
     auto* const controls = new TActiveToolWidget(&m_params, this);
     controls->setFixedWidth(adjustWidth(380));
-    auto* const scroll = new QScrollArea(this);
-    scroll->setFrameShape(QFrame::NoFrame);
-    scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scroll->setWidget(controls);
-    const QPoint corner = parent->mapToGlobal({0, adjustHeight(64)});  // beside the view, which shows what changes
-    const int room = screen()->availableGeometry().bottom() - corner.y() - adjustHeight(40);
-    scroll->setFixedSize(controls->width() + adjustWidth(14), std::min(controls->sizeHint().height(), room));
-    column->addWidget(scroll);
+    m_scroll = new QScrollArea(this);
+    m_scroll->setFrameShape(QFrame::NoFrame);
+    m_scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_scroll->setWidgetResizable(true);
+    m_scroll->setWidget(controls);
+    column->addWidget(m_scroll);
     column->setSizeConstraint(QLayout::SetFixedSize);
-    move(corner);
+    move(parent->mapToGlobal({0, adjustHeight(64)}));  // beside the view, which shows what changes
+}
+
+void TAdvanceMaterialOptionsWidget::showEvent(QShowEvent* event) {
+    QDialog::showEvent(event);
+    // The controls are made now, and have a size once they are shown themselves.
+    QTimer::singleShot(0, this, [this] {
+        const QWidget& controls = *m_scroll->widget();
+        const int room = screen()->availableGeometry().bottom() - y() - adjustHeight(40);
+        m_scroll->setFixedSize(controls.minimumWidth() + adjustWidth(14), std::min(controls.sizeHint().height(), room));
+    });
 }
 
 void TAdvanceMaterialOptionsWidget::Edit(const std::vector<xVisualObject*>& objects, QWidget* parent) {

@@ -5,6 +5,7 @@
 #include "VexelCAD/document/drawing/MaterialStore.h"
 #include "VexelCAD/tools/params/declare.h"
 
+class QScrollArea;
 class xMeshLabel;
 class xVisualObject;
 
@@ -86,6 +87,9 @@ public:
     /// Everything looks again as it did.
     void reject() override;
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
     TCurvatureRendering Chosen() const;
     void LoadMaterial();
@@ -107,4 +111,5 @@ private:
     std::map<TCurvatureRendering, std::vector<Material>> m_materials;
     TAdvanceMaterialOptionsParams m_params{this};
     std::vector<std::function<void(const Material&, bool known)>> m_load;
+    QScrollArea* m_scroll;
 };

@@ -4,10 +4,12 @@
 #include <QRegularExpression>
 #include <QUuid>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelView/cad/libraries/KeepNamed.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
@@ -28,24 +30,28 @@ QStringList TextsOf(const xTeethLibrary& library) {
     return {word(0), word(1), library.name};
 }
 
-/// Bodies of single teeth, each in a file whose name has its number first.
-Result<SetupWorkflow::OwnLibrary> ReadTeeth(const QStringList& files, Job& job) {
+/// The body of a single tooth, whose name has its number first.
+struct NamedTooth {
+    QString name;
+    std::function<Result<MeshPtr>()> read;
+};
+
+Result<SetupWorkflow::OwnLibrary> ReadTeeth(const std::vector<NamedTooth>& bodies, Job& job) {
     std::vector<SetupDesign> designs(2);
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         designs[jaw].jaw = jaw;
         designs[jaw].up = {0, 0, jaw == xDocument::Maxilla ? -1. : 1.};
     }
-    for (const QString& file : files) {
+    for (const auto& [name, readBody] : bodies) {
         if (job.IsCancelled()) return Cancelled();
-        const QString name = QFileInfo(file).completeBaseName();
         const int number = QRegularExpression("[0-9]+").match(name).captured().toInt();
         if (!teeth::IsToothNumber(number))
             return Fail(Failure::Kind::BadInput,
                         QObject::tr("The name of %1 doesn't tell its tooth, such as 36.").arg(name).toStdString());
-        auto read = xFileUtils::ReadMeshFile(file);
-        if (!read) return tl::unexpected(read.error());
-        designs[teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible].Set(SetupWorkflow::Body, number,
-                                                                                       std::move(read->mesh));
+        const auto body = readBody();
+        if (!body) return tl::unexpected(body.error());
+        designs[teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible]
+            .meshes[{SetupWorkflow::Body, number}] = *body;
     }
     return SetupWorkflow::MakeTeethLibrary(designs, job);
 }
@@ -89,7 +95,29 @@ public:
                                           xFileUtils::MeshFileFilter(QObject::tr("3D Files")));
         if (files.isEmpty()) return {};
         WriteStringSetting(group, "Path", QFileInfo(files.first()).absolutePath());
-        auto own = RunWithProgress(title, [&](Job& job) { return ReadTeeth(files, job); });
+        std::vector<NamedTooth> bodies;
+        for (const QString& file : files)
+            bodies.push_back({QFileInfo(file).completeBaseName(), [file] {
+                                  return xFileUtils::ReadMeshFile(file).map(
+                                      [](xFileUtils::MeshFile&& read) { return MeshPtr(std::move(read.mesh)); });
+                              }});
+        return Keep(bodies, title, parent);
+    }
+    std::optional<QStringList> AddFromProject(QWidget* parent) {
+        constexpr TCADObjectType Tooth{102};
+        std::vector<NamedTooth> bodies;
+        for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+            if (const auto* const label = dynamic_cast<const xMeshLabel*>(object.get());
+                label && label->GetType() == Tooth)
+                bodies.push_back(
+                    {label->GetDisplayText(), [mesh = PatientMesh(*label)] { return Result<MeshPtr>(mesh); }});
+        if (!bodies.empty()) return Keep(bodies, QObject::tr("Add From Project"), parent);
+        xError::ShowError(QObject::tr("Teeth have to be imported first."), QObject::tr("Error"), false, parent);
+        return {};
+    }
+    /// Under a name that the user gives it.
+    std::optional<QStringList> Keep(const std::vector<NamedTooth>& bodies, const QString& title, QWidget* parent) {
+        auto own = RunWithProgress(title, [&](Job& job) { return ReadTeeth(bodies, job); });
         if (!Succeeded(own, title, parent)) return {};
         own->library.guid = QUuid::createUuid().toString(QUuid::WithoutBraces);
         const QString name = KeepNamed(QObject::tr("Generic"), parent, [&](const QString& wanted) -> Status {
@@ -111,7 +139,10 @@ public:
     }
     Status Remove(std::size_t entry) override { return xTeethDatabase::RemoveTeethLibrary(At(entry)); }
     std::vector<Action> GetActions() override {
-        return {{.name = "chkPrefabricated",
+        return {{.name = "btnAddFromProject",
+                 .text = QObject::tr("Add From Project"),
+                 .act = [this](QWidget* parent) { return AddFromProject(parent); }},
+                {.name = "chkPrefabricated",
                  .text = QObject::tr("Prefabricated"),
                  .act = {},
                  .actOnOne = [this](std::size_t entry, QWidget* parent) -> std::optional<QStringList> {
