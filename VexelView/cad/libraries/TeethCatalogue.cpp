@@ -30,6 +30,12 @@ QStringList TextsOf(const xTeethLibrary& library) {
     return {word(0), word(1), library.name};
 }
 
+/// The first number in a name, if a tooth has it; otherwise 0.
+int NumberOf(const QString& name) {
+    const int number = QRegularExpression("[0-9]+").match(name).captured().toInt();
+    return teeth::IsToothNumber(number) ? number : 0;
+}
+
 /// The body of a single tooth, whose name has its number first.
 struct NamedTooth {
     QString name;
@@ -44,14 +50,16 @@ Result<SetupWorkflow::OwnLibrary> ReadTeeth(const std::vector<NamedTooth>& bodie
     }
     for (const auto& [name, readBody] : bodies) {
         if (job.IsCancelled()) return Cancelled();
-        const int number = QRegularExpression("[0-9]+").match(name).captured().toInt();
-        if (!teeth::IsToothNumber(number))
+        const int number = NumberOf(name);
+        if (!number)
             return Fail(Failure::Kind::BadInput,
                         QObject::tr("The name of %1 doesn't tell its tooth, such as 36.").arg(name).toStdString());
         const auto body = readBody();
         if (!body) return tl::unexpected(body.error());
-        designs[teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible]
-            .meshes[{SetupWorkflow::Body, number}] = *body;
+        const int jaw = teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible;
+        if (!designs[jaw].meshes.try_emplace({SetupWorkflow::Body, number}, *body).second)
+            return Fail(Failure::Kind::BadInput,
+                        QObject::tr("There are several bodies of tooth %1.").arg(number).toStdString());
     }
     return SetupWorkflow::MakeTeethLibrary(designs, job);
 }
@@ -103,14 +111,15 @@ public:
                               }});
         return Keep(bodies, title, parent);
     }
+    /// Of its objects that are named like teeth: imported ones, or those of a setup.
     std::optional<QStringList> AddFromProject(QWidget* parent) {
-        constexpr TCADObjectType Tooth{102};
+        constexpr TCADObjectType Kinds[]{TCADObjectType{102}, TCADObjectType::Crown, TCADObjectType::Generic};
         std::vector<NamedTooth> bodies;
-        for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
-            if (const auto* const label = dynamic_cast<const xMeshLabel*>(object.get());
-                label && label->GetType() == Tooth)
-                bodies.push_back(
-                    {label->GetDisplayText(), [mesh = PatientMesh(*label)] { return Result<MeshPtr>(mesh); }});
+        for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
+            const auto* const label = dynamic_cast<const xMeshLabel*>(object.get());
+            if (!label || !std::ranges::count(Kinds, label->GetType()) || !NumberOf(label->GetDisplayText())) continue;
+            bodies.push_back({label->GetDisplayText(), [mesh = PatientMesh(*label)] { return Result<MeshPtr>(mesh); }});
+        }
         if (!bodies.empty()) return Keep(bodies, QObject::tr("Add From Project"), parent);
         xError::ShowError(QObject::tr("Teeth have to be imported first."), QObject::tr("Error"), false, parent);
         return {};
