@@ -9,11 +9,38 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/library/fit/UndercutDepths.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
+
+namespace {
+
+/// Below 0 where the way is blocked.
+std::vector<float> Hidden(xPolyData& mesh, const vec3d& direction, Job& job) {
+    constexpr double Lift = 0.02, Reach = 100;  // mm
+    const auto tree = mesh.polygon_tree();
+    const auto points = mesh.Points();
+    std::vector<float> hidden(points.size(), 1.f);
+    ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+        if (!job.IsCancelled() && tree->first_hit({vec3d(points[i]) + direction * Lift, direction}, 0, Reach))
+            hidden[i] = -1;
+    });
+    return hidden;
+}
+
+/// From the deepest places at -1 to 1 where there are none.
+std::vector<float> ColorsOf(xPolyData& mesh, const vec3d& direction, float offset, Job& job) {
+    constexpr float Deep = 0.5f, First = 0.15f;  // mm, and the share of the colours that leaves none out
+    std::vector<float> values = xMeshLibrary::UndercutDepths(&mesh, direction, {}, 0.02f, job);
+    for (float& value : values)
+        value = value > offset ? 1 - 2 * std::min(1.f, First + (1 - First) * (value - offset) / Deep) : 1;
+    return values;
+}
+
+}  // namespace
 
 xVolumeUndercutWidget::xVolumeUndercutWidget(xMeshLabel* model)
     : xWidget(false), m_model(model), m_copy(MakePolyData()), m_overlay(model) {
@@ -27,6 +54,12 @@ void xVolumeUndercutWidget::SetDirection(const vec3d& direction) {
     if (length(direction) == 0) return;
     m_model->SetUndercutDirection(normalized(direction).data());
     xDocumentContext::Get().Changed();
+    Update();
+}
+
+void xVolumeUndercutWidget::ShowDepths(float offset) {
+    if (!m_offset) m_overlay.UseBands();
+    m_offset = offset;
     Update();
 }
 
@@ -71,16 +104,8 @@ void xVolumeUndercutWidget::Update() {
     m_arrow->ShallowCopy(placed->GetOutput());
 
     m_preview.Ask(
-        [mesh = m_copy, direction](Job& job) {
-            constexpr double Lift = 0.02, Reach = 100;  // mm
-            const auto tree = mesh->polygon_tree();
-            const auto points = mesh->Points();
-            std::vector<float> hidden(points.size(), 1.f);
-            ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
-                if (!job.IsCancelled() && tree->first_hit({vec3d(points[i]) + direction * Lift, direction}, 0, Reach))
-                    hidden[i] = -1;
-            });
-            return hidden;
+        [mesh = m_copy, direction, offset = m_offset](Job& job) {
+            return offset ? ColorsOf(*mesh, direction, *offset, job) : Hidden(*mesh, direction, job);
         },
         [this](const std::vector<float>& hidden) {
             m_overlay.Show(hidden);

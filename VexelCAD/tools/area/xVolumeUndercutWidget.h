@@ -16,6 +16,9 @@ public:
     xMeshLabel* GetModel() const { return m_model; }
     ml::vec3d GetDirection() const { return ml::vec3d(m_model->GetUndercutDirection()); }
     void SetDirection(const ml::vec3d& direction);
+    /// Colours undercuts by their depth in place of the tint, from blue to red at half a millimetre; those up to
+    /// `offset` mm deep are left out.
+    void ShowDepths(float offset);
     /// Towards whoever looks at the space view.
     void SetInsertDirectionFromView();
 
@@ -43,6 +46,7 @@ private:
     ToolActors m_actors;
     vtkNew<vtkPolyData> m_arrow;
     Preview m_preview;
+    std::optional<float> m_offset;    ///< of the depths that are shown
     std::optional<ml::vec3d> m_grip;  ///< from the mouse to the arrow's end, while that is dragged
     bool m_moved = false;
 };

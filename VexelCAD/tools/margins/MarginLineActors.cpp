@@ -13,11 +13,11 @@ const xColor activeColor(0, 0, 0), otherColor(1, 0, 0), hoverColor(0.22f, 0.87f,
     cutColor(1, 1, 0), textColor(1, 1, 1);
 
 /// Beside the line, away from its tooth.
-ToolLabels::Label NumberOf(const xMarginLine& line) {
+ToolLabels::Label NumberOf(const xMarginLine& line, bool active) {
     vec3d centre;
     for (const vec3f& p : line.points) centre += vec3d(p) / static_cast<double>(line.points.size());
     const vec3d first(line.points[0]);
-    return {ToothText(line.tooth), first + normalized(first - centre) * 1.5, textColor};
+    return {ToothText(line.tooth), first + normalized(first - centre) * 1.5, active ? hoverColor : textColor};
 }
 
 /// Tubes along the marked points, around the line's own.
@@ -59,7 +59,7 @@ void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t a
     m_line->Initialize();
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const xMarginLine& line = lines[i];
-        if (line.IsDefined() && line.tooth > 0) numbers.push_back(NumberOf(line));
+        if (line.IsDefined() && line.tooth > 0) numbers.push_back(NumberOf(line, i == active));
         if (i == active) {
             shapes::SetTube(m_line, line.points, true, lineRadius);
             SetPieces(m_unclear, line.points, unclear);

@@ -27,6 +27,8 @@ namespace {
 
 /// How far from a seed or a line the mouse may be, in pixels before scaling.
 constexpr double reach = 7;
+/// How long the mouse rests on the line of another tooth that is meant, in ms.
+constexpr int Rest = 100;
 /// How much of the line follows when it is pulled, in mm to each side.
 constexpr float pulled = 1.5f;
 
@@ -102,6 +104,11 @@ xMarginLinesWidget::xMarginLinesWidget(xMeshLabel* scan) : xMeshEditWidget(scan,
     m_params.Import.IconPath = "TB_26";
     Bind(m_params.Import, [this] { ChooseImport(); });
     Bind(m_params.Delete, [this] { Delete(); });
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(Rest);
+    QObject::connect(&m_rest, &QTimer::timeout, [this] {
+        if (m_drag == Drag::None && m_hoveredLine >= 0) ChooseOther(m_hoveredLine);
+    });
     SetLines({});
     xDocument::GetInputMode()->xMeshLabelEventSource::Register(this);
 }
@@ -177,6 +184,11 @@ void xMarginLinesWidget::Choose(std::size_t line) {
     m_active = line;
     m_pulling = m_pullsAll;
     ShowOther();
+}
+
+void xMarginLinesWidget::ChooseOther(int line) {
+    Choose(line);
+    if (ToothChosen) dispatch([this, tooth = GetLine().tooth] { Call(ToothChosen, tooth); });
 }
 
 void xMarginLinesWidget::SetKind(bool ridge, bool manual) {
@@ -503,6 +515,8 @@ bool xMarginLinesWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xVie
                          : m_pulling ? under.point
                                      : under.seed,
                   other = under.seed >= 0 ? -1 : under.other;
+        // While a line isn't closed yet, the next click belongs to it.
+        other >= 0 && GetLine().IsDefined() ? m_rest.start() : m_rest.stop();
         if (held == m_held && other == m_hoveredLine) return under.surface;
         m_hoveredLine = other;
         m_actors.HighlightLine(other < 0 ? nullptr : &m_lines[other]);
@@ -523,6 +537,7 @@ bool xMarginLinesWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xVie
 }
 
 bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    m_rest.stop();
     if (!view->IsViewMode3D() || !m_detection) return false;
     const Under under = Find(x, y, view);
     xMarginLine& line = m_lines[m_active];
@@ -545,8 +560,7 @@ bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
     }
     if (!under.surface || keys != TModifierKeys::None) return false;
     if (under.other >= 0) {
-        Choose(under.other);
-        if (ToothChosen) dispatch([this, tooth = GetLine().tooth] { Call(ToothChosen, tooth); });
+        ChooseOther(under.other);
         return true;
     }
     if (m_pulling) {

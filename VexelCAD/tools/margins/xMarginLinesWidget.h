@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTimer>
+
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/margins/MarginLineActors.h"
 #include "VexelCAD/tools/margins/xMarginLinesParams.h"
@@ -33,7 +35,7 @@ public:
     /// when there are none or they lie elsewhere.
     Status Import(const QString& folder);
 
-    /// The user clicked the line of another tooth, which is edited now.
+    /// The user clicked the line of another tooth, or let the mouse rest on it. It is edited now.
     std::function<void(int tooth)> ToothChosen;
 
     QString GetLabel() const override { return QObject::tr("Margin Line"); }
@@ -67,6 +69,8 @@ private:
     /// On the edge that a press there means.
     ml::vec3f Seed(const ml::vec3f& place, const xViewWidget* view) const;
     void Choose(std::size_t line);
+    /// By the hand.
+    void ChooseOther(int line);
     void SetKind(bool ridge, bool manual);
     void SetPulling(bool on);
     /// Whichever line is chosen can be pulled at once.
@@ -108,6 +112,7 @@ private:
     std::optional<xMarginLineDetection> m_detection;
     Drag m_drag = Drag::None;
     int m_held = -1, m_hoveredLine = -1;
+    QTimer m_rest;  ///< until the mouse has rested on the line of another tooth
     xMarginLine m_before;
     xMarginLinesParams m_params;
     MarginLineActors m_actors;

@@ -11,8 +11,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/library/fit/UndercutDepths.h"
 #include "VexelCAD/library/fit/WallThickness.h"
-#include "VexelCAD/library/ml/parallel.h"
 
 namespace {
 
@@ -40,33 +40,15 @@ std::vector<float> Thickness(xPolyData* mesh, float scale, float reach) {
     return std::move(*values);
 }
 
-/// How far each point lies from the next one that nothing hides, 0 for those.
 std::vector<float> Undercuts(xMeshLabel& object, float scale) {
+    constexpr float Lift = 0.02f;
     ml::vec3d out(object.GetUndercutDirection());
     if (length(out) == 0) out = {0, 0, object.GetMaxilla() ? -1. : 1.};
     object.GetInverseTransform()->TransformVector(out.data(), out.data());
-    out = normalized(out);
-    xPolyData& mesh = *object.GetMesh();
-    const auto points = mesh.Points();
-    const std::vector<unsigned char>& inside = object.GetProtectionMask();
-    const auto tree = mesh.polygon_tree();
-    const auto count = static_cast<long>(points.size());
-    std::vector<unsigned char> hidden(points.size());
-    ml::alg::parallel_for(count, [&](long i) {
-        constexpr double Lift = 0.02;
-        const ml::vec3d way = inside.size() == points.size() && inside[i] ? -out : out;
-        hidden[i] = tree->first_hit({ml::vec3d(points[i]) + way * (Lift / scale), way}) ? 1 : 0;
-    });
-    std::vector<ml::triangle_ids> lit;
-    for (const ml::triangle_ids& t : mesh.Triangles())
-        if (std::ranges::none_of(t, [&](auto id) { return hidden[id] != 0; })) lit.push_back(t);
-    std::vector<float> depth(points.size());
-    if (lit.empty()) return depth;
-    const ml::rtree::triangles free(points, lit);
-    ml::alg::parallel_for(count, [&](long i) {
-        if (hidden[i]) depth[i] = std::sqrt(free.closest(points[i]).distance2) * scale;
-    });
-    return depth;
+    std::vector<float> depths =
+        xMeshLibrary::UndercutDepths(object.GetMesh(), normalized(out), object.GetProtectionMask(), Lift / scale);
+    for (float& depth : depths) depth *= scale;
+    return depths;
 }
 
 }  // namespace

@@ -167,6 +167,12 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
         drawn.tightCurve.clear();
         Change(tr("Reset No Cement Gap Curve"), {CrownWorkflow::SetGap(drawn, Tooth())});
     });
+    const auto allow = m_params.AllowUndercuts.ChangedCallback;
+    m_params.AllowUndercuts.ChangedCallback = [this, allow](bool now, bool before) {
+        allow(now, before);
+        ShowUndercuts();
+    };
+    m_params.UndercutsUpTo.ChangedCallback = [this](float, float) { ShowUndercuts(); };
     button(m_params.CreateBottom, [this] { Make(tr("Create Crown Bottom"), Tooth()); });
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
     m_params.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
@@ -194,6 +200,9 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     m_items->addWidget(materials);
     materials->setVisible(materials->HasMaterials());
     m_items->addWidget(preSets);
+    page::Text(m_items, "lblUndercuts",
+               tr("Undercuts of the tooth are coloured by depth: from blue to red at half a millimetre."))
+        ->setWordWrap(true);
     AddControls(m_params);
     AddCopings();
     m_items->addStretch();
@@ -251,12 +260,18 @@ void BottomsPanel::ShowDirection() {
                                        nullptr, true);
     auto* const arrow = dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget());
     if (!arrow) return;
+    ShowUndercuts();
     arrow->Dragged = [this, arrow, tooth = Tooth()] {
         dispatch([this, tooth, direction = ml::vec3f(arrow->GetDirection())] {
             Change(tr("Change Insert Direction"), {CrownWorkflow::SetDirection(direction, {tooth})});
             ShowDirection();
         });
     };
+}
+
+void BottomsPanel::ShowUndercuts() const {
+    if (auto* const arrow = dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget()))
+        arrow->ShowDepths(m_params.AllowUndercuts.Value ? m_params.UndercutsUpTo.Value : 0);
 }
 
 bool BottomsPanel::IsDone(const CrownDesign& design, int tooth) const {

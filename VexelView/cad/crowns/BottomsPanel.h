@@ -69,8 +69,10 @@ public:
 
 private:
     void OnToothChosen() override;
-    /// An arrow for the direction in which the crown comes off, and a tint where the tooth holds it back.
+    /// An arrow for the direction in which the crown comes off, and colours where the tooth holds it back.
     void ShowDirection();
+    /// Colours the undercuts that are deeper than allowed.
+    void ShowUndercuts() const;
     bool IsDone(const CrownDesign& design, int tooth) const override;
 
     /// Lets the user draw, or ends that when it is on already.

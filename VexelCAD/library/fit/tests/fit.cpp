@@ -3,6 +3,7 @@
 
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/library/fit/UndercutDepths.h"
 #include "VexelCAD/library/fit/WallThickness.h"
 #include "VexelCAD/library/fit/xMillingTool.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
@@ -28,6 +29,19 @@ xPolyDataPtr Box(const vec3f& low, const vec3f& high) {
 }
 
 }  // namespace
+
+TEST(UndercutDepths, AreMeasuredAcrossTheWayOut) {
+    const auto ball = MakeBall(60, 10);
+    const std::vector<float> depths = xMeshLibrary::UndercutDepths(ball.get(), {0, 0, 1});
+    for (std::size_t i = 0; i < depths.size(); ++i) {
+        const vec3f& p = ball->Points()[i];
+        if (std::abs(p.z) < 1) continue;  // the edge runs between its points
+        ASSERT_NEAR(depths[i], p.z > 0 ? 0 : 10 - std::hypot(p.x, p.y), 0.1);
+    }
+    const std::vector<unsigned char> inside(depths.size(), 1);
+    const std::vector<float> other = xMeshLibrary::UndercutDepths(ball.get(), {0, 0, 1}, inside);
+    for (std::size_t i = 0; i < other.size(); ++i) EXPECT_TRUE(ball->Points()[i].z > -1 || other[i] == 0);
+}
 
 TEST(WallThickness, IsTheWayToTheOtherSide) {
     const auto shell = Shell(10, 9), block = MakeBall(20, 20);
