@@ -8,8 +8,8 @@ namespace MockupWorkflow {
 
 enum Step : int { Landmarks = 1, Placement = 2, Modelation = 6, Anatomy = 7, ModelShape = 9, Model = 10 };
 
-/// Teeth that a setup in the same project has arranged.
-inline constexpr Role SetUp{"SmileSetupToothId", TCADObjectType::Crown, "Tooth"};
+/// Teeth that a setup in the same project has arranged. No crowns, so that nobody takes them for those of the mock-up.
+inline constexpr Role SetUp{"SmileSetupToothId", TCADObjectType::Generic, "Tooth"};
 /// All teeth of a jaw, and what joins them.
 inline constexpr Role Merged{"MockupMergedCrownId", TCADObjectType::Crown, "Merged Teeth"};
 /// The same without what the jaw fills. It lifts off the teeth.

@@ -26,13 +26,15 @@ private:
 
 void PointPairs::SetObjects(xMeshLabel* left, xMeshLabel* right) {
     m_objects = {left, right};
+    for (int side = 0; side < Sides; ++side)
+        m_alive[side] = m_objects[side] ? std::optional(m_objects[side]->track_lifetime()) : std::nullopt;
     m_points = {};
     Show();
 }
 
 vec3d PointPairs::InWorld(int side, const vec3f& own) const {
     vec3d world(own);
-    m_objects[side]->GetTransform()->TransformPoint(world.data(), world.data());
+    Object(side)->GetTransform()->TransformPoint(world.data(), world.data());
     return world;
 }
 
@@ -64,7 +66,7 @@ void PointPairs::Show() {
     std::vector<vec3d> places;
     std::vector<ToolLabels::Label> labels;
     for (int side = 0; side < Sides; ++side)
-        for (std::size_t i = 0; m_visible && m_objects[side] && i < m_points[side].size(); ++i) {
+        for (std::size_t i = 0; m_visible && Object(side) && i < m_points[side].size(); ++i) {
             places.push_back(InWorld(side, m_points[side][i]));
             labels.push_back({QString::number(i + 1), places.back()});
         }
@@ -79,7 +81,7 @@ PointPairs::Place PointPairs::Find(int x, int y, const xViewWidget* view) const 
     double nearest = 10 * view->GetPixelRatio();
     Place found;
     for (int side = 0; side < Sides; ++side)
-        for (std::size_t i = 0; m_objects[side] && i < m_points[side].size(); ++i) {
+        for (std::size_t i = 0; Object(side) && i < m_points[side].size(); ++i) {
             const vec3d at = view->WorldToDisplay(InWorld(side, m_points[side][i]));
             const double far = std::hypot(at.x - x, at.y - y);
             if (far < nearest) nearest = far, found = {side, i};
@@ -88,7 +90,7 @@ PointPairs::Place PointPairs::Find(int x, int y, const xViewWidget* view) const 
 }
 
 bool PointPairs::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (!view->IsViewMode3D() || !m_objects[Left] || !m_objects[Right]) return false;
+    if (!view->IsViewMode3D() || !Object(Left) || !Object(Right)) return false;
     m_held = Find(x, y, view);
     if (m_held.side >= 0) {
         Record();
@@ -101,11 +103,11 @@ bool PointPairs::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWid
         return m_dragging = true;
     }
     vec3d place;
-    const vtkActor* const hit = view->Pick(x, y, {m_objects[Left]->GetActor(), m_objects[Right]->GetActor()}, place);
+    const vtkActor* const hit = view->Pick(x, y, {Object(Left)->GetActor(), Object(Right)->GetActor()}, place);
     if (!hit) return false;
-    const int side = hit == m_objects[Left]->GetActor() ? Left : Right;
+    const int side = hit == Object(Left)->GetActor() ? Left : Right;
     Record();
-    m_objects[side]->GetInverseTransform()->TransformPoint(place.data(), place.data());
+    Object(side)->GetInverseTransform()->TransformPoint(place.data(), place.data());
     m_points[side].emplace_back(place);
     m_held = {side, m_points[side].size() - 1};
     Show();
@@ -115,8 +117,8 @@ bool PointPairs::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWid
 bool PointPairs::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
     if (!m_dragging) return false;
     vec3d place;
-    xMeshLabel* const object = m_objects[m_held.side];
-    if (m_held.number < m_points[m_held.side].size() && view->Pick(x, y, {object->GetActor()}, place)) {
+    xMeshLabel* const object = Object(m_held.side);
+    if (object && m_held.number < m_points[m_held.side].size() && view->Pick(x, y, {object->GetActor()}, place)) {
         object->GetInverseTransform()->TransformPoint(place.data(), place.data());
         m_points[m_held.side][m_held.number] = vec3f(place);
         Show();

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/tools/base/ToolActors.h"
@@ -45,6 +46,8 @@ private:
         int side = -1;
         std::size_t number = 0;
     };
+    /// Null once it is gone.
+    xMeshLabel* Object(int side) const { return m_alive[side] && *m_alive[side] ? m_objects[side] : nullptr; }
     Place Find(int x, int y, const xViewWidget* view) const;
     ml::vec3d InWorld(int side, const ml::vec3f& own) const;
     void Record();
@@ -52,6 +55,7 @@ private:
     xUndo* const m_owner;
     const double m_radius;
     std::array<xMeshLabel*, Sides> m_objects{};
+    std::array<std::optional<qv::is_live_t>, Sides> m_alive;
     Points m_points;
     Place m_held;
     bool m_dragging = false, m_visible = true;

@@ -4,7 +4,6 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QLabel>
-#include <QPushButton>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -32,24 +31,7 @@ TImportFromFileWidget::TImportFromFileWidget(const xDocument& document, std::opt
     AddBrowser(*column);
     row->addWidget(m_view = new ObjectsPreview(this), 1);
 
-    auto* const buttons = new QHBoxLayout;
-    column->addLayout(buttons);
-    buttons->addStretch();
-    auto* const ok = Named(new QPushButton(tr("Import")), "btnOk");
-    auto* const repeat = Named(new QPushButton(tr("Import && Repeat")), "btnOkRepeat");
-    auto* const cancel = Named(new QPushButton(tr("Cancel")), "btnCancel");
-    for (QPushButton* const button : {ok, repeat, cancel}) buttons->addWidget(button);
-    buttons->addStretch();
-    ok->setDefault(true);
-    repeat->setVisible(!type);
-    // The browser knows whether what is typed there is a file.
-    const auto take = [this](bool again) {
-        m_again = again;
-        static_cast<QDialog*>(m_browser)->accept();
-    };
-    connect(ok, &QPushButton::clicked, this, [take] { take(false); });
-    connect(repeat, &QPushButton::clicked, this, [take] { take(true); });
-    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    AddImportButtons(*this, *column, *m_browser, m_again)->setVisible(!type);
     resize(adjustSz({1200, 800}).boundedTo(parent->window()->size() * 0.92));
 }
 
@@ -100,9 +82,7 @@ std::optional<TCADObjectType> TImportFromFileWidget::GetType() const {
 }
 
 void TImportFromFileWidget::ShowMarked() {
-    QStringList files;
-    for (const QString& file : m_browser->selectedFiles())
-        if (QFileInfo(file).isFile()) files << file;
+    const QStringList files = MarkedFiles(*m_browser);
     using Read = std::vector<std::pair<QString, xFileUtils::ImportedMesh>>;
     m_reader.Ask(
         [files](Job& job) {

@@ -1,7 +1,6 @@
 #include "VexelView/cad/workflows/TImportImageFromFileWidget.h"
 
 #include <QFileDialog>
-#include <QPushButton>
 #include <QStandardPaths>
 #include <QVBoxLayout>
 
@@ -13,7 +12,6 @@
 #include "VexelView/pages/PageForm.h"
 #include "foundation/recorder/QEventLoggerFileDialog.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 
@@ -33,24 +31,7 @@ TImportImageFromFileWidget::TImportImageFromFileWidget(QWidget* parent) : QDialo
     connect(
         m_browser, &QFileDialog::currentChanged, this, [this] { ShowMarked(); }, Qt::QueuedConnection);
 
-    auto* const buttons = new QHBoxLayout;
-    column->addLayout(buttons);
-    buttons->addStretch();
-    const auto button = [&](const char* name, const QString& text, auto press) {
-        auto* const made = Named(new QPushButton(text), name);
-        buttons->addWidget(made);
-        connect(made, &QPushButton::clicked, this, press);
-        return made;
-    };
-    // The browser knows whether what is typed there is a file.
-    const auto take = [this](bool again) {
-        m_again = again;
-        static_cast<QDialog*>(m_browser)->accept();
-    };
-    button("btnOk", tr("Import"), [take] { take(false); })->setDefault(true);
-    button("btnOkRepeat", tr("Import && Repeat"), [take] { take(true); });
-    button("btnCancel", tr("Cancel"), [this] { reject(); });
-    buttons->addStretch();
+    AddImportButtons(*this, *column, *m_browser, m_again);
     resize(adjustSz({1200, 800}).boundedTo(parent->window()->size() * 0.92));
 }
 
@@ -59,9 +40,7 @@ TImportImageFromFileWidget::~TImportImageFromFileWidget() {
 }
 
 void TImportImageFromFileWidget::ShowMarked() {
-    QStringList files;
-    for (const QString& file : m_browser->selectedFiles())
-        if (QFileInfo(file).isFile()) files << file;
+    const QStringList files = MarkedFiles(*m_browser);
     using Read = std::vector<std::pair<QString, xFileUtils::ImportedMesh>>;
     m_reader.Ask(
         [files](Job& job) {

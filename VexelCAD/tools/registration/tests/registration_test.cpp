@@ -279,10 +279,29 @@ TEST_F(Photographed, LiesWhereItWasTakenAfterPointsWereMarked) {
     ASSERT_TRUE(tool.GetRefinement());
     kit::Save(window, "registration_picture_refinement");
     EXPECT_EQ(Error(), before);
+    invoke("InvokeEdit");  // back to the points
+    EXPECT_FALSE(tool.GetRefinement());
+    invoke("InvokeFit");
     invoke("InvokeApply");
     EXPECT_LT(Error(), 1);
     EXPECT_TRUE(picture->GetMatched());
     EXPECT_EQ(xDocument::GetInputMode()->GetTool(), TTool::None);
+
+    // The user moves the jaw a millimetre to the right of where the photograph shows it.
+    xDocument::GetInputMode()->SetTool(xMeshToImageRegistrationByPointsWidget::Kind, ToolFor(picture.get()));
+    kit::Settle(300);
+    auto& again = dynamic_cast<xMeshToImageRegistrationByPointsWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    EXPECT_TRUE(QMetaObject::invokeMethod(again.GetParams().first().mParams, "InvokeAdjust"));
+    kit::Settle(300);
+    ASSERT_TRUE(again.GetRefinement());
+    vtkNew<vtkTransform> aside;
+    aside->Translate(normalized(cross(look, ml::vec3d(0, 0, 1))).data());
+    again.GetRefinement()->GetSurface().AppendMatrix(aside->GetMatrix(), TMatrixAppendMode::After);
+    EXPECT_TRUE(QMetaObject::invokeMethod(again.GetParams().first().mParams, "InvokeApply"));
+    kit::Settle(300);
+    EXPECT_NEAR(Error(), PixelsPerMm, 1);
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_LT(Error(), 1);
     xDocument::GetUndoManager()->Undo();
     EXPECT_EQ(Error(), before);
 }
