@@ -14,8 +14,9 @@ public:
         QString DisplayString;
         std::vector<TProductionCenterMaterial> Materials;  ///< by name
     };
-    /// Designs by their numbers in the catalogue.
-    static constexpr int CrownBridge = 0;
+    /// By what the catalogue says that is made of a material: crowns of any kind, or those from a library, from a waxup
+    /// and within cavities.
+    static constexpr bool IsCrown(int use) { return use == 0 || (use >= 20 && use <= 22); }
 
     /// From the first of these folders that has a catalogue; none is no failure.
     Status LoadDatabase(const QStringList& folders = CatalogueTableFolders());

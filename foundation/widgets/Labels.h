@@ -39,3 +39,19 @@ public:
 protected:
     void paintEvent(QPaintEvent* event) override;
 };
+
+/// Shows a text of any length on at most three lines. Its tool tip has what doesn't fit.
+class TMultilineLabel : public QLabel {
+    Q_OBJECT
+public:
+    explicit TMultilineLabel(QWidget* parent = nullptr);
+    void UpdateText(const QString& text);
+    const QString& GetFullText() const { return m_text; }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void Arrange();
+    QString m_text;
+};

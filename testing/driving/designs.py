@@ -2,19 +2,35 @@
 import time
 from pathlib import Path
 
-from driving import choose, exists, file_dialog, find, menu, picture, press, row, wait_for
+from driving import choose, exists, file_dialog, find, menu, picture, press, wait_for
 
 from .studies import LOAD, open_project, restart, save_project
 
 __all__ = ["TEETH", "at_step", "begin", "click", "go_on", "go_on_later", "write_files"]
 
+# The buttons that lead to those that have several ways, or another name on their button.
+WAYS = {
+    "Crowns": ("RD_CROWN_BRIDGE", "CrownBridgeReconstruction"),
+    "Stumps Waxup": ("RD_CROWN_BRIDGE", "CrownBridgeWaxupReconstruction"),
+    "Inlay/Onlay/Veneer/Richmond": ("RD_CROWN_BRIDGE", "InlayOnlayReconstruction"),
+    "Custom Abutment": ("RD_CROWN_BRIDGE", "CustomAbutmentReconstruction"),
+    "Scanned TiBase Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeReconstruction"),
+    "Shell Teeth Library": ("RD_CROWN_BRIDGE", "CrownBridgeShellReconstruction"),
+    "Shell Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeShellReconstruction"),
+    "Mock-up": ("RD_DIGITAL_SMILE_DESIGN",),
+    "Manual Implant Waxup": ("RD_IL_PROVISIONAL",),
+    "Model Builder": ("RD_MODEL_BUILDER",),
+}
 TEETH = {35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265), 46: (0.25, 0.4)}  # on the chart
 
 
 def begin(design, *teeth, pontics=(), **scans):
     """Answers the dialog for new designs; `scans` are chosen by the names of their lists."""
     dialog = dict(window="AddNewReconstructionWidget")
-    row("lstDesigns", design, **dialog)
+    for button in WAYS.get(design, ()):
+        press(button, **dialog)
+    if design not in WAYS:
+        press(label=design, **dialog)
     for tooth in teeth:
         press("gwMandible", at=TEETH[tooth], **dialog)
     if pontics:

@@ -39,7 +39,7 @@ press("nextButton")
 wait_for("saveProjectButton", patience=LOAD)
 
 press(label="CAD Project")
-press("okButton", window="AddNewReconstructionWidget")
+begin("Model")
 at_step("Model Edit")
 go_on("Boundary Extrude")
 picture("design-5-model")

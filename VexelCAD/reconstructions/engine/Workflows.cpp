@@ -10,17 +10,6 @@ std::vector<WorkflowEntry>& Entries() {
     return entries;
 }
 
-/// The name, or the first of "name 1", "name 2" and so on that no other workflow bears.
-QString Unused(const QString& name) {
-    const auto taken = [](const QString& text) {
-        const auto& all = xDocument::GetInstance()->GetReconstructions();
-        return std::any_of(all.begin(), all.end(), [&](const auto& r) { return r->GetName() == text; });
-    };
-    QString text = name;
-    for (int n = 1; taken(text); ++n) text = QString("%1 %2").arg(name).arg(n);
-    return text;
-}
-
 }  // namespace
 
 void Workflows::Register(WorkflowEntry entry) {
@@ -34,6 +23,16 @@ const std::vector<WorkflowEntry>& Workflows::GetAll() {
     return Entries();
 }
 
+QString Workflows::GetUnusedName(const QString& name) {
+    const auto taken = [](const QString& text) {
+        const auto& all = xDocument::GetInstance()->GetReconstructions();
+        return std::any_of(all.begin(), all.end(), [&](const auto& r) { return r->GetName() == text; });
+    };
+    QString text = name;
+    for (int n = 1; taken(text); ++n) text = QString("%1 %2").arg(name).arg(n);
+    return text;
+}
+
 Result<xReconstruction*> Workflows::Add(const WorkflowEntry& entry, const WorkflowCase& material) {
     const auto start = entry.begin(material);
     if (!start) return tl::unexpected(start.error());
@@ -41,7 +40,7 @@ Result<xReconstruction*> Workflows::Add(const WorkflowEntry& entry, const Workfl
     auto made = entry.make(*entry.table);
     xReconstruction* const added = made.get();
     added->SetId(document.GetFirstAvailableReconstructionId());
-    added->SetName(Unused(material.name.isEmpty() ? added->GetName() : material.name));
+    added->SetName(GetUnusedName(material.name.isEmpty() ? added->GetName() : material.name));
     document.AddReconstruction(std::move(made), false);
     xReconstructionsSelection selection;
     selection.Add(added);

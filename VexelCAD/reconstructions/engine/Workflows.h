@@ -11,8 +11,9 @@ struct WorkflowCase {
     MeshPtr prosthesis = {};                    ///< to make something of
     bool isUpper = false;                       ///< where no scan tells the jaw
     TProductionCenterMaterial production = {};  ///< for designs that have a material
-    std::map<int, ml::vec3f> markers = {};      ///< where the plan marks teeth, by their numbers
-    std::map<int, MeshPtr> standing = {};       ///< teeth that the plan has
+    std::optional<TMilledBottomParams> preSet = {};  ///< for the insides of crowns, in place of the usual values
+    std::map<int, ml::vec3f> markers = {};           ///< where the plan marks teeth, by their numbers
+    std::map<int, MeshPtr> standing = {};            ///< teeth that the plan has
 };
 
 /// A workflow that the program knows.
@@ -44,6 +45,9 @@ void Register(const Workflow<D>& table, const char* design, const char* descript
               },
               design, description, [](const WorkflowTable& t) { return std::make_unique<Reconstruction<D>>(t); }});
 }
+
+/// The name, or the first of "name 1", "name 2" and so on that no other workflow bears.
+QString GetUnusedName(const QString& name);
 
 /// Puts a new one into the document, selected and at its first step; or tells what is missing.
 Result<xReconstruction*> Add(const WorkflowEntry& entry, const WorkflowCase& material);

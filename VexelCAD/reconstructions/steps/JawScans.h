@@ -33,6 +33,8 @@ Result<std::vector<D>> TakeToothScans(const WorkflowCase& material, const Role& 
         D design;
         design.jaw = jaw;
         if constexpr (requires { design.material; }) design.material = material.production;
+        if constexpr (requires { design.bottoms; })
+            if (material.preSet) material.production.Hold(design.bottoms[0] = *material.preSet);
         const bool upper = jaw == xDocument::Maxilla;
         for (const auto& [number, tooth] : material.teeth)
             if ((number < 30) == upper) design.teeth[number] = tooth;

@@ -2,9 +2,9 @@
 
 #include <QDialog>
 
+#include "VexelCAD/catalogues/MillingPreSets.h"
 #include "VexelCAD/catalogues/xProductionCenterDatabase.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
-#include "VexelView/cad/crowns/MillingPreSets.h"
 
 class QComboBox;
 class QLineEdit;

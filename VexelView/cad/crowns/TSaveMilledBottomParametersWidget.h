@@ -2,8 +2,8 @@
 
 #include <QDialog>
 
+#include "VexelCAD/catalogues/MillingPreSets.h"
 #include "VexelCAD/catalogues/xProductionCenterDatabase.h"
-#include "VexelView/cad/crowns/MillingPreSets.h"
 
 class QComboBox;
 class QLineEdit;

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <QPixmap>
-#include <map>
 
-struct Tooth;
+class QToolButton;
 
-/// Both jaws from above with the teeth that a design is for, and the design's sign between them.
-QPixmap DesignPicture(const QString& design, const std::map<int, Tooth>& teeth, QSize size);
+/// What is there, and in another colour what the design adds: "design_NAME" and "design_NAME_made" of the icon table.
+QPixmap DesignPicture(const QString& name, QSize size);
+/// A large button with such a picture.
+QToolButton* MakeDesignButton(const QString& name, const QString& text, const QString& picture, QSize size,
+                              Qt::ToolButtonStyle style);

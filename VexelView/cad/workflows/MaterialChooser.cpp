@@ -4,11 +4,36 @@
 #include <QHBoxLayout>
 #include <algorithm>
 
+#include "VexelCAD/catalogues/MillingPreSets.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 
-static bool IsOffered(const TProductionCenterMaterial& material) {
-    return std::ranges::count(material.AllowedReconstructionDesigns, xProductionCenterDatabase::CrownBridge) > 0;
+static constexpr auto element = "ProductionCenterMaterial";
+
+bool HasMaterial(const WorkflowTable& table) {
+    return std::ranges::any_of(table.kind->fields, [](const auto& field) { return field.name == QString(element); });
+}
+
+/// Several kinds of designs have one. All know it as projects do.
+TProductionCenterMaterial MaterialOf(const xReconstruction& workflow) {
+    TProductionCenterMaterial material;
+    const auto designs = workflow.Take();
+    for (const DesignKind::Field& field : workflow.GetTable().kind->fields)
+        if (field.name == QString(element) && !designs.empty()) {
+            QDomDocument document;
+            QDomElement parent = document.createElement("Design");
+            field.write(*designs.front(), document, parent, nullptr);
+            material.Read(parent.firstChildElement(element));
+        }
+    return material;
+}
+
+bool MaterialChooser::IsOffered(const TProductionCenterMaterial& material) const {
+    return std::ranges::any_of(material.AllowedReconstructionDesigns, [this](int use) {
+        return m_use >= 0 ? use == m_use : xProductionCenterDatabase::IsCrown(use);
+    });
 }
 
 MaterialChooser::MaterialChooser(Lists lists, const TProductionCenterMaterial& now,
@@ -28,11 +53,7 @@ MaterialChooser::MaterialChooser(Lists lists, const TProductionCenterMaterial& n
     if (const Status loaded = m_database.LoadDatabase(); !loaded) qWarning("%s", loaded.error().text.c_str());
     if (lists == ByCenter) {
         m_centers = add("lblProductionCenterLibrary", tr("Production Center"), "cmbProductionCenterLibrary");
-        for (const auto& center : m_database.GetProductionCenters())
-            if (std::ranges::any_of(center.Materials, IsOffered)) m_centers->addItem(center.DisplayString, center.Id);
-        m_centers->addItem(tr("None"), -1);
-        const int own = m_centers->findData(now.ProductionCenterId);
-        m_centers->setCurrentIndex(own < 0 ? m_centers->count() - 1 : own);
+        FillCenters();
         connect(m_centers, qOverload<int>(&QComboBox::activated), this, [this] {
             FillMaterials();
             Take();
@@ -41,17 +62,55 @@ MaterialChooser::MaterialChooser(Lists lists, const TProductionCenterMaterial& n
     m_materials =
         add("lblProductionCenterMaterialLibrary", tr("Material Library"), "cmbProductionCenterMaterialLibrary");
     m_colors = add("lblProductionCenterColor", tr("Color"), "cmbProductionCenterColor");
+    if (lists == ByCenter) m_preSets = add("lblPreSetLibrary", tr("Pre-Set Library"), "cmbPreSetLibrary");
     FillMaterials();
-    const auto known = std::ranges::find_if(m_offered, [&](const TProductionCenterMaterial* one) {
-        return one->ProductionCenterId == now.ProductionCenterId && one->MaterialId == now.MaterialId;
-    });
-    m_materials->setCurrentIndex(static_cast<int>(known - m_offered.begin()));
     ShowColors();
+    FillPreSets();
     connect(m_materials, qOverload<int>(&QComboBox::activated), this, &MaterialChooser::Take);
     connect(m_colors, qOverload<int>(&QComboBox::activated), this, [this](int place) {
         m_now.SelectedMaterialColor = place < m_now.MaterialColors.size() ? place : -1;
         if (m_chosen) m_chosen(m_now);
     });
+}
+
+void MaterialChooser::OfferFor(int use) {
+    m_use = use;
+    FillCenters();
+    FillMaterials();
+    const bool isOffered = m_materials->currentIndex() < static_cast<int>(m_offered.size());
+    if (m_now.IsChosen() && !isOffered) Take();
+}
+
+void MaterialChooser::FillCenters() {
+    m_centers->clear();
+    for (const auto& center : m_database.GetProductionCenters())
+        if (std::ranges::any_of(center.Materials, [this](const auto& one) { return IsOffered(one); }))
+            m_centers->addItem(center.DisplayString, center.Id);
+    m_centers->addItem(tr("None"), -1);
+    const int own = m_centers->findData(m_now.ProductionCenterId);
+    m_centers->setCurrentIndex(own < 0 ? m_centers->count() - 1 : own);
+}
+
+/// Those for the material, or for none in particular.
+void MaterialChooser::FillPreSets() {
+    if (!m_preSets) return;
+    xMillingParametersDatabase known(xDocument::GetInstance()->GetRoot());
+    known.Load();
+    m_preSets->clear();
+    for (const auto id : known.GetIds()) {
+        const MillingPreSet& one = *known.Find(id);
+        if (one.ProductionCenterId == m_now.ProductionCenterId && one.MaterialId == m_now.MaterialId)
+            m_preSets->addItem(one.GetDescription(), id);
+    }
+    m_preSets->addItem(tr("None"));
+    m_preSets->setCurrentIndex(m_preSets->count() - 1);
+}
+
+std::optional<TMilledBottomParams> MaterialChooser::GetPreSet() const {
+    xMillingParametersDatabase known(xDocument::GetInstance()->GetRoot());
+    known.Load();
+    const MillingPreSet* const chosen = m_preSets ? known.Find(m_preSets->currentData().toULongLong()) : nullptr;
+    return chosen ? std::optional<TMilledBottomParams>(*chosen) : std::nullopt;
 }
 
 void MaterialChooser::FillMaterials() {
@@ -64,12 +123,17 @@ void MaterialChooser::FillMaterials() {
             m_materials->addItem(m_centers ? one.MaterialName : one.MaterialName + ", " + one.ProductionCenterName);
         }
     m_materials->addItem(tr("None"));
+    const auto own = std::ranges::find_if(m_offered, [this](const TProductionCenterMaterial* one) {
+        return one->ProductionCenterId == m_now.ProductionCenterId && one->MaterialId == m_now.MaterialId;
+    });
+    m_materials->setCurrentIndex(static_cast<int>(own - m_offered.begin()));
 }
 
 void MaterialChooser::Take() {
     const auto place = static_cast<std::size_t>(m_materials->currentIndex());
     m_now = place < m_offered.size() ? *m_offered[place] : TProductionCenterMaterial();
     ShowColors();
+    FillPreSets();
     if (m_chosen) m_chosen(m_now);
 }
 

@@ -6,22 +6,36 @@
 #include "VexelCAD/catalogues/xProductionCenterDatabase.h"
 
 class QComboBox;
+class xReconstruction;
+struct WorkflowTable;
 
-/// The material of a production centre for crowns, and its colour.
+/// Whether its designs are made of a material, and the one of a workflow in the document.
+bool HasMaterial(const WorkflowTable& table);
+TProductionCenterMaterial MaterialOf(const xReconstruction& workflow);
+
+/// The material of a production centre, and its colour.
 class MaterialChooser : public QWidget {
     Q_OBJECT
 public:
-    /// `ByCenter`: the centre is chosen first; otherwise it stands beside its materials.
+    /// `ByCenter`: the centre is chosen first, and a pre-set for the insides of crowns last; otherwise the centre
+    /// stands beside its materials.
     enum Lists { ByCenter, AllMaterials };
     MaterialChooser(Lists lists, const TProductionCenterMaterial& now,
                     std::function<void(const TProductionCenterMaterial&)> chosen = {});
 
     const TProductionCenterMaterial& GetMaterial() const { return m_now; }
+    /// None when the user chose none.
+    std::optional<TMilledBottomParams> GetPreSet() const;
+    /// What is to be made, by its number in the catalogue. Before, all materials for crowns are offered.
+    void OfferFor(int use);
     /// Whether there are any to choose from: not every installation has a catalogue.
     bool HasMaterials() const { return !m_offered.empty(); }
 
 private:
+    bool IsOffered(const TProductionCenterMaterial& material) const;
+    void FillCenters();
     void FillMaterials();
+    void FillPreSets();
     /// From the list of materials.
     void Take();
     void ShowColors();
@@ -30,5 +44,6 @@ private:
     std::vector<const TProductionCenterMaterial*> m_offered;  ///< as the list has them
     TProductionCenterMaterial m_now;
     const std::function<void(const TProductionCenterMaterial&)> m_chosen;
-    QComboBox *m_centers = nullptr, *m_materials, *m_colors;
+    int m_use = -1;
+    QComboBox *m_centers = nullptr, *m_materials, *m_colors, *m_preSets = nullptr;
 };

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
 #include "foundation/widgets/Named.h"
@@ -58,6 +59,12 @@ void ReconstructionInfo::Show(const xReconstructionBase* shown) {
             QStringList names;
             for (const xVisualObject* const object : group.objects) names << object->GetDisplayText();
             row(group.name, names.join(", "));
+        }
+        if (const auto material = workflow ? MaterialOf(*workflow) : TProductionCenterMaterial(); material.IsChosen()) {
+            const QString color = material.GetSelectedMaterialColor();
+            row(Text("Production Center"), material.ProductionCenterName);
+            row(Text("Material Library"), material.MaterialName);
+            row(Text("Color"), color.isEmpty() ? Text("None") : color);
         }
         if (workflow)
             for (const auto& design : workflow->Take())

@@ -4,17 +4,17 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QListWidget>
 #include <QPushButton>
+#include <QStackedWidget>
 #include <QToolButton>
 
-#include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/gui/choose/ObjectsPreview.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
+#include "VexelView/cad/workflows/DesignTiles.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
@@ -32,55 +32,10 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
-
-constexpr auto usage = "AddNewReconstructionQuickPicks", lastUsed = "LastWorkflowId";
-constexpr auto usual = "CrownBridgeReconstruction";  // until the user has habits
-constexpr std::size_t mostPicks = 3;
-
-QString CountKey(const WorkflowEntry& entry) {
-    return QString("Count_%1__%2").arg(entry.design, entry.table->element);
-}
-
-/// The last one, then by how often they were used.
-std::vector<int> FindQuickPicks() {
-    const auto& all = Workflows::GetAll();
-    const QString last = ReadStringSetting(usage, lastUsed, {});
-    std::vector<std::pair<int, int>> ranks;
-    for (int i = 0; i < static_cast<int>(all.size()); ++i)
-        if (const int count = ReadIntegerSetting(usage, CountKey(all[i]), 0);
-            count > 0 || QString(all[i].table->element) == usual)
-            ranks.emplace_back(all[i].table->element == last ? std::numeric_limits<int>::min() : -count, i);
-    std::ranges::sort(ranks);
-    std::vector<int> picks;
-    for (const auto& [rank, i] : ranks)
-        if (picks.size() < mostPicks) picks.push_back(i);
-    return picks;
-}
-
-void CountUse(const WorkflowEntry& entry) {
-    WriteStringSetting(usage, lastUsed, entry.table->element);
-    WriteIntegerSetting(usage, CountKey(entry), ReadIntegerSetting(usage, CountKey(entry), 0) + 1);
-}
-
-/// Up for a lower jaw. What the user calls something else is none.
-double FacingOf(const xMeshLabel& label) {
-    switch (static_cast<int>(label.GetType())) {
-        case 156:
-        case 167:
-            return -1;
-        case 157:
-        case 168:
-            return 1;
-        case static_cast<int>(TCADObjectType::Model):
-        case static_cast<int>(TCADObjectType::ModelAntagonist):
-            return xModelBuilder::FindUp(label.GetMesh())[2];
-        default:
-            return 0;
-    }
-}
 
 /// The plan's teeth, and where it marks others.
 void TakePlannedTeeth(const TMainForm& form, WorkflowCase& material) {
@@ -99,42 +54,196 @@ void TakePlannedTeeth(const TMainForm& form, WorkflowCase& material) {
     }
 }
 
+std::map<int, Tooth> FindPlannedImplants(const TMainForm& form) {
+    std::map<int, Tooth> teeth;
+    for (const TObject3D* const item : form.Item3DCollection->AllItems())
+        if (!item->IsDeleted() && item->GetType() == _IMPLANT_OBJECT && item->GetSubType() != _STL_OBJECT)
+            if (const int tooth = TTeethUtil::ToFdi(item->GetName())) teeth[tooth];
+    return teeth;
+}
+
+QLabel* Title(QBoxLayout& column, const char* name, const QString& text = {}) {
+    QLabel* const label = page::Text(&column, name, text);
+    label->setProperty("hintText", false);
+    label->setProperty("mainFrameTitle", true);
+    return label;
+}
+
 }  // namespace
 
 TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocument& document)
-    : QDialog(&form), m_form(form), m_document(document) {
+    : QDialog(&form),
+      m_form(form),
+      m_document(document),
+      m_designs(GetReconstructionDesigns()),
+      m_scans(form, document) {
     setObjectName("AddNewReconstructionWidget");
     setWindowTitle(tr("Add Reconstruction"));
     auto* const column = new QVBoxLayout(this);
-    auto* const row = new QHBoxLayout;
-    row->setSpacing(16);
-    column->addLayout(row, 1);
+    column->setContentsMargins(20, 16, 20, 14);
+    column->addWidget(m_pages = new QStackedWidget, 1);
+    m_pages->addWidget(MakeDesigns());
+    m_pages->addWidget(MakeChoices());
+    auto* const buttons = new QHBoxLayout;
+    column->addLayout(buttons);
+    buttons->addStretch();
+    btnOk = Named(new QPushButton(tr("OK")), "okButton");
+    auto* const cancel = Named(new QPushButton(tr("Cancel")), "cancelButton");
+    btnOk->setDefault(true);
+    buttons->addWidget(btnOk);
+    buttons->addWidget(cancel);
+    connect(btnOk, &QPushButton::clicked, this, &TAddNewReconstructionWidget::Add, Qt::QueuedConnection);
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    resize(adjustSz({1180, 720}).boundedTo(form.size() * 0.95));
+    BackToDesigns();
+}
 
-    auto* const designs = new QVBoxLayout;
-    row->addLayout(designs, 1);
-    page::Section(designs, "lblDesigns", tr("Design"));
-    designs->addWidget(lstDesigns = Named(new QListWidget, "lstDesigns"), 1);
-    lstDesigns->setViewMode(QListView::IconMode);
-    lstDesigns->setMovement(QListView::Static);
-    lstDesigns->setResizeMode(QListView::Adjust);
-    lstDesigns->setIconSize(adjustSz({84, 72}));
-    lstDesigns->setGridSize(adjustSz({116, 118}));
-    lstDesigns->setWordWrap(true);
-    lstDesigns->setMinimumWidth(adjustWidth(480));
-    for (const WorkflowEntry& entry : Workflows::GetAll()) {
-        auto* const item = new QListWidgetItem(tr(entry.table->name), lstDesigns);
-        item->setToolTip(item->text());
-    }
-    AddQuickPicks(*designs);
-    lblDescription = page::Text(designs, "lblDescription", {});
-    lblDescription->setMinimumHeight(adjustHeight(90));
+// Designs and the ways to them.
+
+QWidget* TAddNewReconstructionWidget::MakeDesigns() {
+    auto* const content = Named(new QWidget, "selectReconstructionTypeFrm");
+    auto* const column = new QVBoxLayout(content);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(12);
+    Title(*column, "label", tr("Select Reconstruction Type"));
+    std::vector<DesignTiles::Tile> tiles;
+    for (const ReconstructionDesign& one : m_designs) tiles.push_back({one.key, one.name, one.picture, one.about});
+    column->addWidget(new DesignTiles(
+                          tiles, 5, [this](int tile) { ChooseDesign(m_designs[tile]); },
+                          [this](const QString& about) { lblDescription->setText(about); }),
+                      1);
+    lblDescription = page::Text(column, "multipleSelectDescription2", {});
+    lblDescription->setMinimumHeight(adjustHeight(110));
     lblDescription->setAlignment(Qt::AlignTop);
 
-    auto* const choices = new QVBoxLayout;
-    row->addLayout(choices);
-    page::Section(choices, "lblTeeth", tr("Teeth"));
+    page::Section(column, "quickPicksTitle", tr("Quick Picks"));
+    auto* const row = new QHBoxLayout;
+    column->addLayout(row);
+    row->setSpacing(10);
+    for (const QuickPick& pick : FindQuickPicks(m_designs)) {
+        const bool single = pick.design->ways.size() == 1;
+        QToolButton* const button =
+            MakeDesignButton("btnQuickPick", single ? pick.design->name : pick.design->name + '\n' + pick.way->name,
+                             pick.way->picture, adjustSz({84, 56}), Qt::ToolButtonTextBesideIcon);
+        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        row->addWidget(button, 1);
+        connect(
+            button, &QToolButton::clicked, this, [this, pick] { ChooseWay(pick); }, Qt::QueuedConnection);
+    }
+    return content;
+}
+
+void TAddNewReconstructionWidget::BackToDesigns() {
+    m_chosen = {};
+    m_pages->setCurrentIndex(0);
+    btnOk->setEnabled(false);
+}
+
+void TAddNewReconstructionWidget::Describe(const QString& title, const QString& picture, const QString& about) {
+    reconstructionTypeLbl->setText(title);
+    largePreview->setPixmap(DesignPicture(picture, adjustSz({216, 144})));
+    workflowDescription->setText(about);
+}
+
+void TAddNewReconstructionWidget::ChooseDesign(const ReconstructionDesign& design) {
+    if (design.ways.size() == 1) return ChooseWay({&design, &design.ways.front()});
+    m_chosen = {&design, nullptr};
+    std::vector<DesignTiles::Tile> tiles;
+    for (const ReconstructionWay& way : design.ways)
+        tiles.push_back({way.entry->table->element, way.name, way.picture, QObject::tr(way.entry->description)});
+    auto* const ways = new DesignTiles(
+        tiles, 4,
+        [this, &design](int tile) {
+            ChooseWay({&design, &design.ways[tile]});
+        },
+        [this, &design](const QString& about) {
+            workflowDescription->setText(about.isEmpty() ? design.about : about);
+        });
+    QWidget* const before = m_steps->widget(0);
+    m_steps->removeWidget(before);
+    before->deleteLater();
+    m_steps->insertWidget(0, ways);
+    m_steps->setCurrentWidget(ways);
+    Describe(design.name, design.picture, design.about);
+    modifyWorkflowBtn->hide();
+    btnOk->setEnabled(false);
+    m_pages->setCurrentIndex(1);
+}
+
+void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
+    m_chosen = chosen;
+    const auto& [design, way] = chosen;
+    const WorkflowTable& table = *way->entry->table;
+    if (WorkflowPanels::GetLayout(table.element) != _NOT_DEFINED_TYPE) return CountUse(chosen), accept();
+    Describe(way->title, way->picture, QObject::tr(way->entry->description));
+    leReconstructionName->setText(Workflows::GetUnusedName(way->title));
+    m_sources.at(SourceScans::Waxup).row->setVisible(table.waxup);
+    frmTeethLibrary->setVisible(way->fromLibrary && cmbTeethLibrary->count() > 0);
+    wdgMaterials->setVisible(HasMaterial(table));
+    wdgMaterials->OfferFor(way->material);
+    btnCrown->setVisible(table.pontics);
+    btnPontic->setVisible(table.pontics);
+    if (design->forImplants && m_teeth.empty()) m_teeth = FindPlannedImplants(m_form);
+    if (!table.pontics)
+        for (auto& [tooth, kind] : m_teeth) kind = {};
+    ShowTeeth();
+    modifyWorkflowBtn->setVisible(design->ways.size() > 1);
+    m_steps->setCurrentWidget(m_body);
+    m_pages->setCurrentIndex(1);
+    btnOk->setEnabled(true);
+    btnOk->setFocus();
+    ShowScans();
+}
+
+// What it begins with.
+
+QWidget* TAddNewReconstructionWidget::MakeChoices() {
+    auto* const content = new QWidget;
+    auto* const row = new QHBoxLayout(content);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(24);
+    auto* const side = Named(new QWidget, "reconstructionTypeDesc");
+    side->setFixedWidth(adjustWidth(240));
+    row->addWidget(side);
+    auto* const about = new QVBoxLayout(side);
+    about->setContentsMargins(0, 0, 0, 0);
+    about->setSpacing(12);
+    reconstructionTypeLbl = Title(*about, "reconstructionTypeLbl");
+    about->addWidget(largePreview = Named(new QLabel, "largePreview"));
+    workflowDescription = page::Text(about, "workflowDesctiption", {});
+    about->addStretch();
+    modifyWorkflowBtn = page::Button(about, "modifyWorkflowBtn", tr("Modify Workflow"));
+    libraryBack = page::Button(about, "libraryBack", tr("Modify Reconstruction Type"));
+    connect(
+        modifyWorkflowBtn, &QToolButton::clicked, this, [this] { ChooseDesign(*m_chosen.design); },
+        Qt::QueuedConnection);
+    connect(libraryBack, &QToolButton::clicked, this, &TAddNewReconstructionWidget::BackToDesigns);
+
+    row->addWidget(m_steps = new QStackedWidget, 1);
+    m_steps->addWidget(new QWidget);
+    m_steps->addWidget(m_body = Named(new QWidget, "frmBody"));
+    auto* const column = new QVBoxLayout(m_body);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(12);
+    page::Text(column, "toothMapLower",
+               tr("Click on the Teeth Map to select the operative teeth and check/select or import available scans"));
+    auto* const choices = new QHBoxLayout;
+    choices->setSpacing(24);
+    column->addLayout(choices, 1);
+    AddTeeth(*choices);
+    AddSources(*choices);
+    column->addWidget(wdgMaterials = Named(new MaterialChooser(MaterialChooser::ByCenter, {}), "wdgMaterials"));
+    return content;
+}
+
+void TAddNewReconstructionWidget::AddTeeth(QBoxLayout& row) {
+    auto* const teeth = Named(new QWidget, "frmTeethMap");
+    teeth->setFixedWidth(adjustWidth(276));
+    row.addWidget(teeth);
+    auto* const column = new QVBoxLayout(teeth);
+    column->setContentsMargins(0, 0, 0, 0);
     auto* const kinds = new QHBoxLayout;
-    choices->addLayout(kinds);
+    column->addLayout(kinds);
     btnCrown = page::Button(kinds, "btnCrown", tr("Crown"), true);
     btnPontic = page::Button(kinds, "btnPontic", tr("Pontic"), true);
     btnCrown->setAutoExclusive(true);
@@ -143,142 +252,100 @@ TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocum
     for (const JawboneType jaw : {JawboneType::Maxilla, JawboneType::Mandible}) {
         auto* const chart = new TTeethView(jaw);
         m_charts.push_back(chart);
-        page::Chart(choices, jaw == JawboneType::Maxilla ? "gwMaxilla" : "gwMandible", chart);
+        page::Chart(column, jaw == JawboneType::Maxilla ? "gwMaxilla" : "gwMandible", chart);
         const auto click = [this](const QString& tooth) { Click(TTeethUtil::ToFdi(tooth)); };
         connect(chart, &JawChart::addObject, this, click);
         connect(chart, &JawChart::appendObject, this, click);
         connect(chart, &JawChart::objectIdLeftClick, this, click);
     }
-
-    column->addWidget(frmMaterial = Named(new QWidget, "frmMaterial"));
-    QSizePolicy keep = frmMaterial->sizePolicy();
-    keep.setRetainSizeWhenHidden(true);
-    frmMaterial->setSizePolicy(keep);
-    auto* const material = new QHBoxLayout(frmMaterial);
-    material->setContentsMargins(0, 0, 0, 0);
-    material->setSpacing(16);
-    const auto field = [&](const char* label, const QString& text) {
-        auto* const own = new QVBoxLayout;
-        material->addLayout(own, 1);
-        page::Text(own, label, text);
-        return own;
-    };
-    cmbLowerJaw = AddSource(*field("lblLowerJaw", tr("Lower Jaw")), "cmbLowerJaw", ScanImport::LowerJaw);
-    cmbUpperJaw = AddSource(*field("lblUpperJaw", tr("Upper Jaw")), "cmbUpperJaw", ScanImport::UpperJaw);
-    auto* const waxup = new QWidget;
-    material->addWidget(waxup, 1);
-    auto* const own = new QVBoxLayout(waxup);
-    own->setContentsMargins(0, 0, 0, 0);
-    own->setSpacing(material->spacing());
-    page::Text(own, "lblWaxup", tr("Waxup"));
-    cmbWaxup = AddSource(*own, "cmbWaxup", TCADObjectType{12});
-    field("lblName", tr("Name"))->addWidget(edtName = Named(new QLineEdit, "edtName"));
-    FindScans();
-    ChooseFitting(*cmbLowerJaw, false);
-    ChooseFitting(*cmbUpperJaw, true);
-    // One scan is one jaw, or a waxup.
-    for (const auto& [box, other] : {std::pair(cmbLowerJaw, cmbUpperJaw),
-                                     {cmbUpperJaw, cmbLowerJaw},
-                                     {cmbWaxup, cmbLowerJaw},
-                                     {cmbWaxup, cmbUpperJaw}})
-        connect(box, qOverload<int>(&QComboBox::currentIndexChanged), this, [other = other](int now) {
-            if (now > 0 && other->currentIndex() == now) other->setCurrentIndex(0);
-        });
-    wdgMaterials = Named(new MaterialChooser(MaterialChooser::ByCenter, {}), "wdgMaterials");
-    column->addWidget(wdgMaterials);
-    wdgMaterials->setSizePolicy(keep);
-    wdgMaterials->layout()->setSpacing(material->spacing());
-    auto* const buttons = new QHBoxLayout;
-    column->addLayout(buttons);
-    buttons->addStretch();
-    auto* const ok = Named(new QPushButton(tr("OK")), "okButton");
-    auto* const cancel = Named(new QPushButton(tr("Cancel")), "cancelButton");
-    ok->setDefault(true);
-    buttons->addWidget(ok);
-    buttons->addWidget(cancel);
-    connect(ok, &QPushButton::clicked, this, &TAddNewReconstructionWidget::Add, Qt::QueuedConnection);
-    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
-    connect(lstDesigns, &QListWidget::currentRowChanged, this, [this] { ShowDesign(); });
-    ShowPictures();
-    lstDesigns->setCurrentRow(0);
+    column->addStretch();
 }
 
-void TAddNewReconstructionWidget::AddQuickPicks(QVBoxLayout& column) {
-    const std::vector<int> picks = FindQuickPicks();
-    if (picks.empty()) return;
-    auto* const row = new QHBoxLayout;
-    column.addLayout(row);
-    page::Section(row, "quickPicksTitle", tr("Quick Picks"))->setWordWrap(false);
-    for (const int pick : picks) {
-        const WorkflowEntry& entry = Workflows::GetAll()[pick];
-        QToolButton* const button = page::Button(row, "btnQuickPick", tr(entry.table->name));
-        connect(button, &QToolButton::clicked, this, [this, pick] { lstDesigns->setCurrentRow(pick); });
-    }
+void TAddNewReconstructionWidget::AddSources(QBoxLayout& row) {
+    auto* const column = new QVBoxLayout;
+    row.addLayout(column, 1);
+    page::Text(column, "editReplaceName", tr("Edit/Replace The Name"));
+    column->addWidget(leReconstructionName = Named(new QLineEdit, "leReconstructionName"));
+    AddSource(*column, "cmbUpperJaw", tr("Upper Jaw"), SourceScans::UpperJaw);
+    AddSource(*column, "cmbLowerJaw", tr("Lower Jaw"), SourceScans::LowerJaw);
+    AddSource(*column, "cmbWaxup", tr("Waxup"), SourceScans::Waxup);
+    AddTeethLibraries(*column);
+    column->addWidget(m_preview = new ObjectsPreview(this), 1);
+    m_preview->setMinimumHeight(adjustHeight(120));
 }
 
-/// Surfaces of the plan, and meshes of the CAD project that belong to no workflow.
-void TAddNewReconstructionWidget::FindScans() {
-    const std::size_t before = m_scans.size();
-    const auto isKnown = [this](const void* source) {
-        return std::ranges::any_of(m_scans, [source](const Scan& scan) { return scan.source == source; });
-    };
-    for (TImplant* const object : planmesh::All(m_form))
-        if (!isKnown(object))
-            m_scans.push_back({object->GetDisplayText(),
-                               [this, object] { return MeshPtr(planmesh::InPatient(*object, *m_form.Volume())); },
-                               planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2], object, object});
-    for (xVisualObject* const object : m_document.GetUnarrangedVisualObjects())
-        if (const auto* const label = dynamic_cast<const xMeshLabel*>(object);
-            label && !IsPicture(label->GetType()) && !isKnown(label))
-            m_scans.push_back(
-                {label->GetDisplayText(), [label] { return PatientMesh(*label); }, FacingOf(*label), label});
-    for (QComboBox* const source : {cmbLowerJaw, cmbUpperJaw, cmbWaxup})
-        for (std::size_t i = before; i < m_scans.size(); ++i) source->addItem(m_scans[i].name, int(i));
-}
-
-QComboBox* TAddNewReconstructionWidget::AddSource(QVBoxLayout& column, const char* name, TCADObjectType type) {
-    auto* const row = new QHBoxLayout;
-    column.addLayout(row);
-    auto* const source = Named(new QComboBox, name);
-    source->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    source->addItem(tr("None"), -1);
-    row->addWidget(source, 1);
+void TAddNewReconstructionWidget::AddSource(QBoxLayout& column, const char* name, const QString& text, Kind kind) {
+    auto* const line = new QWidget;
+    column.addWidget(line);
+    auto* const row = new QHBoxLayout(line);
+    row->setContentsMargins(0, 0, 0, 0);
+    QLabel* const label = page::Text(row, (QByteArray("lbl_") + name).constData(), text);
+    label->setFixedWidth(adjustWidth(90));
+    auto* const list = Named(new QComboBox, name);
+    list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    row->addWidget(list, 1);
+    m_scans.Fill(*list, kind);
     QToolButton* const import =
         page::IconButton(row, (QByteArray("btnImport_") + name).constData(), "ik_scanFromFile", tr("Import"), false);
-    import->setMaximumHeight(source->sizeHint().height());
+    m_sources[kind] = {line, list};
     connect(
-        import, &QToolButton::clicked, this, [this, source, type] { Import(*source, type); }, Qt::QueuedConnection);
-    return source;
+        import, &QToolButton::clicked, this, [this, kind] { Import(kind); }, Qt::QueuedConnection);
+    connect(list, qOverload<int>(&QComboBox::currentIndexChanged), this, [this, kind] { KeepApart(kind); });
 }
 
-void TAddNewReconstructionWidget::Import(QComboBox& source, TCADObjectType type) {
-    const ScanImport::Choice chosen = TImportFromFileWidget::Ask(m_document, type, this);
+void TAddNewReconstructionWidget::AddTeethLibraries(QBoxLayout& column) {
+    column.addWidget(frmTeethLibrary = Named(new QWidget, "frmSelectTeethLibrary"));
+    auto* const row = new QHBoxLayout(frmTeethLibrary);
+    row->setContentsMargins(0, 0, 0, 0);
+    page::Text(row, "lblTeethLibrary", tr("Teeth Library"))->setFixedWidth(adjustWidth(90));
+    row->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"), 1);
+    const xTeethDatabase known(xTeethDatabase::Folders());
+    for (const xTeethLibrary& library : known.GetTeethLibraries()) cmbTeethLibrary->addItem(library.name);
+    const QString usual = ReadStringSetting("Options", "TeethLibrary", {});
+    cmbTeethLibrary->setCurrentText(usual.isEmpty() ? "QV Generic JP-1" : usual);
+}
+
+int TAddNewReconstructionWidget::Chosen(Kind kind) const {
+    const Source& source = m_sources.at(kind);
+    return source.row->isHidden() ? -1 : source.list->currentData().toInt();
+}
+
+void TAddNewReconstructionWidget::Import(Kind kind) {
+    const ScanImport::Choice chosen = TImportFromFileWidget::Ask(m_document, SourceScans::TypeOf(kind), this);
     if (chosen.files.isEmpty()) return;
     ScanImport::Import(m_form, m_document, chosen);
-    const int before = source.count();
-    FindScans();
-    if (source.count() > before) source.setCurrentIndex(source.count() - 1);
+    if (!m_scans.Find()) return;
+    for (const auto& [other, source] : m_sources) m_scans.Fill(*source.list, other);
+    QComboBox& list = *m_sources.at(kind).list;
+    list.setCurrentIndex(list.findData(m_scans.Last()));
 }
 
-bool TAddNewReconstructionWidget::Shows(const Scan& scan, bool upper) {
-    return upper ? scan.facing < -0.2 : scan.facing > 0.2;
+void TAddNewReconstructionWidget::KeepApart(Kind changed) {
+    const int taken = Chosen(changed);
+    for (const auto& [other, source] : m_sources)
+        if (other != changed && taken >= 0 && Chosen(other) == taken) {
+            const QSignalBlocker quiet(source.list);
+            source.list->setCurrentIndex(source.list->findData(-1));
+        }
+    ShowScans();
 }
 
-void TAddNewReconstructionWidget::ChooseFitting(QComboBox& source, bool upper) const {
-    const auto fits = [upper](const Scan& scan) { return Shows(scan, upper); };
-    const auto found = std::ranges::find_if(m_scans, fits);
-    if (found != m_scans.end()) source.setCurrentIndex(source.findData(int(found - m_scans.begin())));
+void TAddNewReconstructionWidget::ShowScans() {
+    if (!m_chosen.way) return;
+    std::vector<const xVisualObject*> shown;
+    for (const auto& [kind, source] : m_sources)
+        if (const xVisualObject* const scan = m_scans.GetLook(Chosen(kind), kind)) shown.push_back(scan);
+    m_preview->Show(shown);
 }
 
 void TAddNewReconstructionWidget::Click(int tooth) {
-    const bool pontics = Workflows::GetAll()[lstDesigns->currentRow()].table->pontics;
-    const Tooth kind{pontics && btnPontic->isChecked() ? Tooth::Type::Pontic : Tooth::Type::Crown};
+    const Tooth kind{m_chosen.way->entry->table->pontics && btnPontic->isChecked() ? Tooth::Type::Pontic
+                                                                                   : Tooth::Type::Crown};
     if (const auto chosen = m_teeth.find(tooth); chosen != m_teeth.end() && chosen->second == kind)
         m_teeth.erase(chosen);
     else
         m_teeth[tooth] = kind;
     ShowTeeth();
-    ShowPictures();
 }
 
 void TAddNewReconstructionWidget::ShowTeeth() {
@@ -292,88 +359,67 @@ void TAddNewReconstructionWidget::ShowTeeth() {
     }
 }
 
-void TAddNewReconstructionWidget::ShowPictures() {
-    for (int i = 0; i < lstDesigns->count(); ++i)
-        lstDesigns->item(i)->setIcon(DesignPicture(Workflows::GetAll()[i].design, m_teeth, lstDesigns->iconSize()));
-}
-
-void TAddNewReconstructionWidget::ShowDesign() {
-    const int row = lstDesigns->currentRow();
-    if (row < 0) return;
-    const WorkflowEntry& entry = Workflows::GetAll()[row];
-    lblDescription->setText(tr(entry.description));
-    edtName->setPlaceholderText(tr(entry.table->name));
-    frmMaterial->setVisible(WorkflowPanels::GetLayout(entry.table->element) == _NOT_DEFINED_TYPE);
-    cmbWaxup->parentWidget()->setVisible(entry.table->waxup);
-    wdgMaterials->setVisible(std::ranges::any_of(entry.table->kind->fields, [](const DesignKind::Field& field) {
-        return qstrcmp(field.name, "ProductionCenterMaterial") == 0;
-    }));
-    btnCrown->setVisible(entry.table->pontics);
-    btnPontic->setVisible(entry.table->pontics);
-    if (entry.table->pontics) return;
-    for (auto& [tooth, kind] : m_teeth) kind = {};
-    ShowTeeth();
-}
+// The end.
 
 TLayoutType TAddNewReconstructionWidget::Run(TMainForm& form, xDocument& document) {
     TAddNewReconstructionWidget dialog(form, document);
+    const auto dimmed = xBackgroundOverlay::ShowScoped(&form, 0.5);
+    dialog.move(form.mapToGlobal(form.rect().center()) - dialog.rect().center());
     if (dialog.exec() != Accepted) return _NOT_DEFINED_TYPE;
-    const TLayoutType own =
-        WorkflowPanels::GetLayout(Workflows::GetAll()[dialog.lstDesigns->currentRow()].table->element);
+    const TLayoutType own = WorkflowPanels::GetLayout(dialog.m_chosen.way->entry->table->element);
     return own == _NOT_DEFINED_TYPE ? form.GetLayoutType() : own;
 }
 
-bool TAddNewReconstructionWidget::Validate() {
-    const bool lower = cmbLowerJaw->currentIndex() > 0, upper = cmbUpperJaw->currentIndex() > 0;
+QString TAddNewReconstructionWidget::FindMissing() const {
     const auto stands = [this](bool above) {
-        return std::ranges::any_of(m_teeth, [above](const auto& tooth) { return (tooth.first < 30) == above; });
+        return std::ranges::any_of(m_teeth, [above](const auto& one) { return teeth::IsUpper(one.first) == above; });
     };
-    const bool below = stands(false), above = stands(true);
-    const QString missing = below && above && !(lower && upper) ? tr("Upper and lower jaws have to be selected.")
-                            : below && !lower                   ? tr("Lower jaw has to be selected.")
-                            : above && !upper                   ? tr("Upper jaw has to be selected.")
-                            : !lower && !upper                  ? tr("Upper or lower jaw has to be selected.")
-                                                                : QString();
-    if (!missing.isEmpty()) return xError::ShowError(missing, tr("Error"), false, this), false;
-    // A list that shows its jaw's scan already offers nothing more.
-    const auto leftOut = [this](const QComboBox& source, const QComboBox& other, bool isUpper) {
-        const int taken = other.currentData().toInt();
-        if (source.currentIndex() > 0) return false;
-        for (int i = 0; i < static_cast<int>(m_scans.size()); ++i)
-            if (i != taken && i != cmbWaxup->currentData().toInt() && Shows(m_scans[i], isUpper)) return true;
-        return false;
-    };
+    const bool below = stands(false), above = stands(true), waxup = m_chosen.way->entry->table->waxup;
+    const bool lower = Chosen(SourceScans::LowerJaw) >= 0, upper = Chosen(SourceScans::UpperJaw) >= 0;
+    if (m_chosen.design->needsTeeth && m_teeth.empty()) return tr("At least one tooth has to be selected.");
+    if (waxup && below && above) return tr("Only upper jaw or lower jaw teeth can be selected at once.");
+    if (below && above && !(lower && upper)) return tr("Upper and lower jaws have to be selected.");
+    if (below && !lower) return tr("Lower jaw has to be selected.");
+    if (above && !upper) return tr("Upper jaw has to be selected.");
+    if (!lower && !upper) return tr("Upper or lower jaw has to be selected.");
+    if (waxup && Chosen(SourceScans::Waxup) < 0)
+        return below ? tr("Lower waxup has to be selected.") : tr("Upper waxup has to be selected.");
+    return {};
+}
+
+bool TAddNewReconstructionWidget::Validate() {
+    if (const QString missing = FindMissing(); !missing.isEmpty())
+        return xError::ShowError(missing, tr("Error"), false, this), false;
+    std::vector<int> taken;
+    for (const auto& [kind, source] : m_sources) taken.push_back(Chosen(kind));
     QString objects;
-    if (leftOut(*cmbLowerJaw, *cmbUpperJaw, false)) objects += " - " + tr("lower jaw") + '\n';
-    if (leftOut(*cmbUpperJaw, *cmbLowerJaw, true)) objects += " - " + tr("upper jaw") + '\n';
+    for (const auto& [kind, name] :
+         {std::pair(SourceScans::LowerJaw, tr("lower jaw")), {SourceScans::UpperJaw, tr("upper jaw")}})
+        if (Chosen(kind) < 0 && m_scans.HasOther(kind, taken)) objects += " - " + name + '\n';
     return objects.isEmpty() || xError::ShowError(tr("The following objects are imported, but not selected") + ":\n" +
                                                       objects + '\n' + tr("Do you want to proceed anyway?"),
                                                   tr("Warning"), true, this, true, true) == 0;
 }
 
 void TAddNewReconstructionWidget::Add() {
-    const int row = lstDesigns->currentRow();
-    if (row < 0) return;
-    const WorkflowEntry& entry = Workflows::GetAll()[row];
-    if (WorkflowPanels::GetLayout(entry.table->element) != _NOT_DEFINED_TYPE) return CountUse(entry), accept();
-    if (!Validate()) return;
-    if (!entry.table->waxup) cmbWaxup->setCurrentIndex(0);  // chosen for another design
+    if (!m_chosen.way || !Validate()) return;
     std::vector<TImplant*> originals;
-    for (const QComboBox* const box : {cmbLowerJaw, cmbUpperJaw, cmbWaxup})
-        if (const int at = box->currentData().toInt(); at >= 0 && m_scans[at].object)
-            originals.push_back(m_scans[at].object);
+    for (const auto& [kind, source] : m_sources)
+        if (TImplant* const object = m_scans.GetObject(Chosen(kind))) originals.push_back(object);
     if (!guideplan::MayLeave(m_form, {originals.begin(), originals.end()})) return;
-    const auto scan = [this](const QComboBox& box) {
-        const int at = box.currentData().toInt();
-        return at < 0 ? MeshPtr() : m_scans[at].mesh();
-    };
-    WorkflowCase chosen{edtName->text().trimmed(), m_teeth, scan(*cmbLowerJaw), scan(*cmbUpperJaw), scan(*cmbWaxup)};
-    if (!wdgMaterials->isHidden()) chosen.production = wdgMaterials->GetMaterial();
+    const auto scan = [this](Kind kind) { return m_scans.GetMesh(Chosen(kind)); };
+    WorkflowCase chosen{leReconstructionName->text().trimmed(), m_teeth, scan(SourceScans::LowerJaw),
+                        scan(SourceScans::UpperJaw), scan(SourceScans::Waxup)};
+    if (!wdgMaterials->isHidden()) {
+        chosen.production = wdgMaterials->GetMaterial();
+        chosen.preSet = wdgMaterials->GetPreSet();
+    }
+    if (!frmTeethLibrary->isHidden()) WriteStringSetting("Options", "TeethLibrary", cmbTeethLibrary->currentText());
     TakePlannedTeeth(m_form, chosen);
-    const auto added = Workflows::Add(entry, chosen);
+    const auto added = Workflows::Add(*m_chosen.way->entry, chosen);
     if (added) {
         for (TImplant* const scan : originals) designedon::Remember(*scan, (*added)->GetHash(), (*added)->GetName());
-        return CountUse(entry), accept();
+        return CountUse(m_chosen), accept();
     }
     xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);
 }

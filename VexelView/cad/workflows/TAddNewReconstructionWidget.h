@@ -2,26 +2,23 @@
 
 #include <QDialog>
 #include <map>
-#include <vector>
 
-#include "VexelCAD/document/drawing/ObjectTypes.h"
-#include "VexelCAD/reconstructions/engine/Design.h"
+#include "VexelView/cad/workflows/QuickPicks.h"
+#include "VexelView/cad/workflows/SourceScans.h"
 #include "VexelView/scene/ViewTypes.h"
 
-class QComboBox;
-class QLabel;
-class QLineEdit;
-class QListWidget;
-class QToolButton;
-class QVBoxLayout;
 class JawChart;
 class MaterialChooser;
-class TImplant;
-class TMainForm;
-class xDocument;
+class ObjectsPreview;
+class QBoxLayout;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class QStackedWidget;
+class QToolButton;
 
-/// Offers the designs that the program knows, for the teeth and scans that the user chooses, and puts the new workflow
-/// into the document. It stays open until that worked.
+/// Asks for a design, for the way to it, and then for the teeth and scans that it begins with; and puts the new
+/// workflow into the document. It stays open until that worked.
 class TAddNewReconstructionWidget : public QDialog {
     Q_OBJECT
 
@@ -31,43 +28,54 @@ public:
     static TLayoutType Run(TMainForm& form, xDocument& document);
 
 private:
+    using Kind = SourceScans::Kind;
+    struct Source {
+        QWidget* row;
+        QComboBox* list;
+    };
+
     TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
-    void AddQuickPicks(QVBoxLayout& column);
-    /// Adds those that aren't known yet.
-    void FindScans();
-    /// A list of the scans, and a button that brings another one, as an object of this type.
-    QComboBox* AddSource(QVBoxLayout& column, const char* name, TCADObjectType type);
-    void Import(QComboBox& source, TCADObjectType type);
-    void ChooseFitting(QComboBox& source, bool upper) const;
+    QWidget* MakeDesigns();
+    QWidget* MakeChoices();
+    void AddTeeth(QBoxLayout& row);
+    void AddSources(QBoxLayout& row);
+    void AddSource(QBoxLayout& column, const char* name, const QString& text, Kind kind);
+    void AddTeethLibraries(QBoxLayout& column);
+
+    void ChooseDesign(const ReconstructionDesign& design);
+    void ChooseWay(const QuickPick& chosen);
+    void BackToDesigns();
+    void Describe(const QString& title, const QString& picture, const QString& about);
+    void Import(Kind kind);
+    /// A scan is for one thing only.
+    void KeepApart(Kind changed);
+    /// -1: none, or it isn't asked for.
+    int Chosen(Kind kind) const;
+    void ShowScans();
     /// A click gives a tooth the chosen kind, or takes it away again.
     void Click(int tooth);
     void ShowTeeth();
-    void ShowPictures();
-    void ShowDesign();
     /// Tells what is missing, and asks about what was left out.
     bool Validate();
+    QString FindMissing() const;
     void Add();
-
-    struct Scan {
-        QString name;
-        std::function<MeshPtr()> mesh;
-        double facing;               ///< up for a lower jaw, down for an upper one
-        const void* source;          ///< the object that it is
-        TImplant* object = nullptr;  ///< when it is one of the plan
-    };
-
-    static bool Shows(const Scan& scan, bool upper);
 
     TMainForm& m_form;
     xDocument& m_document;
-    std::vector<Scan> m_scans;
+    const std::vector<ReconstructionDesign> m_designs;
+    QuickPick m_chosen{};  ///< without a way until the user has come so far
+    SourceScans m_scans;
+    std::map<Kind, Source> m_sources;
     std::map<int, Tooth> m_teeth;
     std::vector<JawChart*> m_charts;
-    QToolButton *btnCrown, *btnPontic;
-    QListWidget* lstDesigns;
-    QLabel* lblDescription;
-    QLineEdit* edtName;
-    QWidget* frmMaterial;
-    QComboBox *cmbLowerJaw, *cmbUpperJaw, *cmbWaxup;
+    QStackedWidget *m_pages, *m_steps;
+    QWidget* m_body;
+    QToolButton *btnCrown, *btnPontic, *libraryBack, *modifyWorkflowBtn;
+    QLabel *lblDescription, *reconstructionTypeLbl, *largePreview, *workflowDescription;
+    QLineEdit* leReconstructionName;
+    QWidget* frmTeethLibrary;
+    QComboBox* cmbTeethLibrary;
     MaterialChooser* wdgMaterials;
+    ObjectsPreview* m_preview;
+    QPushButton* btnOk;
 };

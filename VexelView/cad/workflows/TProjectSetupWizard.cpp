@@ -19,6 +19,7 @@
 #include "VexelView/cad/workflows/AssetFiles.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/PictureImport.h"
+#include "VexelView/cad/workflows/PlanImport.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
@@ -65,6 +66,7 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
         made->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         // The press must be over before a dialog opens.
         connect(made, &QToolButton::clicked, this, [this, press] { dispatch(press); });
+        return made;
     };
     page::Section(column, "lblImportScans", tr("Import New Files"));
     button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] { ImportScans(); });
@@ -72,6 +74,11 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     page::Section(column, "lblImportFromPlanner", tr("Import From Quvero Project"));
     button("btnImportFromPlanner", tr("3D Objects"), "ik_scanFromPlanner", [this] { ImportFromPlan(); });
     button("btnImportPlanner2DImage", tr("Pictures"), "ik_imageFromPlanner", [this] { ImportSavedPictures(); });
+    for (QToolButton* const planned : {button("btnImportTeethAsWaxup", tr("Reference Teeth"), "TB_42_a",
+                                              [this] { PlanImport::TeethAsWaxup(m_form, m_document); }),
+                                       button("btnImportImplants", tr("Planned Implants"), "ik_implant",
+                                              [this] { PlanImport::Implants(m_form, m_document); })})
+        planned->setEnabled(m_form.Volume()->HasImages());
     page::Section(column, "lblManageScans", tr("Manage Scans"));
     button("btnEditObject", tr("Edit Object"), "ik_editObject", [this] { EditObject(); });
     button("btnMatching", tr("Matching"), "ik_matching", [this] { MatchObjects(); });
@@ -149,6 +156,16 @@ void TProjectSetupWizard::ImportFromPlan() {
 }
 
 // Scans that are there.
+
+bool TProjectSetupWizard::MayGoOn() {
+    if (m_document.GetUnarrangedVisualObjects().empty() ||
+        xError::ShowError(tr("Did you align the imported objects according to the annotation head?"),
+                          tr("Objects Alignment"), true, &m_form, true) == 0)
+        return true;
+    CloseTask();
+    OrientateScans();
+    return false;
+}
 
 bool TProjectSetupWizard::Need(std::size_t count, const QString& what) {
     const auto has = [&] {

@@ -33,6 +33,8 @@ public:
 
     /// Back to the list from what one of its buttons opened. False when that is shown already.
     bool CloseTask();
+    /// Asks whether the objects lie as the views call their sides. If not, the user turns them first.
+    bool MayGoOn();
 
 private:
     void AddLibraries(QVBoxLayout* column);

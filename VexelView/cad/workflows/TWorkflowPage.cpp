@@ -1,6 +1,5 @@
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 
-#include <QLabel>
 #include <QMenu>
 #include <QStackedWidget>
 #include <QToolButton>
@@ -29,6 +28,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/Labels.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
@@ -63,11 +63,10 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
     m_title = page::Section(items, "lblTitle", {});
     auto* const row = new QHBoxLayout;
     items->addLayout(row);
-    m_name = page::Text(row, "lblWorkflow", {});
-    row->setStretch(0, 1);
+    row->addWidget(m_name = Named(new TMultilineLabel, "lblWorkflow"), 1);
+    m_name->setProperty("hintText", true);
     m_rename = page::IconButton(row, "btnRename", "ik_editObject", tr("Rename"), false);
     connect(m_rename, &QToolButton::clicked, this, [this] { dispatch([this] { Rename(); }); });
-    for (QLabel* const label : {m_title, m_name}) label->setWordWrap(true);  // the user's names can be long
     items->addLayout(m_items = new QVBoxLayout, 1);
     m_cad.AddStep(m_layout,
                   {[this] { Open(); }, [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
@@ -208,7 +207,7 @@ void TWorkflowPage::ShowStep() {
     m_pages->setCurrentWidget(m_step);
     const xVisualObject* const edited = Edited();
     m_title->setText(edited ? tr("Edit") : workflow->Title());
-    m_name->setText(edited ? edited->GetDisplayText() : workflow->GetName());
+    m_name->UpdateText(edited ? edited->GetDisplayText() : workflow->GetName());
     m_rename->setVisible(!edited);
     m_cad.GetDocument().SetActiveReconstructionStepTitle(workflow->Title(), workflow);
     workflow->WizardShow();
@@ -222,7 +221,7 @@ void TWorkflowPage::ShowStep() {
 void TWorkflowPage::Rename() {
     bool accepted = false;
     const QString name =
-        GetInputText(window(), tr("Rename"), tr("Rename:"), QLineEdit::Normal, m_name->text(), &accepted);
+        GetInputText(window(), tr("Rename"), tr("Rename:"), QLineEdit::Normal, m_name->GetFullText(), &accepted);
     if (accepted && Workflow()) Workflow()->Rename(name);
 }
 
@@ -262,7 +261,7 @@ void TWorkflowPage::ShowPanel() {
 
 void TWorkflowPage::ShowButtons() {
     TMainTabWidget& tabs = *m_form.MainTabWidget;
-    m_name->setText(Edited() ? Edited()->GetDisplayText() : Workflow()->GetName());
+    m_name->UpdateText(Edited() ? Edited()->GetDisplayText() : Workflow()->GetName());
     if (Edited()) {
         tabs.updateNextButtonText(tr("Next Step"));
         tabs.setEnabledForNextButton(true);
@@ -285,6 +284,7 @@ void TWorkflowPage::ShowButtons() {
 bool TWorkflowPage::GoOn(int direction) {
     xReconstruction* const workflow = Workflow();
     if (m_pages->currentWidget() == m_project) {
+        if (direction > 0 && !m_project->MayGoOn()) return true;
         const bool closed = m_project->CloseTask();
         if (direction > 0)
             ShowSetup();

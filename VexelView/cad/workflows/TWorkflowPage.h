@@ -10,6 +10,7 @@ class QMenu;
 class QStackedWidget;
 class QToolButton;
 class QVBoxLayout;
+class TMultilineLabel;
 class TProjectSetupWizard;
 class TReconstructionSetupWizard;
 class xVisualObject;
@@ -78,7 +79,8 @@ private:
     TReconstructionSetupWizard* m_setup;
     TProjectSetupWizard* m_project;
     QWidget* m_step;
-    QLabel *m_title, *m_name;
+    QLabel* m_title;
+    TMultilineLabel* m_name;
     QToolButton* m_rename;
     QVBoxLayout* m_items;
     QWidget* m_panel = nullptr;

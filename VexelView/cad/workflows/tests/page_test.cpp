@@ -171,11 +171,8 @@ TEST(WorkflowPage, CanServeOneWorkflowAlone) {
     EXPECT_EQ(window->GetLayoutType(), _IMPLANT_LAYOUT);
 
     // The CAD project offers it, and leads there.
-    WhenOpen<TAddNewReconstructionWidget>([](TAddNewReconstructionWidget& dialog) {
-        auto& designs = *dialog.findChild<QListWidget*>("lstDesigns");
-        designs.setCurrentItem(designs.findItems("Fork", Qt::MatchExactly).first());
-        dialog.findChild<QPushButton*>("okButton")->click();
-    });
+    WhenOpen<TAddNewReconstructionWidget>(
+        [](TAddNewReconstructionWidget& dialog) { dialog.findChild<QToolButton*>("ForkReconstruction")->click(); });
     window->MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
     EXPECT_TRUE(QTest::qWaitFor([&] { return window->GetLayoutType() == _WIZARD_CAD_ANALOG_MODEL; }, 20000));
     RegisterPlannerPart("one workflow", 63, [](TMainForm&) {});
@@ -275,7 +272,9 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
 
     // An empty project asks at once what to begin.
     WhenOpen<TAddNewReconstructionWidget>([](TAddNewReconstructionWidget& dialog) {
-        EXPECT_EQ(dialog.findChild<QComboBox*>("cmbLowerJaw")->currentIndex(), 1);
+        dialog.findChild<QToolButton*>("ModelReconstruction")->click();
+        kit::Settle(300);
+        EXPECT_EQ(dialog.findChild<QComboBox*>("cmbLowerJaw")->currentData(), 0);
         kit::Save(dialog, "workflow-add");
         dialog.findChild<QPushButton*>("okButton")->click();
     });
@@ -357,6 +356,7 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     press("btnEditObject");
     EXPECT_TRUE(form.findChild<QWidget*>("ModelEditPanel"));
     kit::Save(form, "workflow-edit-object");
+    WhenOpen<QDialog>([](QDialog& question) { question.findChild<QPushButton*>("okButton")->click(); });
     press("nextButton");
     EXPECT_FALSE(form.findChild<QWidget*>("ModelEditPanel"));
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());

@@ -1,0 +1,69 @@
+#include "VexelView/cad/workflows/PlanImport.h"
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelView/cad/workflows/ScanImport.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/ToothNames.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/xError.h"
+
+static std::shared_ptr<xMeshLabel> Take(xPolyDataPtr mesh, const QString& name, int type, bool upper) {
+    auto object = ScanImport::Object({{std::move(mesh), {}, {}}, name, {}, {}}, TCADObjectType{type}, {});
+    object->SetMaxilla(upper);
+    return object;
+}
+
+void PlanImport::TeethAsWaxup(TMainForm& form, xDocument& document) {
+    std::vector<xPolyDataPtr> bodies;
+    std::vector<int> teeth;
+    for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
+        const auto* const tooth = dynamic_cast<const TItem3D*>(item);
+        if (!tooth || tooth->IsDeleted() || tooth->GetType() != _TOOTH_OBJECT) continue;
+        if (xPolyDataPtr mesh = planmesh::InPatient(*tooth, *form.Volume())) {
+            bodies.push_back(std::move(mesh));
+            teeth.push_back(TTeethUtil::ToFdi(tooth->GetName()));
+        }
+    }
+    if (bodies.empty())
+        return (void)xError::ShowError(QObject::tr("The plan has no teeth."), QObject::tr("Reference Teeth"));
+    xPolyDataPtr waxup = MakePolyData();
+    xMeshLibrary::MergePolys(bodies, waxup, true, false);
+    QString name = ToothText(teeth.front());
+    if (teeth.size() > 1) name += " - " + ToothText(teeth.back());
+    constexpr int type = 75;
+    ScanImport::Add(document, {Take(std::move(waxup), name + " - Waxup", type, teeth::IsUpper(teeth.front()))},
+                    QObject::tr("Import Teeth As Waxup"));
+}
+
+void PlanImport::Implants(TMainForm& form, xDocument& document) {
+    constexpr int type = 51;
+    if (std::ranges::any_of(document.GetVisualObjects(),
+                            [](const auto& object) { return object->GetType() == TCADObjectType{type}; }))
+        return (void)xError::ShowError(QObject::tr("Implants have already been imported!"), QObject::tr("Error"));
+    std::vector<std::shared_ptr<xVisualObject>> objects;
+    for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
+        const auto* const implant = dynamic_cast<const TImplant*>(item);
+        if (!implant || implant->IsDeleted() || implant->ImplantType() != TImplantType::Implant) continue;
+        const bool upper = teeth::IsUpper(TTeethUtil::ToFdi(implant->GetName()));
+        const auto add = [&](xPolyDataPtr mesh, int kind) {
+            if (mesh) objects.push_back(Take(std::move(mesh), implant->GetDisplayText(), kind, upper));
+        };
+        add(planmesh::InPatient(*implant, *form.Volume()), type);
+        const bool second = implant->GetPartPolyObject(_SECONDARY_SCAN_ABUTMENT_OBJECT);
+        for (const auto& [part, kind] :
+             {std::pair(_ABUTMENT_OBJECT, 52),
+              {_SECONDARY_ABUTMENT_OBJECT, 64},
+              {second ? _SECONDARY_SCAN_ABUTMENT_OBJECT : _PRIMARY_SCAN_ABUTMENT_OBJECT, second ? 78 : 79}})
+            if (const TPolyObjectVTK* const body = implant->GetPartPolyObject(part))
+                add(planmesh::InPatient(*body, *form.Volume()), kind);
+    }
+    if (objects.empty())
+        return (void)xError::ShowError(QObject::tr("The plan has no implants."), QObject::tr("Planned Implants"));
+    ScanImport::Add(document, objects, QObject::tr("Import Implants"));
+}

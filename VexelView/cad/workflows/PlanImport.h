@@ -1,0 +1,14 @@
+#pragma once
+
+class TMainForm;
+class xDocument;
+
+/// What is planned, as objects of the CAD project. Both tell when there is nothing to take.
+namespace PlanImport {
+
+/// The plan's teeth as one waxup.
+void TeethAsWaxup(TMainForm& form, xDocument& document);
+/// Implants with their abutments, once.
+void Implants(TMainForm& form, xDocument& document);
+
+}  // namespace PlanImport

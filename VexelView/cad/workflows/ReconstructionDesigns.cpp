@@ -1,0 +1,93 @@
+#include "VexelView/cad/workflows/ReconstructionDesigns.h"
+
+#include <QObject>
+#include <algorithm>
+
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+
+namespace {
+
+struct KnownDesign {
+    const char *key, *name, *picture, *about;
+    bool needsTeeth = true, forImplants = false;
+};
+enum Known { CrownBridge, SmileSetup, Provisional, ModelSetup };
+const KnownDesign designs[]{
+    {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
+     QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY OR WAXUP BASED</b> reconstruction type that includes:")},
+    {"RD_DIGITAL_SMILE_DESIGN", QT_TRANSLATE_NOOP("QObject", "Smile Setup"), "SmileSetup", "", false},
+    {"RD_IL_PROVISIONAL", QT_TRANSLATE_NOOP("QObject", "Immediate Load Provisional"), "ImmediateLoadProvisional",
+     QT_TRANSLATE_NOOP("QObject", "<b>GUIDED SURGERY PLANNING BASED</b> reconstruction type that includes:"), true,
+     true},
+    {"RD_MODEL_BUILDER", QT_TRANSLATE_NOOP("QObject", "Model Setup"), "ModelSetup", "", false},
+};
+
+/// The ways to them, by the elements of their workflows and in the order in which they are offered.
+struct Way {
+    const char* element;
+    Known design;
+    const char *key, *picture;
+    int material;
+    bool fromLibrary = false;
+    const char* name = nullptr;  ///< null: as the workflow is called
+};
+const Way ways[]{
+    {"CrownBridgeReconstruction", CrownBridge, "WF_C_B_TEETH_LIBRARY", "FromLibrary", 20, true,
+     QT_TRANSLATE_NOOP("QObject", "From Library")},
+    {"CrownBridgeWaxupReconstruction", CrownBridge, "WF_C_B_WAXUP", "FromWaxup", 21, false,
+     QT_TRANSLATE_NOOP("QObject", "From Waxup")},
+    {"InlayOnlayReconstruction", CrownBridge, "WF_I_O_TEETH_LIBRARY", "InlayOnlay", 22, true},
+    {"CustomAbutmentReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT", "CustomAbutment", 24, true},
+    {"WaxupBridgeReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT_WAXUP", "ScannedTiBase", 21},
+    {"CrownBridgeShellReconstruction", CrownBridge, "CrownBridgeShell", "ShellLibrary", 20, true},
+    {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21},
+    {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1},
+    {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31},
+    {"ModelBuilderReconstruction", ModelSetup, "WF_NONE", "ModelSetup", 6},
+};
+
+void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {
+    const QString own = QObject::tr(entry.table->name), name = way.name ? QObject::tr(way.name) : own;
+    const QString title = way.name ? design.name + ' ' + name : own;
+    design.ways.push_back({&entry, way.key, name, title, way.picture, way.material, way.fromLibrary});
+}
+
+QString Describe(const ReconstructionDesign& design, const char* about) {
+    if (design.ways.size() == 1) return QObject::tr(design.ways.front().entry->description);
+    QStringList names;
+    for (const ReconstructionWay& way : design.ways) names << "<li>" + way.name.toHtmlEscaped();
+    return QObject::tr(about) + "<ul>" + names.join("") + "</ul>";
+}
+
+}  // namespace
+
+std::vector<ReconstructionDesign> GetReconstructionDesigns() {
+    const auto& all = Workflows::GetAll();
+    const auto leads = [](const Way& way, const WorkflowEntry& entry) {
+        return entry.table->element == QString(way.element);
+    };
+    std::vector<ReconstructionDesign> offered;
+    for (int i = 0; const KnownDesign& known : designs) {
+        ReconstructionDesign design{
+            known.key, QObject::tr(known.name), known.picture, {}, known.needsTeeth, known.forImplants, {}};
+        for (const Way& way : ways)
+            for (const WorkflowEntry& entry : all)
+                if (way.design == i && leads(way, entry)) Add(design, way, entry);
+        ++i;
+        if (design.ways.empty()) continue;
+        design.about = Describe(design, known.about);
+        offered.push_back(std::move(design));
+    }
+    for (const WorkflowEntry& entry : all) {
+        if (std::ranges::any_of(ways, [&](const Way& way) { return leads(way, entry); })) continue;
+        const QString name = QObject::tr(entry.table->name);
+        offered.push_back({entry.table->element,
+                           name,
+                           entry.design,
+                           QObject::tr(entry.description),
+                           false,
+                           false,
+                           {{&entry, "WF_NONE", name, name, entry.design}}});
+    }
+    return offered;
+}

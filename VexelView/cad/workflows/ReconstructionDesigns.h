@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QString>
+#include <vector>
+
+struct WorkflowEntry;
+
+/// One of the ways to a design: a workflow.
+struct ReconstructionWay {
+    const WorkflowEntry* entry;
+    QString key;               ///< in settings
+    QString name;              ///< among the ways of its design
+    QString title;             ///< by itself
+    QString picture;           ///< see DesignPicture
+    int material = -1;         ///< the number by which catalogues allow it for a material; -1: it is made of none
+    bool fromLibrary = false;  ///< it takes the shapes of its teeth from a library
+};
+
+/// What users choose first when they begin something, such as "Crown & Bridge".
+struct ReconstructionDesign {
+    QString key, name, picture;
+    QString about;             ///< in rich text
+    bool needsTeeth = false;   ///< the user has to choose those that get something
+    bool forImplants = false;  ///< and the plan's implants tell them
+    std::vector<ReconstructionWay> ways;
+};
+
+/// Those that registered workflows lead to. A workflow that nothing is known of here is a design by itself.
+std::vector<ReconstructionDesign> GetReconstructionDesigns();

@@ -1,0 +1,105 @@
+#include "VexelView/cad/workflows/SourceScans.h"
+
+#include <QComboBox>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelView/cad/workflows/ScanImport.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/window/TMainForm.h"
+
+TCADObjectType SourceScans::TypeOf(Kind kind) {
+    return kind == LowerJaw ? ScanImport::LowerJaw : kind == UpperJaw ? ScanImport::UpperJaw : TCADObjectType{12};
+}
+
+static std::optional<SourceScans::Kind> ByTeeth(double up) {
+    constexpr double clearly = 0.2;
+    return up > clearly    ? std::optional(SourceScans::LowerJaw)
+           : up < -clearly ? std::optional(SourceScans::UpperJaw)
+                           : std::nullopt;
+}
+
+/// What the user calls something else is none.
+std::optional<SourceScans::Kind> SourceScans::KindOf(const xMeshLabel& label) {
+    switch (static_cast<int>(label.GetType())) {
+        case 156:
+        case 167:
+            return UpperJaw;
+        case 157:
+        case 168:
+            return LowerJaw;
+        case 12:
+        case 49:
+        case 50:
+        case 75:
+        case 151:
+        case 158:
+        case 159:
+        case 169:
+        case 170:
+            return Waxup;
+        case static_cast<int>(TCADObjectType::Model):
+        case static_cast<int>(TCADObjectType::ModelAntagonist):
+            return ByTeeth(xModelBuilder::FindUp(label.GetMesh())[2]);
+        default:
+            return {};
+    }
+}
+
+int SourceScans::Find() {
+    const std::size_t before = m_scans.size();
+    const auto isKnown = [this](const void* source) {
+        return std::ranges::any_of(m_scans, [source](const Scan& scan) { return scan.source == source; });
+    };
+    for (TImplant* const object : planmesh::All(m_form))
+        if (!isKnown(object))
+            m_scans.push_back({object->GetDisplayText(),
+                               ByTeeth(planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2]), object, object});
+    for (xVisualObject* const object : m_document.GetUnarrangedVisualObjects())
+        if (const auto* const label = dynamic_cast<const xMeshLabel*>(object);
+            label && !IsPicture(label->GetType()) && !isKnown(label))
+            m_scans.push_back({label->GetDisplayText(), KindOf(*label), label, nullptr, label});
+    return static_cast<int>(m_scans.size() - before);
+}
+
+void SourceScans::Fill(QComboBox& list, Kind kind) const {
+    const bool isNew = list.count() == 0;
+    const int chosen = isNew ? -1 : list.currentData().toInt();
+    const QSignalBlocker quiet(&list);
+    list.clear();
+    for (const bool fits : {true, false})
+        for (std::size_t i = 0; i < m_scans.size(); ++i)
+            if ((m_scans[i].kind == kind) == fits) list.addItem(m_scans[i].name, static_cast<int>(i));
+    list.addItem(QObject::tr("None"), -1);
+    const bool hasFitting = std::ranges::any_of(m_scans, [kind](const Scan& scan) { return scan.kind == kind; });
+    list.setCurrentIndex(isNew && hasFitting ? 0 : list.findData(chosen));
+}
+
+bool SourceScans::HasOther(Kind kind, const std::vector<int>& than) const {
+    for (int i = 0; i <= Last(); ++i)
+        if (m_scans[i].kind == kind && !std::ranges::count(than, i)) return true;
+    return false;
+}
+
+MeshPtr SourceScans::GetMesh(int scan) {
+    if (scan < 0) return {};
+    Scan& one = m_scans[scan];
+    if (!one.mesh)
+        one.mesh = one.label ? PatientMesh(*one.label) : MeshPtr(planmesh::InPatient(*one.object, *m_form.Volume()));
+    return one.mesh;
+}
+
+const xVisualObject* SourceScans::GetLook(int scan, Kind kind) {
+    if (scan < 0 || m_scans[scan].label) return scan < 0 ? nullptr : m_scans[scan].label;
+    Scan& one = m_scans[scan];
+    const TCADObjectType type = TypeOf(kind);
+    if (const MeshPtr mesh = one.look && one.look->GetType() == type ? nullptr : GetMesh(scan)) {
+        one.look = std::make_shared<xMeshLabel>(one.name, type, -1, mesh.get(), true);
+        one.look->SetPaletteColor(false);
+    }
+    return one.look.get();
+}

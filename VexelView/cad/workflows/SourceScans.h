@@ -1,0 +1,56 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VexelCAD/reconstructions/engine/Design.h"
+
+class QComboBox;
+class TImplant;
+class TMainForm;
+class xDocument;
+class xMeshLabel;
+class xVisualObject;
+
+/// The surfaces that a reconstruction can begin with: those of the plan, and those of the CAD project that belong to no
+/// workflow. Lists hold their numbers, and -1 for none.
+class SourceScans {
+public:
+    enum Kind { LowerJaw, UpperJaw, Waxup };
+    static TCADObjectType TypeOf(Kind kind);
+
+    SourceScans(TMainForm& form, xDocument& document) : m_form(form), m_document(document) { Find(); }
+    /// Adds those that aren't known yet, and tells how many.
+    int Find();
+    /// Those of that kind first. What was chosen stays; a new list has the first one that fits.
+    void Fill(QComboBox& list, Kind kind) const;
+    /// The last one that was found.
+    int Last() const { return static_cast<int>(m_scans.size()) - 1; }
+    /// Whether there is one of that kind among others than these.
+    bool HasOther(Kind kind, const std::vector<int>& than) const;
+
+    /// Where it lies in the patient; null for none.
+    MeshPtr GetMesh(int scan);
+    /// To be shown; null for none.
+    const xVisualObject* GetLook(int scan, Kind kind);
+    /// Null for those that aren't in the plan.
+    TImplant* GetObject(int scan) const { return scan < 0 ? nullptr : m_scans[scan].object; }
+
+private:
+    struct Scan {
+        QString name;
+        std::optional<Kind> kind;  ///< as far as it can be told
+        const void* source;        ///< the object that it is
+        TImplant* object = nullptr;
+        const xMeshLabel* label = nullptr;
+        MeshPtr mesh = {};
+        std::shared_ptr<xVisualObject> look = {};
+    };
+    static std::optional<Kind> KindOf(const xMeshLabel& label);
+
+    TMainForm& m_form;
+    xDocument& m_document;
+    std::vector<Scan> m_scans;
+};
