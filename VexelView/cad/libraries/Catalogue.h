@@ -23,6 +23,8 @@ public:
         QString title{};
         double tilt = 10;      ///< degrees above the horizon from which it is seen first
         bool isApart = false;  ///< turns by itself; the others turn together
+        bool isLying = false;  ///< what stands upright lies on its side
+        double zoom = 1;
     };
     struct Texts {
         QString title;
@@ -38,7 +40,8 @@ public:
         QString name{};  ///< with one, the user can hide it or let what lies behind shine through
         double opacity = 1;
         std::size_t view = 0;
-        bool isColored = false;  ///< by the colours of its points
+        bool isColored = false;          ///< by the colours of its points
+        std::optional<double> lowest{};  ///< height from which on it is shown
     };
     /// What an entry is chosen for, when it is done for several at once.
     struct Place {

@@ -1,5 +1,6 @@
 #include "VexelView/cad/libraries/CataloguePreview.h"
 
+#include <vtkPlane.h>
 #include <vtkPolyDataMapper.h>
 #include <vtkProperty.h>
 
@@ -20,7 +21,7 @@
 static const QColor background(0x11, 0x16, 0x20);
 
 CataloguePreview::CataloguePreview(QWidget* parent, const Catalogue::View& view)
-    : QWidget(parent), m_title(view.title), m_tilt(view.tilt) {
+    : QWidget(parent), m_title(view.title), m_isLying(view.isLying), m_tilt(view.tilt), m_zoom(view.zoom) {
     setObjectName("preview");
     setMinimumSize(250, 200);
 }
@@ -49,6 +50,12 @@ void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
         mapper->SetScalarVisibility(body.isColored);
         mapper->SetScalarModeToUsePointFieldData();
         mapper->SelectColorArray("Colors");
+        if (body.lowest) {
+            vtkNew<vtkPlane> lowest;
+            lowest->SetNormal(0, 0, 1);
+            lowest->SetOrigin(0, 0, *body.lowest);
+            mapper->AddClippingPlane(lowest);
+        }
         const auto actor = m_actors.emplace_back(vtkSmartPointer<vtkActor>::New());
         actor->SetMapper(mapper);
         actor->GetProperty()->SetColor(body.color.red, body.color.green, body.color.blue);
@@ -99,9 +106,10 @@ void CataloguePreview::Show(const QString& text) {
 void CataloguePreview::Draw() {
     if (!m_actors.empty() && !size().isEmpty()) {
         const double turn = qDegreesToRadians(m_turn), tilt = qDegreesToRadians(m_tilt);
-        const TCameraParams camera{
-            .direction = {-std::cos(tilt) * std::cos(turn), -std::cos(tilt) * std::sin(turn), -std::sin(tilt)},
-            .viewUp = {-std::sin(tilt) * std::cos(turn), -std::sin(tilt) * std::sin(turn), std::cos(tilt)}};
+        const ml::vec3d way(-std::cos(tilt) * std::cos(turn), -std::cos(tilt) * std::sin(turn), -std::sin(tilt));
+        ml::vec3d up(-std::sin(tilt) * std::cos(turn), -std::sin(tilt) * std::sin(turn), std::cos(tilt));
+        if (m_isLying) up = cross(way, up);
+        const TCameraParams camera{.direction = {way.x, way.y, way.z}, .viewUp = {up.x, up.y, up.z}};
         const QSize pixels = size() * devicePixelRatioF();
         m_picture = RenderPicture(m_actors, camera, pixels.width(), pixels.height(), background, m_zoom);
     }

@@ -44,5 +44,6 @@ private:
     QImage m_picture;
     QPoint m_last;
     const QString m_title;
-    double m_turn = -60, m_tilt, m_zoom = 1;
+    const bool m_isLying;
+    double m_turn = -60, m_tilt, m_zoom;
 };

@@ -132,21 +132,7 @@ public:
     Result<std::vector<Body>> GetBodies(std::size_t entry) override {
         xImplantLibraryEntry implant = *m_implants[entry];
         if (const Status loaded = implant.LoadMeshes(); !loaded) return tl::unexpected(loaded.error());
-        std::vector<Body> bodies;
-        const auto add = [&](const std::shared_ptr<xPolyData>& mesh, TCADObjectType type, double opacity) {
-            if (mesh)
-                bodies.push_back({mesh, xColor::Palette(type), QObject::tr(GetObjectTypeInfo(type).name), opacity});
-        };
-        for (const auto& [part, type, opacity] : Bodies) {
-            const bool isWhole = part != ImplantPart::MarkerComplete || implant.Mesh(part);
-            add(implant.Mesh(isWhole ? part : ImplantPart::Marker), type, opacity);
-        }
-        if (ml::length(implant.registrationClickCenter) > 0) {
-            const auto upright = implant.GetInitialAxisTransform();
-            ml::vec3d click(implant.registrationClickCenter);
-            if (upright) upright->TransformPoint(click.data(), click.data());
-            bodies.push_back({Balls({click}), xColor(1, 0.8f, 0.2f), QObject::tr("Registration Point"), 0.25});
-        }
+        std::vector<Body> bodies = BodiesOf(implant);
         if (m_place < places.size()) AddScans(implant, bodies);
         return bodies;
     }
@@ -157,7 +143,8 @@ public:
         const xColor model = xColor::Palette(TCADObjectType::Model), own(1, 0.6f, 0.1f);
         const xColor other = xColor::Palette(TCADObjectType{14});
         if (place.scan && marker) {
-            bodies.push_back({ColoredByDistance(*place.scan, *marker), xColor(1, 1, 1), QObject::tr("Model"), 1, Fit, true});
+            bodies.push_back(
+                {ColoredByDistance(*place.scan, *marker), xColor(1, 1, 1), QObject::tr("Model"), 1, Fit, true});
             bodies.push_back({marker, other, QObject::tr("Marker"), 0.3, Fit});
             bodies.push_back({place.scan, model, {}, 1, Scan});
         }
@@ -209,6 +196,24 @@ private:
 };
 
 }  // namespace
+
+std::vector<Catalogue::Body> BodiesOf(const xImplantLibraryEntry& implant) {
+    std::vector<Catalogue::Body> bodies;
+    const auto add = [&](const std::shared_ptr<xPolyData>& mesh, TCADObjectType type, double opacity) {
+        if (mesh) bodies.push_back({mesh, xColor::Palette(type), QObject::tr(GetObjectTypeInfo(type).name), opacity});
+    };
+    for (const auto& [part, type, opacity] : Bodies) {
+        const bool isWhole = part != ImplantPart::MarkerComplete || implant.Mesh(part);
+        add(implant.Mesh(isWhole ? part : ImplantPart::Marker), type, opacity);
+    }
+    if (ml::length(implant.registrationClickCenter) > 0) {
+        const auto upright = implant.GetInitialAxisTransform();
+        ml::vec3d click(implant.registrationClickCenter);
+        if (upright) upright->TransformPoint(click.data(), click.data());
+        bodies.push_back({Balls({click}), xColor(1, 0.8f, 0.2f), QObject::tr("Registration Point"), 0.25});
+    }
+    return bodies;
+}
 
 std::shared_ptr<const xImplantsDatabase> ImplantLibraries() {
     if (!known)

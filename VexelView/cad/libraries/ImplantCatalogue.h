@@ -7,11 +7,15 @@
 
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
 #include "VexelCAD/library/teeth/ToothPose.h"
+#include "VexelView/cad/libraries/Catalogue.h"
 
 class QWidget;
 
 /// All implant libraries, as they were read last. With a window while that takes long.
 std::shared_ptr<const xImplantsDatabase> ImplantLibraries();
+
+/// What an implant with its meshes consists of, from outside to inside, and where its scan body is to be clicked.
+std::vector<Catalogue::Body> BodiesOf(const xImplantLibraryEntry& implant);
 
 /// Lets the user choose an implant, without its meshes. It begins with `first`, which may be a whole line.
 std::optional<xImplantLibraryEntry> ChooseImplant(const xImplantLibraryEntry* first, const QString& hint,

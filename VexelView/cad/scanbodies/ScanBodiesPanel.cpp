@@ -18,6 +18,7 @@
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/libraries/CataloguePreview.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
@@ -28,6 +29,7 @@
 #include "VexelView/pages/TTeethView.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
 
 namespace {
@@ -58,6 +60,10 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     m_uncertain = page::Text(m_items, "lblUncertain", {});
     m_uncertain->setWordWrap(true);
     m_uncertain->setStyleSheet("color: #ffa030;");
+
+    m_items->addWidget(m_preview = new CataloguePreview(this, {.tilt = 25, .isLying = true, .zoom = 2.2}));
+    m_preview->setMinimumSize(0, 0);
+    m_preview->setFixedHeight(adjustHeight(120));
 
     Bind(m_params.SelectMarker, [this] { SelectMarker(); });
     Bind(m_params.AnyMarker, [this] { Select(nullptr); });
@@ -228,9 +234,16 @@ void ScanBodiesPanel::ShowPreview() {
                                           .arg(m_implant->GetPlatformSize(true),
                                                GetAbutmentConnectionTypeTag(m_implant->GetAbutmentConnectionType()))
                                 : tr("The scan body tells the library."));
-    m_params.Preview.Image_ = TakeJaw(Jaw())->implants.Registered(m_tooth) ? QImage() : DrawPreview(262, 84);
-    m_params.SetPreviewVisible(!m_params.Preview.Image_.isNull());
-    emit m_params.NotifyPreviewImageChanged();
+    const auto implant = m_implant && !TakeJaw(Jaw())->implants.Registered(m_tooth) ? Load(*m_implant) : nullptr;
+    m_preview->setVisible(implant && *implant);
+    if (!m_preview->isVisibleTo(this)) return;
+    std::vector<Catalogue::Body> bodies = BodiesOf(**implant);
+    for (Catalogue::Body& body : bodies) {
+        body.name.clear();
+        if (body.mesh == (*implant)->Mesh(ImplantPart::Marker))
+            body.lowest = body.mesh->GetBounds()[5] * (1 - m_params.SearchHeight.Value / 100);
+    }
+    m_preview->Show(bodies);
 }
 
 xMarkerRegistrationWidget* ScanBodiesPanel::Tool() const {

@@ -9,6 +9,7 @@
 #include "VexelCAD/tools/params/declare.h"
 #include "foundation/dispatch/dispatch.h"
 
+class CataloguePreview;
 class QGraphicsView;
 class QLabel;
 class QMenu;
@@ -24,7 +25,6 @@ class TScanAbutmentMarginParams : public QObject {
     PARAM_LABEL(Implant, "", 0)
     PARAM_BUTTON(SelectMarker, tr("Select Marker From Library"), 1)
     PARAM_BUTTON(AnyMarker, tr("Any Implant"), 2)
-    PARAM_IMAGE(Preview, 3)
     PARAM_BUTTON(ReplaceMarker, tr("Replace"), 4)
     PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 4)
     PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 5)
@@ -88,7 +88,6 @@ private:
     void Follow();
 
     /// The selected implant's scan body, as much of it as is looked for.
-    QImage DrawPreview(int width, int height);
     void ShowPreview();
     void OpenToothMenu(int tooth);
 
@@ -124,6 +123,7 @@ private:
     xReconstruction& m_workflow;
     QVBoxLayout* m_items;
     QLabel* m_uncertain;
+    CataloguePreview* m_preview;
     struct JawChoice {
         int first;
         TTeethView* chart;
