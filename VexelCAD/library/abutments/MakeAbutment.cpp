@@ -44,30 +44,12 @@ xPolyDataPtr MakeGumSurface(const Plan& plan) {
     return MakeSurface(SampleProfile(plan.seat, plan.profile), &plan.seat.platform, nullptr);
 }
 
-Result<xPolyDataPtr> CutNotches(const Plan& plan, const Notches& notches, Job& job) {
-    xPolyDataPtr body = MakeOutside(plan);
-    for (std::size_t i = 0; i < std::min(notches.size(), plan.notches.size()); ++i) {
-        xPolyData* const notch = notches[i];
-        if (!notch) continue;
-        if (!FindMeetings(MakeGumSurface(plan).get(), notch).empty())
+Result<xPolyDataPtr> MakeNotched(const Plan& plan, const Notches& notches, Job& job) {
+    const xPolyDataPtr gum = MakeGumSurface(plan);
+    for (xPolyData* const notch : notches)
+        if (notch && !FindMeetings(gum.get(), notch).empty())
             return Fail(Failure::Kind::BadInput, "A notch reaches below the margin. Move it up.");
-        const TAbutmentNotchParams& params = plan.notches[i];
-        const xPolyDataPtr edges = MakePolyData();
-        if (params.CutRoundness > 0)
-            if (Status found = xMeshLibrary::IntersectionCurve(body.get(), notch, edges.get()); !found)
-                return tl::unexpected(found.error());
-        SolidChain chain(std::move(body), 1, job);
-        params.Subtract ? chain.Subtract("Abutment Notch", notch) : chain.Unite("Abutment Notch", notch);
-        auto cut = chain.Take();
-        if (!cut) return cut;
-        body = std::move(*cut);
-        if (!edges->HasLines()) continue;
-        if (Status rounded =
-                xMeshLibrary::RoundMeshAlongCurves(body.get(), edges.get(), params.CutRoundness, nullptr, nullptr, job);
-            !rounded)
-            return tl::unexpected(rounded.error());
-    }
-    return body;
+    return CutNotches(MakeOutside(plan), plan, notches, job);
 }
 
 /// How deep the base lies in the body, where it stands clear of the platform.
@@ -182,6 +164,29 @@ float FindThinnestWall(const Plan& plan) {
     return static_cast<float>(thinnest);
 }
 
+Result<xPolyDataPtr> CutNotches(xPolyDataPtr body, const Plan& plan, const Notches& notches, Job& job) {
+    for (std::size_t i = 0; i < std::min(notches.size(), plan.notches.size()); ++i) {
+        xPolyData* const notch = notches[i];
+        if (!notch) continue;
+        const TAbutmentNotchParams& params = plan.notches[i];
+        const xPolyDataPtr edges = MakePolyData();
+        if (params.CutRoundness > 0)
+            if (Status found = xMeshLibrary::IntersectionCurve(body.get(), notch, edges.get()); !found)
+                return tl::unexpected(found.error());
+        SolidChain chain(std::move(body), 1, job);
+        params.Subtract ? chain.Subtract("Abutment Notch", notch) : chain.Unite("Abutment Notch", notch);
+        auto cut = chain.Take();
+        if (!cut) return cut;
+        body = std::move(*cut);
+        if (!edges->HasLines()) continue;
+        if (Status rounded =
+                xMeshLibrary::RoundMeshAlongCurves(body.get(), edges.get(), params.CutRoundness, nullptr, nullptr, job);
+            !rounded)
+            return tl::unexpected(rounded.error());
+    }
+    return body;
+}
+
 Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, const Notches& notches) {
     constexpr float Slack = 0.01f, LeastOverBase = 0.15f;
     const bool isOpen = plan.type == 0;
@@ -191,7 +196,7 @@ Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, c
     if (isOpen && FindThinnestWall(plan) < plan.params.TubeThickness - Slack)
         return Fail(Failure::Kind::BadInput,
                     "The wall around the screw channel is too thin. Widen the abutment, or make the channel narrower.");
-    auto whole = CutNotches(plan, notches, job);
+    auto whole = MakeNotched(plan, notches, job);
     if (!whole) return whole;
     const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
     if (isOpen && plan.params.TubeThickness > 0) {
@@ -225,7 +230,7 @@ Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, c
 
 Result<xPolyDataPtr> MakeStump(const Plan& plan, const Notches& notches, Job& job) {
     if (std::ranges::none_of(notches, [](xPolyData* notch) { return notch; })) return MakePostSurface(plan);
-    const auto body = CutNotches(plan, notches, job);
+    const auto body = MakeNotched(plan, notches, job);
     if (!body) return tl::unexpected(body.error());
     constexpr float Same = 0.002f;
     const xPolyDataPtr gum = MakeGumSurface(plan);

@@ -53,6 +53,8 @@ xPolyDataPtr MakePostSurface(const Plan& plan);
 xPolyDataPtr MakeOutside(const Plan& plan);
 /// One for each of the plan's notches, where the user has put it; null where it was deleted.
 using Notches = std::vector<xPolyData*>;
+/// Any body that stands where the plan says, with them.
+Result<xPolyDataPtr> CutNotches(xPolyDataPtr body, const Plan& plan, const Notches& notches, Job& job = Job::Silent());
 /// The closed body that is milled, with its channel and with room for the base, which may be null. Fails where a wall
 /// becomes too thin.
 Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent(),

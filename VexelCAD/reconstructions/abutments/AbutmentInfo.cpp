@@ -58,7 +58,7 @@ void WriteNotches(ConstructionWriter& writer, QDomElement& own, const AbutmentDe
     xPolyData* const outside = design.Mesh(AbutmentWorkflow::Outside, tooth);
     if (!outside) return;
     std::vector<Ring> margins;
-    for (xPolyData* const notch : AbutmentWorkflow::NotchesOf(design, tooth))
+    for (xPolyData* const notch : AbutmentNotches::Of(design, design.plans, tooth))
         if (notch)
             for (Ring& margin : abutments::FindMeetings(outside, notch)) margins.push_back(std::move(margin));
     QDomElement list = margins.size() > 1 ? writer.Add(own, "Notches") : own;

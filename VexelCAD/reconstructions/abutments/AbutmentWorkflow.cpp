@@ -138,7 +138,8 @@ Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
 
 Status MakeAbutments(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
-        auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job, NotchesOf(design, tooth));
+        auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job,
+                                            AbutmentNotches::Of(design, design.plans, tooth));
         if (!made) return Named(tooth, made.error());
         design.Set(Abutment, tooth, std::move(*made));
     }
@@ -150,7 +151,8 @@ Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
     constexpr float Same = 0.01f;  // mm
     for (const auto& [tooth, plan] : design.plans) {
         xPolyData* const now = design.Mesh(Abutment, tooth);
-        const auto planned = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job, NotchesOf(design, tooth));
+        const auto planned = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job,
+                                                     AbutmentNotches::Of(design, design.plans, tooth));
         if (!planned) return Named(tooth, planned.error());
         const ml::rtree::triangles surface((*planned)->Points(), (*planned)->Triangles());
         const auto isThere = [&](const ml::vec3f& p) { return bool(surface.closest(p, Same * Same)); };
@@ -166,7 +168,7 @@ Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
 
 Status MakeStumps(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
-        auto stump = abutments::MakeStump(plan, NotchesOf(design, tooth), job);
+        auto stump = abutments::MakeStump(plan, AbutmentNotches::Of(design, design.plans, tooth), job);
         if (!stump) return Named(tooth, stump.error());
         design.Set(Stump, tooth, std::move(*stump));
     }
@@ -265,61 +267,30 @@ Act<AbutmentDesign> AbutmentWorkflow::SetDirection(int tooth, const ml::vec3f& d
 
 Act<AbutmentDesign> AbutmentWorkflow::AddNotch(int tooth, const TAbutmentNotchParams& params, const ml::vec3f& side) {
     return [=](AbutmentDesign& design, Job&) -> Status {
-        const auto found = design.plans.find(tooth);
-        if (found == design.plans.end()) return {};
-        abutments::Plan& plan = found->second;
-        const auto isFree = [&](xPolyData& notch) {
-            return std::ranges::none_of(NotchesOf(design, tooth), [&](xPolyData* other) {
-                return other && distance(ml::vec3d(other->GetPointsCenter()), ml::vec3d(notch.GetPointsCenter())) <
-                                    params.Width / 2;
-            });
-        };
-        // Where there is one already it goes to another side.
-        const ml::vec3f across = cross(plan.direction, side);
-        xPolyDataPtr notch;
-        for (const ml::vec3f& way : {side, -side, across, -across})
-            if (notch = abutments::MakeNotch(plan, params, way); isFree(*notch)) break;
-        design.Set(Notch, AbutmentDesign::NotchKey(tooth, plan.notches.size()), std::move(notch));
-        plan.notches.push_back(params);
+        AbutmentNotches::Add(design, design.plans, tooth, params, side);
         return {};
     };
 }
 
 Act<AbutmentDesign> AbutmentWorkflow::ChangeNotch(int tooth, std::size_t n, const TAbutmentNotchParams& params) {
     return [=](AbutmentDesign& design, Job&) -> Status {
-        const int key = AbutmentDesign::NotchKey(tooth, n);
-        const auto plan = design.plans.find(tooth);
-        xPolyData* const notch = design.Mesh(Notch, key);
-        if (!notch || plan == design.plans.end() || n >= plan->second.notches.size()) return {};
-        plan->second.notches[n] = params;
-        design.Set(Notch, key, abutments::ReshapeNotch(notch, params));
+        AbutmentNotches::Change(design, design.plans, tooth, n, params);
         return {};
     };
 }
 
 Act<AbutmentDesign> AbutmentWorkflow::RemoveLastNotch(int tooth) {
     return [=](AbutmentDesign& design, Job&) -> Status {
-        const auto plan = design.plans.find(tooth);
-        if (plan == design.plans.end() || plan->second.notches.empty()) return {};
-        plan->second.notches.pop_back();
-        design.meshes.erase({Notch, AbutmentDesign::NotchKey(tooth, plan->second.notches.size())});
+        AbutmentNotches::RemoveLast(design, design.plans, tooth);
         return {};
     };
 }
 
 Act<AbutmentDesign> AbutmentWorkflow::RemoveAllNotches(int tooth) {
-    return [=](AbutmentDesign& design, Job& job) -> Status {
-        while (design.plans.count(tooth) && !design.plans.at(tooth).notches.empty())
-            if (Status removed = RemoveLastNotch(tooth)(design, job); !removed) return removed;
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        AbutmentNotches::RemoveAll(design, design.plans, tooth);
         return {};
     };
-}
-
-abutments::Notches AbutmentWorkflow::NotchesOf(const AbutmentDesign& design, int tooth) {
-    abutments::Notches notches;
-    for (std::size_t i = 0; i < design.plans.at(tooth).notches.size(); ++i)
-        notches.push_back(design.Mesh(Notch, AbutmentDesign::NotchKey(tooth, i)));
-    return notches;
 }
 
 abutments::FlatTop AbutmentWorkflow::StartFlatTop(const AbutmentDesign& design, int tooth) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
+#include "VexelCAD/reconstructions/abutments/Notches.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
@@ -28,8 +28,7 @@ inline constexpr Role Outside{"AbutmentOutsideId", TCADObjectType{68}, "Abutment
 inline constexpr Role Channel{"ScrewAccessId", TCADObjectType::Generic, "Screw Access"};
 /// From the library, for an abutment that is cut back from it.
 inline constexpr Role Restoration{"CrownId", TCADObjectType::Crown, "Crown To Cut Back"};
-/// Where the user has put it.
-inline constexpr Role Notch{"AbutmentNotchId", TCADObjectType::Generic, "Notch"};
+using AbutmentNotches::Notch;
 /// The closed body.
 inline constexpr Role Abutment{"ShrunkId", TCADObjectType{68}, "Abutment"};
 /// What its crown is made for: the surface above the margin, with notches.
@@ -54,8 +53,6 @@ Act<AbutmentDesign> AddNotch(int tooth, const TAbutmentNotchParams& params, cons
 Act<AbutmentDesign> ChangeNotch(int tooth, std::size_t n, const TAbutmentNotchParams& params);
 Act<AbutmentDesign> RemoveLastNotch(int tooth);
 Act<AbutmentDesign> RemoveAllNotches(int tooth);
-/// In their order; null where the user has deleted one.
-abutments::Notches NotchesOf(const AbutmentDesign& design, int tooth);
 
 /// A plane across the middle of the crown, to cut an anatomical abutment off.
 abutments::FlatTop StartFlatTop(const AbutmentDesign& design, int tooth);

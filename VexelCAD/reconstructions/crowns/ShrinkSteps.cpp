@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 
 #include "VexelCAD/library/curves/meshes/Protections.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
@@ -41,6 +42,9 @@ Status BeginShrinking(CrownDesign& design, Job& job) {
         return fine;
     });
     if (!made) return made;
+    for (const int tooth : With(design, ScrewAccess))
+        design.Set(Protection, tooth,
+                   MakeProtection(design.Mesh(ScrewAccess, tooth), design.ShrinkOf(tooth).TubeThickness));
     // What was painted on crowns that have changed since is lost.
     std::erase_if(design.shrinkAreas, [&](const auto& painted) {
         xPolyData* const crown = design.Mesh(ShrinkBase, painted.first);
@@ -52,7 +56,74 @@ Status BeginShrinking(CrownDesign& design, Job& job) {
     return {};
 }
 
+/// The wall around the channel, down to the place where the user lets it end below the crown's surface.
+Result<xPolyDataPtr> MakeWall(const CrownDesign& design, int tooth, Job& job) {
+    const TCrownShrinkParams cut = design.ShrinkOf(tooth);
+    std::vector<xPolyDataPtr> parts;
+    xMeshLibrary::ExtractMeshes(MakeProtection(design.Mesh(ScrewAccess, tooth), cut.TubeThickness).get(), parts, false);
+    std::vector<xPolyData*> bodies;
+    for (const xPolyDataPtr& part : parts) bodies.push_back(part.get());
+    auto wall = UniteAll(bodies, job);
+    const auto whole = CloseWhole(design, tooth, 0, job);
+    if (!whole) return tl::unexpected(whole.error());
+    if (!wall) return wall;
+    for (const float below : {0.f, std::min(cut.Shrink, cut.TubeTopOffset)}) {
+        for (ml::vec3f& p : (*whole)->Points()) p -= design.DirectionOf(tooth) * below;
+        (*whole)->PointsModified();
+        if (const Status done = xMeshLibrary::Combine(wall->get(), whole->get(), BooleanIntersection, job); !done)
+            return tl::unexpected(done.error());
+        if (cut.TubeTopOffset <= 0) break;
+    }
+    return wall;
+}
+
 }  // namespace
+
+xPolyDataPtr CrownWorkflow::MakeProtection(xPolyData* channel, float thickness) {
+    xPolyDataPtr wider = MakePolyData();
+    xMeshLibrary::CopyMesh(channel, wider.get(), false, false);
+    // Each point moves so that all faces at it do so by the thickness, also at sharp edges.
+    struct faces {
+        ml::vec3d x, y, z, way;
+    };
+    std::vector<faces> around(static_cast<std::size_t>(channel->GetNumberOfPoints()));
+    const auto points = channel->Points();
+    for (const auto& [a, b, c] : channel->Triangles()) {
+        const ml::vec3d across = cross(ml::vec3d(points[b] - points[a]), ml::vec3d(points[c] - points[a]));
+        if (!(length(across) > 0)) continue;
+        const ml::vec3d n = normalized(across);
+        for (const auto id : {a, b, c}) {
+            faces& own = around[id];
+            own.x += n * n.x, own.y += n * n.y, own.z += n * n.z, own.way += n;
+        }
+    }
+    const auto moved = wider->Points();
+    for (std::size_t i = 0; i < around.size(); ++i) {
+        constexpr double Steady = 1e-4;  // where all faces look the same way
+        auto [x, y, z, way] = around[i];
+        x.x += Steady, y.y += Steady, z.z += Steady;
+        const ml::vec3d yz = cross(y, z), zx = cross(z, x), xy = cross(x, y);
+        if (const double size = dot(x, yz); size > 0)
+            moved[i] += ml::vec3f((yz * way.x + zx * way.y + xy * way.z) * (thickness / size));
+    }
+    wider->PointsModified();
+    return wider;
+}
+
+Status CrownWorkflow::KeepProtections(CrownDesign& design, Job& job) {
+    for (const int tooth : With(design, Shrunk)) {
+        const TCrownShrinkParams cut = design.ShrinkOf(tooth);
+        if (!design.Mesh(ScrewAccess, tooth) || cut.SkipShrink || cut.TubeThickness <= 0) continue;
+        const auto wall = MakeWall(design, tooth, job);
+        if (job.IsCancelled()) return Cancelled();
+        if (!wall) return Fail(wall.error().kind, ToothName(tooth) + ": " + wall.error().text);
+        const Status kept = ReworkBody(design, tooth, 1, job, [&](SolidChain& chain) {
+            chain.Unite(QObject::tr(Protection.name).toStdString(), wall->get());
+        });
+        if (!kept) return kept;
+    }
+    return {};
+}
 
 Act<CrownDesign> CrownWorkflow::SetShrinkAreas(const ShrinkAreas& areas, int tooth) {
     return [=](CrownDesign& design, Job&) -> Status {
@@ -117,16 +188,16 @@ Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
 void CrownWorkflow::AddShrinkSteps(Workflow<CrownDesign>& table) {
     table.from(Modelation)
             .next(0, Shrink, QT_TR_NOOP("Reduced/Shrink Crowns"), {BeginShrinking})
-        .step(Shrink, QT_TR_NOOP("Shrink"), "CrownShrink").makes({ShrinkBase, Shrunk})
-            .shows({{Model, 1}, {Bottom, 1}, {ShrinkBase, 0.5}, {Shrunk, 1}})
+        .step(Shrink, QT_TR_NOOP("Shrink"), "CrownShrink").makes({ShrinkBase, Shrunk, Protection})
+            .shows({{Model, 1}, {Bottom, 1}, {ShrinkBase, 0.5}, {Shrunk, 1}, {ScrewAccess, 1}, {Protection, 0.5}})
             .next(0, ShrinkConnectors, QT_TR_NOOP("Shrinking Connectors"), {FinishShrunkCrowns(Whole), FindConnectors})
                 .when([](const CrownDesign& design) { return design.teeth.size() > 1; })
-            .next(1, ShrunkCrowns, QT_TR_NOOP("Shrunk Crowns"), {FinishShrunkCrowns(Whole), JoinTouching})
+            .next(1, ShrunkCrowns, QT_TR_NOOP("Shrunk Crowns"), {FinishShrunkCrowns(Whole), JoinTouching, KeepProtections})
         .step(ShrunkCrowns, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Whole, Finished})
             .shows({{Model, 1}, {Finished, 1}})
         .step(ShrinkConnectors, QT_TR_NOOP("Shrinking Connectors"), "CrownConnectors").makes({Whole, ConnectorBody})
             .shows({{Model, 1}, {Whole, 1}, {ConnectorBody, 1}})
-            .next(0, ShrunkBridge, QT_TR_NOOP("Next Step"), {CreateBridges})
+            .next(0, ShrunkBridge, QT_TR_NOOP("Next Step"), {CreateBridges, KeepProtections})
         .step(ShrunkBridge, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Finished})
             .shows({{Model, 1}, {Finished, 1}});
 }

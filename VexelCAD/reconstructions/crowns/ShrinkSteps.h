@@ -9,6 +9,8 @@ namespace CrownWorkflow {
 inline constexpr Role ShrinkBase{"CrownShrinkId", TCADObjectType{6}, "Crown Shrink"};
 /// Its outside, cut back.
 inline constexpr Role Shrunk{"ShrunkId", TCADObjectType{7}, "Shrunk Crown"};
+/// The way to the screw with the wall that is to stay around it.
+inline constexpr Role Protection{"ScrewAccessProtectionId", TCADObjectType{108}, "Screw Access Protection"};
 
 /// What the user painted on the tooth's crown. It has to be cut back anew.
 Act<CrownDesign> SetShrinkAreas(const ShrinkAreas& areas, int tooth);
@@ -18,5 +20,9 @@ Act<CrownDesign> ShrinkCrowns(const TCrownShrinkParams& params, std::optional<in
 Result<xPolyDataPtr> CloseWhole(const CrownDesign& design, int tooth, float thickness, Job& job);
 /// Closes each to a body, after those that the user left out were cut back too.
 Act<CrownDesign> FinishShrunkCrowns(const Role& body);
+/// A channel that is wider by the wall around it.
+xPolyDataPtr MakeProtection(xPolyData* channel, float thickness);
+/// What lies within it of the whole crowns comes back to the finished ones.
+Status KeepProtections(CrownDesign& design, Job& job);
 
 }  // namespace CrownWorkflow

@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 
 #include "VexelCAD/library/bottoms/Shell.h"
+#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -11,18 +13,50 @@ namespace {
 
 enum Own : int { Modelled = 0, Shell = 1, Joined = 2, JoinedShell = 3, Margins = 4, Inside = 5, Placement = 6 };
 
-/// One by one, before they are joined: a hollow that went on into a pontic couldn't be filled.
-Status HollowOut(CrownDesign& crowns, Job& job) {
-    const auto& design = static_cast<const ShellDesign&>(crowns);
-    return MakeForEach(design.Crowned(), crowns, Whole, [&](int tooth) {
-        return crowns::MakeShell(design.Mesh(Whole, tooth), {design.Mesh(Bottom, tooth)}, design.DirectionOf(tooth),
-                                 {design.shellThickness, design.shellMargin}, job);
+/// Only on the way to the finished shells.
+constexpr Role ShellBottom{"ShellBottomId", TCADObjectType{3}, "Shell Bottom"};
+
+/// What a shell has within its wall, seen from the tooth. `seat`: the inside of the crown that it was.
+xPolyDataPtr InsideOf(xPolyData* shell, float wall, xPolyData* crown, xPolyData* seat) {
+    const xPolyDataPtr outside = crowns::OutsideOf(crowns::sheet(crown), {seat}).ToMesh();
+    crowns::sheet hollow(shell);
+    std::erase_if(hollow.triangles, [&, tree = outside->polygon_tree()](const ml::triangle_ids& triangle) {
+        const auto& [a, b, c] = triangle;
+        const ml::vec3f middle = (hollow.points[a] + hollow.points[b] + hollow.points[c]) / 3.f;
+        return bool(tree->closest(middle, wall * wall / 4));
     });
+    xPolyDataPtr inside = hollow.ToMesh();
+    xMeshLibrary::ExtractBiggestMesh(inside.get(), inside.get(), nullptr, false);
+    inside->ReversePolys();
+    return inside;
 }
 
-/// What fitted the teeth isn't there any more, so nothing is to be measured from it.
-Status ForgetInsides(CrownDesign& design, Job&) {
-    for (const int tooth : design.Crowned()) design.meshes.erase({Bottom, tooth});
+/// One by one, before they are joined: a hollow that went on into a pontic couldn't be filled.
+Status HollowOut(CrownDesign& crowns, Job& job) {
+    auto& design = static_cast<ShellDesign&>(crowns);
+    const ShellDesign solid = design;
+    const Status made = MakeForEach(solid.Crowned(), design, Whole, [&](int tooth) {
+        return crowns::MakeShell(solid.Mesh(Whole, tooth), {solid.Mesh(Bottom, tooth)}, solid.DirectionOf(tooth),
+                                 {solid.shellThickness, solid.shellMargin}, job);
+    });
+    if (!made) return made;
+    for (const int tooth : solid.Crowned())
+        design.Set(ShellBottom, tooth,
+                   InsideOf(design.Mesh(Whole, tooth), solid.shellThickness, solid.Mesh(Whole, tooth),
+                            solid.Mesh(Bottom, tooth)));
+    return {};
+}
+
+/// Walls are measured from there. What fitted the teeth is gone, and how a shell fits is judged when it is lined.
+Status TakeInsides(CrownDesign& design, Job&) {
+    constexpr float Grid = 0.05f;  // shells are that uneven
+    const float wall = static_cast<const ShellDesign&>(design).shellThickness - Grid;
+    for (const int tooth : design.Crowned()) {
+        design.meshes[{Bottom, tooth}] = design.meshes.at({ShellBottom, tooth});
+        for (const Role& role : {ShellBottom, Prepared}) design.meshes.erase({role, tooth});
+        float& least = design.bottoms[tooth].MinimalThickness;
+        least = std::min(least, wall);
+    }
     return {};
 }
 
@@ -35,7 +69,7 @@ WorkflowTable Hollow(WorkflowTable table, int type, const char* element, const c
     table.steps.at(Modelled).panel = "ShellModelation";
     for (auto& way : table.steps.at(Modelled).ways) {  // the first act closes the crowns
         way.acts.insert(way.acts.begin() + 1, Workflow<CrownDesign>::Any(HollowOut));
-        way.acts.push_back(Workflow<CrownDesign>::Any(ForgetInsides));
+        way.acts.push_back(Workflow<CrownDesign>::Any(TakeInsides));
     }
     return table;
 }

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -23,6 +24,8 @@ struct made_abutment {
 
 Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments::Plan& channel,
                            const TAbutmentParams& params, Job& job) {
+    const abutments::Notches notches =
+        AbutmentNotches::Of(design, static_cast<const WaxupBridgeDesign&>(design).channels, tooth);
     // Its edge is finer than a crown's: that one still comes over it.
     TMilledBottomParams edge = design.BottomOf(tooth);
     edge.HorizontalOffset = 0.05f;
@@ -58,6 +61,18 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     if (!outside) return tl::unexpected(outside.error());
     auto closed = crowns::FinishCrown(outside->get(), bottom, plan.direction, wall, job, design.seat);
     if (!closed) return tl::unexpected(closed.error());
+    if (std::ranges::any_of(notches, [](xPolyData* notch) { return notch; })) {
+        constexpr float Left = 0.2f;
+        const auto reaches = [&](xPolyData* notch) { return notch && !abutments::FindMeetings(bottom, notch).empty(); };
+        auto cut = abutments::CutNotches(std::move(closed->body), plan, notches, job);
+        if (!cut) return tl::unexpected(cut.error());
+        if (std::ranges::any_of(notches, reaches) ||
+            crowns::FindThinnestWall(cut->get(), bottom, design.seat).thickness < Left)
+            return Fail(Failure::Kind::BadInput,
+                        QObject::tr("A notch leaves too little of the wall. Make it thinner, or move it outwards.")
+                            .toStdString());
+        closed->body = std::move(*cut);
+    }
     made.top = crowns::OutsideOf(crowns::sheet(closed->body.get()), {bottom}).ToMesh();
     made.body = std::move(closed->body);
     if (!plan.params.ExtendTube) return made;
@@ -67,14 +82,30 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     return made;
 }
 
+/// The wax was modelled before there were abutments, and may be too thin over them.
+Status CoverAbutments(CrownDesign& design, Job& job) {
+    if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
+    return MakeForEach(design.Crowned(), design, Merged, [&](int tooth) -> Result<xPolyDataPtr> {
+        xPolyData* const bottom = design.Mesh(Bottom, tooth);
+        return crowns::FinishCrown(design.Mesh(Merged, tooth), bottom, design.DirectionOf(tooth),
+                                   design.BottomOf(tooth).MinimalThickness, job, design.seat)
+            .map([&](crowns::FinishedCrown&& made) {
+                return crowns::OutsideOf(crowns::sheet(made.body.get()), {bottom}).ToMesh();
+            });
+    });
+}
+
 }  // namespace
 
 const WorkflowTable& WaxupAbutments::CrownTable() {
-    enum Own : int { CrownBottoms = 1, Modelled = 2, Anatomical = 3, None = -10 };
+    enum Own : int { CrownBottoms = 1, Modelled = 2, Anatomical = 3, Reduced = 4, Shrunk = 5 };
     static const WorkflowTable table = [] {
         WorkflowTable own = WaxupWorkflow::MakeTable({{InsideParts, CrownBottoms},
                                                       {Modelation, Modelled},
                                                       {MergedBridge, Anatomical},
+                                                      {CrownWorkflow::Shrink, Reduced},
+                                                      {ShrunkCrowns, Shrunk},
+                                                      {Overpress::StandsIn, 9},
                                                       {MillingSubtraction, 6},
                                                       {MillingEnd, 7},
                                                       {MillingDirection, 8}},
@@ -85,9 +116,12 @@ const WorkflowTable& WaxupAbutments::CrownTable() {
         own.jaws = "CBWAOpposingReconstructionsMap";
         own.kind = &DesignKind::Of<WaxupBridgeDesign>();
         own.steps.at(CrownBottoms).makes.insert({Roles::Model, Antagonist, WaxupWorkflow::Waxup, ScrewAccess});
-        own.steps.at(CrownBottoms).makes.insert(WaxupAbutments::Abutment);
+        for (const Role& role : {WaxupAbutments::Abutment, WaxupWorkflow::Shaped})
+            own.steps.at(CrownBottoms).makes.insert(role);
         for (auto& [number, step] : own.steps) step.shows[WaxupAbutments::Abutment] = 1;
-        WaxupBridge::OpenToScrews(own, Anatomical, None);
+        for (auto& way : own.steps.at(Modelled).ways)
+            if (way.to == Reduced) way.acts.insert(way.acts.begin(), Workflow<CrownDesign>::Any(CoverAbutments));
+        WaxupBridge::OpenToScrews(own, Anatomical, Shrunk);
         return own;
     }();
     return table;
@@ -102,6 +136,9 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
     crowns->channels = host.channels;
     for (const Role& role : {Roles::Model, Antagonist, WaxupWorkflow::Waxup})
         if (const auto scan = host.meshes.find({role, 0}); scan != host.meshes.end()) crowns->meshes.insert(*scan);
+    for (const int tooth : host.Restored())
+        if (const auto shaped = host.meshes.find({Merged, tooth}); shaped != host.meshes.end())
+            crowns->meshes[{WaxupWorkflow::Shaped, tooth}] = shaped->second;
     for (const auto& [tooth, plan] : host.channels)
         for (const Role& role : {WaxupAbutments::Abutment, ScrewAccess, WaxupAbutments::Top}) {
             const auto own = host.meshes.find({role, tooth});
@@ -116,6 +153,74 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
 
 namespace {
 
+Status MakeAnew(CrownDesign& design, int tooth, abutments::Plan& plan, const TAbutmentParams& params, Job& job) {
+    auto made = Make(design, tooth, plan, params, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!made) return Fail(made.error().kind, ToothName(tooth) + ": " + made.error().text);
+    plan = std::move(made->plan);
+    design.Set(WaxupAbutments::Abutment, tooth, std::move(made->body));
+    design.Set(WaxupAbutments::Top, tooth, std::move(made->top));
+    return {};
+}
+
+Status CutNotches(CrownDesign& crowns, Job& job) {
+    for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels)
+        if (!plan.notches.empty())
+            if (Status made = MakeAnew(crowns, tooth, plan, plan.params, job); !made) return made;
+    return {};
+}
+
+/// Crowns are made for the abutments as they were shaped. One that a brush has changed since wouldn't fit.
+Status NeedShapes(CrownDesign& crowns, Job&) {
+    constexpr float Same = 0.01f, Wall = 0.1f;
+    for (const auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) {
+        xPolyData *const now = crowns.Mesh(WaxupAbutments::Abutment, tooth), *const top = crowns.Mesh(
+                                                                                 WaxupAbutments::Top, tooth);
+        const auto isThere = [&](const ml::vec3f& p) {
+            return now->polygon_tree()->closest(p, Same * Same) ||
+                   (plan.params.ExtendTube && abutments::DistanceToChannel(plan.seat, plan.channel, p) < Wall);
+        };
+        if (!now || !top || !std::ranges::all_of(top->Points(), isThere))
+            return Fail(Failure::Kind::BadInput,
+                        QObject::tr("Tooth %1: the abutment was changed after it was made, and its crown wouldn't fit. "
+                                    "Undo that, or shape it in the step before.")
+                            .arg(ToothText(tooth))
+                            .toStdString());
+    }
+    return {};
+}
+
+/// Prepared teeth have no screws.
+Status PlanTelescopes(CrownDesign& crowns, Job& job) {
+    if (Status placed = WaxupBridge::PlaceChannels(crowns, job); !placed) return placed;
+    for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) {
+        plan.params.ExtendTube = false;
+        crowns.meshes.erase({ScrewAccess, tooth});
+    }
+    return {};
+}
+
+bool IsTelescopic(const Design& design) {
+    return std::ranges::any_of(static_cast<const WaxupBridgeDesign&>(design).channels,
+                               [](const auto& plan) { return plan.second.params.Kind == TAbutmentKind::Telescopic; });
+}
+
+constexpr const char* Telescopes = QT_TR_NOOP("Telescopic Pillars");
+constexpr TAbutmentParams Telescope{.Kind = TAbutmentKind::Telescopic, .Angle = 3};
+
+void AddShape(WorkflowTable::Step& step) {
+    step.title = QT_TR_NOOP("Abutments");
+    step.panel = "WaxupAbutments";
+    step.makes = {WaxupAbutments::Abutment, WaxupAbutments::Top};
+    step.shows = {{Roles::Model, 1}, {Merged, 0.3}, {WaxupAbutments::Abutment, 1}};
+}
+
+void AddLast(WorkflowTable::Step& step) {
+    step.title = QT_TR_NOOP("Free Form Modeling");
+    step.panel = "WaxupAbutmentFinish";
+    step.shows = {{Roles::Model, 1}, {WaxupAbutments::Abutment, 1}};
+}
+
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
     WorkflowTable::Designs start;
     for (const auto& host : hosts)
@@ -127,39 +232,78 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
 
 Act<CrownDesign> WaxupAbutments::Shape(const TAbutmentParams& params, std::optional<int> tooth) {
     return [=](CrownDesign& crowns, Job& job) -> Status {
-        auto& design = static_cast<WaxupBridgeDesign&>(crowns);
-        for (auto& [number, plan] : design.channels) {
-            if (tooth && number != *tooth) continue;
-            auto made = Make(design, number, plan, params, job);
-            if (job.IsCancelled()) return Cancelled();
-            if (!made) return Fail(made.error().kind, ToothName(number) + ": " + made.error().text);
-            plan = std::move(made->plan);
-            design.Set(Abutment, number, std::move(made->body));
-            design.Set(Top, number, std::move(made->top));
-        }
+        for (auto& [number, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels)
+            if (!tooth || number == *tooth)
+                if (Status made = MakeAnew(crowns, number, plan, params, job); !made) return made;
+        return {};
+    };
+}
+
+Act<CrownDesign> WaxupAbutments::AddNotch(int tooth, const TAbutmentNotchParams& params, const ml::vec3f& side) {
+    return [=](CrownDesign& crowns, Job&) -> Status {
+        AbutmentPlans& plans = static_cast<WaxupBridgeDesign&>(crowns).channels;
+        xPolyData* const top = crowns.Mesh(Top, tooth);
+        if (!top || !plans.count(tooth)) return {};
+        AbutmentNotches::Add(crowns, plans, tooth, params, side);
+        const abutments::Plan& plan = plans.at(tooth);
+        xPolyData* const notch =
+            crowns.Mesh(AbutmentNotches::Notch, AbutmentDesign::NotchKey(tooth, plan.notches.size() - 1));
+        // Where the base is wide the wall stands farther out than it was planned.
+        const ml::vec3d up(plan.direction), middle(notch->GetPointsCenter());
+        ml::vec3d out = middle - ml::vec3d(plan.seat.platform);
+        out -= up * dot(out, up);
+        const double away = length(out);
+        constexpr double Farthest = 15;
+        const auto wall = top->polygon_tree()->first_hit({middle - out, out / away}, 0, Farthest);
+        if (!wall || wall.t <= away) return {};
+        for (ml::vec3f& p : notch->Points()) p += ml::vec3f(out * ((wall.t - away) / away));
+        notch->PointsModified();
+        return {};
+    };
+}
+
+Act<CrownDesign> WaxupAbutments::ChangeNotches(const std::function<void(Design&, AbutmentPlans&)>& change) {
+    return [=](CrownDesign& crowns, Job&) -> Status {
+        change(crowns, static_cast<WaxupBridgeDesign&>(crowns).channels);
         return {};
     };
 }
 
 void WaxupAbutments::AddSteps(WorkflowTable& bridge, int channels) {
-    enum Own : int { Abutments = 9, WaxupAbutments = 12 };
+    enum Own : int { Abutments = 9, AbutmentNotches = 10, AbutmentNotchesCut = 11, WaxupAbutments = 12 };
     const auto any = &Workflow<CrownDesign>::Any;
     auto& ways = bridge.steps.at(channels).ways;
-    const auto add = [&](const char* label, TAbutmentKind kind, float angle) {
-        ways.push_back(
-            {static_cast<int>(ways.size()), Abutments, label, {any(Shape({.Kind = kind, .Angle = angle}))}, {}});
+    const auto add = [&](const char* label, const TAbutmentParams& params) {
+        ways.push_back({static_cast<int>(ways.size()), Abutments, label, {any(Shape(params))}, {}});
     };
-    add(QT_TR_NOOP("Custom/Robotic Abutments"), TAbutmentKind::Waxup, 5);
-    add(QT_TR_NOOP("Telescopic Pillars"), TAbutmentKind::Telescopic, 3);
+    add(QT_TR_NOOP("Custom/Robotic Abutments"), {});
+    add(Telescopes, Telescope);
     auto& shape = bridge.steps[Abutments];
-    shape.title = QT_TR_NOOP("Abutments");
-    shape.panel = "WaxupAbutments";
-    shape.makes = {Abutment, Top};
-    shape.shows = {{Roles::Model, 1}, {Merged, 0.3}, {Abutment, 1}};
-    shape.ways = {{0, WaxupAbutments, QT_TR_NOOP("Next Step"), {}, {}}};
+    AddShape(shape);
+    shape.ways = {{0, AbutmentNotches, QT_TR_NOOP("Next Step"), {}, std::not_fn(IsTelescopic)},
+                  {0, AbutmentNotchesCut, QT_TR_NOOP("Next Step"), {}, IsTelescopic}};
+    auto& notches = bridge.steps[AbutmentNotches];
+    notches.title = QT_TR_NOOP("Abutment Notch");
+    notches.panel = "WaxupNotches";
+    notches.makes = {::AbutmentNotches::Notch};
+    notches.shows = {{Roles::Model, 1}, {Abutment, 1}, {::AbutmentNotches::Notch, 0.5}};
+    notches.ways = {{0, AbutmentNotchesCut, QT_TR_NOOP("Next Step"), {any(CutNotches)}, {}}};
+    auto& last = bridge.steps[AbutmentNotchesCut];
+    AddLast(last);
+    last.ways = {{0, WaxupAbutments, QT_TR_NOOP("Crowns"), {any(NeedShapes)}, {}}};
     auto& crowns = bridge.steps[WaxupAbutments];
     crowns.title = QT_TR_NOOP("Crowns");
     crowns.guest = Open;
+}
+
+void WaxupAbutments::AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last) {
+    const auto any = &Workflow<CrownDesign>::Any;
+    auto& ways = waxup.steps.at(bottoms).ways;
+    const auto needBottoms = ways.front().acts.front();
+    ways.push_back({1, shape, Telescopes, {needBottoms, any(PlanTelescopes), any(Shape(Telescope))}, {}});
+    AddShape(waxup.steps[shape]);
+    waxup.steps[shape].ways = {{0, last, QT_TR_NOOP("Next Step"), {}, {}}};
+    AddLast(waxup.steps[last]);
 }
 
 void WaxupAbutments::Register() {

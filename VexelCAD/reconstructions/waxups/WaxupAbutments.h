@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelCAD/library/abutments/Post.h"
+#include "VexelCAD/reconstructions/abutments/Notches.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 
 /// Abutments that are glued onto scanned bases, and over them what was modelled in wax. The crowns are a workflow of
@@ -15,8 +15,15 @@ inline constexpr Role Top{"MergedTopMesh", TCADObjectType::Generic, "Abutment To
 /// Makes them anew, for one tooth or for all. Each is at least as high as its base needs.
 Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth = {});
 
+/// One more notch for that tooth's abutment, in its wall where that looks towards `side`. It is cut on the way on.
+Act<CrownDesign> AddNotch(int tooth, const TAbutmentNotchParams& params, const ml::vec3f& side);
+/// What else AbutmentNotches does with them.
+Act<CrownDesign> ChangeNotches(const std::function<void(Design&, AbutmentPlans&)>& change);
+
 /// Leads on from the step where the channels are placed.
 void AddSteps(WorkflowTable& bridge, int channels);
+/// The same on prepared teeth: they are shaped in one step, and finished in the last one.
+void AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last);
 
 /// The workflow of the crowns, and what it begins with.
 const WorkflowTable& CrownTable();

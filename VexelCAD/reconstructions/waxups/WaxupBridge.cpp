@@ -43,52 +43,22 @@ Status TakeHand(CrownDesign& crowns, Job&) {
     return {};
 }
 
-/// What of the whole crown lies within the wall around its channel, down to `below` its surface.
-Result<xPolyDataPtr> MakeTube(const CrownDesign& design, int tooth, const abutments::Plan& plan, Job& job) {
-    const TCrownShrinkParams cut = design.ShrinkOf(tooth);
-    std::vector<xPolyData*> bodies;
-    const std::vector<xPolyDataPtr> channel = abutments::MakeScrewChannel(
-        plan.seat, plan.channel, 0, Height, plan.channel.ExtendToleranceOffset + cut.TubeThickness);
-    for (const xPolyDataPtr& body : channel) bodies.push_back(body.get());
-    auto tube = UniteAll(bodies, job);
-    const auto whole = CloseWhole(design, tooth, 0, job);
-    if (!whole) return tl::unexpected(whole.error());
-    if (!tube) return tube;
-    for (const float below : {0.f, std::min(cut.Shrink, cut.TubeTopOffset)}) {
-        for (ml::vec3f& p : (*whole)->Points()) p -= plan.seat.axis * below;
-        (*whole)->PointsModified();
-        if (const Status done = xMeshLibrary::Combine(tube->get(), whole->get(), BooleanIntersection, job); !done)
-            return tl::unexpected(done.error());
-        if (cut.TubeTopOffset <= 0) break;
-    }
-    return tube;
-}
-
-/// Where the crown was cut back a wall stays around its screw.
-Status KeepTubes(CrownDesign& crowns, Job& job) {
-    WaxupBridgeDesign& design = Own(crowns);
-    for (const auto& [tooth, plan] : design.channels) {
-        if (!plan.params.ExtendTube || !design.Mesh(Finished, design.BodyOf(tooth)) ||
-            design.ShrinkOf(tooth).TubeThickness <= 0)
-            continue;
-        const auto tube = MakeTube(design, tooth, plan, job);
-        if (job.IsCancelled()) return Cancelled();
-        if (!tube) return Fail(tube.error().kind, ToothName(tooth) + ": " + tube.error().text);
-        const Status kept = ReworkBody(design, tooth, 1, job, [&](SolidChain& chain) {
-            chain.Unite(QObject::tr("Screw Access Protection").toStdString(), tube->get());
-        });
-        if (!kept) return kept;
+/// A crown that stays closed has no way to its screw any more. The others' end a little above them.
+Status KeepOpenChannels(CrownDesign& crowns, Job&) {
+    for (const auto& [tooth, plan] : Own(crowns).channels) {
+        crowns.meshes.erase({ScrewAccess, tooth});
+        xPolyData* const crown = crowns.Mesh(Merged, tooth);
+        if (!plan.params.ExtendTube || !crown) continue;
+        constexpr float Above = 2;
+        float top = 0;
+        for (const ml::vec3f& p : crown->Points()) top = std::max(top, dot(p - plan.seat.platform, plan.seat.axis));
+        crowns.Set(ScrewAccess, tooth, MakeChannelMesh(plan, top + Above, plan.channel.ExtendToleranceOffset));
     }
     return {};
 }
 
-/// A crown that stays closed has no way to its screw any more.
-Status CutOwnChannels(CrownDesign& crowns, Job& job) {
-    for (const auto& [tooth, plan] : Own(crowns).channels) {
-        crowns.meshes.erase({ScrewAccess, tooth});
-        if (plan.params.ExtendTube) crowns.Set(ScrewAccess, tooth, MakeScrewAccess(plan));
-    }
-    return CutScrewAccesses(crowns, job);
+Status NeedMerged(CrownDesign& design, Job& job) {
+    return Merge(design.preservation)(design, job);
 }
 
 }  // namespace
@@ -140,9 +110,11 @@ const WorkflowTable& WaxupBridge::Table() {
         screws.shows = {{Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}};
         screws.ways.swap(own.steps.at(Modelled).ways);
         WaxupAbutments::AddSteps(own, ScrewAccesses);
-        for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
-        own.steps.at(Modelled).ways = {{0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(PlaceChannels)}, {}}};
+        own.steps.at(Modelled).ways = {
+            {0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(NeedMerged), any(PlaceChannels)}, {}}};
         OpenToScrews(own, Anatomical, ShrunkWaxup);
+        for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
+        WaxupWorkflow::AddModelSetup(own, 23);
         return own;
     }();
     return table;
@@ -152,9 +124,10 @@ void WaxupBridge::OpenToScrews(WorkflowTable& table, int anatomical, int shrunk)
     const auto any = &Workflow<CrownDesign>::Any;
     for (auto& [number, step] : table.steps)
         for (auto& way : step.ways) {
-            if (way.to == shrunk)
-                for (const auto& act : {KeepTubes, WaxupWorkflow::TakeReduction}) way.acts.push_back(any(act));
-            if (way.to == shrunk || way.to == anatomical) way.acts.push_back(any(CutOwnChannels));
+            if (table.steps.at(way.to).makes.count(Protection) || way.to == anatomical)
+                way.acts.insert(way.acts.begin(), any(KeepOpenChannels));
+            if (way.to == shrunk) way.acts.push_back(any(WaxupWorkflow::TakeReduction));
+            if (way.to == shrunk || way.to == anatomical) way.acts.push_back(any(CutScrewAccesses));
         }
 }
 

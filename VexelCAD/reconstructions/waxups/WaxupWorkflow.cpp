@@ -6,18 +6,27 @@
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
-#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 
 using namespace CrownWorkflow;
 
 namespace {
 
-/// The waxup's parts stand where crowns from the library would.
+/// The waxup's parts stand where crowns from the library would. Those that were shaped before, for what these crowns
+/// stand on now, keep that shape.
 Status TakeWaxup(CrownDesign& design, Job& job) {
+    const auto isShaped = [&](int tooth) { return design.Mesh(WaxupWorkflow::Shaped, tooth); };
+    if (std::ranges::all_of(design.Restored(), isShaped)) {
+        for (const int tooth : design.Restored())
+            design.meshes[{Crown, tooth}] = design.meshes.at({WaxupWorkflow::Shaped, tooth});
+        return {};
+    }
     std::vector<waxups::Site> sites;
     for (const int tooth : design.Restored()) {
         waxups::Site& site = sites.emplace_back(waxups::Site{tooth, {}, design.DirectionOf(tooth)});
@@ -28,6 +37,23 @@ Status TakeWaxup(CrownDesign& design, Job& job) {
     if (!parts) return tl::unexpected(parts.error());
     for (std::size_t i = 0; i < sites.size(); ++i) design.Set(Crown, sites[i].tooth, std::move((*parts)[i]));
     return {};
+}
+
+/// The jaw with its margins, to print it.
+std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs start;
+    for (const auto& host : hosts) {
+        const auto& crowns = static_cast<const CrownDesign&>(*host);
+        const auto model = std::make_shared<ModelBuilderDesign>();
+        model->step = ModelBuilderWorkflow::ModelEdit;
+        model->jaw = crowns.jaw;
+        for (const int tooth : crowns.Crowned()) model->teeth[tooth];
+        model->meshes[{Roles::Model, 0}] = crowns.meshes.at({Roles::Model, 0});
+        model->margins = crowns.margins;
+        model->hasOtherJaw = hosts.size() > 1;
+        start.push_back(model);
+    }
+    return Guests::Open<ModelBuilderDesign>(ModelBuilderWorkflow::Table, start);
 }
 
 /// Wax of neighbours may reach into the room for a prepared tooth, and the bridge wouldn't go on.
@@ -75,6 +101,14 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
     return crowns.Renumbered(numbers);
 }
 
+void WaxupWorkflow::AddModelSetup(WorkflowTable& table, int step) {
+    auto& ways = table.steps.at(0).ways;
+    ways.push_back({1, step, QT_TR_NOOP("Model Setup"), {ways.front().acts.front()}, {}});
+    auto& setup = table.steps[step];
+    setup.title = QT_TR_NOOP("Model Setup");
+    setup.guest = SetUpModel;
+}
+
 const WorkflowTable& WaxupWorkflow::Table() {
     static const WorkflowTable table = [] {
         WorkflowTable own = MakeTable({{MarginLines, 0},
@@ -89,6 +123,9 @@ const WorkflowTable& WaxupWorkflow::Table() {
                                        {Overpress::StandsIn, 15}},
                                       {QT_TR_NOOP("Regular Waxup"), QT_TR_NOOP("Regular Waxup")});
         for (auto& way : own.steps.at(5).ways) way.acts.push_back(Workflow<CrownDesign>::Any(TakeReduction));
+        WaxupAbutments::AddTelescopes(own, 2, 10, 11);
+        AddModelSetup(own, 16);
+        own.kind = &DesignKind::Of<WaxupBridgeDesign>();
         own.type = 6;
         own.element = "CrownBridgeWaxupReconstruction";
         own.name = QT_TR_NOOP("Stumps Waxup");
@@ -99,19 +136,22 @@ const WorkflowTable& WaxupWorkflow::Table() {
 
 Result<std::vector<CrownDesign>> WaxupWorkflow::Begin(const WorkflowCase& material) {
     auto start = CrownWorkflow::Begin(material);
-    if (start && !material.prosthesis)
-        return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
-    if (start)
-        for (CrownDesign& design : *start) design.meshes[{Waxup, 0}] = material.prosthesis;
+    if (!start) return start;
+    for (CrownDesign& design : *start) {
+        const bool hasOwn = design.jaw == xDocument::Maxilla && material.upperProsthesis;
+        const MeshPtr& wax = hasOwn ? material.upperProsthesis : material.prosthesis;
+        if (!wax) return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
+        design.meshes[{Waxup, 0}] = wax;
+    }
     return start;
 }
 
 void WaxupWorkflow::Register() {
-    OfferCrowns<CrownDesign>(Table(), 0, "Crowns",
-                             QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                                        "<li>Scan of the waxup, matched to it"
-                                        "<li>Scan of the other jaw, for the bite</ul>"),
-                             WaxupWorkflow::Begin);
+    OfferCrowns<WaxupBridgeDesign>(Table(), 0, "Crowns",
+                                   QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
+                                              "<li>Scan of the waxup, matched to it"
+                                              "<li>Scan of the other jaw, for the bite</ul>"),
+                                   WaxupWorkflow::Begin);
     WaxupBridge::Register();
     SpacerBridge::Register();
     ShellWorkflow::Register();

@@ -8,6 +8,8 @@ namespace WaxupWorkflow {
 
 /// As it was scanned.
 inline constexpr Role Waxup{"WaxupId", TCADObjectType{12}, "Waxup"};
+/// Its part for one tooth, as the user shaped it for an earlier design.
+inline constexpr Role Shaped{"WaxupMergedId", TCADObjectType{67}, "Waxup Merged"};
 
 const WorkflowTable& Table();
 
@@ -16,6 +18,9 @@ const WorkflowTable& Table();
 WorkflowTable MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels);
 /// The first designs, with the waxup in them.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
+
+/// A way from the margins to a printable model with them, under that number.
+void AddModelSetup(WorkflowTable& table, int step);
 
 void Register();
 

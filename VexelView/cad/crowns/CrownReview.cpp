@@ -77,7 +77,7 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
 
 std::vector<Finding> FindKnown(const CrownReconstruction& workflow) {
     std::vector<Finding> found;
-    for (const CrownDesign& design : workflow.Take()) {
+    for (const CrownDesign& design : workflow.Take())
         for (const auto& [tooth, joint] : design.joints)
             if (joint.enabled && joint.section < design.minimalArea)
                 found.push_back({tooth, true,
@@ -86,10 +86,6 @@ std::vector<Finding> FindKnown(const CrownReconstruction& workflow) {
                                      .arg(joint.section, 0, 'f', 1)
                                      .arg(design.minimalArea, 0, 'f', 1),
                                  joint.shape.points[1]});
-        for (const int tooth : design.Crowned())
-            if (design.Mesh(Finished, design.BodyOf(tooth)) && !design.Mesh(Bottom, tooth))
-                found.push_back({tooth, false, QObject::tr("its walls aren't measured"), {}});
-    }
     return found;
 }
 

@@ -78,6 +78,7 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
         }
     m_params.SetShrinkAllVisible(crowns > 1);
     m_params.SetTubeThicknessVisible(screwed);
+    m_params.TubeThickness.ChangedCallback = [this](float, float) { dispatch([this] { ShowProtections(); }); };
     m_params.SetTubeTopOffsetVisible(screwed);
     m_params.Show(Design().ShrinkOf(Tooth()));
     m_preSets.Show();
@@ -164,6 +165,15 @@ void ShrinkPanel::EndPainting() {
     const std::optional<ShrinkAreas> painted = tool->TakeChange();
     xDocument::GetInputMode()->ResetTools();
     if (painted) Change(tr("Shrink Area"), {CrownWorkflow::SetShrinkAreas(*painted, tooth)});
+}
+
+void ShrinkPanel::ShowProtections() {
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const auto& [tooth, kind] : design.teeth)
+            if (xMeshLabel* const shown = m_workflow.Find({CrownWorkflow::Protection, tooth}))
+                if (xPolyData* const channel = design.Mesh(CrownWorkflow::ScrewAccess, tooth))
+                    shown->UpdateMesh(CrownWorkflow::MakeProtection(channel, m_params.TubeThickness.Value).get(), true);
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 void ShrinkPanel::Follow() {

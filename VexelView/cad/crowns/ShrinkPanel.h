@@ -63,6 +63,8 @@ private:
     void Segment();
     /// Takes over what was painted, and ends the tool.
     void EndPainting();
+    /// As thick as the panel says, before the crowns are cut back.
+    void ShowProtections();
     /// Shows what is left of the crowns, and how far they were cut back.
     void Follow();
 

@@ -3,8 +3,11 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelView/cad/review/MayExport.h"
+#include "VexelView/cad/waxups/Handles.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 
@@ -32,7 +35,7 @@ TAbutmentParams xWaxupAbutmentParams::Get() const {
     return params;
 }
 
-WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
+WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, QWidget* parent)
     : CrownPanel(workflow, parent) {
     for (const bool all : {false, true}) {
         auto& button = all ? m_params.ApplyToAll : m_params.ApplyToSelected;
@@ -46,9 +49,6 @@ WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, TMainFor
     }
     OnToothChosen();
     AddControls(m_params);
-    QToolButton* const save = page::Button(m_items, "btnExportAbutments", tr("Export STL"));
-    connect(
-        save, &QToolButton::clicked, this, [this, &form] { Export(form); }, Qt::QueuedConnection);
     m_items->addStretch();
     ShowTeeth();
 }
@@ -58,7 +58,85 @@ void WaxupAbutmentsPanel::OnToothChosen() {
     if (const auto plan = plans.find(Tooth()); plan != plans.end()) m_params.Show(plan->second.params);
 }
 
-void WaxupAbutmentsPanel::Export(TMainForm& form) const {
+WaxupNotchesPanel::WaxupNotchesPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
+    const auto bind = [this](params::Button& button, const std::function<Act<CrownDesign>()>& act) {
+        button.InvokeCallback = [this, &button, act] {
+            dispatch([this, &button, act] {
+                Change(button.Label, {act()});
+                Follow();
+            });
+        };
+    };
+    const auto remove = [this](auto change) {
+        return [this, change] {
+            return WaxupAbutments::ChangeNotches(
+                [change, tooth = Tooth()](::Design& design, AbutmentPlans& plans) { change(design, plans, tooth); });
+        };
+    };
+    bind(m_params.AddNotch, [this] { return WaxupAbutments::AddNotch(Tooth(), m_params.Get(), TowardsViewer()); });
+    bind(m_params.RemoveLastNotch, remove(AbutmentNotches::RemoveLast));
+    bind(m_params.RemoveAllNotches, remove(AbutmentNotches::RemoveAll));
+    const auto reshape = [this](auto, auto) { dispatch([this] { Reshape(); }); };
+    for (auto* const number :
+         {&m_params.Height, &m_params.Width, &m_params.Thickness, &m_params.Roundness, &m_params.CutRoundness})
+        number->ChangedCallback = reshape;
+    m_params.Subtract.ChangedCallback = reshape;
+    m_params.Notch.Expanded = true;
+    AddControls(m_params);
+    m_items->addStretch();
+    ShowTeeth();
+    Follow();
+}
+
+std::vector<TAbutmentNotchParams> WaxupNotchesPanel::Notches() const {
+    const AbutmentPlans plans = WaxupBridge::FindChannels(m_workflow, Jaw());
+    const auto plan = plans.find(Tooth());
+    return plan == plans.end() ? std::vector<TAbutmentNotchParams>() : plan->second.notches;
+}
+
+void WaxupNotchesPanel::Reshape() {
+    const auto notches = Notches();
+    if (notches.empty() || notches.back() == m_params.Get()) return;
+    const auto change = [tooth = Tooth(), last = notches.size() - 1, notch = m_params.Get()](::Design& design,
+                                                                                             AbutmentPlans& plans) {
+        AbutmentNotches::Change(design, plans, tooth, last, notch);
+    };
+    Change(tr("Notch"), {WaxupAbutments::ChangeNotches(change)});
+    Follow();
+}
+
+void WaxupNotchesPanel::Follow() {
+    const auto notches = Notches();
+    if (!notches.empty()) m_params.Show(notches.back());
+    MoveByHandles(notches.empty() ? nullptr
+                                  : m_workflow.Find({AbutmentNotches::Notch,
+                                                     AbutmentDesign::NotchKey(Tooth(), notches.size() - 1)}));
+}
+
+WaxupAbutmentFinishPanel::WaxupAbutmentFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
+    : ShapePanel(workflow, WaxupAbutments::Abutment, parent) {
+    QToolButton* const save = page::Button(m_items, "btnExportAbutments", tr("Export STL"));
+    connect(
+        save, &QToolButton::clicked, this, [this, &form] { Export(form); }, Qt::QueuedConnection);
+    ProtectFit();
+    AddTools();
+}
+
+void WaxupAbutmentFinishPanel::ProtectFit() const {
+    constexpr float Same = 0.01f;
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const int tooth : design.Crowned()) {
+            xMeshLabel* const body = m_workflow.Find({WaxupAbutments::Abutment, tooth});
+            xPolyData* const top = design.Mesh(WaxupAbutments::Top, tooth);
+            if (!body || !top) continue;
+            auto& mask = body->GetProtectionMask();
+            mask.clear();
+            for (const ml::vec3f& p : design.Mesh(WaxupAbutments::Abutment, tooth)->Points())
+                mask.push_back(!top->polygon_tree()->closest(p, Same * Same));
+        }
+}
+
+void WaxupAbutmentFinishPanel::Export(TMainForm& form) const {
     QStringList missing;
     std::vector<ExportPart> parts;
     std::vector<FinishedBody> bodies;

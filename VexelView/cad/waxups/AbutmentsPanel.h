@@ -2,7 +2,8 @@
 
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/tools/params/declare.h"
-#include "VexelView/cad/crowns/CrownPanel.h"
+#include "VexelView/cad/abutments/AbutmentPanels.h"
+#include "VexelView/cad/crowns/ShapePanels.h"
 
 class xWaxupAbutmentParams : public QObject {
     Q_OBJECT
@@ -23,17 +24,44 @@ private:
     TAbutmentParams m_shown;  ///< with what has no control
 };
 
-/// The abutments under a waxup get their shape, and their files.
+/// The abutments under a waxup get their shape.
 class WaxupAbutmentsPanel : public CrownPanel {
 public:
-    WaxupAbutmentsPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent);
+    WaxupAbutmentsPanel(CrownReconstruction& workflow, QWidget* parent);
 
 private:
     bool IsDone(const CrownDesign& design, int tooth) const override {
         return design.Mesh(WaxupAbutments::Abutment, tooth);
     }
     void OnToothChosen() override;
-    void Export(TMainForm& form) const;
 
     xWaxupAbutmentParams m_params;
+};
+
+/// Notches hold their crowns in place. The last one of the chosen abutment has handles, and its sizes are shown.
+class WaxupNotchesPanel : public CrownPanel {
+public:
+    WaxupNotchesPanel(CrownReconstruction& workflow, QWidget* parent);
+
+private:
+    bool IsDone(const CrownDesign& design, int tooth) const override {
+        return design.Mesh(AbutmentNotches::Notch, tooth);
+    }
+    void OnToothChosen() override { Follow(); }
+    std::vector<TAbutmentNotchParams> Notches() const;
+    void Reshape();
+    void Follow();
+
+    xAbutmentNotchParams m_params;
+};
+
+/// The finished abutments, and their files.
+class WaxupAbutmentFinishPanel : public ShapePanel {
+public:
+    WaxupAbutmentFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent);
+
+private:
+    /// Brushes change only the outside.
+    void ProtectFit() const;
+    void Export(TMainForm& form) const;
 };

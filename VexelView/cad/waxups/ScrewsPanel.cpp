@@ -2,13 +2,7 @@
 
 #include <QVBoxLayout>
 
-#include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/document/observers/xScene.h"
-#include "VexelCAD/document/observers/xUndoManager.h"
-#include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/tools/base/xWidget.h"
-#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelView/cad/waxups/Handles.h"
 #include "VexelView/cad/workflows/JawView.h"
 
 void xScrewAccessParams::Show(const abutments::Plan& plan) {
@@ -81,11 +75,5 @@ void ScrewsPanel::Follow() {
     const auto now = Channel(Tooth());
     if (!now) return;
     m_params.Show(*now);
-    xMeshLabel* const channel = Find(WaxupBridge::ScrewAccess);
-    if (!channel) return;
-    auto& input = *xDocument::GetInputMode();
-    input.SetTool(xTransformSelectionWidget::Kind, ToolFor(channel), TToolLayer::Default, true, nullptr, true);
-    // Undo takes back what became of the channel, not that its handles are there.
-    if (auto* const handles = dynamic_cast<xTransformSelectionWidget*>(input.GetToolWidget()))
-        xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(handles), false);
+    if (const xMeshLabel* const channel = Find(WaxupBridge::ScrewAccess)) MoveByHandles(channel);
 }

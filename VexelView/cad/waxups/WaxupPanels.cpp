@@ -16,8 +16,14 @@ void RegisterWaxupPanels() {
     WorkflowPanels::Register("WaxupSpacers", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new SpacersPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });
+    WorkflowPanels::Register("WaxupAbutments", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new WaxupAbutmentsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
+    WorkflowPanels::Register("WaxupNotches", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new WaxupNotchesPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
     WorkflowPanels::Register(
-        "WaxupAbutments", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-            return new WaxupAbutmentsPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
+        "WaxupAbutmentFinish", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+            return new WaxupAbutmentFinishPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
         });
 }

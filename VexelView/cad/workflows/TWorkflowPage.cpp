@@ -268,7 +268,7 @@ void TWorkflowPage::ShowButtons() {
         return tabs.setEnabledForPrevButton(false);
     }
     const auto ways = Workflow()->Ways();
-    const bool ends = ways.empty() && WorkflowPanels::GetEnd(Workflow()->GetElementName());
+    const bool ends = ways.empty() && WorkflowPanels::GetEnd(Workflow()->GetCurrent().GetElementName());
     const bool returns = ways.empty() && !ends && m_place.element.isEmpty();  // finished as it is
     tabs.updateNextButtonText(returns           ? tr("Reconstruction Setup")
                               : ways.empty()    ? tr("Finalize")
@@ -359,11 +359,11 @@ void TWorkflowPage::Next(int choice) {
 }
 
 void TWorkflowPage::Finish() {
-    const auto end = WorkflowPanels::GetEnd(Workflow()->GetElementName());
+    const auto end = WorkflowPanels::GetEnd(Workflow()->GetCurrent().GetElementName());
     if (!end) return m_place.element.isEmpty() ? ShowSetup() : void();
     // Tools stay, and their undo with them: the user may go back from a question.
     ClosePanel();
-    end(*Workflow(), m_form);
+    end(Workflow()->GetCurrent(), m_form);
     if (m_form.GetLayoutType() != m_layout) return;  // it led to another page
     xDocument::GetUndoManager()->OnDataRemoved();    // the plan has shown its own undo
     m_place.element.isEmpty() ? ShowSetup() : ShowStep();

@@ -213,6 +213,7 @@ private:
             EXPECT_TRUE(done) << done.error().text;
         }
         SaveAndLoad();
+        if (HasGuest() && IsOffered(m_work->GetCurrent())) return;  // it has a walk of its own
         const auto objects = Objects();
         const bool isGuest = HasGuest();
         for (const auto& [choice, label] : m_work->Ways()) {
@@ -241,6 +242,11 @@ private:
     }
     /// One that has steps left, so that the ways are its own.
     bool HasGuest() const { return &m_work->GetCurrent() != m_work && !m_work->GetCurrent().Ways().empty(); }
+    static bool IsOffered(const xReconstruction& workflow) {
+        return std::ranges::any_of(Workflows::GetAll(), [&](const WorkflowEntry& entry) {
+            return entry.table->element == workflow.GetElementName();
+        });
+    }
     /// For all jaws together.
     int CountActs(int step, int choice) const {
         if (HasGuest()) return 0;

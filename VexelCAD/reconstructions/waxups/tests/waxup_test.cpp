@@ -116,22 +116,41 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
+    const auto volume = [&](int tooth) {
+        return bench.design().Mesh(WaxupAbutments::Abutment, tooth)->ComputeVolume();
+    };
+    const double before = volume(37);
+    const auto ridge =
+        WaxupAbutments::AddNotch(37, {.Thickness = 0.3f, .Width = 2, .Height = 2, .Subtract = false}, {0, 1, 0});
+    ASSERT_TRUE(bench.Go(10) && ridge(bench.design(), Job::Silent()));
+    const Status cut = bench.Go(11);
+    ASSERT_TRUE(cut) << cut.error().text;
+    EXPECT_GT(volume(37), before + 0.1);
+    EXPECT_TRUE(bench.Go(12)) << "nobody has changed the abutments";
     for (const int tooth : {35, 37}) {
-        xPolyData* const abutment = bench.design().Mesh(WaxupAbutments::Abutment, tooth);
-        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
-        EXPECT_GT(abutment->ComputeVolume(), 20);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bench.design().Mesh(WaxupAbutments::Abutment, tooth)));
+        EXPECT_GT(volume(tooth), 20);
     }
     bench.design().material.MaterialName = "Zirconia";
     bench = Bench(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(Channels(bench)));
     EXPECT_EQ(bench.design().material.MaterialName, "Zirconia");
-    for (const int step : {2, 3}) {
-        const Status went = bench.Go(step);
+    const auto check = [](const CrownDesign& design) {
+        xPolyData* const bridge = design.Mesh(Finished, 35);
+        for (const int tooth : {35, 37})
+            EXPECT_GT(crowns::FindThinnestWall(bridge, design.Mesh(Bottom, tooth)).thickness, 0.35) << tooth;
+        EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(bridge));
+        return bridge->ComputeVolume();
+    };
+    const Status modelled = bench.Go(2);
+    ASSERT_TRUE(modelled) << modelled.error().text;
+    Bench other(WaxupAbutments::CrownTable(), Channels(bench));
+    const Status whole = bench.Go(3);
+    ASSERT_TRUE(whole) << whole.error().text;
+    for (const int step : {4, 5}) {
+        const Status went = other.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
-    xPolyData* const bridge = bench.design().Mesh(Finished, 35);
-    for (const int tooth : {35, 37})
-        EXPECT_GT(crowns::FindThinnestWall(bridge, bench.design().Mesh(Bottom, tooth)).thickness, 0.35) << tooth;
-    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(bridge));
+    EXPECT_LT(check(other.design()), 0.95 * check(bench.design())) << "it was cut back";
 }
 
 TEST(Waxup, IsGluedOntoSpacersOverImplants) {
@@ -175,5 +194,7 @@ TEST(Waxup, BecomesAShellThatIsLinedInTheMouth) {
     EXPECT_EQ(shell->GetNumberOfRegions(), 1);
     const double pontic = bench.design().Mesh(Whole, 36)->ComputeVolume();
     EXPECT_GT(shell->ComputeVolume(), pontic);
+    for (const int tooth : {35, 37})
+        EXPECT_NEAR(crowns::FindThinnestWall(shell, bench.design().Mesh(Bottom, tooth)).thickness, 0.5, 0.1) << tooth;
     EXPECT_LT(shell->ComputeVolume(), 0.9 * bench.design().Mesh(WaxupWorkflow::Waxup)->ComputeVolume());
 }
