@@ -7,6 +7,7 @@
 #include "VexelCAD/library/bottoms/outside.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/deform/LaplacianDeformation.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
@@ -25,7 +26,7 @@ vec3f Flat(const vec3f& p) {
 }
 
 /// What of the crown lies above the rim. A closed one is opened at its lowest place at least.
-Result<sheet> Open(const sheet& crown, std::span<const vec3f> rim) {
+Result<sheet> Open(const sheet& crown, std::span<const vec3f> rim, Job& job) {
     std::vector<vec3f> below;
     for (const vec3f& p : rim) below.push_back(Flat(p));
     const ml::rtree::points near(below);
@@ -50,7 +51,13 @@ Result<sheet> Open(const sheet& crown, std::span<const vec3f> rim) {
     if (cutter.empty(ml::csg::classification::above))
         return Fail(Failure::Kind::BadInput, "The crown lies below the margin of its tooth.");
     kept->ShallowCopy(cutter.take(ml::csg::classification::above, false).mesh);
-    return HighestPiece(sheet(kept.get()));
+    sheet piece = HighestPiece(sheet(kept.get()));
+    if (CountBorders(piece) < 2) return piece;
+    // Beside the tooth, towards a neighbour, wax may hang lower than the rim.
+    const xPolyDataPtr closed = piece.ToMesh();
+    if (const Status filled = xMeshLibrary::FillAllHoles(closed.get(), 0, true, false, true, job); !filled)
+        return tl::unexpected(filled.error());
+    return sheet(closed.get());
 }
 
 /// What the rim of a cavity encloses on the crown above it.
@@ -155,7 +162,7 @@ Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f
     sheet whole(crown);
     frame.In(whole.points);
 
-    const Result<sheet> open = seat == Seat::Cavity ? CutOut(whole, rim, job) : Open(whole, rim);
+    const Result<sheet> open = seat == Seat::Cavity ? CutOut(whole, rim, job) : Open(whole, rim, job);
     if (!open) return tl::unexpected(open.error());
     Result<sheet> drawn = DrawToRim(*open, inside, preservation, job, seat);
     if (!drawn) return tl::unexpected(drawn.error());

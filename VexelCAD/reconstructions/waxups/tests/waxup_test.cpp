@@ -25,16 +25,20 @@ const phantom::Head& Patient() {
 /// A waxed bridge from 35 to 37 with its margins traced, in a workflow without window and document.
 class Bench {
 public:
-    Bench(const WorkflowTable& table, const phantom::WaxupOptions& wax) : m_table(&table) {
-        auto start = WaxupWorkflow::Begin({"waxup",
-                                           {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
-                                           MakeArch(Patient(), {.triangles = 150'000}),
-                                           nullptr,
-                                           ToMesh(Patient().Waxup(wax))});
+    Bench(const WorkflowTable& table, const phantom::WaxupOptions& wax) : Bench(Patient(), table, wax) {}
+    Bench(const phantom::Head& patient, const WorkflowTable& table, const phantom::WaxupOptions& wax)
+        : m_table(&table) {
+        WorkflowCase material{"waxup", {}, nullptr, nullptr, ToMesh(patient.Waxup(wax))};
+        for (const int tooth : wax.teeth)
+            material.teeth[tooth] = {tooth % 10 == 6 ? Tooth::Type::Pontic : Tooth::Type::Crown};
+        const bool isUpper = wax.teeth.front() < 30;
+        (isUpper ? material.upperJaw : material.lowerJaw) =
+            MakeArch(patient, {.jaw = isUpper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = 150'000});
+        auto start = WaxupWorkflow::Begin(material);
         CrownDesign& design = *m_design;
         static_cast<CrownDesign&>(design) = start->front();
         const auto detection = xMarginLineDetection::Make(design.Mesh(Roles::Model));
-        for (const phantom::MarginTruth& truth : Patient().Truth().margins) {
+        for (const phantom::MarginTruth& truth : patient.Truth().margins) {
             xMarginLine& line = design.margins[truth.fdi];
             line.tooth = truth.fdi;
             for (std::size_t i = 0; i < 4; ++i) line.seeds.emplace_back(truth.line[truth.line.size() * i / 4].data());
@@ -177,6 +181,19 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
     xPolyData* const crown = bench.design().Mesh(Finished, 46);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(crown));
     EXPECT_GT(crowns::FindThinnestWall(crown, bench.design().Mesh(Bottom, 46)).thickness, 0.39);
+}
+
+TEST(Waxup, IsMadeForTheUpperJaw) {
+    const phantom::Head head = MakePrepared({15, 17});
+    const Bench start(head, WaxupWorkflow::Table(), {.teeth = {15, 16, 17}});
+    Bench bench(WaxupWorkflow::Table(), Channels(start));
+    for (const int step : {2, 3, 4}) {
+        const Status went = bench.Go(step);
+        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    }
+    xPolyData* const bridge = bench.design().Mesh(Finished, 15);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
+    EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
 }
 
 TEST(Waxup, BecomesAShellThatIsLinedInTheMouth) {
