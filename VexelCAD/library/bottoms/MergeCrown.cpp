@@ -168,7 +168,10 @@ Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f
     if (!drawn) return tl::unexpected(drawn.error());
     frame.Out(drawn->points);
     SnapTo(*drawn, placed);
-    return drawn->ToMesh();
+    xPolyDataPtr merged = drawn->ToMesh();
+    SmoothFolds(merged.get(), job);  // if some stay, the crown can't be closed, and says so
+    if (job.IsCancelled()) return Cancelled();
+    return merged;
 }
 
 void SnapTo(sheet& outside, std::span<const vec3f> rim) {

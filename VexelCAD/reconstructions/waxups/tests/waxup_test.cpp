@@ -184,7 +184,10 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
 }
 
 TEST(Waxup, IsMadeForTheUpperJaw) {
-    const phantom::Head head = MakePrepared({15, 17});
+    phantom::HeadOptions options;
+    options.missing = {16, 18, 28};
+    options.stumps = {15, 17};
+    const phantom::Head head(options);
     const Bench start(head, WaxupWorkflow::Table(), {.teeth = {15, 16, 17}});
     Bench bench(WaxupWorkflow::Table(), Channels(start));
     for (const int step : {2, 3, 4}) {
@@ -194,6 +197,7 @@ TEST(Waxup, IsMadeForTheUpperJaw) {
     xPolyData* const bridge = bench.design().Mesh(Finished, 15);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
     EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
+    EXPECT_GT(bridge->ComputeVolume(), 0.6 * bench.design().Mesh(WaxupWorkflow::Waxup)->ComputeVolume());
 }
 
 TEST(Waxup, BecomesAShellThatIsLinedInTheMouth) {
