@@ -136,13 +136,10 @@ const WorkflowTable& WaxupWorkflow::Table() {
 
 Result<std::vector<CrownDesign>> WaxupWorkflow::Begin(const WorkflowCase& material) {
     auto start = CrownWorkflow::Begin(material);
-    if (!start) return start;
-    for (CrownDesign& design : *start) {
-        const bool hasOwn = design.jaw == xDocument::Maxilla && material.upperProsthesis;
-        const MeshPtr& wax = hasOwn ? material.upperProsthesis : material.prosthesis;
-        if (!wax) return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
-        design.meshes[{Waxup, 0}] = wax;
-    }
+    if (start && !material.prosthesis)
+        return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
+    if (start)
+        for (CrownDesign& design : *start) design.meshes[{Waxup, 0}] = material.prosthesis;
     return start;
 }
 
