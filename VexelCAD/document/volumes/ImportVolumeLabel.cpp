@@ -5,7 +5,9 @@
 #include <QFileInfo>
 
 #include "VexelCAD/io/volumes/VolumeFile.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/ArrayKernels.h"
+#include "VexelCAD/library/volume/GaussianFilter.h"
 
 namespace {
 
@@ -40,6 +42,24 @@ std::array<bool, 3> Place(const VolumeHead& head, vtkImageData& volume, vtkTrans
     for (int axis = 0; axis < 3; ++axis) first[axis] -= Room * head.spacing[axis];
     volume.SetOrigin(first.data());
     return reversed;
+}
+
+/// Evens out the steps between the voxels of a mask, each of which stays on its side of the surface.
+void RemoveSteps(vtkImageData& mask) {
+    vtkNew<vtkImageData> smooth;
+    smooth->SetDimensions(mask.GetDimensions());
+    smooth->SetSpacing(mask.GetSpacing());
+    smooth->AllocateScalars(VTK_FLOAT, 1);
+    auto* const voxels = static_cast<short*>(mask.GetScalarPointer());
+    std::copy_n(voxels, mask.GetNumberOfPoints(), static_cast<float*>(smooth->GetScalarPointer()));
+    const double* const spacing = mask.GetSpacing();
+    const auto sigma = static_cast<float>(std::min({spacing[0], spacing[1], spacing[2]}));
+    if (!xVolumeLibrary::RecursiveGaussianFilter(smooth, sigma, smooth)) return;
+    const auto* const values = static_cast<const float*>(smooth->GetScalarPointer());
+    ml::alg::parallel_for(mask.GetNumberOfPoints(), [&](long i) {
+        const auto value = xArrayLibrary::Saturate<short>(values[i]);
+        voxels[i] = voxels[i] > 0 ? std::max<short>(value, 1) : std::min<short>(value, -1);
+    });
 }
 
 }  // namespace
@@ -87,6 +107,7 @@ Result<std::shared_ptr<xVolumeLabel>> ImportVolumeLabelFromFile(const QString& p
         }
     }
     if (!any) return Fail(Failure::Kind::BadFile, info.fileName().toStdString() + " marks nothing.");
+    RemoveSteps(volume);
     label->SetTransform(place);
     label->SetEnableVolumeMask(false);
     label->SetImportPath(path);

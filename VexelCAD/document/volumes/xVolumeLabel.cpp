@@ -79,10 +79,20 @@ void xVolumeLabel::RestoreVolume(bool pop) {
     Reconstruct();
 }
 
+void xVolumeLabel::MakeSurface(vtkImageData* volume, bool flipped, xPolyData* mesh) {
+    xVolumeLibrary::MeshReconstruct(volume, 0, mesh, flipped ? Inside::Below : Inside::Above);
+    xVolumeLibrary::SetNormalsOfValues(volume, flipped, mesh);
+}
+
 void xVolumeLabel::Reconstruct() {
+    const auto mesh = MakePolyData();
+    MakeSurface(m_volume, m_flipped, mesh.get());
+    TakeSurface(mesh.get());
+}
+
+void xVolumeLabel::TakeSurface(xPolyData* mesh) {
     m_volume->Modified();
-    xVolumeLibrary::MeshReconstruct(m_volume, 0, m_mesh, m_flipped ? Inside::Below : Inside::Above);
-    xVolumeLibrary::SetNormalsOfValues(m_volume, m_flipped, m_mesh);
+    m_mesh->ShallowCopy(mesh);
     m_mesh->Modified();
     UpdateSlices();
     ClearScreenshotBuffer();

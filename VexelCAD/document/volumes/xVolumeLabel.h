@@ -33,6 +33,9 @@ public:
 
     /// Makes the surface of the voxels and shows it everywhere.
     void Reconstruct();
+    /// The same in two steps: the first for the background, on a copy of the voxels.
+    static void MakeSurface(vtkImageData* volume, bool flipped, xPolyData* mesh);
+    void TakeSurface(xPolyData* mesh);
     /// Only that of a box of voxels, into a mesh of the caller's.
     void ReconstructExtent(xPolyData* patch, const VoxelExtent& extent) const;
     /// Shows such a part of another one, without voxels of its own.

@@ -127,7 +127,8 @@ bool xCurveOnSurfaceWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, x
         Highlight(under.point, under.piece >= 0);
         return under.surface;
     }
-    if (m_drag == Drag::Removes || !under.surface || !MayHold(under.place)) return true;
+    if (m_drag == Drag::MovesAll && under.surface) MoveAll(under.place - m_from);
+    if (m_drag != Drag::Moves || !under.surface || !MayHold(under.place)) return true;
     std::vector<vec3d>& points = m_state.points;
     const int last = static_cast<int>(points.size()) - 1;
     const bool atEnd = !m_state.closed && last >= 3 && (m_active == last || m_active == 0);
@@ -150,6 +151,11 @@ bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys key
     if (under.point >= 0) {
         m_active = under.point;
         m_drag = keys == TModifierKeys::Control ? Drag::Removes : Drag::Moves;
+        return true;
+    }
+    if (under.piece >= 0 && keys == TModifierKeys::Control) {
+        m_drag = Drag::MovesAll;
+        m_from = under.place;
         return true;
     }
     if (!under.surface || keys != TModifierKeys::None || (under.piece < 0 && m_state.closed)) return false;
@@ -181,6 +187,16 @@ void xCurveOnSurfaceWidget::Remove(int point) {
     if (opens) m_state.closed = false;
     if (!opens || point != 0) m_state.points.erase(m_state.points.begin() + point);
     m_active = -1;
+    Changed();
+}
+
+void xCurveOnSurfaceWidget::MoveAll(const vec3d& way) {
+    for (std::size_t i = 0; i < m_state.points.size(); ++i) {
+        vec3d own;
+        const vec3d moved = m_before.points[i] + way;
+        if (m_surface->FindClosestPointOnMesh(moved.data(), own.data(), true) < 0) return;
+        m_surface->GetTransform()->TransformPoint(own.data(), m_state.points[i].data());
+    }
     Changed();
 }
 

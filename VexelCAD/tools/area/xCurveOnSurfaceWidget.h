@@ -6,7 +6,8 @@
 
 /// Draws a curve on the surface of a mesh. A press on the surface adds a point at its end, one on the curve puts a
 /// point there, and points can be dragged. The last point dragged onto the first closes the curve; one pressed with
-/// Control goes. For other tools, which hand it their events. All places lie in the world.
+/// Control goes, and the curve dragged with Control moves as a whole. For other tools, which hand it their events. All
+/// places lie in the world.
 class xCurveOnSurfaceWidget : public xWidget {
 public:
     /// `owner` is the tool under which the history keeps the edits.
@@ -21,6 +22,8 @@ public:
     /// A point dragged onto another then takes out those between them, on the shorter way.
     void SetEnableMerge(bool enable) { m_enableMerge = enable; }
     bool GetClosed() const { return m_state.closed; }
+    /// The one under the mouse, or -1.
+    int FindControlPoint(int x, int y, xViewWidget* view) const { return Find(x, y, view).point; }
     /// Along the surface, from edge to edge. `closed` also joins the ends of an open curve; it never repeats its first
     /// point.
     std::vector<ml::vec3f> GetPath(bool closed) const;
@@ -39,7 +42,7 @@ private:
         std::vector<ml::vec3d> points;
         bool closed = false;
     };
-    enum class Drag { None, Moves, Removes };
+    enum class Drag { None, Moves, MovesAll, Removes };
     struct Under {
         int point = -1;  ///< a control point
         int piece = -1;  ///< of the curve, behind the control point of that number
@@ -52,6 +55,7 @@ private:
     bool MayHold(const ml::vec3d& place);
     void Highlight(int point, bool curve);
     void Remove(int point);
+    void MoveAll(const ml::vec3d& way);
     void Merge(const ml::vec3d& place);
     /// Lets the user return to what was before.
     void Record();
@@ -63,6 +67,7 @@ private:
     std::vector<ml::vec3f> m_path;  ///< as it is shown
     std::vector<int> m_pieces;      ///< for each point of the surface the number of its piece
     Drag m_drag = Drag::None;
+    ml::vec3d m_from;  ///< where it began
     int m_active = -1;
     bool m_curveHovered = false, m_enableMerge = false;
     vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube;

@@ -1,12 +1,15 @@
 #include "VexelCAD/tools/voxels/BarShape.h"
 
-#include <vtkImageData.h>
+#include <vtkDoubleArray.h>
 
 #include <cmath>
+#include <numbers>
 
+#include "VexelCAD/catalogues/xParametricCrossSection.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/volume/MeshReconstruct.h"
+#include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/curves/splines/xParametricSpline.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/tools/voxels/PickSurface.h"
 
 using ml::vec3d;
@@ -17,98 +20,201 @@ namespace {
 constexpr float step = 0.5f;  // mm between the points of a line
 
 /// Evenly spaced; the end of an open line stays.
-std::vector<vec3f> Resampled(const BarLine& line) {
-    std::vector<vec3f> points, from = line.points;
-    if (line.closed && !from.empty()) from.push_back(from.front());
+std::vector<vec3f> Resampled(std::vector<vec3f> from, bool closed) {
+    std::vector<vec3f> points;
+    if (closed && !from.empty()) from.push_back(from.front());
     float rest = 0;
     for (std::size_t i = 1; i < from.size(); ++i) {
         const float length = distance(from[i], from[i - 1]);
         for (; rest < length; rest += step) points.push_back(from[i - 1] + (from[i] - from[i - 1]) * (rest / length));
         rest -= length;
     }
-    if (!line.closed && !from.empty()) points.push_back(from.back());
+    if (!closed && !from.empty()) points.push_back(from.back());
     return points;
 }
 
-float DistanceToSegment(const vec3f& p, const vec3f& a, const vec3f& b) {
-    const vec3f along = b - a;
-    const float length = length2(along), t = length > 0 ? std::clamp(dot(p - a, along) / length, 0.f, 1.f) : 0;
-    return distance(p, a + along * t);
+BarLine MakeLine(const std::vector<vec3f>& path, const std::vector<vec3d>& places, bool closed) {
+    BarLine line{Resampled(path, closed), closed};
+    const int count = static_cast<int>(line.points.size()), knots = static_cast<int>(places.size());
+    if (count < 2 || knots < 2 || count < knots) return {};
+    // They come along the line in their order, from its beginning.
+    line.knots.push_back(0);
+    for (int i = 1; i < knots; ++i) {
+        const int first = line.knots.back() + 1, last = count - (knots - i);
+        int best = last;
+        for (int j = first; j < last; ++j)
+            if (distance2(line.points[j], vec3f(places[i])) < distance2(line.points[best], vec3f(places[i]))) best = j;
+        line.knots.push_back(!closed && i == knots - 1 ? count - 1 : best);
+    }
+    return line;
+}
+
+/// Between which two control points a point lies, and how far along.
+struct Between {
+    int from, to;
+    double share;
+};
+
+std::vector<Between> FindBetween(const BarLine& line) {
+    const int count = static_cast<int>(line.points.size()), knots = static_cast<int>(line.knots.size());
+    std::vector<Between> all;
+    int from = 0;
+    for (int i = 0; i < count; ++i) {
+        while (from + 1 < knots && line.knots[from + 1] <= i) ++from;
+        const int to = from + 1 < knots ? from + 1 : line.closed ? 0 : from;
+        const int end = to > from ? line.knots[to] : count;
+        all.push_back({from, to, to == from ? 0 : double(i - line.knots[from]) / (end - line.knots[from])});
+    }
+    return all;
+}
+
+void Smooth(std::vector<vec3f>& values, bool closed, int rounds) {
+    const long count = static_cast<long>(values.size());
+    for (int round = 0; round < rounds && count > 2; ++round) {
+        const std::vector<vec3f> before = values;
+        for (long i = closed ? 0 : 1; i < count - !closed; ++i)
+            values[i] = (before[(i + count - 1) % count] + before[i] * 2 + before[(i + 1) % count]) / 4;
+    }
+}
+
+vec3f Across(const vec3f& direction, const vec3f& along) {
+    return normalized(direction - along * dot(direction, along));
+}
+
+vec3f Turned(const vec3f& direction, const vec3f& around, float angle) {
+    return direction * std::cos(angle) + cross(around, direction) * std::sin(angle);
+}
+
+std::vector<vec3f> GetDirections(const BarLine& line) {
+    const int count = static_cast<int>(line.points.size());
+    std::vector<vec3f> along;
+    for (int i = 0; i < count; ++i) {
+        const int before = i > 0 ? i - 1 : line.closed ? count - 1 : 0;
+        const int after = i + 1 < count ? i + 1 : line.closed ? 0 : i;
+        along.push_back(normalized(line.points[after] - line.points[before]));
+    }
+    return along;
+}
+
+/// Carries the top of the first cross-section along the line without turning it.
+std::vector<vec3f> CarryUp(const std::vector<vec3f>& along, bool closed) {
+    std::vector<vec3f> up{Across(std::abs(along[0].z) < 0.95f ? vec3f(0, 0, 1) : vec3f(0, 1, 0), along[0])};
+    for (std::size_t i = 1; i < along.size(); ++i) up.push_back(Across(up.back(), along[i]));
+    if (!closed) return up;
+    // A closed line comes back with a turn, which all of it shares.
+    const vec3f back = Across(up.back(), along[0]);
+    const float turn = std::atan2(dot(cross(back, up[0]), along[0]), dot(back, up[0]));
+    for (std::size_t i = 0; i < up.size(); ++i)
+        up[i] = Turned(up[i], along[i], turn * static_cast<float>(i) / static_cast<float>(up.size()));
+    return up;
 }
 
 }  // namespace
 
-BarLine LiftLine(const BarLine& line, const xMeshLabel& surface, double height, int smoothing) {
-    BarLine lifted{Resampled(line), line.closed};
-    for (vec3f& p : lifted.points) p = vec3f(vec3d(p) + GetSurfaceNormal(surface, vec3d(p)) * height);
-    const long count = static_cast<long>(lifted.points.size());
-    for (int round = 0; round < smoothing && count > 2; ++round) {
-        const std::vector<vec3f> before = lifted.points;
-        for (long i = line.closed ? 0 : 1; i < count - !line.closed; ++i)
-            lifted.points[i] = (before[(i + count - 1) % count] + before[i] * 2 + before[(i + 1) % count]) / 4;
-    }
-    return lifted;
+bars::Outline MakeRing(const bars::Outline& outline, double turn) {
+    constexpr int Points = 60;
+    bars::Outline ring = Resampled(outline, Points);
+    const auto side = [](const ml::plane::point& p) { return p[0] / std::max(1e-9, std::hypot(p[0], p[1])); };
+    std::ranges::rotate(ring, std::ranges::max_element(ring, {}, side));
+    const double angle = turn * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
+    for (auto& [x, y] : ring) std::tie(x, y) = std::pair(c * x - s * y, s * x + c * y);
+    return ring;
 }
 
-xPolyDataPtr MakeBar(const BarLine& line, double radius, bool roundedEnds) {
-    auto mesh = MakePolyData();
-    std::vector<vec3f> points = Resampled(line);
-    if (points.size() < 2) return mesh;
-    if (line.closed) points.push_back(points.front());
-    vec3f low = points[0], high = low;
-    for (const vec3f& p : points)
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], p[axis]);
-            high[axis] = std::max(high[axis], p[axis]);
-        }
-    const auto r = static_cast<float>(radius);
-    const vec3f sides = high - low;
-    const float spacing = std::max(r / 12, (std::max({sides.x, sides.y, sides.z}) + 2 * r) / 480),
-                reach = r + 3 * spacing;
-    vtkNew<vtkImageData> volume;
-    int size[3];
-    for (int axis = 0; axis < 3; ++axis) {
-        low[axis] -= reach;
-        size[axis] = static_cast<int>(std::ceil((sides[axis] + 2 * reach) / spacing)) + 1;
+BarLine MakeFreeLine(const std::vector<vec3d>& places, const std::vector<BarSection>& sections, bool closed) {
+    if (places.size() < 2) return {};
+    vtkNew<vtkPoints> control, samples;
+    vtkNew<vtkDoubleArray> tension;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        control->InsertNextPoint(places[i].data());
+        tension->InsertNextValue(sections[i].hard);
     }
-    volume->SetDimensions(size);
-    volume->SetSpacing(spacing, spacing, spacing);
-    volume->SetOrigin(low.x, low.y, low.z);
-    volume->AllocateScalars(VTK_FLOAT, 1);
-    auto* const voxels = static_cast<float*>(volume->GetScalarPointer());
-    const bool flat = !line.closed && !roundedEnds;
-    const vec3f into[2]{normalized(points[1] - points[0]), normalized(points[points.size() - 2] - points.back())};
-    const vec3f ends[2]{points.front(), points.back()};
-    ml::alg::parallel_for(
-        size[2],
-        [&](long z) {
-            float* const layer = voxels + z * size[0] * size[1];
-            std::fill_n(layer, 1L * size[0] * size[1], r - reach);
-            const float height = low.z + static_cast<float>(z) * spacing;
-            for (std::size_t i = 1; i < points.size(); ++i) {
-                const vec3f &a = points[i - 1], &b = points[i];
-                if (height < std::min(a.z, b.z) - reach || height > std::max(a.z, b.z) + reach) continue;
-                const auto first = [&](int axis) {
-                    return std::max(0, static_cast<int>((std::min(a[axis], b[axis]) - reach - low[axis]) / spacing));
-                };
-                const auto last = [&](int axis) {
-                    return std::min(size[axis] - 1,
-                                    static_cast<int>((std::max(a[axis], b[axis]) + reach - low[axis]) / spacing) + 1);
-                };
-                for (int y = first(1); y <= last(1); ++y)
-                    for (int x = first(0); x <= last(0); ++x) {
-                        const vec3f p(low.x + static_cast<float>(x) * spacing, low.y + static_cast<float>(y) * spacing,
-                                      height);
-                        float value = r - DistanceToSegment(p, a, b);
-                        for (int end = 0; end < 2 && flat; ++end)
-                            if (distance(p, ends[end]) < 2 * reach)
-                                value = std::min(value, dot(p - ends[end], into[end]));
-                        float& voxel = layer[x + 1L * size[0] * y];
-                        voxel = std::max(voxel, value);
-                    }
-            }
-        },
-        1);
-    xVolumeLibrary::MeshReconstruct(volume, 0, mesh.get(), xVolumeLibrary::Inside::Above);
-    return mesh;
+    if (closed) tension->InsertNextValue(sections.front().hard);
+    vtkNew<xParametricSpline> spline;
+    spline->SetPoints(control);
+    spline->SetClosed(closed);
+    spline->SetSplineTension(tension);
+    constexpr int PerPiece = 40;
+    xMeshLibrary::SampleSpline(spline, PerPiece * static_cast<int>(places.size()), samples, false);
+    std::vector<vec3f> path;
+    for (vtkIdType i = 0; i < samples->GetNumberOfPoints(); ++i) path.emplace_back(vec3d(samples->GetPoint(i)));
+    if (!closed) path.emplace_back(places.back());
+    return MakeLine(path, places, closed);
+}
+
+BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<vec3f>& path, const std::vector<vec3d>& places,
+                      const std::vector<double>& heights, bool closed, int smoothing) {
+    BarLine line = MakeLine(path, places, closed);
+    const std::vector<Between> between = FindBetween(line);
+    for (std::size_t i = 0; i < line.points.size(); ++i) {
+        const auto& [from, to, share] = between[i];
+        line.up.emplace_back(GetSurfaceNormal(surface, vec3d(line.points[i])));
+        line.points[i] += line.up[i] * static_cast<float>(std::lerp(heights[from], heights[to], share));
+    }
+    // What follows the surface would follow its bumps too.
+    constexpr int Even = 6;
+    Smooth(line.points, closed, Even + smoothing);
+    Smooth(line.up, closed, 4 * Even + smoothing);
+    return line;
+}
+
+xPolyDataPtr MakeBar(const BarLine& line, const std::vector<BarSection>& sections, bool roundedEnds) {
+    const int count = static_cast<int>(line.points.size());
+    if (count < 2) return MakePolyData();
+    const std::vector<vec3f> along = GetDirections(line);
+    std::vector<vec3f> up = line.up;
+    for (std::size_t i = 0; i < up.size(); ++i) up[i] = Across(up[i], along[i]);
+    if (up.empty()) up = CarryUp(along, line.closed);
+
+    const int size = static_cast<int>(sections.front().ring.size());
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    const auto addRing = [&](int place, const bars::Outline& ring, float scale, float forward) {
+        const vec3f side = cross(up[place], along[place]) * scale, top = up[place] * scale;
+        for (const auto& [x, y] : ring)
+            points.push_back(line.points[place] + along[place] * forward + side * static_cast<float>(x) +
+                             top * static_cast<float>(y));
+    };
+    const bars::Outline *const first = &sections.front().ring, *const last = &sections.back().ring;
+    const bool rounded = roundedEnds && !line.closed;
+    constexpr int EndRings = 6;
+    const auto addEnd = [&](int place, const bars::Outline& ring, int number, float direction) {
+        const bars::End end;
+        double radius = 1e9;
+        for (const auto& [x, y] : ring) radius = std::min(radius, std::hypot(x, y));
+        const double angle = std::numbers::pi / 2 * number / EndRings;
+        const double inset = std::min(end.inset, radius / 2) * (1 - std::cos(angle));
+        addRing(place, ring, static_cast<float>(1 - inset / std::max(radius, 1e-3)),
+                direction * static_cast<float>(end.height * std::sin(angle)));
+    };
+    for (int i = EndRings; i > 0 && rounded; --i) addEnd(0, *first, i, -1);
+    const std::vector<Between> between = FindBetween(line);
+    for (int i = 0; i < count; ++i) {
+        const BarSection &a = sections[between[i].from], &b = sections[between[i].to];
+        const double t = between[i].share, share = a.hard || b.hard ? t : t * t * (3 - 2 * t);
+        bars::Outline ring = a.ring;
+        for (int j = 0; j < size; ++j)
+            for (int axis = 0; axis < 2; ++axis) ring[j][axis] = std::lerp(ring[j][axis], b.ring[j][axis], share);
+        addRing(i, ring, 1, 0);
+    }
+    for (int i = 1; i <= EndRings && rounded; ++i) addEnd(count - 1, *last, i, 1);
+
+    using Id = ml::triangle_ids::value_type;
+    const auto add = [&](int a, int b, int c) { triangles.push_back({Id(a), Id(b), Id(c)}); };
+    const int rings = static_cast<int>(points.size()) / size;
+    for (int i = 0; i + !line.closed < rings; ++i)
+        for (int j = 0; j < size; ++j) {
+            const int next = (j + 1) % size, low = i * size, high = (i + 1) % rings * size;
+            add(low + j, low + next, high + next);
+            add(low + j, high + next, high + j);
+        }
+    if (!line.closed) {
+        ml::plane::triangulation face;
+        face.run_polygon(*first);
+        for (const auto& [a, b, c] : face.triangles()) add(a, c, b);
+        face.run_polygon(*last);
+        const int end = (rings - 1) * size;
+        for (const auto& [a, b, c] : face.triangles()) add(end + a, end + b, end + c);
+    }
+    return MakeMesh(points, triangles);
 }

@@ -2,19 +2,35 @@
 
 #include <vector>
 
-#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/bars/BarPiece.h"
 
 class xMeshLabel;
 
-/// The middle line of a round bar, in the world.
+/// The middle line of a bar, in the world.
 struct BarLine {
     std::vector<ml::vec3f> points;
     bool closed = false;
+    std::vector<int> knots{};     ///< which of them lie at the control points
+    std::vector<ml::vec3f> up{};  ///< for each point the direction of the cross-section's top, or none at all
 };
 
-/// Lifts a line that lies on a surface off it by `height`, and evens it out.
-BarLine LiftLine(const BarLine& line, const xMeshLabel& surface, double height, int smoothing);
+/// What a bar looks like at a control point.
+struct BarSection {
+    bars::Outline ring;  ///< as MakeRing makes them
+    bool hard = false;   ///< a corner of the line, up to which the cross-section changes evenly
+};
 
-/// A closed mesh around the line, also where the line bends tightly or meets itself. Flat at the ends of an open one,
-/// or round.
-xPolyDataPtr MakeBar(const BarLine& line, double radius, bool roundedEnds);
+/// As many points for each outline, in places that match, turned to the left by so many degrees.
+bars::Outline MakeRing(const bars::Outline& outline, double turn);
+
+/// Straight through the space between the control points.
+BarLine MakeFreeLine(const std::vector<ml::vec3d>& places, const std::vector<BarSection>& sections, bool closed);
+/// Along a path on the surface, off it by the height that each control point has, and evened out. Cross-sections stand
+/// on the surface.
+BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<ml::vec3f>& path,
+                      const std::vector<ml::vec3d>& places, const std::vector<double>& heights, bool closed,
+                      int smoothing);
+
+/// The closed mesh that the cross-sections, one for each control point, sweep along the line. It may cross itself where
+/// the line bends tightly. Flat at the ends of an open one, or rounded.
+xPolyDataPtr MakeBar(const BarLine& line, const std::vector<BarSection>& sections, bool roundedEnds);

@@ -47,6 +47,25 @@ void AppendLine(std::vector<std::vector<vec3f>>& lines, const std::vector<vec3f>
     }
 }
 
+/// The circle in which a slice cuts a ball.
+std::vector<std::vector<vec3f>> CutBall(const xView& view, const vec3d& centre, double radius, bool dashed) {
+    std::vector<std::vector<vec3f>> lines;
+    const vec3d normal(view.GetPlane()->GetNormal());
+    const double height = dot(vec3d(view.GetPlane()->GetOrigin()) - centre, normal);
+    if (std::abs(height) >= radius) return lines;
+    const auto [u, v] = GetAxes(normal);
+    const vec3d middle = centre + normal * height + GetFront(view);
+    const double across = std::sqrt(radius * radius - height * height);
+    std::vector<vec3f> line;
+    constexpr int Steps = 120;
+    for (int i = 0; i <= Steps; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Steps;
+        line.emplace_back(middle + (u * std::cos(angle) + v * std::sin(angle)) * across);
+    }
+    AppendLine(lines, line, dashed);
+    return lines;
+}
+
 void SetLines(vtkPolyData* shape, const std::vector<std::vector<vec3f>>& lines) {
     vtkNew<vtkPoints> points;
     vtkNew<vtkCellArray> cells;
@@ -71,16 +90,15 @@ BrushCursor::BrushCursor() {
 }
 
 BrushCursor::~BrushCursor() {
-    for (const auto& [view, circle] : m_circles) {
-        view->RemoveActor(circle.actor);
-        view->RemoveActor(circle.takenActor);
-    }
+    for (const auto& [view, circle] : m_circles)
+        for (vtkActor* const actor : circle.GetActors()) view->RemoveActor(actor);
 }
 
 void BrushCursor::Hide() {
     m_line->Initialize();
     for (const auto& [view, circle] : m_circles) {
         circle.shape->Initialize();
+        circle.inner->Initialize();
         circle.taken->Initialize();
     }
 }
@@ -137,27 +155,13 @@ void BrushCursor::ShowOnSurface(const xVolumeLabel& label, const vec3d& centre, 
     SetLines(m_line, lines);
 }
 
-void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double radius, const xColor& color,
+void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double radius, double inner, const xColor& color,
                        bool dashed) {
     ShowOnSurface(label, centre, radius, dashed);
     m_space.Get(0)->GetProperty()->SetColor(color.red, color.green, color.blue);
     for (const auto& [view, circle] : m_circles) {
-        const vec3d normal(view->GetPlane()->GetNormal());
-        const double height = dot(vec3d(view->GetPlane()->GetOrigin()) - centre, normal);
-        std::vector<std::vector<vec3f>> lines;
-        if (std::abs(height) < radius) {
-            const auto [u, v] = GetAxes(normal);
-            const vec3d middle = centre + normal * height + GetFront(*view);
-            const double across = std::sqrt(radius * radius - height * height);
-            std::vector<vec3f> line;
-            constexpr int Steps = 120;
-            for (int i = 0; i <= Steps; ++i) {
-                const double angle = 2 * std::numbers::pi * i / Steps;
-                line.emplace_back(middle + (u * std::cos(angle) + v * std::sin(angle)) * across);
-            }
-            AppendLine(lines, line, dashed);
-        }
-        SetLines(circle.shape, lines);
+        SetLines(circle.shape, CutBall(*view, centre, radius, dashed));
+        SetLines(circle.inner, CutBall(*view, centre, inner, dashed));
         circle.actor->GetProperty()->SetColor(color.red, color.green, color.blue);
     }
 }
@@ -170,29 +174,32 @@ void BrushCursor::OnViewWidgetEvent(xView* view, TViewEvent event) {
     if (event == TViewEvent::Closed) {
         const auto found = m_circles.find(view);
         if (found == m_circles.end()) return;
-        view->RemoveActor(found->second.actor);
-        view->RemoveActor(found->second.takenActor);
+        for (vtkActor* const actor : found->second.GetActors()) view->RemoveActor(actor);
         m_circles.erase(found);
     }
     if (event != TViewEvent::Repaint) return;
     const auto [place, added] = m_circles.try_emplace(view);
     const Circle& circle = place->second;
     if (added) {
-        const auto mapper = MakeLineMapper3D();
-        mapper->SetInputData(circle.shape);
-        mapper->ScalarVisibilityOff();
-        circle.actor->SetMapper(mapper);
-        circle.actor->PickableOff();
-        circle.actor->GetProperty()->SetLineWidth(width(2));
-        circle.actor->GetProperty()->LightingOff();
+        for (const auto& [actor, shape] :
+             {std::pair(circle.actor.Get(), circle.shape.Get()), {circle.innerActor.Get(), circle.inner.Get()}}) {
+            const auto mapper = MakeLineMapper3D();
+            mapper->SetInputData(shape);
+            mapper->ScalarVisibilityOff();
+            actor->SetMapper(mapper);
+            actor->GetProperty()->SetLineWidth(width(2));
+        }
+        circle.innerActor->GetProperty()->SetColor(1, 0.54, 0);
         vtkNew<vtkPolyDataMapper> taken;
         taken->SetInputData(circle.taken);
         circle.takenActor->SetMapper(taken);
-        circle.takenActor->PickableOff();
         circle.takenActor->GetProperty()->SetColor(0, 1, 0);
         circle.takenActor->GetProperty()->SetOpacity(0.3);
-        circle.takenActor->GetProperty()->LightingOff();
+        for (vtkActor* const actor : circle.GetActors()) {
+            actor->PickableOff();
+            actor->GetProperty()->LightingOff();
+        }
     }
-    for (vtkActor* const actor : {circle.actor.Get(), circle.takenActor.Get()})
+    for (vtkActor* const actor : circle.GetActors())
         view->AddActor(actor, TRenderingLayer::Overlay, TActorProperties::Unchanged, 1, true);
 }

@@ -17,7 +17,9 @@ public:
     BrushCursor(const BrushCursor&) = delete;
     BrushCursor& operator=(const BrushCursor&) = delete;
 
-    void Show(const xVolumeLabel& label, const ml::vec3d& centre, double radius, const xColor& color, bool dashed);
+    /// With an `inner` radius there is a second circle in the slices.
+    void Show(const xVolumeLabel& label, const ml::vec3d& centre, double radius, double inner, const xColor& color,
+              bool dashed);
     /// Tints the part of the brush's disc in a slice view that it would take.
     void ShowTaken(xView* view, const ml::vec3d& centre, double radius,
                    const std::function<bool(const ml::vec3d&)>& isTaken);
@@ -26,8 +28,9 @@ public:
 
 private:
     struct Circle {
-        vtkNew<vtkPolyData> shape, taken;
-        vtkNew<vtkActor> actor, takenActor;
+        vtkNew<vtkPolyData> shape, inner, taken;
+        vtkNew<vtkActor> actor, innerActor, takenActor;
+        std::array<vtkActor*, 3> GetActors() const { return {actor, innerActor, takenActor}; }
     };
     void ShowOnSurface(const xVolumeLabel& label, const ml::vec3d& centre, double radius, bool dashed);
 

@@ -4,8 +4,14 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 
 LiveSurface::~LiveSurface() {
+    const bool whole = m_cubes.empty();
+    Drop();
+    if (!whole) m_label->Reconstruct();
+}
+
+void LiveSurface::Drop() {
     for (const auto& [place, cube] : m_cubes) cube->UndoRender();
-    if (!m_cubes.empty()) m_label->Reconstruct();
+    m_cubes.clear();
 }
 
 void LiveSurface::Update(const VoxelExtent& changed) {

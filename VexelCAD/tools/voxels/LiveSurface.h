@@ -5,7 +5,7 @@
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 
 /// Shows a volume while a brush works on it. Only the surface of the cubes that the brush touches is made anew, and
-/// takes the place of the object's own there. The object gets its whole surface when this ends.
+/// takes the place of the object's own there. The object gets its whole surface when this ends, unless it has it then.
 class LiveSurface {
 public:
     explicit LiveSurface(xVolumeLabel* label) : m_label(label) {}
@@ -15,6 +15,9 @@ public:
 
     /// After a change of the voxels within the box.
     void Update(const VoxelExtent& changed);
+    xVolumeLabel* GetLabel() const { return m_label; }
+    /// The object has its whole surface again.
+    void Drop();
     void OnViewWidgetEvent(xView* view, TViewEvent event) const;
 
 private:

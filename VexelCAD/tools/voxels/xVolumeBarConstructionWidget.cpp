@@ -1,14 +1,21 @@
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 
+#include <QCursor>
+#include <QMenu>
 #include <QRegularExpression>
+#include <QTimer>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/AddMeshes.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
+#include "VexelCAD/library/curves/shape/MakeCurves.h"
+#include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
+#include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
@@ -17,8 +24,6 @@ using ml::vec3d;
 using ml::vec3f;
 
 namespace {
-
-constexpr double radius = 1.5;
 
 std::vector<xMeshLabel*> GetVisibleBars() {
     std::vector<xMeshLabel*> bars;
@@ -31,6 +36,15 @@ std::vector<xMeshLabel*> GetVisibleBars() {
 
 }  // namespace
 
+std::function<std::optional<xParametricCrossSection>(const xParametricCrossSection&)>
+    xVolumeBarConstructionWidget::EditSection;
+std::function<std::optional<xParametricCrossSection>()> xVolumeBarConstructionWidget::ChooseSection;
+
+void xVolumeBarUndo::OnUndo() {
+    std::swap(m_tool->m_knots, m_knots);
+    m_tool->Update();
+}
+
 xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
     : m_surface(QString(), TCADObjectType::Generic, -1, 0), m_curve(&m_surface, this) {
     m_preview.Add(m_shape, xColor(0.85f, 0.85f, 0.85f, 0.7f));
@@ -38,10 +52,25 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
     m_remembered.Keep(m_params.ContactType, "ContactType");
     m_remembered.Keep(m_params.RoundedEnd, "RoundedEnd");
     m_remembered.Keep(m_params.SubtractVisibleObjects, "BooleanWithVisibleObjects");
+    m_remembered.Keep(m_params.HardConstraints, "HardConstraints");
     m_remembered.Keep(m_params.BarCenterOffset, "BarCenterOffset");
     UpdateSurface();
-    m_curve.CurveChanged = [this] { Update(); };
+    m_curve.CurveChanged = [this] {
+        MatchKnots();
+        Update();
+    };
 
+    m_params.SplineMode.InvokeCallback = [this] { SetDraws(false); };
+    m_params.BrushMode.InvokeCallback = [this] { SetDraws(true); };
+    m_params.EditSection.InvokeCallback = [this] { SetSections(EditSection(m_knots.front().section)); };
+    m_params.ChooseSection.InvokeCallback = [this] { SetSections(ChooseSection()); };
+    m_params.HardConstraints.ChangedCallback = [this](bool hard, bool) {
+        std::vector<Knot> knots = m_knots;
+        for (Knot& knot : knots) knot.hard = hard;
+        SetKnots(std::move(knots));
+    };
+    m_params.RoundedEnd.ChangedCallback = [this](bool, bool) { Update(); };
+    m_params.BarOrientation.ChangedCallback = [this](float, float) { Update(); };
     m_params.ClearLastPoint.InvokeCallback = [this] {
         std::vector<vec3d> points = m_curve.GetControlPoints();
         if (points.empty()) return;
@@ -59,7 +88,7 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
     m_params.MergeAllVisible.InvokeCallback = [this] { MergeBars(); };
     m_params.MergeBarWithVolume.InvokeCallback = [this] { MergeBarsWithVolumes(); };
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
-    Update();
+    SetDraws(false);
 }
 
 xVolumeBarConstructionWidget::~xVolumeBarConstructionWidget() {
@@ -79,19 +108,149 @@ void xVolumeBarConstructionWidget::UpdateSurface() {
     m_surface.UpdateMesh(merged.get(), false);
 }
 
-BarLine xVolumeBarConstructionWidget::GetLine() const {
+void xVolumeBarConstructionWidget::MatchKnots() {
+    const std::vector<vec3d>& points = m_curve.GetControlPoints();
+    if (points.size() != m_knots.size()) {
+        std::vector<Knot> knots;
+        m_gone.insert(m_gone.end(), m_knots.begin(), m_knots.end());
+        for (const vec3d& place : points) {
+            const auto known = std::ranges::find(m_gone.rbegin(), m_gone.rend(), place, &Knot::place);
+            if (known != m_gone.rend()) {
+                knots.push_back(*known);
+            } else {
+                knots.push_back(!knots.empty() ? knots.back() : !m_gone.empty() ? m_gone.back() : Knot());
+                knots.back().hard = m_params.HardConstraints.Value;
+            }
+        }
+        m_knots = std::move(knots);
+    }
+    for (std::size_t i = 0; i < points.size(); ++i) m_knots[i].place = points[i];
+}
+
+void xVolumeBarConstructionWidget::SetKnots(std::vector<Knot> knots) {
+    if (knots.empty()) return;
+    auto record = std::make_unique<xVolumeBarUndo>(this);
+    m_knots = std::move(knots);
+    xDocument::GetUndoManager()->PushPop(this, std::move(record), GetLabel(), TUndoEvent::Refresh);
+    Update();
+}
+
+void xVolumeBarConstructionWidget::SetSections(const std::optional<xParametricCrossSection>& section) {
+    if (!section) return;
+    std::vector<Knot> knots = m_knots;
+    for (Knot& knot : knots) knot.section = *section;
+    SetKnots(std::move(knots));
+}
+
+void xVolumeBarConstructionWidget::ShowMenu(int point) {
+    auto* const menu = new QMenu;
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    // The tool may be gone when an entry is chosen.
+    const auto add = [&](const QString& text, auto change) {
+        return menu->addAction(text, &m_params, [this, point, change] {
+            std::vector<Knot> knots = m_knots;
+            if (point < std::ssize(knots) && change(knots[point])) SetKnots(std::move(knots));
+        });
+    };
+    const auto take = [](Knot& knot, const std::optional<xParametricCrossSection>& section) {
+        if (section) knot.section = *section;
+        return section.has_value();
+    };
+    if (EditSection) {
+        add(QObject::tr("Edit Cross-Section"), [take](Knot& knot) { return take(knot, EditSection(knot.section)); });
+        add(QObject::tr("Load From Library"), [take](Knot& knot) { return take(knot, ChooseSection()); });
+    }
+    add(QObject::tr("Copy Cross-Section"), [this](const Knot& knot) {
+        m_copied = knot.section;
+        return false;
+    });
+    add(QObject::tr("Paste Cross-Section"), [this, take](Knot& knot) {
+        return take(knot, m_copied);
+    })->setEnabled(m_copied.has_value());
+    menu->addSeparator();
+    add(m_knots[point].hard ? QObject::tr("Soft Constraint") : QObject::tr("Hard Constraint"), [](Knot& knot) {
+        knot.hard = !knot.hard;
+        return true;
+    });
+    menu->addSeparator();
+    menu->addAction(QObject::tr("Remove Control Point"), &m_params, [this, point] {
+        std::vector<vec3d> points = m_curve.GetControlPoints();
+        if (point >= std::ssize(points)) return;
+        points.erase(points.begin() + point);
+        m_curve.Edit(std::move(points), m_curve.GetClosed() && m_knots.size() > 3);
+    });
+    menu->popup(QCursor::pos());
+}
+
+void xVolumeBarConstructionWidget::SetDraws(bool draws) {
+    m_draws = draws;
+    m_params.SetSplineModeState(!draws);
+    m_params.SetBrushModeState(draws);
+    m_params.SetHelp0Text(draws ? QObject::tr("Draw path: Hold LMB and drag on Surface")
+                                : QObject::tr("Add point: Click on Surface with Left Mouse Button (LMB)"));
+    m_params.SetHelp1Text(draws ? QObject::tr("Finish path: Release LMB")
+                                : QObject::tr("Insert point: Hover Curve + LMB"));
+    m_params.SetHelp2Visible(!draws);
+    m_params.SetHelp3Visible(!draws);
+    Update();
+}
+
+void xVolumeBarConstructionWidget::FinishStroke() {
+    const std::vector<vec3d> stroke = std::exchange(m_stroke, {});
+    if (stroke.size() < 2) return Update();
+    vtkNew<vtkPoints> points;
+    double length = 0;
+    for (std::size_t i = 0; i < stroke.size(); ++i) {
+        points->InsertNextPoint(stroke[i].data());
+        if (i > 0) length += distance(stroke[i], stroke[i - 1]);
+    }
+    constexpr double Tolerance = 0.75, Near = 2;
+    constexpr int Most = 24;
+    std::vector<vec3d> control;
+    for (const long long i : xMeshLibrary::ComputeShapePreservingCurveControlIds(points, Tolerance, Most))
+        control.push_back(stroke[i]);
+    const bool closed = control.size() > 3 && length > 5 * Near && distance(control.front(), control.back()) < Near;
+    if (closed) control.pop_back();
+    SetDraws(false);
+    m_curve.Edit(std::move(control), closed);
+}
+
+std::vector<BarSection> xVolumeBarConstructionWidget::GetSections() const {
+    std::vector<BarSection> sections;
+    for (const Knot& knot : m_knots)
+        sections.push_back({MakeRing(knot.section.GetOutline(), m_params.BarOrientation.Value), knot.hard});
+    return sections;
+}
+
+BarLine xVolumeBarConstructionWidget::GetLine(const std::vector<BarSection>& sections) const {
     const int contact = m_params.ContactType.Selected;
-    const BarLine line{m_curve.GetPath(false), m_curve.GetClosed()};
-    if (line.points.size() < 2) return {};
-    // What follows the surface would follow its bumps too.
-    constexpr int Even = 6;
-    const double height = contact == Center ? m_params.BarCenterOffset.Value : contact == Tangent ? radius : 0;
-    return LiftLine(line, m_surface, height, Even + (contact == Free ? 0 : m_params.SmoothSplineStrength.Value));
+    const std::vector<vec3d>& places = m_curve.GetControlPoints();
+    if (contact == Free) return MakeFreeLine(places, sections, m_curve.GetClosed());
+    std::vector<double> heights;
+    for (const BarSection& section : sections) {
+        double depth = 0;
+        for (const auto& [x, y] : section.ring) depth = std::max(depth, -y);
+        heights.push_back(contact == Center ? m_params.BarCenterOffset.Value : depth);
+    }
+    return MakeLineAbove(m_surface, m_curve.GetPath(false), places, heights, m_curve.GetClosed(),
+                         m_params.SmoothSplineStrength.Value);
 }
 
 void xVolumeBarConstructionWidget::Update() {
-    const BarLine line = GetLine();
-    shapes::SetTube(m_shape, line.points, line.closed, radius);
+    if (m_stroke.empty()) {
+        const std::vector<BarSection> sections = GetSections();
+        const auto bar = MakeBar(GetLine(sections), sections, m_params.RoundedEnd.Value);
+        if (bar->HasPointsPolys()) bar->ComputeNormals(false);
+        m_shape->ShallowCopy(bar.get());
+    } else {
+        shapes::SetTube(m_shape, std::vector<vec3f>(m_stroke.begin(), m_stroke.end()), false, 0.5);
+    }
+    const auto isRound = [](const Knot& knot) { return knot.section.shape == TCrossSectionShape::Circle; };
+    m_params.SetBarOrientationVisible(!std::ranges::all_of(m_knots, isRound));
+    m_params.SetEditSectionVisible(EditSection != nullptr);
+    m_params.SetChooseSectionVisible(ChooseSection != nullptr);
+    m_params.SetEditSectionEnable(!m_knots.empty());
+    m_params.SetChooseSectionEnable(!m_knots.empty());
     const int contact = m_params.ContactType.Selected;
     const std::size_t points = m_curve.GetControlPoints().size(), bars = GetVisibleBars().size();
     m_params.SetCloseBarEmit(m_curve.GetClosed(), false);
@@ -121,7 +280,8 @@ void xVolumeBarConstructionWidget::AddBar(xPolyData* mesh, const QString& name) 
 }
 
 void xVolumeBarConstructionWidget::CreateBar() {
-    const BarLine line = GetLine();
+    const std::vector<BarSection> sections = GetSections();
+    const BarLine line = GetLine(sections);
     std::vector<xPolyDataPtr> others;
     if (m_params.SubtractVisibleObjects.Value)
         for (const auto& object : m_document->GetVisualObjects())
@@ -129,10 +289,15 @@ void xVolumeBarConstructionWidget::CreateBar() {
                 object->GetTransformedMesh(others.emplace_back(MakePolyData()).get());
     xPolyDataPtr bar;
     const Status made = RunWithProgress(QObject::tr("Volume Bar Conversion"), [&](Job& job) -> Status {
-        bar = MakeBar(line, radius, m_params.RoundedEnd.Value);
+        bar = MakeBar(line, sections, m_params.RoundedEnd.Value);
+        if (const Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
         for (const auto& other : others)
             if (const Status cut = xMeshLibrary::Combine(bar.get(), other.get(), BooleanDifference, job); !cut)
                 return cut;
+        constexpr double Speck = 2.5;
+        if (!others.empty())
+            if (const auto left = xMeshLibrary::FilterSmallParticles(bar.get(), Speck, false, false, {}); !left)
+                return tl::unexpected(left.error());
         if (bar->HasPointsPolys()) return {};
         return Fail(Failure::Kind::NoResult, QObject::tr("Nothing remains of the bar.").toStdString());
     });
@@ -174,18 +339,75 @@ void xVolumeBarConstructionWidget::MergeBarsWithVolumes() {
 
 bool xVolumeBarConstructionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys,
                                                xViewWidget* view) {
-    if (std::exchange(m_stale, false)) UpdateSurface();
-    return xWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    if (!m_draws) return xWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    vec3d place;
+    constexpr double Step = 0.3;
+    if (m_stroke.empty() || !view->Pick(x, y, {m_surface.GetActor()}, place)) return !m_stroke.empty();
+    if (distance(place, m_stroke.back()) < Step) return true;
+    m_stroke.push_back(place);
+    Update();
+    return true;
+}
+
+bool xVolumeBarConstructionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!m_draws) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    vec3d place;
+    if (!view->IsViewMode3D() || keys != TModifierKeys::None || !view->Pick(x, y, {m_surface.GetActor()}, place))
+        return false;
+    m_stroke = {place};
+    return true;
+}
+
+bool xVolumeBarConstructionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!m_draws) return xWidget::OnMouseLeftEndDrag(x, y, keys, view);
+    if (m_stroke.empty()) return false;
+    vec3d place;
+    if (view->Pick(x, y, {m_surface.GetActor()}, place)) m_stroke.push_back(place);
+    FinishStroke();
+    return true;
+}
+
+bool xVolumeBarConstructionWidget::OnMouseRightBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) {
+    m_pressed = view->IsViewMode3D() ? m_curve.FindControlPoint(x, y, view) : -1;
+    return m_pressed >= 0;
+}
+
+bool xVolumeBarConstructionWidget::OnMouseRightEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    const int point = std::exchange(m_pressed, -1);
+    if (point >= 0 && point < std::ssize(m_knots)) ShowMenu(point);
+    return point >= 0;
+}
+
+void xVolumeBarConstructionWidget::Changed() {
+    if (std::exchange(m_stale, true)) return;
+    QTimer::singleShot(0, &m_params, [this] {
+        m_stale = false;
+        UpdateSurface();
+        if (std::exchange(m_hidden, false)) {
+            // Points that lay only on what is hidden now go.
+            std::vector<vec3d> points = m_curve.GetControlPoints();
+            const auto isLoose = [this](const vec3d& place) {
+                constexpr double Near = 0.75;
+                vec3d on;
+                return m_surface.FindClosestPointOnMesh(place.data(), on.data(), true) < 0 ||
+                       distance(on, place) > Near;
+            };
+            if (std::erase_if(points, isLoose) > 0) {
+                const bool closed = m_curve.GetClosed() && points.size() > 2;
+                m_curve.Edit(std::move(points), closed);
+            }
+        }
+        Update();
+    });
 }
 
 void xVolumeBarConstructionWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {
-    m_stale = true;
-    Update();
+    Changed();
 }
 
-void xVolumeBarConstructionWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*,
+void xVolumeBarConstructionWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object,
                                                            TVisualObjectProperty property) {
     if (property != TVisualObjectProperty::Visibility && property != TVisualObjectProperty::Mesh) return;
-    m_stale = true;
-    Update();
+    if (property == TVisualObjectProperty::Visibility && object && !object->GetVisibility()) m_hidden = true;
+    Changed();
 }

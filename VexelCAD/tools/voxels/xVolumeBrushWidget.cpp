@@ -58,6 +58,17 @@ vec3d Ray(xViewWidget* view) {
     return vec3d(view->GetCamera()->GetDirectionOfProjection());
 }
 
+/// What the CT holds at a place; empty beside it.
+std::optional<double> GetVoxel(vtkImageData* image, const vec3d& place) {
+    int index[3];
+    for (int axis = 0; axis < 3; ++axis) {
+        index[axis] =
+            static_cast<int>(std::lround((place[axis] - image->GetOrigin()[axis]) / image->GetSpacing()[axis]));
+        if (index[axis] < 0 || index[axis] >= image->GetDimensions()[axis]) return {};
+    }
+    return image->GetScalarComponentAsDouble(index[0], index[1], index[2], 0);
+}
+
 /// Into the body, as the surface lies on average around a place.
 vec3d Inwards(const xVolumeLabel& label, const vec3d& place, double radius) {
     vec3d sum = label.VoxelGradient(place);
@@ -76,8 +87,7 @@ xVolumeBrushWidget::Stroke::Stroke(std::shared_ptr<xVisualObject> target, const 
     : object(std::move(target)),
       label(static_cast<xVolumeLabel*>(object.get())),
       step(xDocument::GetUndoManager().get(), name, TUndoEvent::Refresh),
-      record(std::make_unique<xVolumeLabelPartModifyUndo>(label)),
-      surface(label) {}
+      record(std::make_unique<xVolumeLabelPartModifyUndo>(label)) {}
 
 xVolumeBrushWidget::xVolumeBrushWidget(TVolumeBrushFilter filter, const xVolumeLabel* label)
     : xWidget(false), m_filter(filter), m_fixed(label ? label->GetId() : -1) {
@@ -89,19 +99,25 @@ xVolumeBrushWidget::xVolumeBrushWidget(TVolumeBrushFilter filter, const xVolumeL
     SetHint(QObject::tr("Stroke over the body. Shift and the wheel change the size."));
     ReadSettings();
     m_params.ToolSize.ChangedCallback = [this](float, float) { ShowCursor(); };
+    m_params.ToolInnerSize.ChangedCallback = [this](float, float) { ShowCursor(); };
     m_params.ToolStrength.ChangedCallback = [this](float, float) { ShowCursor(); };
     m_params.ToolLowerThreshold.ChangedCallback = [this](int lower, int) {
         if (lower >= m_params.ToolUpperThreshold.Value) m_params.SetToolUpperThresholdEmit(lower + 1, false);
+        if (m_mouse.view) ShowTaken(m_mouse.view);
     };
     m_params.ToolUpperThreshold.ChangedCallback = [this](int upper, int) {
         if (upper <= m_params.ToolLowerThreshold.Value) m_params.SetToolLowerThresholdEmit(upper - 1, false);
+        if (m_mouse.view) ShowTaken(m_mouse.view);
     };
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
 }
 
 xVolumeBrushWidget::~xVolumeBrushWidget() {
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
+    for (xView* const view : m_slices) view->UnregisterLambda(this);
     FinishStroke();
+    m_surface.Drop();
+    const auto shown = std::exchange(m_shown, nullptr);  // gets its whole surface
     WriteSettings();
 }
 
@@ -207,14 +223,8 @@ std::optional<BrushTouch> xVolumeBrushWidget::MakeTouch(const Target& target, TM
                           : m_params.ToolUpperThreshold.Value;
         touch.intensity = [image, place = target.label->GetTransform()](const vec3d& own) -> std::optional<double> {
             vec3d p;
-            int index[3];
             place->TransformPoint(own.data(), p.data());
-            for (int axis = 0; axis < 3; ++axis) {
-                index[axis] =
-                    static_cast<int>(std::lround((p[axis] - image->GetOrigin()[axis]) / image->GetSpacing()[axis]));
-                if (index[axis] < 0 || index[axis] >= image->GetDimensions()[axis]) return {};
-            }
-            return image->GetScalarComponentAsDouble(index[0], index[1], index[2], 0);
+            return GetVoxel(image, p);
         };
     } else if (keys != TModifierKeys::None) {
         return {};
@@ -254,7 +264,7 @@ void xVolumeBrushWidget::Paint(const Target& target, TModifierKeys keys, xViewWi
             }
         touch->centre = place;
     }
-    m_stroke->surface.Update(changed.United(Touch(*touch)));
+    m_shown->surface.Update(changed.United(Touch(*touch)));
     m_stroke->last = place;
 }
 
@@ -263,6 +273,7 @@ void xVolumeBrushWidget::ShowCursor() {
         const params::Number<float>& strength = m_params.ToolStrength;
         const double share = (strength.Value - strength.Min) / (strength.Max - strength.Min);
         m_cursor.Show(*m_hovered.label, m_hovered.place, m_params.ToolSize.Value / 2,
+                      m_filter == HUBrush ? m_params.ToolInnerSize.Value / 2 : 0,
                       strength.Visible ? StrengthColor(share) : xColor(0, 1, 0), m_removing);
     } else {
         m_cursor.Hide();
@@ -281,23 +292,44 @@ void xVolumeBrushWidget::ShowTaken(xViewWidget* view) {
     });
 }
 
-bool xVolumeBrushWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
-    m_hovered = Pick(x, y, view);
+void xVolumeBrushWidget::SetRemoving(TModifierKeys keys) {
     m_removing =
         (m_filter == Remove && keys == TModifierKeys::None) || (m_filter == Add && keys == TModifierKeys::Shift);
+}
+
+void xVolumeBrushWidget::PickThreshold(int x, int y, xViewWidget* view) {
+    const auto* const slice = dynamic_cast<x2DViewWidget*>(view);
+    if (!slice || !slice->GetDataset()) return;
+    if (const auto value = GetVoxel(slice->GetDataset()->GetImage(), slice->PickedWorldPoint(x, y)))
+        m_params.SetToolLowerThresholdEmit(static_cast<int>(*value), true);
+}
+
+bool xVolumeBrushWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
+    m_mouse = {x, y, keys, view};
+    m_hovered = Pick(x, y, view);
+    SetRemoving(keys);
+    if (m_picking) PickThreshold(x, y, view);
     if (m_stroke && m_hovered.label) Paint(m_hovered, keys, view);
     if (m_filter == HUBrush) ShowTaken(view);
     ShowCursor();
-    return m_stroke || m_hovered.label;
+    return m_picking || m_stroke || m_hovered.label;
 }
 
 bool xVolumeBrushWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     FinishStroke();
+    if (m_looks) return false;
+    m_picking = m_picks && !view->IsViewMode3D();
+    if (m_picking) return OnMouseMove(x, y, x, y, keys, view);
     const Target target = Pick(x, y, view);
     // Beside the volumes the mouse moves the view.
     if (!target.label) return false;
     m_stroke = std::make_unique<Stroke>(m_document->GetVisualObjects()[m_document->GetVisualObjectIndex(target.label)],
                                         GetLabel());
+    m_surface.Drop();
+    if (!m_shown || m_shown->surface.GetLabel() != target.label) {
+        m_shown.reset();
+        m_shown = std::unique_ptr<Shown>(new Shown{m_stroke->object, LiveSurface(target.label)});
+    }
     if (m_filter == Scrape) {
         m_stroke->original = std::make_unique<xVolumeLabel>(QString(), target.label->GetType(), -1);
         m_stroke->original->SetTransform(target.label->GetTransform());
@@ -307,15 +339,53 @@ bool xVolumeBrushWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
 }
 
 bool xVolumeBrushWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (std::exchange(m_picking, false)) return true;
     if (!m_stroke) return false;
     FinishStroke();
     ShowCursor();
     return true;
 }
 
+bool xVolumeBrushWidget::OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget*) {
+    if (key == Qt::Key_Space) m_looks = true;
+    if (key == Qt::Key_T && m_filter == HUBrush) m_picks = true;
+    if (!autoRepeat) {
+        SetRemoving(keys);
+        ShowCursor();
+    }
+    return key == Qt::Key_T && m_picks;
+}
+
+bool xVolumeBrushWidget::OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget*) {
+    if (autoRepeat) return false;
+    if (key == Qt::Key_Space) m_looks = false;
+    if (key == Qt::Key_T) m_picks = false;
+    SetRemoving(keys);
+    ShowCursor();
+    return false;
+}
+
 void xVolumeBrushWidget::FinishStroke() {
     const auto stroke = std::exchange(m_stroke, nullptr);
-    if (stroke && stroke->record->Finish()) xDocument::GetUndoManager()->Add(stroke->label, std::move(stroke->record));
+    if (!stroke) return;
+    if (stroke->record->Finish()) xDocument::GetUndoManager()->Add(stroke->label, std::move(stroke->record));
+    AskForSurface();
+}
+
+void xVolumeBrushWidget::AskForSurface() {
+    const xVolumeLabel* const label = m_shown->surface.GetLabel();
+    const auto voxels = vtkSmartPointer<vtkImageData>::New();
+    xVolumeLibrary::CopyVolume(label->GetVolume(), voxels, false);
+    m_surface.Ask(
+        [voxels, flipped = label->GetFlipIntensities()](Job&) {
+            std::shared_ptr<xPolyData> mesh = MakePolyData();
+            xVolumeLabel::MakeSurface(voxels, flipped, mesh.get());
+            return mesh;
+        },
+        [this](const std::shared_ptr<xPolyData>& mesh) {
+            if (m_shown) m_shown->surface.GetLabel()->TakeSurface(mesh.get());
+            xDocument::GetDocumentState()->SceneRefresh();
+        });
 }
 
 bool xVolumeBrushWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget*) {
@@ -338,6 +408,7 @@ bool xVolumeBrushWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWid
 
 void xVolumeBrushWidget::OnLeave(xViewWidget*) {
     if (m_stroke) return;
+    m_mouse.view = nullptr;
     m_hovered = {};
     ShowCursor();
 }
@@ -349,12 +420,34 @@ void xVolumeBrushWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
         m_rangeKnown = true;
         SetThresholdRange(slice->GetDataset()->GetImage());
     }
-    if (m_stroke) m_stroke->surface.OnViewWidgetEvent(view, event);
+    if (m_shown) m_shown->surface.OnViewWidgetEvent(view, event);
+    if (event == TViewEvent::Closed) {
+        m_slices.erase(view);
+        if (m_mouse.view == view) m_mouse.view = nullptr;
+    } else if (slice && m_slices.insert(view).second) {
+        // The brush follows a slice that moves under a still mouse.
+        view->RegisterLambda(this, [this, view](vtkPlane*) {
+            if (m_mouse.view == view)
+                OnMouseMove(m_mouse.x, m_mouse.y, m_mouse.x, m_mouse.y, m_mouse.keys, m_mouse.view);
+        });
+    }
+}
+
+void xVolumeBrushWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object,
+                                                 TVisualObjectProperty property) {
+    // Also when somebody else made the whole surface, for example to undo a stroke.
+    if (property != TVisualObjectProperty::Mesh || !m_shown || m_shown->object.get() != object) return;
+    m_surface.Drop();
+    m_shown->surface.Drop();
 }
 
 void xVolumeBrushWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {
     if (event != TVisualObjectEvent::Removed) return;
     m_hovered = {};
     if (m_stroke && m_stroke->label->GetId() == id) FinishStroke();
+    if (m_shown && m_shown->object->GetId() == id) {
+        m_surface.Drop();
+        m_shown.reset();
+    }
     if (m_fixed == id) Finish();
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <set>
+
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
+#include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/BrushCursor.h"
@@ -31,6 +34,9 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
+    /// With Space held the mouse moves the view. T lets it pick the lower threshold from the CT.
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
@@ -41,7 +47,6 @@ private:
         xVolumeLabel* label;
         xUndoStep step;
         std::unique_ptr<xVolumeLabelPartModifyUndo> record;
-        LiveSurface surface;
         std::unique_ptr<xVolumeLabel> original;  ///< as it was, for scraping
         std::optional<ml::vec3d> last;
     };
@@ -49,7 +54,13 @@ private:
         xVolumeLabel* label = nullptr;
         ml::vec3d place;
     };
+    /// What the last strokes changed, until the whole surface has come from the background.
+    struct Shown {
+        std::shared_ptr<xVisualObject> object;
+        LiveSurface surface;
+    };
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object, TVisualObjectProperty property) override;
 
     void ReadSettings();
     /// The thresholds reach as far as the CT's values.
@@ -63,6 +74,9 @@ private:
     /// Returns where voxels may have changed.
     VoxelExtent Touch(const BrushTouch& touch);
     void FinishStroke();
+    void AskForSurface();
+    void PickThreshold(int x, int y, xViewWidget* view);
+    void SetRemoving(TModifierKeys keys);
     void ShowCursor();
     /// What the brush by the CT's values would take.
     void ShowTaken(xViewWidget* view);
@@ -72,6 +86,14 @@ private:
     xVolumeBrushParams m_params;
     BrushCursor m_cursor;
     Target m_hovered;
-    bool m_removing = false, m_rangeKnown = false;
+    struct {
+        int x = 0, y = 0;
+        TModifierKeys keys = TModifierKeys::None;
+        xViewWidget* view = nullptr;
+    } m_mouse;
+    bool m_removing = false, m_rangeKnown = false, m_looks = false, m_picks = false, m_picking = false;
+    std::set<xView*> m_slices;
     std::unique_ptr<Stroke> m_stroke;
+    std::unique_ptr<Shown> m_shown;
+    Preview m_surface;
 };

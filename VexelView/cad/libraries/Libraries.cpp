@@ -1,6 +1,9 @@
 #include "VexelView/cad/libraries/Libraries.h"
 
+#include <QApplication>
+
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
 #include "VexelView/cad/libraries/AssetCatalogue.h"
@@ -8,6 +11,7 @@
 #include "VexelView/cad/libraries/CustomObjects.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/libraries/PartCatalogue.h"
+#include "VexelView/cad/libraries/TEditCrossSectionWidget.h"
 #include "VexelView/cad/libraries/TeethCatalogue.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
@@ -26,6 +30,13 @@ void RegisterLibraries() {
     using Wizard = TProjectSetupWizard;
     OfferObjectEntries(CustomObjects::AddEntries);
     TTeethReplaceWidget::ManageLibraries = &ShowTeethLibraries;
+    xVolumeBarConstructionWidget::ChooseSection = [] { return ChooseCrossSection(QApplication::activeWindow()); };
+    xVolumeBarConstructionWidget::EditSection =
+        [](const xParametricCrossSection& section) -> std::optional<xParametricCrossSection> {
+        TEditCrossSectionWidget dialog(section, QApplication::activeWindow());
+        if (dialog.exec() != QDialog::Accepted) return {};
+        return dialog.GetSection();
+    };
     const TProjectSetupWizard::Library libraries[]{
         {"btnTeethLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Teeth Library"),
          [](TMainForm& form) { ShowTeethLibraries(&form); }},

@@ -80,7 +80,11 @@ struct BallInViews : testing::Test {
         send(QEvent::MouseButtonRelease, 1);
         kit::Settle();
     }
-    double Volume() const { return label->GetMesh()->ComputeVolume(); }
+    double Volume() const {
+        const auto surface = MakePolyData();
+        xVolumeLabel::MakeSurface(label->GetVolume(), false, surface.get());
+        return surface->ComputeVolume();
+    }
 
     Context context;
     xDataset ct{MakeCt()};
