@@ -172,7 +172,7 @@ constexpr ObjectTypeInfo Types[] = {
     {QT_TRANSLATE_NOOP("QObject", "Lower Marker"), {170, 167, 0}},
     {QT_TRANSLATE_NOOP("QObject", "Waxup Shrunk Reduction"), {248, 163, 164}},
     {QT_TRANSLATE_NOOP("QObject", "Custom Volume"), {236, 180, 9}},
-    {nullptr, {76, 76, 76}},
+    {QT_TRANSLATE_NOOP("QObject", "Custom Bar"), {76, 76, 76}},
     {QT_TRANSLATE_NOOP("QObject", "Upper Jaw"), {128, 165, 142}},
     {QT_TRANSLATE_NOOP("QObject", "Lower Jaw"), {218, 218, 218}},
     {QT_TRANSLATE_NOOP("QObject", "Upper Waxup"), {49, 117, 106}},

@@ -63,7 +63,10 @@ public:
         List(name, numbers);
     }
     void Mesh(const char* name, xPolyData* mesh) { Block(name, m_project->AddMesh(mesh)); }
-    void Volume(const char* name, vtkImageData* volume) { Block(name, m_project->AddVolume(volume)); }
+    /// Not without one.
+    void Volume(const char* name, vtkImageData* volume) {
+        if (volume) Block(name, m_project->AddVolume(volume));
+    }
     /// Bytes that belong to the points of a mesh, such as colours.
     void PointBytes(const char* name, xPolyData* mesh, const char* array);
     /// A picture, which may be null, and the points' coordinates in it.

@@ -68,6 +68,7 @@ void AddExport(QMenu& menu, const xVisualObject& object) {
 }  // namespace
 
 void RegisterVoxelTools() {
+    RegisterVolumeLabels();
     RegisterMeshTool<xVolumeEditWidget>(QObject::tr("Volume Editor"), "ik_volumeFromContact_128");
     const auto offer = [](TTool kind, const QString& title, const char* icon, bool forMeshes = true) {
         OfferEditTool({kind, title, icon, forMeshes, true});

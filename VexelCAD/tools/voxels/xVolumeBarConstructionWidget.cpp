@@ -38,7 +38,6 @@ std::vector<xMeshLabel*> GetVisibleBars() {
 
 std::function<std::optional<xParametricCrossSection>(const xParametricCrossSection&)>
     xVolumeBarConstructionWidget::EditSection;
-std::function<std::optional<xParametricCrossSection>()> xVolumeBarConstructionWidget::ChooseSection;
 
 void xVolumeBarUndo::OnUndo() {
     std::swap(m_tool->m_knots, m_knots);
@@ -62,8 +61,13 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
 
     m_params.SplineMode.InvokeCallback = [this] { SetDraws(false); };
     m_params.BrushMode.InvokeCallback = [this] { SetDraws(true); };
-    m_params.EditSection.InvokeCallback = [this] { SetSections(EditSection(m_knots.front().section)); };
-    m_params.ChooseSection.InvokeCallback = [this] { SetSections(ChooseSection()); };
+    m_params.EditSection.InvokeCallback = [this] {
+        const auto section = EditSection(m_knots.front().section);
+        if (!section) return;
+        std::vector<Knot> knots = m_knots;
+        for (Knot& knot : knots) knot.section = *section;
+        SetKnots(std::move(knots));
+    };
     m_params.HardConstraints.ChangedCallback = [this](bool hard, bool) {
         std::vector<Knot> knots = m_knots;
         for (Knot& knot : knots) knot.hard = hard;
@@ -135,13 +139,6 @@ void xVolumeBarConstructionWidget::SetKnots(std::vector<Knot> knots) {
     Update();
 }
 
-void xVolumeBarConstructionWidget::SetSections(const std::optional<xParametricCrossSection>& section) {
-    if (!section) return;
-    std::vector<Knot> knots = m_knots;
-    for (Knot& knot : knots) knot.section = *section;
-    SetKnots(std::move(knots));
-}
-
 void xVolumeBarConstructionWidget::ShowMenu(int point) {
     auto* const menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
@@ -156,10 +153,8 @@ void xVolumeBarConstructionWidget::ShowMenu(int point) {
         if (section) knot.section = *section;
         return section.has_value();
     };
-    if (EditSection) {
+    if (EditSection)
         add(QObject::tr("Edit Cross-Section"), [take](Knot& knot) { return take(knot, EditSection(knot.section)); });
-        add(QObject::tr("Load From Library"), [take](Knot& knot) { return take(knot, ChooseSection()); });
-    }
     add(QObject::tr("Copy Cross-Section"), [this](const Knot& knot) {
         m_copied = knot.section;
         return false;
@@ -248,9 +243,7 @@ void xVolumeBarConstructionWidget::Update() {
     const auto isRound = [](const Knot& knot) { return knot.section.shape == TCrossSectionShape::Circle; };
     m_params.SetBarOrientationVisible(!std::ranges::all_of(m_knots, isRound));
     m_params.SetEditSectionVisible(EditSection != nullptr);
-    m_params.SetChooseSectionVisible(ChooseSection != nullptr);
     m_params.SetEditSectionEnable(!m_knots.empty());
-    m_params.SetChooseSectionEnable(!m_knots.empty());
     const int contact = m_params.ContactType.Selected;
     const std::size_t points = m_curve.GetControlPoints().size(), bars = GetVisibleBars().size();
     m_params.SetCloseBarEmit(m_curve.GetClosed(), false);

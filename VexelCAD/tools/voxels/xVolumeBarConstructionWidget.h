@@ -17,7 +17,6 @@ class xVolumeBarConstructionParams : public QObject {
     PARAM_BUTTON(ClearLastPoint, QObject::tr("Clear Last Point"), 5)
     PARAM_BUTTON(ClearAllPoints, QObject::tr("Clear All Points"), 5)
     PARAM_BUTTON(EditSection, QObject::tr("Edit Cross-Section"), 6)
-    PARAM_BUTTON(ChooseSection, QObject::tr("Load From Library"), 6)
     PARAM_SWITCH(CloseBar, QObject::tr("Closed Bar"), false, 8)
     PARAM_SWITCH(RoundedEnd, QObject::tr("Rounded Ends"), false, 9)
     PARAM_SWITCH(HardConstraints, QObject::tr("Hard Constraints"), false, 10)
@@ -40,9 +39,8 @@ public:
     static constexpr TCADObjectType BarType{166};
     enum TVolumeBarContactType : int { Free = 0, Center = 1, Tangent = 2 };
 
-    /// Let the user change a cross-section and choose one from the library.
+    /// Lets the user change a cross-section or choose another one.
     static std::function<std::optional<xParametricCrossSection>(const xParametricCrossSection&)> EditSection;
-    static std::function<std::optional<xParametricCrossSection>()> ChooseSection;
 
     xVolumeBarConstructionWidget();
     ~xVolumeBarConstructionWidget() override;
@@ -71,7 +69,6 @@ private:
     void MatchKnots();
     /// Can be undone.
     void SetKnots(std::vector<Knot> knots);
-    void SetSections(const std::optional<xParametricCrossSection>& section);
     void ShowMenu(int point);
     void SetDraws(bool draws);
     void FinishStroke();

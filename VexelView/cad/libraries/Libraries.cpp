@@ -30,7 +30,6 @@ void RegisterLibraries() {
     using Wizard = TProjectSetupWizard;
     OfferObjectEntries(CustomObjects::AddEntries);
     TTeethReplaceWidget::ManageLibraries = &ShowTeethLibraries;
-    xVolumeBarConstructionWidget::ChooseSection = [] { return ChooseCrossSection(QApplication::activeWindow()); };
     xVolumeBarConstructionWidget::EditSection =
         [](const xParametricCrossSection& section) -> std::optional<xParametricCrossSection> {
         TEditCrossSectionWidget dialog(section, QApplication::activeWindow());

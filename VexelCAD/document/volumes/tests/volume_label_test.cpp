@@ -196,6 +196,9 @@ TEST(VolumeProject, SavedLoadedAndSavedAgainIsTheSame) {
     stamp->Translate(1, 2, 3);
     label->GetImpressionShapes().push_back(std::make_shared<xImpressionShape>(stamp->GetMatrix()));
     document->AddVisualObject(label, false);
+    const auto plain = std::make_shared<xVolumeLabel>(label.get(), document->GetFirstAvailableObjectId());
+    plain->ClearVolumeMask();
+    document->AddVisualObject(plain, false);
     const QByteArray one = save(first, "one");
     const std::string voxels = Voxels(*label);
     ASSERT_TRUE(first.LoadProject(folder.path(), "one", false));
@@ -203,6 +206,8 @@ TEST(VolumeProject, SavedLoadedAndSavedAgainIsTheSame) {
     ASSERT_TRUE(loaded);
     EXPECT_TRUE(Voxels(*loaded) == voxels);
     EXPECT_TRUE(loaded->GetVolumeMask());
+    ASSERT_TRUE(GetVolumeLabelById(2));
+    EXPECT_FALSE(GetVolumeLabelById(2)->GetVolumeMask());
     EXPECT_TRUE(loaded->GetObtainedByThreshold());
     EXPECT_EQ(loaded->Get2DFillType(), TVolume2DFillType::OutlineArea);
     EXPECT_EQ(const_cast<xVolumeLabel*>(loaded)->GetImpressionShapes().at(0)->GetMatrix()->GetElement(2, 3), 3);

@@ -246,13 +246,13 @@ TEST_F(VoxelTools, LayABarAndJoinItWithAVolume) {
 
 TEST_F(VoxelTools, PaintABarWithACrossSectionFromTheLibrary) {
     const xParametricCrossSection section{.shape = TCrossSectionShape::Square, .minorDiameter = 2, .majorDiameter = 4};
-    xVolumeBarConstructionWidget::ChooseSection = [&] { return section; };
+    xVolumeBarConstructionWidget::EditSection = [&](const xParametricCrossSection&) { return section; };
     Start(132);
     auto& params = GetParams<xVolumeBarConstructionParams>();
     params.SetContactTypeSelected(xVolumeBarConstructionWidget::Tangent);
     params.InvokeBrushMode();
     Stroke(TViewMode::View3D, {-5, 0}, {5, 0});
-    params.InvokeChooseSection();
+    params.InvokeEditSection();
     kit::Settle();
     kit::Save(window, "bar-painted");
     params.InvokeCreateBar();
@@ -261,7 +261,7 @@ TEST_F(VoxelTools, PaintABarWithACrossSectionFromTheLibrary) {
     ASSERT_EQ(document.GetVisualObjects().size(), 2u);
     const double arc = 2 * std::asin(5 / radius) * (radius + 2), solid = bars::SignedArea(section.GetOutline()) * arc;
     EXPECT_NEAR(document.GetVisualObjects().back()->GetMesh()->ComputeVolume(), solid, solid * 0.04);
-    xVolumeBarConstructionWidget::ChooseSection = nullptr;
+    xVolumeBarConstructionWidget::EditSection = nullptr;
 }
 
 TEST_F(VoxelTools, RemoveLoosePieces) {
