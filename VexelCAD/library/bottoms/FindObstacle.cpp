@@ -1,6 +1,8 @@
 #include <vtkMatrix4x4.h>
 
 #include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bottoms/facing.h"
+#include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -27,6 +29,14 @@ Obstacle FindObstacle(xPolyData* inside, xPolyData* prepared, const vec3f& way, 
     for (std::size_t i = 0; i < points.size(); ++i)
         if (counts[i]) low = std::min(low, dot(points[i], way)), high = std::max(high, dot(points[i], way));
 
+    // What has left a cavity is past its margin: nothing holds it there.
+    const sheet surface(prepared);
+    const facing edges(surface.points, surface.triangles);
+    const auto tree = prepared->polygon_tree();
+    const auto hasLeft = [&](const vec3f& p) {
+        const auto near = tree->closest(p);
+        return edges.IsOnBorder(near.id, near.where);
+    };
     const xMeshLibrary::xMeshContacts contacts(prepared);
     const vtkNew<vtkMatrix4x4> place;
     Obstacle worst;
@@ -34,7 +44,8 @@ Obstacle FindObstacle(xPolyData* inside, xPolyData* prepared, const vec3f& way, 
         for (int i = 0; i < 3; ++i) place->SetElement(i, 3, way[i] * lift);
         const std::vector<float> distances = contacts.Measure(inside, place, Reach);
         for (std::size_t i = 0; i < distances.size(); ++i)
-            if (counts[i] && -distances[i] > worst.depth) worst = {-distances[i], points[i]};
+            if (counts[i] && -distances[i] > worst.depth && !hasLeft(points[i] + way * lift))
+                worst = {-distances[i], points[i]};
     }
     return worst;
 }

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/facing.h"
 #include "VexelCAD/library/bottoms/outside.h"
@@ -99,6 +100,31 @@ void DropFlatPieces(xPolyData* solid) {
         xMeshLibrary::ExtractMeshRegion(solid, labels.data(), kept, solid, false);
 }
 
+/// Without holes through it.
+bool IsLikeABall(xPolyData* solid) {
+    std::set<long long> corners;
+    for (const auto& t : solid->Triangles()) corners.insert(t.begin(), t.end());
+    return 2 * corners.size() == solid->Triangles().size() + 4;
+}
+
+/// The outside of an onlay may still cut a corner of the inside off. What lies beyond goes, as long as the onlay
+/// reaches its margin and gets no hole that anybody could see.
+bool CutCorners(xPolyData* solid, std::span<const vec3f> rim, Job& job) {
+    constexpr float Short = 0.1f, On = 0.02f;  // mm
+    const ml::rtree::segments margin = ClosedLine(rim);
+    const auto points = solid->Points();
+    const auto isOnMargin = [&](long long corner) { return bool(margin.closest(points[corner], On * On)); };
+    const auto triangles = solid->Triangles();
+    const bool isTiny =
+        std::ranges::all_of(xMeshLibrary::FindCrossingTriangles(points, triangles, *solid->polygon_tree(), {}, job),
+                            [&](int id) { return std::ranges::any_of(triangles[id], isOnMargin); });
+    if (!UniteOverlaps(solid, job)) return false;
+    xMeshLibrary::ExtractBiggestMesh(solid, solid, nullptr, false);
+    const auto tree = solid->polygon_tree();
+    return (isTiny || IsLikeABall(solid)) &&
+           std::ranges::all_of(rim, [&](const vec3f& p) { return bool(tree->closest(p, Short * Short)); });
+}
+
 }  // namespace
 
 Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const vec3f& direction, float thickness,
@@ -144,12 +170,13 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     if (CountBorders(closed) > 0)
         return Fail(Failure::Kind::NoResult, "The crown's outside and inside don't meet everywhere.");
     DropFlatPieces(solid.get());
-    if (solid->GetNumberOfRegions() != 1)
-        return Fail(Failure::Kind::NoResult, "The crown would fall into several pieces.");
     if (solid->ComputeVolume() <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");
-    if (xMeshLibrary::IsSelfIntersecting(solid.get(), job))
+    if (xMeshLibrary::IsSelfIntersecting(solid.get(), job) &&
+        (seat != Seat::Cavity || !CutCorners(solid.get(), rim, job)) && !job.IsCancelled())
         return Fail(Failure::Kind::NoResult, "The crown's outside passes through its inside.");
     if (job.IsCancelled()) return Cancelled();
+    if (solid->GetNumberOfRegions() != 1)
+        return Fail(Failure::Kind::NoResult, "The crown would fall into several pieces.");
     return FinishedCrown{std::move(solid), thinnest};
 }
 

@@ -4,7 +4,9 @@
 #include <cmath>
 
 #include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bottoms/facing.h"
 #include "VexelCAD/library/bottoms/outside.h"
+#include "VexelCAD/library/bottoms/thicken.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/deform/LaplacianDeformation.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
@@ -12,6 +14,7 @@
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/remesh/remesh.h"
 
 namespace crowns {
@@ -147,6 +150,38 @@ Result<sheet> DrawToRim(const sheet& outside, const sheet& inside, float preserv
     return sheet(whole.get());
 }
 
+sheet RiseFromRim(const sheet& outside, const sheet& inside, std::span<const vec3f> rim) {
+    constexpr float Beside = 0.8f, Fine = 0.08f, Rise = 0.3f, Most = 0.1f;  // mm, and mm for each mm from the rim
+    const ml::rtree::segments edge = ClosedLine(rim);
+    std::vector<unsigned char> held;
+    for (const vec3f& p : outside.points) held.push_back(!edge.closest(p, Beside * Beside));
+    for (const int id : LongestBorder(outside)) held[id] = 1;
+    const xPolyDataPtr mesh = outside.ToMesh();
+    xMeshLibrary::Subdivide(mesh.get(), held, nullptr, Fine, 4);
+    sheet fine(mesh.get());
+    const ml::rtree::triangles below(inside.points, inside.triangles);
+    const facing normals(inside.points, inside.triangles);
+    const auto wanted = [&](const vec3f& p) {
+        const auto near = edge.closest(p, Beside * Beside);
+        return near ? std::min(Rise * std::sqrt(near.distance2), Most) : Most;
+    };
+    const auto push = [&](long, vec3f& p) {
+        if (!edge.closest(p, Beside * Beside)) return false;
+        for (int step = 0; step < 20; ++step) {
+            const auto near = below.closest(p);
+            const vec3f up = normalized(normals.At(near.id, near.where));
+            const float least = wanted(p);
+            if (normals.IsOnBorder(near.id, near.where) ||
+                (dot(p - near.point, up) > 0 && near.distance2 >= (least - 1e-4f) * (least - 1e-4f)))
+                return step > 0;
+            p = near.point + up * least;
+        }
+        return true;
+    };
+    Thicken(fine, push, [&](long, const vec3f& p) { return wanted(p) == Most; });
+    return fine;
+}
+
 Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f& direction, float preservation,
                                 Job& job, Seat seat) {
     if (!crown || !crown->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
@@ -166,6 +201,7 @@ Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f
     if (!open) return tl::unexpected(open.error());
     Result<sheet> drawn = DrawToRim(*open, inside, preservation, job, seat);
     if (!drawn) return tl::unexpected(drawn.error());
+    if (seat == Seat::Cavity) *drawn = RiseFromRim(*drawn, inside, rim);
     frame.Out(drawn->points);
     SnapTo(*drawn, placed);
     xPolyDataPtr merged = drawn->ToMesh();

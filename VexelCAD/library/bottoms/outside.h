@@ -20,6 +20,10 @@ sheet PieceAt(const sheet& surface, const ml::vec3f& place);
 /// direction in which the crown comes off.
 Result<sheet> DrawToRim(const sheet& outside, const sheet& inside, float preservation, Job& job, Seat seat);
 
+/// Where the margin of a cavity turns sharply, the triangles of the outside are too large to follow the inside. Beside
+/// the rim they become finer, and rise from it.
+sheet RiseFromRim(const sheet& outside, const sheet& inside, std::span<const ml::vec3f> rim);
+
 /// A few of the smallest triangles can pass through each other where a surface was moved. Returns whether none do any
 /// more.
 bool SmoothFolds(xPolyData* mesh, Job& job);

@@ -6,7 +6,8 @@
 #include <cmath>
 #include <polyclipping/clipper.hpp>
 
-#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/cut/xPolygonOnPlaneFunction.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/holes/MeshFigures.h"
@@ -226,12 +227,20 @@ Result<std::optional<xPolyDataPtr>> Subtract(xPolyData* body, const path& way, c
     }
     if (Meets(MakeEnds(way, cut.corners, floor).get(), body))
         return Fail(Failure::Kind::BadInput, "The milling mesh ends within it.");
-    if (tool.cutRoundness > 0)
+    if (tool.cutRoundness > 0) {
+        const xPolyDataPtr sharp = MakePolyData();
+        sharp->ShallowCopy(made.get());
         if (const Status rounded =
                 xMeshLibrary::RoundMeshAlongCurves(made.get(), curves.get(), tool.cutRoundness, keep, nullptr, job);
             !rounded)
             return tl::unexpected(rounded.error());
-    return made;
+        // A thin wall leaves no room for round edges.
+        if (!UniteOverlaps(made.get(), job)) made->ShallowCopy(sharp.get());
+    }
+    constexpr double Crumb = 0.05;  // of the body
+    return SolidChain(std::move(made), 1, job).DropSmall("Milling", Crumb).Take().map([](xPolyDataPtr&& left) {
+        return std::optional(std::move(left));
+    });
 }
 
 }  // namespace milling

@@ -65,10 +65,13 @@ void WriteBlockout(ConstructionWriter& writer, QDomElement& geometry, const Crow
     ml::vtk::poly::subset_polys_from_point_mask(layer, seat.get(), under, false);
     std::vector<xPolyDataPtr> borders;
     xMeshLibrary::BoundaryEdges(seat.get(), borders);
-    if (borders.empty()) return;
-    const auto longest =
-        std::ranges::max_element(borders, {}, [](const auto& one) { return one->GetNumberOfPoints(); });
-    writer.Curve(geometry, "MarginOverpress", (*longest)->Points());
+    const auto length = [](const xPolyDataPtr& one) { return one->GetNumberOfPoints(); };
+    std::ranges::sort(borders, std::greater(), length);
+    if (!borders.empty()) writer.Curve(geometry, "MarginOverpress", borders[0]->Points());
+    // Around the way to a screw.
+    constexpr vtkIdType Few = 20;
+    if (borders.size() > 1 && length(borders[1]) > Few)
+        writer.Curve(geometry, "InnerMarginOverpress", borders[1]->Points());
 }
 
 /// Other programs read it, whatever numbering the user has.
@@ -81,7 +84,8 @@ QString PartName(const CrownDesign& design, const std::vector<int>& teeth) {
     const QString place = TeethName(teeth, Number);
     if (teeth.size() > 1) return "Teeth " + place + " - Merged bridge";
     const int tooth = teeth.front();
-    const bool cut = design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
+    const bool cut = !design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)) &&
+                     design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
     return "Tooth " + place +
            (design.copings.count(tooth) ? " (Offset coping) - Restoration"
             : cut                       ? " (Anatomic coping) - Restoration"

@@ -46,8 +46,9 @@ struct CrownDesign : Design {
     PerTooth<xMarginLine> margins;            ///< with the directions in which the crowns come off
     /// What the insides were made with; under 0 what the panel was left with, for those that aren't made yet.
     PerTooth<TMilledBottomParams> bottoms;
-    PerTooth<GapDrawing> gaps;             ///< what was drawn for them
-    PerTooth<int> copings;                 ///< 1 for crowns without a tooth's shape
+    PerTooth<GapDrawing> gaps;  ///< what was drawn for them
+    PerTooth<int> copings;      ///< 1 for crowns without a tooth's shape
+    PerTooth<int> posts;  ///< 1 where too little is left of the tooth: a post goes into its root, and carries a core
     float preservation = 0.8f;             ///< of a crown's shape, when it is merged with its margin
     PerTooth<float> thinnest;              ///< walls of the finished crowns, as measured
     PerTooth<TCrownShrinkParams> shrinks;  ///< how far the crowns are cut back; under 0 as for the bottoms
@@ -77,6 +78,8 @@ struct CrownDesign : Design {
     /// Out of the gum. Pontics stand like the prepared teeth of their bridge.
     ml::vec3f DirectionOf(int tooth) const;
     TMilledBottomParams BottomOf(int tooth) const;
+    /// What the outside of its crown is led to: a core stands on its margin.
+    crowns::Seat OutsideSeatOf(int tooth) const { return posts.count(tooth) ? crowns::Seat::Stump : seat; }
     GapDrawing GapOf(int tooth) const;
     TCrownShrinkParams ShrinkOf(int tooth) const;
     ShrinkAreas AreasOf(int tooth) const;
@@ -91,6 +94,7 @@ struct CrownDesign : Design {
         field("BottomParams", &CrownDesign::bottoms);
         field("CementGaps", &CrownDesign::gaps);
         field("OffsetCopings", &CrownDesign::copings);
+        field("PostCores", &CrownDesign::posts);
         field("PreservationIndex", &CrownDesign::preservation);
         field("ThinnestWalls", &CrownDesign::thinnest);
         field("CrownShrinks", &CrownDesign::shrinks);

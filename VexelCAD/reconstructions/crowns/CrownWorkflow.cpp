@@ -48,7 +48,8 @@ Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) 
         if (IsPontic(design, tooth))
             return bridges::RestOnGum(design.Mesh(Crown, tooth), gum.get(), design.DirectionOf(tooth), design.gum, job);
         return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
-                                  design.margins.at(tooth).direction, design.preservation, job, design.seat);
+                                  design.margins.at(tooth).direction, design.preservation, job,
+                                  design.OutsideSeatOf(tooth));
     });
 }
 
@@ -122,7 +123,7 @@ Act<CrownDesign> CrownWorkflow::FinishCrowns(const Role& body) {
             if (IsPontic(design, tooth)) return FinishPontic(design.Mesh(Merged, tooth), job);
             return crowns::FinishCrown(design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth),
                                        design.margins.at(tooth).direction, design.bottoms.at(tooth).MinimalThickness,
-                                       job, design.seat)
+                                       job, design.OutsideSeatOf(tooth))
                 .map([&](crowns::FinishedCrown&& made) {
                     design.thinnest.at(tooth) = made.thinnest;
                     return std::move(made.body);

@@ -70,6 +70,8 @@ Act<CrownDesign> SetGap(const GapDrawing& drawn, int tooth);
 Act<CrownDesign> SetMaterial(const TProductionCenterMaterial& material);
 /// Makes the inside of that tooth's crown anew, or of all. Outsides that stand on them already are led to the new edge.
 Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<int> tooth);
+/// That tooth, or all, get a post with a core. Counts from the placement of crowns on.
+Act<CrownDesign> SetPostCore(bool on, std::optional<int> tooth);
 /// The crowns get no tooth's shape, but one thickness all over, to be veneered.
 Act<CrownDesign> SetOffsetCopings(bool on);
 /// Opens the finished bodies to their screws. `channel`: the bodies that a tooth's takes up; none when it has no screw.

@@ -12,8 +12,8 @@ using Roles::Model;
 namespace {
 
 bridges::Shape ShapeOf(const CrownDesign& design, int tooth) {
-    return {design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth), design.seat,
-            design.BottomOf(tooth).MinimalThickness};
+    return {design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth),
+            design.OutsideSeatOf(tooth), design.BottomOf(tooth).MinimalThickness};
 }
 
 void Take(CrownDesign& design, int tooth, xPolyDataPtr cut, bool protect) {

@@ -207,8 +207,15 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, s
             const bool coping = design.copings.count(one);
             return crowns::MergeCrown(design.Mesh(coping ? Crown : Merged, one), design.Mesh(Bottom, one),
                                       design.margins.at(one).direction, coping ? design.preservation : 1, job,
-                                      design.seat);
+                                      design.OutsideSeatOf(one));
         });
+    };
+}
+
+Act<CrownDesign> CrownWorkflow::SetPostCore(bool on, std::optional<int> tooth) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        for (const int one : Chosen(design, tooth)) on ? void(design.posts[one] = 1) : void(design.posts.erase(one));
+        return {};
     };
 }
 

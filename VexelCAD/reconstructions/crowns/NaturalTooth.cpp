@@ -49,6 +49,7 @@ Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Jo
     if (!labels) return tl::unexpected(labels.error());
     std::vector<NaturalTooth> teeth;
     for (const int tooth : design.Crowned()) {
+        if (design.posts.count(tooth)) continue;
         const std::vector<ToothBorder> borders = FindToothBorders(scan, *labels, tooth);
         NaturalTooth found{
             tooth, {}, WithoutCavity(*scan, *labels, tooth, *design.Mesh(CrownWorkflow::Prepared, tooth))};

@@ -9,7 +9,8 @@ struct NaturalTooth {
     MeshPtr crown;                ///< without the cavity
 };
 
-/// One for each tooth with a cavity. Fails with the tooth that can't be told from what surrounds it.
+/// One for each tooth with a cavity, but for those that get a post. Fails with the tooth that can't be told from what
+/// surrounds it.
 Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Job& job);
 
 /// Turns, moves and scales a placed crown so that it lies on what is left of the tooth. When that would lead it far

@@ -25,7 +25,8 @@ float ThicknessOf(const CrownDesign& design, int tooth) {
 Result<crowns::FinishedCrown> Close(const CrownDesign& design, int tooth, xPolyData* outside, float thickness,
                                     Job& job) {
     if (xPolyData* const bottom = design.Mesh(Bottom, tooth))
-        return crowns::FinishCrown(outside, bottom, design.DirectionOf(tooth), thickness, job, design.seat);
+        return crowns::FinishCrown(outside, bottom, design.DirectionOf(tooth), thickness, job,
+                                   design.OutsideSeatOf(tooth));
     crowns::FinishedCrown pontic{MakePolyData(), 0};  // closed already
     xMeshLibrary::CopyMesh(outside, pontic.body.get(), false, false);
     return pontic;

@@ -19,6 +19,9 @@ const Workflow<CrownDesign> InlayWorkflow::Table = [] {
     CrownWorkflow::AddCrownSteps(table);
     CrownWorkflow::AddBridgeSteps(table);
     CrownWorkflow::AddShrinkSteps(table);
+    // Another margin is another preparation.
+    auto& margins = table.steps.at(CrownWorkflow::MarginLines).ways.front();
+    margins.acts.push_back(Workflow<CrownDesign>::Any(CrownWorkflow::SetPostCore(false, {})));
     std::map<int, int> numbers;
     for (const auto& [number, step] : table.steps)
         numbers[number] = number == CrownWorkflow::ShrunkBridge ? ShrunkBridge : number;

@@ -111,7 +111,7 @@ void FindSurfaceFaults(const FinishedBody& body, std::vector<Finding>& found, Jo
     xMeshLibrary::BoundaryEdges(body.body.get(), rim);
     if (!rim.empty())
         add(QObject::tr("its surface isn't closed"));
-    else if (body.body->GetNumberOfRegions() > 1)
+    else if (body.body->GetNumberOfRegions() > body.pieces)
         add(QObject::tr("it is in several pieces"));
     else if (xMeshLibrary::IsSelfIntersecting(body.body.get(), job))
         add(QObject::tr("its surface passes through itself"));

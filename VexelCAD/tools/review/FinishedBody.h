@@ -23,6 +23,7 @@ struct FinishedBody {
     std::vector<Tooth> teeth;
     Mesh body, jaw, antagonist;
     crowns::Seat seat = crowns::Seat::Stump;
+    int pieces = 1;  ///< that it may be in
 };
 
 /// What was measured on a body, or is wrong with it.

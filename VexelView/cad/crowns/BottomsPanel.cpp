@@ -60,6 +60,8 @@ TCrownBottomWidgetParams::TCrownBottomWidgetParams() {
     Border.ImageFunction = [this](int width, int height) { return DrawBorder(Get(), width, height); };
     for (params::Number<float>* const one : {&Horizontal, &Angle, &Angled, &Vertical})
         one->ChangedCallback = [this](float, float) { NotifyBorderImageModified(); };
+    SetPostCoreVisible(false);
+    SetApplyToAllVisible(false);
     ShowWhatCounts();
 }
 
@@ -175,7 +177,17 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     m_params.UndercutsUpTo.ChangedCallback = [this](float, float) { ShowUndercuts(); };
     button(m_params.CreateBottom, [this] { Make(tr("Create Crown Bottom"), Tooth()); });
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
-    m_params.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
+    const bool cavities = Design().seat == crowns::Seat::Cavity;
+    m_params.SetBorderCollapsibleVisible(!cavities);
+    m_params.SetPostCoreVisible(cavities);
+    m_params.SetApplyToAllVisible(cavities);
+    const auto setPosts = [this](std::optional<int> tooth) {
+        Change(tr("Post Core"), {CrownWorkflow::SetPostCore(m_params.PostCore.Value, tooth)});
+    };
+    m_params.PostCore.ChangedCallback = [this, setPosts](bool on, bool) {
+        if (on != (Design().posts.count(Tooth()) > 0)) dispatch([this, setPosts] { setPosts(Tooth()); });
+    };
+    button(m_params.ApplyToAll, [setPosts] { setPosts({}); });
     LetMarkTeeth();
     WarnOfCollisions();
     const TProductionCenterMaterial material = Design().material;
@@ -247,7 +259,10 @@ bool BottomsPanel::MayGoOn() {
 void BottomsPanel::ShowBottoms() {
     for (const CrownDesign& design : m_workflow.Take())
         for (const int tooth : design.Crowned())
-            if (const xMeshLabel* const bottom = m_workflow.Find({Bottom, tooth})) DrawInFront(*bottom);
+            if (xMeshLabel* const bottom = m_workflow.Find({Bottom, tooth})) {
+                DrawInFront(*bottom);
+                if (design.jaw != Jaw()) bottom->SetVisibility(false, false);
+            }
     WarnOfCollisions();
     xDocument::GetDocumentState()->SceneRefresh();
 }
@@ -282,6 +297,7 @@ void BottomsPanel::OnToothChosen() {
     EndDrawing();
     const CrownDesign design = Design();
     m_params.Show(design.BottomOf(Tooth()));
+    m_params.SetPostCoreEmit(design.posts.count(Tooth()) > 0, true);
     const std::vector<int> bridge = design.BridgeOf(Tooth());
     m_bridge->setText(tr("%1: a bridge, with one insert direction for all its teeth.").arg(TeethName(bridge)));
     m_bridge->setVisible(bridge.size() > 1);

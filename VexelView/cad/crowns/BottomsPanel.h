@@ -41,8 +41,10 @@ class TCrownBottomWidgetParams : public QObject {
     PARAM_IMAGE(Border, 27)
     PARAM_COLLAPSIBLE(ThicknessCollapsible, QObject::tr("Minimal Thickness"), TParamsGroup(5), 28)
     PARAM_NUMBER(float, MinimalThickness, QObject::tr("Minimal Thickness"), "mm", 0.4f, 0.1f, 2, 0.05f, 29)
-    PARAM_BUTTON(CreateBottom, QObject::tr("Selected Bottom"), 30)
-    PARAM_BUTTON(CreateAllBottoms, QObject::tr("All Bottoms"), 30)
+    PARAM_SWITCH(PostCore, QObject::tr("Post Core"), false, 30)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 30)
+    PARAM_BUTTON(CreateBottom, QObject::tr("Selected Bottom"), 31)
+    PARAM_BUTTON(CreateAllBottoms, QObject::tr("All Bottoms"), 31)
 
 public:
     TCrownBottomWidgetParams();

@@ -9,6 +9,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/OcclusionCut.h"
@@ -71,6 +72,8 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
             body.jaw = Find(design, Roles::Model);
             body.antagonist = Find(design, Antagonist);
             body.seat = design.seat;
+            // Between the teeth of a bridge the framework may be bare.
+            if (design.Mesh(Overpress::BlockoutSurface, tooth)) body.pieces = static_cast<int>(body.teeth.size());
         }
     return bodies;
 }

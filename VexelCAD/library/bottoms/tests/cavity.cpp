@@ -75,6 +75,7 @@ TEST(CavityBottom, FillsTheCavityFlushWithTheTooth) {
     ASSERT_TRUE(inlay) << inlay.error().text;
     EXPECT_GE(inlay->thinnest, 0.399f);
     EXPECT_EQ(inlay->body->GetNumberOfRegions(), 1);
+    EXPECT_LT(crowns::FindObstacle(bottom->get(), scan.get(), *direction).depth, crowns::TightSeat);
 
     const auto tree = inlay->body->polygon_tree();
     for (int k = 0; k < 60; ++k) {
@@ -85,6 +86,11 @@ TEST(CavityBottom, FillsTheCavityFlushWithTheTooth) {
             const double gap = cavity.At(below) - wall.t;
             EXPECT_GT(gap, -0.004) << below;
             EXPECT_LT(gap, below < 0.5 ? 0.01 : 0.045) << below;
+            const auto least = (*shell)->polygon_tree()->first_hit({{0, 0, -below}, {x, y, 0}});
+            if (below > 0.6 && below < 1.1) {
+                ASSERT_TRUE(least);
+                EXPECT_NEAR(wall.t - least.t, 0.4, 0.05) << "what the inlay has to cover beside the wall, at " << below;
+            }
         }
         for (double r = 0; r < 2.45; r += 0.2) {
             if (r < 1.4) {
@@ -120,6 +126,30 @@ TEST(CavityBottom, CoversWhatWasTakenOffTheTop) {
     ASSERT_TRUE(onlay) << onlay.error().text;
     constexpr double Cap = 54.5, Floor = 7, Gap = 1;  // mm3
     EXPECT_NEAR(onlay->body->ComputeVolume(), Cap - Floor - Gap, 2);
+}
+
+/// Where the margin falls steeply beside the cusp, the crown comes down across its inside.
+TEST(CavityBottom, CoversACuspThatWasTakenOff) {
+    std::vector<std::array<double, 2>> line;
+    for (double r = 4; r > 0.05; r -= 0.1) line.push_back({r, 0});
+    const auto scan = Turn(line, true);
+    constexpr float Slope = 0.5f;
+    for (vec3f& p : scan->Points()) p.z = -1.5f * std::clamp(p.x / Slope, 0.f, 1.f);
+    scan->PointsModified();
+    using enum crowns::Seat;
+    const vec3f up(0, 0, 1);
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), up, {}, Job::Silent(), {}, Cavity);
+    ASSERT_TRUE(bottom) << bottom.error().text;
+    const auto outside =
+        crowns::MergeCrown(MakeBall(60, 5, {0, 0, -3}).get(), bottom->get(), up, 0.8f, Job::Silent(), Cavity);
+    ASSERT_TRUE(outside) << outside.error().text;
+    const auto onlay = crowns::FinishCrown(outside->get(), bottom->get(), up, 0.4f, Job::Silent(), Cavity);
+    ASSERT_TRUE(onlay) << onlay.error().text;
+    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(onlay->body.get()));
+    const auto tree = onlay->body->polygon_tree();
+    const auto points = scan->Points();
+    for (std::size_t k = 0; k < 160; ++k)  // the first ring is the margin
+        EXPECT_TRUE(tree->closest(points[k], 0.01f)) << "the onlay doesn't reach the margin at " << k;
 }
 
 TEST(CavityBottom, RefusesAPartialScan) {
