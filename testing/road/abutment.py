@@ -1,5 +1,5 @@
-"""An implant gets a custom abutment, and that a crown, from the click on the scan body to the files that are milled. Half
-of it is done in another session. What was written is measured here."""
+"""An implant gets a custom abutment, that a crown, which is cut back, and that a pressed layer, from the click on the scan
+body to the files. Half of it is done in another session. What was written is measured here."""
 import json
 import math
 from pathlib import Path
@@ -46,17 +46,23 @@ for step in ("Inside Parts", "Teeth Placement", "Modelation"):
     if step != "Modelation":
         press("nextButton")
 picture("abutment-5-channel")
-go_on("Free Form Modeling", way="Fully Anatomical")
-find("btnExportCrowns", patience=LOAD)
-menu("Next Step", "nextButton")
+go_on("Shrink", way="Reduced/Shrink Crowns")
+go_on("Free Form Modeling")
+picture("abutment-6-cut")
+go_on("Blockout", way="Overpress")
+press(label="Create Blockout")
+go_on("Modelation")
+go_on("Free Form Modeling")
+press("nextButton")
 find("btnExportAbutmentMetadata", patience=LOAD)
-picture("abutment-6-crown")
-write_files("made.stl", 3, "btnExportAbutmentMetadata")
+picture("abutment-7-layer")
+write_files("made.stl", 4, "btnExportAbutmentMetadata")
 
 implant = json.loads(phantom("truth", *patient))["implants"][0]
 abutment, crown = (triangles(home / f"made_46_{name}.stl") for name in ("abutment", "crown"))
 check_solid(abutment)
 check_solid(crown)
+check_solid(triangles(home / "made_46_layer.stl"))
 told = ElementTree.parse(home / "made_46_abutment.xml").getroot().find("Teeth/Tooth")
 assert math.dist([float(told.findtext(f"AxisScrew/{one}")) for one in "xyz"], implant["axis"]) < 0.002
 assert len(told.findall("Notches/Notch/MarginNotch")) == 2 and told.findtext("Material") == "Titanium With Nitride Coating"
