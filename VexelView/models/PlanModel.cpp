@@ -40,6 +40,7 @@ std::unique_ptr<planmodel::Analog> planmodel::AnalogOf(TPin& pin, const TRawData
         analog->Body = MakePolyData();
         analog->Body->SetPoints(points);
         analog->Body->SetPolys(ml::vtk::memory::make_polys(body->Mesh().Triangles()));
+        analog->Platform = place({0, 0, 0});
         // The library's own mesh is the analog alone.
         const TModelInfo& model = pin.GetModelInfo();
         analog->Extrusion = {pin.GetDisplayText().toStdString(), analog->Body.get(),

@@ -22,6 +22,7 @@ bool HasAnalog(const TPin& pin);
 struct Analog {
     xPolyDataPtr Body;
     xModelBuilder::Extrusion Extrusion;
+    ml::vec3d Platform;
 };
 std::unique_ptr<Analog> AnalogOf(TPin& pin, const TRawData& volume);
 

@@ -29,19 +29,24 @@ std::vector<std::array<double, 2>> Profile() {
 
 }  // namespace
 
-bool xBoundaryExtrude::UpdateDrain(float drainHeight, int numberOfChannels, const float* front) {
+bool xBoundaryExtrude::UpdateDrain(float drainHeight, int numberOfChannels, const float* front,
+                                   const DrainPlace& moved) {
     constexpr double FromEnds = 5, Start = 10, Beyond = 30;
     DrainPatternMesh->ResetMesh();
     const vec3d up = -vec3d(Axis), ahead = vec3d(front) - up * dot(vec3d(front), up);
     if (!ExtrudeMesh->HasPointsPolys() || length(ahead) < 1e-3 * length(vec3d(front))) return false;
-    const vec3d y = normalized(ahead), x = cross(y, up);
+    vec3d y = normalized(ahead), x = cross(y, up);
 
     ml::box3f box;  // of the bottom, across the jaw, from back to front and upwards
     for (const vec3f& p : ExtrudeMesh->Points().subspan(BoundaryEdges->Points().size())) {
         const vec3d q(p);
         box.add(vec3f(vec3d(dot(q, x), dot(q, y), dot(q, up))));
     }
-    const vec3d from = x * (0.5 * (box.min.x + box.max.x)) + y * (box.min.y + FromEnds) + up * double{box.min.z};
+    const vec3d from = x * (0.5 * (box.min.x + box.max.x) + moved.Aside) + y * (box.min.y + FromEnds + moved.Ahead) +
+                       up * double{box.min.z};
+    DrainOrigin = vec3f(from);
+    x = x * std::cos(moved.Turn) + y * std::sin(moved.Turn);
+    y = cross(up, x);
     const double end = length(vec3d(box.max - box.min)) + Beyond;
 
     // A quarter of the height more lies below the bottom, so that the channel is open there.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/models/DrainPlace.h"
 
 class vtkPoints;
 
@@ -44,9 +45,10 @@ public:
 
     /// Channels through which a hollow base drains. They lie on the bottom and fan out from a point between the jaw's
     /// ends towards `front`, the way to the front teeth. False when that leads along the axis, or without a border.
-    bool UpdateDrain(float drainHeight, int numberOfChannels, const float* front);
+    bool UpdateDrain(float drainHeight, int numberOfChannels, const float* front, const DrainPlace& moved = {});
     /// One closed piece a channel; they may overlap.
     xPolyData* GetDrainPatternMesh() const { return DrainPatternMesh.get(); }
+    const ml::vec3f& GetDrainOrigin() const { return DrainOrigin; }  ///< from where they fan out
 
 private:
     void Initialize();
@@ -54,6 +56,6 @@ private:
 
     xPolyDataPtr Mesh = MakePolyData(), BoundaryEdges = MakePolyData(), ExtrudeMesh = MakePolyData(),
                  DrainPatternMesh = MakePolyData();
-    ml::vec3f Origin, Axis, BottomPlaneOrigin, BottomPlaneNormal;
+    ml::vec3f Origin, Axis, BottomPlaneOrigin, BottomPlaneNormal, DrainOrigin;
     float Height, HeightCorrection = 0, HeightExtension;
 };

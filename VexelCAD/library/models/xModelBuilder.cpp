@@ -235,7 +235,7 @@ Result<xModelBuilder::ModelBase> xModelBuilder::CreateBase(xPolyData* scan, cons
     };
     reach(base, floor.depth);
     if (shape.Drain) {
-        if (!base.UpdateDrain(shape.DrainHeight, shape.DrainChannels, vec3f(shape.Front).data()))
+        if (!base.UpdateDrain(shape.DrainHeight, shape.DrainChannels, vec3f(shape.Front).data(), shape.DrainMoved))
             return Fail(Failure::Kind::BadInput, "Drains need to know where the front teeth are.");
         made.Drain = MakePolyData();
         made.Drain->ShallowCopy(base.GetDrainPatternMesh());

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/vec3.h"
 #include "VexelCAD/library/models/BottomGrid.h"
+#include "VexelCAD/library/models/DrainPlace.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
@@ -31,6 +32,7 @@ struct ModelShape {
     bool Drain = false;        ///< channels through the wall at the bottom
     float DrainHeight = 2;
     int DrainChannels = 8;
+    DrainPlace DrainMoved;
     ml::vec3d Front;    ///< towards the front teeth; needed for drains
     bool Grid = false;  ///< bars across the opening below a hollow model
     BottomGrid Bars;

@@ -107,6 +107,7 @@ struct ModelBuilderDesign : ModelDesign {
     std::vector<ClipPlace> clips;
     std::vector<ClipMove> clipMoves;
     PerTooth<xMarginLine> gingivaSlots;  ///< where more gum comes off, by their numbers from 1
+    std::vector<float> gingivaHeights;   ///< of those pieces, in the same order
     bool stampOut = false;               ///< finished crowns are cut out
     float stampOutOffset = 0.1f;
     bool hasOtherJaw = false;      ///< which gets a model too
@@ -137,6 +138,7 @@ struct ModelBuilderDesign : ModelDesign {
         field("StumpFixations", &ModelBuilderDesign::clips);
         field("StumpFixationMoves", &ModelBuilderDesign::clipMoves);
         field("GingivaSlots", &ModelBuilderDesign::gingivaSlots);
+        field("GingivaSlotHeights", &ModelBuilderDesign::gingivaHeights);
         field("StampOut", &ModelBuilderDesign::stampOut);
         field("StampOutOffset", &ModelBuilderDesign::stampOutOffset);
         field("HasOtherJaw", &ModelBuilderDesign::hasOtherJaw);

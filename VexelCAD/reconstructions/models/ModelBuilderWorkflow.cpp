@@ -126,13 +126,18 @@ struct GumPiece {
     int number;
     abutments::Ring line;
     ml::vec3d out;
+    double height = 2;  ///< from the lowest point of the line to its bottom
 };
 
 /// What the user drew, and a piece around each implant that stands in none of those.
 std::vector<GumPiece> FindGumPieces(ModelBuilderDesign& design, const ml::vec3d& up) {
     constexpr float Radius = 5;
     std::vector<GumPiece> pieces;
-    for (const auto& [number, slot] : design.gingivaSlots) pieces.push_back({number, slot.points, up});
+    for (const auto& [number, slot] : design.gingivaSlots) {
+        pieces.push_back({number, slot.points, up});
+        if (const auto place = static_cast<std::size_t>(number - 1); place < design.gingivaHeights.size())
+            pieces.back().height = design.gingivaHeights[place];
+    }
     const std::size_t drawn = pieces.size();
     if (!design.gingiva) return pieces;
     for (const auto& [tooth, found] : design.implants) {
@@ -156,9 +161,8 @@ double ThicknessForClip(const TGingivaFixationParams& params) {
 }
 
 /// How far a piece of gum reaches below its line.
-double DepthOf(const ModelBuilderDesign& design, bool isFixed) {
-    constexpr double Usual = 2;
-    return isFixed ? std::max(Usual, ThicknessForClip(design.gumFixation)) : Usual;
+double DepthOf(const ModelBuilderDesign& design, const GumPiece& piece, bool isFixed) {
+    return isFixed ? std::max(piece.height, ThicknessForClip(design.gumFixation)) : piece.height;
 }
 
 /// Whether a piece of gum has room for a clip in its middle.
@@ -179,8 +183,8 @@ Result<ClipPlace> PlaceGumClip(const ModelBuilderDesign& design, const xModelBui
     std::vector<ml::vec3d> line;
     double low = 0;
     for (const ml::vec3f& p : piece.line) low = std::min(low, line.emplace_back(middle.In(p)).z);
-    const abutments::Frame bottom =
-        Moved(design, piece.number, true, {middle.Out({0, 0, low - DepthOf(design, true)}), ml::vec3f(middle.z)});
+    const abutments::Frame bottom = Moved(
+        design, piece.number, true, {middle.Out({0, 0, low - DepthOf(design, piece, true)}), ml::vec3f(middle.z)});
     if (ml::geom::room_inside(line, middle.In(ml::vec3f(bottom.origin))) < xStumpFixation::GetRadius() + WallAroundClip)
         return Fail(Failure::Kind::BadInput, QT_TR_NOOP("the gum is too narrow for it."));
     const auto surface = base.Body->polygon_tree()->first_hit({bottom.origin + bottom.z * Above, -bottom.z});
@@ -209,7 +213,7 @@ Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& 
         const QString name = NameOf(Gingiva, piece.number);
         const auto make = [&]() -> Status {
             const bool isFixed = design.gumFixation.ApplyFixation && IsFree(design, piece);
-            const double depth = DepthOf(design, isFixed);
+            const double depth = DepthOf(design, piece, isFixed);
             auto slot = MakeGingivaSlot(piece.line, piece.out, depth, 0, design.gumCones, job);
             if (!slot) return tl::unexpected(slot.error());
             const auto inner =
@@ -589,10 +593,12 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalogParams(std::optional<int>
     };
 }
 
-Act<ModelBuilderDesign> ModelBuilderWorkflow::SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines) {
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines,
+                                                              const std::vector<float>& heights) {
     return [=](ModelBuilderDesign& design, Job&) -> Status {
         if (design.jaw != jaw) return {};
         design.gingivaSlots.clear();
+        design.gingivaHeights = heights;
         for (const xMarginLine& slot : lines) {
             const int number = static_cast<int>(design.gingivaSlots.size()) + 1;
             design.gingivaSlots[number] = slot;

@@ -65,7 +65,8 @@ Act<ModelBuilderDesign> WithLetters(const std::map<int, MeshPtr>& letters);
 /// Changes how the tooth's analog sits in the model. Without a tooth: all of them.
 Act<ModelBuilderDesign> SetAnalogParams(std::optional<int> tooth, const TAnalogLibraryEntryParams& params);
 /// Replaces the lines around which gum comes off one jaw's model.
-Act<ModelBuilderDesign> SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines);
+Act<ModelBuilderDesign> SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines,
+                                        const std::vector<float>& heights);
 /// Without points it removes the line.
 Act<ModelBuilderDesign> SetMargin(const xMarginLine& line);
 

@@ -20,6 +20,7 @@ Ingredients Tell(const ModelBuilderDesign& design, const std::vector<modelparts:
     all.Add(modelparts::Surface(design)).Add(ml::vec3d(design.up));
     all.Add(design.height).Add(design.adjustHeight).Add(design.shellThickness);
     all.Add(design.shell && design.drain).Add(design.drainHeight).Add(design.drainChannels);
+    all.Add(design.drainAside).Add(design.drainAhead).Add(design.drainTurn);
     if (!isBase) {
         all.Add(design.shell).Add(design.shell && design.grid).Add(design.gridSquareSize).Add(design.gridRotation);
         all.Add(design.gridThickness).Add(design.gridHeight);

@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/dies/Outline.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 #include "foundation/settings/xIni.h"
@@ -12,6 +13,25 @@ std::function<std::vector<ModelWorkflow::PlannedHole>()> ModelWorkflow::FindPlan
 namespace {
 
 constexpr int FirstPin = 101;
+
+/// Bodies for the holes that aren't cut yet.
+void ShowExtrusions(ModelDesign& design) {
+    using namespace ModelWorkflow;
+    std::erase_if(design.meshes, [](const auto& mesh) {
+        return mesh.first.first == TopExtrusion || mesh.first.first == BottomExtrusion;
+    });
+    if (design.extrusionsSubtracted) return;
+    constexpr double Overlap = 0.001;  // so that both make one hole
+    const auto add = [&](const Role& role, const PlannedCylinders& one, double radius, double from, double to) {
+        if (to - from <= Overlap || radius <= 0) return;
+        const std::array<std::array<double, 2>, 2> profile{{{radius, from}, {radius, to}}};
+        design.Set(role, one.number, MakeRoundBody({one.platform, one.out}, profile));
+    };
+    for (const PlannedCylinders& one : design.cylinders) {
+        add(TopExtrusion, one, design.topRadii, 0, one.topLength);
+        add(BottomExtrusion, one, design.bottomRadii, -one.bottomLength, Overlap);
+    }
+}
 
 Status MakeModel(ModelDesign& design, Job& job) {
     xPolyData* const scan = design.Mesh(Model);
@@ -27,6 +47,8 @@ Status MakeModel(ModelDesign& design, Job& job) {
         .map([&](xPolyDataPtr&& model) {
             design.Set(Model, 0, std::move(model));
             design.meshes[{ModelWorkflow::Blank, 0}] = design.meshes.at({Model, 0});
+            design.extrusionsSubtracted = false;
+            ShowExtrusions(design);
         });
 }
 
@@ -55,6 +77,11 @@ Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
         const int number = isFirst ? hole.tooth : FirstPin + pins++;
         nearest->meshes[{ModelWorkflow::Extrusion, number}] = hole.body;
         nearest->ways.push_back({number, hole.isPin, hole.out, hole.access});
+        if (hole.topLength <= 0 && hole.bottomLength <= 0) continue;
+        nearest->cylinders.push_back({number, hole.platform, hole.out, hole.topLength, hole.bottomLength});
+        const auto count = static_cast<float>(nearest->cylinders.size());
+        nearest->topRadii += (hole.topDiameter / 2 - nearest->topRadii) / count;
+        nearest->bottomRadii += (hole.bottomDiameter / 2 - nearest->bottomRadii) / count;
     }
     return start;
 }
@@ -75,6 +102,7 @@ xModelBuilder::ModelShape ModelWorkflow::ShapeOf(const ModelDesign& design, xPol
             .Drain = design.shell && design.drain,
             .DrainHeight = design.drainHeight,
             .DrainChannels = static_cast<int>(design.drainChannels),
+            .DrainMoved = {design.drainAside, design.drainAhead, design.drainTurn},
             .Front = {0, -1, 0},
             .Grid = design.shell && design.grid,
             .Bars = {design.gridSquareSize, design.gridRotation, design.gridThickness, design.gridHeight},
@@ -101,7 +129,8 @@ const Workflow<ModelDesign> ModelWorkflow::Table =
             .next(0, 1, QT_TR_NOOP("Next Step"), {NeedsScan})
         .step(1, QT_TR_NOOP("Boundary Extrude"), "ModelShape").shows({{Model, 1}, {Extrusion, 0.5}})
             .next(0, 2, QT_TR_NOOP("Next Step"), {NeedsScan, MakeModel})
-        .step(2, QT_TR_NOOP("Add Text"), "ModelText").makes({Blank}).shows({{Model, 1}});
+        .step(2, QT_TR_NOOP("Add Text"), "ModelText").makes({Blank, Uncut, TopExtrusion, BottomExtrusion})
+            .shows({{Model, 1}, {TopExtrusion, 0.5}, {BottomExtrusion, 1}});
 // clang-format on
 
 Act<ModelDesign> ModelWorkflow::SetUp(const ml::vec3f& way) {
@@ -114,6 +143,53 @@ Act<ModelDesign> ModelWorkflow::SetUp(const ml::vec3f& way) {
                         QT_TR_NOOP("The direction has to lead out of the jaw. Look at the teeth from above "
                                    "or from below first."));
         design.up = along < 0 ? -way : way;
+        return {};
+    };
+}
+
+Act<ModelDesign> ModelWorkflow::MoveDrains(int jaw, const ml::vec3f& way, float turn) {
+    return [=](ModelDesign& design, Job&) -> Status {
+        if (design.jaw != jaw) return {};
+        const auto shape = ShapeOf(design, design.Mesh(Model));
+        const ml::vec3d up = normalized(shape.Up), ahead = normalized(shape.Front - up * dot(shape.Front, up));
+        design.drainAside += static_cast<float>(dot(ml::vec3d(way), cross(ahead, up)));
+        design.drainAhead += static_cast<float>(dot(ml::vec3d(way), ahead));
+        design.drainTurn += turn;
+        return {};
+    };
+}
+
+Act<ModelDesign> ModelWorkflow::SetExtrusionRadii(float bottom, float top) {
+    return [=](ModelDesign& design, Job&) -> Status {
+        design.bottomRadii = bottom;
+        design.topRadii = top;
+        ShowExtrusions(design);
+        return {};
+    };
+}
+
+Act<ModelDesign> ModelWorkflow::SubtractExtrusions(bool subtract) {
+    return [=](ModelDesign& design, Job& job) -> Status {
+        if (design.cylinders.empty() || design.extrusionsSubtracted == subtract) return {};
+        const Part blank{Blank, 0}, uncut{Uncut, 0};
+        if (subtract) {
+            xPolyDataPtr body = MakePolyData();
+            body->DeepCopy(design.Mesh(Blank));
+            SolidChain chain(std::move(body), 2 * static_cast<int>(design.cylinders.size()), job);
+            for (const auto& [part, mesh] : design.meshes)
+                if (part.first == TopExtrusion || part.first == BottomExtrusion)
+                    chain.Subtract("Subtract Analog Extrusions", mesh.get());
+            auto made = chain.Take();
+            if (!made) return tl::unexpected(made.error());
+            design.meshes[uncut] = design.meshes.at(blank);
+            design.Set(Blank, 0, std::move(*made));
+        } else {
+            design.meshes[blank] = design.meshes.at(uncut);
+            design.meshes.erase(uncut);
+        }
+        design.meshes[{Model, 0}] = design.meshes.at(blank);
+        design.extrusionsSubtracted = subtract;
+        ShowExtrusions(design);
         return {};
     };
 }

@@ -14,6 +14,14 @@ struct PlannedWay {
     bool operator==(const PlannedWay&) const = default;
 };
 
+/// Round holes that the user can cut at a planned implant: one from above down to its platform, one below that.
+struct PlannedCylinders {
+    int number = 0;  ///< the tooth
+    ml::vec3f platform, out;
+    float topLength = 0, bottomLength = 0;
+    bool operator==(const PlannedCylinders&) const = default;
+};
+
 /// A printable model of a scanned jaw.
 struct ModelDesign : Design {
     float height = 5;
@@ -24,12 +32,16 @@ struct ModelDesign : Design {
     bool drain = true;
     float drainHeight = 2;
     float drainChannels = 8;
-    bool grid = false;  ///< bars across the opening below
+    float drainAside = 0, drainAhead = 0, drainTurn = 0;  ///< as in DrainPlace
+    bool grid = false;                                    ///< bars across the opening below
     float gridSquareSize = 4, gridRotation = 45, gridThickness = 0.45f, gridHeight = 0.8f;
     bool analogHoles = true;  ///< for what the plan had when the model was begun
     std::vector<PlannedWay> ways;
-    std::vector<int> withoutHole;  ///< teeth with planned implants whose jaw has no scan here
-    QString texts;                 ///< on the model, as placedtexts writes them
+    std::vector<PlannedCylinders> cylinders;
+    float topRadii = 0, bottomRadii = 0;  ///< of all cylinders
+    bool extrusionsSubtracted = false;    ///< they are cut out
+    std::vector<int> withoutHole;         ///< teeth with planned implants whose jaw has no scan here
+    QString texts;                        ///< on the model, as placedtexts writes them
 
     /// Pins have letters.
     QString PlaceOf(const Part& part) const;
@@ -44,6 +56,9 @@ struct ModelDesign : Design {
         field("Drain", &ModelDesign::drain);
         field("DrainHeight", &ModelDesign::drainHeight);
         field("DrainNumberOfChannels", &ModelDesign::drainChannels);
+        field("DrainAside", &ModelDesign::drainAside);
+        field("DrainAhead", &ModelDesign::drainAhead);
+        field("DrainTurn", &ModelDesign::drainTurn);
         field("BottomGridPattern", &ModelDesign::grid);
         field("BottomGridSquareSize", &ModelDesign::gridSquareSize);
         field("BottomGridRotation", &ModelDesign::gridRotation);
@@ -51,6 +66,10 @@ struct ModelDesign : Design {
         field("BottomGridHeight", &ModelDesign::gridHeight);
         field("AnalogHoles", &ModelDesign::analogHoles);
         field("AnalogExtrusions", &ModelDesign::ways);
+        field("CylindricalExtrusions", &ModelDesign::cylinders);
+        field("TopExtrusionRadii", &ModelDesign::topRadii);
+        field("BottomExtrusionRadii", &ModelDesign::bottomRadii);
+        field("ExtrusionsSubtracted", &ModelDesign::extrusionsSubtracted);
         field("ExtrusionsWithoutScan", &ModelDesign::withoutHole);
         field("ReconstructionTexts", &ModelDesign::texts);
     }
@@ -60,6 +79,12 @@ namespace ModelWorkflow {
 
 /// The finished model without its text.
 inline constexpr Role Blank{"ModelShellMeshId", TCADObjectType::Model, "Model Without Text"};
+
+/// The blank before round holes were cut out of it.
+inline constexpr Role Uncut{"ModelMeshId", TCADObjectType::Model, "Model Without Holes"};
+/// What can be cut out of the finished model at planned implants, by their teeth.
+inline constexpr Role TopExtrusion{"TopExtrusionId", TCADObjectType{71}, "Top Extrusion"};
+inline constexpr Role BottomExtrusion{"BottomExtrusionId", TCADObjectType{70}, "Bottom Extrusion"};
 
 /// What the model leaves free for the plan, by its number.
 inline constexpr Role Extrusion{"ExtrusionIdx", TCADObjectType{73}, "Analog Extrusion"};
@@ -71,6 +96,9 @@ struct PlannedHole {
     MeshPtr body;      ///< where it lies in the patient; may be open
     ml::vec3f out;     ///< of the jaw
     float access = 0;  ///< how far from the body the way in is free
+    /// Of the implant, with the diameters and lengths of its cylinders; lengths of 0: it has none.
+    ml::vec3f platform{};
+    float topDiameter = 0, topLength = 0, bottomDiameter = 0, bottomLength = 0;
 };
 /// Who has a plan installs this. New models ask it.
 extern std::function<std::vector<PlannedHole>()> FindPlannedHoles;
@@ -104,6 +132,12 @@ Status NeedsScan(Design& design, Job& job);
 /// The direction in which the models stand on their bottoms; the other way round for the jaw that it leads into.
 /// Zero: as the scans' rims lie.
 Act<ModelDesign> SetUp(const ml::vec3f& way);
+/// Moves the jaw's drains across its bottom and turns them.
+Act<ModelDesign> MoveDrains(int jaw, const ml::vec3f& way, float turn);
+/// Of all round holes, also of those that are cut next.
+Act<ModelDesign> SetExtrusionRadii(float bottom, float top);
+/// Cuts the round holes out of the blank, or fills them again. The texts have to be written anew after that.
+Act<ModelDesign> SubtractExtrusions(bool subtract);
 /// The same holes again, after the room around analogs has changed.
 Act<ModelDesign> RenewHoles(const std::vector<PlannedHole>& holes);
 

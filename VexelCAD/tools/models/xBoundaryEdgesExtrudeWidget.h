@@ -4,9 +4,11 @@
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/models/ArrowHandles.h"
+#include "VexelCAD/tools/models/DrainHandles.h"
 
-/// Shows the walls that the bases of printed models will get, and how far apart the bottoms of two jaws are. The page
-/// that starts the tool has the controls.
+/// Shows the walls that the bases of printed models will get, the way in which they lead, their drains, and how far
+/// apart the bottoms of two jaws are. The page that starts the tool has the controls.
 class xBoundaryEdgesExtrudeWidget : public xWidget {
 public:
     static constexpr TTool Kind{20};
@@ -16,6 +18,9 @@ public:
     /// All in the world. Without a text there is no distance.
     void ShowWalls(const std::vector<xPolyDataPtr>& walls, const QString& distance, const ml::vec3d& place);
 
+    ArrowHandles& GetArrows() { return m_arrows; }
+    DrainHandles& GetDrains() { return m_drains; }
+
     QString GetLabel() const override { return QObject::tr("Boundary Extrude"); }
     /// It has no steps of its own.
     bool IgnoreUndoWidget() const override { return true; }
@@ -24,4 +29,6 @@ private:
     vtkNew<vtkPolyData> m_walls;
     ToolActors m_actors;
     ToolLabels m_labels;
+    ArrowHandles m_arrows;
+    DrainHandles m_drains;
 };

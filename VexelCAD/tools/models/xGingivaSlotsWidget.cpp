@@ -29,6 +29,7 @@ xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model)
     m_actors.Add(m_others, slotColor);
     m_actors.Add(m_chosen, selectedColor);
     m_actors.Add(m_marginTubes, xColor(1, 0, 0));
+    m_below.Add(m_bottoms, slotColor);
     m_params.SlotList.ChangedCallback = [this](int now, int) {
         dispatch([this, now] {
             if (!m_curve) m_selected = now;  // while it is drawn, it is the one that changes
@@ -37,6 +38,27 @@ xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model)
     };
     Bind(m_params.MarginLineEdit, [this] { EditMargins(!m_params.MarginLineEdit.State); });
     Bind(m_params.AddSlot, [this] { Draw(-1); });
+    Bind(m_params.AddSlotFromLibrary, [this] { PlaceFromLibrary(); });
+    Bind(m_params.SaveSlotToLibrary, [this] {
+        if (m_selected < 0)
+            return (void)xError::ShowError(QObject::tr("Add a slot first."), QObject::tr("Slot Library Error"));
+        Slot slot = m_slots[m_selected];
+        vec3d middle;
+        for (const vec3f& p : slot.seeds) middle += vec3d(p) / static_cast<double>(slot.seeds.size());
+        for (vec3f& p : slot.seeds) p = Turned(p - vec3f(middle));
+        SaveToLibrary(slot);
+    });
+    m_params.SlotHeight.ChangedCallback = [this](float now, float) {
+        dispatch([this, now] {
+            if (m_selected < 0 || m_curve) return;
+            Slots lines = m_slots;
+            lines[m_selected].height = now;
+            const int selected = m_selected;
+            Change(std::move(lines), m_params.SlotHeight.Label);
+            m_selected = selected;
+            Refresh();
+        });
+    };
     Bind(m_params.ApplyAddingSlot, [this] { Apply(); });
     Bind(m_params.RejectAddingSlot, [this] { StopDrawing(); });
     Bind(m_params.RemoveSelectedSlot, [this] {
@@ -99,6 +121,39 @@ void xGingivaSlotsWidget::SetSlots(Slots lines) {
     Refresh();
 }
 
+void xGingivaSlotsWidget::SetUp(const vec3d& up) {
+    m_up = normalized(up);
+    Refresh();
+}
+
+vec3f xGingivaSlotsWidget::Turned(const vec3f& p) const {
+    return m_up.z < 0 ? vec3f(p.x, -p.y, -p.z) : p;
+}
+
+void xGingivaSlotsWidget::PlaceFromLibrary() {
+    StopDrawing();
+    m_pending = TakeFromLibrary();
+    m_selected = -1;
+    if (m_pending)
+        for (vec3f& p : m_pending->seeds) p = Turned(p);
+    Refresh();
+}
+
+xGingivaSlotsWidget::Slot xGingivaSlotsWidget::PutDown(Slot slot, const vec3d& way) {
+    const xPolyDataPtr surface = MakePolyData();
+    m_model->GetTransformedMesh(surface.get());
+    const auto tree = surface->polygon_tree();
+    std::vector<vec3d> seeds;
+    for (vec3f& seed : slot.seeds) {
+        seed = vec3f(tree->closest(seed + vec3f(way)).point);
+        seeds.emplace_back(seed);
+    }
+    xCurveOnSurfaceWidget curve(m_model, this);
+    curve.SetControlPoints(seeds, true);
+    slot.points = curve.GetPath(true);
+    return slot;
+}
+
 void xGingivaSlotsWidget::SetMargins(std::vector<xMarginLine> margins) {
     EditMargins(false);
     m_margins.clear();
@@ -153,6 +208,14 @@ int xGingivaSlotsWidget::Find(int x, int y, xViewWidget* view) const {
 }
 
 bool xGingivaSlotsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (m_pending) {
+        vec3d place;
+        if (!view->IsViewMode3D() || !view->Pick(x, y, {m_model->GetActor()}, place)) return false;
+        Slots lines = m_slots;
+        lines.push_back(PutDown(*std::exchange(m_pending, std::nullopt), place));
+        Change(std::move(lines), m_params.AddSlotFromLibrary.Label);
+        return true;
+    }
     if (m_curve || m_params.MarginLineEdit.State) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
     const int slot = Find(x, y, view);
     if (slot < 0) return false;
@@ -165,6 +228,13 @@ bool xGingivaSlotsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys,
 }
 
 bool xGingivaSlotsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    if (vec3d place; m_pending && view->IsViewMode3D() && view->Pick(x, y, {m_model->GetActor()}, place)) {
+        std::vector<vec3f> line;
+        for (const vec3f& p : m_pending->seeds) line.push_back(p + vec3f(place));
+        shapes::SetTube(m_chosen, line, true, tubeRadius);
+        xDocument::GetDocumentState()->SceneRefresh();
+        return true;
+    }
     if (!m_grip) return xWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
     m_way = view->DisplayToWorld(x, y, &*m_grip) - *m_grip;
     std::vector<vec3f> moved = m_slots[m_selected].points;
@@ -174,31 +244,24 @@ bool xGingivaSlotsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModif
     return true;
 }
 
-/// The slot lies on the surface again where it is put down.
 bool xGingivaSlotsWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!std::exchange(m_grip, std::nullopt)) return xWidget::OnMouseLeftEndDrag(x, y, keys, view);
     if (length(m_way) == 0) return true;
-    const xPolyDataPtr surface = MakePolyData();
-    m_model->GetTransformedMesh(surface.get());
-    const auto tree = surface->polygon_tree();
-    std::vector<vec3d> seeds;
-    for (const vec3f& seed : m_slots[m_selected].seeds) seeds.emplace_back(tree->closest(seed + vec3f(m_way)).point);
-    xCurveOnSurfaceWidget curve(m_model, this);
-    curve.SetControlPoints(seeds, true);
     Slots lines = m_slots;
-    lines[m_selected].points = curve.GetPath(true);
-    std::ranges::transform(seeds, lines[m_selected].seeds.begin(), [](const vec3d& seed) { return vec3f(seed); });
+    lines[m_selected] = PutDown(lines[m_selected], m_way);
     Change(std::move(lines), QObject::tr("Move Slot"));
     return true;
 }
 
 void xGingivaSlotsWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
     m_actors.OnViewWidgetEvent(view, event);
+    m_below.OnViewWidgetEvent(view, event);
     xWidget::OnViewWidgetEvent(view, event);
 }
 
 void xGingivaSlotsWidget::Draw(int slot) {
     if (m_params.MarginLineEdit.State) EditMargins(false);
+    m_pending.reset();
     StopDrawing();
     m_selected = slot;
     m_curve = m_parts.Own(std::make_unique<xCurveOnSurfaceWidget>(m_model, this));
@@ -221,7 +284,8 @@ void xGingivaSlotsWidget::StopDrawing() {
 void xGingivaSlotsWidget::Apply() {
     if (m_curve->GetControlPoints().size() < 3)
         return (void)xError::ShowError(QObject::tr("A slot needs at least three points."), GetLabel());
-    xMarginLine slot;
+    Slot slot;
+    if (m_selected >= 0) slot.height = m_slots[m_selected].height;
     for (const vec3d& p : m_curve->GetControlPoints()) slot.seeds.emplace_back(p);
     slot.points = m_curve->GetPath(true);
     Slots lines = m_slots;
@@ -245,6 +309,14 @@ void xGingivaSlotsWidget::Refresh() {
         const bool isSelected = static_cast<int>(i) == m_selected;
         if (!isSelected || !m_curve) (isSelected ? chosen : others).push_back(m_slots[i].points);
     }
+    std::vector<std::vector<vec3f>> bottoms;
+    for (const Slot& slot : m_slots) {
+        double low = std::numeric_limits<double>::max();
+        for (const vec3f& p : slot.points) low = std::min(low, dot(vec3d(p), m_up));
+        auto& line = bottoms.emplace_back(slot.points);
+        for (vec3f& p : line) p -= vec3f(m_up * (dot(vec3d(p), m_up) - low + slot.height));
+    }
+    shapes::SetTubes(m_bottoms, bottoms, true, tubeRadius / 2);
     for (const Margin& margin : m_margins)
         if (!margin.curve) margins.push_back(margin.line.points);
     shapes::SetTubes(m_chosen, chosen, true, tubeRadius);
@@ -264,9 +336,17 @@ void xGingivaSlotsWidget::Refresh() {
     m_params.SetApplyAddingSlotVisible(m_curve);
     m_params.SetRejectAddingSlotVisible(m_curve);
     m_params.SetAddSlotEnable(!m_curve);
+    m_params.SetAddSlotFromLibraryVisible(static_cast<bool>(TakeFromLibrary));
+    m_params.SetAddSlotFromLibraryEnable(!m_curve);
+    m_params.SetSaveSlotToLibraryVisible(static_cast<bool>(SaveToLibrary));
+    m_params.SetSaveSlotToLibraryEnable(!m_curve && m_selected >= 0);
+    m_params.SetSlotHeightVisible(!m_curve && m_selected >= 0);
+    if (m_selected >= 0) m_params.SetSlotHeightEmit(m_slots[m_selected].height, false);
     m_params.SetRemoveSelectedSlotEnable(!m_curve && m_selected >= 0);
     m_params.SetRemoveLastSlotEnable(!m_curve && !m_slots.empty());
     m_params.SetRemoveAllSlotsEnable(!m_curve && !m_slots.empty());
-    SetHint(m_curve ? QObject::tr("Click around the gum that is to come off.") : QString());
+    SetHint(m_curve     ? QObject::tr("Click around the gum that is to come off.")
+            : m_pending ? QObject::tr("Click where the slot goes.")
+                        : QString());
     xDocument::GetDocumentState()->SceneRepaint();  // curves come and go
 }

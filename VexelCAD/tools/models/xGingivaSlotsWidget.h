@@ -11,11 +11,14 @@ class xGingivaSlotsParams : public QObject {
     PARAM_BUTTON(ApplyAddingSlot, QObject::tr("Apply"), 1)
     PARAM_BUTTON(RejectAddingSlot, QObject::tr("Reject"), 1)
     PARAM_BUTTON(AddSlot, QObject::tr("Add Slot"), 2)
-    PARAM_BUTTON(RemoveSelectedSlot, QObject::tr("Remove Selected Slot"), 3)
-    PARAM_BUTTON(RemoveLastSlot, QObject::tr("Remove Last Slot"), 4)
-    PARAM_BUTTON(RemoveAllSlots, QObject::tr("Remove All Slots"), 5)
-    PARAM_BUTTON(MarginLineEdit, QObject::tr("Edit Margin Lines"), 8)
-    PARAM_NUMBER(float, OffsetSlot, QObject::tr("Offset Slot"), "mm", 0.05f, 0, 1, 0.01f, 9)
+    PARAM_BUTTON(AddSlotFromLibrary, QObject::tr("Add Slot From Library"), 3)
+    PARAM_BUTTON(SaveSlotToLibrary, QObject::tr("Save Slot To Library"), 4)
+    PARAM_BUTTON(RemoveSelectedSlot, QObject::tr("Remove Selected Slot"), 5)
+    PARAM_BUTTON(RemoveLastSlot, QObject::tr("Remove Last Slot"), 6)
+    PARAM_BUTTON(RemoveAllSlots, QObject::tr("Remove All Slots"), 7)
+    PARAM_NUMBER(float, SlotHeight, QObject::tr("Slot Height"), "mm", 2, 0.5f, 15, 0.1f, 8)
+    PARAM_BUTTON(MarginLineEdit, QObject::tr("Edit Margin Lines"), 9)
+    PARAM_NUMBER(float, OffsetSlot, QObject::tr("Offset Slot"), "mm", 0.05f, 0, 1, 0.01f, 10)
     PARAM_SWITCH(Primitives, QObject::tr("With Primitives"), false, 11)
     PARAM_NUMBER(float, Spacing, QObject::tr("Primitives Spacing"), "mm", 5, 1, 10, 0.1f, 12)
     PARAM_NUMBER(float, Height, QObject::tr("Primitives Height"), "mm", 2, 0.1f, 10, 0.1f, 13)
@@ -38,16 +41,22 @@ struct TGingivaSlotPreSetParams : TGingivaSlotParams {
     }
 };
 
-/// Draws the edges of the pieces of gum that come off a printed model: closed curves on its surface.
+/// Draws the edges of the pieces of gum that come off a printed model: closed curves on its surface. A second line
+/// shows how deep each piece goes.
 class xGingivaSlotsWidget : public xWidget {
 public:
     static constexpr TTool Kind{109};
-    /// In the world, with their control points as seeds.
-    using Slots = std::vector<xMarginLine>;
+    /// In the world, with its control points as seeds.
+    struct Slot : xMarginLine {
+        float height = 2;  ///< from the lowest point of the line to the flat bottom below
+    };
+    using Slots = std::vector<Slot>;
 
     explicit xGingivaSlotsWidget(xMeshLabel* model);
 
     void SetSlots(Slots lines);
+    /// Out of the jaw, across the bottoms of all slots.
+    void SetUp(const ml::vec3d& up);
     void SetValues(const TGingivaSlotPreSetParams& values);
     /// Of the jaw's prepared teeth, which can be corrected here too.
     void SetMargins(std::vector<xMarginLine> margins);
@@ -55,6 +64,9 @@ public:
     /// Takes over each edit, which is to become a step of undo with that name.
     std::function<void(const Slots& lines, const QString& step)> Keep;
     std::function<void(const TGingivaSlotPreSetParams& values, const QString& step)> KeepValues;
+    /// Slots that the user keeps by name, around 0 with z out of the jaw. Without them the tool offers no library.
+    std::function<std::optional<Slot>()> TakeFromLibrary;
+    std::function<void(const Slot& slot)> SaveToLibrary;
 
     QString GetLabel() const override { return QObject::tr("Gingiva Slots"); }
     bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
@@ -72,6 +84,11 @@ private:
     /// A new slot, or the one of that number again.
     void Draw(int slot);
     void StopDrawing();
+    void PlaceFromLibrary();
+    /// From the library's frame to the world, or back: they turn into each other.
+    ml::vec3f Turned(const ml::vec3f& p) const;
+    /// Moved, and on the surface again.
+    Slot PutDown(Slot slot, const ml::vec3d& way);
     /// Puts curves on the margin lines, or hands over those that were changed.
     void EditMargins(bool on);
     void Apply();
@@ -83,6 +100,8 @@ private:
     xMeshLabel* const m_model;
     Slots m_slots;
     int m_selected = -1;
+    ml::vec3d m_up{0, 0, 1};
+    std::optional<Slot> m_pending;             ///< follows the mouse
     std::optional<ml::vec3d> m_grip;           ///< where the selected slot was taken to be moved
     ml::vec3d m_way;                           ///< and how far it went
     xCurveOnSurfaceWidget* m_curve = nullptr;  ///< a part, while a slot is drawn
@@ -94,6 +113,6 @@ private:
     std::vector<Margin> m_margins;
     xGingivaSlotsParams m_params;
     PreSetLibrary<TGingivaSlotPreSetParams> m_preSets;
-    vtkNew<vtkPolyData> m_others, m_chosen, m_marginTubes;
-    ToolActors m_actors;
+    vtkNew<vtkPolyData> m_others, m_chosen, m_marginTubes, m_bottoms;
+    ToolActors m_actors, m_below{TRenderingLayer::Overlay};
 };

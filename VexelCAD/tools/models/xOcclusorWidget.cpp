@@ -1,9 +1,12 @@
 #include "VexelCAD/tools/models/xOcclusorWidget.h"
 
+#include "VexelCAD/tools/models/xAddOcclusorWidget.h"
+
 static const QString Parts = "Objects";
 
 void xOcclusorWidget::Register() {
     xInputMode::RegisterTool(Kind, [](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
+        if (parameters && parameters->GetProperty("Adding").toBool()) return std::make_unique<xAddOcclusorWidget>();
         std::vector<xVisualObject*> parts;
         for (const QVariant& id : parameters ? parameters->GetProperty(Parts).toList() : QVariantList())
             if (xVisualObject* const part = xDocument::GetInstance()->GetVisualObjectById(id.toInt()))

@@ -12,6 +12,7 @@
 #include "VexelCAD/tools/models/xStumpDiesWidget.h"
 #include "VexelCAD/tools/models/xStumpSlotsWidget.h"
 #include "VexelCAD/tools/models/xSupportPinsWidget.h"
+#include "VexelView/cad/models/SlotLibrary.h"
 #include "VexelView/cad/models/StampOutOptions.h"
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/models/ValuesPanel.h"
@@ -223,8 +224,14 @@ void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
     auto& tool = dynamic_cast<xGingivaSlotsWidget&>(started);
     ShowModelOf(workflow, jaw);
     const ModelBuilderDesign design = workflow.TakeJaw(jaw);
+    tool.TakeFromLibrary = [] { return slotlibrary::Choose(frmmainform); };
+    tool.SaveToLibrary = [](const xGingivaSlotsWidget::Slot& slot) { slotlibrary::Save(slot, frmmainform); };
+    tool.SetUp(ModelWorkflow::ShapeOf(design, design.Mesh(Roles::Model)).Up);
     xGingivaSlotsWidget::Slots lines;
-    for (const auto& [number, slot] : design.gingivaSlots) lines.push_back(slot);
+    for (const auto& [number, slot] : design.gingivaSlots) {
+        lines.push_back({slot});
+        if (lines.size() <= design.gingivaHeights.size()) lines.back().height = design.gingivaHeights[lines.size() - 1];
+    }
     tool.SetSlots(std::move(lines));
     std::vector<xMarginLine> margins;
     for (const int tooth : design.Stumps()) margins.push_back(design.margins.at(tooth));
@@ -237,7 +244,11 @@ void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
     values.OffsetSlot = design.gingivaOffset;
     tool.SetValues(values);
     tool.Keep = [&workflow, jaw](const xGingivaSlotsWidget::Slots& now, const QString& step) {
-        Succeeded(workflow.Change(step, {ModelBuilderWorkflow::SetGingivaSlots(jaw, now)}), step);
+        std::vector<float> heights;
+        for (const auto& slot : now) heights.push_back(slot.height);
+        Succeeded(
+            workflow.Change(step, {ModelBuilderWorkflow::SetGingivaSlots(jaw, {now.begin(), now.end()}, heights)}),
+            step);
     };
     tool.KeepValues = [&workflow](const TGingivaSlotPreSetParams& now, const QString& step) {
         const Act<ModelBuilderDesign> set = [=](ModelBuilderDesign& each, Job&) -> Status {

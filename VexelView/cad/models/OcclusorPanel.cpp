@@ -8,7 +8,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/dies/SupportPin.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
-#include "VexelCAD/tools/models/xOcclusorWidget.h"
+#include "VexelCAD/tools/models/xAddOcclusorWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/libraries/PartCatalogue.h"
 #include "VexelView/cad/models/BuilderPanels.h"
@@ -52,9 +52,13 @@ public:
         column->addStretch();
         dispatch([this] { Follow(); });
     }
-    ~OcclusorPanel() override { EndStepTool<xOcclusorWidget>(); }
+    ~OcclusorPanel() override { EndTools(); }
 
 private:
+    static void EndTools() {
+        EndStepTool<xOcclusorWidget>();
+        EndStepTool<xAddOcclusorWidget>();
+    }
     /// All that belongs to the plate of that number.
     std::vector<xMeshLabel*> Find(int number) const {
         std::vector<xMeshLabel*> found;
@@ -72,28 +76,40 @@ private:
     void Follow() {
         const int last = Last();
         for (QToolButton* const one : m_forSome) one->setEnabled(last > 0);
-        EndStepTool<xOcclusorWidget>();
+        EndTools();
         if (last == 0) return;
         xDocument::GetInputMode()->SetTool(xOcclusorWidget::Kind, xOcclusorWidget::For(Find(last)), TToolLayer::Default,
                                            true, nullptr, true);
     }
 
     void Add() {
+        if (FindStepTool<xAddOcclusorWidget>()) return Follow();  // pressed again: rather not
         const QString what = QObject::tr("Add Occlusor");
         const auto chosen = ChoosePart(parts::Occlusors, {}, {}, window());
         if (!chosen) return;
         const auto bodies = parts::Load(*chosen);
         if (!Succeeded(bodies, what)) return;
-        xPolyData *lower = nullptr, *upper = nullptr;
-        const auto designs = m_workflow.Take();
-        for (const ModelBuilderDesign& design : designs)
-            (design.jaw == xDocument::Maxilla ? upper : lower) = design.Mesh(Roles::Model);
-        if (!lower || !upper) return;
-        // Catalogues have them around their middle, with the hinge behind.
-        const vec3d middle = MiddleOfModels(lower, upper);
+        std::vector<xMeshLabel*> models;
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
+            if (xMeshLabel* const model = m_workflow.Find({Roles::Model, 0}, jaw)) models.push_back(model);
+        std::vector<MeshPtr> shown;
+        for (const parts::Body& body : *bodies) shown.push_back(body.mesh);
+        EndTools();
+        xDocument::GetInputMode()->SetTool(xAddOcclusorWidget::Kind, xAddOcclusorWidget::Parameters(),
+                                           TToolLayer::Default, true, nullptr, true);
+        if (auto* const tool = FindStepTool<xAddOcclusorWidget>()) {
+            tool->Begin(std::move(models), shown);
+            tool->Placed = [this, loaded = *bodies](const vec3d& place) {
+                dispatch([this, loaded, place] { Put(loaded, place); });
+            };
+        }
+    }
+    /// Catalogues have them around their middle, with the hinge behind.
+    void Put(const std::vector<parts::Body>& bodies, const vec3d& middle) {
+        EndTools();
         OcclusorBodies placed;
         std::vector<MeshPtr> others;
-        for (const parts::Body& body : *bodies) {
+        for (const parts::Body& body : bodies) {
             const MeshPtr mesh = Moved(*body.mesh, middle);
             if (std::strcmp(body.role->name, "Mandible") == 0)
                 placed.lower = mesh;
@@ -108,11 +124,12 @@ private:
             placed.others = MeshPtr(MakePolyData());
             xMeshLibrary::MergePolys(all, placed.others.get(), false, false);
         }
+        const QString what = QObject::tr("Add Occlusor");
         Succeeded(m_workflow.Change(what, {AddOcclusor(placed)}), what);
         Follow();
     }
     void Remove(bool onlyLast) {
-        EndStepTool<xOcclusorWidget>();
+        EndTools();
         (void)m_workflow.Change(onlyLast ? QObject::tr("Remove Last Occlusor") : QObject::tr("Remove All Occlusors"),
                                 {RemoveOcclusors(onlyLast)});  // can't fail
         Follow();

@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/TSwitcher.h"
@@ -23,6 +24,7 @@ void ShowStampOutOptions(Reconstruction<ModelBuilderDesign>& workflow, QWidget* 
     dialog.setObjectName("ModelBuilderCutOptionsWidget");
     dialog.setWindowTitle(QObject::tr("Stamp-out Options"));
     auto* const column = new QVBoxLayout(&dialog);
+    page::Section(column, "lblLabel", dialog.windowTitle());
     auto* const chkCut = Named(new TSwitcher(TSwitcher::TextSwitch, &dialog), "chkCut");
     chkCut->setText(QObject::tr("Stamp-out"));
     chkCut->setChecked(now.stampOut);

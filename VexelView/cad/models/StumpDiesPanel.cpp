@@ -206,7 +206,7 @@ public:
 private:
     void StartTool() {
         if (auto* const tool = StartStepTool<xStumpDiesWidget>(m_workflow.Find({Roles::Model, 0}, m_jaw))) {
-            tool->Turned = [this](int tooth, const vec3d& out) {
+            tool->GetArrows().Turned = [this](int tooth, const vec3d& out) {
                 Do(QObject::tr("Detachable Die Direction"), ModelBuilderWorkflow::SetDieDirection(vec3f(out), tooth));
             };
             tool->GetClips().Moved = [this](int tooth, const vec3d& way) {
@@ -226,17 +226,17 @@ private:
     /// Shows what was made for the jaw: arrows for its dies, and replicas in their place.
     void Follow() {
         using namespace ModelBuilderWorkflow;
-        std::vector<xStumpDiesWidget::Die> dies;
+        std::vector<ArrowHandles::Arrow> dies;
         for (const ModelBuilderDesign& design : m_workflow.Take())
             for (const DieWay& way : design.dieWays) {
                 const bool isShown = design.jaw == m_jaw, hasReplica = m_workflow.Find({Replica, way.tooth});
-                if (isShown) dies.push_back({way.tooth, vec3d(way.middle), vec3d(way.out)});
+                if (isShown) dies.push_back({way.tooth, vec3d(way.middle), vec3d(way.out), ToothText(way.tooth)});
                 for (const Role& role : {Die, Cone, Replica})
                     if (xMeshLabel* const part = m_workflow.Find({role, way.tooth}))
                         part->SetVisibility(isShown && !(hasReplica && role == Die), false);
             }
         if (auto* const tool = FindStepTool<xStumpDiesWidget>()) {
-            tool->SetDies(std::move(dies));
+            tool->GetArrows().Show(std::move(dies));
             tool->GetClips().Show(ClipsOf(m_workflow.TakeJaw(m_jaw), false));
         }
     }

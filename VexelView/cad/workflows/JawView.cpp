@@ -3,6 +3,7 @@
 #include <vtkBoundingBox.h>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -33,8 +34,12 @@ void LookAtJaw(int jaw) {
         view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
 }
 
-void LookFromFront() {
-    if (xViewWidget* const view = Space()) view->SetViewOrientation(TViewOrientation::Front);
+void LookFromFront(double aside) {
+    xViewWidget* const view = Space();
+    if (!view) return;
+    view->SetViewOrientation(TViewOrientation::Front);
+    view->GetCamera()->Azimuth(aside);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 ml::vec3f TowardsViewer() {

@@ -13,8 +13,9 @@ int JawOf(int tooth);
 void ShowOneJaw(const xReconstruction& workflow, int jaw);
 /// From where its teeth are seen, unless the view is on that side already.
 void LookAtJaw(int jaw);
-/// Where both jaws are seen, and the front of a model.
-void LookFromFront();
+/// Where both jaws are seen, and the front of a model. `aside`, in degrees: engraved letters have no shade when they
+/// are looked at straight.
+void LookFromFront(double aside = 0);
 /// Out of the view of space, to whoever looks at it.
 ml::vec3f TowardsViewer();
 /// Brings the points near, with `around` mm of what surrounds them.

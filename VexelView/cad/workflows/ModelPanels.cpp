@@ -165,6 +165,29 @@ private:
 
 namespace {
 
+/// As cutters the drains are long. Shown are the pieces that reach through the wall.
+xPolyDataPtr ShownDrains(const xBoundaryExtrude& wall) {
+    constexpr double Beside = 3, Beyond = 4, Inside = 12;
+    xPolyDataPtr channels = MakePolyData();
+    channels->DeepCopy(wall.GetDrainPatternMesh());
+    const ml::vec3d origin(wall.GetDrainOrigin()), axis(wall.GetAxis());
+    const auto flat = [&](const ml::vec3f& p) {
+        const ml::vec3d from = ml::vec3d(p) - origin;
+        return from - axis * dot(from, axis);
+    };
+    const auto both = wall.GetExtrudeMesh()->Points();
+    for (ml::vec3f& p : channels->Points()) {
+        const ml::vec3d way = flat(p), along = normalized(way);
+        double reach = Inside - Beyond;
+        for (const ml::vec3f& q : both.last(both.size() / 2)) {
+            const ml::vec3d at = flat(q);
+            if (length(at - along * dot(at, along)) < Beside) reach = std::max(reach, dot(at, along));
+        }
+        p -= ml::vec3f(along * std::max(0., length(way) - reach - Beyond));
+    }
+    return channels;
+}
+
 /// The walls to come are shown around the scans.
 class ModelShapePanel : public QWidget, public qv::enable_dispatch_t {
 public:
@@ -186,12 +209,7 @@ public:
                 ->setWordWrap(true);
         column->addStretch();
         const auto turn = [this](params::Button& button, auto&& way) {
-            button.InvokeCallback = [this, way, &button] {
-                dispatch([this, way, &button] {
-                    const auto act = Workflow<ModelDesign>::Any(ModelWorkflow::SetUp(way()));
-                    if (Succeeded(m_workflow.Change(button.Label, {act}), button.Label)) ShowWalls();
-                });
-            };
+            button.InvokeCallback = [this, way, &button] { Change(button.Label, ModelWorkflow::SetUp(way())); };
         };
         turn(m_params.SetExtrudeDirectionFromView, TowardsViewer);
         turn(m_params.ResetExtrudeDirection, [] { return ml::vec3f(); });
@@ -210,6 +228,15 @@ public:
             if (m_workflow.Take().size() > 1) LookFromFront();  // from above, one jaw hides the other
             for (const auto& design : m_workflow.Take())
                 if (StartStepTool<xBoundaryEdgesExtrudeWidget>(m_workflow.Find({Roles::Model, 0}, design->jaw))) break;
+            if (auto* const tool = FindStepTool<xBoundaryEdgesExtrudeWidget>()) {
+                tool->GetArrows().Turned = [this](int, const ml::vec3d& out) {
+                    Change(QObject::tr("Extrude Direction"), ModelWorkflow::SetUp(ml::vec3f(out)));
+                };
+                tool->GetDrains().Moved = [this](int jaw, const ml::vec3d& way, double turned) {
+                    Change(QObject::tr("Drain Cut-Out Transform"),
+                           ModelWorkflow::MoveDrains(jaw, ml::vec3f(way), static_cast<float>(turned)));
+                };
+            }
             ShowWalls();
         });
     }
@@ -220,10 +247,18 @@ public:
     }
 
 private:
+    void Change(const QString& what, const Act<ModelDesign>& act) {
+        dispatch([=, this] {
+            Succeeded(m_workflow.Change(what, {Workflow<ModelDesign>::Any(act)}), what);
+            ShowWalls();
+        });
+    }
     void ShowWalls() {
         constexpr float Least = 1;
         const ml::vec3f zero;
         std::vector<xPolyDataPtr> walls;
+        std::vector<DrainHandles::Drain> drains;
+        std::vector<ArrowHandles::Arrow> arrows;
         double apart = 0;
         ml::vec3d front(0, 1e9, 0);
         for (const auto& any : m_workflow.Take()) {
@@ -234,20 +269,33 @@ private:
             if (!wall) wall = std::make_unique<xBoundaryExtrude>(scan, design.height, nullptr, nullptr, 0.f);
             vtkPoints* const rim = wall->GetBoundaryPoints();
             if (!rim || rim->GetNumberOfPoints() < 3) continue;
-            const ml::vec3f axis(-normalized(ModelWorkflow::ShapeOf(design, scan).Up));
+            const auto shape = ModelWorkflow::ShapeOf(design, scan);
+            const ml::vec3f axis(-normalized(shape.Up));
             wall->Update(design.height, axis.data(), zero.data(), nullptr, nullptr);
             float depth = wall->GetHeightCorrection();
             if (design.adjustHeight)
                 for (const ml::vec3f& p : scan->Points()) depth = std::max(depth, dot(p, axis) + Least);
             wall->Update(design.height, nullptr, nullptr, axis.data(), (axis * depth).data());
             walls.push_back(DrawWall(*wall, depth));
+            if (shape.Drain && wall->UpdateDrain(shape.DrainHeight, shape.DrainChannels, ml::vec3f(shape.Front).data(),
+                                                 shape.DrainMoved)) {
+                drains.push_back({design.jaw, ShownDrains(*wall), ml::vec3d(wall->GetDrainOrigin()), ml::vec3d(-axis)});
+            }
+            if (arrows.empty()) {
+                constexpr double Before = 8;  // the front teeth
+                const ml::vec3d middle(scan->GetCenter());
+                arrows.push_back({0, {middle.x, scan->GetBounds()[2] - Before, middle.z}, ml::vec3d(-axis), {}});
+            }
             apart += depth;
             for (const ml::vec3f& p : walls.back()->Points())
                 if (p.y < front.y) front = ml::vec3d(p);
         }
         m_closed->setVisible(walls.empty());
-        if (auto* const tool = FindStepTool<xBoundaryEdgesExtrudeWidget>())
+        if (auto* const tool = FindStepTool<xBoundaryEdgesExtrudeWidget>()) {
             tool->ShowWalls(walls, walls.size() > 1 ? QString::number(apart, 'f', 2) + " mm" : QString(), front);
+            tool->GetDrains().Show(std::move(drains));
+            tool->GetArrows().Show(std::move(arrows));
+        }
     }
 
     xReconstruction& m_workflow;
@@ -256,6 +304,23 @@ private:
     QLabel* m_closed;
     QWidget* m_controls;
 };
+
+}  // namespace
+
+/// Diameters, of holes that are cut after the model is made.
+class ModelHolesParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(AnalogHolesLabel, tr("Analog Holes"), 0)
+    PARAM_NUMBER(float, BottomExtrusion, tr("Bottom Extrusion"), "mm", 0.1f, 0.1f, 10, 0.1f, 1)
+    PARAM_NUMBER(float, TopExtrusion, tr("Top Extrusion"), "mm", 0.1f, 0.1f, 10, 0.1f, 2)
+    PARAM_BUTTON(ApplyButton, tr("Apply"), 3)
+    PARAM_BUTTON(ClearButton, tr("Clear"), 3)
+
+public:
+    ModelHolesParams() { AnalogHolesLabel.Title = AnalogHolesLabel.BottomBorder = true; }
+};
+
+namespace {
 
 /// Texts on the models of both jaws, one of which is shown. The tool has the controls; it begins anew after each text.
 class ModelTextPanel : public QWidget, public qv::enable_dispatch_t {
@@ -272,6 +337,7 @@ public:
             connect(made, &QToolButton::clicked, this, [this, act] { dispatch(act); });
             return made;
         };
+        AddHoles(*column);
         page::Section(column, "lblTitle", QObject::tr("Text Options"));
         m_add = button("btnAddText", QObject::tr("Add Text"), [this] { Tool() ? EndTool() : StartTool(); });
         m_add->setCheckable(true);
@@ -296,10 +362,46 @@ public:
     ~ModelTextPanel() override {
         if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(this);
         EndTool();
+        delete m_holeControls;  // they look at their parameters as long as they live
     }
 
 private:
     using JawTexts = std::map<int, PlacedText>;
+
+    /// Only where the plan has implants that the models leave room for.
+    void AddHoles(QVBoxLayout& column) {
+        const ModelDesign* first = nullptr;
+        const auto designs = m_workflow.Take();
+        for (const auto& design : designs)
+            if (const auto& one = static_cast<const ModelDesign&>(*design); !one.cylinders.empty() && !first)
+                first = &one;
+        if (!first) return;
+        m_holes.SetBottomExtrusionEmit(2 * first->bottomRadii, false);
+        m_holes.SetTopExtrusionEmit(2 * first->topRadii, false);
+        for (auto* const diameter : {&m_holes.BottomExtrusion, &m_holes.TopExtrusion})
+            diameter->ChangedCallback = [this, diameter](float, float) {
+                const auto set = Workflow<ModelDesign>::Any(ModelWorkflow::SetExtrusionRadii(
+                    m_holes.BottomExtrusion.Value / 2, m_holes.TopExtrusion.Value / 2));
+                (void)m_workflow.Change(diameter->Label, {set});  // can't fail
+            };
+        m_holes.ApplyButton.InvokeCallback = [this] { dispatch([this] { CutHoles(true); }); };
+        m_holes.ClearButton.InvokeCallback = [this] { dispatch([this] { CutHoles(false); }); };
+        column.addWidget(m_holeControls = new TActiveToolWidget(&m_holes, this));
+        ShowHoles();
+    }
+    void ShowHoles() {
+        bool cut = false;
+        for (const auto& design : m_workflow.Take())
+            cut = cut || static_cast<const ModelDesign&>(*design).extrusionsSubtracted;
+        m_holes.SetApplyButtonEnable(!cut);
+        m_holes.SetClearButtonEnable(cut);
+    }
+    void CutHoles(bool cut) {
+        std::map<int, JawTexts> all;
+        for (const int jaw : m_jaws) all[jaw] = Texts(jaw);
+        Write(QObject::tr("Extrusions"), all, {Workflow<ModelDesign>::Any(ModelWorkflow::SubtractExtrusions(cut))});
+        ShowHoles();
+    }
 
     static xVolumeAddTextWidget* Tool() { return FindStepTool<xVolumeAddTextWidget>(); }
     static xVolumeAddTextParams& Controls(xVolumeAddTextWidget& tool) {
@@ -379,7 +481,7 @@ private:
             Append(texts, *text);
         }
         Write(QObject::tr("Add Text"), all);
-        LookFromFront();
+        LookFromFront(30);
     }
     static vtkBoundingBox RoomOf(const PlacedText& text, const xMeshLabel& blank) {
         return vtkBoundingBox(xVolumeAddTextWidget::MakeLetters(text, blank)->GetBounds());
@@ -389,8 +491,8 @@ private:
     }
 
     /// Replaces the texts of those jaws.
-    void Write(const QString& what, const std::map<int, JawTexts>& all) {
-        std::vector<xReconstruction::AnyAct> acts;
+    void Write(const QString& what, const std::map<int, JawTexts>& all,
+               std::vector<xReconstruction::AnyAct> acts = {}) {
         for (const auto& [jaw, texts] : all) {
             std::vector<ModelWorkflow::Letters> letters;
             for (const auto& design : m_workflow.Take()) {
@@ -414,6 +516,8 @@ private:
     JawButtons* m_buttons;
     int m_jaw = -1;
     QToolButton *m_add, *m_remove;
+    ModelHolesParams m_holes;
+    QWidget* m_holeControls = nullptr;
 };
 
 }  // namespace
@@ -429,6 +533,14 @@ void RegisterModelPanels() {
                 holes.push_back({way.IsPin ? 0 : TTeethUtil::ToFdi(pin->GetName()), way.IsPin,
                                  MeshPtr(std::move(analog->Body)), ml::vec3f(way.Direction),
                                  static_cast<float>(way.Access)});
+                const TModelInfo& model = pin->GetModelInfo();
+                if (way.IsPin || model.mesh) continue;  // the library's own mesh leaves all free that is needed
+                ModelWorkflow::PlannedHole& hole = holes.back();
+                hole.platform = ml::vec3f(analog->Platform);
+                hole.topDiameter = static_cast<float>(model.supportR);
+                hole.topLength = static_cast<float>(model.supportLength);
+                hole.bottomDiameter = static_cast<float>(model.bottomExtrusionR);
+                hole.bottomLength = static_cast<float>(model.baseLength);
             }
             return holes;
         };

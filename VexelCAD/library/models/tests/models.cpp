@@ -203,6 +203,9 @@ TEST(BoundaryExtrude, ClosesASheetDownToItsBottom) {
     ASSERT_TRUE(base.UpdateDrain(2, 3, front));
     EXPECT_EQ(base.GetDrainPatternMesh()->GetNumberOfRegions(), 3);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(base.GetDrainPatternMesh()));
+    const ml::vec3f from = base.GetDrainOrigin();
+    ASSERT_TRUE(base.UpdateDrain(2, 3, front, {.Aside = 2, .Ahead = 1}));
+    EXPECT_NEAR(base.GetDrainOrigin().y - from.y, -1, 1e-4) << "towards the front teeth";
     EXPECT_FALSE(base.UpdateDrain(2, 3, up));
 }
 

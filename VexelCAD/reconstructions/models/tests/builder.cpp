@@ -49,8 +49,8 @@ TEST(Model, LeavesHolesForThePlannedImplantsOfItsJaw) {
     const MeshPtr analog(
         MakeRoundBody({ml::vec3f(crest), ml::vec3f(up)}, std::array<std::array<double, 2>, 2>{{{2, -12}, {2, 8}}}));
     ModelWorkflow::FindPlannedHoles = [&] {
-        return std::vector<ModelWorkflow::PlannedHole>{{36, false, analog, ml::vec3f(up)},
-                                                       {16, false, analog, ml::vec3f(up)}};
+        return std::vector<ModelWorkflow::PlannedHole>{
+            {36, false, analog, ml::vec3f(up), 0, ml::vec3f(crest), 6, 8, 1, 30}, {16, false, analog, ml::vec3f(up)}};
     };
     ModelWorkflow::Register();
     WorkflowCase material;
@@ -78,6 +78,16 @@ TEST(Model, LeavesHolesForThePlannedImplantsOfItsJaw) {
     const auto wall = design.Mesh(Roles::Model)->polygon_tree()->first_hit({crest - up * 6., side});
     ASSERT_TRUE(wall);
     EXPECT_NEAR(wall.t, 2, 0.02);
+    EXPECT_EQ(design.withoutHole, std::vector<int>{16});
+
+    const auto above = [&] { return design.Mesh(Roles::Model)->polygon_tree()->first_hit({crest + up * 0.5, side}); };
+    for (const bool cut : {true, false}) {
+        const Status done = ModelWorkflow::SubtractExtrusions(cut)(design, Job::Silent());
+        ASSERT_TRUE(done) << done.error().text;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(Roles::Model)));
+        const auto hit = above();
+        EXPECT_EQ(hit && hit.t < 2.9, !cut) << "a cut one is 6 mm wide";
+    }
 }
 
 TEST(ModelBuilder, TurnsTheWallsOfAModelThatItHasMadeBefore) {

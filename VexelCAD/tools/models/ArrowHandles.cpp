@@ -1,0 +1,92 @@
+#include "VexelCAD/tools/models/ArrowHandles.h"
+
+#include <vtkAppendPolyData.h>
+#include <vtkConeSource.h>
+#include <vtkProperty.h>
+
+#include <cmath>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/base/Tubes.h"
+#include "VexelCAD/views/DisplayDistance.h"
+#include "VexelCAD/views/xViewWidget.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// Above its start, in mm: where an arrow begins, its head, and its end, which the mouse drags.
+constexpr double Begin = 7, Head = 11, End = 14;
+
+}  // namespace
+
+ArrowHandles::ArrowHandles() {
+    // Seen along its way, an arrow would get hardly any light.
+    m_actors.Add(m_arrows, xColor(0.22f, 0.87f, 0.13f))->GetProperty()->SetAmbient(0.6);
+}
+
+void ArrowHandles::Show(std::vector<Arrow> arrows) {
+    m_all = std::move(arrows);
+    m_held.reset();
+    Draw();
+}
+
+void ArrowHandles::Draw() {
+    vtkNew<vtkAppendPolyData> arrows;
+    std::vector<ToolLabels::Label> labels;
+    for (const Arrow& arrow : m_all) {
+        vtkNew<vtkPolyData> shaft;
+        shapes::SetTube(shaft, {ml::vec3f(arrow.start + arrow.out * Begin), ml::vec3f(arrow.start + arrow.out * Head)},
+                        false, 0.3);
+        vtkNew<vtkConeSource> head;
+        const vec3d middle = arrow.start + arrow.out * ((Head + End) / 2);
+        head->SetCenter(middle.x, middle.y, middle.z);
+        head->SetDirection(arrow.out.x, arrow.out.y, arrow.out.z);
+        head->SetHeight(End - Head);
+        head->SetRadius(0.9);
+        head->SetResolution(32);
+        head->Update();
+        arrows->AddInputData(shaft);
+        arrows->AddInputData(head->GetOutput());
+        labels.push_back({arrow.name, arrow.start + arrow.out * (End + 1)});
+    }
+    shapes::Join(m_arrows, arrows);
+    m_labels.Show(labels);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+std::optional<std::size_t> ArrowHandles::Find(int x, int y, const xViewWidget* view) const {
+    for (std::size_t i = 0; i < m_all.size(); ++i) {
+        const auto at = [&](double above) { return view->WorldToDisplay(m_all[i].start + m_all[i].out * above); };
+        if (DisplayDistance(at(Begin), at(End), x, y) < 10 * view->GetPixelRatio()) return i;
+    }
+    return {};
+}
+
+bool ArrowHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) {
+    m_held = view->IsViewMode3D() ? Find(x, y, view) : std::nullopt;
+    m_moved = false;
+    return m_held.has_value();
+}
+
+/// The arrow's end stays as far from its start, on the side from which it is looked at.
+bool ArrowHandles::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    if (!m_held) return false;
+    Arrow& arrow = m_all[*m_held];
+    const vec3d sight = normalized(vec3d(view->GetCamera()->GetDirectionOfProjection()));
+    vec3d aside = view->DisplayToWorld(x, y, &arrow.start) - arrow.start;
+    aside -= sight * dot(aside, sight);
+    const double far = std::min(length(aside) / End, 1.);
+    arrow.out = normalized((length(aside) > 0 ? normalized(aside) * far : vec3d()) - sight * std::sqrt(1 - far * far));
+    m_moved = true;
+    Draw();
+    return true;
+}
+
+bool ArrowHandles::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (!m_held) return false;
+    const Arrow turned = m_all[*std::exchange(m_held, std::nullopt)];
+    if (m_moved && Turned) Turned(turned.number, turned.out);
+    return true;
+}
