@@ -3,12 +3,14 @@
 
 #include "VexelCAD/document/drawing/RenderPicture.h"
 #include "VexelCAD/document/drawing/xRenderer.h"
+#include "VexelCAD/document/objects/MeshHandedOut.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 
 void xVisualObject::GetMesh(xPolyData* target) const {
     xMeshLibrary::CopyMesh(m_mesh, target, false, false);
+    Notify<MeshHandedOut>(target);
 }
 
 void xVisualObject::GetTransformedMesh(xPolyData* target) const {

@@ -1,6 +1,7 @@
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 
 #include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/objects/MeshHandedOut.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/volumes/VolumeSurface.h"
@@ -35,8 +36,14 @@ vtkSmartPointer<vtkImageData> CopyPart(vtkImageData* volume, const VoxelExtent& 
 
 }  // namespace
 
+xVolumeLabel::xVolumeLabel() {
+    CompleteCopies();
+}
+
 xVolumeLabel::xVolumeLabel(const QString& name, TCADObjectType type, int id, int render)
-    : xVisualObject(name, type, id, render) {}
+    : xVisualObject(name, type, id, render) {
+    CompleteCopies();
+}
 
 xVolumeLabel::xVolumeLabel(const xVolumeLabel* source, int id)
     : xVisualObject(*source, id, {}),
@@ -52,8 +59,15 @@ xVolumeLabel::xVolumeLabel(const xVolumeLabel* source, int id)
         m_mask = vtkSmartPointer<vtkImageData>::New();
         xVolumeLibrary::CopyVolume(source->m_mask, m_mask, false);
     }
-    m_mesh->DeepCopy(source->m_mesh);
+    source->m_lags ? MakeSurface(m_volume, m_flipped, m_mesh) : m_mesh->DeepCopy(source->m_mesh);
+    CompleteCopies();
     UpdateLook();
+}
+
+void xVolumeLabel::CompleteCopies() {
+    RegisterLambda(this, MeshHandedOut([this](xPolyData* copy) {
+                       if (m_lags) MakeSurface(m_volume, m_flipped, copy);
+                   }));
 }
 
 std::unique_ptr<xVisualObject> xVolumeLabel::Clone(bool) {
@@ -91,6 +105,7 @@ void xVolumeLabel::Reconstruct() {
 }
 
 void xVolumeLabel::TakeSurface(xPolyData* mesh) {
+    m_lags = false;
     m_volume->Modified();
     m_mesh->ShallowCopy(mesh);
     m_mesh->Modified();

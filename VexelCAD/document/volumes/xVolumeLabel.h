@@ -12,11 +12,13 @@
 enum class TVolume2DFillType : int { Outline = 0, OutlineVoxels = 1, OutlineArea = 2, Voxels = 3, Area = 4 };
 
 /// A body of voxels in the document: bone, a splint, the body of a guide. Values are above 0 inside, in mm near the
-/// surface; what shows in space is the surface at 0. Change the voxels in place, then call Reconstruct.
+/// surface; what shows in space is the surface at 0. Change the voxels in place, then call Reconstruct. After
+/// LocalFilter the surface may come later: whoever takes a copy of the mesh, saves it or clones the object gets that of
+/// the voxels as they are.
 class xVolumeLabel : public xVisualObject {
 public:
     /// For project readers.
-    xVolumeLabel() = default;
+    xVolumeLabel();
     xVolumeLabel(const QString& name, TCADObjectType type, int id, int render = RenderInView | RenderInSlices);
     /// Copies voxels and mask. Windows that were stamped into it are in the copy's voxels, but not in its list.
     xVolumeLabel(const xVolumeLabel* source, int id);
@@ -128,6 +130,8 @@ public:
 private:
     template <class Archive>
     void Values(Archive& a);
+    /// Others never get a surface that lags behind.
+    void CompleteCopies();
     void UpdateLook();
     void UpdateFills();
     void UpdateSlices();
@@ -143,6 +147,7 @@ private:
     VolumeColors m_fillColors;
     TVolume2DFillType m_fillType = TVolume2DFillType::Outline;
     double m_capValue = -1, m_thicknessRange = 0;
+    bool m_lags = false;  ///< the mesh behind the voxels
     bool m_flipped = false, m_enableMask = true, m_byThreshold = false, m_withAI = false, m_conversionMap = false;
 };
 

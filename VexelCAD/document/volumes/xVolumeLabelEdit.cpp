@@ -70,6 +70,7 @@ VoxelExtent xVolumeLabel::LocalFilter(BrushTouch touch) {
     ToVolume(touch);
     if (!xVolumeLibrary::ApplyBrush(m_volume, touch)) return {};
     m_volume->Modified();
+    m_lags = true;
     return xVolumeLibrary::GetBrushExtent(m_volume, touch);
 }
 

@@ -1,5 +1,4 @@
 #include "VexelCAD/document/objects/ObjectArchive.h"
-#include "VexelCAD/document/volumes/VolumeSurface.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 
 template <class Archive>
@@ -18,6 +17,7 @@ void xVolumeLabel::Values(Archive& a) {
 }
 
 QDomElement xVolumeLabel::WriteData(QDomDocument& document, QDomElement& parent, xSaveProject* project) {
+    if (m_lags) Reconstruct();
     QDomElement element = document.createElement("VolumeLabel");
     parent.appendChild(element);
     xVisualObject::WriteData(document, element, project);
@@ -35,9 +35,7 @@ bool xVolumeLabel::ReadOnElement(QDomElement& child, xLoadProject* project) {
 void xVolumeLabel::OnReadFinished(xLoadProject* project) {
     if (m_mask && m_mask->GetNumberOfPoints() == 0) m_mask = nullptr;
     xVisualObject::OnReadFinished(project);
-    if (m_mesh->HasPointsPolys())
-        xVolumeLibrary::SetNormalsOfValues(m_volume, m_flipped, m_mesh);
-    else
-        Reconstruct();
+    // The stored surface may have been made of other voxels.
+    if (m_volume->GetNumberOfPoints() > 0) MakeSurface(m_volume, m_flipped, m_mesh);
     UpdateLook();
 }

@@ -100,6 +100,23 @@ TEST_F(Ball, RefusesVoxelsWithoutAnOutside) {
     EXPECT_EQ(Voxels(label), before);
 }
 
+TEST_F(Ball, NobodyGetsASurfaceThatLagsBehind) {
+    const double before = Volume();
+    // As a brush leaves it until the whole surface comes.
+    label.LocalFilter({.filter = Erase, .centre = {radius, 0, 0}, .radius = 3});
+    label.HideExtents({{0, 30, 0, 60, 0, 60}});
+    const auto taken = MakePolyData();
+    label.GetTransformedMesh(taken.get());
+    const auto exported = label.GetMeshForExport(xVisualObject::TExportToFileTransform::World);
+    ASSERT_TRUE(exported);
+    const auto clone = label.Clone(false);
+    const double measured = label.ComputeVolume(false).second, after = Volume();
+    EXPECT_LT(after, before - 10);
+    for (const double volume :
+         {taken->ComputeVolume(), (*exported)->ComputeVolume(), clone->GetMesh()->ComputeVolume(), measured})
+        EXPECT_NEAR(volume, after, 0.01);
+}
+
 TEST_F(Ball, FiftyStrokesAreUndoneToTheLastBit) {
     xUndoManager history;
     std::mt19937 random(3);
@@ -199,12 +216,15 @@ TEST(VolumeProject, SavedLoadedAndSavedAgainIsTheSame) {
     const auto plain = std::make_shared<xVolumeLabel>(label.get(), document->GetFirstAvailableObjectId());
     plain->ClearVolumeMask();
     document->AddVisualObject(plain, false);
+    label->LocalFilter({.filter = Erase, .centre = {4, 0, 0}, .radius = 2});
+    label->HideExtents({{0, 8, 0, 20, 0, 20}});
     const QByteArray one = save(first, "one");
     const std::string voxels = Voxels(*label);
     ASSERT_TRUE(first.LoadProject(folder.path(), "one", false));
     const xVolumeLabel* const loaded = GetVolumeLabelById(1);
     ASSERT_TRUE(loaded);
     EXPECT_TRUE(Voxels(*loaded) == voxels);
+    EXPECT_NEAR(loaded->GetMesh()->ComputeVolume(), label->GetMesh()->ComputeVolume(), 1e-3);
     EXPECT_TRUE(loaded->GetVolumeMask());
     ASSERT_TRUE(GetVolumeLabelById(2));
     EXPECT_FALSE(GetVolumeLabelById(2)->GetVolumeMask());
