@@ -128,18 +128,16 @@ TEST(MeshVolumeOffset, StopsWhenCancelledAndLeavesEverythingAsItWas) {
     const xPolyDataPtr ball = MakeBall(100);
     vtkNew<vtkImageData> volume;
     Job* running = nullptr;
-    std::chrono::steady_clock::time_point cancelled;
+    std::atomic<double> last = 0;
     Job job([&](double done) {
-        if (done < 0.2 || running->IsCancelled()) return;
-        cancelled = std::chrono::steady_clock::now();
-        running->Cancel();
+        last = done;
+        if (done >= 0.2) running->Cancel();
     });
     running = &job;
     const auto result = xVolumeLibrary::MeshVolumeOffset(ball.get(), volume, 1000, true, 0.f, 150, {}, job);
-    const std::chrono::duration<double> late = std::chrono::steady_clock::now() - cancelled;
     ASSERT_FALSE(result);
     EXPECT_EQ(result.error().kind, Failure::Kind::Cancelled);
-    EXPECT_LT(late.count(), 1);
+    EXPECT_LT(last, 0.5) << "went on working";
     EXPECT_EQ(volume->GetNumberOfPoints(), 0);
 
     const std::string before = ball->GetHashString(1);
