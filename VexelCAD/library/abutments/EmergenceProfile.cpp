@@ -18,7 +18,8 @@ namespace abutments {
 namespace {
 
 constexpr int ControlPoints = 10;
-constexpr int Steps = 12;  ///< of the surface between two controls
+constexpr int Steps = 12;                   ///< of the surface between two controls
+constexpr double Least = 0.7, Wider = 0.3;  ///< of a margin above the platform, and than it
 
 /// The gum above a place of the platform's plane, or nothing. Overhanging neighbours don't count.
 std::optional<double> GumHeight(const ml::rtree::triangles& scan, std::span<const vec3f> points,
@@ -53,7 +54,6 @@ vec3d Before(const vec3d& end, const vec3d& next, const vec3d& axis, double shap
 }  // namespace
 
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth) {
-    constexpr double Least = 0.7;     // above the platform
     constexpr double Neighbour = 1;   // what rises more than this above the gum isn't gum
     constexpr double Narrowing = .2;  // steps in which it is avoided
     constexpr int Around = 6 * ControlPoints;
@@ -71,7 +71,7 @@ Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float d
 
     std::vector<double> radii(Around, radius), heights(Around, gum);
     for (int i = 0; i < Around; ++i) {
-        const double least = seat.radius + 0.3;
+        const double least = seat.radius + Wider;
         std::optional<double> h = height(i, radii[i]);
         while (h && *h > gum + Neighbour && radii[i] - Narrowing > least) h = height(i, radii[i] -= Narrowing);
         if (h) heights[i] = std::clamp(*h, gum - 2, gum + Neighbour);
@@ -88,6 +88,30 @@ Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float d
         h = std::max(Least, Median(near) - depth);
         vec3d place = At(angle(6 * point), r);
         place.z = h;
+        margin.push_back(frame.Out(place));
+    }
+    return margin;
+}
+
+Result<Ring> TakeMargin(std::span<const vec3f> line, const Seat& seat) {
+    constexpr int Points = 16;  // gum rises and falls between its teeth
+    const Frame frame(seat.platform, seat.axis);
+    std::vector<vec3d> curve;
+    for (const vec3f& p : line) curve.push_back(frame.In(p));
+    Ring margin;
+    for (int point = 0; point < Points; ++point) {
+        const vec3d way = At(2 * std::numbers::pi * point / Points, 1);
+        const auto aside = [&](const vec3d& p) { return way.x * p.y - way.y * p.x; };
+        double farthest = 0, height = 0;
+        for (std::size_t i = 0; i < curve.size(); ++i) {
+            const vec3d &a = curve[i], &b = curve[(i + 1) % curve.size()];
+            if ((aside(a) < 0) == (aside(b) < 0)) continue;
+            const vec3d p = a + (b - a) * (aside(a) / (aside(a) - aside(b)));
+            if (const double reach = p.x * way.x + p.y * way.y; reach > farthest) farthest = reach, height = p.z;
+        }
+        if (farthest == 0) return Fail(Failure::Kind::BadInput, "The margin has to run around the implant.");
+        vec3d place = way * std::max<double>(farthest, seat.radius + Wider);
+        place.z = std::max(Least, height);
         margin.push_back(frame.Out(place));
     }
     return margin;

@@ -22,6 +22,8 @@ struct Profile {
 /// A margin for a new abutment: about `radius` wide, `depth` below the gum that the scan has around the implant, and
 /// narrower where a neighbour stands. Fails when there is no gum.
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth);
+/// A margin along a closed line that was traced on the gum. Fails when it doesn't run around the implant.
+Result<Ring> TakeMargin(std::span<const ml::vec3f> line, const Seat& seat);
 /// A profile that widens evenly up to a margin.
 Profile StartProfile(const Seat& seat, const Ring& margin);
 

@@ -15,7 +15,9 @@ constexpr int Around = 80;
 /// Along x, across y, and open at its upper end.
 xPolyDataPtr Build(const TAbutmentNotchParams& params, const ml::frame& place) {
     constexpr int Steps = 10;
-    const double half = params.Thickness / 2, round = std::min<double>(params.Roundness, 0.99 * half);
+    constexpr float Thinnest = 0.01f;  // so that even one that cuts nothing keeps its place
+    const double half = std::max(params.Thickness, Thinnest) / 2,
+                 round = std::min<double>(params.Roundness, 0.99 * half);
     const double straight = std::max(0.f, params.Width - 2 * params.Roundness) / 2;
     Rings rings;
     const auto add = [&](double radius, double height) {
@@ -37,20 +39,34 @@ xPolyDataPtr Build(const TAbutmentNotchParams& params, const ml::frame& place) {
 
 }  // namespace
 
-xPolyDataPtr MakeNotch(const Plan& plan, const TAbutmentNotchParams& params, const vec3f& from) {
-    constexpr double Sunk = 0.3, Free = 0.3;  // of its height, below the middle of the wall; mm above the margin
-    const Ring& margin = plan.profile.controls.back();
-    const Post post = SamplePost(margin, plan.post, plan.direction, plan.params);
-    const vec3d up(plan.direction), top(post.top);
-    const Ring& ring = post.rings[(post.wall + post.wallEnd) / 2];
-    const auto facing = [&](const vec3f& p) { return dot(normalized(p - post.top), from); };
-    const vec3d wall(std::ranges::max(ring, {}, facing));
-    vec3d out = wall - top;
-    out = normalized(out - up * dot(out, up));
-    const auto height = [&](const vec3f& p) { return dot(vec3d(p), up); };
-    const double lowest = height(std::ranges::max(Sample(margin), {}, height)) + Free;
-    const vec3d foot = wall + up * std::max<double>(-Sunk * params.Height, lowest - dot(wall, up));
+xPolyDataPtr PlaceNotch(const Plan& plan, const TAbutmentNotchParams& params, const vec3f& place, const vec3f& normal,
+                        bool isAligned) {
+    constexpr double Sunk = 0.3, Free = 0.3;  // of its height, below the place; mm above the margin
+    constexpr double Level = 0.1;             // what faces the crown more closely has no side
+    const Ring margin = Sample(plan.profile.controls.back());
+    const vec3d direction(plan.direction);
+    const auto across = [](const vec3d& way, const vec3d& axis) { return way - axis * dot(way, axis); };
+    vec3d up = direction, out = across(vec3d(normal), up);
+    if (length(out) < Level) {
+        out = across(vec3d(place - Middle(margin)), up);
+        if (length(out) < Level) out = Frame({}, plan.direction).x;
+    } else if (!isAligned) {
+        out = vec3d(normal);
+        up = normalized(across(direction, out));
+    }
+    const auto height = [&](const vec3f& p) { return dot(vec3d(p), direction); };
+    const double lowest = height(std::ranges::max(margin, {}, height)) + Free;
+    vec3d foot = vec3d(place) - up * (Sunk * params.Height);
+    foot += up * (std::max(0., lowest - dot(foot, direction)) / std::max(Level, dot(up, direction)));
+    out = normalized(out);
     return Build(params, {foot, cross(up, out), out * -1., up});
+}
+
+xPolyDataPtr MakeNotch(const Plan& plan, const TAbutmentNotchParams& params, const vec3f& side) {
+    const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
+    const auto facing = [&](const vec3f& p) { return dot(normalized(p - post.top), side); };
+    const vec3f wall = std::ranges::max(post.rings[(post.wall + post.wallEnd) / 2], {}, facing);
+    return PlaceNotch(plan, params, wall, wall - post.top);
 }
 
 xPolyDataPtr ReshapeNotch(xPolyData* notch, const TAbutmentNotchParams& params) {

@@ -50,10 +50,23 @@ void ShowAbutment(AbutmentDesign& design, int tooth) {
     design.Set(Channel, tooth, MakeChannelMesh(plan, Height));
 }
 
+/// The scan without what the margins enclose.
+Status OpenGum(AbutmentDesign& design) {
+    const auto scan = design.meshes.find({Model, 0});
+    if (scan == design.meshes.end()) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    MeshPtr gum = scan->second;
+    for (const auto& [tooth, plan] : design.plans) {
+        auto open = abutments::OpenGum(gum.get(), plan.seat, plan.profile.controls.back());
+        if (!open) return Named(tooth, open.error());
+        gum = MeshPtr(std::move(*open));
+    }
+    design.meshes[{Gingiva, 0}] = gum;
+    return {};
+}
+
 Status MakeProfiles(AbutmentDesign& design, Job& job) {
     xPolyData* const scan = design.Mesh(Model);
     if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    MeshPtr gum = design.meshes.at({Model, 0});
     for (const auto& [tooth, type] : design.teeth) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
         if (!found) continue;
@@ -70,14 +83,10 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
         const auto margin = abutments::FindMargin(scan, plan.seat, NeckRadius(tooth), BelowGum);
         if (!margin) return Named(tooth, margin.error());
         plan.profile = abutments::StartProfile(plan.seat, *margin);
-        auto open = abutments::OpenGum(gum.get(), plan.seat, *margin);
-        if (!open) return Named(tooth, open.error());
-        gum = MeshPtr(std::move(*open));
         design.plans[tooth] = std::move(plan);
         ShowProfile(design, tooth);
     }
-    design.meshes[{Gingiva, 0}] = gum;
-    return {};
+    return OpenGum(design);
 }
 
 /// Refuses while an abutment lies outside what its maker allows.
@@ -265,30 +274,31 @@ Act<AbutmentDesign> AbutmentWorkflow::SetDirection(int tooth, const ml::vec3f& d
     };
 }
 
-Act<AbutmentDesign> AbutmentWorkflow::AddNotch(int tooth, const TAbutmentNotchParams& params, const ml::vec3f& side) {
+Act<AbutmentDesign> AbutmentWorkflow::TraceMargin(int tooth, const std::vector<ml::vec3f>& line) {
     return [=](AbutmentDesign& design, Job&) -> Status {
-        AbutmentNotches::Add(design, design.plans, tooth, params, side);
-        return {};
+        const auto found = design.plans.find(tooth);
+        if (found == design.plans.end()) return {};
+        abutments::Plan& plan = found->second;
+        const auto margin = abutments::TakeMargin(line, plan.seat);
+        if (!margin) return Named(tooth, margin.error());
+        plan.profile.controls = abutments::StartProfile(plan.seat, *margin).controls;
+        ShowProfile(design, tooth);
+        return OpenGum(design);
     };
 }
 
-Act<AbutmentDesign> AbutmentWorkflow::ChangeNotch(int tooth, std::size_t n, const TAbutmentNotchParams& params) {
-    return [=](AbutmentDesign& design, Job&) -> Status {
-        AbutmentNotches::Change(design, design.plans, tooth, n, params);
-        return {};
-    };
+Status AbutmentWorkflow::TurnBases(AbutmentDesign& design, Job&) {
+    for (const auto& [tooth, plan] : design.plans)
+        if (const xMarkerRegistration* const found = design.implants.Registered(tooth))
+            if (const MeshPtr base = ::ScanBodies::Placed(*found, ImplantPart::Support))
+                design.meshes[{Base, tooth}] = base;
+    return {};
 }
 
-Act<AbutmentDesign> AbutmentWorkflow::RemoveLastNotch(int tooth) {
+Act<AbutmentDesign> AbutmentWorkflow::ChangeNotches(
+    const std::function<void(Design& design, AbutmentPlans& plans)>& change) {
     return [=](AbutmentDesign& design, Job&) -> Status {
-        AbutmentNotches::RemoveLast(design, design.plans, tooth);
-        return {};
-    };
-}
-
-Act<AbutmentDesign> AbutmentWorkflow::RemoveAllNotches(int tooth) {
-    return [=](AbutmentDesign& design, Job&) -> Status {
-        AbutmentNotches::RemoveAll(design, design.plans, tooth);
+        change(design, design.plans);
         return {};
     };
 }

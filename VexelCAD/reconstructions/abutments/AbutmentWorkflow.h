@@ -47,12 +47,13 @@ Act<AbutmentDesign> ShapePosts(const TAbutmentParams& params, std::optional<int>
 /// The crown of that tooth's abutment comes off along another way. What was shaped by hand turns with it.
 Act<AbutmentDesign> SetDirection(int tooth, const ml::vec3f& direction);
 
-/// One more notch for that tooth's abutment, on the side that looks towards `side`; the user moves it from there.
-Act<AbutmentDesign> AddNotch(int tooth, const TAbutmentNotchParams& params, const ml::vec3f& side);
-/// Its n-th one gets other sizes.
-Act<AbutmentDesign> ChangeNotch(int tooth, std::size_t n, const TAbutmentNotchParams& params);
-Act<AbutmentDesign> RemoveLastNotch(int tooth);
-Act<AbutmentDesign> RemoveAllNotches(int tooth);
+/// The margin of that tooth's abutment runs along a closed line on the scan, and the gum opens there.
+Act<AbutmentDesign> TraceMargin(int tooth, const std::vector<ml::vec3f>& line);
+/// Bases turn with their implants.
+Status TurnBases(AbutmentDesign& design, Job& job);
+
+/// Whatever AbutmentNotches does with the notches.
+Act<AbutmentDesign> ChangeNotches(const std::function<void(Design& design, AbutmentPlans& plans)>& change);
 
 /// A plane across the middle of the crown, to cut an anatomical abutment off.
 abutments::FlatTop StartFlatTop(const AbutmentDesign& design, int tooth);

@@ -18,8 +18,15 @@ void AbutmentNotches::Add(Design& design, AbutmentPlans& plans, int tooth, const
     xPolyDataPtr notch;
     for (const ml::vec3f& way : {side, -side, across, -across})
         if (notch = abutments::MakeNotch(plan, params, way); isFree(*notch)) break;
-    design.Set(Notch, AbutmentDesign::NotchKey(tooth, plan.notches.size()), std::move(notch));
-    plan.notches.push_back(params);
+    Put(design, plans, tooth, params, MeshPtr(std::move(notch)));
+}
+
+void AbutmentNotches::Put(Design& design, AbutmentPlans& plans, int tooth, const TAbutmentNotchParams& params,
+                          const MeshPtr& notch) {
+    const auto plan = plans.find(tooth);
+    if (plan == plans.end()) return;
+    design.meshes[{Notch, AbutmentDesign::NotchKey(tooth, plan->second.notches.size())}] = notch;
+    plan->second.notches.push_back(params);
 }
 
 void AbutmentNotches::Change(Design& design, AbutmentPlans& plans, int tooth, std::size_t n,
@@ -32,11 +39,31 @@ void AbutmentNotches::Change(Design& design, AbutmentPlans& plans, int tooth, st
     design.Set(Notch, key, abutments::ReshapeNotch(notch, params));
 }
 
-void AbutmentNotches::RemoveLast(Design& design, AbutmentPlans& plans, int tooth) {
+void AbutmentNotches::ChangeAll(Design& design, AbutmentPlans& plans, const TAbutmentNotchParams& params) {
+    for (const auto& [tooth, plan] : plans)
+        for (std::size_t i = 0; i < plan.notches.size(); ++i) Change(design, plans, tooth, i, params);
+}
+
+void AbutmentNotches::Remove(Design& design, AbutmentPlans& plans, int tooth, std::size_t n) {
     const auto plan = plans.find(tooth);
-    if (plan == plans.end() || plan->second.notches.empty()) return;
-    plan->second.notches.pop_back();
-    design.meshes.erase({Notch, AbutmentDesign::NotchKey(tooth, plan->second.notches.size())});
+    if (plan == plans.end() || n >= plan->second.notches.size()) return;
+    std::vector<TAbutmentNotchParams>& notches = plan->second.notches;
+    notches.erase(notches.begin() + static_cast<std::ptrdiff_t>(n));
+    // Those behind it move up.
+    const auto part = [&](std::size_t i) { return Part(Notch, AbutmentDesign::NotchKey(tooth, i)); };
+    for (std::size_t i = n; i <= notches.size(); ++i) {
+        const auto next = design.meshes.find(part(i + 1));
+        const MeshPtr mesh = next == design.meshes.end() ? nullptr : next->second;
+        if (mesh)
+            design.meshes[part(i)] = mesh;
+        else
+            design.meshes.erase(part(i));
+    }
+}
+
+void AbutmentNotches::RemoveLast(Design& design, AbutmentPlans& plans, int tooth) {
+    if (const auto plan = plans.find(tooth); plan != plans.end() && !plan->second.notches.empty())
+        Remove(design, plans, tooth, plan->second.notches.size() - 1);
 }
 
 void AbutmentNotches::RemoveAll(Design& design, AbutmentPlans& plans, int tooth) {
@@ -45,7 +72,8 @@ void AbutmentNotches::RemoveAll(Design& design, AbutmentPlans& plans, int tooth)
 
 abutments::Notches AbutmentNotches::Of(const Design& design, const AbutmentPlans& plans, int tooth) {
     abutments::Notches notches;
-    for (std::size_t i = 0; i < plans.at(tooth).notches.size(); ++i)
-        notches.push_back(design.Mesh(Notch, AbutmentDesign::NotchKey(tooth, i)));
+    const std::vector<TAbutmentNotchParams>& known = plans.at(tooth).notches;
+    for (std::size_t i = 0; i < known.size(); ++i)
+        notches.push_back(known[i].Thickness > 0 ? design.Mesh(Notch, AbutmentDesign::NotchKey(tooth, i)) : nullptr);
     return notches;
 }

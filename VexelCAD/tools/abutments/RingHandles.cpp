@@ -16,6 +16,7 @@ constexpr double pointRadius = 0.16, curveRadius = 0.04;
 /// How far from the mouse a handle may be, in pixels before scaling.
 constexpr double reach = 8;
 constexpr int samplesPerPiece = 20;
+constexpr std::size_t fewestPoints = 7;  ///< that still make a smooth ring
 const xColor pointColor(1, 0.62f, 0.1f), curveColor(0.05f, 0.05f, 0.05f), hoverColor(0.22f, 0.87f, 0.13f);
 
 abutments::Ring Line(const abutments::Ring& ring) {
@@ -153,8 +154,11 @@ bool RingHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWi
 bool RingHandles::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (!std::exchange(m_dragging, false)) return false;
     if (!m_moved && m_takes == Takes::Neighbours && m_way == Way::Any) {
-        abutments::RemovePoint(m_rings, static_cast<std::size_t>(m_under.point));
-        m_changed = true;
+        m_changed = m_rings.front().size() > fewestPoints;
+        if (m_changed)
+            abutments::RemovePoint(m_rings, static_cast<std::size_t>(m_under.point));
+        else if (Refused)
+            Refused(QObject::tr("Minimum number of control points has been reached!"));
     }
     m_under = {};
     Show();

@@ -17,6 +17,7 @@ public:
 
     std::function<void(const abutments::Rings&)> Changed;   ///< while something is dragged
     std::function<void(const abutments::Rings&)> Released;  ///< after an edit
+    std::function<void(const QString& why)> Refused;        ///< a point can't be taken out
 
     /// Only the `count` rings from `first` on are shown and moved. Points come and go in all.
     void SetRings(abutments::Rings rings, const ml::vec3f& axis, std::size_t first, std::size_t count);

@@ -1,16 +1,23 @@
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/tools/abutments/xVirtualGingivaWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/Tubes.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "foundation/widgets/xError.h"
 
 RingsWidget::RingsWidget(xMeshLabel* surface) : xMeshEditWidget(surface, false) {
     m_actors.Add(m_following, surface->GetColor());
     m_actors.Add(m_channel, xColor(0.1f, 0.45f, 0.9f));
     m_actors.Add(m_wall, xColor(0.6f, 0.35f, 0.85f));
-    m_parts.Add(m_actors, m_names, m_handles);
+    m_actors.Add(m_new, xColor(1, 0.62f, 0.1f, 0.5f));
+    m_parts.Add(m_actors, m_names, m_handles, m_bend);
     m_handles.Changed = [this](const abutments::Rings& rings) { ShowFollowing(rings); };
+    m_handles.Refused = [this](const QString& why) {
+        dispatch([why] { xError::ShowError(why, QObject::tr("Remove Control Point Error")); });
+    };
     m_handles.Released = [this](const abutments::Rings& rings) {
         ShowObject();
         // What keeps it may end this tool.
@@ -44,7 +51,43 @@ void RingsWidget::Move(xMeshLabel* object) {
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
+void RingsWidget::Place(MakeThere make, std::function<void(std::shared_ptr<xPolyData>)> put) {
+    m_make = std::move(make);
+    m_put = std::move(put);
+    m_new->Initialize();
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+/// Null beside the surface.
+xPolyDataPtr RingsWidget::MakeAt(int x, int y, const xViewWidget* view) const {
+    ml::vec3d place;
+    if (!view->IsViewMode3D() || !view->Pick(x, y, {m_object->GetActor()}, place)) return nullptr;
+    xPolyData& surface = *m_object->GetMesh();
+    const auto& [a, b, c] = surface.Triangles()[surface.polygon_tree()->closest(ml::vec3f(place)).id];
+    const auto points = surface.Points();
+    return m_make(ml::vec3f(place), normalized(cross(points[b] - points[a], points[c] - points[a])));
+}
+
+bool RingsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    if (!m_make) return xMeshEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    m_new->Initialize();
+    if (const xPolyDataPtr there = MakeAt(x, y, view)) m_new->ShallowCopy(there.get());
+    xDocument::GetDocumentState()->SceneRefresh();
+    return false;
+}
+
 bool RingsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (m_make) {
+        std::shared_ptr<xPolyData> there = MakeAt(x, y, view);
+        if (!there) return false;
+        m_make = {};
+        m_new->Initialize();
+        // Who takes it may end this tool.
+        dispatch([this, there] {
+            if (const auto put = std::exchange(m_put, {})) put(there);
+        });
+        return true;
+    }
     if (xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view)) return true;
     if (keys != TModifierKeys::None || !view->IsViewMode3D() || !Chosen) return false;
     std::vector<vtkActor*> actors{m_object->GetActor()};  // what it hides can't be meant
@@ -80,4 +123,7 @@ void RegisterAbutmentTools() {
     RegisterMeshTool<xEditEmergencyProfilesWidget>();
     RegisterMeshTool<xCrownBridgeAbutmentsWidget>();
     RegisterMeshTool<xShrinkingAbutmentsWidget>();
+    RegisterMeshTool<xVirtualGingivaWidget>();
+    OfferObjectTool(
+        {xVirtualGingivaWidget::Kind, QObject::tr("Virtual Gingiva"), &xVirtualGingivaWidget::Suits, false});
 }

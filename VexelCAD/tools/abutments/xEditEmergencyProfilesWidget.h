@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/abutments/ChannelHandles.h"
 #include "VexelCAD/tools/abutments/FlatTopHandles.h"
 #include "VexelCAD/tools/abutments/RingHandles.h"
 #include "VexelCAD/tools/base/ToolLabels.h"
@@ -34,15 +35,26 @@ public:
     void SetChoices(std::vector<Choice> choices);
     /// Handles around an object that stands on the surface; null takes them away.
     void Move(xMeshLabel* object);
+    ChannelHandles& GetChannel() { return m_bend; }
 
+    /// Something new follows the mouse over the surface, as `make` says it stands there, and a press hands it to `put`.
+    /// Nulls end that.
+    using MakeThere = std::function<xPolyDataPtr(const ml::vec3f& place, const ml::vec3f& normal)>;
+    void Place(MakeThere make, std::function<void(std::shared_ptr<xPolyData>)> put);
+
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 private:
     void ShowFollowing(const abutments::Rings& rings);
     void ShowObject();
+    xPolyDataPtr MakeAt(int x, int y, const xViewWidget* view) const;
 
     RingHandles m_handles;
-    vtkNew<vtkPolyData> m_following, m_channel, m_wall;
+    ChannelHandles m_bend;
+    MakeThere m_make;
+    std::function<void(std::shared_ptr<xPolyData>)> m_put;
+    vtkNew<vtkPolyData> m_following, m_channel, m_wall, m_new;
     ToolActors m_actors;
     ToolLabels m_names;
     std::vector<Choice> m_choices;

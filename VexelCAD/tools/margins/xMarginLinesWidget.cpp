@@ -160,7 +160,7 @@ void xMarginLinesWidget::SetLines(std::vector<xMarginLine> lines) {
     for (xMarginLine& line : lines) {
         if (!line.seeds.empty() || line.IsDefined()) continue;
         line.ridge = ReadIntegerSetting(settings, "Ridge", 1) != 0;
-        line.manual = ReadIntegerSetting(settings, "LandmarksManual", 0) != 0;
+        line.manual = line.manual || ReadIntegerSetting(settings, "LandmarksManual", 0) != 0;
     }
     // The owner answers each edit; what the hand is doing meanwhile goes on.
     if (lines == m_lines) return;

@@ -1,5 +1,6 @@
 #include "VexelView/cad/abutments/AbutmentPanel.h"
 
+#include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -13,7 +14,9 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -22,6 +25,7 @@ using namespace AbutmentWorkflow;
 namespace {
 
 int lookedAt = 0;
+RingsPanel* open = nullptr;
 constexpr double surroundings = 9;  // mm
 
 }  // namespace
@@ -111,10 +115,63 @@ QWidget* AbutmentPanel::AddControls(QObject& params) {
 }
 
 RingsPanel::RingsPanel(AbutmentReconstruction& workflow, bool profile, QWidget* parent)
-    : AbutmentPanel(workflow, parent), m_profile(profile) {}
+    : AbutmentPanel(workflow, parent), m_profile(profile) {
+    open = this;
+}
 
 RingsPanel::~RingsPanel() {
-    if (RingsWidget* const tool = Tool()) tool->Follow = {}, tool->Keep = {}, tool->Chosen = {};
+    if (open == this) open = nullptr;
+    RingsWidget* const tool = Tool();
+    if (!tool) return;
+    tool->Follow = {}, tool->Keep = {}, tool->Chosen = {};
+    tool->Place({}, {});
+    tool->GetChannel().Released = {};
+    if (auto* const planes = dynamic_cast<xShrinkingAbutmentsWidget*>(tool)) {
+        FlatTopHandles& handles = planes->GetPlanes();
+        handles.Changed = {}, handles.Removed = {}, handles.Chosen = {}, handles.Turned = {};
+    }
+}
+
+void RingsPanel::OfferEntries(QMenu& menu, const xVisualObject& object) {
+    if (!open) return;
+    for (const AbutmentDesign& design : open->m_workflow.Take())
+        for (const auto& [tooth, plan] : design.plans)
+            for (const Role& role : {Roles::Implant, Base, Profile, Outside, Channel})
+                if (open->m_workflow.Find({role, tooth}) == &object) return open->AddEntries(menu, tooth);
+}
+
+void RingsPanel::AddEntries(QMenu& menu, int tooth) {
+    const auto add = [this](QMenu& to, const QString& text, const std::function<void()>& act) {
+        connect(to.addAction(text), &QAction::triggered, this, act, Qt::QueuedConnection);
+    };
+    if (::ScanBodies::IsImplantReplaceEnabled(m_workflow.TakeJaw(JawOf(tooth)).implants.Registered(tooth)))
+        add(menu, tr("Replace Implant Connection"), [=, this] { GoToScanBody(tooth, true); });
+    QMenu& modify = *menu.addMenu(tr("Modify"));
+    add(modify, tr("Marker Registration"), [=, this] { GoToScanBody(tooth, false); });
+    for (const bool only : {true, false}) {
+        if (!only && !HasSeveral()) continue;
+        // An undo there makes this panel anew.
+        add(modify, only ? tr("Implant Rotation") : tr("Implant Rotations"), [=, this] {
+            TImplantRotationWidget(m_workflow, tooth, only, window(), {Workflow<AbutmentDesign>::Any(TurnBases)})
+                .exec();
+        });
+    }
+    if (!m_profile)
+        add(modify, tr("Emergence Profile"), [=, this] {
+            Choose(tooth);
+            EditProfile();
+        });
+}
+
+void RingsPanel::GoToScanBody(int tooth, bool replace) const {
+    for (QWidget* up = parentWidget(); up; up = up->parentWidget())
+        if (auto* const page = dynamic_cast<TWorkflowPage*>(up))
+            return page->GoBackTo(AbutmentWorkflow::ScanBodies, {}, [=](QWidget& opened) {
+                auto* const panel = dynamic_cast<ScanBodiesPanel*>(&opened);
+                if (!panel) return;
+                panel->Choose(tooth);
+                if (replace) panel->ReplaceMarker(false);
+            });
 }
 
 RingsWidget* RingsPanel::Tool() const {

@@ -6,10 +6,12 @@
 #include "VexelCAD/tools/params/elements.h"
 #include "foundation/dispatch/dispatch.h"
 
+class QMenu;
 class QToolButton;
 class QVBoxLayout;
 class RingsWidget;
 class xMeshLabel;
+class xVisualObject;
 
 using AbutmentReconstruction = Reconstruction<AbutmentDesign>;
 
@@ -54,6 +56,11 @@ protected:
     RingsPanel(AbutmentReconstruction& workflow, bool profile, QWidget* parent);
     ~RingsPanel() override;
 
+public:
+    /// What can be done with an implant, or with what stands on it, while such a step is open.
+    static void OfferEntries(QMenu& menu, const xVisualObject& object);
+
+protected:
     /// Starts the tool for the abutment that is worked on now.
     void Follow() override;
     /// Red for one outside its limits. With `tell` the user hears which limit that is.
@@ -64,12 +71,17 @@ protected:
     bool IsAnatomical() const { return !m_profile && Plan().params.Kind == TAbutmentKind::Anatomical; }
     /// Something on the abutment was pressed that the panel has offered.
     virtual void OnChosen(int /*number*/) {}
+    /// In steps after that of the profiles.
+    virtual void EditProfile() {}
 
     bool m_alongOnly = true;  ///< an anatomical abutment is pulled up and down, otherwise in and out
     bool m_atMargin = false;  ///< in the step after: only the margin is moved, and what stands above it follows
 
 private:
     void ShowNames(RingsWidget& tool);
+    void AddEntries(QMenu& menu, int tooth);
+    /// To the step of the scan bodies, where that tooth's implant can be found anew or replaced.
+    void GoToScanBody(int tooth, bool replace) const;
 
     const bool m_profile;
 };

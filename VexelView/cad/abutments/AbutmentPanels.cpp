@@ -9,11 +9,15 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/abutments/Notch.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -23,6 +27,14 @@
 using namespace AbutmentWorkflow;
 
 namespace {
+
+/// An undo makes the panel anew, and the user goes on where he was.
+int chosenPlane = -1;
+std::vector<abutments::FlatTop> hiddenPlanes;
+
+bool IsHidden(const abutments::FlatTop& plane) {
+    return std::ranges::count(hiddenPlanes, plane) > 0;
+}
 
 QString TextOf(const Limit& limit) {
     const int decimals = limit.unit == QString("mm") ? 1 : 0;
@@ -50,9 +62,69 @@ EmergencePanel::EmergencePanel(AbutmentReconstruction& workflow, QWidget* parent
         Follow();
     });
     m_params.SetApplyToAllVisible(HasSeveral());
-    AddControls(m_params);
+    m_trace = page::Button(m_items, "btnDetectEmergenceProfile", tr("Detect Emergence Profile"), true);
+    connect(m_trace, &QToolButton::clicked, this, &EmergencePanel::SetTracing, Qt::QueuedConnection);
+    m_shape = AddControls(m_params);
+    m_items->addWidget(m_lines = new QWidget);
+    auto* const lines = new QVBoxLayout(m_lines);
+    lines->setContentsMargins(0, 0, 0, 0);
+    page::Text(
+        lines, "lblDetectHelp",
+        tr("Click points around the scan body where the abutment is to leave the gum. The profile follows as soon "
+           "as they enclose the implant."))
+        ->setWordWrap(true);
+    lines->addWidget(new TActiveToolWidget(m_lines));
+    m_lines->hide();
     m_items->addStretch();
     Follow();
+}
+
+void EmergencePanel::SetTracing(bool on) {
+    m_shape->setVisible(!on);
+    m_lines->setVisible(on);
+    Follow();
+    if (!on) ShowLimits(true);
+}
+
+static xMarginLinesWidget* LinesTool() {
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<xMarginLinesWidget*>(input->GetToolWidget()) : nullptr;
+}
+
+void EmergencePanel::Trace() {
+    const int jaw = Design().jaw;
+    xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, jaw);
+    if (!scan) return;
+    if (!LinesTool() || (LinesTool()->GetLine().tooth < 30) != (Tooth() < 30)) {
+        m_looks.clear();
+        m_looks.push_back(std::make_unique<BorrowedLook>(scan, [](xVisualObject& shown) {
+            shown.SetVisibility(true, false);
+            shown.SetOpacity(1, false);
+        }));
+        for (const auto& [tooth, plan] : Design().plans)
+            m_looks.push_back(std::make_unique<BorrowedLook>(m_workflow.Find({Profile, tooth}), HideObject));
+        m_looks.push_back(std::make_unique<BorrowedLook>(m_workflow.Find({Gingiva, 0}, jaw), HideObject));
+        xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr,
+                                           true);
+    }
+    xMarginLinesWidget* const tool = LinesTool();
+    if (!tool) return;
+    std::vector<xMarginLine> lines;
+    for (const auto& [tooth, plan] : Design().plans) {
+        // Gums have no edges that could be followed.
+        const auto drawn = m_margins.find(tooth);
+        lines.push_back(drawn == m_margins.end() ? xMarginLine{.tooth = tooth, .manual = true} : drawn->second);
+    }
+    tool->SetLines(std::move(lines));
+    tool->SetTooth(Tooth());
+    tool->ToothChosen = [this](int tooth) { Choose(tooth); };
+    tool->Keep = [this](const xMarginLine& line, const QString& step) {
+        m_margins[line.tooth] = line;
+        // With the first points it doesn't run around the implant yet.
+        const auto plan = Design().plans.find(line.tooth);
+        if (line.IsDefined() && plan != Design().plans.end() && abutments::TakeMargin(line.points, plan->second.seat))
+            Change(step, TraceMargin(line.tooth, line.points));
+    };
 }
 
 void EmergencePanel::SetShape() {
@@ -64,12 +136,15 @@ void EmergencePanel::SetShape() {
 }
 
 EmergencePanel::~EmergencePanel() {
+    if (LinesTool()) LinesTool()->Keep = {}, LinesTool()->ToothChosen = {};
     if (SurfaceColors* const colors = SurfaceColors::Get()) colors->Hide();
 }
 
 void EmergencePanel::Follow() {
     SurfaceColors* const colors = SurfaceColors::Get();
     if (colors) colors->Hide();
+    if (m_trace->isChecked()) return Trace();
+    m_looks.clear();
     RingsPanel::Follow();
     // How it presses on the gum, while it is what the implant allows.
     xMeshLabel *const profile = Find(Profile), *const gum = m_workflow.Find({Gingiva, 0}, Design().jaw);
@@ -231,10 +306,30 @@ TPillarParams xCrownBridgeAbutmentsParams::GetChannel(TPillarParams channel) con
 }
 
 xAbutmentNotchParams::xAbutmentNotchParams() {
-    for (params::Element* const element :
-         std::initializer_list<params::Element*>{&Subtract, &Height, &Width, &Thickness, &Roundness, &CutRoundness,
-                                                 &AddNotch, &RemoveLastNotch, &RemoveAllNotches})
+    for (params::Element* const element : std::initializer_list<params::Element*>{
+             &Help1, &Subtract, &Height, &Width, &Thickness, &Roundness, &CutRoundness, &ApplyToAll, &AddNotch,
+             &AlignedToInsertionAxis, &RemoveLastNotch, &RemoveSelectedNotch, &RemoveAllNotches})
         element->Group = Notch.ChildrenGroup;
+    for (params::Element* const element :
+         std::initializer_list<params::Element*>{&Help1, &ApplyToAll, &AlignedToInsertionAxis, &RemoveSelectedNotch})
+        element->Visible = false;
+    AddNotch.IconPath = "ik_add";
+    RemoveLastNotch.IconPath = "ik_removeLast";
+    RemoveSelectedNotch.IconPath = "ik_removeSelected";
+    RemoveAllNotches.IconPath = "ik_removeAll";
+}
+
+void xAbutmentNotchParams::ShowWhatCounts(bool placing, bool any, bool chosen) {
+    using Params = xAbutmentNotchParams;
+    SetAddNotchState(placing);
+    SetAlignedToInsertionAxisVisible(placing);
+    for (const auto show : {&Params::SetApplyToAllVisible, &Params::SetRemoveSelectedNotchVisible}) (this->*show)(true);
+    for (const auto enable : {&Params::SetHeightEnable, &Params::SetWidthEnable, &Params::SetThicknessEnable,
+                              &Params::SetRoundnessEnable, &Params::SetCutRoundnessEnable, &Params::SetSubtractEnable,
+                              &Params::SetApplyToAllEnable, &Params::SetRemoveSelectedNotchEnable})
+        (this->*enable)(chosen && !placing);
+    for (const auto enable : {&Params::SetRemoveLastNotchEnable, &Params::SetRemoveAllNotchesEnable})
+        (this->*enable)(any && !placing);
 }
 
 void xAbutmentNotchParams::Show(const TAbutmentNotchParams& notch) {
@@ -252,34 +347,11 @@ TAbutmentNotchParams xAbutmentNotchParams::Get() const {
 
 AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent)
     : RingsPanel(workflow, false, parent), m_withList(ReadIntegerSetting("Custom", "FLAT_TOPS_SELECTION_ON", 0) == 1) {
-    Bind(m_notch.AddNotch, [this] {
-        const int count = static_cast<int>(Plan().notches.size());
-        ChangeNotches(tr("Add Notch"), AddNotch(Tooth(), m_notch.Get(), TowardsViewer()), count);
-    });
-    Bind(m_notch.RemoveLastNotch, [this] { ChangeNotches(tr("Remove Last Notch"), RemoveLastNotch(Tooth()), -1); });
-    Bind(m_notch.RemoveAllNotches, [this] { ChangeNotches(tr("Remove All Notches"), RemoveAllNotches(Tooth()), -1); });
-    // The sizes are those of the notch that has the handles.
-    const auto reshape = [this](auto, auto) {
-        dispatch([this] {
-            const int notch = m_chosenNotch;
-            if (notch < 0 || notch >= static_cast<int>(Plan().notches.size())) return;
-            if (Plan().notches[notch] == m_notch.Get()) return;
-            ChangeNotches(tr("Notch"), ChangeNotch(Tooth(), notch, m_notch.Get()), notch);
-        });
-    };
-    for (auto* const number :
-         {&m_notch.Height, &m_notch.Width, &m_notch.Thickness, &m_notch.Roundness, &m_notch.CutRoundness})
-        number->ChangedCallback = reshape;
-    m_notch.Subtract.ChangedCallback = reshape;
-
+    BindNotches();
     Bind(m_params.ApplyToSelected, [this] { Apply(Tooth()); });
     Bind(m_params.ApplyToAll, [this] { Apply(std::nullopt); });
     Bind(m_params.SetInsertDirectionFromView, [this] { SetDirectionFromView(); });
-    Bind(m_params.ModifyEmergenceProfiles, [this] {
-        m_atMargin = !m_atMargin;
-        m_params.SetModifyEmergenceProfilesState(m_atMargin);
-        Follow();
-    });
+    Bind(m_params.ModifyEmergenceProfiles, [this] { EditProfile(); });
     m_params.Vertical.State = m_alongOnly;
     const auto constrain = [this](bool alongOnly) {
         m_alongOnly = alongOnly;
@@ -296,6 +368,7 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     if (anatomical) m_params.ApplyToAll.Label = tr("Shrink All");
     m_params.SetApplyToAllVisible(HasSeveral());
     m_params.SetHelp5Visible(HasSeveral());
+    m_notch.SetHelp1Visible(HasSeveral());
     const auto changed = [this](auto, auto) { dispatch([this] { ChangeChannel(); }); };
     m_params.Type.ChangedCallback = changed;
     m_params.ExtendTube.ChangedCallback = changed;
@@ -322,8 +395,11 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     };
     Bind(m_params.Add, [this] {
         std::vector<abutments::FlatTop> planes = Plan().flatTops;
-        planes.push_back(StartFlatTop(Design(), Tooth()));
-        m_plane = static_cast<int>(planes.size()) - 1;
+        abutments::FlatTop top = StartFlatTop(Design(), Tooth());
+        constexpr float Apart = 0.5f;  // so that both can be seen
+        while (std::ranges::count(planes, top)) top.origin -= top.normal * Apart;
+        planes.push_back(top);
+        chosenPlane = static_cast<int>(planes.size()) - 1;
         SetPlanes(tr("Flat Plane"), std::move(planes));
     });
     Bind(m_params.RemoveAll, [this] { SetPlanes(tr("Remove All Planes"), {}); });
@@ -338,9 +414,9 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     m_params.FlatTops.ChangedCallback = [this](int row, int) { dispatch([this, row] { ChoosePlane(row); }); };
     m_params.FlatTops.VisibilityToggleCallback = [this](int row) {
         dispatch([this, row] {
-            auto& hidden = m_hiddenPlanes[Tooth()];
-            hidden.resize(std::max<std::size_t>(hidden.size(), row + 1));
-            hidden[row] = !hidden[row];
+            const std::vector<abutments::FlatTop> planes = Plan().flatTops;
+            if (row < 0 || row >= static_cast<int>(planes.size())) return;
+            if (std::erase(hiddenPlanes, planes[row]) == 0) hiddenPlanes.push_back(planes[row]);
             ChoosePlane(row);
         });
     };
@@ -352,19 +428,107 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     m_items->addStretch();
 }
 
+void AbutmentsPanel::BindNotches() {
+    Bind(m_notch.AddNotch, [this] { SetPlacing(!m_notch.AddNotch.State); });
+    const auto remove = [this](params::Button& button, std::function<void(::Design&, AbutmentPlans&, int tooth)> how) {
+        Bind(button, [this, &button, how] {
+            ChangeNotches(
+                button.Label,
+                [how, tooth = Tooth()](::Design& design, AbutmentPlans& plans) { how(design, plans, tooth); }, -1);
+        });
+    };
+    remove(m_notch.RemoveLastNotch, AbutmentNotches::RemoveLast);
+    remove(m_notch.RemoveAllNotches, AbutmentNotches::RemoveAll);
+    Bind(m_notch.RemoveSelectedNotch, [this] {
+        const auto change = [tooth = Tooth(), notch = m_chosenNotch](::Design& design, AbutmentPlans& plans) {
+            if (notch >= 0) AbutmentNotches::Remove(design, plans, tooth, static_cast<std::size_t>(notch));
+        };
+        ChangeNotches(tr("Remove Notch"), change, -1);
+    });
+    Bind(m_notch.ApplyToAll, [this] {
+        const auto change = [notch = m_notch.Get()](::Design& design, AbutmentPlans& plans) {
+            AbutmentNotches::ChangeAll(design, plans, notch);
+        };
+        ChangeNotches(m_notch.ApplyToAll.Label, change, m_chosenNotch);
+    });
+    // The sizes are those of the notch that has the handles.
+    const auto reshape = [this](auto, auto) {
+        dispatch([this] {
+            const int notch = m_chosenNotch;
+            if (notch < 0 || notch >= static_cast<int>(Plan().notches.size())) return;
+            if (Plan().notches[notch] == m_notch.Get()) return;
+            const auto change = [=, tooth = Tooth(), size = m_notch.Get()](::Design& design, AbutmentPlans& plans) {
+                AbutmentNotches::Change(design, plans, tooth, static_cast<std::size_t>(notch), size);
+            };
+            ChangeNotches(tr("Notch"), change, notch);
+        });
+    };
+    for (auto* const number :
+         {&m_notch.Height, &m_notch.Width, &m_notch.Thickness, &m_notch.Roundness, &m_notch.CutRoundness})
+        number->ChangedCallback = reshape;
+    m_notch.Subtract.ChangedCallback = reshape;
+}
+
 void AbutmentsPanel::OnChosen(int notch) {
-    m_chosenNotch = notch;
     if (notch >= static_cast<int>(Plan().notches.size())) return;
+    m_chosenNotch = notch;
     m_notch.Show(Plan().notches[notch]);
+    m_notch.ShowWhatCounts(false, true, true);
     if (RingsWidget* const tool = Tool())
         tool->Move(m_workflow.Find({Notch, AbutmentDesign::NotchKey(Tooth(), notch)}));
 }
 
-void AbutmentsPanel::ChangeNotches(const QString& what, const Act<AbutmentDesign>& act, int chosen) {
-    if (!Change(what, act)) return;
+void AbutmentsPanel::ChangeNotches(const QString& what, const NotchChange& change, int chosen) {
+    if (!Change(what, AbutmentWorkflow::ChangeNotches(change))) return;
     Follow();
-    m_chosenNotch = -1;
     if (chosen >= 0) OnChosen(chosen);
+}
+
+void AbutmentsPanel::SetPlacing(bool on) {
+    RingsWidget* const tool = Tool();
+    if (!tool) return;
+    m_chosenNotch = -1;
+    tool->Move(nullptr);
+    m_notch.ShowWhatCounts(on, !Plan().notches.empty(), false);
+    if (!on) return tool->Place({}, {});
+    const TAbutmentNotchParams size = m_notch.Get();
+    tool->Place(
+        [=, this, plan = Plan()](const ml::vec3f& place, const ml::vec3f& normal) {
+            return abutments::PlaceNotch(plan, size, place, normal, m_notch.AlignedToInsertionAxis.Value);
+        },
+        [=, this](const MeshPtr& notch) {
+            const int number = static_cast<int>(Plan().notches.size());
+            const auto change = [=, tooth = Tooth()](::Design& design, AbutmentPlans& plans) {
+                AbutmentNotches::Put(design, plans, tooth, size, notch);
+            };
+            ChangeNotches(tr("Add Notch"), change, number);
+        });
+}
+
+void AbutmentsPanel::EditProfile() {
+    m_atMargin = !m_atMargin;
+    m_params.SetModifyEmergenceProfilesState(m_atMargin);
+    Follow();
+}
+
+/// The channel is dragged as far as its numbers go.
+void AbutmentsPanel::ShowBend() {
+    RingsWidget* const tool = Tool();
+    if (!tool) return;
+    const abutments::Plan plan = Plan();
+    if (plan.type != 0 || m_atMargin) return tool->GetChannel().Hide();
+    const auto range = [](const auto& number) { return std::array{number.Min, number.Max}; };
+    const float offset = plan.channel.VerticalOffset;
+    tool->GetChannel().SetChannel(
+        plan.seat, plan.channel,
+        {m_params.VerticalOffset.Visible ? range(m_params.VerticalOffset) : std::array{offset, offset},
+         range(m_params.Inclination), range(m_params.Rotation)});
+    tool->GetChannel().Released = [this, plan](const TPillarParams& channel) {
+        dispatch([=, this, moved = plan]() mutable {
+            moved.channel = channel;
+            ChangePlan(tr("Screw Access"), moved);
+        });
+    };
 }
 
 void AbutmentsPanel::ShowPlanes() {
@@ -372,14 +536,14 @@ void AbutmentsPanel::ShowPlanes() {
     if (!tool) return;
     const abutments::Plan plan = Plan();
     const int count = plan.params.FlatTop ? static_cast<int>(plan.flatTops.size()) : 0;
-    m_plane = std::min(m_plane, count - 1);
+    if (chosenPlane < 0 || chosenPlane >= count) chosenPlane = count - 1;
     FlatTopHandles& handles = tool->GetPlanes();
-    std::vector<bool>& hidden = m_hiddenPlanes[Tooth()];
-    hidden.resize(plan.flatTops.size());
+    std::vector<bool> hidden;
+    for (const abutments::FlatTop& plane : plan.flatTops) hidden.push_back(IsHidden(plane));
     handles.SetPlanes(count > 0 ? plan.flatTops : std::vector<abutments::FlatTop>(), plan.direction, hidden);
     if (plan.params.Shape == TAbutmentShape::Angular)
         handles.SetRotation(abutments::Sample(plan.profile.controls.back()), plan.params.ShapeRotation);
-    handles.SetRedrawn(m_params.RedrawSelectedFlatTop.State ? m_plane : -1);
+    handles.SetRedrawn(m_params.RedrawSelectedFlatTop.State ? chosenPlane : -1);
     handles.Changed = [this](const std::vector<abutments::FlatTop>& planes) {
         dispatch([this, planes] {
             SetPlanes(m_params.RedrawSelectedFlatTop.State ? tr("Redraw Flat Plane") : tr("Flat Plane"), planes);
@@ -400,7 +564,7 @@ void AbutmentsPanel::ShowPlanes() {
     m_params.SetRemoveAllEnable(count > 0);
     m_params.SetFlatTopsVisible(m_withList && count > 0);
     m_params.SetRedrawSelectedFlatTopVisible(m_withList && count > 0);
-    m_params.SetRedrawSelectedFlatTopEnable(m_plane >= 0);
+    m_params.SetRedrawSelectedFlatTopEnable(chosenPlane >= 0);
     std::vector<int> rows(count);
     std::vector<QString> names;
     std::vector<bool> shown;
@@ -411,7 +575,7 @@ void AbutmentsPanel::ShowPlanes() {
     }
     m_params.SetFlatTopsItems(rows, names);
     m_params.FlatTops.ItemVisibility = shown;
-    m_params.FlatTops.Selected = m_plane;
+    m_params.FlatTops.Selected = chosenPlane;
     m_params.NotifyFlatTopsAllChanged();
 }
 
@@ -423,16 +587,14 @@ void AbutmentsPanel::SetPlanes(const QString& what, std::vector<abutments::FlatT
 
 void AbutmentsPanel::RemovePlane(int plane) {
     std::vector<abutments::FlatTop> planes = Plan().flatTops;
-    std::vector<bool>& hidden = m_hiddenPlanes[Tooth()];
     if (plane < 0 || plane >= static_cast<int>(planes.size())) return;
     planes.erase(planes.begin() + plane);
-    if (plane < static_cast<int>(hidden.size())) hidden.erase(hidden.begin() + plane);
     m_params.SetRedrawSelectedFlatTopState(false);
     SetPlanes(tr("Remove Plane"), std::move(planes));
 }
 
 void AbutmentsPanel::ChoosePlane(int plane) {
-    m_plane = plane;
+    chosenPlane = plane;
     ShowPlanes();
 }
 
@@ -458,6 +620,9 @@ void AbutmentsPanel::Follow() {
     const xMarkerRegistration* const found = Design().implants.Registered(Tooth());
     const xImplantLibraryEntry* const implant = found ? found->implant.get() : nullptr;
     m_params.Show(Plan(), implant);
+    ShowBend();
+    m_chosenNotch = -1;
+    m_notch.ShowWhatCounts(false, !Plan().notches.empty(), false);
     ShowMaterials(implant);
     ShowPlanes();
     const std::vector<Limit> limits = Limits();
@@ -561,6 +726,7 @@ void AbutmentFinishPanel::Follow() {
 
 void RegisterAbutmentPanels() {
     RegisterAbutmentTools();
+    OfferObjectEntries(&RingsPanel::OfferEntries);
     const auto own = [](xReconstruction& workflow) -> AbutmentReconstruction& {
         return dynamic_cast<AbutmentReconstruction&>(workflow);
     };

@@ -2,9 +2,11 @@
 
 #include "VexelCAD/catalogues/xParametricScrewChannelDatabase.h"
 #include "VexelCAD/io/implants/xAbutmentMaterials.h"
+#include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/abutments/AbutmentPanel.h"
 
+class BorrowedLook;
 class TMainForm;
 
 class xEditEmergencyProfilesParams : public QObject {
@@ -30,8 +32,15 @@ public:
 private:
     void Follow() override;
     void SetShape();
+    /// The user draws where the abutment leaves the gum, instead of moving what was found there.
+    void SetTracing(bool on);
+    void Trace();
 
     xEditEmergencyProfilesParams m_params;
+    QWidget *m_shape, *m_lines;
+    QToolButton* m_trace;
+    std::map<int, xMarginLine> m_margins;  ///< that were drawn since the step was opened
+    std::vector<std::unique_ptr<BorrowedLook>> m_looks;
 };
 
 /// Of both kinds of abutment: each shows what it knows.
@@ -50,45 +59,45 @@ class xCrownBridgeAbutmentsParams : public QObject {
     PARAM_BUTTON(Vertical, QObject::tr("Vertical"), 6)
     PARAM_BUTTON(Horizontal, QObject::tr("Horizontal"), 6)
     PARAM_COMBOBOX(Shape, QObject::tr("Abutment Shape"), {0, 1, 2},
-                   {QObject::tr("Standard"), QObject::tr("Cylindrical"), QObject::tr("Angular")}, 0, 8)
-    PARAM_NUMBER(float, ShapeRotation, QObject::tr("Shape Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 9)
-    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 10)
-    PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0, 5, 0.1f, 10)
-    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 0, 0, 30, 1, 11)
-    PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 14)
-    PARAM_NUMBER(float, BottomRadius, QObject::tr("Bottom Radius"), "mm", 0.5f, 0.05f, 2, 0.05f, 12)
-    PARAM_NUMBER(float, TopRadius, QObject::tr("Top Radius"), "mm", 0.5f, 0.05f, 1, 0.05f, 13)
+                   {QObject::tr("Standard"), QObject::tr("Cylindrical"), QObject::tr("Angular")}, 0, 11)
+    PARAM_NUMBER(float, ShapeRotation, QObject::tr("Shape Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 12)
+    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 13)
+    PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0, 5, 0.1f, 13)
+    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 0, 0, 30, 1, 14)
+    PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 17)
+    PARAM_NUMBER(float, BottomRadius, QObject::tr("Bottom Radius"), "mm", 0.5f, 0.05f, 2, 0.05f, 15)
+    PARAM_NUMBER(float, TopRadius, QObject::tr("Top Radius"), "mm", 0.5f, 0.05f, 1, 0.05f, 16)
     PARAM_SWITCH(FlatTop, QObject::tr("Flat Top"), false, 7)
-    PARAM_LIST(FlatTops, QObject::tr("Flat Tops"), {}, {}, -1, 7)
-    PARAM_BUTTON(Add, QObject::tr("Add"), 7)
-    PARAM_BUTTON(RedrawSelectedFlatTop, QObject::tr("Redraw Selected"), 7)
-    PARAM_BUTTON(RemoveAll, QObject::tr("Remove All"), 7)
-    PARAM_SWITCH(ExtendTube, QObject::tr("Extend Tube"), true, 15)
-    PARAM_BUTTON(ApplyToSelected, QObject::tr("Apply To Selected"), 16)
-    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 17)
-    PARAM_BUTTON(SetInsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 18)
-    PARAM_BUTTON(ModifyEmergenceProfiles, QObject::tr("Modify Emergence Profiles"), 19)
-    PARAM_LABEL(MaterialTitle, QObject::tr("Material"), 20)
-    PARAM_COMBOBOX(Material, "", {}, {}, 0, 21)
-    PARAM_COLLAPSIBLE(ScrewAccess, QObject::tr("Screw Access"), TParamsGroup(1), 22)
-    PARAM_COMBOBOX(Type, QObject::tr("Type"), {0, 1}, {QObject::tr("Slot"), QObject::tr("Inclined")}, 0, 23)
-    PARAM_NUMBER(float, SlotDiameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 24)
-    PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -30, 30, 1, 25)
-    PARAM_NUMBER(float, Rotation, QObject::tr("Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 26)
-    PARAM_NUMBER(float, TopDiameter, QObject::tr("Top Diameter"), "mm", 2.55f, 0.1f, 30, 0.1f, 27)
-    PARAM_NUMBER(float, TransitionHeight, QObject::tr("Transition Height"), "mm", 8, 0.1f, 10, 0.1f, 28)
-    PARAM_NUMBER(float, BottomHeight, QObject::tr("Bottom Height"), "mm", 0.1f, 0.1f, 10, 0.1f, 29)
-    PARAM_NUMBER(float, BottomDiameter, QObject::tr("Bottom Diameter"), "mm", 3.5f, 0.1f, 30, 0.1f, 30)
-    PARAM_NUMBER(float, OvalizationLength, QObject::tr("Ovalization Length"), "mm", 0, 0, 10, 0.1f, 31)
-    PARAM_NUMBER(float, VerticalOffset, QObject::tr("Vertical Offset"), "mm", 0, -1, 4, 0.1f, 32)
-    PARAM_NUMBER(float, ToleranceOffset, QObject::tr("Tolerance Offset"), "mm", 0.02f, -0.5f, 0.5f, 0.01f, 33)
-    PARAM_LABEL(AbutmentConstraints, QObject::tr("Abutment Constraints"), 34)
-    PARAM_LABEL(Limit0, "", 35)
-    PARAM_LABEL(Limit1, "", 36)
-    PARAM_LABEL(Limit2, "", 37)
-    PARAM_LABEL(Limit3, "", 38)
-    PARAM_LABEL(Limit4, "", 39)
-    PARAM_LABEL(Limit5, "", 40)
+    PARAM_LIST(FlatTops, QObject::tr("Flat Tops"), {}, {}, -1, 8)
+    PARAM_BUTTON(Add, QObject::tr("Add"), 9)
+    PARAM_BUTTON(RedrawSelectedFlatTop, QObject::tr("Redraw Selected"), 10)
+    PARAM_BUTTON(RemoveAll, QObject::tr("Remove All"), 9)
+    PARAM_SWITCH(ExtendTube, QObject::tr("Extend Tube"), true, 18)
+    PARAM_BUTTON(ApplyToSelected, QObject::tr("Apply To Selected"), 19)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 20)
+    PARAM_BUTTON(SetInsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 21)
+    PARAM_BUTTON(ModifyEmergenceProfiles, QObject::tr("Modify Emergence Profiles"), 22)
+    PARAM_LABEL(MaterialTitle, QObject::tr("Material"), 23)
+    PARAM_COMBOBOX(Material, "", {}, {}, 0, 24)
+    PARAM_COLLAPSIBLE(ScrewAccess, QObject::tr("Screw Access"), TParamsGroup(1), 25)
+    PARAM_COMBOBOX(Type, QObject::tr("Type"), {0, 1}, {QObject::tr("Slot"), QObject::tr("Inclined")}, 0, 26)
+    PARAM_NUMBER(float, SlotDiameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 27)
+    PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -30, 30, 1, 28)
+    PARAM_NUMBER(float, Rotation, QObject::tr("Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 29)
+    PARAM_NUMBER(float, TopDiameter, QObject::tr("Top Diameter"), "mm", 2.55f, 0.1f, 30, 0.1f, 30)
+    PARAM_NUMBER(float, TransitionHeight, QObject::tr("Transition Height"), "mm", 8, 0.1f, 10, 0.1f, 31)
+    PARAM_NUMBER(float, BottomHeight, QObject::tr("Bottom Height"), "mm", 0.1f, 0.1f, 10, 0.1f, 32)
+    PARAM_NUMBER(float, BottomDiameter, QObject::tr("Bottom Diameter"), "mm", 3.5f, 0.1f, 30, 0.1f, 33)
+    PARAM_NUMBER(float, OvalizationLength, QObject::tr("Ovalization Length"), "mm", 0, 0, 10, 0.1f, 34)
+    PARAM_NUMBER(float, VerticalOffset, QObject::tr("Vertical Offset"), "mm", 0, -1, 4, 0.1f, 35)
+    PARAM_NUMBER(float, ToleranceOffset, QObject::tr("Tolerance Offset"), "mm", 0.02f, -0.5f, 0.5f, 0.01f, 36)
+    PARAM_LABEL(AbutmentConstraints, QObject::tr("Abutment Constraints"), 37)
+    PARAM_LABEL(Limit0, "", 38)
+    PARAM_LABEL(Limit1, "", 39)
+    PARAM_LABEL(Limit2, "", 40)
+    PARAM_LABEL(Limit3, "", 41)
+    PARAM_LABEL(Limit4, "", 42)
+    PARAM_LABEL(Limit5, "", 43)
 
 public:
     xCrownBridgeAbutmentsParams();
@@ -111,18 +120,25 @@ private:
 class xAbutmentNotchParams : public QObject {
     Q_OBJECT
     PARAM_COLLAPSIBLE(Notch, QObject::tr("Abutment Notch"), TParamsGroup(1), 1)
+    PARAM_LABEL(Help1, QObject::tr("Change active: Hover Abutment/Annotation + Left Mouse Button"), 1)
     PARAM_SWITCH(Subtract, QObject::tr("Subtract"), true, 2)
     PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 4, 0.1f, 20, 0.1f, 3)
     PARAM_NUMBER(float, Width, QObject::tr("Width"), "mm", 3, 0.1f, 15, 0.1f, 4)
-    PARAM_NUMBER(float, Thickness, QObject::tr("Thickness"), "mm", 1, 0.1f, 2, 0.05f, 5)
+    PARAM_NUMBER(float, Thickness, QObject::tr("Thickness"), "mm", 1, 0, 2, 0.05f, 5)
     PARAM_NUMBER(float, Roundness, QObject::tr("Roundness"), "mm", 0.5f, 0.1f, 2, 0.05f, 6)
     PARAM_NUMBER(float, CutRoundness, QObject::tr("Cut Roundness"), "mm", 0, 0, 0.5f, 0.01f, 7)
-    PARAM_BUTTON(AddNotch, QObject::tr("Add Notch"), 8)
-    PARAM_BUTTON(RemoveLastNotch, QObject::tr("Remove Last Notch"), 9)
-    PARAM_BUTTON(RemoveAllNotches, QObject::tr("Remove All Notches"), 10)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All Visible Notches"), 8)
+    PARAM_BUTTON(AddNotch, QObject::tr("Add Notch"), 10)
+    PARAM_SWITCH(AlignedToInsertionAxis, QObject::tr("Aligned To Insertion Axis"), true, 11)
+    PARAM_BUTTON(RemoveLastNotch, QObject::tr("Remove Last Notch"), 12)
+    PARAM_BUTTON(RemoveSelectedNotch, QObject::tr("Remove Selected Notch"), 13)
+    PARAM_BUTTON(RemoveAllNotches, QObject::tr("Remove All Notches"), 14)
 
 public:
+    /// Without what only those need who let the user choose among notches.
     xAbutmentNotchParams();
+    /// What can be done now, with several notches to choose from.
+    void ShowWhatCounts(bool placing, bool any, bool chosen);
     void Show(const TAbutmentNotchParams& notch);
     TAbutmentNotchParams Get() const;
 };
@@ -138,7 +154,13 @@ private:
     void Apply(std::optional<int> tooth);
     void SetDirectionFromView();
     void ChangeChannel();
-    void ChangeNotches(const QString& what, const Act<AbutmentDesign>& act, int chosen);
+    void EditProfile() override;
+    void BindNotches();
+    using NotchChange = std::function<void(::Design& design, AbutmentPlans& plans)>;
+    void ChangeNotches(const QString& what, const NotchChange& change, int chosen);
+    /// The next press on the abutment puts a notch there.
+    void SetPlacing(bool on);
+    void ShowBend();
     void ShowPlanes();
     void SetPlanes(const QString& what, std::vector<abutments::FlatTop> planes);
     void RemovePlane(int plane);
@@ -147,8 +169,7 @@ private:
 
     const xAbutmentMaterials m_materials;
     const bool m_withList;  ///< of the flat tops
-    int m_plane = -1, m_chosenNotch = -1;
-    std::map<int, std::vector<bool>> m_hiddenPlanes;  ///< by their teeth
+    int m_chosenNotch = -1;
     xCrownBridgeAbutmentsParams m_params;
     xAbutmentNotchParams m_notch;
 };

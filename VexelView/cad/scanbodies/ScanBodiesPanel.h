@@ -74,6 +74,9 @@ public:
 
     /// What can be done with an implant that is clicked in the view.
     void AddEntries(QMenu& menu, const xVisualObject& object);
+    void Choose(int tooth);
+    /// By one that screws into the same connection.
+    void ReplaceMarker(bool all);
 
 private:
     int Jaw() const;
@@ -82,7 +85,6 @@ private:
     void AddCharts();
     void AddControls(QObject& params);
     void Bind(params::Button& button, std::function<void()> action);
-    void Choose(int tooth);
     void ChooseNext();
     void ShowJaw() const;
     void Follow();
@@ -98,8 +100,6 @@ private:
     void Select(std::shared_ptr<const xImplantLibraryEntry> implant);
     /// For all teeth of the jaw whose scan bodies were marked. They are fitted at once.
     void SelectMarker();
-    /// By one that screws into the same connection.
-    void ReplaceMarker(bool all);
     /// Tells by the scan body that stands there which library to choose from. False when the user didn't.
     bool FindLibrary(const ml::vec3d& point);
 

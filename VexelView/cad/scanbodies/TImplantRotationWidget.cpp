@@ -21,7 +21,8 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 
-TImplantRotationWidget::TImplantRotationWidget(xReconstruction& workflow, int tooth, bool only, QWidget* parent)
+TImplantRotationWidget::TImplantRotationWidget(xReconstruction& workflow, int tooth, bool only, QWidget* parent,
+                                               const std::vector<xReconstruction::AnyAct>& after)
     : QDialog(parent), m_workflow(workflow), m_preview(new CataloguePreview(this, {.tilt = 35})) {
     setObjectName("ImplantRotationWidget");
     setWindowTitle(tr("Implant Rotation"));
@@ -46,10 +47,12 @@ TImplantRotationWidget::TImplantRotationWidget(xReconstruction& workflow, int to
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
     column->addWidget(close, 0, Qt::AlignRight);
 
-    m_params.Rotate.InvokeCallback = [this] {
-        dispatch([this] {
+    m_params.Rotate.InvokeCallback = [this, after] {
+        dispatch([this, after] {
             const QString what = tr("Rotate Implant");
-            Succeeded(m_workflow.Change(what, {ScanBodies::Rotate(m_tooth, m_params.GetStep())}), what, this);
+            std::vector<xReconstruction::AnyAct> acts{ScanBodies::Rotate(m_tooth, m_params.GetStep())};
+            acts.insert(acts.end(), after.begin(), after.end());
+            Succeeded(m_workflow.Change(what, acts), what, this);
         });
     };
     m_workflow.RegisterLambda(this, [this] { dispatch([this] { Show(); }); });

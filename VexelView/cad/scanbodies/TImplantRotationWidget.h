@@ -13,8 +13,9 @@ class TTeethView;
 class TImplantRotationWidget : public QDialog, public qv::enable_dispatch_t {
     Q_OBJECT
 public:
-    /// Begins with that tooth; `only`: no other one can be chosen.
-    TImplantRotationWidget(xReconstruction& workflow, int tooth, bool only, QWidget* parent);
+    /// Begins with that tooth; `only`: no other one can be chosen. `after`: what else follows a turn.
+    TImplantRotationWidget(xReconstruction& workflow, int tooth, bool only, QWidget* parent,
+                           const std::vector<xReconstruction::AnyAct>& after = {});
     ~TImplantRotationWidget() override;
 
 private:

@@ -175,6 +175,17 @@ TEST(Abutments, HoldTheirCrownsByNotches) {
     plan.notches = {cut, ridge};
     const xPolyDataPtr left = MakeNotch(plan, cut, {-1, 0, 0}), right = MakeNotch(plan, ridge, {1, 0, 0});
     EXPECT_NEAR(left->ComputeVolume(), 4 * (2 * 1 + std::numbers::pi / 4), 0.5) << "its bottom is round";
+    // Pressed onto a leaning place it stands upright all the same, or along the surface; never below the margin.
+    const auto axisOf = [](xPolyData& notch) {
+        const auto points = notch.Points();
+        return normalized(points.back() - points[points.size() - 2]);
+    };
+    const vec3f wall(0, 3, 1.6f), normal = normalized(vec3f(0, 1, 0.2f));
+    const xPolyDataPtr upright = PlaceNotch(plan, cut, wall, normal),
+                       leaning = PlaceNotch(plan, cut, wall, normal, false);
+    EXPECT_NEAR(axisOf(*upright).z, 1, 1e-4);
+    EXPECT_NEAR(dot(axisOf(*leaning), normal), 0, 1e-4);
+    for (xPolyData* const notch : {upright.get(), leaning.get()}) EXPECT_GT(notch->GetBounds()[4], 1.5);
     const double whole = MakeAbutment(plan, nullptr).value()->ComputeVolume();
     const auto volume = [&](const Notches& notches) {
         const auto body = MakeAbutment(plan, nullptr, Job::Silent(), notches);
@@ -270,6 +281,13 @@ TEST(Abutments, RefuseWhatCannotBeMade) {
     away.platform += vec3f(0, 0, 60);
     EXPECT_FALSE(FindMargin(scan.get(), away, 4, 0.5f));
     const Ring margin = FindMargin(scan.get(), plan.seat, 4, 0.5f).value();
+    EXPECT_FALSE(TakeMargin(std::vector(margin.begin(), margin.begin() + 4), away)) << "it leads past the implant";
+    const Ring traced = TakeMargin(Sample(margin), plan.seat).value();
+    for (const vec3f& p : traced) {
+        float nearest = 1e9f;
+        for (const vec3f& q : Sample(margin)) nearest = std::min(nearest, distance(p, q));
+        EXPECT_LT(nearest, 0.1f);
+    }
     TAbutmentParams narrow;
     narrow.ShrinkValue = 5;
     EXPECT_FALSE(StartPost(margin, plan.direction, narrow));
