@@ -21,7 +21,7 @@ WAYS = {
     "Manual Implant Waxup": ("RD_IL_PROVISIONAL",),
     "Model Builder": ("RD_MODEL_BUILDER",),
 }
-TEETH = {35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265), 46: (0.25, 0.4)}  # on the chart
+TEETH = {26: (0.79, 0.6), 35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265), 46: (0.25, 0.4)}  # on the chart
 
 
 def begin(design, *teeth, pontics=(), **scans):
@@ -32,7 +32,7 @@ def begin(design, *teeth, pontics=(), **scans):
     if design not in WAYS:
         press(label=design, **dialog)
     for tooth in teeth:
-        press("gwMandible", at=TEETH[tooth], **dialog)
+        press("gwMandible" if tooth > 30 else "gwMaxilla", at=TEETH[tooth], **dialog)
     if pontics:
         press("btnPontic", **dialog)
     for tooth in pontics:

@@ -102,18 +102,29 @@ void Anatomy::PlaceTeeth() {
     };
     auto stands = [&](int fdi) { return fdi % 10 < 9 && !m_options.edentulous && !has(m_options.missing, fdi); };
     auto whole = [&](int fdi) { return stands(fdi) && !has(m_options.stumps, fdi); };
+    // Where a preparation reaches the contact, the dentist parts the teeth and holds the gum back.
+    auto opens = [&](int mesial, int distal) {
+        return has(m_options.onlays, mesial) || has(m_options.onlays, distal) || has(m_options.boxes, mesial);
+    };
     for (const ToothShape& place : m_places) {
         const int fdi = place.Fdi();
         if (!stands(fdi)) continue;
         ToothShape& tooth = m_teeth.emplace_back(place);
         if (whole(fdi))
-            tooth.SetNeighbours(whole(Mesial(fdi)), whole(fdi + 1));
+            tooth.SetNeighbours(whole(Mesial(fdi)) && !opens(Mesial(fdi), fdi), whole(fdi + 1) && !opens(fdi, fdi + 1));
         else
             tooth.Prepare();
         using enum ToothShape::Cavity;
         if (whole(fdi) && has(m_options.cavities, fdi)) tooth.Hollow(Closed);
         if (whole(fdi) && has(m_options.boxes, fdi)) tooth.Hollow(Box);
         if (whole(fdi) && has(m_options.onlays, fdi)) tooth.Hollow(Onlay);
+    }
+    for (ToothShape& tooth : m_teeth) {
+        const int fdi = tooth.Fdi();
+        for (const auto& [mesial, distal] : {std::array{Mesial(fdi), fdi}, {fdi, fdi + 1}})
+            if (const ToothShape* const other = Find(mesial == fdi ? distal : mesial);
+                other && other->IsPrepared() && !tooth.IsPrepared() && opens(mesial, distal))
+                tooth.PartFrom(*other);
     }
 }
 

@@ -103,7 +103,12 @@ double ToothShape::Top(double x, double y, double* fissure) const {
 }
 
 double ToothShape::Surface(Vec q) const {
-    const double natural = Natural(q);
+    double natural = Natural(q);
+    if (m_parted && q.z > 0) {
+        constexpr double Gap = .5;
+        const double beside = Gap - m_parted->Natural(m_parted->ToLocal(ToWorld(q)));
+        natural = SmoothMax(natural, beside, 1);
+    }
     if (m_cavity != Cavity::None && q.z > 0) return std::max(natural, -Hollowed(q));
     if (!m_prepared || q.z < 0) return natural;
     // A shoulder of 1 mm, walls that lean in by 6 degrees, and a flattened top.

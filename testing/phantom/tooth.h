@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "testing/phantom/vec.h"
 
 namespace phantom {
@@ -70,6 +72,8 @@ public:
     enum class Cavity { None, Closed, Box, Onlay };
     /// Hollowed out for an inlay, with walls that lean outwards by 6 degrees.
     void Hollow(Cavity kind) { m_cavity = kind; }
+    /// Ground off a little beside a preparation that reaches the contact: a dentist parts the two teeth there.
+    void PartFrom(const ToothShape& prepared) { m_parted = std::make_shared<const ToothShape>(prepared); }
     bool IsPrepared() const { return m_prepared || m_cavity != Cavity::None; }
     double MarginHeight(double x) const { return CervicalLine(x) + 1.6; }
     Line MarginLine() const;
@@ -127,6 +131,7 @@ private:
     std::array<bool, 2> m_papilla{true, true};
     bool m_prepared = false;
     Cavity m_cavity = Cavity::None;
+    std::shared_ptr<const ToothShape> m_parted;
 };
 
 /// The point of the surface next to `p`, which lies near it.

@@ -19,6 +19,10 @@ bool IsSelfIntersecting(xPolyData* mesh, Job& job = Job::Silent());
 /// With the mesh's tree at hand.
 bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree, Job& job = Job::Silent());
 
+/// A few of the smallest triangles can pass through each other where a surface was moved or cut. Smooths them there.
+/// Returns whether none do any more.
+bool SmoothFolds(xPolyData* mesh, Job& job = Job::Silent());
+
 /// The triangles that others pass through, ascending; not all of them after a cancel. `among`, unless it is empty,
 /// marks those to look at.
 std::vector<int> FindCrossingTriangles(std::span<const ml::vec3f> points, std::span<const ml::triangle_ids> triangles,

@@ -1,20 +1,19 @@
 #include <vtkMatrix4x4.h>
 
 #include "VexelCAD/library/bottoms/CrownBottom.h"
-#include "VexelCAD/library/bottoms/facing.h"
-#include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/ml/parallel.h"
 
 namespace crowns {
 
+using ml::vec3d;
 using ml::vec3f;
 
 Obstacle FindObstacle(xPolyData* inside, xPolyData* prepared, const vec3f& way, Job& job) {
     constexpr float Step = 0.3f, Edge = 0.5f, Reach = 1;
     const auto points = inside->Points();
-    // Beyond the margin nothing tells before from behind.
+    // At the margin itself the two lie on each other.
     std::vector<std::pair<int, int>> rim;
     xMeshLibrary::BoundaryEdges(prepared, rim);
     const auto stump = prepared->Points();
@@ -29,14 +28,10 @@ Obstacle FindObstacle(xPolyData* inside, xPolyData* prepared, const vec3f& way, 
     for (std::size_t i = 0; i < points.size(); ++i)
         if (counts[i]) low = std::min(low, dot(points[i], way)), high = std::max(high, dot(points[i], way));
 
-    // What has left a cavity is past its margin: nothing holds it there.
-    const sheet surface(prepared);
-    const facing edges(surface.points, surface.triangles);
+    // Beyond the margin nearest places don't tell before from behind. What the tooth holds has some of it above.
     const auto tree = prepared->polygon_tree();
-    const auto hasLeft = [&](const vec3f& p) {
-        const auto near = tree->closest(p);
-        return edges.IsOnBorder(near.id, near.where);
-    };
+    const double above = 2 * prepared->GetLength();
+    const auto isHeld = [&](const vec3f& p) { return bool(tree->first_hit({vec3d(p), vec3d(way)}, above)); };
     const xMeshLibrary::xMeshContacts contacts(prepared);
     const vtkNew<vtkMatrix4x4> place;
     Obstacle worst;
@@ -44,7 +39,7 @@ Obstacle FindObstacle(xPolyData* inside, xPolyData* prepared, const vec3f& way, 
         for (int i = 0; i < 3; ++i) place->SetElement(i, 3, way[i] * lift);
         const std::vector<float> distances = contacts.Measure(inside, place, Reach);
         for (std::size_t i = 0; i < distances.size(); ++i)
-            if (counts[i] && -distances[i] > worst.depth && !hasLeft(points[i] + way * lift))
+            if (counts[i] && -distances[i] > worst.depth && isHeld(points[i] + way * lift))
                 worst = {-distances[i], points[i]};
     }
     return worst;

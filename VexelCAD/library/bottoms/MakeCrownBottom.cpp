@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/outside.h"
 #include "VexelCAD/library/bottoms/room.h"
@@ -168,7 +169,7 @@ Result<xPolyDataPtr> MakeCrownBottom(xPolyData* prepared, const vec3f& direction
     frame.Out(made->surface.points);
     xPolyDataPtr bottom = made->surface.ToMesh();
     // Where the gap begins to widen.
-    if (!SmoothFolds(bottom.get(), job))
+    if (!xMeshLibrary::SmoothFolds(bottom.get(), job))
         return Fail(Failure::Kind::NoResult,
                     "The margin line is too uneven for a crown. Correct it where it turns back.");
     if (job.IsCancelled()) return Cancelled();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/facing.h"
 #include "VexelCAD/library/bottoms/outside.h"
@@ -205,7 +206,7 @@ Result<xPolyDataPtr> MergeCrown(xPolyData* crown, xPolyData* bottom, const vec3f
     frame.Out(drawn->points);
     SnapTo(*drawn, placed);
     xPolyDataPtr merged = drawn->ToMesh();
-    SmoothFolds(merged.get(), job);  // if some stay, the crown can't be closed, and says so
+    xMeshLibrary::SmoothFolds(merged.get(), job);  // if some stay, the crown can't be closed, and says so
     if (job.IsCancelled()) return Cancelled();
     return merged;
 }

@@ -24,10 +24,6 @@ Result<sheet> DrawToRim(const sheet& outside, const sheet& inside, float preserv
 /// the rim they become finer, and rise from it.
 sheet RiseFromRim(const sheet& outside, const sheet& inside, std::span<const ml::vec3f> rim);
 
-/// A few of the smallest triangles can pass through each other where a surface was moved. Returns whether none do any
-/// more.
-bool SmoothFolds(xPolyData* mesh, Job& job);
-
 /// Border points that lie on a point of the rim, but for rounding, get its place to the bit.
 void SnapTo(sheet& outside, std::span<const ml::vec3f> rim);
 

@@ -2,7 +2,6 @@
 
 #include "VexelCAD/library/curves/meshes/Protections.h"
 #include "VexelCAD/library/cut/deliver.h"
-#include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -11,22 +10,40 @@
 namespace xMeshLibrary {
 namespace {
 
-/// Divides long edges around the curves.
-void Refine(xPolyData* mesh, const std::vector<xPolyData*>& curves, float radius, xPolyData* protection) {
-    constexpr float Margin = 0.2f;
-    const auto tree = mesh->point_tree();
-    std::vector<long long> seeds;
-    for (xPolyData* const curve : curves)
-        for (const ml::vec3f& p : curve->Points()) seeds.push_back(tree->closest(p).id);
-    std::vector<float> field;
-    ComputeDistanceFieldFromPoints(mesh, seeds, field, radius + Margin);
-    TProtection mask(field.size());
-    for (std::size_t i = 0; i < mask.size(); ++i) mask[i] = field[i] < radius + Margin;
-    ExpandProtection(mesh, mask, 1);
-    InvertProtection(mask);
-    if (protection) FillMeshProtection(mesh, protection, mask);
+using Lines = std::vector<ml::rtree::segments>;
+
+std::vector<float> Distances(const Lines& lines, std::span<const ml::vec3f> points) {
+    std::vector<float> distances(points.size(), ml::rtree::Anywhere);
+    for (const ml::rtree::segments& line : lines)
+        ml::alg::parallel_for(
+            static_cast<long>(points.size()),
+            [&](long i) { distances[i] = std::min(distances[i], std::sqrt(line.closest(points[i]).distance2)); }, 64);
+    return distances;
+}
+
+/// Divides the edges that may pass the tubes' walls, until they are short. What a cut left may be triangles from one
+/// side of a body to the other: of those only the ends matter, so each round looks anew.
+void Refine(xPolyData* mesh, const Lines& lines, float radius, xPolyData* protection) {
     constexpr int Enough = 8;  // halves edges to a 256th
-    Subdivide(mesh, mask, nullptr, radius * 0.25f, Enough);
+    TProtection held(mesh->Points().size());
+    if (protection) FillMeshProtection(mesh, protection, held);
+    for (int round = 0; round < Enough; ++round) {
+        const auto points = mesh->Points();
+        const std::vector<float> distances = Distances(lines, points);
+        std::vector<float> longest(points.size());
+        for (const auto& t : mesh->Triangles())
+            for (int k = 0; k < 3; ++k) {
+                const auto a = t[k], b = t[(k + 1) % 3];
+                const float length = distance(points[a], points[b]);
+                longest[a] = std::max(longest[a], length);
+                longest[b] = std::max(longest[b], length);
+            }
+        TProtection mask = held;
+        mask.resize(points.size());
+        for (std::size_t i = 0; i < mask.size(); ++i) mask[i] |= std::abs(distances[i] - radius) > longest[i] / 2;
+        Subdivide(mesh, mask, nullptr, radius * 0.25f, 1);
+        if (mask.size() == distances.size()) break;
+    }
 }
 
 }  // namespace
@@ -43,18 +60,15 @@ Status ExtractMeshInsideTubes(xPolyData* mesh, const std::vector<xPolyData*>& cu
 
     vtkNew<xPolyData> work;
     CopyMesh(mesh, work, false, false);
-    Refine(work, closed, radius, protection);
-    const auto points = work->Points();
-    std::vector<float> distances(points.size(), ml::rtree::Anywhere);
+    Lines lines;
     for (xPolyData* const curve : closed) {
         std::vector<std::array<int, 2>> pieces;
         const int count = static_cast<int>(curve->GetNumberOfPoints());
         for (int i = 0; i < count; ++i) pieces.push_back({i, (i + 1) % count});
-        const ml::rtree::segments tree(curve->Points(), pieces);
-        ml::alg::parallel_for(
-            static_cast<long>(points.size()),
-            [&](long i) { distances[i] = std::min(distances[i], std::sqrt(tree.closest(points[i]).distance2)); }, 64);
+        lines.emplace_back(curve->Points(), pieces);
     }
+    Refine(work, lines, radius, protection);
+    std::vector<float> distances = Distances(lines, work->Points());
     if (protection) {
         TProtection mask;
         FillMeshProtection(work, protection, mask);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/bottoms/facing.h"
 #include "VexelCAD/library/bottoms/outside.h"
@@ -122,7 +123,7 @@ Result<GrownCrown> MakeRoomForLayer(const CutCrown& crown, xPolyData* framework,
     }
     grown.body->PointsModified();
     // Narrow fissures close from their ground.
-    if (grown.most > 0 && !SmoothFolds(grown.body.get(), job))
+    if (grown.most > 0 && !xMeshLibrary::SmoothFolds(grown.body.get(), job))
         if (const Status united = UniteOverlaps(grown.body.get(), job); !united)
             return Fail(united.error().kind, "There is no room for a layer over the framework.");
     if (job.IsCancelled()) return Cancelled();

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <polyclipping/clipper.hpp>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/cut/xPolygonOnPlaneFunction.h"
@@ -235,7 +236,8 @@ Result<std::optional<xPolyDataPtr>> Subtract(xPolyData* body, const path& way, c
             !rounded)
             return tl::unexpected(rounded.error());
         // A thin wall leaves no room for round edges.
-        if (!UniteOverlaps(made.get(), job)) made->ShallowCopy(sharp.get());
+        if (!UniteOverlaps(made.get(), job) || !xMeshLibrary::SmoothFolds(made.get(), job))
+            made->ShallowCopy(sharp.get());
     }
     constexpr double Crumb = 0.05;  // of the body
     return SolidChain(std::move(made), 1, job).DropSmall("Milling", Crumb).Take().map([](xPolyDataPtr&& left) {
