@@ -9,27 +9,13 @@
 
 #include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/objects/Curvature.h"
+#include "VexelCAD/document/objects/PointValues.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/vtk/xCallbackCommand.h"
-
-namespace {
-
-constexpr const char* ValuesArray = "Values";
-
-/// Attributes aren't the mesh: its observers needn't hear.
-void SetPointValues(xPolyData& mesh, const char* name, const std::vector<float>& values) {
-    vtkNew<vtkFloatArray> array;
-    array->SetName(name);
-    array->SetNumberOfTuples(static_cast<vtkIdType>(values.size()));
-    std::copy(values.begin(), values.end(), array->GetPointer(0));
-    mesh.GetPointData()->AddArray(array);
-}
-
-}  // namespace
 
 bool xMeshLabel::sStaticMode = false;
 
@@ -119,13 +105,7 @@ void xMeshLabel::UpdateLook() {
     const auto update = [&](vtkPolyDataMapper* mapper) {
         // What has no colours of its own may show sharper edges than the mesh has.
         if (table || colors || m_textureImage || !mapper->GetInput()) mapper->SetInputData(m_mesh);
-        mapper->SetScalarVisibility(table || colors);
-        mapper->SetScalarModeToUsePointFieldData();
-        mapper->SelectColorArray(array);
-        table ? mapper->SetColorModeToMapScalars() : mapper->SetColorModeToDirectScalars();
-        mapper->SetLookupTable(table);
-        mapper->SetUseLookupTableScalarRange(table != nullptr);
-        mapper->InterpolateScalarsBeforeMappingOff();
+        ColorByPoints(mapper, table || colors ? array : nullptr, table);
     };
     update(m_mapper);
     for (const auto& [view, actor] : m_viewActors) update(static_cast<vtkPolyDataMapper*>(actor->GetMapper()));

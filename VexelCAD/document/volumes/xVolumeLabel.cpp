@@ -106,6 +106,7 @@ void xVolumeLabel::Reconstruct() {
 
 void xVolumeLabel::TakeSurface(xPolyData* mesh) {
     m_lags = false;
+    ShowValues({}, nullptr);
     m_volume->Modified();
     m_mesh->ShallowCopy(mesh);
     m_mesh->Modified();
@@ -116,6 +117,7 @@ void xVolumeLabel::TakeSurface(xPolyData* mesh) {
     if (context.state && GetId() != -1 && GetIdx() != -1)
         context.state->NotifyObjectsPropertyChange(nullptr, this, TVisualObjectProperty::Mesh);
     if (GetIdx() != -1 && !GetDisableSave()) context.Changed();
+    Notify();
     if (m_reconstructed) m_reconstructed();
 }
 

@@ -99,6 +99,10 @@ public:
     /// Colours by value, in rising order; without any the fill has the object's colour.
     void Set2DFillLUT(VolumeColors colors);
 
+    /// Colours the surface by a value for each of its points. It ends with the next surface, or without values.
+    void ShowValues(const std::vector<float>& values, vtkScalarsToColors* colors);
+    bool AreValuesShown() const { return m_valueColors != nullptr; }
+
     /// What the voxels mean. Flipped ones are below 0 inside.
     bool GetFlipIntensities() const { return m_flipped; }
     void SetFlipIntensities(bool flipped) { m_flipped = flipped; }
@@ -145,6 +149,7 @@ private:
     std::function<void()> m_reconstructed, m_masking;
     std::map<xView*, std::unique_ptr<VolumeFill>> m_fills;
     VolumeColors m_fillColors;
+    vtkSmartPointer<vtkScalarsToColors> m_valueColors;
     TVolume2DFillType m_fillType = TVolume2DFillType::Outline;
     double m_capValue = -1, m_thicknessRange = 0;
     bool m_lags = false;  ///< the mesh behind the voxels

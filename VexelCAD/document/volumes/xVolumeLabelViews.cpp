@@ -1,6 +1,9 @@
+#include <vtkPointData.h>
+#include <vtkScalarsToColors.h>
 #include <vtkTransform.h>
 
 #include "VexelCAD/document/drawing/xRenderer.h"
+#include "VexelCAD/document/objects/PointValues.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
@@ -12,10 +15,23 @@ void xVolumeLabel::UpdateLook() {
     xRenderer::SetActorColor(m_outlineActor, IsOutlineColorSet() ? GetOutlineColor() : GetOverrideColor());
     xRenderer::SetActorOpacity(m_actor, m.opacity);
     m_actor->SetPickable(m.pickable);
-    for (const auto& [view, actor] : m_viewActors) actor->SetPickable(m.pickable);
+    const char* const values = m_valueColors ? ValuesArray : nullptr;
+    ColorByPoints(m_mapper, values, m_valueColors);
+    for (const auto& [view, actor] : m_viewActors) {
+        actor->SetPickable(m.pickable);
+        ColorByPoints(static_cast<vtkPolyDataMapper*>(actor->GetMapper()), values, m_valueColors);
+    }
     UpdateSliceLooks();
     UpdateFills();
     ClearScreenshotBuffer();
+}
+
+void xVolumeLabel::ShowValues(const std::vector<float>& values, vtkScalarsToColors* colors) {
+    const bool shown = colors && !values.empty() && static_cast<long>(values.size()) == m_mesh->GetNumberOfPoints();
+    if (!shown && !m_valueColors) return;
+    m_valueColors = shown ? colors : nullptr;
+    shown ? SetPointValues(*m_mesh, ValuesArray, values) : m_mesh->GetPointData()->RemoveArray(ValuesArray);
+    UpdateLook();
 }
 
 void xVolumeLabel::UpdateFills() {
@@ -128,6 +144,7 @@ void xVolumeLabel::SetMatrix(vtkMatrix4x4* matrix) {
     if (ml::length2(m_outlineDirection) > 0) m_inverse->TransformNormal(inWorld.data(), m_outlineDirection.data());
     ForEachSlice([](x2DRepresentation& slice) { slice.Update(true); });
     UpdateOutline();
+    Notify();
 }
 
 void xVolumeLabel::GetTransformedBounds(const Out3& bounds) const {

@@ -71,7 +71,11 @@ std::vector<vec3f> xCurveOnSurfaceWidget::GetPath(bool closed) const {
     xMeshLibrary::SampleSpline(control, samplesPerPiece * static_cast<int>(count - !closed), smooth, closed,
                                SplineKochanek, false, false);
     smooth->InsertNextPoint(closed ? smooth->GetPoint(0) : control->GetPoint(count - 1));
-    xMeshLibrary::xProjectCurveToMesh().Project(m_surface->GetMesh(), smooth, path);
+    const auto isApart = [&](const vec3d& p) { return FindPiece(p) != FindPiece(m_state.points.front()); };
+    if (m_enableGaps && std::ranges::any_of(m_state.points, isApart))
+        path->DeepCopy(smooth);
+    else
+        xMeshLibrary::xProjectCurveToMesh().Project(m_surface->GetMesh(), smooth, path);
     std::vector<vec3f> world(path->GetNumberOfPoints());
     for (std::size_t i = 0; i < world.size(); ++i) {
         double p[3];
@@ -205,6 +209,11 @@ bool xCurveOnSurfaceWidget::MayHold(const vec3d& place) {
     const std::vector<unsigned char>& mask = m_surface->GetProtectionMask();
     if (other < 0 || (other < std::ssize(mask) && mask[other])) return false;
     if (m_state.points.empty() || (m_state.points.size() == 1 && m_drag == Drag::Moves)) return true;
+    // The first point may be the one that is dragged; it stands on the same piece as the others.
+    return m_enableGaps || FindPiece(m_state.points.front()) == FindPiece(place);
+}
+
+int xCurveOnSurfaceWidget::FindPiece(const vec3d& place) const {
     const std::size_t count = m_surface->GetMesh()->GetNumberOfPoints();
     if (m_pieces.size() != count) {
         const auto around = m_surface->GetMesh()->point_point_connectivity();
@@ -213,9 +222,8 @@ bool xCurveOnSurfaceWidget::MayHold(const vec3d& place) {
             for (const int other : (*around)[i]) push(other);
         });
     }
-    // The first point may be the one that is dragged; it stands on the same piece as the others.
-    const long long own = m_surface->FindClosestPoint(m_state.points.front().data(), true);
-    return own >= 0 && m_pieces[own] == m_pieces[other];
+    const long long point = m_surface->FindClosestPoint(place.data(), true);
+    return point < 0 ? -1 : m_pieces[point];
 }
 
 void xCurveOnSurfaceWidget::Merge(const vec3d& place) {

@@ -21,6 +21,8 @@ public:
     void Edit(std::vector<ml::vec3d> points, bool closed);
     /// A point dragged onto another then takes out those between them, on the shorter way.
     void SetEnableMerge(bool enable) { m_enableMerge = enable; }
+    /// The curve may then lead from one loose piece of the surface to another, through the space between them.
+    void SetEnableGaps(bool enable) { m_enableGaps = enable; }
     bool GetClosed() const { return m_state.closed; }
     /// The one under the mouse, or -1.
     int FindControlPoint(int x, int y, xViewWidget* view) const { return Find(x, y, view).point; }
@@ -53,6 +55,7 @@ private:
     Under Find(int x, int y, xViewWidget* view) const;
     /// Protected places take no points, and no path leads from one loose piece of the surface to another.
     bool MayHold(const ml::vec3d& place);
+    int FindPiece(const ml::vec3d& place) const;
     void Highlight(int point, bool curve);
     void Remove(int point);
     void MoveAll(const ml::vec3d& way);
@@ -64,12 +67,12 @@ private:
     xMeshLabel* const m_surface;
     xUndo* const m_owner;
     State m_state, m_before;
-    std::vector<ml::vec3f> m_path;  ///< as it is shown
-    std::vector<int> m_pieces;      ///< for each point of the surface the number of its piece
+    std::vector<ml::vec3f> m_path;      ///< as it is shown
+    mutable std::vector<int> m_pieces;  ///< for each point of the surface the number of its piece
     Drag m_drag = Drag::None;
     ml::vec3d m_from;  ///< where it began
     int m_active = -1;
-    bool m_curveHovered = false, m_enableMerge = false;
+    bool m_curveHovered = false, m_enableMerge = false, m_enableGaps = false;
     vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube;
     ToolActors m_actors;
 };

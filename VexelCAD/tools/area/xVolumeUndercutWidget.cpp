@@ -12,6 +12,7 @@
 #include "VexelCAD/library/fit/UndercutDepths.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/views/DisplayDistance.h"
+#include "VexelCAD/views/colors/xScalarBar.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -32,12 +33,20 @@ std::vector<float> Hidden(xPolyData& mesh, const vec3d& direction, Job& job) {
 }
 
 /// From the deepest places at -1 to 1 where there are none.
-std::vector<float> ColorsOf(xPolyData& mesh, const vec3d& direction, float offset, Job& job) {
-    constexpr float Deep = 0.5f, First = 0.15f;  // mm, and the share of the colours that leaves none out
+std::vector<float> ColorsOf(xPolyData& mesh, const vec3d& direction, float offset, float deep, Job& job) {
+    constexpr float First = 0.15f;  // the share of the colours that leaves none out
     std::vector<float> values = xMeshLibrary::UndercutDepths(&mesh, direction, {}, 0.02f, job);
     for (float& value : values)
-        value = value > offset ? 1 - 2 * std::min(1.f, First + (1 - First) * (value - offset) / Deep) : 1;
+        value = value > offset ? 1 - 2 * std::min(1.f, First + (1 - First) * (value - offset) / deep) : 1;
     return values;
+}
+
+/// The same colours for the legend.
+xScalarBar::Table LegendOf(float offset, float deep) {
+    const xColor colors[]{{0, 0.33f, 1}, {0, 1, 0.55f}, {0.3f, 1, 0}, {1, 0.85f, 0}, {1, 0, 0}};
+    xScalarBar::Table table;
+    for (const xColor& color : colors) table.emplace_back(offset + deep * static_cast<float>(table.size()) / 4, color);
+    return table;
 }
 
 }  // namespace
@@ -50,6 +59,10 @@ xVolumeUndercutWidget::xVolumeUndercutWidget(xMeshLabel* model)
     Update();
 }
 
+xVolumeUndercutWidget::~xVolumeUndercutWidget() {
+    delete m_legend;
+}
+
 void xVolumeUndercutWidget::SetDirection(const vec3d& direction) {
     if (length(direction) == 0) return;
     m_model->SetUndercutDirection(normalized(direction).data());
@@ -60,6 +73,16 @@ void xVolumeUndercutWidget::SetDirection(const vec3d& direction) {
 void xVolumeUndercutWidget::ShowDepths(float offset) {
     if (!m_offset) m_overlay.UseBands();
     m_offset = offset;
+    auto* const space = dynamic_cast<QWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    if (!m_legend && space) {
+        m_legend = new xScalarBar(space);
+        QObject::connect(m_legend, &xScalarBar::Closed, m_legend, &QWidget::hide);
+        QObject::connect(m_legend, &xScalarBar::Scaled, m_legend, [this](double factor) {
+            m_deep = std::clamp(m_deep * static_cast<float>(factor), 0.05f, 10.f);
+            ShowDepths(*m_offset);
+        });
+    }
+    if (m_legend) m_legend->Show(QObject::tr("Undercuts") + ", mm", LegendOf(offset, m_deep));
     Update();
 }
 
@@ -104,8 +127,8 @@ void xVolumeUndercutWidget::Update() {
     m_arrow->ShallowCopy(placed->GetOutput());
 
     m_preview.Ask(
-        [mesh = m_copy, direction, offset = m_offset](Job& job) {
-            return offset ? ColorsOf(*mesh, direction, *offset, job) : Hidden(*mesh, direction, job);
+        [mesh = m_copy, direction, offset = m_offset, deep = m_deep](Job& job) {
+            return offset ? ColorsOf(*mesh, direction, *offset, deep, job) : Hidden(*mesh, direction, job);
         },
         [this](const std::vector<float>& hidden) {
             m_overlay.Show(hidden);

@@ -1,9 +1,13 @@
 #pragma once
 
+#include <QPointer>
+
 #include "VexelCAD/tools/area/AreaOverlay.h"
 #include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xWidget.h"
+
+class xScalarBar;
 
 /// Shows from where a part is put onto a model, as an arrow, and tints what it can't reach from there. The direction
 /// leads away from the jaw; the object keeps it. The page that starts the tool has the controls.
@@ -12,12 +16,13 @@ public:
     static constexpr TTool Kind{35};
 
     explicit xVolumeUndercutWidget(xMeshLabel* model);
+    ~xVolumeUndercutWidget() override;
 
     xMeshLabel* GetModel() const { return m_model; }
     ml::vec3d GetDirection() const { return ml::vec3d(m_model->GetUndercutDirection()); }
     void SetDirection(const ml::vec3d& direction);
-    /// Colours undercuts by their depth in place of the tint, from blue to red at half a millimetre; those up to
-    /// `offset` mm deep are left out.
+    /// Colours undercuts by their depth in place of the tint, with a legend, on which the mouse wheel changes the
+    /// scale; those up to `offset` mm deep are left out.
     void ShowDepths(float offset);
     /// Towards whoever looks at the space view.
     void SetInsertDirectionFromView();
@@ -46,7 +51,9 @@ private:
     ToolActors m_actors;
     vtkNew<vtkPolyData> m_arrow;
     Preview m_preview;
-    std::optional<float> m_offset;    ///< of the depths that are shown
+    std::optional<float> m_offset;  ///< of the depths that are shown
+    float m_deep = 0.5f;            ///< what is red, in mm beyond that
+    QPointer<xScalarBar> m_legend;
     std::optional<ml::vec3d> m_grip;  ///< from the mouse to the arrow's end, while that is dragged
     bool m_moved = false;
 };

@@ -118,8 +118,8 @@ void RegisterVoxelTools() {
     xInputMode::RegisterTool(xVolumeAddTextWidget::Kind, [](const std::unique_ptr<xObject>& parameters) {
         return std::make_unique<xVolumeAddTextWidget>(GetToolMesh(parameters));
     });
-    xInputMode::RegisterTool(xVolumeBarConstructionWidget::Kind, [](const std::unique_ptr<xObject>&) {
-        return std::make_unique<xVolumeBarConstructionWidget>();
+    xInputMode::RegisterTool(xVolumeBarConstructionWidget::Kind, [](const std::unique_ptr<xObject>& parameters) {
+        return std::make_unique<xVolumeBarConstructionWidget>(dynamic_cast<xVolumeBar*>(GetToolMesh(parameters)));
     });
     RegisterTypeTool<xVolumeSmoothWidget>();
     RegisterTypeTool<xVolumeMorphologyOperationsWidget>();
@@ -129,4 +129,9 @@ void RegisterVoxelTools() {
             slot ? xVolumeImpressionWidget::SlotKind : xVolumeImpressionWidget::CylinderKind,
             [slot](const std::unique_ptr<xObject>&) { return std::make_unique<xVolumeImpressionWidget>(slot); });
     OfferObjectEntries(AddExport);
+    OfferObjectTool({xVolumeBarConstructionWidget::Kind, QObject::tr("Edit Bar"), [](const xVisualObject& object) {
+                         const auto* const bar = dynamic_cast<const xVolumeBar*>(&object);
+                         return bar && bar->Path.IsWhole();
+                     }});
+    RegisterVolumeBars();
 }

@@ -3,8 +3,8 @@
 #include <QCursor>
 #include <QMenu>
 #include <QRegularExpression>
-#include <QTimer>
 
+#include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/AddMeshes.h"
@@ -44,8 +44,10 @@ void xVolumeBarUndo::OnUndo() {
     m_tool->Update();
 }
 
-xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
-    : m_surface(QString(), TCADObjectType::Generic, -1, 0), m_curve(&m_surface, this) {
+xVolumeBarConstructionWidget::xVolumeBarConstructionWidget(xVolumeBar* bar)
+    : m_surface(QString(), TCADObjectType::Generic, -1, 0), m_curve(&m_surface, this), m_edited(bar) {
+    const auto* const begun = dynamic_cast<xUnfinishedBar*>(xDocument::GetInputMode()->GetToolData(Kind));
+    const BarPath path = m_edited ? m_edited->Path : begun ? begun->Path : BarPath();
     m_preview.Add(m_shape, xColor(0.85f, 0.85f, 0.85f, 0.7f));
     m_parts.Add(m_preview, m_curve);
     m_remembered.Keep(m_params.ContactType, "ContactType");
@@ -53,7 +55,8 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
     m_remembered.Keep(m_params.SubtractVisibleObjects, "BooleanWithVisibleObjects");
     m_remembered.Keep(m_params.HardConstraints, "HardConstraints");
     m_remembered.Keep(m_params.BarCenterOffset, "BarCenterOffset");
-    UpdateSurface();
+    m_curve.SetEnableGaps(true);  // from one implant to the next
+    TakeSurface(Merge(GetVisibleParts()));
     m_curve.CurveChanged = [this] {
         MatchKnots();
         Update();
@@ -91,25 +94,93 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget()
     m_params.CreateBar.InvokeCallback = [this] { CreateBar(); };
     m_params.MergeAllVisible.InvokeCallback = [this] { MergeBars(); };
     m_params.MergeBarWithVolume.InvokeCallback = [this] { MergeBarsWithVolumes(); };
+    m_later.setSingleShot(true);
+    m_later.setInterval(20);  // many objects can come or go at once
+    QObject::connect(&m_later, &QTimer::timeout, &m_params, [this] {
+        m_merge.Ask([parts = GetVisibleParts()](Job&) { return Merge(parts); },
+                    [this](const Mesh& merged) { TakeSurface(merged); });
+    });
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+
+    if (m_edited) {
+        m_look.emplace(m_edited, HideObject);
+        m_params.CreateBar.Label = QObject::tr("Update Bar");
+    }
     SetDraws(false);
+    if (path.IsWhole()) SetPath(path, m_edited ? m_edited->GetTransform() : nullptr);
 }
 
 xVolumeBarConstructionWidget::~xVolumeBarConstructionWidget() {
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
 }
 
-void xVolumeBarConstructionWidget::UpdateSurface() {
-    std::vector<xPolyDataPtr> meshes;
-    std::vector<vtkPolyData*> all;
+std::vector<xVolumeBarConstructionWidget::Placed> xVolumeBarConstructionWidget::GetVisibleParts() const {
+    std::vector<Placed> parts;
     for (const auto& object : m_document->GetVisualObjects()) {
-        if (!object->GetVisibility() || !object->GetMesh()->HasPointsPolys()) continue;
-        object->GetTransformedMesh(meshes.emplace_back(MakePolyData()).get());
-        all.push_back(meshes.back().get());
+        if (!object->GetVisibility() || !object->GetMesh()->HasPointsPolys() || object.get() == m_edited) continue;
+        const auto& [mesh, place] = parts.emplace_back(MakePolyData(), vtkSmartPointer<vtkTransform>::New());
+        object->GetMesh(mesh.get());
+        place->SetMatrix(object->GetTransform()->GetMatrix());
     }
-    const auto merged = MakePolyData();
+    return parts;
+}
+
+xVolumeBarConstructionWidget::Mesh xVolumeBarConstructionWidget::Merge(const std::vector<Placed>& parts) {
+    std::vector<vtkPolyData*> all;
+    for (const auto& [mesh, place] : parts) {
+        mesh->TransformPoints(place, false);
+        all.push_back(mesh.get());
+    }
+    Mesh merged = MakePolyData();
     if (!all.empty()) ml::vtk::poly::concat(all, merged.get(), false);
-    m_surface.UpdateMesh(merged.get(), false);
+    return merged;
+}
+
+void xVolumeBarConstructionWidget::WaitForSurface() {
+    if (!m_stale) return;
+    m_later.stop();
+    m_merge.Drop();
+    TakeSurface(Merge(GetVisibleParts()));
+}
+
+BarPath xVolumeBarConstructionWidget::GetPath() const {
+    BarPath path{.closed = m_curve.GetClosed(),
+                 .roundedEnd = m_params.RoundedEnd.Value,
+                 .contactType = m_params.ContactType.Selected,
+                 .smoothStrength = m_params.SmoothSplineStrength.Value,
+                 .rotation = m_params.BarOrientation.Value,
+                 .centerOffset = m_params.BarCenterOffset.Value};
+    for (const Knot& knot : m_knots) {
+        path.points.push_back({knot.place.x, knot.place.y, knot.place.z});
+        path.constraints.push_back(knot.hard);
+        path.sections.push_back(knot.section);
+    }
+    return path;
+}
+
+void xVolumeBarConstructionWidget::SetPath(const BarPath& path, vtkTransform* place) {
+    m_params.SetContactTypeSelected(std::clamp<int>(path.contactType, Free, Tangent));
+    m_params.SetRoundedEndEmit(path.roundedEnd, false);
+    m_params.SetBarOrientationEmit(path.rotation, false);
+    m_params.SetBarCenterOffsetEmit(path.centerOffset, false);
+    m_params.SetSmoothSplineStrengthEmit(path.smoothStrength, false);
+    std::vector<vec3d> points;
+    m_knots.clear();
+    for (std::size_t i = 0; i < path.points.size(); ++i) {
+        vec3d& point = points.emplace_back(path.points[i].data());
+        if (place) place->TransformPoint(point.data(), point.data());
+        m_knots.push_back({point, path.sections[i], path.constraints[i] != 0});
+    }
+    m_curve.SetControlPoints(std::move(points), path.closed);
+}
+
+void xVolumeBarConstructionWidget::KeepUnfinished() const {
+    if (m_edited) return;
+    const auto& input = xDocument::GetInputMode();
+    if (m_knots.empty())
+        input->RemoveToolData(Kind);
+    else
+        input->SetToolData(Kind, std::make_unique<xUnfinishedBar>(GetPath()));
 }
 
 void xVolumeBarConstructionWidget::MatchKnots() {
@@ -245,6 +316,7 @@ void xVolumeBarConstructionWidget::Update() {
     m_params.SetEditSectionVisible(EditSection != nullptr);
     m_params.SetEditSectionEnable(!m_knots.empty());
     const int contact = m_params.ContactType.Selected;
+    KeepUnfinished();
     const std::size_t points = m_curve.GetControlPoints().size(), bars = GetVisibleBars().size();
     m_params.SetCloseBarEmit(m_curve.GetClosed(), false);
     m_params.SetRoundedEndEnable(!m_curve.GetClosed());
@@ -258,35 +330,48 @@ void xVolumeBarConstructionWidget::Update() {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
-void xVolumeBarConstructionWidget::AddBar(xPolyData* mesh, const QString& name) {
+void xVolumeBarConstructionWidget::AddBar(xPolyData* mesh, const QString& name, const BarPath& path) {
     int last = 0;
     const QRegularExpression number("(\\d+)$");
     for (const auto& object : m_document->GetVisualObjects())
         if (object->GetType() == BarType && object->GetName().contains(name))
             last = std::max(last, number.match(object->GetName()).captured(1).toInt());
-    const auto bar = std::make_shared<xMeshLabel>(name + " " + QString::number(last + 1), BarType,
-                                                  m_document->GetFirstAvailableObjectId(), mesh);
+    const auto bar = std::make_shared<xVolumeBar>(name + " " + QString::number(last + 1), BarType,
+                                                  m_document->GetFirstAvailableObjectId(), mesh, path);
     constexpr short Editing = 5;
     bar->SetObjectEditingFlags(Editing);
     m_document->AddVisualObject(bar, true);
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
+void xVolumeBarConstructionWidget::ReplaceBar(xPolyData* mesh) {
+    const auto held = std::make_shared<BarPath>(GetPath());
+    for (auto& point : held->points) m_edited->GetInverseTransform()->TransformPoint(point.data(), point.data());
+    const auto swap = [bar = m_edited, held] { std::swap(bar->Path, *held); };
+    m_look.reset();
+    const auto& history = xDocument::GetUndoManager();
+    const xUndoStep step(history.get(), QObject::tr("Edit Bar"), TUndoEvent::Refresh);
+    history->Add(m_edited, std::make_unique<xMeshLabelUpdateUndo>(m_edited, mesh, true));
+    swap();
+    history->Add(m_edited, std::make_unique<xLambdaExecuteUndo>(swap));
+    Finish();
+}
+
 void xVolumeBarConstructionWidget::CreateBar() {
+    WaitForSurface();
     const std::vector<BarSection> sections = GetSections();
     const BarLine line = GetLine(sections);
-    std::vector<xPolyDataPtr> others;
-    if (m_params.SubtractVisibleObjects.Value)
-        for (const auto& object : m_document->GetVisualObjects())
-            if (object->GetVisibility() && object->GetMesh()->HasPointsPolys())
-                object->GetTransformedMesh(others.emplace_back(MakePolyData()).get());
+    const std::vector<Placed> others =
+        m_params.SubtractVisibleObjects.Value ? GetVisibleParts() : std::vector<Placed>();
     xPolyDataPtr bar;
     const Status made = RunWithProgress(QObject::tr("Volume Bar Conversion"), [&](Job& job) -> Status {
         bar = MakeBar(line, sections, m_params.RoundedEnd.Value);
         if (const Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
-        for (const auto& other : others)
+        for (const auto& [other, place] : others) {
+            other->TransformPoints(place, false);
             if (const Status cut = xMeshLibrary::Combine(bar.get(), other.get(), BooleanDifference, job); !cut)
                 return cut;
+        }
         constexpr double Speck = 2.5;
         if (!others.empty())
             if (const auto left = xMeshLibrary::FilterSmallParticles(bar.get(), Speck, false, false, {}); !left)
@@ -295,9 +380,11 @@ void xVolumeBarConstructionWidget::CreateBar() {
         return Fail(Failure::Kind::NoResult, QObject::tr("Nothing remains of the bar.").toStdString());
     });
     if (!Succeeded(made, QObject::tr("Custom Bar Error"))) return;
+    if (m_edited) return ReplaceBar(bar.get());
     const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Create Bar"));
+    const BarPath path = GetPath();
     m_curve.Edit({}, false);
-    AddBar(bar.get(), "Bar");
+    AddBar(bar.get(), "Bar", path);
 }
 
 void xVolumeBarConstructionWidget::MergeBars() {
@@ -315,7 +402,7 @@ void xVolumeBarConstructionWidget::MergeBars() {
         merged->ShallowCopy(one->get());
         return {};
     });
-    if (Succeeded(done, QObject::tr("Custom Bar Error"))) AddBar(merged.get(), "Merged Bar");
+    if (Succeeded(done, QObject::tr("Custom Bar Error"))) AddBar(merged.get(), "Merged Bar", {});
 }
 
 void xVolumeBarConstructionWidget::MergeBarsWithVolumes() {
@@ -343,6 +430,7 @@ bool xVolumeBarConstructionWidget::OnMouseMove(int x, int y, int lastX, int last
 }
 
 bool xVolumeBarConstructionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    WaitForSurface();
     if (!m_draws) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
     vec3d place;
     if (!view->IsViewMode3D() || keys != TModifierKeys::None || !view->Pick(x, y, {m_surface.GetActor()}, place))
@@ -372,35 +460,41 @@ bool xVolumeBarConstructionWidget::OnMouseRightEndDrag(int, int, TModifierKeys, 
 }
 
 void xVolumeBarConstructionWidget::Changed() {
-    if (std::exchange(m_stale, true)) return;
-    QTimer::singleShot(0, &m_params, [this] {
-        m_stale = false;
-        UpdateSurface();
-        if (std::exchange(m_hidden, false)) {
-            // Points that lay only on what is hidden now go.
-            std::vector<vec3d> points = m_curve.GetControlPoints();
-            const auto isLoose = [this](const vec3d& place) {
-                constexpr double Near = 0.75;
-                vec3d on;
-                return m_surface.FindClosestPointOnMesh(place.data(), on.data(), true) < 0 ||
-                       distance(on, place) > Near;
-            };
-            if (std::erase_if(points, isLoose) > 0) {
-                const bool closed = m_curve.GetClosed() && points.size() > 2;
-                m_curve.Edit(std::move(points), closed);
-            }
-        }
-        Update();
-    });
+    m_stale = true;
+    m_merge.Drop();
+    m_later.start();
 }
 
-void xVolumeBarConstructionWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {
+void xVolumeBarConstructionWidget::TakeSurface(const Mesh& merged) {
+    m_stale = false;
+    m_surface.UpdateMesh(merged.get(), false);
+    if (std::exchange(m_hidden, false)) {
+        // Points that lay only on what is hidden now go.
+        std::vector<vec3d> points = m_curve.GetControlPoints();
+        const auto isLoose = [this](const vec3d& place) {
+            constexpr double Near = 0.75;
+            vec3d on;
+            return m_surface.FindClosestPointOnMesh(place.data(), on.data(), true) < 0 || distance(on, place) > Near;
+        };
+        if (std::erase_if(points, isLoose) > 0) {
+            const bool closed = m_curve.GetClosed() && points.size() > 2;
+            m_curve.Edit(std::move(points), closed);
+        }
+    }
+    Update();
+}
+
+void xVolumeBarConstructionWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {
+    if (m_edited && event == TVisualObjectEvent::Removed && m_edited->GetId() == id) return Finish();
     Changed();
 }
 
 void xVolumeBarConstructionWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object,
                                                            TVisualObjectProperty property) {
     if (property != TVisualObjectProperty::Visibility && property != TVisualObjectProperty::Mesh) return;
-    if (property == TVisualObjectProperty::Visibility && object && !object->GetVisibility()) m_hidden = true;
+    // What undo and redo hide was there when the points were set.
+    if (property == TVisualObjectProperty::Visibility && object && !object->GetVisibility() &&
+        !xDocument::GetUndoManager()->IsUndoRedoInvoked())
+        m_hidden = true;
     Changed();
 }

@@ -1,10 +1,15 @@
 #pragma once
 
+#include <QTimer>
+
 #include "VexelCAD/catalogues/xParametricCrossSection.h"
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
+#include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/BarShape.h"
+#include "VexelCAD/tools/voxels/xVolumeBar.h"
 
 class xVolumeBarConstructionParams : public QObject {
     Q_OBJECT
@@ -32,7 +37,8 @@ class xVolumeBarConstructionParams : public QObject {
 };
 
 /// Lays bars over the visible objects, along points that are clicked on them or a line that is painted, and joins bars
-/// with volumes. Each point has its own cross-section, which a right click changes.
+/// with volumes. Each point has its own cross-section, which a right click changes. A path that was begun waits in the
+/// project until the tool is started again.
 class xVolumeBarConstructionWidget : public xWidget, private IxObjectsChangeEvent {
 public:
     static constexpr TTool Kind{132};
@@ -42,7 +48,8 @@ public:
     /// Lets the user change a cross-section or choose another one.
     static std::function<std::optional<xParametricCrossSection>(const xParametricCrossSection&)> EditSection;
 
-    xVolumeBarConstructionWidget();
+    /// Changes that bar, or without one lays new ones.
+    explicit xVolumeBarConstructionWidget(xVolumeBar* bar = nullptr);
     ~xVolumeBarConstructionWidget() override;
 
     QString GetLabel() const override { return QObject::tr("Bar Construction"); }
@@ -63,8 +70,19 @@ private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object, TVisualObjectProperty property) override;
 
-    void UpdateSurface();
+    using Mesh = std::shared_ptr<xPolyData>;
+    using Placed = std::pair<Mesh, vtkSmartPointer<vtkTransform>>;
+    static Mesh Merge(const std::vector<Placed>& parts);
+    /// Copies of what the bar lies on and is cut with.
+    std::vector<Placed> GetVisibleParts() const;
+    void TakeSurface(const Mesh& merged);
+    /// Before anything needs it as it is now.
+    void WaitForSurface();
     void Changed();
+    BarPath GetPath() const;
+    void SetPath(const BarPath& path, vtkTransform* place);
+    /// In the project, for the next time.
+    void KeepUnfinished() const;
     /// After the points changed: each keeps its cross-section, and new ones have that of the point before.
     void MatchKnots();
     /// Can be undone.
@@ -76,7 +94,8 @@ private:
     BarLine GetLine(const std::vector<BarSection>& sections) const;
     void Update();
     void CreateBar();
-    void AddBar(xPolyData* mesh, const QString& name);
+    void ReplaceBar(xPolyData* mesh);
+    void AddBar(xPolyData* mesh, const QString& name, const BarPath& path);
     void MergeBars();
     void MergeBarsWithVolumes();
 
@@ -92,6 +111,10 @@ private:
     std::vector<ml::vec3d> m_stroke;
     int m_pressed = -1;  ///< the control point of the right button
     bool m_draws = false, m_stale = false, m_hidden = false;
+    xVolumeBar* m_edited;
+    std::optional<BorrowedLook> m_look;  ///< its own
+    QTimer m_later;
+    Preview m_merge;
 };
 
 class xVolumeBarUndo : public xWidgetUndo {

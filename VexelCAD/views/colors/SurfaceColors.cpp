@@ -8,6 +8,7 @@
 
 #include "VexelCAD/document/objects/Curvature.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
@@ -40,13 +41,29 @@ std::vector<float> Thickness(xPolyData* mesh, float scale, float reach) {
     return std::move(*values);
 }
 
-std::vector<float> Undercuts(xMeshLabel& object, float scale) {
+xMeshLabel* FindMesh(int id) {
+    return xDocument::GetInstance()->GetMeshLabelById(id);
+}
+
+bool HasColors(const xVisualObject& object) {
+    return (dynamic_cast<const xMeshLabel*>(&object) || dynamic_cast<const xVolumeLabel*>(&object)) &&
+           object.GetMesh()->HasPointsPolys();
+}
+
+void ShowValues(xVisualObject& object, const std::vector<float>& values, vtkScalarsToColors* colors) {
+    if (auto* const mesh = dynamic_cast<xMeshLabel*>(&object)) mesh->ShowValues(values, colors);
+    if (auto* const volume = dynamic_cast<xVolumeLabel*>(&object)) volume->ShowValues(values, colors);
+}
+
+std::vector<float> Undercuts(xVisualObject& object, float scale) {
     constexpr float Lift = 0.02f;
     ml::vec3d out(object.GetUndercutDirection());
     if (length(out) == 0) out = {0, 0, object.GetMaxilla() ? -1. : 1.};
     object.GetInverseTransform()->TransformVector(out.data(), out.data());
+    auto* const mesh = dynamic_cast<xMeshLabel*>(&object);
     std::vector<float> depths =
-        xMeshLibrary::UndercutDepths(object.GetMesh(), normalized(out), object.GetProtectionMask(), Lift / scale);
+        xMeshLibrary::UndercutDepths(object.GetMesh(), normalized(out),
+                                     mesh ? mesh->GetProtectionMask() : std::vector<unsigned char>(), Lift / scale);
     for (float& depth : depths) depth *= scale;
     return depths;
 }
@@ -77,21 +94,23 @@ SurfaceColors* SurfaceColors::Get() {
     return current;
 }
 
-xMeshLabel* SurfaceColors::Find(int id) const {
-    return xDocument::GetInstance()->GetMeshLabelById(id);
+void SurfaceColors::Show(const std::vector<xMeshLabel*>& objects, By by, const std::vector<const xMeshLabel*>& others) {
+    std::vector<int> ids, otherIds;
+    for (const xMeshLabel* const one : objects) ids.push_back(one->GetId());
+    for (const xMeshLabel* const one : others) otherIds.push_back(one->GetId());
+    ShowIds(ids, by, otherIds);
 }
 
-void SurfaceColors::Show(const std::vector<xMeshLabel*>& objects, By by, const std::vector<const xMeshLabel*>& others) {
+void SurfaceColors::ShowIds(const std::vector<int>& objects, By by, const std::vector<int>& others) {
     Hide();
-    const auto& all = xDocument::GetInstance()->GetVisualObjects();
-    for (xMeshLabel* const object : objects) {
-        m_shown[object->GetId()] = {
-            *std::find_if(all.begin(), all.end(), [&](const auto& one) { return one.get() == object; }),
-            vtkSmartPointer<vtkColorTransferFunction>::New()};
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
+        if (std::find(objects.begin(), objects.end(), object->GetId()) == objects.end()) continue;
+        m_shown[object->GetId()] = {object, vtkSmartPointer<vtkColorTransferFunction>::New()};
         if (by == By::Undercuts)
             object->RegisterLambda(this, [this](TUndercutDirectionChangeEvent) { m_later.start(); });
+        if (dynamic_cast<const xVolumeLabel*>(object.get())) object->RegisterLambda(this, [this] { m_later.start(); });
     }
-    for (const xMeshLabel* const one : others) m_others[one->GetId()];
+    for (const int id : others) m_others[id];
     m_by = by;
     m_scale = 1;
     Update();
@@ -108,7 +127,7 @@ void SurfaceColors::Hide() {
     for (const auto& [id, one] : std::exchange(m_shown, {}))
         if (const auto shown = one.object.lock()) {
             shown->UnregisterLambda(this);
-            static_cast<xMeshLabel&>(*shown).ShowValues({}, nullptr);
+            ShowValues(*shown, {}, nullptr);
         }
     xDocument::GetDocumentState()->SceneRefresh();
 }
@@ -120,14 +139,14 @@ void SurfaceColors::Follow(const xMeshLabel* changed, bool shape) {
     if (shape || NeedsOther(m_by) || m_by == By::Undercuts) m_later.start();
 }
 
-std::vector<float> SurfaceColors::Measure(xMeshLabel& object, float reach) {
+std::vector<float> SurfaceColors::Measure(xVisualObject& object, float reach) {
     if (m_by == By::Curvature) return PrincipalCurvatures(*object.GetMesh());
     const auto own = static_cast<float>(std::cbrt(std::abs(object.GetTransform()->GetMatrix()->Determinant())));
     if (m_by == By::Thickness) return Thickness(object.GetMesh(), own, reach);
     if (m_by == By::Undercuts) return Undercuts(object, own);
     std::vector<float> nearest;
     for (auto& [id, contacts] : m_others) {
-        const xMeshLabel* const other = Find(id);
+        const xMeshLabel* const other = FindMesh(id);
         if (!other || other == &object || !other->GetMesh()->HasPointsPolys()) continue;
         if (!contacts) contacts = std::make_unique<xMeshLibrary::xMeshContacts>(other->GetMesh());
         vtkNew<vtkMatrix4x4> place;
@@ -168,11 +187,11 @@ void SurfaceColors::Update() {
         for (int i = 0; i < 3; ++i) std::swap(table[i].second, table[5 - i].second);
     bool any = false;
     for (const auto& [id, shown] : m_shown) {
-        xMeshLabel* const object = Find(id);
+        const auto object = shown.object.lock();
         const std::vector<float> values = object ? Measure(*object, reach) : std::vector<float>();
         if (values.empty()) continue;
         SetColors(*shown.colors, table, object->GetColor(), reach);
-        object->ShowValues(values, shown.colors);
+        ShowValues(*object, values, shown.colors);
         any = true;
     }
     if (!any) return Hide();
@@ -183,7 +202,7 @@ void SurfaceColors::Update() {
                                             : QObject::tr("Undercuts");
     QStringList names;
     for (const auto& [id, contacts] : m_others)
-        if (const xMeshLabel* const other = Find(id)) names << other->GetDisplayText();
+        if (const xMeshLabel* const other = FindMesh(id)) names << other->GetDisplayText();
     constexpr int Readable = 3;
     if (NeedsOther(m_by) && names.size() <= Readable) title += " - " + names.join(", ");
     m_legend->Show(title + (m_by == By::Curvature ? ", 1/mm" : ", mm"), table);
@@ -201,18 +220,15 @@ void SurfaceColors::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject
 }
 
 void SurfaceColors::AddEntries(QMenu& menu, const xVisualObject& object) {
-    const auto* const label = dynamic_cast<const xMeshLabel*>(&object);
-    if (current && label && label->GetMesh()->HasPointsPolys()) current->Add(menu, *label);
+    if (current && HasColors(object)) current->Add(menu, object);
 }
 
-void SurfaceColors::Add(QMenu& menu, const xMeshLabel& label) {
-    const auto add = [this, id = label.GetId()](QMenu* into, const QString& text, By by, const std::vector<int>& ids) {
+void SurfaceColors::Add(QMenu& menu, const xVisualObject& object) {
+    const auto add = [this, id = object.GetId()](QMenu* into, const QString& text, By by, const std::vector<int>& ids) {
         QObject::connect(into->addAction(text), &QAction::triggered, &m_later, [this, id, by, ids] {
-            xMeshLabel* const shown = Find(id);
-            std::vector<const xMeshLabel*> others;
-            for (const int other : ids)
-                if (const xMeshLabel* const one = Find(other)) others.push_back(one);
-            if (shown && (!others.empty() || !NeedsOther(by))) Show({shown}, by, others);
+            std::vector<int> others = ids;
+            std::erase_if(others, [](int other) { return !FindMesh(other); });
+            if (!others.empty() || !NeedsOther(by)) ShowIds({id}, by, others);
         });
     };
     QMenu* const colors = menu.addMenu(QObject::tr("Surface Colors"));
@@ -222,7 +238,7 @@ void SurfaceColors::Add(QMenu& menu, const xMeshLabel& label) {
         std::vector<int> visible;
         for (const auto& one : xDocument::GetInstance()->GetVisualObjects())
             if (const auto* const other = dynamic_cast<const xMeshLabel*>(one.get());
-                other && other != &label && other->GetMesh()->HasPointsPolys()) {
+                other && other != &object && other->GetMesh()->HasPointsPolys()) {
                 add(others, other->GetDisplayText(), by, {other->GetId()});
                 if (other->GetVisibility()) visible.push_back(other->GetId());
             }
@@ -235,6 +251,6 @@ void SurfaceColors::Add(QMenu& menu, const xMeshLabel& label) {
     add(colors, QObject::tr("Curvature"), By::Curvature, {});
     add(colors, QObject::tr("Thickness"), By::Thickness, {});
     add(colors, QObject::tr("Undercuts"), By::Undercuts, {});
-    if (m_shown.count(label.GetId()))
+    if (m_shown.count(object.GetId()))
         QObject::connect(colors->addAction(QObject::tr("None")), &QAction::triggered, &m_later, [this] { Hide(); });
 }

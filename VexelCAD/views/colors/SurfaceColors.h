@@ -19,9 +19,9 @@ namespace xMeshLibrary {
 class xMeshContacts;
 }
 
-/// Colours objects of the document by where they touch others, how far that is, how they bend, how thick they are, or
-/// how far they reach below their own overhangs. The colours follow while any of them is moved or edited. There is one
-/// while the CAD module is loaded; it goes before the document.
+/// Colours meshes and bodies of voxels of the document by where they touch others, how far that is, how they bend, how
+/// thick they are, or how far they reach below their own overhangs. The colours follow while any of them is moved or
+/// edited. There is one while the CAD module is loaded; it goes before the document.
 class SurfaceColors : private IxMeshLabelEvent, private IxObjectsChangeEvent {
 public:
     enum class By { Contacts, Distances, Curvature, Thickness, Undercuts };
@@ -40,11 +40,11 @@ public:
     static void AddEntries(QMenu& menu, const xVisualObject& object);
 
 private:
-    void Add(QMenu& menu, const xMeshLabel& label);
-    xMeshLabel* Find(int id) const;
+    void ShowIds(const std::vector<int>& objects, By by, const std::vector<int>& others);
+    void Add(QMenu& menu, const xVisualObject& object);
     void Follow(const xMeshLabel* changed, bool shape);
     void Update();
-    std::vector<float> Measure(xMeshLabel& object, float reach);
+    std::vector<float> Measure(xVisualObject& object, float reach);
     void SetColors(vtkColorTransferFunction& colors, const xScalarBar::Table& table, const xColor& own,
                    float reach) const;
     void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override { Follow(label, true); }

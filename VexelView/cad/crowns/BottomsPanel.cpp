@@ -212,9 +212,6 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     m_items->addWidget(materials);
     materials->setVisible(materials->HasMaterials());
     m_items->addWidget(preSets);
-    page::Text(m_items, "lblUndercuts",
-               tr("Undercuts of the tooth are coloured by depth: from blue to red at half a millimetre."))
-        ->setWordWrap(true);
     AddControls(m_params);
     AddCopings();
     m_items->addStretch();

@@ -8,6 +8,7 @@ class TGuideUndercutWidgetParams : public QObject {
     PARAM_COMBOBOX(ObjectPreviewCombobox, QObject::tr("Scan"), {}, {}, 0, 0)
     PARAM_IMAGE(ObjectPreviewImage, 1)
     PARAM_BUTTON(InsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 2)
+    PARAM_BUTTON(ResetInsertDirection, QObject::tr("Reset Insert Direction"), 3)
     PARAM_NUMBER(float, BottomSideOffset, QObject::tr("Surface Offset"), "mm", 0, 0, 1, 0.01f, 5)
     PARAM_NUMBER(float, BottomSideAngle, QObject::tr("Side Angle"), QString(QChar(0xb0)), 0, 0, 30, 0.5f, 6)
     PARAM_NUMBER(float, BottomSideUppercuts, QObject::tr("Minimal Undercuts"), "mm", 0, 0, 3, 0.01f, 7)

@@ -59,12 +59,18 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
         Tool()->SetInsertDirectionFromView();
         Change(tr("Insert Direction"), {Take()});
     };
+    m_params.ResetInsertDirection.InvokeCallback = [this] {
+        if (!Tool()) return;
+        Tool()->SetDirection({0, 0, Design().jaw == xDocument::Maxilla ? -1. : 1.});
+        Change(tr("Insert Direction"), {Take()});
+    };
     for (params::Number<float>* const number :
          {&m_params.BottomSideOffset, &m_params.BottomSideAngle, &m_params.BottomSideUppercuts,
           &m_params.BiteSplintBottomSmoothing, &m_params.BiteSplintSurfaceSmoothing}) {
         const auto keep = number->ChangedCallback;
         number->ChangedCallback = [this, keep](float now, float before) {
             keep(now, before);
+            if (Tool()) Tool()->ShowDepths(m_params.BottomSideUppercuts.Value);
             Change(tr("Undercut"), {Take()});
         };
     }
@@ -215,6 +221,7 @@ void UndercutPanel::Follow() {
         xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(model), TToolLayer::Default, true,
                                            nullptr, true);
         if (!Tool()) return;
+        Tool()->ShowDepths(m_params.BottomSideUppercuts.Value);
         Tool()->Dragged = [panel = QPointer(this)] {
             if (panel) panel->dispatch([panel] { panel->Change(tr("Insert Direction"), {panel->Take()}); });
         };

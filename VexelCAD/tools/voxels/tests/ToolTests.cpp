@@ -2,6 +2,7 @@
 
 #include <QTemporaryDir>
 
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/volumes/ImportVolumeLabel.h"
 #include "VexelCAD/io/volumes/VolumeWriters.h"
 #include "VexelCAD/library/boolean/Boolean.h"
@@ -242,6 +243,61 @@ TEST_F(VoxelTools, LayABarAndJoinItWithAVolume) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_NEAR(Volume(), whole, 1e-6);
     EXPECT_EQ(document.GetVisualObjects().size(), 2u);
+}
+
+TEST_F(VoxelTools, KeepTheWayOfABarForLater) {
+    RegisterVolumeLabels();
+    Start(132);
+    GetParams<xVolumeBarConstructionParams>().SetContactTypeSelected(xVolumeBarConstructionWidget::Tangent);
+    for (const double x : {-5., 0., 5.}) Stroke(TViewMode::View3D, {x, 0}, {x, 0});
+    GetParams<xVolumeBarConstructionParams>().InvokeCreateBar();
+    for (const double x : {-4., 4.}) Stroke(TViewMode::View3D, {x, -5}, {x, -5});
+    QTemporaryDir folder;
+    ASSERT_TRUE(document.SaveProject(folder.path(), "bars", false));
+    ASSERT_TRUE(document.LoadProject(folder.path(), "bars", false));
+
+    Start(132);
+    EXPECT_TRUE(GetParams<xVolumeBarConstructionParams>().CreateBar.Enable) << "the one that was begun is gone";
+    auto* const bar = dynamic_cast<xVolumeBar*>(document.GetVisualObjects().back().get());
+    ASSERT_TRUE(bar);
+    const auto volume = [&] { return bar->GetMesh()->ComputeVolume(); };
+    const double flat = volume();
+    xDocument::GetInputMode()->ResetTools();
+    EXPECT_TRUE(xDocument::GetInputMode()->SetTool(TTool(132), ToolFor(bar)));
+    auto& params = GetParams<xVolumeBarConstructionParams>();
+    EXPECT_EQ(params.ContactType.Selected, xVolumeBarConstructionWidget::Tangent);
+    params.SetRoundedEndEmit(true, true);
+    kit::Settle();
+    kit::Save(window, "bar-again");
+    params.InvokeCreateBar();
+    kit::Settle();
+    EXPECT_EQ(document.GetVisualObjects().size(), 2u);
+    EXPECT_GT(volume(), flat + 2);
+    EXPECT_TRUE(bar->Path.roundedEnd);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_NEAR(volume(), flat, 1e-3);
+    EXPECT_FALSE(bar->Path.roundedEnd);
+}
+
+TEST_F(VoxelTools, TakePointsOfABarAwayWithWhatTheyLieOn) {
+    const auto plate = MakePolyData();
+    label->GetMesh(plate.get());
+    vtkNew<vtkTransform> aside;
+    aside->Translate(13, 0, 0);
+    plate->TransformPoints(aside, false);
+    const auto other = std::make_shared<xMeshLabel>("Other", TCADObjectType::Generic, 9, plate.get());
+    document.AddVisualObject(other, false);
+    Start(132);
+    for (const double x : {-5., 0., 10.}) Stroke(TViewMode::View3D, {x, 0}, {x, 0});
+    const auto points = [] {
+        return dynamic_cast<xUnfinishedBar&>(*xDocument::GetInputMode()->GetToolData(TTool(132))).Path.points.size();
+    };
+    ASSERT_EQ(points(), 3u);
+    const auto& history = xDocument::GetUndoManager();
+    history->PushPop(other.get(), std::make_unique<xVisualObjectVisibleUndo>(other.get(), false, nullptr), "Visible",
+                     TUndoEvent::Refresh);
+    for (int i = 0; i < 100 && points() == 3; ++i) kit::Settle();
+    EXPECT_EQ(points(), 2u);
 }
 
 TEST_F(VoxelTools, PaintABarWithACrossSectionFromTheLibrary) {

@@ -7,6 +7,7 @@
 #include <QMenu>
 
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/volumes/tests/Ball.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/xViewLayout.h"
@@ -111,4 +112,34 @@ TEST_F(Balls, LoseTheirColoursWithTheOther) {
     colors->Show(*one, SurfaceColors::By::Contacts, other);
     document.DeleteVisualObject(one, true);
     EXPECT_FALSE(one->AreValuesShown()) << "undo would bring it back without a legend";
+}
+
+TEST_F(Balls, ShowHowFarABodyOfVoxelsIs) {
+    auto body = std::make_shared<xVolumeLabel>("Body", TCADObjectType::Model, document.GetFirstAvailableObjectId());
+    MakeBall(body->GetVolume(), 3, 0.5);
+    body->Reconstruct();
+    document.AddVisualObject(body, false);
+    vtkNew<vtkTransform> place;
+    place->Translate(0, 13.4, 0);  // 0.4 mm above the first
+    body->SetTransform(place);
+    QMenu menu;
+    SurfaceColors::AddEntries(menu, *body);
+    const auto lists = menu.findChildren<QMenu*>();
+    const auto distances = std::ranges::find(lists, "Distances", &QMenu::title);
+    ASSERT_NE(distances, lists.end());
+    (*distances)->actions().front()->trigger();
+    const auto least = [&] {
+        double range[2]{};
+        body->GetMesh()->GetPointData()->GetArray("Values")->GetRange(range);
+        return range[0];
+    };
+    ASSERT_TRUE(body->AreValuesShown());
+    EXPECT_NEAR(least(), 0.4, 0.05);
+    place->Translate(0, 0.3, 0);
+    body->SetTransform(place);
+    kit::Settle();
+    EXPECT_NEAR(least(), 0.7, 0.05);
+    body->Reconstruct();
+    kit::Settle();
+    EXPECT_TRUE(body->AreValuesShown()) << "lost with the surface";
 }
