@@ -131,6 +131,7 @@ BarLine MakeFreeLine(const std::vector<vec3d>& places, const std::vector<BarSect
     }
     if (closed) tension->InsertNextValue(sections.front().hard);
     vtkNew<xParametricSpline> spline;
+    spline->SetSplineInterpolator(SplineCardinalPerPoint);
     spline->SetPoints(control);
     spline->SetClosed(closed);
     spline->SetSplineTension(tension);

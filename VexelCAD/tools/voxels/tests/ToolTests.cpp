@@ -245,6 +245,16 @@ TEST_F(VoxelTools, LayABarAndJoinItWithAVolume) {
     EXPECT_EQ(document.GetVisualObjects().size(), 2u);
 }
 
+TEST(BarLine, RunsStraightBetweenHardCorners) {
+    for (const bool hard : {false, true}) {
+        const BarLine line =
+            MakeFreeLine({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}, std::vector(3, BarSection{{}, hard}), false);
+        double off = 0;
+        for (const ml::vec3f& p : line.points) off = std::max<double>(off, std::min(std::abs(p.y), std::abs(p.x - 10)));
+        EXPECT_EQ(off < 0.05, hard) << off;
+    }
+}
+
 TEST_F(VoxelTools, KeepTheWayOfABarForLater) {
     RegisterVolumeLabels();
     Start(132);
