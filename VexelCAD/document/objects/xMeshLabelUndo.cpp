@@ -66,9 +66,13 @@ void xMeshLabelOrientationUndo::OnUndo() {
     vtkNew<vtkMatrix4x4> now;
     m_label->GetTransform()->Update();
     now->DeepCopy(m_label->GetTransform()->GetMatrix());
+    std::array<double, 3> pivot = m_label->GetOrigin();
+    m_label->GetTransform()->TransformPoint(pivot.data(), pivot.data());
     m_label->SetMatrix(m_matrix);
     m_matrix->DeepCopy(now);
     m_label->ExchangeContent(m_content);
+    m_label->GetInverseTransform()->TransformPoint(pivot.data(), pivot.data());
+    m_label->SetOrigin(pivot.data());
 }
 
 void xMeshLabelEnableTextureColorUndo::OnUndo() {

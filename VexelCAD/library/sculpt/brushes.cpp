@@ -1,3 +1,6 @@
+#include <vtkFloatArray.h>
+#include <vtkPointData.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -100,6 +103,12 @@ void xFreeFormTool::LocalAddRemoveMaterial(int center_id, const vec3f& centre, f
     move(ids, to);
 }
 
+/// How the place in a picture changes along the surface around a point.
+struct xFreeFormTool::slope {
+    vec3f from, u, v;
+    float reach = 0;  ///< of a slide that stays among the neighbours
+};
+
 void xFreeFormTool::LocalLaplacianSmoothing(int center_id, const vec3f& centre, float radius, float strength,
                                             int iterations, bool fill_only) {
     Connect(center_id, centre, radius);
@@ -110,7 +119,73 @@ void xFreeFormTool::LocalLaplacianSmoothing(int center_id, const vec3f& centre, 
     const std::vector<float> weights = Falloffs(distances2, radius, strength);
     std::vector<vec3f> to = relaxed(ids, weights, iterations, fill_only);
     if (!fill_only) restore_volume(ids, weights, to);
+    const std::vector<slope> slopes = picture_slopes(ids);
     move(ids, to);
+    keep_picture(ids, slopes);
+}
+
+std::vector<xFreeFormTool::slope> xFreeFormTool::picture_slopes(std::span<const int> ids) const {
+    auto* const places = vtkFloatArray::SafeDownCast(m_mesh->GetPointData()->GetTCoords());
+    if (!places || places->GetNumberOfComponents() != 2) return {};
+    const auto at = [data = static_cast<const float*>(places->GetPointer(0))](int id) {
+        return std::array{data[2 * id], data[2 * id + 1]};
+    };
+    const auto points = m_mesh->Points();
+    std::vector<slope> slopes(ids.size());
+    ml::alg::parallel_for(
+        static_cast<long>(ids.size()),
+        [&](long i) {
+            const int id = ids[i];
+            const std::vector<int> around = neighbours(id);
+            slopes[i].from = points[id];
+            // Where the picture has a seam its other side lies elsewhere.
+            if (around.size() != m_rings[id].size()) return;
+            const vec3f n = point_normals()[id];
+            const vec3f x = normalized(cross(n, std::abs(n.x) < 0.7f ? vec3f(1, 0, 0) : vec3f(0, 1, 0)));
+            const vec3f y = cross(n, x);
+            float xx = 0, xy = 0, yy = 0, reach = 0, sums[2][2]{};
+            for (const int other : around) {
+                const vec3f way = points[other] - points[id];
+                const float a = dot(way, x), b = dot(way, y);
+                xx += a * a;
+                xy += a * b;
+                yy += b * b;
+                const float step[]{at(other)[0] - at(id)[0], at(other)[1] - at(id)[1]};
+                for (int k = 0; k < 2; ++k) {
+                    sums[k][0] += a * step[k];
+                    sums[k][1] += b * step[k];
+                }
+                reach = std::max(reach, std::hypot(step[0], step[1]));
+            }
+            const float area = xx * yy - xy * xy;
+            if (!(area > 1e-6f * xx * yy)) return;
+            const auto solved = [&](const float(&sum)[2]) {
+                return (x * (sum[0] * yy - sum[1] * xy) + y * (sum[1] * xx - sum[0] * xy)) / area;
+            };
+            slopes[i].u = solved(sums[0]);
+            slopes[i].v = solved(sums[1]);
+            slopes[i].reach = reach / 2;
+        },
+        256);
+    return slopes;
+}
+
+/// Points slide along the surface while it is evened out, and the picture on it mustn't go with them.
+void xFreeFormTool::keep_picture(std::span<const int> ids, const std::vector<slope>& slopes) {
+    if (slopes.empty()) return;
+    auto* const places = vtkFloatArray::SafeDownCast(m_mesh->GetPointData()->GetTCoords());
+    const auto points = m_mesh->Points();
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+        const slope& s = slopes[i];
+        const vec3f way = points[ids[i]] - s.from;
+        const float du = dot(s.u, way), dv = dot(s.v, way), length = std::hypot(du, dv);
+        if (length == 0) continue;
+        const float share = std::min(1.f, s.reach / length);
+        float* const place = places->GetPointer(2LL * ids[i]);
+        place[0] += du * share;
+        place[1] += dv * share;
+    }
+    places->Modified();
 }
 
 /// Round shapes shrink when they are evened out, which costs a crown its contacts. The loss goes back to where it came
@@ -162,13 +237,8 @@ void xFreeFormTool::LocalScrape(int center_id, float radius, float depth) {
 
     // The surface that the stroke found, evened out twice where the brush is, so that a single bump doesn't count.
     const auto pulled = [&](int point, auto&& place) {
-        std::vector<int> others;
-        for (const int t : m_rings[point])
-            for (const auto id : triangles[t])
-                if (id != point && std::find(others.begin(), others.end(), id) == others.end())
-                    others.push_back(static_cast<int>(id));
         const vec3f from = place(point);
-        return from + Pull(from, others, place);
+        return from + Pull(from, neighbours(point), place);
     };
     const auto once = [&](int point) { return pulled(point, [&](int id) { return original(id); }); };
     const vec3f origin = pulled(center_id, once) - normal * depth;

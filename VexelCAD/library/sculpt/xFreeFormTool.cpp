@@ -218,6 +218,26 @@ void xFreeFormTool::move(std::span<const int> ids, const std::vector<vec3f>& to)
     mark_modified(false);
 }
 
+void xFreeFormTool::place(std::span<const int> ids, std::span<const vec3f> to) {
+    if (ids.empty()) return;
+    if (m_stroke) m_stroke->keep_points(ids);
+    const auto points = m_mesh->Points();
+    for (std::size_t i = 0; i < ids.size(); ++i)
+        if (!is_protected(ids[i])) points[ids[i]] = to[i];
+    follow(triangles_around(ids));
+    mark_modified(false);
+}
+
+std::vector<int> xFreeFormTool::neighbours(int point) const {
+    std::vector<int> found;
+    const auto triangles = m_mesh->Triangles();
+    for (const int triangle : m_rings[point])
+        for (const auto id : triangles[triangle])
+            if (id != point && std::find(found.begin(), found.end(), id) == found.end())
+                found.push_back(static_cast<int>(id));
+    return found;
+}
+
 void xFreeFormTool::follow(std::span<const int> touched) {
     const auto points = m_mesh->Points();
     const auto triangles = m_mesh->Triangles();

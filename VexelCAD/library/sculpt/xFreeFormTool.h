@@ -63,6 +63,12 @@ public:
     void hold(std::vector<int> points, std::vector<float> weights);
     void LocalTranslate(const ml::vec3f& motion);
     void EndLocalTranslate() { m_held.clear(); }
+    /// Puts points where somebody else wants them, though that may turn the surface right round. Protected ones stay.
+    void place(std::span<const int> points, std::span<const ml::vec3f> to);
+    /// Those that share a triangle with a point.
+    std::vector<int> neighbours(int point) const;
+    /// The triangles that use any of the points, each once.
+    std::vector<int> triangles_around(std::span<const int> points);
 
     /// Gives the triangles under the brush edges of about the target length. The surroundings fit as before. Points
     /// get other numbers: `center_id` becomes the vertex nearest to the centre. False when nothing changed.
@@ -72,6 +78,7 @@ public:
 
 private:
     struct patch;
+    struct slope;
     ml::sculpt::boxes::surface surface() const { return {m_mesh->Points(), m_mesh->Triangles()}; }
     ml::vec3f* face_normals() const { return reinterpret_cast<ml::vec3f*>(m_mesh->GetPolyNormalsPointer()); }
     ml::vec3f* point_normals() const { return reinterpret_cast<ml::vec3f*>(m_mesh->GetPointNormalsPointer()); }
@@ -80,13 +87,13 @@ private:
 
     void Connect(int seed, const ml::vec3f& centre, float radius);
     void CopyAndExcludeProtectedNodes(std::vector<int>& ids, std::vector<float>& distances2) const;
-    /// Of the given points, each once.
-    std::vector<int> triangles_around(std::span<const int> points);
     /// Where points come to lie when their neighbours pull them so many times, each with its own weight.
     std::vector<ml::vec3f> relaxed(std::span<const int> ids, std::span<const float> weights, int iterations,
                                    bool outwards = false);
     void restore_volume(std::span<const int> ids, std::span<const float> weights, std::vector<ml::vec3f>& to);
     ml::vec3f original(int point) const;
+    std::vector<slope> picture_slopes(std::span<const int> ids) const;
+    void keep_picture(std::span<const int> ids, const std::vector<slope>& slopes);
     /// Moves points as far towards their new places as the surface stays unfolded.
     void move(std::span<const int> ids, const std::vector<ml::vec3f>& to);
     void follow(std::span<const int> triangles);

@@ -12,9 +12,12 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/tools/base/FaceViewer.h"
 #include "VexelCAD/tools/base/TransformValueBox.h"
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelCAD/vtk/xCallbackCommand.h"
+#include "foundation/settings/xIni.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -26,6 +29,9 @@ const xColor axisColors[]{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, facingColor(0.73, 0.
 constexpr double ballRadius = 0.25, tubeRadius = 0.1, arrowSize = 0.2, scaleRadius = 0.125;
 /// From the rings to the middles of the handles outside of them.
 constexpr double pivotGap = 0.6, scaleGap = 1, facingGap = 1.24;
+/// From a scaling ball to the bar and the further ball beside it, and their sizes.
+constexpr double barGap = 2.35 * scaleRadius, endGap = 4.5 * scaleRadius, barThickness = 0.35 * scaleRadius,
+                 endRadius = 0.8 * scaleRadius;
 constexpr int segments = 100;
 /// How far beside a handle the mouse may be, in pixels before scaling.
 constexpr double reach = 6;
@@ -46,8 +52,16 @@ vec3d Look(const xViewWidget* view) {
     return vec3d(view->GetCamera()->GetDirectionOfProjection());
 }
 
-void SetRing(vtkPolyData* shape, int axis, double radius, double tube) {
+void SetRing(vtkPolyData* shape, int axis, double radius, double tube, bool dashed = false) {
     std::vector<vec3f> line;
+    if (dashed) {
+        constexpr int dashes = 20, steps = 5;
+        std::vector<std::vector<vec3f>> lines(dashes);
+        for (int i = 0; i < dashes; ++i)
+            for (int k = 0; k <= steps; ++k)
+                lines[i].emplace_back(OnRing(axis, 2 * std::numbers::pi * (i + 0.5 * k / steps) / dashes, radius));
+        return shapes::SetTubes(shape, lines, false, tube);
+    }
     for (int i = 0; i < segments; ++i) line.emplace_back(OnRing(axis, 2 * std::numbers::pi * i / segments, radius));
     shapes::SetTube(shape, line, true, tube);
 }
@@ -69,10 +83,16 @@ xColor ColorOf(int axis, bool ball) {
 
 }  // namespace
 
-/// Four rings, then for each kind of the others two handles on each axis, and the ball.
+/// Four rings, then for each kind of the others two handles on each axis, the ball, and what the light form has beside
+/// its scaling balls.
 xMeshLabelTransformWidget::Handle xMeshLabelTransformWidget::Get(int handle) {
     if (handle <= Facing) return {Turn, handle, 1};
     if (handle == Ball) return {Push, 3, 1};
+    if (handle > Ball) {
+        const int place = handle - Ball - 1;
+        return {Scale, place / 8, place / 4 % 2 ? -1 : 1, place / 2 % 2 ? Scaling::Axis : Scaling::Anchored,
+                place % 2 ? -1 : 1};
+    }
     const int place = handle - Facing - 1;
     return {static_cast<Kind>(Push + place / 6), place % 6 / 2, place % 2 ? -1 : 1};
 }
@@ -80,6 +100,7 @@ xMeshLabelTransformWidget::Handle xMeshLabelTransformWidget::Get(int handle) {
 xMeshLabelTransformWidget::xMeshLabelTransformWidget(xVisualObject* object)
     : m_object(object),
       m_alive(object->track_lifetime()),
+      m_light(ReadIntegerSetting("Custom", "LIGHT_GIZMO_ON", 0) == 1),
       m_follow(vtkSmartPointer<xCallbackCommand>::Take(xCallbackCommand::New())) {
     m_made->DeepCopy(object->GetTransform()->GetMatrix());
     for (int handle = 0; handle < Count; ++handle)
@@ -101,9 +122,11 @@ xMeshLabelTransformWidget::~xMeshLabelTransformWidget() {
 // What there is.
 
 bool xMeshLabelTransformWidget::IsShown(int handle) const {
-    const auto [kind, axis, sign] = Get(handle);
-    const bool turned = m_reorientates || !m_turned->GetMatrix()->IsIdentity();
-    return (kind != Scale || !turned) && m_options[kind] & 1 << axis;
+    const Handle h = Get(handle);
+    if (!(m_options[h.kind] & 1 << h.axis)) return false;
+    if (h.kind != Scale) return true;
+    if (m_reorientates || !m_turned->GetMatrix()->IsIdentity()) return false;
+    return h.scaling == Scaling::Usual ? !m_light || m_options[Scale] & 8 : m_light;
 }
 
 void xMeshLabelTransformWidget::SetOptions(Kind kind, int mask) {
@@ -118,10 +141,11 @@ void xMeshLabelTransformWidget::SetReOrientate(bool on) {
 }
 
 vec3d xMeshLabelTransformWidget::Place(int handle) const {
-    const auto [kind, axis, sign] = Get(handle);
+    const auto [kind, axis, sign, scaling, beside] = Get(handle);
     if (handle == Ball) return {};
     const double gap = kind == Push ? arrowSize : kind == Pivot ? pivotGap : scaleGap;
-    return Unit(axis) * (sign * (m_radius + gap * m_size));
+    const double aside = beside * (scaling == Scaling::Anchored ? barGap : endGap);
+    return Unit(axis) * (sign * (m_radius + gap * m_size)) + Unit((axis + 1) % 3) * (aside * m_size);
 }
 
 void xMeshLabelTransformWidget::Layout() {
@@ -141,14 +165,20 @@ void xMeshLabelTransformWidget::Layout() {
     if (m_dragging || (radius == m_radius && size == m_size && m_shapes[0]->GetNumberOfPoints() > 0)) return;
     m_radius = radius;
     m_size = size;
-    for (int ring = 0; ring < Facing; ++ring) SetRing(m_shapes[ring], ring, m_radius, tubeRadius * m_size);
+    for (int ring = 0; ring < Facing; ++ring) SetRing(m_shapes[ring], ring, m_radius, tubeRadius * m_size, m_light);
     SetRing(m_shapes[Facing], 2, m_radius + facingGap * m_size, 0.75 * tubeRadius * m_size);
-    for (int handle = Facing + 1; handle < Ball; ++handle) {
-        const auto [kind, axis, sign] = Get(handle);
+    for (int handle = Facing + 1; handle < Count; ++handle) {
+        if (handle == Ball) continue;
+        const auto [kind, axis, sign, scaling, beside] = Get(handle);
         const vec3d way = Unit(axis) * double(sign), place = Place(handle);
         if (kind == Push) SetCone(m_shapes[handle], place, way, 2 * arrowSize * m_size, 0.75 * arrowSize * m_size);
         if (kind == Pivot) SetCone(m_shapes[handle], place, way, arrowSize * m_size, arrowSize * m_size);
-        if (kind == Scale) shapes::SetBalls(m_shapes[handle], {place}, scaleRadius * m_size);
+        if (scaling == Scaling::Anchored) {
+            const vec3d half = Unit((axis + 1) % 3) * (scaleRadius * m_size);
+            shapes::SetTube(m_shapes[handle], {vec3f(place - half), vec3f(place + half)}, false, barThickness * m_size);
+        } else if (kind == Scale) {
+            shapes::SetBalls(m_shapes[handle], {place}, (beside ? endRadius : scaleRadius) * m_size);
+        }
     }
     shapes::SetBalls(m_shapes[Ball], {vec3d()}, ballRadius * m_size);
 }
@@ -172,18 +202,7 @@ void xMeshLabelTransformWidget::ShowAll() const {
 
 void xMeshLabelTransformWidget::OnActiveCameraChange(IxActiveCameraEvent*, xView* view) {
     if (view->GetViewMode() != TViewMode::View3D) return;
-    const vec3d depth(view->GetCamera()->GetDirectionOfProjection());
-    const vec3d right = normalized(cross(depth, vec3d(view->GetCamera()->GetViewUp()))), up = cross(right, depth);
-    const vec3d center = Center();
-    double matrix[16]{};
-    for (int row = 0; row < 3; ++row) {
-        matrix[4 * row] = right[row];
-        matrix[4 * row + 1] = up[row];
-        matrix[4 * row + 2] = -depth[row];
-        matrix[4 * row + 3] = center[row];
-    }
-    matrix[15] = 1;
-    m_facing->SetMatrix(matrix);
+    FaceViewer(m_facing, *view, Center());
 }
 
 void xMeshLabelTransformWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
@@ -217,7 +236,8 @@ int xMeshLabelTransformWidget::Find(int x, int y, const xViewWidget* view) const
                     tubeRadius);
     if (found >= 0 || !IsShown(Ball)) return found;
     vec3d hit;
-    return view->Pick(x, y, {m_object->GetActor()}, hit) ? Ball : -1;
+    return view->Pick(x, y, m_grabbed.empty() ? std::vector<vtkActor*>{m_object->GetActor()} : m_grabbed, hit) ? Ball
+                                                                                                               : -1;
 }
 
 void xMeshLabelTransformWidget::Highlight(int handle) {
@@ -234,7 +254,7 @@ void xMeshLabelTransformWidget::Highlight(int handle) {
 // Moving.
 
 void xMeshLabelTransformWidget::Begin(TModifierKeys keys, const xViewWidget* view) {
-    const auto [kind, axis, sign] = Get(m_active);
+    const auto [kind, axis, sign, scaling, beside] = Get(m_active);
     m_start.matrix->DeepCopy(m_object->GetTransform()->GetMatrix());
     m_start.turned->DeepCopy(m_turned->GetMatrix());
     m_start.center = Center();
@@ -256,7 +276,7 @@ void xMeshLabelTransformWidget::Begin(TModifierKeys keys, const xViewWidget* vie
         m_object->GetTransform()->TransformVector(side.data(), side.data());
         return length(side);
     };
-    const bool uniform = keys == TModifierKeys::None && m_options[Scale] & 8;
+    const bool uniform = scaling == Scaling::Usual && (m_light || keys == TModifierKeys::None) && m_options[Scale] & 8;
     m_start.length = std::max(uniform ? std::max({size(0), size(1), size(2)}) : size(axis), 1e-3);
 }
 
@@ -371,7 +391,9 @@ void xMeshLabelTransformWidget::TurnItself(double value) {
 void xMeshLabelTransformWidget::ApplyScale(double factor) {
     if (factor < leastFactor) return;
     const int axis = Get(m_active).axis;
-    const bool uniform = m_start.keys == TModifierKeys::None && m_options[Scale] & 8;
+    const Scaling scaling = Get(m_active).scaling;
+    const TModifierKeys keys = m_light ? TModifierKeys::None : m_start.keys;
+    const bool uniform = scaling == Scaling::Usual && keys == TModifierKeys::None && m_options[Scale] & 8;
     double box[6];
     m_object->GetMesh()->GetBounds(box);
     const vec3d middle((box[0] + box[1]) / 2, (box[2] + box[3]) / 2, (box[4] + box[5]) / 2);
@@ -382,7 +404,7 @@ void xMeshLabelTransformWidget::ApplyScale(double factor) {
     placed->Scale(along(0), along(1), along(2));
     placed->Translate(middle.data());
     placed->Concatenate(m_start.matrix);
-    if (m_start.keys == TModifierKeys::Control)
+    if (scaling == Scaling::Anchored || keys == TModifierKeys::Control)
         placed->Translate((m_start.axis * ((factor - 1) * m_start.length / 2)).data());
     // The pivot stays under the handles.
     vec3d pivot = m_start.center;
@@ -475,7 +497,8 @@ bool xMeshLabelTransformWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys
     delete m_box;
     const int found = Find(x, y, view);
     const bool scales = found >= 0 && Get(found).kind == Scale;
-    if (keys != TModifierKeys::None && !(scales && (keys == TModifierKeys::Shift || keys == TModifierKeys::Control)))
+    if (keys != TModifierKeys::None &&
+        !(scales && (m_light || keys == TModifierKeys::Shift || keys == TModifierKeys::Control)))
         return false;
     Highlight(found);
     if (found < 0) return false;
@@ -496,6 +519,11 @@ bool xMeshLabelTransformWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys, 
     }
     xDocument::GetDocumentState()->SceneRefresh();
     return true;
+}
+
+bool xMeshLabelTransformWidget::OnMouseWheel(double, TModifierKeys, xViewWidget*) {
+    delete m_box;
+    return false;
 }
 
 void xMeshLabelTransformWidget::OnLeave(xViewWidget*) {

@@ -16,8 +16,8 @@ class xCallbackCommand;
 
 /// Handles around an object. Three rings turn it, and one that faces the viewer; cones push it along its axes, the ball
 /// in its middle or the object itself follow the mouse. On demand flat cones shift the point that it turns about, and
-/// small balls scale it. Each drag is one step of the object and shows its value; a click on a handle asks for one. A
-/// part for tools, in the space view.
+/// small balls scale it; in the light form the settings choose, also bars and further balls beside them. Each drag is
+/// one step of the object and shows its value; a click on a handle asks for one. A part for tools, in the space view.
 class xMeshLabelTransformWidget : public xToolInput, private IxActiveCameraEvent {
 public:
     explicit xMeshLabelTransformWidget(xVisualObject* object);
@@ -31,6 +31,9 @@ public:
     void SetTranslationOptions(int mask) { SetOptions(Push, mask); }
     void SetOriginTranslationOptions(int mask) { SetOptions(Pivot, mask); }
     void SetScaleOptions(int mask) { SetOptions(Scale, mask); }
+
+    /// Whoever takes hold of one of these takes the object, instead of its own surface.
+    void SetExternalMeshPickingProps(std::vector<vtkActor*> actors) { m_grabbed = std::move(actors); }
 
     /// While on, the handles turn and shift themselves and leave the object where it is. Nothing scales until they lie
     /// along the object's axes again.
@@ -55,17 +58,22 @@ public:
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget*) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
     enum Kind { Turn, Push, Pivot, Scale, Kinds };
+    /// What a handle scales: all axes alike or as the keys say, its own one about the middle, or from the other side.
+    enum class Scaling { Usual, Axis, Anchored };
     struct Handle {
         Kind kind;
         int axis;  ///< 3: the ring that faces the viewer, or the ball
         int sign;
+        Scaling scaling = Scaling::Usual;
+        int beside = 0;  ///< of the light form: to which side of the usual one
     };
-    static constexpr int Facing = 3, Ball = 22, Count = 23;
+    static constexpr int Facing = 3, Ball = 22, Count = 47;
     static Handle Get(int handle);
     /// What a drag or a typed value starts from.
     struct Start {
@@ -100,6 +108,8 @@ private:
 
     xVisualObject* const m_object;
     const qv::is_live_t m_alive;
+    const bool m_light;
+    std::vector<vtkActor*> m_grabbed;
     vtkSmartPointer<xCallbackCommand> m_follow;
     vtkNew<vtkTransform> m_frame, m_facing;
     vtkNew<vtkTransform> m_turned;  ///< of the handles, in the object's frame

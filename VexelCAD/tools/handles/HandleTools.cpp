@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/handles/xOrientateSelectionWidget.h"
 #include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 
@@ -25,6 +26,17 @@ void RegisterHandleTools() {
                     return std::make_unique<Tool>(object);
         return nullptr;
     });
+    using Axes = xOrientateSelectionWidget;
+    xInputMode::RegisterTool(Axes::Kind, [](std::unique_ptr<xObject>& parameters) {
+        std::vector<int> objects;
+        if (parameters)
+            for (const QVariant& id : parameters->GetProperty("Objects").toList()) objects.push_back(id.toInt());
+        if (xMeshLabel* const mesh = GetToolMesh(parameters); mesh && objects.empty()) objects = {mesh->GetId()};
+        return std::make_unique<Axes>(std::move(objects));
+    });
+    OfferObjectTool({Axes::Kind, QObject::tr("Orientate"), [](const xVisualObject& object) {
+                         return IsFree(object) && dynamic_cast<const xMeshLabel*>(&object);
+                     }});
     OfferEditTool({Tool::Kind, QObject::tr("Transform"), "ik_scanOrientering", true, true});
     OfferObjectTool({Tool::Kind, QObject::tr("Transform"), IsFree});
 }

@@ -32,6 +32,9 @@ xTransformAllObjectsWidget::xTransformAllObjectsWidget(const std::vector<xVisual
     : BoxAroundObjects(objects), xTransformSelectionWidget(&m_box, objects) {
     m_handles.SetScaleOptions(0);
     m_params.SetResetRotationVisible(false);
+    std::vector<vtkActor*> actors;
+    for (xVisualObject* const object : m_objects) actors.push_back(object->GetActor());
+    m_handles.SetExternalMeshPickingProps(std::move(actors));
     SetHint(QObject::tr("Rings turn and cones move the objects. Click a handle to enter a value."));
     // Into the step that the handles have just made.
     m_handles.OnTransformStart = [this] {

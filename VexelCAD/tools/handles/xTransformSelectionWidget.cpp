@@ -32,5 +32,6 @@ bool xTransformSelectionWidget::OnKeyPress(int key, bool, TModifierKeys, xViewWi
 void xTransformSelectionWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) {
     if (event != TVisualObjectEvent::Removed || std::ranges::find(m_ids, id) == m_ids.end()) return;
     m_objects.clear();
+    m_handles.SetExternalMeshPickingProps({});
     Finish();
 }

@@ -4,18 +4,22 @@
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
+#include "VexelCAD/tools/sculpt/xMeshRidgeReshapeWidget.h"
+
+template <class Tool, class... Mode>
+static void Register(TTool kind, Mode... mode) {
+    xInputMode::RegisterTool(kind, [mode...](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
+        auto tool = std::make_unique<Tool>(mode..., GetToolMesh(parameters));
+        tool->SetMirroredTooth(MirroredTooth::Read(parameters));
+        return tool;
+    });
+}
 
 void RegisterSculptTools() {
     for (int mode = 0; mode <= static_cast<int>(TLocalReshape::Scrape); ++mode)
-        xInputMode::RegisterTool(TTool{xMeshLocalReshapeWidget::FirstKind + mode},
-                                 [mode](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
-                                     return std::make_unique<xMeshLocalReshapeWidget>(TLocalReshape{mode},
-                                                                                      GetToolMesh(parameters));
-                                 });
-    xInputMode::RegisterTool(xMeshGlobalReshapeWidget::Kind,
-                             [](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
-                                 return std::make_unique<xMeshGlobalReshapeWidget>(GetToolMesh(parameters));
-                             });
+        Register<xMeshLocalReshapeWidget>(TTool{xMeshLocalReshapeWidget::FirstKind + mode}, TLocalReshape{mode});
+    Register<xMeshGlobalReshapeWidget>(xMeshGlobalReshapeWidget::Kind);
+    Register<xMeshRidgeReshapeWidget>(xMeshRidgeReshapeWidget::Kind);
     xInputMode::RegisterTool(xMeshGlobalReshapeCPSelectionWidget::Kind, [](std::unique_ptr<xObject>&) {
         return std::make_unique<xMeshGlobalReshapeCPSelectionWidget>();
     });

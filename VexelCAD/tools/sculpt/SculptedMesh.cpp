@@ -1,9 +1,13 @@
 #include "VexelCAD/tools/sculpt/SculptedMesh.h"
 
+#include <vtkFloatArray.h>
+#include <vtkPointData.h>
 #include <vtkTransform.h>
 
+#include "VexelCAD/document/objects/Curvature.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/ArrayNames.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -34,8 +38,7 @@ public:
         xPolyData* const mesh = m_object->GetMesh();
         const bool triangles = m_change.changes_triangles();
         const auto open = std::find_if(Open().begin(), Open().end(), [&](const SculptedMesh* sculpted) {
-            return sculpted->m_object == m_object && sculpted->m_tool && sculpted->m_mesh == mesh &&
-                   sculpted->m_tool->is_current();
+            return sculpted->m_object == m_object && sculpted->IsCurrent();
         });
         if (open != Open().end())
             (*open)->m_tool->swap(m_change);
@@ -60,11 +63,21 @@ SculptedMesh::~SculptedMesh() {
     std::erase(Open(), this);
 }
 
+bool SculptedMesh::IsCurrent() const {
+    return m_tool && m_mesh == m_object->GetMesh() && m_tool->is_current();
+}
+
 xml::xFreeFormTool& SculptedMesh::GetTool() {
-    if (!m_tool || m_mesh != m_object->GetMesh() || !m_tool->is_current()) {
+    if (!IsCurrent()) {
         m_mesh = m_object->GetMesh();
         std::vector<unsigned char>& protection = m_object->GetProtectionMask();
         if (!protection.empty()) protection.resize(m_mesh->GetNumberOfPoints());
+        // Other objects may show the same picture through the same array.
+        if (vtkDataArray* const shared = m_mesh->GetPointData()->GetTCoords()) {
+            const auto own = vtkSmartPointer<vtkDataArray>::Take(shared->NewInstance());
+            own->DeepCopy(shared);
+            m_mesh->GetPointData()->SetTCoords(own);
+        }
         m_tool.reset();
         m_tool = std::make_unique<xml::xFreeFormTool>(m_mesh, m_object->GetTransform(), protection);
     }
@@ -114,7 +127,18 @@ void SculptedMesh::BeginStroke(xView* view) {
     m_inStroke = true;
 }
 
+void SculptedMesh::UpdateCurvature() {
+    auto* const values =
+        vtkFloatArray::SafeDownCast(m_object->GetMesh()->GetPointData()->GetArray(xArrayNames::Curvature));
+    if (!values) return;
+    PrincipalCurvatures(
+        *m_object->GetMesh(), m_tool->GetNodesInsideRegion(), [this](int point) { return m_tool->neighbours(point); },
+        values->GetPointer(0));
+    values->Modified();
+}
+
 void SculptedMesh::Refresh(xView* view) {
+    UpdateCurvature();
     if (view->IsViewMode3D()) return;
     m_object->PointsModified();
     m_tool->set_current();
@@ -122,6 +146,10 @@ void SculptedMesh::Refresh(xView* view) {
 
 void SculptedMesh::EndStroke(bool keep) {
     if (!std::exchange(m_inStroke, false) || !IsAlive()) return;
+    if (!IsCurrent()) {
+        m_tool.reset();
+        return m_object->SetFastMeshModify(false, nullptr);
+    }
     m_tool->EndLocalScrape();
     ml::sculpt::mesh_change change = m_tool->end_stroke();
     if (!keep) m_tool->swap(change);

@@ -33,12 +33,16 @@ public:
     void BeginStroke(xView* view);
     /// After each dab. Slices have to be cut again, space views see the mesh itself.
     void Refresh(xView* view);
-    /// Records what has changed in the open step, or takes it back.
+    /// Records what has changed in the open step, or takes it back. When somebody else has changed the mesh meanwhile,
+    /// neither can be done, and it stays as it is.
     void EndStroke(bool keep = true);
     bool IsInStroke() const { return m_inStroke; }
+    /// Nobody else has changed the mesh since the tool was made.
+    bool IsCurrent() const;
 
 private:
     class Undo;
+    void UpdateCurvature();
 
     xMeshLabel* const m_object;
     const qv::is_live_t m_alive;

@@ -29,6 +29,7 @@ constexpr Entry Entries[]{
     {Palette::Fill, Palette::Always, QT_TR_NOOP("Fill"), "ik_fill", 10, 30},
     {Palette::Scrape, Palette::Always, QT_TR_NOOP("Scrape"), "ik_scrape", 13, 34},
     {Palette::LocalDeformation, Palette::Always, QT_TR_NOOP("Local deformation"), "ik_local_deformation", 14, 31},
+    {Palette::CuspsDeformation, Palette::Always, QT_TR_NOOP("Cusps Deformation"), "ik_cusps_deformation", 197, 0},
     {Palette::Paint, Palette::InSlices, QT_TR_NOOP("Paint"), "ik_paint", 0, 88},
     {Palette::Erase, Palette::InSlices, QT_TR_NOOP("Erase"), "ik_erase", 0, 89},
     {Palette::Brush, Palette::InSlices, QT_TR_NOOP("Brush"), "ik_brush", 0, 106},
@@ -39,6 +40,10 @@ constexpr Entry Entries[]{
 bool IsKey(const QKeyEvent& event, const char* action, int usual) {
     const int code = ReadIntegerSetting("Shortcuts", action, usual);
     return code >= 0 && code < static_cast<int>(std::size(ShortcutKeys)) && event.key() == ShortcutKeys[code];
+}
+
+bool IsOffered(Palette::Tool tool) {
+    return tool != Palette::CuspsDeformation || ReadIntegerSetting("Custom", "RIDGE_DEFORMATION_TOOLS_ON", 0) == 1;
 }
 
 }  // namespace
@@ -114,7 +119,7 @@ void TFreeformToolsPalette::Step(int way) {
 TTool TFreeformToolsPalette::Translate(Tool tool) const {
     for (const Entry& entry : Entries)
         if (const TTool kind{m_volume ? entry.volume : entry.mesh};
-            entry.tool == tool && std::ranges::count(xInputMode::GetRegisteredTools(), kind))
+            entry.tool == tool && IsOffered(tool) && std::ranges::count(xInputMode::GetRegisteredTools(), kind))
             return kind;
     return TTool::None;
 }
@@ -134,7 +139,10 @@ std::vector<TTool> TFreeformToolsPalette::GetEnabledTools() const {
 
 void TFreeformToolsPalette::Offer(bool enabled) {
     for (const auto& [row, widget] : m_rows) widget->setVisible((row & m_optional) == row);
-    for (const auto& [tool, button] : m_buttons) button->setEnabled(enabled && Translate(tool) != TTool::None);
+    for (const auto& [tool, button] : m_buttons) {
+        button->setEnabled(enabled && Translate(tool) != TTool::None);
+        button->setVisible(IsOffered(tool));
+    }
     setVisible(enabled);
 }
 

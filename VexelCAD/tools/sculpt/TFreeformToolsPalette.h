@@ -23,6 +23,7 @@ public:
         Scrape = 4,
         Smooth = 5,
         LocalDeformation = 6,
+        CuspsDeformation = 7,  ///< where the settings have it
         Paint = 8,
         Erase = 9,
         Brush = 10,

@@ -11,16 +11,16 @@ using ml::vec3f;
 
 namespace {
 
-constexpr const char* Settings = "LocalGeometryTransform";
 const xColor handleColor(1, 0.62f, 0.1f), heldColor(0.2f, 0.9f, 0.3f);
 /// What follows the mouse reaches further than the brush shows.
 constexpr float Reach = 1.5f;
 
 }  // namespace
 
-xMeshGlobalReshapeWidget::xMeshGlobalReshapeWidget(xMeshLabel* object)
-    : xReshapeWidget(object), m_remembered(Settings) {
+xMeshGlobalReshapeWidget::xMeshGlobalReshapeWidget(xMeshLabel* object, const QString& settings, float size)
+    : xReshapeWidget(object), m_remembered(settings) {
     m_parts.Add(m_actors);
+    m_params.ToolSize.Value = size;
     m_remembered.Keep(m_params.ToolSize, "ToolSize");
     m_params.ToolSize.ChangedCallback = [this](float, float) {
         if (!m_dragging && m_place) ShowBrush(m_place, Radius(), m_view);
@@ -78,6 +78,21 @@ vec3d xMeshGlobalReshapeWidget::Target(int x, int y, TModifierKeys keys, const x
     return m_start + m_normal * ((dot(offset, m_normal) - dot(offset, direction) * across) / slant);
 }
 
+std::unique_ptr<xMeshGlobalReshapeWidget::Grip> xMeshGlobalReshapeWidget::Take(Place& place) const {
+    struct Surroundings : Grip {
+        explicit Surroundings(SculptedMesh& held) : mesh(held) {}
+        ~Surroundings() override {
+            if (mesh.IsAlive()) mesh.GetTool().EndLocalTranslate();
+        }
+        void Move(const vec3d& way) override { mesh.GetTool().LocalTranslate(mesh.WayToMesh(way)); }
+        SculptedMesh& mesh;
+    };
+    SculptedMesh& mesh = *place.mesh;
+    mesh.Refine(place.vertex, mesh.ToMesh(place.point), Reach * Radius());
+    mesh.GetTool().BeginLocalTranslate(place.vertex, Reach * Radius());
+    return std::make_unique<Surroundings>(mesh);
+}
+
 bool xMeshGlobalReshapeWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
     if (!m_dragging) {
         Hover(x, y, keys, view);
@@ -85,9 +100,12 @@ bool xMeshGlobalReshapeWidget::OnMouseMove(int x, int y, int, int, TModifierKeys
     }
     if (!m_place) return false;  // the object has gone
     const vec3d target = Target(x, y, keys, view);
-    SculptedMesh& mesh = *m_place.mesh;
-    mesh.GetTool().LocalTranslate(mesh.WayToMesh(target - m_previous));
-    mesh.Refresh(view);
+    const auto move = [view](Place& place, Grip& grip, const vec3d& way) {
+        grip.Move(way);
+        place.mesh->Refresh(view);
+    };
+    move(m_place, *m_grip, target - m_previous);
+    if (m_otherGrip && m_other) move(m_other, *m_otherGrip, MirroredWay(target - m_previous));
     m_previous = target;
     ShowCone(keys);
     xDocument::GetDocumentState()->SceneRefresh();
@@ -98,12 +116,20 @@ bool xMeshGlobalReshapeWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys 
     if (keys != TModifierKeys::None && keys != TModifierKeys::Shift) return false;
     Hover(x, y, keys, view);
     if (!m_place) return false;
-    const xMeshLabel& object = *m_place.mesh->GetObject();
-    if (!(object.GetFreeformOptions() & MayPull)) return false;
+    const auto take = [&](Place& place) -> std::unique_ptr<Grip> {
+        if (!place || !(place.mesh->GetObject()->GetFreeformOptions() & MayPull)) return nullptr;
+        Join(*place.mesh, view);
+        return Take(place);
+    };
+    m_place.point = m_start;
+    m_other = Mirrored(m_place);
     BeginStroke(GetLabel());
-    Join(*m_place.mesh, view);
-    m_place.mesh->Refine(m_place.vertex, m_place.mesh->ToMesh(m_start), Reach * Radius());
-    m_place.mesh->GetTool().BeginLocalTranslate(m_place.vertex, Reach * Radius());
+    m_grip = take(m_place);
+    if (!m_grip) {
+        EndStroke(false);
+        return false;
+    }
+    m_otherGrip = take(m_other);
     m_dragging = true;
     m_previous = m_start;
     m_previous = Target(x, y, keys, view);
@@ -114,8 +140,11 @@ bool xMeshGlobalReshapeWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys 
 
 bool xMeshGlobalReshapeWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!std::exchange(m_dragging, false)) return false;
-    if (m_place) m_place.mesh->GetTool().EndLocalTranslate();
+    const vec3d last = m_previous;
+    m_grip.reset();
+    m_otherGrip.reset();
     EndStroke();
+    ShowInSlices(last, view);
     m_outline.SetColor(handleColor);
     Hover(x, y, keys, view);
     return false;

@@ -17,10 +17,11 @@ class xMeshGlobalReshapeWidget : public xReshapeWidget {
 public:
     static constexpr TTool Kind{14};
 
-    explicit xMeshGlobalReshapeWidget(xMeshLabel* object);
+    explicit xMeshGlobalReshapeWidget(xMeshLabel* object)
+        : xMeshGlobalReshapeWidget(object, "LocalGeometryTransform", DefaultSize) {}
 
     QString GetLabel() const override { return QObject::tr("Local Deformation"); }
-    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    TWidgetParams GetParams() override { return WithMirror(m_params); }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -29,15 +30,29 @@ public:
     bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget* view) override;
 
-private:
+protected:
+    /// What a press has taken hold of.
+    class Grip {
+    public:
+        virtual ~Grip() = default;
+        /// In the world.
+        virtual void Move(const ml::vec3d& way) = 0;
+    };
+    /// `settings`: under which name the size is kept.
+    xMeshGlobalReshapeWidget(xMeshLabel* object, const QString& settings, float size);
+    /// Null when nothing can move there.
+    virtual std::unique_ptr<Grip> Take(Place& place) const;
     float Radius() const { return m_params.ToolSize.Value / 2; }
+
+private:
     void Hover(int x, int y, TModifierKeys keys, xViewWidget* view);
     void ShowCone(TModifierKeys keys);
     ml::vec3d Target(int x, int y, TModifierKeys keys, const xViewWidget* view) const;
 
     xMeshGlobalReshapeParams m_params;
     Remembered m_remembered;
-    Place m_place;
+    Place m_place, m_other;  ///< the other one on the tooth of the other side
+    std::unique_ptr<Grip> m_grip, m_otherGrip;
     ml::vec3d m_start, m_normal, m_previous;
     vtkNew<vtkPolyData> m_cone;
     ToolActors m_actors;

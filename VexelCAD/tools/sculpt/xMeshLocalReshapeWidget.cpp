@@ -4,7 +4,9 @@
 #include <array>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/deform/HarmonicDeformation.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "foundation/settings/xIni.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -33,7 +35,10 @@ constexpr int HoldInterval = 30;
 }  // namespace
 
 xMeshLocalReshapeWidget::xMeshLocalReshapeWidget(TLocalReshape mode, xMeshLabel* object)
-    : xReshapeWidget(object), m_mode(mode), m_remembered(Of(mode).settings) {
+    : xReshapeWidget(object),
+      m_mode(mode),
+      m_remembered(Of(mode).settings),
+      m_round(ReadIntegerSetting("Custom", "HARMONIC_ADD_REMOVE", 0) != 0) {
     m_remembered.Keep(m_params.ToolSize, "ToolSize");
     m_remembered.Keep(m_params.ToolStrength, "ToolStrength");
     m_params.ToolSize.ChangedCallback = [this](float, float) {
@@ -102,6 +107,7 @@ bool xMeshLocalReshapeWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys key
     if (!std::exchange(m_dragging, false)) return false;
     m_hold.stop();
     EndStroke();
+    if (m_place) ShowInSlices(m_place.point, view);
     xDocument::GetDocumentState()->UpdateMPRCursorIn3D(nullptr, TRenderingLayer::Scene);
     Hover({x, y, keys, view});
     return false;
@@ -111,8 +117,13 @@ void xMeshLocalReshapeWidget::Dab(const Held& at) {
     m_hold.start();  // counts from the last dab
     m_place = Find(at.x, at.y, at.view);
     if (!m_place) return HideBrush();
-    Join(*m_place.mesh, at.view);
-    if (Apply(m_place, at.keys)) m_place.mesh->Refresh(at.view);
+    const auto work = [&](Place& place) {
+        Join(*place.mesh, at.view);
+        if (Apply(place, at.keys)) place.mesh->Refresh(at.view);
+    };
+    Place other = Mirrored(m_place);
+    work(m_place);
+    if (other) work(other);
     ++m_dabs;
     if (!at.view->IsViewMode3D())
         xDocument::GetDocumentState()->UpdateMPRCursorIn3D(vec3f(m_place.point).data(), TRenderingLayer::Scene);
@@ -182,8 +193,49 @@ bool xMeshLocalReshapeWidget::AddRemove(Place& place, float amount, bool adapt) 
     if (adapt) place.mesh->Refine(place.vertex, centre, Radius());
     // The amount is one of the world.
     const float scale = length(place.mesh->WayToMesh({1, 0, 0}));
-    tool.LocalAddRemoveMaterial(place.vertex, centre, Radius(), amount * scale);
+    if (m_round)
+        RaiseRound(place, amount * scale);
+    else
+        tool.LocalAddRemoveMaterial(place.vertex, centre, Radius(), amount * scale);
     return true;
+}
+
+void xMeshLocalReshapeWidget::RaiseRound(const Place& place, float amount) {
+    xml::xFreeFormTool& tool = place.mesh->GetTool();
+    xPolyData* const mesh = place.mesh->GetObject()->GetMesh();
+    const auto& protection = place.mesh->GetObject()->GetProtectionMask();
+    tool.UpdateLocalRegion(place.vertex, place.mesh->ToMesh(place.point), Radius());
+    std::vector<int> region = tool.GetNodesInsideRegion(), held;
+    const std::vector<int> middle = tool.neighbours(place.vertex);
+    const auto* const normals = reinterpret_cast<const vec3f*>(mesh->GetPointNormalsPointer());
+    std::vector<unsigned char> inside(mesh->Points().size());
+    vec3f up;
+    for (const int id : region) {
+        inside[id] = 1;
+        up += normals[id];
+    }
+    // The ring around the region stays, and so does what is protected in it.
+    for (std::size_t i = 0, count = region.size(); i < count; ++i) {
+        if (!protection.empty() && protection[region[i]]) held.push_back(region[i]);
+        for (const int other : tool.neighbours(region[i]))
+            if (!std::exchange(inside[other], 1)) {
+                region.push_back(other);
+                held.push_back(other);
+            }
+    }
+    if (middle.size() < 2 || std::ranges::any_of(middle, [&](int id) { return std::ranges::count(held, id) > 0; }))
+        return;
+    held.insert(held.end(), {place.vertex, middle[0], middle[1]});
+    std::vector<int> faces;
+    const auto triangles = mesh->Triangles();
+    for (const int t : tool.triangles_around(region))
+        if (std::ranges::all_of(triangles[t], [&](auto id) { return inside[id]; })) faces.push_back(t);
+    std::vector<vec3f> before, after;
+    const auto points = mesh->Points();
+    for (const int id : region) before.push_back(points[id]);
+    if (!xLibiglLibrary::HarmonicDeformation(mesh, region, faces, held, normalized(up) * amount)) return;
+    for (std::size_t i = 0; i < region.size(); ++i) after.push_back(std::exchange(points[region[i]], before[i]));
+    tool.place(region, after);
 }
 
 bool xMeshLocalReshapeWidget::Scrape(const Place& place) {

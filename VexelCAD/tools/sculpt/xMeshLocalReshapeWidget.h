@@ -25,7 +25,7 @@ public:
     xMeshLocalReshapeWidget(TLocalReshape mode, xMeshLabel* object);
 
     QString GetLabel() const override;
-    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    TWidgetParams GetParams() override { return WithMirror(m_params); }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -45,6 +45,8 @@ private:
     bool Apply(Place& place, TModifierKeys keys);
     bool Smooth(Place& place, int iterations, bool fill, bool coarsen, bool adapt);
     bool AddRemove(Place& place, float amount, bool adapt);
+    /// Raises a bump without a rim, which takes longer.
+    void RaiseRound(const Place& place, float amount);
     bool Scrape(const Place& place);
     void Hover(const Held& at);
     void UpdateColor();
@@ -56,6 +58,7 @@ private:
     Held m_last;
     Place m_place;
     QTimer m_hold;
+    const bool m_round;
     bool m_dragging = false;
     long m_dabs = 0;
 };

@@ -1,30 +1,48 @@
 #include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
 
+#include <vtkMatrix4x4.h>
 #include <vtkTransform.h>
+
+#include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
-#include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "foundation/jobs/RunWithProgress.h"
 
 using ml::vec3d;
 using ml::vec3f;
 
-namespace {
+/// What a stroke in one region took from the other.
+class TakenMarks : public xWidgetUndo {
+public:
+    TakenMarks(xAreaSelectionWidget* area, std::vector<float> before) : m_area(area), m_kept(std::move(before)) {}
+    void OnUndo() override {
+        std::vector<float> now = m_area->GetScalars();
+        m_area->SetScalars(std::move(m_kept));
+        m_kept = std::move(now);
+    }
+    void OnRedo() override { OnUndo(); }
+    unsigned long long GetMemory() const override { return m_kept.size() * sizeof(float) / 1000; }
 
-constexpr double HandleRadius = 0.8;
-
-}  // namespace
+private:
+    xAreaSelectionWidget* m_area;
+    std::vector<float> m_kept;
+};
 
 xMeshPaintPullWidget::xMeshPaintPullWidget(xMeshLabel* object)
     : xReshapeWidget(object), m_object(object), m_alive(object->track_lifetime()) {
-    m_parts.Add(m_tints, m_handleActor);
+    m_parts.Add(m_tints);
     m_remembered.Keep(m_params.ToolSize, "ToolSize");
     m_remembered.Keep(m_params.LocalityScale, "LocalityScale");
+    m_remembered.Keep(m_params.PlasticRegion, "PlasticRegion");
     m_params.ToolSize.ChangedCallback = [this](float size, float) {
-        for (Region& region : m_regions) region.area->SetToolSize(size / 2);
+        for (Region& region : m_regions)
+            if (region.area) region.area->SetToolSize(size / 2);
     };
-    m_params.LocalityScale.ChangedCallback = [this](float, float) { CancelPull(); };
+    m_params.FromView.ChangedCallback = [this](bool, bool) { SetMarkMode(m_markMode); };
+    m_params.LocalityScale.ChangedCallback =
+        m_params.PlasticRegion.ChangedCallback = [this](float, float) { CancelPull(); };
     const auto bind = [this](params::Button& button, auto&& action) {
         button.InvokeCallback = [this, action] {
             CancelPull();
@@ -38,39 +56,46 @@ xMeshPaintPullWidget::xMeshPaintPullWidget(xMeshLabel* object)
     bind(m_params.Reset, [this] { ResetMasks(); });
     bind(m_params.Invert, [this] { SwapRegionMasks(); });
     bind(m_params.Cancel, [] {});
-    m_params.PullMovingParts.InvokeCallback = [this] { IsInStroke() ? CancelPull() : BeginPull(); };
-    SetHint(QObject::tr("Paint what moves, then press Transform and drag the ball."));
+    Bind(m_params.PullMovingParts, [this] { IsPulling() ? CancelPull() : BeginPull(); });
     m_params.Apply.InvokeCallback = [this] { ApplyPull(); };
 
     m_tints.Add(m_regions[0].tint, xColor(1, 1, 0, 0.4f))->SetUserTransform(object->GetTransform());
     m_tints.Add(m_regions[1].tint, xColor(0.1f, 0.2f, 1, 0.4f))->SetUserTransform(object->GetTransform());
-    m_handleActor.Add(m_ball, xColor(0.22f, 0.87f, 0.13f));
     MakeRegions();
-    xDocument::GetUndoManager()->RegisterLambda(this, [this] { ShowTints(); });
+    xDocument::GetUndoManager()->RegisterLambda(this, [this] { IsPulling() ? Follow() : ShowTints(); });
 }
 
 xMeshPaintPullWidget::~xMeshPaintPullWidget() {
     xDocument::GetUndoManager()->UnregisterLambda(this);
-    EndStroke(false);
+    EndPull(false);
     xDocument::GetUndoManager()->Remove(&m_marks, false);
 }
 
-void xMeshPaintPullWidget::MakeRegions() {
+void xMeshPaintPullWidget::RemoveRegions() {
     xDocument::GetUndoManager()->Remove(&m_marks, false);
     for (Region& region : m_regions) {
-        const auto scalars = region.area ? region.area->GetScalars() : std::vector<float>();
-        m_parts.Remove(region.area);
-        region.area = m_parts.Own(std::make_unique<xAreaSelectionWidget>(m_object, &m_marks, m_markMode));
+        if (!region.area) continue;
+        region.marked = region.area->GetScalars();
+        m_parts.Remove(std::exchange(region.area, nullptr));
+    }
+}
+
+void xMeshPaintPullWidget::MakeRegions() {
+    RemoveRegions();
+    for (Region& region : m_regions) {
+        region.area =
+            m_parts.Own(std::make_unique<xAreaSelectionWidget>(m_object, &m_marks, TAreaSelectionMode::Brush));
         region.area->SetToolSize(m_params.ToolSize.Value / 2);
-        region.area->SetScalars(scalars);
+        region.area->SetScalars(std::move(region.marked));
     }
     m_time = m_object->GetMesh()->structure_mod_time();
+    SetMarkMode(m_markMode);
     ShowTints();
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
 void xMeshPaintPullWidget::ShowTints() {
-    if (!m_alive) return;
+    if (!m_alive || !m_regions[0].area) return;
     for (Region& region : m_regions) {
         region.tint->Initialize();
         const auto& scalars = region.area->GetScalars();
@@ -92,21 +117,34 @@ void xMeshPaintPullWidget::ShowTints() {
 }
 
 void xMeshPaintPullWidget::UpdateButtons() {
-    const bool pulls = IsInStroke();
-    for (const Region& region : m_regions) m_parts.SetActive(region.area, !pulls && region.area == &Active());
-    m_params.SetBrushModeState(m_markMode == TAreaSelectionMode::Brush);
-    m_params.SetLassoModeState(m_markMode == TAreaSelectionMode::Lasso);
+    const bool pulls = IsPulling(), brushes = m_markMode == TAreaSelectionMode::Brush;
+    for (const Region& region : m_regions)
+        if (region.area) m_parts.SetActive(region.area, region.area == &Active());
+    m_params.SetBrushModeState(brushes);
+    m_params.SetLassoModeState(!brushes);
     m_params.SetPaintMovingState(m_paintMode == TPaintMode::Moving);
     m_params.SetPaintFixedState(m_paintMode == TPaintMode::Fixed);
     m_params.SetPullMovingPartsState(pulls);
-    m_params.SetPullMovingPartsEnable(m_regions[0].area->IsSelectionValid());
+    m_params.SetPullMovingPartsEnable(pulls || m_regions[0].area->IsSelectionValid());
     m_params.SetApplyEnable(pulls);
     m_params.SetCancelEnable(pulls);
+    m_params.SetBrushModeEnable(!pulls);
+    m_params.SetLassoModeEnable(!pulls);
+    m_params.SetPaintMovingEnable(!pulls);
+    m_params.SetPaintFixedEnable(!pulls);
+    m_params.SetToolSizeEnable(!pulls && brushes);
+    m_params.SetFromViewEnable(!pulls && brushes);
+    m_params.SetResetEnable(!pulls);
+    m_params.SetInvertEnable(!pulls);
+    SetHint(pulls ? QObject::tr("Rings turn, cones and the ball move the part.")
+                  : QObject::tr("Paint what moves, with Control the brush wipes. Then press Transform."));
 }
 
 void xMeshPaintPullWidget::SetMarkMode(TAreaSelectionMode mode) {
     m_markMode = mode;
-    for (Region& region : m_regions) region.area->SetMode(mode);
+    const bool seen = mode == TAreaSelectionMode::Brush && m_params.FromView.Value;
+    for (Region& region : m_regions)
+        if (region.area) region.area->SetMode(seen ? TAreaSelectionMode::FromView : mode);
     UpdateButtons();
 }
 
@@ -130,104 +168,120 @@ void xMeshPaintPullWidget::SwapRegionMasks() {
     ShowTints();
 }
 
-std::vector<float> xMeshPaintPullWidget::GetInfluence() const {
-    const auto& moving = m_regions[0].area->GetScalars();
-    const auto& fixed = m_regions[1].area->GetScalars();
-    std::vector<long long> seeds, ends;
-    for (std::size_t i = 0; i < moving.size(); ++i)
-        if (moving[i] < 0)
-            seeds.push_back(static_cast<long long>(i));
-        else if (fixed[i] < 0)
-            ends.push_back(static_cast<long long>(i));
-    if (seeds.empty()) return {};
-    double bounds[6];
-    m_object->GetMesh()->GetBounds(bounds);
-    const vec3d size(bounds[1] - bounds[0], bounds[3] - bounds[2], bounds[5] - bounds[4]);
-    vec3d placed;
-    m_object->GetTransform()->TransformVector(size.data(), placed.data());
-    const float reach = std::max(1e-3f, static_cast<float>(length(placed)) / 2 * m_params.LocalityScale.Value);
-    std::vector<float> near, far;
-    xMeshLibrary::ComputeDistanceFieldFromPoints(m_object->GetMesh(), seeds, near, reach, m_object->GetTransform());
-    if (!ends.empty())
-        xMeshLibrary::ComputeDistanceFieldFromPoints(m_object->GetMesh(), ends, far, reach, m_object->GetTransform());
-    std::vector<float> influence(moving.size());
-    for (std::size_t i = 0; i < influence.size(); ++i) {
-        float share = 1 - near[i] / reach;
-        if (!far.empty()) share = std::min(share, far[i] / std::max(near[i] + far[i], 1e-6f));
-        influence[i] = moving[i] < 0 ? 1 : std::max(0.f, share * share * (3 - 2 * share));
+void xMeshPaintPullWidget::Separate() {
+    const std::vector<float>& taken = Active().GetScalars();
+    xAreaSelectionWidget* const other = m_regions[1 - static_cast<int>(m_paintMode)].area;
+    std::vector<float> left = other->GetScalars();
+    bool overlap = false;
+    for (std::size_t i = 0; i < left.size(); ++i) {
+        overlap |= left[i] < 0 && taken[i] < 0;
+        left[i] = std::max(left[i], taken[i] < 1 ? -taken[i] : left[i]);
     }
-    return influence;
+    xUndoManager& history = *xDocument::GetUndoManager();
+    if (!overlap || !history.Merge()) return;
+    history.Add(&m_marks, std::make_unique<TakenMarks>(other, other->GetScalars()));
+    other->SetScalars(std::move(left));
+    history.Pop();
+}
+
+vec3d xMeshPaintPullWidget::GetHandle() const {
+    vec3d place;
+    if (m_hand) m_hand->GetTransform()->TransformPoint(m_hand->GetOrigin().data(), place.data());
+    return place;
 }
 
 void xMeshPaintPullWidget::BeginPull() {
-    if (!m_alive || IsInStroke() || m_object->GetLocked() || !(m_object->GetFreeformOptions() & MayPull)) return;
-    const std::vector<float> influence = GetInfluence();
-    if (influence.empty()) return;
+    if (!m_alive || IsPulling() || m_object->GetLocked() || !(m_object->GetFreeformOptions() & MayPull)) return;
+    const auto inside = [](const Region& region) {
+        PulledSurface::Mask mask;
+        for (const float value : region.area->GetScalars()) mask.push_back(value < 0);
+        return mask;
+    };
+    PulledSurface::Mask moving = inside(m_regions[0]), fixed = inside(m_regions[1]);
     const auto& protection = m_object->GetProtectionMask();
-    const auto points = m_object->GetMesh()->Points();
-    std::vector<int> ids;
-    std::vector<float> weights;
-    vec3d middle;
-    int count = 0;
-    for (std::size_t i = 0; i < influence.size(); ++i) {
-        if (influence[i] <= 0 || (i < protection.size() && protection[i])) continue;
-        ids.push_back(static_cast<int>(i));
-        weights.push_back(influence[i]);
-        if (influence[i] < 1) continue;
-        middle += vec3d(points[i]);
-        ++count;
-    }
-    if (count == 0) return;
-    BeginStroke(GetLabel());
-    const auto mesh = Sculpt(m_object);
-    Join(*mesh, nullptr);
-    mesh->GetTool().hold(std::move(ids), std::move(weights));
-    m_handle = mesh->ToWorld(vec3f(middle / count));
-    Active().OnLeave(nullptr);
-    ShowHandle();
+    for (std::size_t i = 0; i < std::min(fixed.size(), protection.size()); ++i) fixed[i] |= protection[i];
+    const xPolyDataPtr mesh = MakePolyData();
+    m_object->GetMesh(mesh.get());
+    const double own = length(Sculpt(m_object)->WayToMesh(vec3d(1, 1, 1) / std::sqrt(3.)));
+    const PulledSurface::Options options{m_params.LocalityScale.Value, m_params.ToolSize.Value * own,
+                                         m_params.PlasticRegion.Value * own};
+    // Nobody may switch the tool off under its own progress window.
+    xInputMode* const input = xDocument::GetInputMode().get();
+    const bool locked = input->LockTool(m_toolLayer);
+    auto prepared =
+        RunWithProgress(QObject::tr("Preparing Transform"), [&](Job& job) -> Result<std::unique_ptr<PulledSurface>> {
+            return PulledSurface::Prepare(mesh.get(), moving, fixed, options, job);
+        });
+    if (locked) input->UnlockTool(m_toolLayer);
+    if (!prepared || !*prepared || !m_alive) return;
+
+    const xPolyDataPtr part = MakePolyData();
+    part->ShallowCopy(m_regions[0].tint);
+    RemoveRegions();
+    m_pulled = std::move(*prepared);
+    Join(*Sculpt(m_object), nullptr);
+    m_hand = std::make_unique<xMeshLabel>(QObject::tr("Paint & Transform Handle"), TCADObjectType::Model, -1,
+                                          part.get(), false, RenderInView);
+    m_hand->SetMatrix(m_object->GetTransform()->GetMatrix());
+    m_hand->SetOrigin(m_pulled->GetMiddle().data());
+    m_followed->DeepCopy(m_hand->GetTransform()->GetMatrix());
+    m_tints.Get(0)->SetUserTransform(m_hand->GetTransform());
+    m_handles = m_parts.Own(std::make_unique<xMeshLabelTransformWidget>(m_hand.get()));
+    m_handles->SetOriginTranslationOptions(7);
+    // Turning parts that don't hang together would tear at what lies between them.
+    m_handles->SetRotationOptions(m_pulled->GetParts() > 1 ? 0 : 15);
+    m_handles->OnTransformChanged = [this](vtkTransform*) { Follow(); };
     UpdateButtons();
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+void xMeshPaintPullWidget::Follow() {
+    if (!m_alive || !m_hand) return;
+    vtkMatrix4x4* const now = m_hand->GetTransform()->GetMatrix();
+    if (std::equal(now->GetData(), now->GetData() + 16, m_followed->GetData())) return;
+    m_followed->DeepCopy(now);
+    const auto mesh = Sculpt(m_object);
+    if (!mesh->IsCurrent()) return;
+    vtkNew<vtkMatrix4x4> motion;
+    vtkMatrix4x4::Multiply4x4(m_object->GetInverseTransform()->GetMatrix(), now, motion);
+    const double* const m = motion->GetData();
+    const auto moved = [m](const vec3d& p) {
+        return vec3d(m[0] * p.x + m[1] * p.y + m[2] * p.z + m[3], m[4] * p.x + m[5] * p.y + m[6] * p.z + m[7],
+                     m[8] * p.x + m[9] * p.y + m[10] * p.z + m[11]);
+    };
+    if (!m_pulled->Move(moved)) return;
+    std::vector<vec3f> places;
+    for (const int point : m_pulled->GetChanged()) places.emplace_back(m_pulled->GetPlace(point));
+    mesh->GetTool().place(m_pulled->GetChanged(), places);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void xMeshPaintPullWidget::EndPull(bool keep) {
-    if (!IsInStroke()) return;
-    m_dragging = false;
-    EndStroke(keep);
-    ShowHandle();
-    if (m_alive) MakeRegions();
-}
-
-void xMeshPaintPullWidget::ShowHandle() {
-    shapes::SetBalls(m_ball, IsInStroke() ? std::vector{m_handle} : std::vector<vec3d>(), HandleRadius);
-    xDocument::GetDocumentState()->SceneRefresh();
+    if (!IsPulling()) return;
+    m_pulled.reset();
+    const auto& history = xDocument::GetUndoManager();
+    history->Remove(static_cast<xUndo*>(m_hand.get()), false);
+    if (m_alive) {
+        const xUndoStep step(history.get(), GetLabel(), TUndoEvent::Refresh);
+        Sculpt(m_object)->EndStroke(keep);
+    }
+    m_parts.Remove(std::exchange(m_handles, nullptr));
+    m_hand.reset();
+    if (!m_alive) return;
+    m_tints.Get(0)->SetUserTransform(m_object->GetTransform());
+    MakeRegions();
 }
 
 bool xMeshPaintPullWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
     if (!m_alive) return false;
-    if (!IsInStroke()) {
-        if (m_time != m_object->GetMesh()->structure_mod_time()) MakeRegions();
-        return xReshapeWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
-    }
-    if (!m_dragging) return false;
-    const vec3d target = view->DisplayToWorld(x, y, &m_handle);
-    const auto mesh = Sculpt(m_object);
-    mesh->GetTool().LocalTranslate(mesh->WayToMesh(target - m_handle));
-    mesh->Refresh(view);
-    m_handle = target;
-    ShowHandle();
-    return true;
-}
-
-bool xMeshPaintPullWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (!m_alive) return false;
-    if (!IsInStroke()) return xReshapeWidget::OnMouseLeftBeginDrag(x, y, keys, view);
-    m_dragging = distance(view->DisplayToWorld(x, y, &m_handle), m_handle) < HandleRadius;
-    return m_dragging;
+    if (!IsPulling() && m_time != m_object->GetMesh()->structure_mod_time()) MakeRegions();
+    return xReshapeWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
 }
 
 bool xMeshPaintPullWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (!m_alive) return false;
-    if (!IsInStroke()) return xReshapeWidget::OnMouseLeftEndDrag(x, y, keys, view);
-    return std::exchange(m_dragging, false);
+    const bool used = xReshapeWidget::OnMouseLeftEndDrag(x, y, keys, view);
+    if (used && m_alive && !IsPulling()) Separate();
+    return used;
 }
 
 bool xMeshPaintPullWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget*) {

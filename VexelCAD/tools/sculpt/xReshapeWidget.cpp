@@ -6,14 +6,65 @@
 #include <numbers>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/tools/base/xPicker.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
 using ml::vec3d;
 using ml::vec3f;
 
+void MirroredTooth::Write(xObject& parameters) const {
+    parameters.SetProperty("MirroredTooth", object);
+    parameters.SetProperty("MirroredPlace", QVariantList(there.begin(), there.end()));
+}
+
+MirroredTooth MirroredTooth::Read(const std::unique_ptr<xObject>& parameters) {
+    MirroredTooth tooth;
+    const QVariant object = parameters ? parameters->GetProperty("MirroredTooth") : QVariant();
+    const QVariantList there = object.isValid() ? parameters->GetProperty("MirroredPlace").toList() : QVariantList();
+    if (there.size() != static_cast<int>(tooth.there.size())) return tooth;
+    tooth.object = object.toInt();
+    std::ranges::transform(there, tooth.there.begin(), [](const QVariant& value) { return value.toDouble(); });
+    return tooth;
+}
+
 xReshapeWidget::xReshapeWidget(xMeshLabel* object) : m_objectId(object ? object->GetId() : -1) {
     m_parts.Add(m_outline);
+    m_mirror.MirrorFreeform.Value = s_mirrors;
+    m_mirror.MirrorFreeform.ChangedCallback = [](bool on, bool) { s_mirrors = on; };
+}
+
+TWidgetParams xReshapeWidget::WithMirror(QObject& params) {
+    TWidgetParams panel{{GetLabel(), &params, false, false}};
+    if (m_mirrored.object >= 0) panel.push_back({"Append", &m_mirror, false, false});
+    return panel;
+}
+
+vec3d xReshapeWidget::MirroredWay(const vec3d& way) const {
+    const auto& m = m_mirrored.there;
+    return {m[0] * way.x + m[1] * way.y + m[2] * way.z, m[4] * way.x + m[5] * way.y + m[6] * way.z,
+            m[8] * way.x + m[9] * way.y + m[10] * way.z};
+}
+
+xReshapeWidget::Place xReshapeWidget::Mirrored(const Place& place) {
+    Place found;
+    if (!place || m_mirrored.object < 0 || !m_mirror.MirrorFreeform.Value) return found;
+    xMeshLabel* const other = m_document->GetMeshLabelById(m_mirrored.object);
+    if (!other || other->GetLocked() || !other->GetMesh()->HasPointsPolys()) return found;
+    const auto& m = m_mirrored.there;
+    found.mesh = Sculpt(other);
+    found.vertex =
+        found.mesh->GetTool().closest_vertex(found.mesh->ToMesh(MirroredWay(place.point) + vec3d(m[3], m[7], m[11])));
+    if (found) found.point = found.mesh->ToWorld(other->GetMesh()->Points()[found.vertex]);
+    return found;
+}
+
+void xReshapeWidget::ShowInSlices(const vec3d& place, const xViewWidget* view) {
+    const auto& views = xDocument::GetViewLayout();
+    auto* const slice = views ? dynamic_cast<x2DViewWidget*>(views->GetView(TViewMode::Axial)) : nullptr;
+    if (!view->IsViewMode3D() || !slice || !slice->GetDataset()) return;
+    slice->GetDataset()->SetOrigin(place);
+    xDocument::GetInputMode()->NotifyOriginChange(nullptr);
 }
 
 xReshapeWidget::~xReshapeWidget() {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -16,6 +18,21 @@ enum TObjectFreeformOptions : int {
     MayPull = 0x20,
 };
 
+class xMirrorFreeformParams : public QObject {
+    Q_OBJECT
+    PARAM_SWITCH(MirrorFreeform, QObject::tr("Mirror Freeform"), false, 0)
+};
+
+/// The same tooth on the patient's other side, and the way there from one tooth to the other.
+struct MirroredTooth {
+    int object = -1;
+    std::array<double, 16> there{};  ///< from the world to the world, row by row
+
+    /// For a tool that is started with these parameters.
+    void Write(xObject& parameters) const;
+    static MirroredTooth Read(const std::unique_ptr<xObject>& parameters);
+};
+
 /// What the tools that work surfaces by hand share: they find the place under the mouse, show the brush there, and make
 /// each stroke one step of the history. They work on one object, or without one on those that are selected.
 class xReshapeWidget : public xWidget {
@@ -24,6 +41,8 @@ public:
 
     explicit xReshapeWidget(xMeshLabel* object);
     ~xReshapeWidget() override;
+    /// The panel then offers to work it too.
+    void SetMirroredTooth(const MirroredTooth& tooth) { m_mirrored = tooth; }
     void OnLeave(xViewWidget*) override;
 
 protected:
@@ -38,6 +57,12 @@ protected:
     /// At the depth of a place in the world, from the viewer on.
     static ml::rtree::ray RayAt(int x, int y, const xViewWidget* view);
 
+    /// On the tooth of the other side; empty without one, or while the user doesn't want it.
+    Place Mirrored(const Place& place);
+    ml::vec3d MirroredWay(const ml::vec3d& way) const;
+    /// The tool's own controls, and that for the other tooth.
+    TWidgetParams WithMirror(QObject& params);
+
     void ShowBrush(const Place& place, float radius, const xViewWidget* view);
     void HideBrush();
 
@@ -47,6 +72,8 @@ protected:
     void Join(SculptedMesh& mesh, xView* view);
     void EndStroke(bool keep = true);
     bool IsInStroke() const { return m_step != nullptr; }
+    /// The slices of the CT go to where the user has worked in space.
+    static void ShowInSlices(const ml::vec3d& place, const xViewWidget* view);
 
     BrushOutline m_outline;
 
@@ -54,6 +81,9 @@ private:
     bool IsTarget(const xVisualObject& object) const;
 
     const int m_objectId;  ///< -1: those that are selected
+    MirroredTooth m_mirrored;
+    xMirrorFreeformParams m_mirror;
+    static inline bool s_mirrors = false;  ///< also for the next tool
     std::vector<std::shared_ptr<SculptedMesh>> m_meshes;
     std::unique_ptr<xUndoStep> m_step;
 };

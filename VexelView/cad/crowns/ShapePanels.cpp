@@ -12,12 +12,14 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/teeth/TeethRow.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/tools/sculpt/xReshapeWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
@@ -149,8 +151,30 @@ void ShapePanel::AddTools() {
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},
-                                                   [this] { return ToolFor(Shape()); });
+                                                   [this] { return ToolParameters(); });
     ShowTeeth();
+}
+
+std::unique_ptr<xObject> ShapePanel::ToolParameters() const {
+    auto parameters = ToolFor(Shape());
+    const CrownDesign design = Design();
+    const int other = teeth::MirroredNumber(Tooth());
+    std::vector<xPolyDataPtr> meshes;
+    std::vector<teeth::PlacedMesh> placed;
+    const xMeshLabel* partner = nullptr;
+    for (const int tooth : design.Restored()) {
+        const xMeshLabel* const shape = ShapeOf(design, tooth);
+        if (!shape) continue;
+        if (tooth == other && shape != Shape()) partner = shape;
+        shape->GetTransformedMesh(meshes.emplace_back(MakePolyData()).get());
+        placed.push_back({tooth, meshes.back().get(), ml::vec3d(design.DirectionOf(tooth))});
+    }
+    if (!partner) return parameters;
+    const auto row = teeth::RowOf(placed);
+    const auto poseOf = [&](int tooth) { return std::ranges::find(row, tooth, &teeth::RowTooth::number)->pose; };
+    const teeth::ToothPose mirror{{1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {}};
+    MirroredTooth{partner->GetId(), (poseOf(other) * mirror * poseOf(Tooth()).Inverse()).Matrix()}.Write(*parameters);
+    return parameters;
 }
 
 /// The tool that is on goes over to the other crown.
@@ -158,7 +182,7 @@ void ShapePanel::OnToothChosen() {
     ShowContacts();
     auto& input = *xDocument::GetInputMode();
     const TTool tool = input.GetTool();
-    if (tool != TTool::None) input.SetTool(tool, ToolFor(Shape()), TToolLayer::Default, true, nullptr, true);
+    if (tool != TTool::None) input.SetTool(tool, ToolParameters(), TToolLayer::Default, true, nullptr, true);
 }
 
 MergePanel::MergePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)

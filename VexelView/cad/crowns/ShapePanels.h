@@ -28,6 +28,8 @@ protected:
     const Role m_shaped;
 
 private:
+    /// Free-form tools work the chosen crown, and the same tooth of the other side if the user likes.
+    std::unique_ptr<xObject> ToolParameters() const;
     /// As it is worked on: a placed crown may be merged already.
     xMeshLabel* ShapeOf(const CrownDesign& design, int tooth) const;
     /// Those that are made for the jaw that is worked on, or for the other one.

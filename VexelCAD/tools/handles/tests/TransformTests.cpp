@@ -6,15 +6,18 @@
 #include <QDoubleSpinBox>
 #include <QHBoxLayout>
 #include <QShortcut>
+#include <QTemporaryDir>
 #include <QTest>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/handles/HandleTools.h"
+#include "VexelCAD/tools/handles/xOrientateSelectionWidget.h"
 #include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
+#include "foundation/settings/xIni.h"
 #include "testing/kit/screen.h"
 
 using ml::vec3d;
@@ -216,4 +219,45 @@ TEST_F(Handles, MoveSeveralObjectsAsOne) {
     xDocument::GetInputMode()->ResetTool(TToolLayer::Top);
     ExpectOneStep();
     EXPECT_EQ(other->GetTransform()->GetPosition()[1], 0) << "the step outlives the tool";
+}
+
+TEST_F(Handles, ScaleOneAxisByTheBarsOfTheLightForm) {
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QFile(folder.filePath("options.ini")).open(QIODevice::WriteOnly));
+    SetLocalSettingsPath(folder.path() + '/');
+    InitSettingsEngine();
+    ASSERT_TRUE(WriteIntegerSetting("Custom", "LIGHT_GIZMO_ON", 1));
+    xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(block), TToolLayer::Default, true,
+                                       nullptr, true);
+    CloseSettingsEngine();
+    kit::Settle();
+    kit::Save(window, "handles-light");
+    const vec3d side = World({-5, 0, 0});
+    const double ball = radius + size, bar = 2.35 * 0.125 * size;
+    Drag({ball, bar, 0}, {ball + 5, bar, 0});
+    ExpectNear(World({-5, 0, 0}), side, 0.1);
+    EXPECT_NEAR(distance(World({5, 0, 0}), side), 15, 0.3);
+    EXPECT_NEAR(distance(World({0, 10, 0}), World({0, -10, 0})), 20, 1e-6);
+    ExpectOneStep();
+}
+
+TEST_F(Handles, TurnTheAxesUnderASurfaceThatStays) {
+    ASSERT_TRUE(xDocument::GetInputMode()->SetTool(xOrientateSelectionWidget::Kind, ToolFor(block)));
+    kit::Settle();
+    kit::Save(window, "handles-axes");
+    const auto corners = [this] {
+        const xPolyDataPtr placed = MakePolyData();
+        block->GetTransformedMesh(placed.get());
+        return std::vector<ml::vec3f>(placed->Points().begin(), placed->Points().end());
+    };
+    const auto corner = corners();
+    const vec3d pivot = World(vec3d(block->GetOrigin().data())), axis = World({1, 0, 0}) - World({});
+    const double ring = radius - size / 4;
+    Drag({ring, 0, 0}, {0, ring, 0});  // a quarter
+    const vec3d turned = World({1, 0, 0}) - World({});
+    EXPECT_NEAR(dot(axis, turned), 0, 0.03);
+    ExpectNear(World(vec3d(block->GetOrigin().data())), pivot, 1e-4);
+    const auto now = corners();
+    for (std::size_t i = 0; i < corner.size(); ++i) ASSERT_LT(distance(now[i], corner[i]), 1e-4);
+    ExpectOneStep();
 }

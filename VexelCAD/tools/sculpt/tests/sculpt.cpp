@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
+#include "VexelCAD/tools/sculpt/xMeshRidgeReshapeWidget.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
@@ -295,28 +296,95 @@ TEST_F(Sculpting, PullsAPaintedPartWhileAnotherStays) {
     // Stored masks may be shorter than the mesh. What lies behind their end protects nothing.
     crown->GetProtectionMask().assign(before.size(), 1);
     crown->GetProtectionMask().resize(1);
-    const auto pull = [&] {
-        params.InvokePullMovingParts();
+    const auto pull = [&](QPoint way) {
+        if (!tool.IsPulling()) params.InvokePullMovingParts();
+        kit::Settle();
+        ASSERT_TRUE(tool.IsPulling());
         const ml::vec3d at = View().WorldToDisplay(tool.GetHandle());
         const QPoint from(at.x / View().GetPixelRatio(), View().height() - 1 - at.y / View().GetPixelRatio());
-        kit::Drag(View(), from, from + QPoint(40, -40));
+        kit::Drag(View(), from, from + way);
         kit::Settle();
     };
-    pull();
-    EXPECT_NE(Points(), before);
+    auto& history = *xDocument::GetUndoManager();
+    pull({40, -40});
+    const auto once = Points();
+    EXPECT_NE(once, before);
     kit::Save(window, "sculpt-paint-pull");
+    pull({20, 10});
+    EXPECT_NE(Points(), once);
+    EXPECT_TRUE(history.Undo());
+    for (std::size_t i = 0; i < once.size(); ++i) ASSERT_LT(distance(Points()[i], once[i]), 1e-4) << i;
+    EXPECT_TRUE(history.Undo());
+    EXPECT_FALSE(history.CanUndo()) << "the pull rests on what was there";
     params.InvokeCancel();
     EXPECT_EQ(Points(), before);
-    pull();
+    pull({40, -40});
     params.InvokeApply();
     const auto after = Points();
-    int stayed = 0;
-    for (std::size_t i = 0; i < after.size(); ++i) stayed += after[i] == before[i];
-    EXPECT_GT(stayed, 5000);
-    EXPECT_LT(stayed, static_cast<int>(after.size()) - 500);
-    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    // What was painted stays to the point.
+    int stayed = 0, moved = 0;
+    for (std::size_t i = 0; i < after.size(); ++i) {
+        stayed += after[i] == before[i];
+        moved += distance(after[i], before[i]) > 1;
+    }
+    EXPECT_GT(stayed, 200);
+    EXPECT_GT(moved, 200);
+    EXPECT_TRUE(history.Undo());
     EXPECT_EQ(Points(), before);
     // What was marked is still there.
     kit::Click(View(), At(0, 8));
     EXPECT_TRUE(params.PullMovingParts.Enable);
+}
+
+TEST_F(Sculpting, APartBelongsToOneRegion) {
+    Start(static_cast<int>(xMeshPaintPullWidget::Kind));
+    auto& tool = dynamic_cast<xMeshPaintPullWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    auto& params = static_cast<xMeshPaintPullParams&>(*tool.GetParams()[0].mParams);
+    params.SetToolSizeEmit(4, true);
+    kit::Click(View(), At(0, 0));
+    params.InvokePaintFixed();
+    params.SetToolSizeEmit(6, true);
+    kit::Click(View(), At(0, 0));
+    EXPECT_FALSE(params.PullMovingParts.Enable) << "all of it is held now";
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(params.PullMovingParts.Enable);
+}
+
+TEST_F(Sculpting, WorksTheSameToothOnTheOtherSideToo) {
+    // Another crown, which lies a way to the right; the mirror turns x round.
+    auto partner = std::make_shared<xMeshLabel>(crown, document.GetFirstAvailableObjectId());
+    vtkNew<vtkTransform> place;
+    place->Translate(30, 0, 0);
+    place->Concatenate(crown->GetTransform()->GetMatrix());
+    partner->SetTransform(place);
+    document.AddVisualObject(partner, false);
+    const auto other = [&] {
+        const auto points = partner->GetMesh()->Points();
+        return std::vector<ml::vec3f>(points.begin(), points.end());
+    };
+    const auto mine = Points(), theirs = other();
+    for (const TTool kind : {TTool{11}, xMeshGlobalReshapeWidget::Kind, xMeshRidgeReshapeWidget::Kind}) {
+        SCOPED_TRACE(int(kind));
+        auto parameters = ToolFor(crown);
+        MirroredTooth{partner->GetId(), {-1, 0, 0, 36, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}}.Write(*parameters);
+        ASSERT_TRUE(xDocument::GetInputMode()->SetTool(kind, std::move(parameters)));
+        kit::Settle();
+        auto* const tool = dynamic_cast<xWidget*>(xDocument::GetInputMode()->GetToolWidget());
+        ASSERT_EQ(tool->GetParams().size(), 2);
+        static_cast<xMirrorFreeformParams&>(*tool->GetParams()[1].mParams).SetMirrorFreeformEmit(true, true);
+        kit::Drag(View(), At(6, 0), At(8, 1));
+        kit::Settle();
+        EXPECT_NE(Points(), mine);
+        const auto shaped = other();
+        EXPECT_NE(shaped, theirs);
+        // The far side of the other one, as seen from the midline.
+        ml::vec3d raised;
+        for (std::size_t i = 0; i < std::min(shaped.size(), theirs.size()); ++i)
+            if (length(shaped[i]) > length(raised)) raised = ml::vec3d(shaped[i]);
+        partner->GetTransform()->TransformVector(raised.data(), raised.data());
+        EXPECT_LT(raised.x, 0) << int(kind);
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        EXPECT_EQ(Points(), mine);
+        EXPECT_EQ(other(), theirs);
+    }
 }
