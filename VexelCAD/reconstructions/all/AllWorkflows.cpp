@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/reconstructions/waxups/CrownsFromLibrary.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 void RegisterWorkflows() {
@@ -17,6 +18,7 @@ void RegisterWorkflows() {
     EditWorkflow::Register();
     GuideWorkflow::Register();
     CrownWorkflow::Register();
+    CrownsFromLibrary::Register();
     InlayWorkflow::Register();
     AbutmentWorkflow::Register();
     SegmentationWorkflow::Register();

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
@@ -15,15 +16,16 @@ void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement&
                  int tooth) {
     const xMarginLine& line = design.margins.at(tooth);
     const TMilledBottomParams params = design.BottomOf(tooth);
-    writer.Curve(geometry, "MarginInternalCrownGapLimit", line.points);
+    const bool isPart = writer.format == ConstructionFormat::HyperDENT, fills = design.seat == crowns::Seat::Cavity;
+    if (!isPart) writer.Curve(geometry, "MarginInternalCrownGapLimit", line.points);
     writer.Point(geometry, "Axis", line.direction);
     writer.Parameter(used, "MillingMode", params.ApplyTool);
     writer.Parameter(used, "BlockoutMode", !params.AllowUndercuts);
     writer.Parameter(used, "MillingDiameter", params.ToolDiameter);
     if (params.FlatTool) writer.Parameter(used, "MillingDiameterFlatToolRatio", params.ToolRoundness);
     writer.Parameter(used, "MinThickness", params.MinimalThickness);
-    writer.Curve(geometry, "Margin", line.points);
-    if (design.seat == crowns::Seat::Cavity) return;  // an inlay has no edge of its own
+    writer.Curve(geometry, !isPart ? "Margin" : fills ? "Onlay" : "Coping", line.points);
+    if (fills) return;  // an inlay has no edge of its own
     std::vector<xPolyDataPtr> borders;
     if (xPolyData* const bottom = design.Mesh(CrownWorkflow::Bottom, tooth))
         xMeshLibrary::BoundaryEdges(bottom, borders);
@@ -79,66 +81,118 @@ QString Number(int tooth) {
     return QString::number(tooth);
 }
 
+bool IsPontic(const CrownDesign& design, int tooth) {
+    return design.teeth.at(tooth).type == Tooth::Type::Pontic;
+}
+
+/// Its own, not under a layer.
+bool IsCutBack(const CrownDesign& design, int tooth) {
+    return !design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)) &&
+           design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
+}
+
+bool IsScrewed(const CrownDesign& design, int tooth) {
+    return design.Mesh(CrownWorkflow::ScrewAccess, tooth);
+}
+
 /// As people at the partner read it.
 QString PartName(const CrownDesign& design, const std::vector<int>& teeth) {
     const QString place = TeethName(teeth, Number);
     if (teeth.size() > 1) return "Teeth " + place + " - Merged bridge";
     const int tooth = teeth.front();
-    const bool cut = !design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)) &&
-                     design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
     return "Tooth " + place +
            (design.copings.count(tooth) ? " (Offset coping) - Restoration"
-            : cut                       ? " (Anatomic coping) - Restoration"
+            : IsCutBack(design, tooth)  ? " (Anatomic coping) - Restoration"
                                         : " (Anatomic crown) - " + place);
+}
+
+/// What becomes of the tooth.
+void WriteType(ConstructionWriter& writer, QDomElement& own, const CrownDesign& design, int tooth) {
+    const bool pontic = IsPontic(design, tooth), cut = IsCutBack(design, tooth), coping = design.copings.count(tooth);
+    const bool fills = design.seat == crowns::Seat::Cavity && !pontic;
+    if (writer.format == ConstructionFormat::HyperDENT)
+        own.setAttribute("type", pontic   ? "Pontic"
+                                 : coping ? "OffsetCoping"
+                                 : cut    ? "Coping"
+                                 : fills  ? "Inlay"
+                                          : "Crown");
+    else if (fills)
+        own.setAttribute("type", "AnatomicInlay");
+    else
+        writer.Text(own, "ReconstructionType",
+                    coping ? "OffsetCoping"
+                    : cut  ? (pontic ? "ReducedPontic" : "Coping")
+                           : (pontic ? "AnatomicPontic" : "AnatomicCrown"));
+}
+
+void WriteCentre(ConstructionWriter& writer, QDomElement& own, const CrownDesign& design, int tooth) {
+    xPolyData* const merged = design.Mesh(CrownWorkflow::Merged, tooth);
+    if (!merged) return;
+    const ml::vec3f centre(merged->GetPointsCenter());
+    if (writer.format == ConstructionFormat::ProductionMetadata) return writer.Point(own, "Center", centre);
+    if (!IsPontic(design, tooth)) return;
+    QDomElement pontic = writer.Add(own, "Pontic");
+    writer.Point(pontic, "Position", centre);
+}
+
+void WriteTooth(ConstructionWriter& writer, QDomElement& list, const CrownDesign& design, int tooth) {
+    const bool isPart = writer.format == ConstructionFormat::HyperDENT, cut = IsCutBack(design, tooth);
+    const int body = design.BodyOf(tooth);
+    QDomElement own = writer.Add(list, "Tooth");
+    writer.Text(own, "Number", QString::number(tooth));
+    if (const QString color = design.material.GetSelectedMaterialColor(); !isPart && !color.isEmpty())
+        writer.Text(own, "ToothColor", color);
+    QDomElement used = isPart ? writer.Drop("ParametersUsed") : writer.Add(own, "ParametersUsed");
+    WriteCentre(writer, own, design, tooth);
+    WriteType(writer, own, design, tooth);
+    if (cut) {
+        const TCrownShrinkParams shrink = design.ShrinkOf(tooth);
+        writer.Parameter(used, "Shrinking", shrink.Shrink);
+        writer.Parameter(used, "ShrinkingCustom", shrink.CustomShrink);
+    }
+    writer.Text(own, "CutBackPerformed", cut ? "true" : "false");
+    if (!isPart) writer.Text(own, "ImplantType", IsScrewed(design, tooth) ? "WithoutAbutment" : "None");
+    if (const auto joint = design.joints.find(tooth); joint != design.joints.end() && joint->second.enabled) {
+        writer.Parameter(used, "ConnectorArea", joint->second.section);
+        writer.Parameter(used, "ConnectorHeight", joint->second.shape.width);
+        writer.Parameter(used, "ConnectorWidth", joint->second.shape.height);
+    }
+    if (!design.Mesh(Overpress::BlockoutSurface, body)) {
+        if (!IsPontic(design, tooth)) WriteBottom(writer, own, used, design, tooth);
+    } else if (tooth == design.TeethOf(body).front()) {
+        WriteBlockout(writer, own, design, body);
+    }
+}
+
+/// What the whole part is, by its teeth.
+void WriteRestoration(ConstructionWriter& writer, const CrownDesign& design, const std::vector<int>& teeth) {
+    const bool whole = std::ranges::any_of(teeth, [&](int tooth) {
+        return !IsPontic(design, tooth) && !IsCutBack(design, tooth) && !design.copings.count(tooth);
+    });
+    QDomElement restoration = writer.Add(writer.root, "Restoration");
+    restoration.setAttribute("type", !whole                                ? "cap_bridge"
+                                     : design.seat == crowns::Seat::Cavity ? "onlaycrown_bridge"
+                                                                           : "crown_bridge");
 }
 
 }  // namespace
 
-QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile) {
-    ConstructionWriter writer;
-    writer.root.setAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
-    writer.root.setAttribute("xmlns:xsd", "http://www.w3.org/2001/XMLSchema");
-    writer.Text(writer.root, "EngineBuildString", ReadStringSetting("Custom", "CAMExportVersionDetected", {}));
-    QDomElement list = writer.Add(writer.root, "Teeth");
-    const std::vector<int> teeth = design.TeethOf(body);
-    const bool pressed = design.Mesh(Overpress::BlockoutSurface, body);
-    const auto isScrewed = [&](int tooth) { return design.Mesh(CrownWorkflow::ScrewAccess, tooth) != nullptr; };
-    for (const int tooth : teeth) {
-        QDomElement own = writer.Add(list, "Tooth");
-        writer.Text(own, "Number", QString::number(tooth));
-        if (const QString color = design.material.GetSelectedMaterialColor(); !color.isEmpty())
-            writer.Text(own, "ToothColor", color);
-        QDomElement used = writer.Add(own, "ParametersUsed");
-        if (xPolyData* const merged = design.Mesh(CrownWorkflow::Merged, tooth))
-            writer.Point(own, "Center", ml::vec3f(merged->GetPointsCenter()));
-        const bool pontic = design.teeth.at(tooth).type == Tooth::Type::Pontic;
-        const TCrownShrinkParams shrink = design.ShrinkOf(tooth);
-        const bool cut = !pressed && design.Mesh(CrownWorkflow::Shrunk, tooth) && !shrink.SkipShrink;
-        if (design.seat == crowns::Seat::Cavity && !pontic)
-            own.setAttribute("type", "AnatomicInlay");
-        else
-            writer.Text(own, "ReconstructionType",
-                        design.copings.count(tooth) ? "OffsetCoping"
-                        : cut                       ? (pontic ? "ReducedPontic" : "Coping")
-                                                    : (pontic ? "AnatomicPontic" : "AnatomicCrown"));
-        if (cut) {
-            writer.Parameter(used, "Shrinking", shrink.Shrink);
-            writer.Parameter(used, "ShrinkingCustom", shrink.CustomShrink);
-        }
-        writer.Text(own, "CutBackPerformed", cut ? "true" : "false");
-        writer.Text(own, "ImplantType", isScrewed(tooth) ? "WithoutAbutment" : "None");
-        if (const auto joint = design.joints.find(tooth); joint != design.joints.end() && joint->second.enabled) {
-            writer.Parameter(used, "ConnectorArea", joint->second.section);
-            writer.Parameter(used, "ConnectorHeight", joint->second.shape.width);
-            writer.Parameter(used, "ConnectorWidth", joint->second.shape.height);
-        }
-        if (pressed && tooth == teeth.front())
-            WriteBlockout(writer, own, design, body);
-        else if (!pressed && !pontic)
-            WriteBottom(writer, own, used, design, tooth);
+QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile,
+                                ConstructionFormat format) {
+    ConstructionWriter writer(format);
+    if (format == ConstructionFormat::ProductionMetadata) {
+        writer.root.setAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
+        writer.root.setAttribute("xmlns:xsd", "http://www.w3.org/2001/XMLSchema");
     }
+    writer.Text(writer.root, "EngineBuildString", ReadStringSetting("Custom", "CAMExportVersionDetected", {}));
     WriteMilling(writer, design, body);
-
+    const std::vector<int> teeth = design.TeethOf(body);
+    if (format == ConstructionFormat::HyperDENT) WriteRestoration(writer, design, teeth);
+    QDomElement list = writer.Add(writer.root, "Teeth");
+    if (format == ConstructionFormat::HyperDENT)
+        writer.Point(list, "MainDirection", {0, 0, design.jaw == xDocument::Maxilla ? -1.f : 1.f});
+    for (const int tooth : teeth) WriteTooth(writer, list, design, tooth);
+    const bool screwed = std::ranges::any_of(teeth, [&](int tooth) { return IsScrewed(design, tooth); });
     return writer.Finish({meshFile, teeth, teeth.size() > 1 ? "MergedBridge" : "MergedTooth", PartName(design, teeth),
-                          std::ranges::any_of(teeth, isScrewed), design.material});
+                          screwed, design.material});
 }

@@ -2,8 +2,10 @@
 
 #include <QByteArray>
 
+#include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 
 /// What the program of a milling partner reads beside the mesh of a finished crown, as XML: its tooth, margin and
 /// insertion direction, and how its inside was made. All lies in the frame of the mesh.
-QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QString& meshFile);
+QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QString& meshFile,
+                                ConstructionFormat format = ConstructionFormat::ProductionMetadata);

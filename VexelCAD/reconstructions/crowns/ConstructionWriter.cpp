@@ -4,9 +4,14 @@
 
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 
-ConstructionWriter::ConstructionWriter() {
+static QString Inline(const ml::vec3f& p) {
+    return ConstructionWriter::Number(p.x) + ' ' + ConstructionWriter::Number(p.y) + ' ' +
+           ConstructionWriter::Number(p.z);
+}
+
+ConstructionWriter::ConstructionWriter(ConstructionFormat wanted) : format(wanted) {
     xSerializeLibrary::CreateProcessingInstruction(m_document);
-    root = m_document.createElement("ConstructionInfo");
+    root = m_document.createElement(format == ConstructionFormat::HyperDENT ? "Part" : "ConstructionInfo");
     m_document.appendChild(root);
 }
 
@@ -19,6 +24,7 @@ void ConstructionWriter::Text(QDomElement& parent, const char* name, const QStri
 }
 
 void ConstructionWriter::Point(QDomElement& parent, const char* name, const ml::vec3f& p) {
+    if (format == ConstructionFormat::HyperDENT) return Text(parent, name, Inline(p));
     QDomElement element = Add(parent, name);
     Text(element, "x", Number(p.x));
     Text(element, "y", Number(p.y));
@@ -26,6 +32,12 @@ void ConstructionWriter::Point(QDomElement& parent, const char* name, const ml::
 }
 
 void ConstructionWriter::Curve(QDomElement& parent, const char* name, std::span<const ml::vec3f> points) {
+    if (format == ConstructionFormat::HyperDENT) {
+        QDomElement margin = Add(parent, "Margin"), list = Add(margin, "Points");
+        margin.setAttribute("type", name);
+        for (const ml::vec3f& p : points) Point(list, "P", p);
+        return;
+    }
     QDomElement element = Add(parent, name);
     for (const ml::vec3f& p : points) Point(element, "Vec3", p);
 }
@@ -45,6 +57,11 @@ void ConstructionWriter::Parameter(QDomElement& parent, const char* name, double
 }
 
 QByteArray ConstructionWriter::Finish(const File& mesh) {
+    if (format == ConstructionFormat::HyperDENT) {
+        QDomElement part = Add(root, "PartData");
+        if (mesh.material.IsChosen()) Text(part, "Material", mesh.material.MaterialType);
+        return m_document.toByteArray();
+    }
     QDomElement list = Add(root, "ConstructionFileList"), file = Add(list, "ConstructionFile");
     Text(file, "Filename", mesh.name);
     if (mesh.material.IsChosen()) {

@@ -8,13 +8,17 @@
 #include "VexelCAD/catalogues/TProductionCenterMaterial.h"
 #include "VexelCAD/library/ml/vec3.h"
 
+enum class ConstructionFormat { ProductionMetadata, HyperDENT };
+
 /// The XML that programs of milling partners read beside a mesh. They know teeth by their numbers, whatever numbering
 /// the user has.
 class ConstructionWriter {
 public:
-    ConstructionWriter();
+    explicit ConstructionWriter(ConstructionFormat format = ConstructionFormat::ProductionMetadata);
 
     QDomElement Add(QDomElement& parent, const char* name);
+    /// For what only the other format tells: it doesn't get into the file.
+    QDomElement Drop(const char* name) { return m_document.createElement(name); }
     void Text(QDomElement& parent, const char* name, const QString& text);
     void Point(QDomElement& parent, const char* name, const ml::vec3f& p);
     void Curve(QDomElement& parent, const char* name, std::span<const ml::vec3f> points);
@@ -31,6 +35,8 @@ public:
         TProductionCenterMaterial material = {};  ///< left out when none was chosen
     };
     QByteArray Finish(const File& mesh);
+
+    const ConstructionFormat format;
 
     static QString Number(double value) { return QString::number(value, 'g', 6); }
 

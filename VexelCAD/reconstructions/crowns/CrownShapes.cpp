@@ -2,6 +2,10 @@
 
 #include <limits>
 
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/crowns/xCrownRootDeformation.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+
 using ml::vec3d;
 using ml::vec3f;
 
@@ -58,4 +62,23 @@ MeshPtr CrownWorkflow::Mirrored(xPolyData& opposite, const vec3f& oppositeUp, xP
     for (vec3f& p : shape->Points()) p = vec3f(vec3d(p) - across * (2 * dot(vec3d(p) - from, across)));
     shape->ReversePolys();
     return MoveTo(std::move(shape), standing, up);
+}
+
+Act<CrownDesign> CrownWorkflow::ReplaceAntagonist(MeshPtr scan) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        xPolyData* const standing = design.Mesh(Antagonist);
+        if (!standing) return {};
+        constexpr double Over = 0.3;
+        MeshPtr placed = scan;
+        if (BoundingBoxIntersectionRatio(standing, scan.get()) < Over) {
+            const Status agreed = design.Confirm(
+                QObject::tr("The scan lies elsewhere in the patient. It can be moved to the place of the old one, but "
+                            "contacts are only right once it is matched to the bite. Do you want to proceed anyway?")
+                    .toStdString());
+            if (!agreed) return agreed;
+            placed = StandIn(*scan, *standing, {0, 0, design.jaw == xDocument::Mandible ? -1.f : 1.f});
+        }
+        design.meshes[{Antagonist, 0}] = placed;
+        return {};
+    };
 }

@@ -184,8 +184,4 @@ Act<CrownDesign> CrownWorkflow::ResetMerge(std::optional<int> tooth) {
 
 void CrownWorkflow::Register() {
     Overpress::Register();
-    Workflows::Register<CrownDesign>(Table, "Crowns",
-                                     QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                                                "<li>Scan of the other jaw, for the bite</ul>"),
-                                     Begin);
 }

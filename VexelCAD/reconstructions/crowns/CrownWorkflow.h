@@ -50,6 +50,7 @@ inline constexpr Role Finished{"BridgeMergedId", TCADObjectType{8}, "Finished Cr
 /// The way to a screw through the crown, as closed bodies that may overlap: in workflows on implants.
 inline constexpr Role ScrewAccess{"ScrewAccessId", TCADObjectType{63}, "Screw Access"};
 
+/// What crowns from the library and those of other workflows have in common. Who has more to lead on to adds to it.
 extern const Workflow<CrownDesign> Table;
 
 /// The table by its stretches, each in a file of its own. A stretch adds the ways that lead to it, too.
@@ -115,6 +116,10 @@ Act<CrownDesign> SetConnectorAreas(float minimal, float current);
 /// Joins whole crowns by their connectors, like JoinTouching.
 Status CreateBridges(CrownDesign& design, Job& job);
 
+/// Another scan of the other jaw. Asks when it has to be moved to the old one's place.
+Act<CrownDesign> ReplaceAntagonist(MeshPtr scan);
+
+/// The workflows that stand in for steps of crowns.
 void Register();
 
 }  // namespace CrownWorkflow

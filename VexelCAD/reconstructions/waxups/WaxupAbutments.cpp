@@ -296,11 +296,11 @@ void WaxupAbutments::AddSteps(WorkflowTable& bridge, int channels) {
     crowns.guest = Open;
 }
 
-void WaxupAbutments::AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last) {
+void WaxupAbutments::AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last, const char* label) {
     const auto any = &Workflow<CrownDesign>::Any;
     auto& ways = waxup.steps.at(bottoms).ways;
     const auto needBottoms = ways.front().acts.front();
-    ways.push_back({1, shape, Telescopes, {needBottoms, any(PlanTelescopes), any(Shape(Telescope))}, {}});
+    ways.push_back({1, shape, label, {needBottoms, any(PlanTelescopes), any(Shape(Telescope))}, {}});
     AddShape(waxup.steps[shape]);
     waxup.steps[shape].ways = {{0, last, QT_TR_NOOP("Next Step"), {}, {}}};
     AddLast(waxup.steps[last]);

@@ -22,8 +22,10 @@ Act<CrownDesign> ChangeNotches(const std::function<void(Design&, AbutmentPlans&)
 
 /// Leads on from the step where the channels are placed.
 void AddSteps(WorkflowTable& bridge, int channels);
-/// The same on prepared teeth: they are shaped in one step, and finished in the last one.
-void AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last);
+/// The same on prepared teeth: they are shaped in one step, and finished in the last one. `bottoms`: from there the
+/// way leads on, once what the step needs for its first way is there.
+void AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last,
+                   const char* label = QT_TR_NOOP("Telescopic Pillars"));
 
 /// The workflow of the crowns, and what it begins with.
 const WorkflowTable& CrownTable();

@@ -24,9 +24,7 @@ using namespace AbutmentWorkflow;
 
 namespace {
 
-int lookedAt = 0;
 RingsPanel* open = nullptr;
-constexpr double surroundings = 9;  // mm
 
 }  // namespace
 
@@ -91,11 +89,11 @@ void AbutmentPanel::ShowJaw() const {
 /// From where its crown will come off, a little from the side.
 void AbutmentPanel::LookAtTooth() const {
     auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
-    if (!view || std::exchange(lookedAt, m_tooth) == m_tooth) return;
+    if (!view || !TurnsTo(m_tooth)) return;
     view->SetViewOrientation(m_tooth < 30 ? TViewOrientation::Bottom : TViewOrientation::Top);
     view->MoveCamera([](xCameraInterface& camera) { camera.Elevation(-25); });
     const ml::vec3f place = Plan().seat.platform;
-    LookAt({&place, 1}, surroundings);
+    LookAt({&place, 1}, AroundTooth);
 }
 
 bool AbutmentPanel::Change(const QString& what, const Act<AbutmentDesign>& act) {

@@ -134,8 +134,13 @@ void ConnectorView::Drag(const QPointF& to) {
     const bridges::frame frame = FrameOf(m_scene.shape);
     vec3f& point = m_scene.shape.points[m_contour];
     const vec3d middle = frame.In(point), there = frame.In(vec3f(DisplayToWorld(to.x(), to.y(), &from)));
+    const double angle = std::atan2(there.y - middle.y, there.x - middle.x);
     if (m_held == Centre)
         point = frame.Out({there.x, there.y, middle.z});
+    else if (m_transforms)
+        for (int i = 0; i < Handles; ++i)
+            m_outline[i] = static_cast<float>(
+                bridges::ReachAt(m_before, 2 * std::numbers::pi * i / Handles - (angle - m_grabbed)));
     else
         m_outline[m_held] = static_cast<float>(
             std::clamp(dot(vec3d(there.x - middle.x, there.y - middle.y, 0), Way(m_held, Handles)), least, most));
@@ -166,6 +171,8 @@ bool ConnectorView::event(QEvent* event) {
     }
     if (type == QEvent::MouseButtonPress && mouse.button() == Qt::LeftButton && (m_held = Find(at)) >= 0) {
         m_dragging = true;
+        m_before = m_outline;
+        m_grabbed = 2 * std::numbers::pi * m_held / Handles;
         return true;
     }
     return x3DViewWidget::event(event);

@@ -15,7 +15,7 @@ struct ConnectorScene {
 };
 
 /// Looks at a connector from the side, or straight at one of its contours. Points around that can be dragged, and the
-/// one in its middle moves it.
+/// one in its middle moves it. While it transforms, the points turn the contour instead.
 class ConnectorView : public x3DViewWidget {
 public:
     enum Contour : int { None = -1, First = 0, Middle = 1, Second = 2 };
@@ -25,6 +25,7 @@ public:
     std::function<void(const bridges::Connector& shape)> Changed;
 
     void Show(const ConnectorScene& scene);
+    void SetTransforms(bool on) { m_transforms = on; }
     void Look();
     bool ShowsWorld() const override { return false; }
 
@@ -43,7 +44,9 @@ private:
     bridges::Outline m_outline;  ///< of the contour, at the handles
     double m_depth = 0;          ///< of the contour along the connector
     int m_held = -1;
-    bool m_dragging = false, m_moved = false;
+    bool m_dragging = false, m_moved = false, m_transforms = false;
+    bridges::Outline m_before;  ///< the drag
+    double m_grabbed = 0;       ///< at that angle
     vtkNew<vtkPolyData> m_first, m_second, m_body, m_lines, m_balls, m_active;
     ToolActors m_actors;
 };

@@ -20,13 +20,6 @@
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
 
-namespace {
-
-int lookedAt = 0;
-constexpr double surroundings = 9;  // mm
-
-}  // namespace
-
 CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pontics)
     : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)), m_pontics(pontics) {
     m_items->setContentsMargins(0, 0, 0, 0);
@@ -87,7 +80,7 @@ void CrownPanel::LookAtTooth() const {
         place = line->second.points;
     else if (xPolyData* const crown = design.Mesh(CrownWorkflow::Crown, m_tooth))
         place.assign(crown->Points().begin(), crown->Points().end());
-    if (std::exchange(lookedAt, place.empty() ? 0 : m_tooth) != m_tooth) LookAt(place, surroundings);
+    if (TurnsTo(place.empty() ? 0 : m_tooth)) LookAt(place, AroundTooth);
 }
 
 /// The chosen one is the first that is marked.

@@ -41,14 +41,19 @@ void RegisterCrownPanels() {
     RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
     RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();
     RegisterMeshTool<xCrownBridgeConnectorsWidget>();
-    WorkflowPanels::RegisterExport(CrownWorkflow::Table.element, CrownWorkflow::Finished,
-                                   [](xReconstruction& workflow, TMainForm& form) {
-                                       ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, true);
-                                   });
+    WorkflowPanels::RegisterExport(
+        CrownWorkflow::Table.element, CrownWorkflow::Finished, [](xReconstruction& workflow, TMainForm& form) {
+            ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);
+        });
     RegisterPanel<MarginsPanel>("CrownMargins");
     RegisterPanel<BottomsPanel>("CrownBottoms");
     RegisterPanel<PlacementPanel>("CrownPlacement");
-    RegisterPanel<ModelationPanel>("CrownModelation");
+    WorkflowPanels::Register(
+        "CrownModelation", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+            auto* const panel = new ModelationPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+            panel->AddReview(form);
+            return panel;
+        });
     RegisterPanel<ShrinkPanel>("CrownShrink");
     RegisterPanel<OverpressBlockoutPanel>("OverpressBlockout");
     RegisterPanel<OverpressShapePanel>("OverpressShape");

@@ -43,12 +43,11 @@ FinishedBody::Tooth Describe(const CrownDesign& design, int number) {
     return tooth;
 }
 
-/// Takes an entry of the menu that the tooth's crown has in this step.
-void TakeEntry(const CrownReconstruction& workflow, int tooth, const QString& text) {
-    const xMeshLabel* const crown = workflow.Find({Merged, tooth});
-    if (!crown) return;
+/// Takes an entry of the menu that the object has in this step.
+void TakeEntry(const xMeshLabel* object, const QString& text) {
+    if (!object) return;
     QMenu menu;
-    AddCrownEntries(menu, *crown);
+    AddCrownEntries(menu, *object);
     for (QAction* const entry : menu.findChildren<QAction*>()) {
         if (entry->text() != text) continue;
         entry->menu() ? (void)entry->menu()->exec(QCursor::pos()) : entry->trigger();
@@ -119,24 +118,31 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
                                });
                            }});
     };
-    const auto take = [&](ReviewAction::Place place, const QString& text) {
-        actions.push_back({place, text, [page, text, tooth, &workflow, step = *modelation] {
+    const auto take = [&](ReviewAction::Place place, const QString& text, const Part& part) {
+        actions.push_back({place, text, [page, text, part, &workflow, step = *modelation] {
                                page->GoBackTo(step, {},
-                                              [&, text, tooth](QWidget&) { TakeEntry(workflow, tooth, text); });
+                                              [&, text, part](QWidget&) { TakeEntry(workflow.Find(part), text); });
                            }});
+    };
+    const auto change = [&](const QString& text, const Act<CrownDesign>& act) {
+        actions.push_back({Teeth, text, [text, act, &workflow] { Succeeded(workflow.Change(text, {act}), text); }});
     };
     const auto lead = [&](int step, const QString& text = {}) {
         const QString title = text.isEmpty() ? QObject::tr(workflow.GetTable().steps.at(step).title) : text;
         actions.push_back({Teeth, title, [page, step] { page->GoBackTo(step, {}, {}); }});
     };
     if (modelation) {
-        actions.push_back(
-            {Tooth, QObject::tr("Edit Crown"), [page, step = *modelation] { page->GoBackTo(step, {}, {}); }});
-        take(Replace, QObject::tr("Tooth From Library"));
-        if (workflow.Find({Merged, teeth::MirroredNumber(tooth)})) take(Replace, QObject::tr("Mirror Modelled Crown"));
-        take(Replace, QObject::tr("Select From Imported"));
-        take(Replace, QObject::tr("Import From File"));
+        const bool isThere = workflow.GetWizardStep() == *modelation;
         const CrownDesign design = workflow.TakeJaw(JawOf(tooth));
+        if (!isThere)
+            actions.push_back(
+                {Tooth, QObject::tr("Edit Crown"), [page, step = *modelation] { page->GoBackTo(step, {}, {}); }});
+        const Part crown{design.Mesh(Merged, tooth) ? Merged : Crown, tooth};
+        take(Replace, QObject::tr("Tooth From Library"), crown);
+        if (workflow.Find({Merged, teeth::MirroredNumber(tooth)}))
+            take(Replace, QObject::tr("Mirror Modelled Crown"), crown);
+        take(Replace, QObject::tr("Select From Imported"), crown);
+        take(Replace, QObject::tr("Import From File"), crown);
         if (std::ranges::count(design.Crowned(), tooth)) {
             press(Modify, QObject::tr("Modify Margin Line"), "btnModifyMarginLine");
             for (const QString& text : {QObject::tr("Modify Insert Direction"), QObject::tr("Modify Bottom"),
@@ -151,9 +157,17 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
                                    };
                                    page->GoBackTo(step, remove, {});
                                }});
-        take(Teeth, QObject::tr("Teeth From Library"));
+        take(Teeth, QObject::tr("Teeth From Library"), crown);
+        if (MayReplaceAntagonist(workflow))
+            for (const QString& text : {QObject::tr("Select From Imported"), QObject::tr("Import From File")})
+                take(ReviewAction::Place::Antagonist, text, {CrownWorkflow::Antagonist, 0});
         press(Teeth, QObject::tr("Modify Bottoms"), "btnModifyBottoms");
-        lead(*modelation, QObject::tr("Add Teeth"));
+        if (!isThere)
+            lead(*modelation, QObject::tr("Add Teeth"));
+        else if (design.Mesh(Merged, tooth))
+            change(QObject::tr("Reset Merge"), ResetMerge());
+        else
+            change(QObject::tr("Merge"), Merge(design.preservation));
         actions.push_back({Teeth, QObject::tr("Occlusion Cut"),
                            [page, &workflow, step = *modelation] { CutOcclusion(workflow, *page, step); }});
     }

@@ -102,6 +102,14 @@ CrownReconstruction* FindCrownWorkflow(int id) {
     return found ? dynamic_cast<CrownReconstruction*>(&found->GetCurrent()) : nullptr;
 }
 
+std::vector<const xMeshLabel*> FindImported() {
+    std::vector<const xMeshLabel*> found;
+    for (const xVisualObject* const object : xDocument::GetInstance()->GetUnarrangedVisualObjects())
+        if (const auto* const mesh = dynamic_cast<const xMeshLabel*>(object); mesh && mesh->GetMesh()->HasPointsPolys())
+            found.push_back(mesh);
+    return found;
+}
+
 bool IsModelation(const QString& panel) {
     return panel == "CrownModelation" || panel == "ShellModelation";
 }
@@ -120,9 +128,8 @@ void AddShapeEntries(QMenu& object, int id, int tooth) {
     if (all.size() > 1) entries.Add(*imported, QObject::tr("All Teeth"), Together(all), QObject::tr("Replace Teeth"));
     for (const xMeshLabel* const crown : FindElsewhere(workflow, tooth))
         entries.AddShape(*imported, crown->GetDisplayText(), *crown, false);
-    for (const xVisualObject* const object : xDocument::GetInstance()->GetUnarrangedVisualObjects())
-        if (const auto* const mesh = dynamic_cast<const xMeshLabel*>(object); mesh && mesh->GetMesh()->HasPointsPolys())
-            entries.AddShape(*imported, mesh->GetDisplayText(), *mesh, false);
+    for (const xMeshLabel* const mesh : FindImported())
+        entries.AddShape(*imported, mesh->GetDisplayText(), *mesh, false);
     imported->menuAction()->setEnabled(!imported->isEmpty());
 
     if (!IsModelation(workflow.Panel())) return;

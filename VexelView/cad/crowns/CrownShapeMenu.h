@@ -3,9 +3,13 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 class QMenu;
+class xMeshLabel;
 
 /// The workflow of crowns with that number, or the one that stands in for a step of it; null when there is none.
 Reconstruction<CrownDesign>* FindCrownWorkflow(int id);
+
+/// Objects of the project that belong to no design, with a surface.
+std::vector<const xMeshLabel*> FindImported();
 
 /// Whether that is a step's panel in which crowns get their shape: shells have one of their own.
 bool IsModelation(const QString& panel);

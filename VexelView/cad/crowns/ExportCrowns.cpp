@@ -9,7 +9,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
-void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool metadata) {
+void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::optional<ConstructionFormat> metadata) {
     QStringList missing;
     std::vector<ExportPart> parts;
     const bool isMilled = FindStep(workflow, "CrownMilling").has_value();
@@ -25,9 +25,9 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool met
             const QString name = TeethName(design.TeethOf(tooth));
             parts.push_back(ExportPart::Stl(name, mesh->second));
             if (metadata)
-                parts.push_back({'_' + name + ".xml", [design, tooth](const QString& path) {
+                parts.push_back({'_' + name + ".xml", [design, tooth, format = *metadata](const QString& path) {
                                      const QString file = QFileInfo(path).completeBaseName() + ".stl";
-                                     return WriteFile(path, MakeConstructionInfo(design, tooth, file));
+                                     return WriteFile(path, MakeConstructionInfo(design, tooth, file, format));
                                  }});
         }
     }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <optional>
+
+#include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 #include "VexelView/cad/crowns/CrownPanel.h"
 
 /// Writes each finished crown into an STL file of its own, named after its tooth, where the user says. `metadata`: with
 /// a file beside it that tells a milling partner what it is. Tells what was written, or why not.
-void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, bool metadata);
+void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form,
+                  std::optional<ConstructionFormat> metadata = {});

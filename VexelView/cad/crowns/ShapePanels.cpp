@@ -393,6 +393,20 @@ void ModelationPanel::AddBottoms() {
     connect(modify, &QToolButton::toggled, controls, &QWidget::setVisible);
 }
 
+void ModelationPanel::AddReview(TMainForm& form) {
+    static bool isOpen = false;
+    constexpr int TheTools = 2;  // the palette and the space below it
+    auto* const section = new QVBoxLayout;
+    m_items->insertLayout(m_items->count() - TheTools, section);
+    QToolButton* const open = page::Button(section, "btnReview", tr("Review"), true);
+    auto* const actions =
+        new ReviewActions([this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); }, this);
+    section->addWidget(actions);
+    connect(open, &QToolButton::toggled, actions, [actions](bool on) { actions->setVisible(isOpen = on); });
+    open->setChecked(isOpen);
+    actions->setVisible(isOpen);
+}
+
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, Finished, parent) {
     auto* const review =
@@ -403,14 +417,15 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     m_items->addWidget(review);
     for (const CrownDesign& design : workflow.Take())
         if (!design.remarks.isEmpty()) page::Text(m_items, "lblRemarks", design.remarks)->setWordWrap(true);
-    const auto button = [&](const char* name, const QString& text, bool metadata) {
+    const auto button = [&](const char* name, const QString& text, std::optional<ConstructionFormat> metadata = {}) {
         QToolButton* const save = page::Button(m_items, name, text);
         connect(
             save, &QToolButton::clicked, this, [this, &form, metadata] { ExportCrowns(m_workflow, form, metadata); },
             Qt::QueuedConnection);
     };
-    button("btnExportCrowns", tr("Export STL"), false);
-    button("btnExportMetadata", tr("Export Production Metadata"), true);
+    button("btnExportCrowns", tr("Export STL"));
+    button("btnExportMetadata", tr("Export Production Metadata"), ConstructionFormat::ProductionMetadata);
+    button("btnExportHyperDENT", tr("Export HyperDENT"), ConstructionFormat::HyperDENT);
     for (const CrownDesign& design : workflow.Take())
         for (const int tooth : design.Restored())
             if (xMeshLabel* const body = workflow.Find({Finished, tooth})) ProtectInsides(*body, design, tooth);

@@ -85,6 +85,9 @@ public:
     ModelationPanel(CrownReconstruction& workflow, QWidget* parent);
     ~ModelationPanel() override;
 
+    /// A section above the tools, which stays open or closed from one step to the next.
+    void AddReview(TMainForm& form);
+
 private:
     void OnToothChosen() override;
     void Follow() override;

@@ -3,7 +3,6 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QMenu>
-#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/xDocument.h"
@@ -45,20 +44,7 @@ ReviewPanel::~ReviewPanel() {
 }
 
 void ReviewPanel::SetActions(std::function<std::vector<ReviewAction>()> actions) {
-    m_actions = std::move(actions);
-    auto* const row = new QHBoxLayout;
-    static_cast<QVBoxLayout*>(layout())->addLayout(row);
-    for (const bool all : {false, true}) {
-        QToolButton* const button = all ? page::Button(row, "btnTeethActions", tr("All-Teeth Actions"))
-                                        : page::Button(row, "btnToothActions", tr("Per-Tooth Actions"));
-        auto* const menu = new QMenu(button);
-        button->setMenu(menu);
-        button->setPopupMode(QToolButton::InstantPopup);
-        connect(menu, &QMenu::aboutToShow, this, [this, menu, all] {
-            menu->clear();
-            AddActions(*menu, all);
-        });
-    }
+    layout()->addWidget(m_actions = new ReviewActions(std::move(actions), this));
     m_rows->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(m_rows, &QListWidget::customContextMenuRequested, this, [this](const QPoint& at) {
         const QListWidgetItem* const row = m_rows->itemAt(at);
@@ -68,21 +54,6 @@ void ReviewPanel::SetActions(std::function<std::vector<ReviewAction>()> actions)
         AddToothActions(menu);
         menu.exec(m_rows->viewport()->mapToGlobal(at));
     });
-}
-
-void ReviewPanel::AddActions(QMenu& menu, bool ofAllTeeth) const {
-    using enum ReviewAction::Place;
-    std::map<ReviewAction::Place, QMenu*> groups;
-    for (const ReviewAction& action : m_actions()) {
-        if ((action.place == Teeth) != ofAllTeeth) continue;
-        QMenu* group = &menu;
-        if (action.place == Replace || action.place == Modify) {
-            QMenu*& own = groups[action.place];
-            if (!own) own = menu.addMenu(action.place == Replace ? tr("Replace Options") : tr("Modify Options"));
-            group = own;
-        }
-        connect(group->addAction(action.text), &QAction::triggered, this, action.run, Qt::QueuedConnection);
-    }
 }
 
 void ReviewPanel::Look() {

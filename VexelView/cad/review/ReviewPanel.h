@@ -7,18 +7,10 @@
 #include "VexelCAD/document/observers/InputEvents.h"
 #include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/review/FinishedBody.h"
+#include "VexelView/cad/review/ReviewActions.h"
 
 class QLabel;
 class QListWidget;
-class QMenu;
-
-/// What the user can do about finished work. It leads to where that is done.
-struct ReviewAction {
-    enum class Place { Tooth, Replace, Modify, Remove, Teeth };
-    Place place;
-    QString text;
-    std::function<void()> run;
-};
 
 /// Finished bodies before they are milled: a row for each thing that is wrong with a tooth, and for what was measured.
 /// It looks in the background, and again whenever an object was changed.
@@ -31,13 +23,12 @@ public:
 
     /// Asked whenever the user wants to see them. Those for the chosen tooth and for all have a button each.
     void SetActions(std::function<std::vector<ReviewAction>()> actions);
-    void AddToothActions(QMenu& menu) const { AddActions(menu, false); }
+    void AddToothActions(QMenu& menu) const { m_actions->AddToothActions(menu); }
 
 signals:
     void Chosen(int tooth);
 
 private:
-    void AddActions(QMenu& menu, bool ofAllTeeth) const;
     void Look();
     void Show(std::vector<Finding> found);
     void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel*) override { m_later.start(); }
@@ -45,7 +36,7 @@ private:
 
     const std::function<std::vector<FinishedBody>()> m_take;
     const std::vector<Finding> m_known;
-    std::function<std::vector<ReviewAction>()> m_actions;
+    ReviewActions* m_actions = nullptr;
     QLabel* m_state;
     QListWidget* m_rows;
     QTimer m_later;

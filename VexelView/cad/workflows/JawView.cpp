@@ -57,3 +57,8 @@ void LookAt(std::span<const ml::vec3f> points, double around) {
     box.GetBounds(bounds);
     view->OnResetView(bounds);
 }
+
+bool TurnsTo(int tooth) {
+    static int lookedAt = 0;
+    return std::exchange(lookedAt, tooth) != tooth;
+}

@@ -20,3 +20,8 @@ void LookFromFront(double aside = 0);
 ml::vec3f TowardsViewer();
 /// Brings the points near, with `around` mm of what surrounds them.
 void LookAt(std::span<const ml::vec3f> points, double around);
+/// What is seen around a tooth that is worked on, in mm.
+inline constexpr double AroundTooth = 9;
+/// Whether the view has to go to that tooth: panels that follow each other leave it where it is as long as they work on
+/// the same one. 0: none.
+bool TurnsTo(int tooth);

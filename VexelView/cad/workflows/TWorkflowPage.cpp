@@ -318,8 +318,10 @@ bool TWorkflowPage::GoOn(int direction) {
 
 void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget&)> opened) {
     dispatch([=, this] {
-        if (!Workflow() || !Workflow()->GetCurrent().HasPassed(step)) return;
-        if (xDocument::GetUndoManager()->CanUndo() &&
+        if (!Workflow()) return;
+        const bool isThere = Workflow()->GetCurrent().GetWizardStep() == step;
+        if (!isThere && !Workflow()->GetCurrent().HasPassed(step)) return;
+        if (!isThere && xDocument::GetUndoManager()->CanUndo() &&
             xError::ShowError(tr("What was changed in this step will be lost."), tr("Previous Step"), true) != 0)
             return;
         ClosePanel();

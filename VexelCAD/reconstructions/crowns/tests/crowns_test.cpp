@@ -48,24 +48,37 @@ TEST(ConstructionInfo, TellsThePartnerWhatToMillOfWhat) {
     EXPECT_EQ(says("PartName"), "Tooth 35 (Offset coping) - Restoration");
 }
 
+TEST(ConstructionInfo, HasASecondFormatWithPlacesInOneLine) {
+    CrownDesign design;
+    AddStump(design, 35, 0, 0);
+    QDomDocument read;
+    read.setContent(MakeConstructionInfo(design, 35, "35.stl", ConstructionFormat::HyperDENT));
+    const QDomElement part = read.documentElement(), teeth = part.firstChildElement("Teeth");
+    EXPECT_EQ(part.tagName().toStdString(), "Part");
+    EXPECT_EQ(part.firstChildElement("Restoration").attribute("type").toStdString(), "crown_bridge");
+    EXPECT_EQ(teeth.firstChildElement().text().toStdString(), "0 0 1") << "the lower jaw's main direction";
+    const QDomElement margin = teeth.firstChildElement("Tooth").firstChildElement("Margin");
+    EXPECT_EQ(margin.attribute("type").toStdString(), "Coping");
+    EXPECT_EQ(margin.firstChildElement("Points").firstChildElement("P").text().toStdString(), "4 0 0");
+    EXPECT_TRUE(read.elementsByTagName("Parameter").isEmpty());
+}
+
 TEST(Crowns, BeginWithAScanForEachTooth) {
-    Register();
-    const auto begin = Workflows::GetAll().back().begin;
     const MeshPtr lower(MakeBall(4)), upper(MakeBall(5));
     const std::map<int, Tooth> both{{16, {}}, {36, {}}};
-    EXPECT_FALSE(begin({"", {}, lower, upper}));
-    const auto refused = begin({"", both, lower, nullptr});
+    EXPECT_FALSE(Begin({"", {}, lower, upper}));
+    const auto refused = Begin({"", both, lower, nullptr});
     ASSERT_FALSE(refused);
     EXPECT_NE(refused.error().text.find("16"), std::string::npos);
 
-    const auto begun = begin({"", both, lower, upper});
+    const auto begun = Begin({"", both, lower, upper});
     ASSERT_TRUE(begun);
     ASSERT_EQ(begun->size(), 2u);
-    for (const auto& design : *begun) {
-        const bool isUpper = design->jaw == xDocument::Maxilla;
-        EXPECT_EQ(design->teeth.begin()->first, isUpper ? 16 : 36);
-        EXPECT_EQ(design->Mesh(Roles::Model), (isUpper ? upper : lower).get());
-        EXPECT_EQ(design->Mesh(Antagonist), (isUpper ? lower : upper).get());
+    for (const CrownDesign& design : *begun) {
+        const bool isUpper = design.jaw == xDocument::Maxilla;
+        EXPECT_EQ(design.teeth.begin()->first, isUpper ? 16 : 36);
+        EXPECT_EQ(design.Mesh(Roles::Model), (isUpper ? upper : lower).get());
+        EXPECT_EQ(design.Mesh(Antagonist), (isUpper ? lower : upper).get());
     }
 }
 
