@@ -384,6 +384,12 @@ void TCatalogueWidget::Rename() {
     if (name.isEmpty()) return;
     m_wanted = m_entries[*entry].mid(0, m_texts.columns.size() - 1) << name;
     Read();
+    // It may have gone to where its new name belongs.
+    const auto renamed =
+        std::ranges::find_if(m_entries, [&](const QStringList& texts) { return texts.last() == name.trimmed(); });
+    if (Selected() || renamed == m_entries.end()) return;
+    m_wanted = *renamed;
+    Fill(0);
 }
 
 void TCatalogueWidget::Remove() {
