@@ -213,7 +213,8 @@ private:
             EXPECT_TRUE(done) << done.error().text;
         }
         SaveAndLoad();
-        if (HasGuest() && IsOffered(m_work->GetCurrent())) return;  // it has a walk of its own
+        // It has a walk of its own, and nothing follows it here.
+        if (HasGuest() && IsOffered(m_work->GetCurrent()) && m_table.steps.at(step).ways.empty()) return;
         const auto objects = Objects();
         const bool isGuest = HasGuest();
         for (const auto& [choice, label] : m_work->Ways()) {
