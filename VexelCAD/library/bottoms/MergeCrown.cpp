@@ -74,10 +74,14 @@ Result<sheet> CutOut(const sheet& crown, std::span<const vec3f> rim, Job& job) {
         if (pass < 2) line = ml::crest::smooth_closed(ml::crest::resample_closed(line, 0.15f), 3);
     }
     const auto cut = ExtractMarginMesh(mesh.get(), {.points = line}, job);
-    if (!cut) {
-        if (cut.error().kind == Failure::Kind::Cancelled) return Cancelled();
-        return Fail(Failure::Kind::BadInput, "The crown doesn't cover the cavity of its tooth.");
-    }
+    if (job.IsCancelled()) return Cancelled();
+    // A line that runs beside its edge may cross itself on the crown, and enclose next to nothing.
+    double opening = 0;
+    for (std::size_t i = 0; i < rim.size(); ++i) opening += cross(rim[i], rim[(i + 1) % rim.size()]).z / 2;
+    if (!cut || (*cut)->ComputeArea() < std::abs(opening) / 2)
+        return Fail(
+            Failure::Kind::BadInput,
+            "The crown doesn't cover the cavity of its tooth. Check the margin line, and where the crown stands.");
     return sheet(cut->get());
 }
 
