@@ -1,10 +1,12 @@
 #include "VexelCAD/tools/sculpt/SculptTools.h"
 
+#include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeCPSelectionWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshGlobalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshRidgeReshapeWidget.h"
+#include "VexelCAD/tools/sculpt/xStippledWaxSculptWidget.h"
 
 template <class Tool, class... Mode>
 static void Register(TTool kind, Mode... mode) {
@@ -31,4 +33,5 @@ void RegisterSculptTools() {
             if (!mesh || !mesh->GetMesh()->HasPointsPolys()) return nullptr;
             return std::make_unique<xMeshPaintPullWidget>(mesh);
         });
+    RegisterMeshTool<xStippledWaxSculptWidget>(QObject::tr("Gingiva Wax Sculpt"), "ik_paint");
 }

@@ -16,6 +16,7 @@
 #include "VexelCAD/tools/sculpt/xMeshLocalReshapeWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshPaintPullWidget.h"
 #include "VexelCAD/tools/sculpt/xMeshRidgeReshapeWidget.h"
+#include "VexelCAD/tools/sculpt/xStippledWaxSculptWidget.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
@@ -387,4 +388,32 @@ TEST_F(Sculpting, WorksTheSameToothOnTheOtherSideToo) {
         EXPECT_EQ(Points(), mine);
         EXPECT_EQ(other(), theirs);
     }
+}
+
+TEST_F(Sculpting, StipplesWhatIsPainted) {
+    Start(static_cast<int>(xStippledWaxSculptWidget::Kind));
+    auto& tool = dynamic_cast<xWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    auto& params = static_cast<xStippledWaxSculptParams&>(*tool.GetParams()[0].mParams);
+    const auto before = Points();
+    kit::Click(View(), At(2, 0));
+    params.InvokeDefineWaxPattern();
+    kit::Settle();
+    ASSERT_TRUE(params.ApplyWaxPattern.Visible);
+    kit::Drag(View(), At(2, 0), At(3, 1));
+    kit::Settle();
+    kit::Save(window, "sculpt-wax-pattern");
+    params.SetWaxPatternOffsetEmit(0.3f, true);
+    params.InvokeApplyWaxPattern();
+    kit::Settle();
+    kit::Save(window, "sculpt-wax");
+    int risen = 0;
+    for (const ml::vec3f& p : Points()) {
+        const float height = length(p) - Radius;
+        risen += height > 0.25f;
+        ASSERT_LT(height, 0.31f);
+        ASSERT_GT(height, -0.1f);
+    }
+    EXPECT_GT(risen, 100);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(Points(), before);
 }
