@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
+#include "VexelCAD/tools/area/xTeethSelectionWidget.h"
 
 /// Marks the region of a surface that a surgical guide is to cover. The page that starts it has the controls.
 class xDrawSurgicalGuideWidget : public xWidget {
@@ -8,12 +9,14 @@ public:
     static constexpr TTool Kind{39};
 
     explicit xDrawSurgicalGuideWidget(xMeshLabel* surface) : m_surface(surface), m_area(surface, this) {
-        m_parts.Add(m_area);
+        m_parts.Add(m_area, m_teeth);
         m_area.GetCurve().SetEnableMerge(true);
     }
 
     xMeshLabel* GetSurface() const { return m_surface; }
     xAreaSelectionWidget& GetArea() { return m_area; }
+    /// The names of the sleeves.
+    xTeethSelectionWidget& GetTeeth() { return m_teeth; }
     std::function<void(TAreaSelectionMode)> SelectionModeChanged;
 
     QString GetLabel() const override { return QObject::tr("Guide Generation"); }
@@ -28,6 +31,7 @@ public:
 private:
     xMeshLabel* m_surface;
     xAreaSelectionWidget m_area;
+    xTeethSelectionWidget m_teeth;
 };
 
 /// Lets the input mode make the tools that mark parts of surfaces.

@@ -22,7 +22,8 @@ constexpr double pointRadius = 0.4, curveRadius = 0.15;
 /// How far from the mouse a handle may be, in pixels before scaling.
 constexpr double reach = 8;
 constexpr int samplesPerPiece = 20;
-const xColor hoverColor(0.22f, 0.87f, 0.13f);
+const xColor hoverColor(0.22f, 0.87f, 0.13f), selectedColor(1, 1, 0);
+constexpr auto ShiftAlt = TModifierKeys(static_cast<int>(TModifierKeys::Shift) + static_cast<int>(TModifierKeys::Alt));
 
 }  // namespace
 
@@ -47,9 +48,11 @@ SplineHandles::SplineHandles(xUndo* owner, bool closed, const xColor& color) : m
     m_actors.Add(m_activeBall, hoverColor);
     m_actors.Add(m_tube, color);
     m_actors.Add(m_sign, hoverColor);
+    m_actors.Add(m_chosen, selectedColor);
 }
 
 void SplineHandles::SetPoints(std::vector<vec3d> points) {
+    if (points.size() != m_points.size()) m_selected.clear();
     m_points = std::move(points);
     m_active = -1;
     m_dragging = false;  // the hand may hold a point that is gone
@@ -165,7 +168,13 @@ bool SplineHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xVie
     }
     const auto place =
         Place ? Place(m_active, x, y, view) : Follow(m_points[m_active], x, y, keys == TModifierKeys::Shift, view);
-    if (place) m_points[m_active] = *place;
+    if (place) {
+        const vec3d way = *place - m_points[m_active];
+        m_points[m_active] = *place;
+        if (!Place)
+            for (const int other : m_selected)
+                if (other != m_active) m_points[other] += way;
+    }
     Update();
     if (Changed) Changed();
     return true;
@@ -175,6 +184,11 @@ bool SplineHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xView
     if (!view->IsViewMode3D() || m_points.empty()) return false;
     const Under under = Find(x, y, view);
     if (under.point < 0 && under.piece < 0) return false;
+    if (keys == ShiftAlt) {
+        if (under.point >= 0 && !m_selected.insert(under.point).second) m_selected.erase(under.point);
+        Update();
+        return true;
+    }
     m_before = m_points;
     m_active = under.point;
     m_dragging = true;
@@ -182,13 +196,16 @@ bool SplineHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xView
     if (keys == TModifierKeys::Control && under.point < 0 && !Place) {
         m_grabbed = under.place;
     } else if (keys == TModifierKeys::Control) {
-        if (under.point >= 0 && std::ssize(m_points) > (m_closed ? 3 : 2))
+        if (under.point >= 0 && std::ssize(m_points) > (m_closed ? 3 : 2)) {
             m_points.erase(m_points.begin() + under.point);
+            m_selected.clear();
+        }
         m_active = -1;
         EndEdit();
     } else if (under.point < 0) {
         m_active = under.piece + 1;
         m_points.insert(m_points.begin() + m_active, under.place);
+        m_selected.clear();
         Update();
     }
     return true;
@@ -199,11 +216,13 @@ void SplineHandles::Extend(const vec3d& place) {
     m_dragging = true;
     const bool before = m_points.size() > 1 && length(place - m_points.front()) < length(place - m_points.back());
     m_points.insert(before ? m_points.begin() : m_points.end(), place);
+    m_selected.clear();
     EndEdit();
 }
 
 void SplineHandles::Clear() {
     m_before = std::exchange(m_points, {});
+    m_selected.clear();
     m_active = -1;
     m_dragging = true;
     EndEdit();
@@ -228,6 +247,9 @@ void SplineHandles::Update() {
     shapes::SetBalls(m_balls, m_points, pointRadius);
     shapes::SetBalls(m_activeBall, m_active < 0 ? std::vector<vec3d>() : std::vector{m_points[m_active]},
                      1.15 * pointRadius);
+    std::vector<vec3d> chosen;
+    for (const int point : m_selected) chosen.push_back(m_points[point]);
+    shapes::SetBalls(m_chosen, chosen, 1.1 * pointRadius);
     shapes::SetTube(m_tube, m_line, m_closed, curveRadius);
     if (m_active < 0) m_ways.clear();
     shapes::SetMoveSign(m_sign, m_active < 0 ? vec3d() : m_points[m_active], m_ways, pointRadius);

@@ -2,13 +2,14 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 
 #include "VexelCAD/document/observers/xUndoStack.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/views/xToolInput.h"
 
 /// Points in space and a smooth curve through them, as handles of a tool. A drag moves a point, a press on the curve
-/// puts one there, and Control takes one out.
+/// puts one there, and Control takes one out. Those clicked with Shift and Alt go along with whichever is dragged.
 class SplineHandles : public xToolInput {
 public:
     /// `owner` is the tool under which the history keeps the edits.
@@ -61,10 +62,11 @@ private:
     bool m_round = false, m_dragging = false;
     std::optional<ml::vec3d> m_grabbed;  ///< where the whole curve is held
     std::vector<ml::vec3d> m_points, m_before;
+    std::set<int> m_selected;
     std::optional<ml::vec3d> m_normal;
     std::vector<ml::vec3f> m_line;
     int m_active = -1;
     std::vector<ml::vec3d> m_ways;  ///< of the active point
-    vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube, m_sign;
+    vtkNew<vtkPolyData> m_balls, m_activeBall, m_chosen, m_tube, m_sign;
     ToolActors m_actors;
 };

@@ -82,7 +82,10 @@ BodyPanel::BodyPanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWi
 }
 
 BodyPanel::~BodyPanel() {
-    if (Tool()) Tool()->SelectionModeChanged = {};
+    if (Tool()) {
+        Tool()->SelectionModeChanged = {};
+        Tool()->GetTeeth().Clicked = {};
+    }
     for (QWidget* const controls : m_controls) delete controls;
 }
 
@@ -132,6 +135,23 @@ void BodyPanel::ShowSleeves() {
     m_params.SetPinSupportDiameterEmit(m_params.PinSupportDiameter.Value, true);
 }
 
+void BodyPanel::ShowNames() {
+    if (!Tool()) return;
+    std::vector<xTeethSelectionWidget::Tooth> sleeves;
+    const QStringList leftOut = LeftOut();
+    if (!Find(Guide))
+        for (const auto& [name, place] : GuidePlaces(m_form, IsUpper()))
+            sleeves.push_back({name, place, !leftOut.contains(name)});
+    Tool()->GetTeeth().SetTeeth(std::move(sleeves));
+    Tool()->GetTeeth().Clicked = [this](const QString& name) {
+        dispatch([this, name] {
+            const auto& names = m_params.Sleeves.ItemLabels;
+            const auto row = std::ranges::find(names, name);
+            if (row != names.end()) LeaveOut(static_cast<int>(row - names.begin()));
+        });
+    };
+}
+
 /// Or takes it in again.
 void BodyPanel::LeaveOut(int sleeve) {
     if (Find(Guide)) return;  // it was made for them
@@ -145,6 +165,7 @@ void BodyPanel::LeaveOut(int sleeve) {
     Change(tr("Sleeves"), {take});
     ShowPlan();
     ShowSleeves();
+    ShowNames();
     ShowOutdated();
 }
 
@@ -164,6 +185,7 @@ void BodyPanel::FollowTool() {
     };
     Tool()->SelectionModeChanged = show;
     show(Tool()->GetArea().GetMode());
+    ShowNames();
 }
 
 /// Draws the region around the teeth along the panoramic curve, and around all sleeves.
@@ -254,5 +276,6 @@ void BodyPanel::ShowGuide() {
     m_params.SetDeleteGuideEnable(guide != nullptr);
     m_params.SetSleevesEnable(!guide);
     m_controls.back()->setVisible(guide != nullptr);
+    ShowNames();
     ShowOutdated();
 }

@@ -17,6 +17,8 @@ public:
 private:
     void ShowProsthesis();
     void ShowSleeves();
+    /// Their names in the view do the same as those in the list.
+    void ShowNames();
     void LeaveOut(int sleeve);
     void StartTool(TAreaSelectionMode mode);
     void FollowTool();

@@ -101,6 +101,14 @@ QStringList GuideSites(const TMainForm& form, bool upper) {
     return names;
 }
 
+std::vector<std::pair<QString, ml::vec3d>> GuidePlaces(const TMainForm& form, bool upper) {
+    std::vector<std::pair<QString, ml::vec3d>> places;
+    for (const TPin* const pin : FindSites(form, upper))
+        if (const auto support = pin->MakeGuide(solids::GuidePart::Support))
+            places.emplace_back(pin->GetDisplayText(), form.Volume()->Convert3D_mm(support->Top()).data());
+    return places;
+}
+
 Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut) {
     std::vector<PlannedSleeve> found;
     QStringList without, wider;

@@ -22,6 +22,8 @@ struct PlannedSleeve {
 
 /// The implants and pins of the jaw that are shown, by name.
 QStringList GuideSites(const TMainForm& form, bool upper);
+/// Where their sleeves begin. Those without one are missing.
+std::vector<std::pair<QString, ml::vec3d>> GuidePlaces(const TMainForm& form, bool upper);
 /// Of all these but some. Fails, and names them, when some have no sleeve.
 Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut = {});
 
