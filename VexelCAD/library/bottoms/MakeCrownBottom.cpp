@@ -117,15 +117,20 @@ Status NeedWhole(const sheet& cavity) {
                                              " mm around. Scan it again, or close the hole.");
 }
 
-/// The surface that covers a stump with the gap of the parameters.
+/// Closes all borders but the longest.
+Status CloseHoles(sheet& surface, Job& job) {
+    if (CountBorders(surface) < 2) return {};
+    const xPolyDataPtr filled = surface.ToMesh();
+    Status done = xMeshLibrary::FillAllHoles(filled.get(), 0, false, false, true, job);
+    if (done) surface = sheet(filled.get());
+    return done;
+}
+
+/// The surface that covers a stump with the gap of the parameters. `isShell`: nothing has to fit it, so it may come
+/// near the margin in more places than along its border.
 Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDrawing& drawn, double spacing, Seat seat,
-                    Job& job) {
-    if (CountBorders(stump) > 1) {
-        const xPolyDataPtr filled = stump.ToMesh();
-        if (const Status done = xMeshLibrary::FillAllHoles(filled.get(), 0, false, false, true, job); !done)
-            return tl::unexpected(done.error());
-        stump = sheet(filled.get());
-    }
+                    Job& job, bool isShell = false) {
+    if (const Status closed = CloseHoles(stump, job); !closed) return tl::unexpected(closed.error());
     const loop margin = LongestBorder(stump);
     const std::vector<vec3f> line = EvenLine(stump.At(margin));
     if (line.size() < 8) return Fail(Failure::Kind::BadInput, "The prepared tooth has no margin.");
@@ -143,6 +148,8 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDra
     if (!free) return tl::unexpected(free.error());
     Result<sheet> inner = Trim(free->Surface(), stump, line, 0.12f);
     if (!inner) return tl::unexpected(inner.error());
+    if (isShell)
+        if (const Status closed = CloseHoles(*inner, job); !closed) return tl::unexpected(closed.error());
     if (job.IsCancelled()) return Cancelled();
     job.Report(0.8);
     return EndAt(line, std::move(*inner));
@@ -186,7 +193,7 @@ Result<xPolyDataPtr> MakeMinimalThickness(xPolyData* bottom, const vec3f& direct
     sheet stump = WithoutEdge(whole, LongestBorder(whole));
     frame.In(stump.points);
     const TMilledBottomParams offset{.TightHeight = 0, .Offset = thickness, .ApplyTool = false};
-    Result<cover> made = Cover(std::move(stump), offset, {}, 2 * room::Spacing, seat, job);
+    Result<cover> made = Cover(std::move(stump), offset, {}, 2 * room::Spacing, seat, job, true);
     if (!made) return tl::unexpected(made.error());
     frame.Out(made->surface.points);
     return made->surface.ToMesh();
