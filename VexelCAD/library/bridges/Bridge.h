@@ -26,6 +26,7 @@ struct Connector {
     std::array<ml::vec3f, 3> points;  ///< on the first crown, in the middle, on the second
     ml::vec3f along;                  ///< from the first to the second: the section in the middle lies across it
     ml::vec3f up;
+    ml::vec3f facing;                   ///< where the section in the middle looks, when it is turned; zero: along
     float width = 1.2f, height = 1.2f;  ///< half of the section's, across the arch and upwards
     Outline shape;                      ///< of the section, which fills its size; empty: an ellipse
     /// Drawn by hand around each of the points, in mm, in place of what the section makes; empty: none.
@@ -46,7 +47,8 @@ struct ConnectorBody {
     /// across the arch.
     std::array<std::vector<ml::vec3f>, 3> contours;
 };
-/// Fails where one of the crowns isn't in front of the connector.
+/// Fails where one of the crowns isn't in front of the connector. Where the section in the middle is turned into a
+/// crown, the end there goes deeper.
 Result<ConnectorBody> MakeConnector(const Connector& connector, xPolyData* first, xPolyData* second);
 
 /// The section at each point of a connector's body, in mm2; within the crowns that at its end. Empty for another body.

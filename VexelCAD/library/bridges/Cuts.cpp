@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <set>
 
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/IntersectionCurve.h"
-#include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/bridges/relief.h"
+#include "VexelCAD/library/bridges/rings.h"
 #include "VexelCAD/library/curves/points/PrincipalAxes.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
@@ -118,7 +119,55 @@ xPolyDataPtr Beyond(const vec3d& point, const vec3d& normal, double deep) {
     return MakeBlock(corners);
 }
 
+/// The plane from its middle to its rim.
+rings DrawPlane(const CutPlane& plane, const ml::frame& f) {
+    constexpr int Around = 96, Steps = 16;
+    rings disc;
+    for (int step = 1; step <= Steps; ++step) {
+        const double angle = std::numbers::pi / 2 * step / Steps;
+        const double out = plane.radius * std::sin(angle), back = -plane.depth * std::cos(angle);
+        std::vector<vec3f> ring;
+        for (int i = 0; i < Around; ++i) {
+            const double turn = 2 * std::numbers::pi * i / Around;
+            ring.push_back(f.Out({out * std::cos(turn), out * std::sin(turn), back}));
+        }
+        disc.Add(ring);
+        if (step == 1) disc.Close(f.Out({0, 0, -plane.depth}), true);
+    }
+    return disc;
+}
+
 }  // namespace
+
+xPolyDataPtr SurfaceOf(const CutPlane& plane) {
+    return DrawPlane(plane, ml::frame::upright(plane.origin, plane.normal)).body.ToMesh();
+}
+
+Result<std::optional<xPolyDataPtr>> CutByPlane(const Shape& crown, const CutPlane& plane, float roundness, Job& job) {
+    if (!crown.outside || !crown.outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
+    const auto tree = crown.outside->polygon_tree();
+    if (tree->close_pairs(*SurfaceOf(plane)->polygon_tree(), 0).empty()) return std::nullopt;
+    constexpr float Deep = 16, Step = 0.5f, Wall = 0.2f;  // deeper than any crown; at least
+    rings ahead = DrawPlane(plane, ml::frame::upright(plane.origin, plane.normal));
+    // In rings like a crown's triangles, as far as one reaches.
+    const std::vector<vec3f> rim = ahead.body.At(ahead.last);
+    const vec3f way(plane.normal);
+    for (float deep = Step; deep <= Deep; deep += Step) {
+        std::vector<vec3f> ring = rim;
+        for (vec3f& p : ring) p += way * deep;
+        ahead.Add(ring);
+    }
+    ahead.Close(vec3f(plane.origin) + way * Deep, false);
+    const xPolyDataPtr cutter = ahead.Solid();
+    if (crown.inside) {
+        const xPolyDataPtr kept = MakeGround(
+            crown.outside, crown.inside, {.up = crown.up, .distance = std::max(crown.thickness, Wall), .step = 0.08f});
+        if (const Status done = xMeshLibrary::Combine(cutter.get(), kept.get(), BooleanDifference, job); !done)
+            return tl::unexpected(done.error());
+        if (!cutter->HasPointsPolys()) return std::nullopt;
+    }
+    return Subtract(crown, cutter.get(), roundness, job);
+}
 
 Result<std::optional<xPolyDataPtr>> CutAtSurface(const Shape& crown, xPolyData* surface, bool ofOtherJaw,
                                                  float distance, float roundness, Job& job) {

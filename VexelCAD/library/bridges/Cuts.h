@@ -27,4 +27,16 @@ Result<std::optional<xPolyDataPtr>> CutAtSurface(const Shape& crown, xPolyData* 
 Result<std::array<xPolyDataPtr, 2>> CutInterdental(const Shape& first, const Shape& second, float gap, float roundness,
                                                    Job& job = Job::Silent());
 
+/// A round plane across crowns. With a depth it is a dome, which bulges away from its normal.
+struct CutPlane {
+    ml::vec3d origin, normal{0, 0, 1};
+    float radius = 5, depth = 0;
+};
+xPolyDataPtr SurfaceOf(const CutPlane& plane);
+
+/// The outside without what lies beyond the plane, where its normal points. The inside keeps its wall. Nothing when
+/// the plane doesn't meet the crown.
+Result<std::optional<xPolyDataPtr>> CutByPlane(const Shape& crown, const CutPlane& plane, float roundness,
+                                               Job& job = Job::Silent());
+
 }  // namespace bridges

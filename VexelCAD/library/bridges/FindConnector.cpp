@@ -84,7 +84,7 @@ Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f
 }
 
 Connector Settled(Connector connector, xPolyData* first, xPolyData* second) {
-    const frame f(vec3d(connector.points[1]), connector.along, connector.up);
+    const frame f(connector);
     for (const int side : {-1, 1}) {
         vec3f& end = connector.points[1 + side];
         const vec3d at = f.In(end);

@@ -3,9 +3,9 @@
 #include <numbers>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
-#include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/bridges/frame.h"
+#include "VexelCAD/library/bridges/rings.h"
 #include "VexelCAD/library/ml/between.h"
 
 namespace bridges {
@@ -90,7 +90,8 @@ Result<end> FindEnd(const Connector& connector, double flare, const frame& f, co
         for (int k = 0; k <= Outwards; ++k) {
             last = surface(i, found.radius[i] * k / Outwards).value_or(last);
             // Crowns that reach beyond the middle hold the end anyway.
-            depth.push_back(side * (std::max(side * last, 0.02) + Sink));
+            const vec3d place = found.middle + Way(i) * (found.radius[i] * k / Outwards);
+            depth.push_back(side * (std::max(side * last, side * f.Section(place.x, place.y) + 0.02) + Sink));
         }
     }
     return found;
@@ -108,33 +109,19 @@ double Area(const std::vector<vec3d>& outline) {
 
 /// `flare`: how much wider it ends.
 Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPolyData* first, xPolyData* second) {
-    const frame f(vec3d(connector.points[1]), connector.along, connector.up);
-    crowns::sheet body;
-    crowns::loop last;
+    const frame f(connector);
+    rings body;
     const auto add = [&](const std::vector<vec3d>& ring) {
         std::vector<vec3f> places;
         for (const vec3d& p : ring) places.push_back(f.Out(p));
-        const crowns::loop next = body.Add(places);
-        for (int i = 0; i < Around && !last.empty(); ++i) {
-            const int k = (i + 1) % Around;
-            body.triangles.push_back({last[i], last[k], next[i]});
-            body.triangles.push_back({last[k], next[k], next[i]});
-        }
-        last = next;
-    };
-    const auto close = [&](const vec3d& middle, bool begins, const crowns::loop& ring) {
-        const int tip = body.Add(std::vector{f.Out(middle)}).front();
-        for (int i = 0; i < Around; ++i) {
-            const int a = ring[i], b = ring[(i + 1) % Around];
-            body.triangles.push_back(begins ? ml::triangle_ids{tip, b, a} : ml::triangle_ids{tip, a, b});
-        }
+        body.Add(places);
     };
     const auto ring = [](auto&& at) {
         std::vector<vec3d> all;
         for (int i = 0; i < Around; ++i) all.push_back(at(i));
         return all;
     };
-    const auto middle = [&](int i) { return Way(i) * Reach(connector, i); };
+    const auto middle = [&](int i) { return f.InSection(Way(i) * Reach(connector, i)); };
 
     std::array<std::vector<vec3f>, 3> contours;
     const auto keep = [&](int place, const std::vector<vec3d>& outline) {
@@ -151,7 +138,8 @@ Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPoly
             return ring([&](int i) {
                 const vec3d out = tip->At(i, Outwards, Way(i)), in = middle(i);
                 const vec3d place = in + (out - in) * (share * share);
-                return vec3d{place.x, place.y, out.z * share};
+                const double ahead = out.z - f.Section(out.x, out.y);
+                return vec3d{place.x, place.y, f.Section(place.x, place.y) + ahead * share};
             });
         };
         thinnest = std::min(thinnest, Area(cap(Outwards)));
@@ -160,18 +148,17 @@ Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPoly
         if (side < 0) {
             for (int step = 1; step <= Outwards; ++step) {
                 add(cap(step));
-                if (step == 1) close(centre, true, last);
+                if (step == 1) body.Close(f.Out(centre), true);
             }
             for (int k = Rings - 1; k > 0; --k) add(wall(static_cast<double>(k) / Rings));
             add(ring(middle));
         } else {
             for (int k = 1; k < Rings; ++k) add(wall(static_cast<double>(k) / Rings));
             for (int step = Outwards; step > 0; --step) add(cap(step));
-            close(centre, false, last);
+            body.Close(f.Out(centre), false);
         }
     }
-    ConnectorBody made{body.ToMesh(), static_cast<float>(thinnest), std::move(contours)};
-    if (made.body->ComputeVolume() < 0) made.body->ReversePolys();
+    ConnectorBody made{body.Solid(), static_cast<float>(thinnest), std::move(contours)};
     if (xMeshLibrary::IsSelfIntersecting(made.body.get()))
         return Fail(Failure::Kind::NoResult, "The connector would pass through itself.");
     return made;
@@ -215,7 +202,7 @@ std::vector<float> SectionsAlong(const Connector& connector, xPolyData* body) {
     constexpr int All = 2 * (Outwards + Rings) - 1;
     const auto points = body->Points();
     if (points.size() != All * Around + 2) return {};
-    const frame f(vec3d(connector.points[1]), connector.along, connector.up);
+    const frame f(connector);
     std::vector<float> sections;
     for (int row = 0; row < All; ++row) {
         // Its tips lie behind the first ring and the last one.

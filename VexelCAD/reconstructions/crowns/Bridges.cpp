@@ -89,6 +89,12 @@ Status Build(CrownDesign& design, int tooth) {
     if (!joint.enabled) return {};
     auto made = bridges::MakeConnector(joint.shape, design.Mesh(Whole, tooth), design.Mesh(Whole, joint.next));
     if (!made) return tl::unexpected(made.error());
+    for (const int one : {tooth, joint.next})
+        if (xPolyData* const inside = design.Mesh(Bottom, one);
+            inside && !made->body->polygon_tree()->close_pairs(*inside->polygon_tree(), 0).empty())
+            return Fail(
+                Failure::Kind::NoResult,
+                QObject::tr("The connector would reach the inside of crown %1.").arg(ToothText(one)).toStdString());
     joint.section = made->section;
     design.Set(ConnectorBody, tooth, std::move(made->body));
     return {};

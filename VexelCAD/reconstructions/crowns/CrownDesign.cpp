@@ -100,6 +100,7 @@ void Visit(T& joint, auto&& member) {
     member("RightPoint", joint.shape.points[2]);
     member("CenterNormal", joint.shape.along);
     member("InsDir", joint.shape.up);
+    member("MiddleNormal", joint.shape.facing);
     member("MajorAxis", joint.shape.width);
     member("MinorAxis", joint.shape.height);
     member("Area", joint.section);

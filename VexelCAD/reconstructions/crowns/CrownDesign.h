@@ -50,6 +50,7 @@ struct CrownDesign : Design {
     PerTooth<int> copings;      ///< 1 for crowns without a tooth's shape
     PerTooth<int> posts;  ///< 1 where too little is left of the tooth: a post goes into its root, and carries a core
     float preservation = 0.8f;             ///< of a crown's shape, when it is merged with its margin
+    bool anticipatesThickness = true;      ///< thin walls grow when the crowns are finished
     PerTooth<float> thinnest;              ///< walls of the finished crowns, as measured
     PerTooth<TCrownShrinkParams> shrinks;  ///< how far the crowns are cut back; under 0 as for the bottoms
     PerTooth<ShrinkAreas> shrinkAreas;
@@ -96,6 +97,7 @@ struct CrownDesign : Design {
         field("OffsetCopings", &CrownDesign::copings);
         field("PostCores", &CrownDesign::posts);
         field("PreservationIndex", &CrownDesign::preservation);
+        field("AnticipateMinimalThickness", &CrownDesign::anticipatesThickness);
         field("ThinnestWalls", &CrownDesign::thinnest);
         field("CrownShrinks", &CrownDesign::shrinks);
         field("AreaScalars", &CrownDesign::shrinkAreas);

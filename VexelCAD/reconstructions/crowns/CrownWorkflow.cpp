@@ -40,17 +40,33 @@ bool Covers(xPolyData& crown, const xMarginLine& line) {
     return ml::length(way - up * ml::dot(way, up)) < radius && std::abs(ml::dot(way, up)) < 3 * radius;
 }
 
+/// A tooth that still stands there takes nearly all of a pontic.
+Status NeedRoomForPontics(const std::vector<int>& teeth, CrownDesign& design) {
+    constexpr double Least = 0.3;
+    QStringList crumbs;
+    for (const int tooth : teeth)
+        if (IsPontic(design, tooth) && std::abs(design.Mesh(Merged, tooth)->ComputeVolume()) <
+                                           Least * std::abs(design.Mesh(Crown, tooth)->ComputeVolume()))
+            crumbs << ToothText(tooth);
+    if (crumbs.isEmpty()) return {};
+    return design.Confirm(QObject::tr("Hardly anything is left of these pontics above the scan: %1. Probably a tooth "
+                                      "still stands there. Cut it off the scan first.\n\nGo on all the same?")
+                              .arg(crumbs.join(", "))
+                              .toStdString());
+}
+
 Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
     const auto areas = design.cutAreas.find(0);
     const MeshPtr gum =
         PaintedPart(design, Model, areas == design.cutAreas.end() ? std::vector<float>() : areas->second.pontic);
-    return MakeForEach(teeth, design, Merged, [&](int tooth) {
+    const Status made = MakeForEach(teeth, design, Merged, [&](int tooth) {
         if (IsPontic(design, tooth))
             return bridges::RestOnGum(design.Mesh(Crown, tooth), gum.get(), design.DirectionOf(tooth), design.gum, job);
         return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
                                   design.margins.at(tooth).direction, design.preservation, job,
                                   design.OutsideSeatOf(tooth));
     });
+    return made ? NeedRoomForPontics(teeth, design) : made;
 }
 
 /// Brushes may have pulled it through itself.
@@ -122,8 +138,9 @@ Act<CrownDesign> CrownWorkflow::FinishCrowns(const Role& body) {
         return MakeForEach(design.Restored(), design, body, [&](int tooth) -> Result<xPolyDataPtr> {
             if (IsPontic(design, tooth)) return FinishPontic(design.Mesh(Merged, tooth), job);
             return crowns::FinishCrown(design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth),
-                                       design.margins.at(tooth).direction, design.bottoms.at(tooth).MinimalThickness,
-                                       job, design.OutsideSeatOf(tooth))
+                                       design.margins.at(tooth).direction,
+                                       design.anticipatesThickness ? design.bottoms.at(tooth).MinimalThickness : 0, job,
+                                       design.OutsideSeatOf(tooth))
                 .map([&](crowns::FinishedCrown&& made) {
                     design.thinnest.at(tooth) = made.thinnest;
                     return std::move(made.body);

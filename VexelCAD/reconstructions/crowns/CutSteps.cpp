@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "VexelCAD/library/bridges/Cuts.h"
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 
@@ -65,6 +64,13 @@ Act<CrownDesign> CrownWorkflow::SetCutArea(int jaw, TCutIntersections kind, cons
     };
 }
 
+Act<CrownDesign> CrownWorkflow::AnticipateThickness(bool on) {
+    return [on](CrownDesign& design, Job&) -> Status {
+        design.anticipatesThickness = on;
+        return {};
+    };
+}
+
 MeshPtr CrownWorkflow::PaintedPart(const CrownDesign& design, const Role& scan, const std::vector<float>& area) {
     const auto found = design.meshes.find({scan, 0});
     if (found == design.meshes.end()) return {};
@@ -85,14 +91,17 @@ Act<CrownDesign> CrownWorkflow::CutIntersections(int jaw, TCutIntersections kind
         if (kind == TCutIntersections::Interdental) return CutApart(design, params, *report, job);
         const bool occlusal = kind == TCutIntersections::Occlusal;
         const auto areas = design.cutAreas.find(0);
+        const auto own = AreaOf(kind);
         const MeshPtr surface =
             PaintedPart(design, occlusal ? Antagonist : Model,
-                        areas == design.cutAreas.end() ? std::vector<float>() : areas->second.*AreaOf(kind));
+                        own && areas != design.cutAreas.end() ? areas->second.*own : std::vector<float>());
         if (!surface) return Fail(Failure::Kind::NotFound, "There is no scan to cut at.");
         for (const int tooth : design.Restored()) {
             if (!design.Mesh(Merged, tooth)) continue;
-            auto cut = bridges::CutAtSurface(ShapeOf(design, tooth), surface.get(), occlusal, params.offset,
-                                             params.roundness, job);
+            const bridges::Shape shape = ShapeOf(design, tooth);
+            auto cut = params.plane ? bridges::CutByPlane(shape, *params.plane, params.roundness, job)
+                                    : bridges::CutAtSurface(shape, surface.get(), occlusal, params.offset,
+                                                            params.roundness, job);
             if (job.IsCancelled()) return Cancelled();
             if (!cut) {
                 report->refused << ToothText(tooth) + ": " + QString::fromStdString(cut.error().text);

@@ -1,15 +1,17 @@
 #pragma once
 
+#include "VexelCAD/library/bridges/Cuts.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 /// Crowns are cut where they meet what is around them. Projects and tools know the kinds by these numbers.
-enum class TCutIntersections : int { Pontic = 0, Occlusal = 1, Approximal = 2, Interdental = 3 };
+enum class TCutIntersections : int { Pontic = 0, Occlusal = 1, Approximal = 2, Interdental = 3, Plane = 7 };
 
 namespace CrownWorkflow {
 
 struct CutParams {
-    float offset = 0, roundness = 0.1f;  ///< mm
-    bool protect = false;                ///< sculpting leaves the cut surface alone
+    float offset = 0, roundness = 0.1f;           ///< mm
+    bool protect = false;                         ///< sculpting leaves the cut surface alone
+    std::optional<bridges::CutPlane> plane = {};  ///< for the kind that cuts along one
 };
 /// What became of the crowns of the jaw.
 struct CutReport {
@@ -23,6 +25,8 @@ Act<CrownDesign> SetCutArea(int jaw, TCutIntersections kind, const std::vector<f
 /// Pontics only by their own kind, as CutPontics does.
 Act<CrownDesign> CutIntersections(int jaw, TCutIntersections kind, const CutParams& params,
                                   std::shared_ptr<CutReport> report);
+/// Whether thin walls grow when the crowns are finished.
+Act<CrownDesign> AnticipateThickness(bool on);
 /// The part of the scan that was painted, or all of it.
 MeshPtr PaintedPart(const CrownDesign& design, const Role& scan, const std::vector<float>& area);
 

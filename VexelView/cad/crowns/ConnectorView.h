@@ -15,7 +15,8 @@ struct ConnectorScene {
 };
 
 /// Looks at a connector from the side, or straight at one of its contours. Points around that can be dragged, and the
-/// one in its middle moves it. While it transforms, the points turn the contour instead.
+/// one in its middle moves it. While it transforms, the points turn the contour instead, and from the side an arrow
+/// tilts the section in the middle.
 class ConnectorView : public x3DViewWidget {
 public:
     enum Contour : int { None = -1, First = 0, Middle = 1, Second = 2 };
@@ -25,17 +26,21 @@ public:
     std::function<void(const bridges::Connector& shape)> Changed;
 
     void Show(const ConnectorScene& scene);
-    void SetTransforms(bool on) { m_transforms = on; }
     void Look();
+    void SetTransforms(bool on);
     bool ShowsWorld() const override { return false; }
 
 protected:
     bool event(QEvent* event) override;
 
 private:
-    static constexpr int Handles = 16, Centre = Handles;
+    static constexpr int Handles = 16, Centre = Handles, Tip = Centre + 1;
+    std::vector<int> GetHandles() const;
+    /// The contour's place at an angle from its middle, as it is drawn there.
+    ml::vec3d Outwards(double angle) const;
     ml::vec3d Place(int handle) const;
     int Find(const QPointF& at) const;
+    void MoveMiddle(const ml::vec3d& place);
     void Drag(const QPointF& to);
     void ShowHandles();
 

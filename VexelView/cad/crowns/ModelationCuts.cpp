@@ -1,3 +1,4 @@
+#include <QCheckBox>
 #include <QHBoxLayout>
 #include <QToolButton>
 
@@ -6,6 +7,7 @@
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/xCrownBridgeSelectAreaCutIntersectionsWidget.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
 #include "foundation/widgets/xError.h"
 
 using namespace CrownWorkflow;
@@ -37,12 +39,20 @@ void ModelationPanel::AddCuts() {
     };
     button("btnCutOcclusal", tr("Occlusal"), TCutIntersections::Occlusal, m_workflow.Find({Antagonist, 0}, Jaw()));
     button("btnCutApproximal", tr("Approximal"), TCutIntersections::Approximal, true);
-    if (pontics && several) m_items->addLayout(row = new QHBoxLayout);
+    if (several) m_items->addLayout(row = new QHBoxLayout);
     button("btnCutPontic", tr("Pontic"), TCutIntersections::Pontic, pontics);
     button("btnCutInterdental", tr("Interdental"), TCutIntersections::Interdental, several);
+    button("btnCutPlane", tr("Plane"), TCutIntersections::Plane, true);
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor({xCrownBridgeSelectAreaCutIntersectionsWidget::Kind});
     m_items->addWidget(controls);
+    auto* const thickness = Named(new QCheckBox(tr("Anticipate Minimal Thickness")), "chkMinimalThickness");
+    thickness->setToolTip(tr("Thin walls grow outwards when the crowns are finished."));
+    thickness->setChecked(design.anticipatesThickness);
+    m_items->addWidget(thickness);
+    connect(
+        thickness, &QCheckBox::clicked, this,
+        [this](bool on) { Change(tr("Minimal Thickness"), {AnticipateThickness(on)}); }, Qt::QueuedConnection);
 }
 
 void ModelationPanel::StartCut(TCutIntersections kind) {
@@ -59,8 +69,17 @@ void ModelationPanel::StartCut(TCutIntersections kind) {
     const CrownDesign design = Design();
     const auto areas = design.cutAreas.find(0);
     const auto own = AreaOf(kind);
-    tool->Begin(kind, own && areas != design.cutAreas.end() ? areas->second.*own : std::vector<float>(),
-                kind == TCutIntersections::Pontic ? design.gum : 0);
+    if (kind == TCutIntersections::Plane) {
+        std::vector<vtkActor*> crowns;
+        ml::vec3f up;
+        for (const int tooth : design.Restored()) {
+            up += design.DirectionOf(tooth);
+            if (const xMeshLabel* const shape = m_workflow.Find({Merged, tooth})) crowns.push_back(shape->GetActor());
+        }
+        tool->BeginPlane(std::move(crowns), normalized(ml::vec3d(up)));
+    } else
+        tool->Begin(kind, own && areas != design.cutAreas.end() ? areas->second.*own : std::vector<float>(),
+                    kind == TCutIntersections::Pontic ? design.gum : 0);
     tool->Painting = [this, id = scan->GetId()](bool on) {
         // The scan lies behind the crowns, and the other jaw isn't shown otherwise.
         for (const CrownDesign& one : m_workflow.Take())
@@ -91,7 +110,12 @@ void ModelationPanel::Cut(TCutIntersections kind, const CutParams& params) {
         if (const auto area = tool->TakeArea()) acts.push_back(SetCutArea(Jaw(), kind, *area));
     acts.push_back(kind == TCutIntersections::Pontic ? CutPontics(params.offset)
                                                      : CutIntersections(Jaw(), kind, params, report));
-    if (!Change(tr("Cut Intersections"), acts) || report->refused.isEmpty()) return;
+    if (!Change(tr("Cut Intersections"), acts)) return;
+    if (kind == TCutIntersections::Plane && !report->cut.isEmpty())
+        dispatch([this] { EndCut(); });  // the tool has called this
+    else if (kind == TCutIntersections::Plane && report->refused.isEmpty())
+        xError::ShowError(tr("The cutting plane did not intersect any eligible mesh."), tr("Cut With Plane"));
+    if (report->refused.isEmpty()) return;
     const QString pairs = report->refused.join(", ");
     if (kind == TCutIntersections::Interdental)
         xError::ShowError(tr("Following pairs (%1) will not be cut, due to mesh border collisions.").arg(pairs),

@@ -26,9 +26,10 @@ TCrownBridgeConnectorsEditWidget::TCrownBridgeConnectorsEditWidget(Source source
     m_next = button("btnNextConnector", ">", [this] { Choose(m_place + 1); });
     tools->addStretch();
     QToolButton* const transform = page::Button(tools, "btnTransform", tr("Transform Middle Contour"), true);
-    transform->setToolTip(tr("The points turn the contour instead of reshaping it."));
-    connect(transform, &QToolButton::toggled, this,
-            [this](bool on) { m_views[1 + ConnectorView::Middle]->SetTransforms(on); });
+    transform->setToolTip(tr("The points turn the contour instead of reshaping it, and the arrow tilts it."));
+    connect(transform, &QToolButton::toggled, this, [this](bool on) {
+        for (const int view : {ConnectorView::None, ConnectorView::Middle}) m_views[1 + view]->SetTransforms(on);
+    });
     button("btnResetViews", tr("Reset Views"), [this] { ResetViews(); });
     m_undo = button("btnUndo", tr("Undo"), [] { xDocument::GetUndoManager()->Undo(); });
     m_redo = button("btnRedo", tr("Redo"), [] { xDocument::GetUndoManager()->Redo(); });

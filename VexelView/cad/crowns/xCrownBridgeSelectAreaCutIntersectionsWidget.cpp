@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "VexelCAD/document/observers/xDocumentState.h"
+
 xCrownBridgeSelectAreaCutIntersectionsWidget::xCrownBridgeSelectAreaCutIntersectionsWidget(xMeshLabel* scan)
     : m_brush(scan, this, TAreaSelectionMode::Brush) {
     m_parts.Add(m_brush);
@@ -18,8 +20,15 @@ xCrownBridgeSelectAreaCutIntersectionsWidget::xCrownBridgeSelectAreaCutIntersect
     Bind(m_params.SelectAll, [fill] { fill(-1); });
     Bind(m_params.Cut, [this] {
         m_params.SetDefineAreaEmit(false, true);
-        if (Cut) Cut({m_params.Offset.Value, m_params.Roundness.Value, m_params.ProtectCutSurface.Value});
+        CrownWorkflow::CutParams params{m_params.Offset.Value, m_params.Roundness.Value,
+                                        m_params.ProtectCutSurface.Value};
+        if (m_plane) params.plane = m_plane->GetPlane();
+        if (Cut) Cut(params);
     });
+    Bind(m_params.FlipDirection, [this] {
+        if (m_plane) m_plane->FlipDirection();
+    });
+    m_params.SetFlipDirectionVisible(false);
     ShowArea();
 }
 
@@ -29,13 +38,37 @@ void xCrownBridgeSelectAreaCutIntersectionsWidget::Begin(TCutIntersections kind,
     if (!area.empty()) m_brush.SetScalars(area);
     m_before = m_brush.GetScalars();
     m_params.SetOffsetEmit(offset, false);
-    const bool hasArea = kind != TCutIntersections::Interdental, pontic = kind == TCutIntersections::Pontic;
+    const bool hasArea = CrownWorkflow::AreaOf(kind), pontic = kind == TCutIntersections::Pontic;
     m_params.SetDefineAreaVisible(hasArea);
     m_params.SetProtectCutSurfaceVisible(kind == TCutIntersections::Approximal);
     m_params.SetRoundnessVisible(!pontic);
     if (pontic) m_params.Offset.Min = -1, m_params.Offset.Max = 1;
     ShowArea();
     xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);  // the title is another one
+}
+
+void xCrownBridgeSelectAreaCutIntersectionsWidget::BeginPlane(std::vector<vtkActor*> crowns, const ml::vec3d& up) {
+    m_plane = m_parts.Own(std::make_unique<xCrownBridgeCutIntersectionsPlaneController>(std::move(crowns), up));
+    m_params.SetDefineAreaVisible(false);
+    m_params.SetOffsetVisible(false);
+    m_params.SetFlipDirectionVisible(true);
+    const auto offer = [this] {
+        m_params.SetFlipDirectionEnable(m_plane->GetPlane().has_value());
+        m_params.SetCutEnable(m_plane->GetPlane().has_value());
+    };
+    m_plane->Changed = offer;
+    offer();
+    SetHint(QObject::tr("Draw a line across the crowns. What lies beyond the plane, where its arrow points, goes."));
+    Begin(TCutIntersections::Plane, {}, 0);
+    xDocument::GetDocumentState()->SceneRepaint();  // the views don't know the plane yet
+}
+
+bool xCrownBridgeSelectAreaCutIntersectionsWidget::OnKeyPress(int key, bool autoRepeat, TModifierKeys keys,
+                                                              xViewWidget* view) {
+    if (!m_plane || (key != Qt::Key_Return && key != Qt::Key_Enter))
+        return xWidget::OnKeyPress(key, autoRepeat, keys, view);
+    if (m_plane->GetPlane()) m_params.Cut.InvokeCallback();
+    return true;
 }
 
 void xCrownBridgeSelectAreaCutIntersectionsWidget::ShowArea() {
@@ -56,6 +89,7 @@ std::optional<std::vector<float>> xCrownBridgeSelectAreaCutIntersectionsWidget::
 }
 
 QString xCrownBridgeSelectAreaCutIntersectionsWidget::GetLabel() const {
+    if (m_plane) return QObject::tr("Cut With Plane");
     const char* const names[]{QT_TR_NOOP("Pontic"), QT_TR_NOOP("Occlusal"), QT_TR_NOOP("Approximal"),
                               QT_TR_NOOP("Interdental")};
     return QObject::tr("Cut") + ' ' + QObject::tr(names[static_cast<int>(m_kind)]);

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/reconstructions/crowns/CutSteps.h"
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
+#include "VexelView/cad/crowns/xCrownBridgeCutIntersectionsPlaneController.h"
 
 class xCrownBridgeCutIntersectionsParams : public QObject {
     Q_OBJECT
@@ -13,7 +14,8 @@ class xCrownBridgeCutIntersectionsParams : public QObject {
     PARAM_SWITCH(ProtectCutSurface, QObject::tr("Protect Cut Surface"), false, 5)
     PARAM_NUMBER(float, Offset, QObject::tr("Offset"), "mm", 0, -2, 2, 0.01f, 6)
     PARAM_NUMBER(float, Roundness, QObject::tr("Cut Roundness"), "mm", 0.1f, 0, 1, 0.01f, 7)
-    PARAM_BUTTON(Cut, QObject::tr("Cut"), 8)
+    PARAM_BUTTON(FlipDirection, QObject::tr("Flip Direction"), 8)
+    PARAM_BUTTON(Cut, QObject::tr("Cut"), 9)
 };
 
 /// Where and how crowns are cut, with the part of a scan that counts painted on it. The panel that starts it says for
@@ -25,6 +27,8 @@ public:
     explicit xCrownBridgeSelectAreaCutIntersectionsWidget(xMeshLabel* scan);
 
     void Begin(TCutIntersections kind, const std::vector<float>& area, float offset);
+    /// Begins the cut with a plane through these crowns, whose teeth point to `up`.
+    void BeginPlane(std::vector<vtkActor*> crowns, const ml::vec3d& up);
     TCutIntersections GetCut() const { return m_kind; }
     /// Nothing when it is as it was.
     std::optional<std::vector<float>> TakeArea();
@@ -33,6 +37,7 @@ public:
 
     QString GetLabel() const override;
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
 
 private:
@@ -40,6 +45,7 @@ private:
 
     xCrownBridgeCutIntersectionsParams m_params;
     xAreaSelectionWidget m_brush;
+    xCrownBridgeCutIntersectionsPlaneController* m_plane = nullptr;  ///< one of the parts
     std::vector<float> m_before;
     TCutIntersections m_kind = TCutIntersections::Approximal;
 };

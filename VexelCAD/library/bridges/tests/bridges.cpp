@@ -68,6 +68,16 @@ TEST(Bridges, HaveTheShapeThatIsChosenOrDrawn) {
     const vec3f middle(connector.points[1]);
     for (const vec3f& p : made->contours[1]) EXPECT_NEAR(length(p - middle), 0.8f, 1e-3);
 
+    connector.contours = {};
+    connector.shape.clear();
+    connector.facing = normalized(vec3f{1, 0, 0.4f});  // its upper edge goes into the second crown
+    made = bridges::MakeConnector(connector, first.get(), second.get());
+    ASSERT_TRUE(made) << made.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(made->body.get()));
+    for (const vec3f& p : made->contours[1]) EXPECT_NEAR(dot(p - middle, connector.facing), 0, 1e-4);
+    EXPECT_NEAR(made->section, M_PI * 1.5 * connector.facing.x, 0.03);
+    EXPECT_TRUE(bridges::Unite({first.get(), second.get()}, {made->body.get()}));
+
     const std::vector<std::array<double, 2>> hook{{0, 0}, {4, 0}, {4, 1}, {1, 1}, {1, 4}, {0, 4}};
     EXPECT_TRUE(bridges::ShapeOf(hook).empty());
 }

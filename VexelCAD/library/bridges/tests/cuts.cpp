@@ -111,3 +111,35 @@ TEST(Cuts, PartTeethOfBothJaws) {
     const auto untouched = bridges::CutOcclusion(lower.get(), far.get(), {0, 0, 1}, 0.2f, 0);
     EXPECT_TRUE(untouched && !*untouched);
 }
+
+TEST(Cuts, ByAPlaneLeaveTheInsideItsWall) {
+    const Crown crown;
+    bridges::Shape shape = crown.Get();
+    shape.thickness = 0.4f;
+    const float side = Range(crown.outside.get(), 0).second;
+    struct Case {
+        const char* name;
+        bridges::CutPlane plane;
+        int axis;
+        float end;  // of what is left, along the axis
+    };
+    for (const Case& c : {Case{"above the tooth", {{0, 0, 7.5}, {0, 0, 1}, 8}, 2, 7.5f},
+                          Case{"beside it", {{side - 0.5, 0, 3.5}, {1, 0, 0}, 9}, 0, side - 0.5f},
+                          Case{"hollowed", {{0, 0, 9}, {0, 0, 1}, 9, 1}, 2, 8.06f}}) {
+        SCOPED_TRACE(c.name);
+        const auto cut = bridges::CutByPlane(shape, c.plane, 0);
+        ASSERT_TRUE(cut) << cut.error().text;
+        ASSERT_TRUE(*cut);
+        EXPECT_NEAR(Range((*cut)->get(), c.axis).second, c.end, 0.1);
+    }
+    // Through the tooth: nearly all beyond it goes but the wall.
+    const auto through = bridges::CutByPlane(shape, {{0, 0, 3.5}, {1, 0, 0}, 9}, 0);
+    ASSERT_TRUE(through && *through) << (through ? "" : through.error().text);
+    const auto finished = crowns::FinishCrown((*through)->get(), crown.inside.get(), {0, 0, 1}, 0);
+    ASSERT_TRUE(finished) << finished.error().text;
+    EXPECT_GT(finished->thinnest, 0.35f);
+    EXPECT_LT(Range((*through)->get(), 0).second, side - 0.6f);
+
+    const auto beside = bridges::CutByPlane(shape, {{0, 0, 12}, {0, 0, 1}, 8}, 0);
+    EXPECT_TRUE(beside && !*beside);
+}

@@ -175,6 +175,23 @@ TEST(Crowns, BecomeOneBodyWhereTheyTouch) {
     EXPECT_TRUE(design.remarks.startsWith("35-36") && design.remarks.contains("2.")) << design.remarks.toStdString();
 }
 
+TEST(Crowns, AskBeforeAStandingToothTakesAPontic) {
+    CrownDesign design;
+    design.teeth[35] = {};
+    design.margins[35].direction = {0, 0, 1};
+    design.teeth[36] = {Tooth::Type::Pontic};
+    design.Set(Crown, 36, MakeBall(30, 4, {0, 0, 3.5f}));
+    design.Set(Roles::Model, 0, MakeBall(60, 20, {0, 0, -20}));
+    EXPECT_TRUE(CutPontics(0.1f)(design, Job::Silent()));
+
+    design.Set(Roles::Model, 0, MakeBall(30, 4, {0, 0, 3.3f}));
+    const Status asked = CutPontics(0.1f)(design, Job::Silent());
+    ASSERT_FALSE(asked);
+    EXPECT_NE(asked.error().text.find("36"), std::string::npos) << asked.error().text;
+    design.agreed.insert(design.question);
+    EXPECT_TRUE(CutPontics(0.1f)(design, Job::Silent()));
+}
+
 TEST(Crowns, OfABridgeComeOffTogether) {
     CrownDesign design;
     AddStump(design, 34, 10, -8);
