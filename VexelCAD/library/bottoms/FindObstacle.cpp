@@ -31,7 +31,7 @@ Obstacle FindObstacle(xPolyData* inside, xPolyData* prepared, const vec3f& way, 
     // Beyond the margin nearest places don't tell before from behind. What the tooth holds has some of it above.
     const auto tree = prepared->polygon_tree();
     const double above = 2 * prepared->GetLength();
-    const auto isHeld = [&](const vec3f& p) { return bool(tree->first_hit({vec3d(p), vec3d(way)}, above)); };
+    const auto isHeld = [&](const vec3f& p) { return bool(tree->first_hit({vec3d(p), vec3d(way)}, 0, above)); };
     const xMeshLibrary::xMeshContacts contacts(prepared);
     const vtkNew<vtkMatrix4x4> place;
     Obstacle worst;
