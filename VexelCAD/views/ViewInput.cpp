@@ -41,7 +41,7 @@ bool LeftTurns() {
 
 std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
 std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClick;
-std::function<void(xVisualObject&)> ViewInput::LeftClick;
+std::function<void(xVisualObject*, QPoint, xViewWidget&, TModifierKeys)> ViewInput::LeftClick;
 xToolInput* ViewInput::Companion = nullptr;
 bool ViewInput::ChangesContrast = false;
 
@@ -148,8 +148,9 @@ void ViewInput::Release(const QMouseEvent& event) {
     const bool clicked = (at - m_pressed).manhattanLength() <= 4 * m_view.devicePixelRatioF();
     if (event.button() == Qt::RightButton && clicked && !used && keys == TModifierKeys::None)
         OpenMenu(at, event.globalPos());
-    if (event.button() == Qt::LeftButton && clicked && !used && keys == TModifierKeys::None && LeftClick)
-        if (xVisualObject* const object = ObjectAt(at)) LeftClick(*object);
+    if (event.button() == Qt::LeftButton && clicked && !used && LeftClick && m_view.IsViewMode3D() &&
+        (keys == TModifierKeys::None || keys == TModifierKeys::Control))
+        LeftClick(ObjectAt(at), at, m_view, keys);
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::None) Centre(at);
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::Shift) MoveGrid(at);
     if (event.buttons() == Qt::NoButton)

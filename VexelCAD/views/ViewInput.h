@@ -28,8 +28,8 @@ public:
     /// The same for clicks with the middle button, while the object may be null. True when it has used the click.
     static std::function<bool(xVisualObject* object, Qt::KeyboardModifiers keys)> MiddleClick;
 
-    /// The same for clicks with the left button.
-    static std::function<void(xVisualObject& object)> LeftClick;
+    /// The same for clicks with the left button, also with Control held. The object may be null.
+    static std::function<void(xVisualObject* object, QPoint at, xViewWidget& view, TModifierKeys keys)> LeftClick;
 
     /// Handles that stand in the space view beside whatever tool is on. They get what that leaves; null: none.
     static xToolInput* Companion;

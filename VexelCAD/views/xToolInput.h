@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "VexelCAD/document/observers/DocumentTypes.h"
 
 class xViewWidget;
@@ -12,6 +14,10 @@ enum class TModifierKeys : int { None = 0, Shift = 1, Control = 3, ShiftControl 
 class xToolInput {
 public:
     virtual ~xToolInput() = default;
+    /// From the camera to the handle under the mouse. Infinite: there is none, or it doesn't matter how near it is.
+    virtual double GetCameraDistance(int, int, const xViewWidget*) const {
+        return std::numeric_limits<double>::infinity();
+    }
     virtual bool OnMouseMove(int, int, int /*lastX*/, int /*lastY*/, TModifierKeys, xViewWidget*) { return false; }
     virtual bool OnMouseLeftBeginDrag(int, int, TModifierKeys, xViewWidget*) { return false; }
     virtual bool OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) { return false; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/ml/turned.h"
 #include "VexelCAD/library/ml/vec3.h"
 
 namespace positioning {
@@ -13,8 +14,7 @@ inline constexpr double Degree = M_PI / 180;
 
 /// `v` turned about a unit axis, counter-clockwise when the axis points to the viewer.
 inline Vec Turn(const Vec& v, const Vec& axis, double degrees) {
-    const double c = std::cos(degrees * Degree), s = std::sin(degrees * Degree);
-    return v * c + ml::cross(axis, v) * s + axis * (ml::dot(axis, v) * (1 - c));
+    return ml::turned(v, axis, degrees * Degree);
 }
 
 /// Radians from 0 to pi; pi / 2 when one has no length.

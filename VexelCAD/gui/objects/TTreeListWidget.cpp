@@ -5,6 +5,8 @@
 #include <QStandardItemModel>
 #include <QThread>
 #include <algorithm>
+#include <functional>
+#include <map>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
@@ -34,11 +36,15 @@ TTreeListWidget::TTreeListWidget(QWidget* parent) : QTreeView(parent), m_model(n
     connect(this, &QTreeView::expanded, this, &TTreeListWidget::HeightChanged);
     connect(this, &QTreeView::collapsed, this, &TTreeListWidget::HeightChanged);
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+    xDocument::GetDocumentState()->xReconstructionNameChangeEventSource::Register(this);
     LoadObjects();
 }
 
 TTreeListWidget::~TTreeListWidget() {
-    if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
+    const auto& state = xDocument::GetDocumentState();
+    if (!state) return;
+    state->xObjectsChangeEventSource::Unregister(this);
+    state->xReconstructionNameChangeEventSource::Unregister(this);
 }
 
 // Following the document.
@@ -57,15 +63,26 @@ void TTreeListWidget::OnObjectGroupsChange(IxObjectsChangeEvent* sender) {
     OnObjectsChange(sender, TVisualObjectEvent::Changed, -1);
 }
 
+void TTreeListWidget::OnReconstructionNameChange(IxReconstructionNameChangeEvent*, xReconstructionBase*) {
+    OnObjectsChange(nullptr, TVisualObjectEvent::Changed, -1);
+}
+
 void TTreeListWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) {
     if (property != TVisualObjectProperty::Mesh) Later(&TTreeListWidget::UpdateCheckStates);
 }
 
 void TTreeListWidget::LoadObjects() {
     m_waiting = false;
-    QStringList folded;
-    for (int row = 0; row < m_model->rowCount(); ++row)
-        if (!isExpanded(m_model->index(row, 0))) folded << m_model->item(row)->text();
+    std::map<QString, bool> open;
+    const std::function<void(const QStandardItem*, const QString&)> note = [&](const QStandardItem* parent,
+                                                                               const QString& path) {
+        for (int row = 0; row < parent->rowCount(); ++row)
+            if (const QStandardItem* const item = parent->child(row); item->hasChildren()) {
+                open[path + item->text()] = isExpanded(item->index());
+                note(item, path + item->text() + '/');
+            }
+    };
+    note(m_model->invisibleRootItem(), {});
     const std::vector<xVisualObject*> selected = SelectedObjects();
     m_model->clear();
     m_model->setColumnCount(3);
@@ -74,12 +91,30 @@ void TTreeListWidget::LoadObjects() {
         for (QStandardItem* const cell : cells) cell->setData(id, ObjectId);
         return cells;
     };
-    if (const xDocument* const document = xDocument::GetInstance())
-        for (const auto& group : document->GetObjectGroups())
+    const auto fold = [&](const QStandardItem& item, const QString& path, bool usually) {
+        const auto known = open.find(path + item.text());
+        setExpanded(item.index(), known == open.end() ? usually : known->second);
+    };
+    if (const xDocument* const document = xDocument::GetInstance()) {
+        const auto groups = document->GetObjectGroups();
+        const auto isWorkflow = [](const auto& group) {
+            return group->reconstruction &&
+                   std::ranges::any_of(group->groups, [](const auto& kind) { return !kind.hidden; });
+        };
+        const bool several = std::ranges::count_if(groups, isWorkflow) > 1;
+        for (const auto& group : groups) {
+            QStandardItem* parent = m_model->invisibleRootItem();
+            QString path;
+            if (several && isWorkflow(group)) {
+                const auto node = line(group->reconstruction->GetName(), -1);
+                parent->appendRow(node);
+                parent = node.front();
+                path = parent->text() + '/';
+            }
             for (const xObjectsSubGroup& kind : group->groups) {
                 if (kind.hidden) continue;
                 const auto heading = line(kind.name, -1);
-                m_model->appendRow(heading);
+                parent->appendRow(heading);
                 for (const xVisualObject* const object : kind.objects) {
                     const auto row = line(object->GetDisplayText(), object->GetId());
                     heading.front()->appendRow(row);
@@ -87,8 +122,11 @@ void TTreeListWidget::LoadObjects() {
                         selectionModel()->select(row.front()->index(),
                                                  QItemSelectionModel::Select | QItemSelectionModel::Rows);
                 }
-                setExpanded(heading.front()->index(), !folded.contains(kind.name));
+                fold(*heading.front(), path, true);
             }
+            if (!path.isEmpty()) fold(*parent, {}, group->reconstruction == document->GetActiveReconstruction());
+        }
+    }
     header()->setStretchLastSection(false);
     header()->setMinimumSectionSize(1);
     header()->setSectionResizeMode(Name, QHeaderView::Stretch);
@@ -101,35 +139,46 @@ void TTreeListWidget::LoadObjects() {
 }
 
 void TTreeListWidget::UpdateCheckStates() {
-    const xDocument* const document = xDocument::GetInstance();
-    for (int top = 0; document && top < m_model->rowCount(); ++top) {
-        QStandardItem* const heading = m_model->item(top);
-        int shown = 0;
-        for (int row = 0; row < heading->rowCount(); ++row) {
-            QStandardItem* const name = heading->child(row);
-            const xVisualObject* const object = document->GetVisualObjectById(name->data(ObjectId).toInt());
-            if (!object) continue;  // its removal is being told
-            name->setText(object->GetDisplayText());
-            name->setToolTip(object->GetDisplayText());
-            name->setData(object->GetColor().GetQColor(), Qt::DecorationRole);
-            heading->child(row, Opacity)->setData(object->GetOpacity(), OpacityValue);
-            heading->child(row, Opacity)
-                ->setToolTip(tr("Opacity: %1 %").arg(static_cast<int>(object->GetOpacity() * 100 + 0.5)));
-            heading->child(row, Eye)->setData(object->GetVisibility() ? Qt::Checked : Qt::Unchecked,
-                                              Qt::CheckStateRole);
-            shown += object->GetVisibility();
+    if (xDocument::GetInstance()) UpdateRows(m_model->invisibleRootItem());
+}
+
+std::pair<int, int> TTreeListWidget::UpdateRows(QStandardItem* parent) const {
+    int shown = 0, all = 0;
+    for (int row = 0; row < parent->rowCount(); ++row) {
+        QStandardItem* const name = parent->child(row);
+        if (name->hasChildren()) {
+            const auto [own, of] = UpdateRows(name);
+            parent->child(row, Eye)->setData(own == 0    ? Qt::Unchecked
+                                             : own == of ? Qt::Checked
+                                                         : Qt::PartiallyChecked,
+                                             Qt::CheckStateRole);
+            shown += own, all += of;
+            continue;
         }
-        m_model->item(top, Eye)->setData(shown == 0                     ? Qt::Unchecked
-                                         : shown == heading->rowCount() ? Qt::Checked
-                                                                        : Qt::PartiallyChecked,
-                                         Qt::CheckStateRole);
+        ++all;
+        const xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(name->data(ObjectId).toInt());
+        if (!object) continue;  // its removal is being told
+        name->setText(object->GetDisplayText());
+        name->setToolTip(object->GetDisplayText());
+        name->setData(object->GetColor().GetQColor(), Qt::DecorationRole);
+        parent->child(row, Opacity)->setData(object->GetOpacity(), OpacityValue);
+        parent->child(row, Opacity)
+            ->setToolTip(tr("Opacity: %1 %").arg(static_cast<int>(object->GetOpacity() * 100 + 0.5)));
+        parent->child(row, Eye)->setData(object->GetVisibility() ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
+        shown += object->GetVisibility();
     }
+    return {shown, all};
+}
+
+int TTreeListWidget::CountOpenRows(const QStandardItem* parent) const {
+    int rows = parent->rowCount();
+    for (int row = 0; row < parent->rowCount(); ++row)
+        if (isExpanded(parent->child(row)->index())) rows += CountOpenRows(parent->child(row));
+    return rows;
 }
 
 int TTreeListWidget::VisibleItemsHeight() const {
-    int rows = 0;
-    for (int top = 0; top < m_model->rowCount(); ++top)
-        rows += 1 + (isExpanded(m_model->index(top, 0)) ? m_model->item(top)->rowCount() : 0);
+    const int rows = CountOpenRows(m_model->invisibleRootItem());
     return rows == 0 ? 0 : rows * sizeHintForRow(0);
 }
 
@@ -137,13 +186,12 @@ int TTreeListWidget::VisibleItemsHeight() const {
 
 std::vector<xVisualObject*> TTreeListWidget::ObjectsOf(const QModelIndex& row) const {
     std::vector<xVisualObject*> objects;
-    const auto add = [&](const QModelIndex& index) {
+    const std::function<void(const QModelIndex&)> add = [&](const QModelIndex& index) {
         xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(index.data(ObjectId).toInt());
         if (object) objects.push_back(object);
+        for (int child = 0; child < m_model->rowCount(index); ++child) add(m_model->index(child, Name, index));
     };
-    const QModelIndex first = row.siblingAtColumn(Name);
-    add(first);
-    for (int child = 0; child < m_model->rowCount(first); ++child) add(m_model->index(child, Name, first));
+    add(row.siblingAtColumn(Name));
     return objects;
 }
 

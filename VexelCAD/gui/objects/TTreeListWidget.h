@@ -10,9 +10,12 @@ class QStandardItemModel;
 class xVisualObject;
 
 /// The document's objects by kind, each with its colour, how opaque it is, and an eye that shows or hides it. An eye
-/// beside a kind does so with all its objects. Several rows can be selected; the key Delete removes their objects. Made
-/// while the CAD module is loaded, and gone before it is unloaded.
-class TTreeListWidget : public QTreeView, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
+/// beside a kind does so with all its objects. Several workflows have a row each, over their kinds. Several rows can be
+/// selected; the key Delete removes their objects. Made while the CAD module is loaded, and gone before it is unloaded.
+class TTreeListWidget : public QTreeView,
+                        public qv::enable_dispatch_t,
+                        private IxObjectsChangeEvent,
+                        private IxReconstructionNameChangeEvent {
     Q_OBJECT
 
 public:
@@ -43,6 +46,10 @@ private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override;
     void OnObjectGroupsChange(IxObjectsChangeEvent*) override;
+    void OnReconstructionNameChange(IxReconstructionNameChangeEvent*, xReconstructionBase*) override;
+    /// How many of the objects below a row are shown, and how many there are.
+    std::pair<int, int> UpdateRows(QStandardItem* parent) const;
+    int CountOpenRows(const QStandardItem* parent) const;
 
     std::vector<xVisualObject*> ObjectsOf(const QModelIndex& row) const;
     void ToggleVisibility(const QModelIndex& row);

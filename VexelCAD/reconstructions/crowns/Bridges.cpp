@@ -125,10 +125,12 @@ std::vector<ml::vec3f> MarginsOf(const CrownDesign& design, std::initializer_lis
 
 }  // namespace
 
-Status CrownWorkflow::CutChannels(CrownDesign& design, Job& job,
-                                  const std::function<std::vector<xPolyDataPtr>(int tooth)>& channel) {
+Status CrownWorkflow::CutScrewAccesses(CrownDesign& design, Job& job) {
     for (const int tooth : design.Restored()) {
-        const std::vector<xPolyDataPtr> parts = channel(tooth);
+        xPolyData* const access = design.Mesh(ScrewAccess, tooth);
+        if (!access) continue;
+        std::vector<xPolyDataPtr> parts;
+        xMeshLibrary::ExtractMeshes(access, parts, false);
         if (parts.empty()) continue;
         const Status open = ReworkBody(design, tooth, static_cast<int>(parts.size()) + 1, job, [&](SolidChain& chain) {
             constexpr double Crumb = 0.05;
@@ -139,15 +141,6 @@ Status CrownWorkflow::CutChannels(CrownDesign& design, Job& job,
         if (!open) return open;
     }
     return {};
-}
-
-Status CrownWorkflow::CutScrewAccesses(CrownDesign& design, Job& job) {
-    return CutChannels(design, job, [&](int tooth) {
-        std::vector<xPolyDataPtr> parts;
-        if (xPolyData* const access = design.Mesh(ScrewAccess, tooth))
-            xMeshLibrary::ExtractMeshes(access, parts, false);
-        return parts;
-    });
 }
 
 Status CrownWorkflow::JoinTouching(CrownDesign& design, Job& job) {

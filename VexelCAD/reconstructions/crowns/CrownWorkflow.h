@@ -75,9 +75,7 @@ Act<CrownDesign> MakeBottoms(const TMilledBottomParams& params, std::optional<in
 Act<CrownDesign> SetPostCore(bool on, std::optional<int> tooth);
 /// The crowns get no tooth's shape, but one thickness all over, to be veneered.
 Act<CrownDesign> SetOffsetCopings(bool on);
-/// Opens the finished bodies to their screws. `channel`: the bodies that a tooth's takes up; none when it has no screw.
-Status CutChannels(CrownDesign& design, Job& job, const std::function<std::vector<xPolyDataPtr>(int tooth)>& channel);
-/// The same along the ways to the screws that are shown.
+/// Opens the finished bodies to their screws, along the ways that are shown.
 Status CutScrewAccesses(CrownDesign& design, Job& job);
 /// What a new workflow begins with: a design for each jaw that has chosen teeth.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);

@@ -16,7 +16,7 @@ inline constexpr Role Framework{"FrameworkId", TCADObjectType{8}, "Framework"};
 /// The cut-back crown of one tooth, before it was joined with others.
 inline constexpr Role SingleCrown{"FrameworkCrownId", TCADObjectType{7}, "Cut-Back Crown"};
 /// The framework without undercuts, so that the layer goes on along one direction.
-inline constexpr Role BlockoutSurface{"BlockoutModelId", TCADObjectType{57}, "Blockout Surface"};
+inline constexpr Role BlockoutSurface = Roles::BlockoutSurface;
 /// To the panels of crowns it is the finished body.
 inline constexpr Role Layer{CrownWorkflow::Finished.element, TCADObjectType{104}, "Pressed Layer"};
 

@@ -21,32 +21,30 @@ inline void Read(const QDomElement& element, QString& text) {
 
 /// Types that know how they lie there.
 template <class T>
-requires requires(T value, QDomDocument document, QDomElement element) {
+concept KnowsItsForm = requires(T value, QDomDocument document, QDomElement element) {
     value.Write(document, element, "");
-}
+    value.Read(element);
+};
+template <KnowsItsForm T>
 void Write(QDomDocument& document, QDomElement& parent, const char* name, const T& value) {
     value.Write(document, parent, name);
 }
-template <class T>
-requires requires(T value, QDomElement element) {
-    value.Read(element);
-}
+template <KnowsItsForm T>
 void Read(const QDomElement& element, T& value) {
     value.Read(element);
 }
 
 /// Numbers, flags, enumerations; and vectors of the geometry library, as their numbers.
 template <class T>
-requires std::is_trivially_copyable_v<T>
-void Write(QDomDocument& document, QDomElement& parent, const char* name, const T& value) {
+requires(std::is_trivially_copyable_v<T> && !KnowsItsForm<T>) void Write(QDomDocument& document, QDomElement& parent,
+                                                                         const char* name, const T& value) {
     if constexpr (requires { value.data(); })
         xSerializeLibrary::WriteArray(document, parent, name, value.data(), sizeof(T) / sizeof(*value.data()));
     else
         xSerializeLibrary::WriteArray(document, parent, name, &value, 1);
 }
 template <class T>
-requires std::is_trivially_copyable_v<T>
-void Read(const QDomElement& element, T& value) {
+requires(std::is_trivially_copyable_v<T> && !KnowsItsForm<T>) void Read(const QDomElement& element, T& value) {
     xSerializeLibrary::ReadArray(element, &value);
 }
 

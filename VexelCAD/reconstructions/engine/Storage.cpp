@@ -40,6 +40,7 @@ namespace {
 constexpr auto GuestStep = "GuestStep";
 /// Numbers of the objects that the workflow only uses.
 constexpr auto ObjectIds = "ObjectIds";
+constexpr auto LabelEdit = "MeshLabelEditReconstruction";
 
 std::map<QString, Role> ByElement(const std::set<Role>& all) {
     std::map<QString, Role> roles;
@@ -70,6 +71,12 @@ QDomElement xReconstruction::WriteData(QDomDocument& document, QDomElement& pare
     }
     for (const auto& [step, guest] : m_guests)
         guest->WriteData(document, element, project).setAttribute(GuestStep, step);
+    if (const xVisualObject* const edited = GetMeshLabelEdit()) {
+        QDomElement edit = document.createElement(LabelEdit);
+        element.appendChild(edit);
+        const int id = edited->GetId();
+        WriteArray(document, edit, "LabelId", &id, 1);
+    }
     if (project) WriteRoad(document, element, project);
     for (const QDomElement& unknown : m_unknown) element.appendChild(document.importNode(unknown, true));
     return element;
@@ -142,6 +149,7 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
         return true;
     }
     if (tag == "StepChanges") return ReadRoad(child, project), true;
+    if (tag == LabelEdit) return ReadArray(child.firstChildElement("LabelId"), &m_edited), true;
     if (child.hasAttribute(GuestStep)) {
         auto made = DocumentClasses::MakeReconstruction(tag);
         if (auto* const guest = dynamic_cast<xReconstruction*>(made.get())) {

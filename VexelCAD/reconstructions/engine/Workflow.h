@@ -27,10 +27,6 @@ struct WorkflowTable {
         bool ends = false;  ///< the work may end here though ways lead on: whoever opened it as a guest can go on, too
     };
 
-    /// Ways out of a step that a guest stands in for. They lead to the step before, where the results stay for good,
-    /// or until Back leaves that one.
-    static constexpr int Return = -1, UntilBack = -2;
-
     int type;             ///< the number that projects know it by
     const char* element;  ///< and the name
     const char* name;     ///< for the user, untranslated

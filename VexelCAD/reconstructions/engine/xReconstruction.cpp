@@ -57,12 +57,12 @@ WorkflowTable WorkflowTable::Renumbered(const std::map<int, int>& numbers) const
     table.steps.clear();
     for (const auto& [from, to] : numbers) {
         auto& step = table.steps[to] = steps.at(from);
-        std::erase_if(step.ways, [&](const auto& way) { return way.to >= 0 && !numbers.count(way.to); });
+        std::erase_if(step.ways, [&](const auto& way) { return !numbers.count(way.to); });
         std::ranges::sort(step.ways, {}, &Way::choice);
         for (std::size_t i = 0; i < step.ways.size(); ++i) {
             Way& way = step.ways[i];
             way.choice = static_cast<int>(i);
-            if (way.to >= 0) way.to = numbers.at(way.to);
+            way.to = numbers.at(way.to);
         }
     }
     return table;
@@ -238,17 +238,35 @@ void xReconstruction::Rename(const QString& name) {
     xDocument::GetUndoManager()->PushPop(this, std::make_unique<NameUndo>(*this, name), QObject::tr("Rename"));
 }
 
-void xReconstruction::SetActiveTooth(int tooth) {
+xVisualObject* xReconstruction::GetMeshLabelEdit() const {
+    return Doc().GetVisualObjectById(m_edited);
+}
+
+void xReconstruction::SetActiveTooth(int tooth, bool withSettings) {
     if (tooth == m_activeTooth) return;
+    m_copiesSettings = withSettings && m_activeTooth;
     const int before = std::exchange(m_activeTooth, tooth);
     if (auto& state = xDocument::GetDocumentState()) state->NotifyActiveToothChange(nullptr, this);
     Notify<std::function<void(int, int)>>(tooth, before);
 }
 
-void xReconstruction::PickActiveTooth(const xVisualObject& object) {
+void xReconstruction::PickActiveTooth(const xVisualObject& object, bool withSettings) {
     for (const Jaw& jaw : m_jaws)
         for (const auto& [part, id] : jaw.ids)
-            if (id == object.GetId() && jaw.values->teeth.count(part.second)) return SetActiveTooth(part.second);
+            if (id == object.GetId() && jaw.values->teeth.count(part.second))
+                return SetActiveTooth(part.second, withSettings);
+}
+
+std::vector<xReconstruction::ToothObject> xReconstruction::GetToothObjects() const {
+    std::vector<ToothObject> objects;
+    std::set<int> known;
+    for (const Jaw& jaw : m_jaws)
+        for (const auto& [part, id] : jaw.ids) {
+            xMeshLabel* const object = jaw.values->teeth.count(part.second) ? Doc().GetMeshLabelById(id) : nullptr;
+            if (object && object->GetVisibility() && known.insert(part.second).second)
+                objects.push_back({part.second, PlaceOf(part, *jaw.values), object});
+        }
+    return objects;
 }
 
 xReconstruction::Designs xReconstruction::Take() const {
@@ -277,31 +295,17 @@ Status xReconstruction::WizardNext(int choice) {
     const auto& ways = Here().ways;
     const auto way =
         std::find_if(ways.begin(), ways.end(), [&](const auto& w) { return w.choice == choice && IsOpen(w, before); });
-    const bool returns = way != ways.end() && way->to < 0;
-    if (way == ways.end() || (returns && m_road.empty()))
-        return Fail(Failure::Kind::BadInput, QObject::tr("There is no such way on.").toStdString());
+    if (way == ways.end()) return Fail(Failure::Kind::BadInput, QObject::tr("There is no such way on.").toStdString());
     if (auto& input = xDocument::GetInputMode()) input->ResetTools(false);
 
-    const int to = returns ? m_road.back().step : way->to;
-    const Result<Designs> after = Apply(QObject::tr(At(to).title), before, way->acts);
+    const Result<Designs> after = Apply(QObject::tr(At(way->to).title), before, way->acts);
     if (!after) return tl::unexpected(after.error());
 
     // Nothing can fail from here on.
     Differences differences = Compare(before, *after);
-    Differences in;
-    if (returns) {
-        in = std::move(m_road.back().back);
-        m_road.pop_back();
-        DismissGuest();
-    }
     Exchange(differences);
-    if (!returns)
-        m_road.push_back({m_wizardStep, std::move(differences)});
-    else if (way->to == WorkflowTable::UntilBack && !m_road.empty()) {
-        Join(m_road.back().back, std::move(in));
-        Join(m_road.back().back, std::move(differences));
-    }
-    Arrive(to);
+    m_road.push_back({m_wizardStep, std::move(differences)});
+    Arrive(way->to);
     return {};
 }
 
@@ -336,6 +340,7 @@ void xReconstruction::DeleteWithTeeth(Jaw& jaw, const std::map<int, Tooth>& befo
 /// Undo never crosses a step: Back does.
 void xReconstruction::Arrive(int step) {
     m_wizardStep = step;
+    m_edited = -1;
     if (Here().guest && !Guest()) (m_guests[step] = Here().guest(Take()))->m_activeTooth = m_activeTooth;
     if (auto& history = xDocument::GetUndoManager()) history->Reset();
     Doc().Changed();
@@ -433,13 +438,17 @@ std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& m
     const auto& [role, tooth] = part;
     QString name = role.name;
     if (tooth)
-        name += ' ' + (m_table.kind->place ? m_table.kind->place(design, part) : ToothText(tooth));
+        name += ' ' + PlaceOf(part, design);
     else if (m_jaws.size() > 1)
         name += ' ' + xDocument::GetBoneType(design.jaw);
     auto object = std::make_shared<xMeshLabel>(name, role.type, Doc().GetFirstAvailableObjectId(), &mesh);
     object->SetMaxilla(design.jaw == xDocument::Maxilla);
     object->SetUndercutDirection(UndercutDirection(part, mesh, design).data());
     return object;
+}
+
+QString xReconstruction::PlaceOf(const Part& part, const Design& design) const {
+    return m_table.kind->place ? m_table.kind->place(design, part) : ToothText(part.second);
 }
 
 /// What is made for a tooth comes off as its jaw's scan does, until its own direction is known.
@@ -480,17 +489,6 @@ void xReconstruction::Exchange(Differences& differences) {
             }
             other = std::move(here);
         }
-    }
-}
-
-/// `to` is the older one, so what it says holds.
-void xReconstruction::Join(Differences& to, Differences&& later) const {
-    for (std::size_t i = 0; i < to.size(); ++i) {
-        to[i].objects.merge(later[i].objects);
-        if (!to[i].used) to[i].used = std::move(later[i].used);
-        for (const std::size_t field : later[i].changed)
-            if (to[i].changed.insert(field).second)
-                m_table.kind->fields[field].exchange(*to[i].values, *later[i].values);
     }
 }
 

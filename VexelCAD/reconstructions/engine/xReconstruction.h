@@ -50,9 +50,23 @@ public:
 
     /// The one that the user works on, or 0. It stays from step to step. Observers hear of a change (now, before).
     int GetActiveTooth() const { return m_activeTooth; }
-    void SetActiveTooth(int tooth);
+    void SetActiveTooth(int tooth, bool withSettings = false);
     /// The user clicked this object: its tooth becomes the active one, if it has one.
-    void PickActiveTooth(const xVisualObject& object);
+    void PickActiveTooth(const xVisualObject& object, bool withSettings = false);
+    /// The settings of the tooth before are to go on with the active one.
+    bool CopyFromPreviousActiveTooth() const { return m_copiesSettings; }
+
+    /// What is to be seen of single teeth: an object for each, and which teeth it stands for.
+    struct ToothObject {
+        int tooth;
+        QString place;
+        xMeshLabel* object;
+    };
+    std::vector<ToothObject> GetToothObjects() const;
+
+    /// An object that the user edits with all tools in place of the step, until the step changes. Below 0: none.
+    void SetMeshLabelEdit(int id) { m_edited = id; }
+    xVisualObject* GetMeshLabelEdit() const;
 
     /// Within a step: values and all that is computed from them, as one entry of undo.
     Status Change(const QString& what, const std::vector<AnyAct>& acts);
@@ -105,9 +119,9 @@ private:
     Result<Designs> Apply(const QString& title, const Designs& before, const std::vector<AnyAct>& acts) const;
     Differences Compare(const Designs& before, const Designs& after) const;
     void Exchange(Differences& differences);
-    void Join(Differences& to, Differences&& later) const;
     std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, const Design& design) const;
     void Arrive(int step);
+    QString PlaceOf(const Part& part, const Design& design) const;
     ml::vec3d UndercutDirection(const Part& part, xPolyData& mesh, const Design& design) const;
     void Look(xMeshLabel& object, const Part& part) const;
     const WorkflowTable::Step& At(int step) const;
@@ -129,6 +143,8 @@ private:
     std::vector<Stage> m_road;                                 ///< leads back, step by step
     std::map<int, std::unique_ptr<xReconstruction>> m_guests;  ///< by the steps that they stand in for
     int m_activeTooth = 0;
+    bool m_copiesSettings = false;
+    int m_edited = -1;
     std::vector<QDomElement> m_unknown;
     QDomDocument m_keeper;
 };

@@ -2,7 +2,6 @@
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bridges/Bridge.h"
-#include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
@@ -66,15 +65,13 @@ Status JoinTeeth(SetupDesign& design, Job& job) {
 Status TakeOffJaw(SetupDesign& design, Job& job) {
     const MeshPtr merged = design.meshes.count({Merged, 0}) ? design.meshes.at({Merged, 0}) : nullptr;
     if (!merged) return {};
-    const auto jaw =
-        BlockOutUndercuts(design.Mesh(Roles::Model), design.up, {.Offset = 0.05f, .Retention = 0.05f}, job);
-    if (!jaw) return tl::unexpected(jaw.error());
+    if (const Status jaw = ::Blockout::Need(design, job); !jaw) return jaw;
     xPolyDataPtr body = MakePolyData();
     body->DeepCopy(merged.get());
     constexpr double Crumb = 0.05;
     const std::string step = QObject::tr("Anatomy Only").toStdString();
     return SolidChain(std::move(body), 2, job)
-        .Subtract(step, jaw->get())
+        .Subtract(step, design.Mesh(Roles::BlockoutSurface))
         .DropSmall(step, Crumb)
         .Take()
         .map([&](xPolyDataPtr&& rest) { design.Set(Overlay, 0, std::move(rest)); });
@@ -124,7 +121,7 @@ void TakeSetup(std::vector<SetupDesign>& designs) {
 
 Result<std::vector<SetupDesign>> Start(const WorkflowCase& material) {
     return SetupWorkflow::Begin(material).map([](std::vector<SetupDesign> designs) {
-        for (SetupDesign& design : designs) design.step = Landmarks;
+        for (SetupDesign& design : designs) design.step = MockupWorkflow::Blockout;
         TakeSetup(designs);
         return designs;
     });
@@ -142,12 +139,15 @@ std::function<bool(const SetupDesign&)> Has(const Role& role) {
 const Workflow<SetupDesign> MockupWorkflow::Table =
     Workflow<SetupDesign>(45, "DSDMockupReconstruction", QT_TR_NOOP("Mock-up"), "DSDWOpposingReconstructionsMap")
         .use({OtherJaw})
+        .step(MockupWorkflow::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
+            .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 0.6}})
+            .next(0, Landmarks, QT_TR_NOOP("Next Step"), {::Blockout::Need<SetupDesign>})
         .step(Landmarks, QT_TR_NOOP("Teeth Landmark"), "MockupLandmarks").shows({{Roles::Model, 1}, {Planned, 1}, {SetUp, 0}})
             .next(0, Placement, QT_TR_NOOP("Teeth From Library"), {KeepScan, StandLibrary})
             .next(1, Placement, QT_TR_NOOP("Teeth From Planner"), {KeepScan, StandTeeth(Planned)}).when(Has(Planned))
             .next(2, Placement, QT_TR_NOOP("Teeth From Smile Setup"), {KeepScan, StandTeeth(SetUp)}).when(Has(SetUp))
-        .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes({Body, Gum, ReferencePlane})
-            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}})
+        .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes({Body, Gum, ReferencePlane, ReferenceLine})
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}})
             .next(0, Modelation, QT_TR_NOOP("Modelation"), {JoinTeeth})
         .step(Modelation, QT_TR_NOOP("Modelation"), "MockupModelation").makes({Merged})
             .shows({{Gum, 1}, {Merged, 1}})

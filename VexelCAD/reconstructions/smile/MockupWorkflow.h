@@ -6,7 +6,7 @@
 /// become a thin body that is put over the patient's own teeth, or part of a printable model of the jaw.
 namespace MockupWorkflow {
 
-enum Step : int { Landmarks = 1, Placement = 2, Modelation = 6, Anatomy = 7, ModelShape = 9, Model = 10 };
+enum Step : int { Blockout = 0, Landmarks = 1, Placement = 2, Modelation = 6, Anatomy = 7, ModelShape = 9, Model = 10 };
 
 /// Teeth that a setup in the same project has arranged. No crowns, so that nobody takes them for those of the mock-up.
 inline constexpr Role SetUp{"SmileSetupToothId", TCADObjectType::Generic, "Tooth"};

@@ -80,8 +80,8 @@ const Workflow<SetupDesign> SetupWorkflow::Table =
             .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
         .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
             .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, StandMarked})
-        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane})
-            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}});
+        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane, ReferenceLine})
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}});
 // clang-format on
 
 Result<std::vector<SetupDesign>> SetupWorkflow::Begin(const WorkflowCase& material) {
@@ -188,13 +188,14 @@ Act<SetupDesign> SetupWorkflow::MirrorTeeth(int jaw, bool fromRight, const teeth
 }
 
 QString SetupDesign::PlaceOf(const Part& part) const {
-    return part.first == ReferencePlane ? QString::number(part.second) : ToothText(part.second);
+    const bool counted = part.first == ReferencePlane || part.first == ReferenceLine;
+    return counted ? QString::number(part.second) : ToothText(part.second);
 }
 
-int SetupWorkflow::LastPlane(const SetupDesign& design) {
+int SetupWorkflow::LastReference(const SetupDesign& design, const Role& kind) {
     int last = 0;
     for (const auto& [part, mesh] : design.meshes)
-        if (part.first == ReferencePlane) last = std::max(last, part.second);
+        if (part.first == kind) last = std::max(last, part.second);
     return last;
 }
 
@@ -218,33 +219,65 @@ Act<SetupDesign> SetupWorkflow::AddReferencePlane(int jaw, std::vector<vec3d> pl
         plane->SetPoints(corners);
         plane->SetPolys(ml::vtk::memory::make_polys(std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}}));
         plane->ComputeNormals(false);
-        design.Set(ReferencePlane, LastPlane(design) + 1, std::move(plane));
+        design.Set(ReferencePlane, LastReference(design, ReferencePlane) + 1, std::move(plane));
         return {};
     };
 }
 
-Act<SetupDesign> SetupWorkflow::DuplicateLastPlane(int jaw) {
+Act<SetupDesign> SetupWorkflow::AddReferenceLine(int jaw, std::vector<vec3d> places) {
     return [=](SetupDesign& design, Job&) -> Status {
-        const int last = LastPlane(design);
+        if (design.jaw != jaw) return {};
+        const vec3d from = places.front(), along = places.back() - from;
+        if (length(along) < 1) return Fail(Failure::Kind::BadInput, Tr("The points lie too close. Choose others."));
+        constexpr int sides = 32;
+        constexpr double radius = 0.3;  // mm
+        const vec3d up = normalized(along);
+        const vec3d x = normalized(cross(std::abs(up.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), up)) * radius;
+        const vec3d y = cross(up, x);
+        vtkNew<vtkPoints> points;
+        std::vector<ml::triangle_ids> walls;
+        for (int i = 0; i < sides; ++i) {
+            const double angle = 2 * M_PI * i / sides;
+            const vec3d rim = from + x * std::cos(angle) + y * std::sin(angle);
+            points->InsertNextPoint(rim.data());
+            points->InsertNextPoint((rim + along).data());
+            const int low = 2 * i, next = 2 * ((i + 1) % sides), bottom = 2 * sides, top = bottom + 1;
+            walls.insert(
+                walls.end(),
+                {{low, next, next + 1}, {low, next + 1, low + 1}, {bottom, next, low}, {top, low + 1, next + 1}});
+        }
+        points->InsertNextPoint(from.data());
+        points->InsertNextPoint(places.back().data());
+        xPolyDataPtr line = MakePolyData();
+        line->SetPoints(points);
+        line->SetPolys(ml::vtk::memory::make_polys(walls));
+        line->ComputeNormals(false);
+        design.Set(ReferenceLine, LastReference(design, ReferenceLine) + 1, std::move(line));
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::DuplicateLastReference(int jaw, const Role& kind) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        const int last = LastReference(design, kind);
         if (design.jaw != jaw || !last) return {};
         xPolyDataPtr copy = MakePolyData();
-        copy->DeepCopy(design.Mesh(ReferencePlane, last));
-        design.Set(ReferencePlane, last + 1, std::move(copy));
+        copy->DeepCopy(design.Mesh(kind, last));
+        design.Set(kind, last + 1, std::move(copy));
         return {};
     };
 }
 
-Act<SetupDesign> SetupWorkflow::RemoveLastPlane(int jaw) {
+Act<SetupDesign> SetupWorkflow::RemoveLastReference(int jaw, const Role& kind) {
     return [=](SetupDesign& design, Job&) -> Status {
-        if (design.jaw == jaw) design.meshes.erase({ReferencePlane, LastPlane(design)});
+        if (design.jaw == jaw) design.meshes.erase({kind, LastReference(design, kind)});
         return {};
     };
 }
 
-Act<SetupDesign> SetupWorkflow::RemoveAllPlanes(int jaw) {
+Act<SetupDesign> SetupWorkflow::RemoveAllReferences(int jaw, const Role& kind) {
     return [=](SetupDesign& design, Job&) -> Status {
-        if (design.jaw == jaw)
-            std::erase_if(design.meshes, [](const auto& own) { return own.first.first == ReferencePlane; });
+        if (design.jaw == jaw) std::erase_if(design.meshes, [&](const auto& own) { return own.first.first == kind; });
         return {};
     };
 }

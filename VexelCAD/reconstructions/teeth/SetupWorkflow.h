@@ -3,7 +3,7 @@
 #include "VexelCAD/io/teeth/xTeethLibrary.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
-#include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/reconstructions/steps/Blockout.h"
 
 /// Where the middle of a tooth's edge or chewing surface is, or is to be.
 struct ToothMarker {
@@ -16,14 +16,16 @@ struct ToothMarker {
 struct SetupDesign : Design {
     ml::vec3d up;  ///< out of the gum
     std::vector<ToothMarker> markers;
+    TBlockoutParams blockout;  ///< in workflows that have the step
 
-    /// Reference planes are counted.
+    /// Reference planes and lines are counted.
     QString PlaceOf(const Part& part) const;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("Up", &SetupDesign::up);
         field("ToothMarkers", &SetupDesign::markers);
+        field("BlockoutReconstruction", &SetupDesign::blockout);
     }
 };
 
@@ -40,8 +42,9 @@ inline constexpr Role Gum{"SetupGingivaId", TCADObjectType{197}, "Gingiva"};
 inline constexpr Role Planned{"PlannedToothId", TCADObjectType::Crown, "Tooth"};
 /// The scan of the other jaw, where new teeth have to stay out.
 inline constexpr Role OtherJaw{"ModelAntagonistId", TCADObjectType::ModelAntagonist, "Model Antagonist"};
-/// Numbered from 1.
+/// They guide the eye. Numbered from 1.
 inline constexpr Role ReferencePlane{"ReferencePlaneId", TCADObjectType{199}, "Reference Plane"};
+inline constexpr Role ReferenceLine{"ReferenceLineId", TCADObjectType{213}, "Reference Line"};
 
 extern const Workflow<SetupDesign> Table;
 
@@ -69,11 +72,14 @@ Act<SetupDesign> CutOcclusion(const std::vector<SetupDesign>& jaws, float offset
 
 /// The plane that fits best through places on the patient, as large as a jaw. Fails when they lie in a line.
 Act<SetupDesign> AddReferencePlane(int jaw, std::vector<ml::vec3d> places);
-Act<SetupDesign> DuplicateLastPlane(int jaw);
-Act<SetupDesign> RemoveLastPlane(int jaw);
-Act<SetupDesign> RemoveAllPlanes(int jaw);
+/// A rod between the first and the last of them.
+Act<SetupDesign> AddReferenceLine(int jaw, std::vector<ml::vec3d> places);
+/// `kind`: ReferencePlane or ReferenceLine.
+Act<SetupDesign> DuplicateLastReference(int jaw, const Role& kind);
+Act<SetupDesign> RemoveLastReference(int jaw, const Role& kind);
+Act<SetupDesign> RemoveAllReferences(int jaw, const Role& kind);
 /// The number of the last one; 0: there is none.
-int LastPlane(const SetupDesign& design);
+int LastReference(const SetupDesign& design, const Role& kind);
 
 /// The fuller side of a setup and its mirror image, as a library of the patient's own teeth. Fails when no quadrant has
 /// enough of them.

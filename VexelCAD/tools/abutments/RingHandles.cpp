@@ -1,5 +1,7 @@
 #include "VexelCAD/tools/abutments/RingHandles.h"
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
+
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -17,7 +19,8 @@ constexpr double pointRadius = 0.16, curveRadius = 0.04;
 constexpr double reach = 8;
 constexpr int samplesPerPiece = 20;
 constexpr std::size_t fewestPoints = 7;  ///< that still make a smooth ring
-const xColor pointColor(1, 0.62f, 0.1f), curveColor(0.05f, 0.05f, 0.05f), hoverColor(0.22f, 0.87f, 0.13f);
+const xColor pointColor = xGlobalSettings::CurveEditColor,
+             curveColor(0.05f, 0.05f, 0.05f), hoverColor = xGlobalSettings::CurveEditHoverColor;
 
 abutments::Ring Line(const abutments::Ring& ring) {
     return abutments::Sample(ring, samplesPerPiece * static_cast<int>(ring.size()));
@@ -64,6 +67,11 @@ RingHandles::Under RingHandles::Find(int x, int y, const xViewWidget* view) cons
                 under = {static_cast<int>(ring), -1, static_cast<double>(i) / samplesPerPiece, vec3d(line[i])};
     }
     return under;
+}
+
+double RingHandles::GetCameraDistance(int x, int y, const xViewWidget* view) const {
+    const Under under = view->IsViewMode3D() ? Find(x, y, view) : Under();
+    return under.ring < 0 ? HUGE_VAL : distance(under.place, vec3d(view->GetCamera()->GetPosition()));
 }
 
 bool RingHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {

@@ -29,6 +29,7 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget* view) override;
+    double GetCameraDistance(int x, int y, const xViewWidget* view) const override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) const { m_actors.OnViewWidgetEvent(view, event); }
 
 private:

@@ -1,5 +1,7 @@
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
+
 #include <vtkPoints.h>
 #include <vtkProperty.h>
 
@@ -21,7 +23,7 @@ constexpr double pointRadius = 0.5, curveRadius = 0.25;
 /// How far from a point or the curve the mouse may be, in pixels before scaling.
 constexpr double reach = 7;
 constexpr int samplesPerPiece = 12;
-const xColor curveColor(1, 0, 0), hoverColor(0.22f, 0.87f, 0.13f);
+const xColor curveColor(1, 0, 0), hoverColor = xGlobalSettings::CurveEditHoverColor;
 
 double DistanceToPiece(const vec3d& p, const vec3d& a, const vec3d& b) {
     const double ax = a.x - p.x, ay = a.y - p.y, dx = b.x - a.x, dy = b.y - a.y;

@@ -1,5 +1,7 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
+
 #include <vtkArrowSource.h>
 #include <vtkProperty.h>
 #include <vtkTransformPolyDataFilter.h>
@@ -54,7 +56,7 @@ xScalarBar::Table LegendOf(float offset, float deep) {
 xVolumeUndercutWidget::xVolumeUndercutWidget(xMeshLabel* model)
     : xWidget(false), m_model(model), m_copy(MakePolyData()), m_overlay(model) {
     model->GetTransformedMesh(m_copy.get());
-    m_actors.Add(m_arrow, xColor(0.22f, 0.87f, 0.13f));
+    m_actors.Add(m_arrow, xGlobalSettings::CurveEditHoverColor);
     if (length(GetDirection()) == 0) model->SetUndercutDirection(vec3d(0, 0, 1).data());
     Update();
 }
@@ -161,7 +163,7 @@ bool xVolumeUndercutWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xV
 bool xVolumeUndercutWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
     if (!view->IsViewMode3D()) return false;
     if (!m_grip) {
-        const xColor color = IsOverArrow(x, y, view) ? xColor(1, 1, 0) : xColor(0.22f, 0.87f, 0.13f);
+        const xColor color = IsOverArrow(x, y, view) ? xColor(1, 1, 0) : xGlobalSettings::CurveEditHoverColor;
         m_actors.Get(0)->GetProperty()->SetColor(color.red, color.green, color.blue);
         return false;
     }

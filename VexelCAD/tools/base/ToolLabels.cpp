@@ -30,7 +30,6 @@ void ToolLabels::Show(const std::vector<Label>& labels) {
     while (m_actors.size() < labels.size()) {
         const auto actor = m_actors.emplace_back(vtkSmartPointer<vtkBillboardTextActor3D>::New());
         actor->PickableOff();
-        actor->SetDisplayOffset(static_cast<int>(Beside.x), static_cast<int>(Beside.y));
         vtkTextProperty& look = *actor->GetTextProperty();
         look.BoldOn();
         look.ShadowOn();
@@ -43,6 +42,12 @@ void ToolLabels::Show(const std::vector<Label>& labels) {
         const Label& label = labels[i];
         actor.SetInput(label.text.toUtf8().constData());
         actor.SetPosition(label.place.x, label.place.y, label.place.z);
+        const ml::vec3d aside = label.centred ? ml::vec3d() : Beside;
+        actor.SetDisplayOffset(static_cast<int>(aside.x), static_cast<int>(aside.y));
+        label.centred ? actor.GetTextProperty()->SetJustificationToCentered()
+                      : actor.GetTextProperty()->SetJustificationToLeft();
+        label.centred ? actor.GetTextProperty()->SetVerticalJustificationToCentered()
+                      : actor.GetTextProperty()->SetVerticalJustificationToBottom();
         actor.GetTextProperty()->SetColor(label.color.red, label.color.green, label.color.blue);
     }
 }

@@ -6,7 +6,7 @@
 #include <QString>
 #include <vector>
 
-#include "VexelCAD/document/drawing/xColor.h"
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
 #include "VexelCAD/document/drawing/xView.h"
 #include "VexelCAD/library/ml/vec3.h"
 
@@ -17,7 +17,9 @@ public:
     struct Label {
         QString text;
         ml::vec3d place;  ///< in the world
-        xColor color{1, 1, 1};
+        xColor color = xGlobalSettings::AnnotationColor;
+        bool centred = false;  ///< on the place instead of beside it
+        bool operator==(const Label&) const = default;
     };
 
     /// From its place to the lower left corner of a text, and how large that is, in the view's pixels.

@@ -1,6 +1,7 @@
 #include "VexelCAD/tools/base/ToolParts.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -26,10 +27,31 @@ void ToolParts::SetActive(const void* part, bool active) {
 template <class Ask>
 xToolInput* ToolParts::FirstOf(Ask&& ask) const {
     // Those that are asked may add and remove parts.
-    const std::vector<Entry> entries = m_entries;
-    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
-        if (entry->IsAsked() && ask(*entry->input)) return entry->input;
+    return FirstOf(std::vector<Entry>(m_entries.rbegin(), m_entries.rend()), ask);
+}
+
+template <class Ask>
+xToolInput* ToolParts::FirstOf(const std::vector<Entry>& entries, Ask&& ask) {
+    for (const Entry& entry : entries)
+        if (entry.IsAsked() && ask(*entry.input)) return entry.input;
     return nullptr;
+}
+
+/// Handles under the mouse change places among themselves; all others stay in their order.
+template <class Ask>
+xToolInput* ToolParts::NearestOf(int x, int y, const xViewWidget* view, Ask&& ask) const {
+    std::vector<Entry> entries(m_entries.rbegin(), m_entries.rend());
+    std::vector<std::pair<double, Entry>> handles;
+    std::vector<Entry*> places;
+    for (Entry& entry : entries)
+        if (const double away = entry.IsAsked() ? entry.input->GetCameraDistance(x, y, view) : HUGE_VAL;
+            std::isfinite(away)) {
+            handles.emplace_back(away, entry);
+            places.push_back(&entry);
+        }
+    std::ranges::stable_sort(handles, {}, &std::pair<double, Entry>::first);
+    for (std::size_t i = 0; i < places.size(); ++i) *places[i] = handles[i].second;
+    return FirstOf(entries, ask);
 }
 
 void ToolParts::OnViewWidgetEvent(xView* view, TViewEvent event) const {
@@ -40,7 +62,7 @@ void ToolParts::OnViewWidgetEvent(xView* view, TViewEvent event) const {
 bool ToolParts::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
     if (m_left) return m_left->OnMouseMove(x, y, lastX, lastY, keys, view);
     bool used = false;
-    FirstOf([&](xToolInput& part) {
+    NearestOf(x, y, view, [&](xToolInput& part) {
         // Only one thing under the mouse lights up.
         if (used)
             part.OnLeave(view);
@@ -52,7 +74,7 @@ bool ToolParts::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys ke
 }
 
 bool ToolParts::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    m_left = FirstOf([&](xToolInput& part) { return part.OnMouseLeftBeginDrag(x, y, keys, view); });
+    m_left = NearestOf(x, y, view, [&](xToolInput& part) { return part.OnMouseLeftBeginDrag(x, y, keys, view); });
     return m_left;
 }
 

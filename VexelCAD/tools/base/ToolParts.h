@@ -8,8 +8,8 @@
 #include "foundation/dispatch/dispatch.h"
 
 /// What a tool is put together from: handles, curves, overlays, other tools. They are told what the tool is told. The
-/// one added last is asked first, a hidden one never; who takes a press has the mouse until the release. For the GUI
-/// thread.
+/// one added last is asked first, a hidden one never. Of handles that lie one before the other the nearest gets the
+/// mouse. Who takes a press has it until the release. For the GUI thread.
 class ToolParts : public xToolInput, private qv::enable_dispatch_t {
 public:
     /// Members of the tool. Whatever draws gets the events of the views, whatever is an xToolInput those of the mouse.
@@ -67,6 +67,10 @@ private:
     /// Asks one after the other, until one has used the event.
     template <class Ask>
     xToolInput* FirstOf(Ask&& ask) const;
+    template <class Ask>
+    xToolInput* NearestOf(int x, int y, const xViewWidget* view, Ask&& ask) const;
+    template <class Ask>
+    static xToolInput* FirstOf(const std::vector<Entry>& entries, Ask&& ask);
 
     std::vector<Entry> m_entries;
     std::vector<std::shared_ptr<void>> m_leaving;

@@ -240,6 +240,15 @@ int xMeshLabelTransformWidget::Find(int x, int y, const xViewWidget* view) const
                                                                                                                : -1;
 }
 
+/// Of rings it is the middle's.
+double xMeshLabelTransformWidget::GetCameraDistance(int x, int y, const xViewWidget* view) const {
+    const int handle = m_alive && view->IsViewMode3D() ? Find(x, y, view) : -1;
+    if (handle < 0) return HUGE_VAL;
+    vec3d place = handle > Facing ? Place(handle) : vec3d();
+    m_frame->TransformPoint(place.data(), place.data());
+    return distance(place, vec3d(view->GetCamera()->GetPosition()));
+}
+
 void xMeshLabelTransformWidget::Highlight(int handle) {
     const int before = std::exchange(m_active, handle);
     if (before == handle) return;

@@ -60,6 +60,7 @@ public:
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget*) override;
+    double GetCameraDistance(int x, int y, const xViewWidget* view) const override;
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:

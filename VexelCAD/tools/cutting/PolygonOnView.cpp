@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
 #include "VexelCAD/library/holes/TriangulateOnPlaneContour.h"
 #include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -13,7 +15,7 @@ using ml::vec3f;
 
 namespace {
 
-const xColor cornerColor(1, 0, 1), hoverColor(0.22f, 0.87f, 0.13f), fillColor(1, 0, 1, 0.35f);
+const xColor cornerColor(1, 0, 1), hoverColor = xGlobalSettings::CurveEditHoverColor, fillColor(1, 0, 1, 0.35f);
 /// In pixels before scaling.
 constexpr double cornerRadius = 4, tubeRadius = 1.2;
 

@@ -1,5 +1,7 @@
 #include "VexelCAD/tools/repair/SplineHandles.h"
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
+
 #include <vtkPoints.h>
 
 #include <algorithm>
@@ -22,7 +24,7 @@ constexpr double pointRadius = 0.4, curveRadius = 0.15;
 /// How far from the mouse a handle may be, in pixels before scaling.
 constexpr double reach = 8;
 constexpr int samplesPerPiece = 20;
-const xColor hoverColor(0.22f, 0.87f, 0.13f), selectedColor(1, 1, 0);
+const xColor hoverColor = xGlobalSettings::CurveEditHoverColor, selectedColor(1, 1, 0);
 constexpr auto ShiftAlt = TModifierKeys(static_cast<int>(TModifierKeys::Shift) + static_cast<int>(TModifierKeys::Alt));
 
 }  // namespace

@@ -4,21 +4,19 @@
 #include "VexelCAD/tools/base/xPicker.h"
 #include "VexelCAD/views/xViewWidget.h"
 
-static constexpr std::size_t needed = 4;
-
-xAddReferencePlaneWidget::xAddReferencePlaneWidget(xMeshLabel* surface) : xMeshEditWidget(surface) {
+xAddReferencePlaneWidget::xAddReferencePlaneWidget(xMeshLabel* surface, std::size_t needed)
+    : xMeshEditWidget(surface), m_needed(needed) {
     m_parts.Add(m_actors);
     m_actors.Add(m_balls, xColor(1, 1, 0));
     Tell();
 }
 
 void xAddReferencePlaneWidget::Tell() {
-    SetHint(
-        QObject::tr("Click on %n more point(s) of the plane.", nullptr, static_cast<int>(needed - m_places.size())));
+    SetHint(QObject::tr("Click on %n more point(s).", nullptr, static_cast<int>(m_needed - m_places.size())));
 }
 
 bool xAddReferencePlaneWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (!view->IsViewMode3D() || keys != TModifierKeys::None || m_places.size() == needed) return false;
+    if (!view->IsViewMode3D() || keys != TModifierKeys::None || m_places.size() == m_needed) return false;
     xPicker picker;
     for (const auto& object : m_document->GetVisualObjects())
         if (object->GetVisibility()) picker.Add(object.get());
@@ -27,7 +25,7 @@ bool xAddReferencePlaneWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys 
     shapes::SetBalls(m_balls, m_places, 0.7);
     m_balls->Modified();
     xDocument::GetDocumentState()->SceneRefresh();
-    if (m_places.size() < needed)
+    if (m_places.size() < m_needed)
         Tell();
     else if (OnFinished)
         dispatch([finished = OnFinished, places = m_places] { finished(places); });

@@ -3,12 +3,12 @@
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 
-/// Takes four points on the objects that are shown, for a plane through them.
+/// Takes points on the objects that are shown: four for a plane through them.
 class xAddReferencePlaneWidget : public xMeshEditWidget {
 public:
     static constexpr TTool Kind{160};
 
-    explicit xAddReferencePlaneWidget(xMeshLabel* surface);
+    explicit xAddReferencePlaneWidget(xMeshLabel* surface) : xAddReferencePlaneWidget(surface, 4) {}
 
     /// Called with them, once the last click is done.
     std::function<void(const std::vector<ml::vec3d>& places)> OnFinished;
@@ -16,10 +16,24 @@ public:
     QString GetLabel() const override { return QObject::tr("Add Reference Plane"); }
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
+protected:
+    xAddReferencePlaneWidget(xMeshLabel* surface, std::size_t needed);
+
 private:
     void Tell();
 
+    const std::size_t m_needed;
     std::vector<ml::vec3d> m_places;
     vtkNew<vtkPolyData> m_balls;
     ToolActors m_actors;
+};
+
+/// Two, for a line between them.
+class xAddReferenceLineWidget : public xAddReferencePlaneWidget {
+public:
+    static constexpr TTool Kind{340};
+
+    explicit xAddReferenceLineWidget(xMeshLabel* surface) : xAddReferencePlaneWidget(surface, 2) {}
+
+    QString GetLabel() const override { return QObject::tr("Add Reference Line"); }
 };

@@ -242,4 +242,5 @@ void RegisterTeethTools() {
     RegisterMeshTool<xTeethLibraryPlacementWidget>();
     RegisterMeshTool<xTeethOcclusionCutWidget>();
     RegisterMeshTool<xAddReferencePlaneWidget>();
+    RegisterMeshTool<xAddReferenceLineWidget>();
 }

@@ -1,5 +1,7 @@
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
+
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/teeth/ArchShape.h"
@@ -10,7 +12,7 @@ using ml::vec3d;
 
 xSetTeethMarkersWidget::xSetTeethMarkersWidget(xMeshLabel* scan) : xMeshEditWidget(scan, false) {
     m_parts.Add(m_actors, m_labels);
-    m_actors.Add(m_balls, xColor(16 / 255.f, 222 / 255.f, 16 / 255.f));
+    m_actors.Add(m_balls, xGlobalSettings::CurveEditHoverColor);
     m_actors.Add(m_curve, xColor(1, 0, 0));
     m_actors.Add(m_preview, xColor(0.75f, 0.75f, 0.75f, 0.45f));
     m_params.SplineMode.ChangedCallback = [this](bool, bool) { Refresh(); };
@@ -39,7 +41,7 @@ void xSetTeethMarkersWidget::Refresh() {
     std::vector<ToolLabels::Label> labels;
     for (const auto& [tooth, place] : m_markers) {
         places.emplace_back(place);
-        labels.push_back({NameTooth(tooth), vec3d(place), xColor(1, 1, 1)});
+        labels.push_back({NameTooth(tooth), vec3d(place), xGlobalSettings::AnnotationColor});
     }
     shapes::SetBalls(m_balls.Get(), places, 0.5);
     m_balls.Get()->Modified();

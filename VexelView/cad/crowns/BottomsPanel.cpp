@@ -293,7 +293,7 @@ bool BottomsPanel::IsDone(const CrownDesign& design, int tooth) const {
 void BottomsPanel::OnToothChosen() {
     EndDrawing();
     const CrownDesign design = Design();
-    m_params.Show(design.BottomOf(Tooth()));
+    m_params.Show(design.BottomOf(SettingsTooth()));
     m_params.SetPostCoreEmit(design.posts.count(Tooth()) > 0, true);
     const std::vector<int> bridge = design.BridgeOf(Tooth());
     m_bridge->setText(tr("%1: a bridge, with one insert direction for all its teeth.").arg(TeethName(bridge)));

@@ -100,12 +100,14 @@ void CrownPanel::Choose(int tooth) {
     // Of the others the chart only shows what they get.
     if (tooth == m_tooth || !std::ranges::count(Teeth(m_workflow.TakeJaw(JawOf(tooth))), tooth)) return;
     const bool other = JawOf(tooth) != Jaw();
-    m_tooth = tooth;
+    const int before = std::exchange(m_tooth, tooth);
     m_workflow.SetActiveTooth(tooth);
+    m_settingsTooth = m_workflow.CopyFromPreviousActiveTooth() && !other ? before : tooth;
     if (other) ShowJaw();
     LookAtTooth();
     ShowTeeth();
     OnToothChosen();
+    m_settingsTooth = 0;
 }
 
 void CrownPanel::ShowTeeth() {

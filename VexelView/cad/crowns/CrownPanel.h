@@ -28,6 +28,8 @@ protected:
     ~CrownPanel() override;
 
     int Tooth() const { return m_tooth; }
+    /// Whose settings the controls are to show: the user can take those of the tooth before along.
+    int SettingsTooth() const { return m_settingsTooth ? m_settingsTooth : m_tooth; }
     std::vector<int> Teeth(const CrownDesign& design) const { return m_pontics ? design.Restored() : design.Crowned(); }
     int Jaw() const;
     CrownDesign Design() const { return m_workflow.TakeJaw(Jaw()); }
@@ -81,5 +83,5 @@ private:
     std::function<void(QMenu&)> m_entries;
     QLabel* m_collisions = nullptr;
     std::vector<QWidget*> m_controls;  ///< they read the parameters as long as they live
-    int m_tooth = 0;
+    int m_tooth = 0, m_settingsTooth = 0;
 };

@@ -80,7 +80,7 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     m_params.SetTubeThicknessVisible(screwed);
     m_params.TubeThickness.ChangedCallback = [this](float, float) { dispatch([this] { ShowProtections(); }); };
     m_params.SetTubeTopOffsetVisible(screwed);
-    m_params.Show(Design().ShrinkOf(Tooth()));
+    m_params.Show(Design().ShrinkOf(SettingsTooth()));
     m_preSets.Show();
     AddControls(m_params);
     auto* const preSets = Named(new TCollapsibleWidget, "preSets");

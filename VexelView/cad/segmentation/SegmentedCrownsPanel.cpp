@@ -9,6 +9,7 @@
 #include "VexelCAD/tools/segmentation/xCrownSegmentationCurveEditWidget.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 
@@ -61,4 +62,11 @@ void RegisterSegmentationPanels() {
     RegisterPanel<ToothBordersPanel>("ToothBorders");
     RegisterPanel<ToothBordersPanel>("GingivaBorder");
     RegisterPanel<SegmentedCrownsPanel>("SegmentedCrowns");
+    WorkflowPanels::RegisterQuestion(Table.element, [](xReconstruction&, TMainForm& form, int choice) {
+        return choice != WorkflowPanels::Finalize || AskToSaveSegmentation(form);
+    });
+    WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
+        ToPlan(workflow, form, {{Crown, QObject::tr("Crown")}, {Gingiva, QObject::tr("Gingiva")}},
+               QObject::tr("The segmented crowns are in the plan."));
+    });
 }

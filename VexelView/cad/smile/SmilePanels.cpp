@@ -9,6 +9,7 @@
 #include "VexelView/cad/smile/ContactsBar.h"
 #include "VexelView/cad/smile/PictureBackdrop.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
+#include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -113,6 +114,7 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
 }  // namespace
 
 void RegisterSmilePanels() {
+    RegisterBlockoutPanel<SetupDesign>("MockupBlockout");
     RegisterPanel<LandmarksPanel>("MockupLandmarks");
     RegisterPanel<PlacementPanel>("MockupPlacement");
     RegisterEditPanel("MockupModelation", "MockupModelationTools", Merged);

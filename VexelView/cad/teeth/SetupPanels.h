@@ -73,7 +73,7 @@ private:
     void Delete(const std::vector<int>& teeth);
     void Mirror();
     void CutOcclusion();
-    void AddPlanesButton(QHBoxLayout* row);
+    void AddReferenceButton(QHBoxLayout* row, const Role& kind);
     void Replace();
     void Export();
 

@@ -53,7 +53,9 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     auto* const mirrored = new QHBoxLayout;
     m_items->addLayout(mirrored);
     button(mirrored, "btnMirrorTeeth", tr("Mirror Teeth"), [this] { Mirror(); });
-    AddPlanesButton(mirrored);
+    auto* const references = new QHBoxLayout;
+    m_items->addLayout(references);
+    for (const Role& kind : {ReferencePlane, ReferenceLine}) AddReferenceButton(references, kind);
     for (const auto& modes :
          {std::vector{std::tuple("btnManualMode", tr("Manual Mode"), xFreeTransformObjectsByTypeWidget::Kind),
                       std::tuple("btnChainMode", tr("Chain Mode"), xTeethChainsWidget::Kind)},
@@ -211,8 +213,10 @@ void TTeethSetupPanel::CutOcclusion() {
     };
 }
 
-void TTeethSetupPanel::AddPlanesButton(QHBoxLayout* row) {
-    QToolButton* const button = page::Button(row, "btnReferencePlanes", tr("Reference Planes"));
+void TTeethSetupPanel::AddReferenceButton(QHBoxLayout* row, const Role& kind) {
+    const bool isPlane = kind == ReferencePlane;
+    QToolButton* const button = page::Button(row, isPlane ? "btnReferencePlanes" : "btnReferenceLines",
+                                             isPlane ? tr("Reference Planes") : tr("Reference Lines"));
     button->setPopupMode(QToolButton::InstantPopup);
     auto* const menu = new QMenu(button);
     button->setMenu(menu);
@@ -221,28 +225,33 @@ void TTeethSetupPanel::AddPlanesButton(QHBoxLayout* row) {
         connect(action, &QAction::triggered, this, act, Qt::QueuedConnection);
         return action;
     };
-    add(tr("Add"), [this] {
-        if (auto* const tool = StartOther<xAddReferencePlaneWidget>({Gum, 0}))
-            tool->OnFinished = [this](const std::vector<ml::vec3d>& places) {
-                xDocument::GetInputMode()->ResetTools(false);
-                Change(tr("Add Reference Plane"), AddReferencePlane(Jaw(), places));
-                OnToothChosen();
-            };
+    const auto change = [this](const QString& what, const Act<SetupDesign>& act) {
+        xDocument::GetInputMode()->ResetTools(false);
+        Change(what, act);
+        OnToothChosen();
+    };
+    add(tr("Add"), [=, this] {
+        auto* const tool =
+            isPlane ? StartOther<xAddReferencePlaneWidget>({Gum, 0}) : StartOther<xAddReferenceLineWidget>({Gum, 0});
+        if (!tool) return;
+        tool->OnFinished = [=, this, title = tool->GetLabel()](const std::vector<ml::vec3d>& places) {
+            change(title, isPlane ? AddReferencePlane(Jaw(), places) : AddReferenceLine(Jaw(), places));
+        };
     });
     std::vector<QAction*> forSome;
-    for (const auto& [text, act] :
-         {std::pair(tr("Duplicate Last"), &DuplicateLastPlane), std::pair(tr("Remove Last"), &RemoveLastPlane),
-          std::pair(tr("Remove All"), &RemoveAllPlanes)})
-        forSome.push_back(add(text, [this, text = text, act = act] {
-            xDocument::GetInputMode()->ResetTools(false);
-            Change(text, act(Jaw()));
-            OnToothChosen();
-        }));
-    forSome.push_back(add(tr("Custom Transform"), [this] {
-        StartOther<xTransformSelectionWidget>({ReferencePlane, LastPlane(m_workflow.TakeJaw(Jaw()))});
+    for (const auto& [text, plane, line, act] : {std::tuple(tr("Duplicate Last"), tr("Duplicate Reference Plane"),
+                                                            tr("Duplicate Reference Line"), &DuplicateLastReference),
+                                                 {tr("Remove Last"), tr("Remove Last Reference Plane"),
+                                                  tr("Remove Last Reference Line"), &RemoveLastReference},
+                                                 {tr("Remove All"), tr("Remove All Reference Planes"),
+                                                  tr("Remove All Reference Lines"), &RemoveAllReferences}})
+        forSome.push_back(
+            add(text, [=, this, step = isPlane ? plane : line, act = act] { change(step, act(Jaw(), kind)); }));
+    forSome.push_back(add(tr("Custom Transform"), [=, this] {
+        StartOther<xTransformSelectionWidget>({kind, LastReference(m_workflow.TakeJaw(Jaw()), kind)});
     }));
-    connect(menu, &QMenu::aboutToShow, this, [this, forSome] {
-        for (QAction* const action : forSome) action->setEnabled(LastPlane(m_workflow.TakeJaw(Jaw())) > 0);
+    connect(menu, &QMenu::aboutToShow, this, [=, this] {
+        for (QAction* const action : forSome) action->setEnabled(LastReference(m_workflow.TakeJaw(Jaw()), kind) > 0);
     });
 }
 
@@ -327,6 +336,11 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
     form.ShowInfo(QObject::tr("The teeth are in the plan."));
 }
 
+/// Who separated teeth on the way leaves that behind here.
+bool AskToSave(xReconstruction& workflow, TMainForm& form, int choice) {
+    return choice != WorkflowPanels::Finalize || !workflow.HasPassed(Segmentation) || AskToSaveSegmentation(form);
+}
+
 template <class Panel>
 void RegisterPanel(const char* name) {
     WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
@@ -341,4 +355,5 @@ void RegisterTeethPanels() {
     RegisterPanel<TSetTeethMarkersPanel>("TeethMarkers");
     RegisterPanel<TTeethSetupPanel>("TeethSetup");
     WorkflowPanels::RegisterEnd(Table.element, TeethToPlan);
+    WorkflowPanels::RegisterQuestion(Table.element, AskToSave);
 }

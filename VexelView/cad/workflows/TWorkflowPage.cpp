@@ -19,6 +19,7 @@
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 #include "VexelView/cad/workflows/TReconstructionSetupWizard.h"
+#include "VexelView/cad/workflows/ToothNumberLabels.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/DesignedOn.h"
@@ -80,8 +81,18 @@ TWorkflowPage::~TWorkflowPage() {
 void TWorkflowPage::Open() {
     xDocument& document = m_cad.GetDocument();
     xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Register(m_setup);
-    ViewInput::LeftClick = [this](const xVisualObject& object) {
-        if (Workflow()) Workflow()->GetCurrent().PickActiveTooth(object);
+    m_numbers = std::make_unique<ToothNumberLabels>([this] {
+        xReconstruction* const workflow = Edited() ? nullptr : Workflow();
+        return workflow ? &workflow->GetCurrent() : nullptr;
+    });
+    ViewInput::LeftClick = [this](const xVisualObject* object, QPoint at, const xViewWidget& view, TModifierKeys keys) {
+        if (!Workflow()) return;
+        xReconstruction& current = Workflow()->GetCurrent();
+        const bool withSettings = keys == TModifierKeys::Control;
+        if (const int tooth = m_numbers->Find(at, view))
+            current.SetActiveTooth(tooth, withSettings);
+        else if (object)
+            current.PickActiveTooth(*object, withSettings);
     };
     if (!m_place.element.isEmpty()) {
         const auto own = FindOwn();
@@ -96,7 +107,7 @@ void TWorkflowPage::Open() {
 void TWorkflowPage::Close() {
     m_project->CloseTask();
     ViewInput::LeftClick = nullptr;
-    m_edited = -1;
+    m_numbers.reset();
     xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Unregister(m_setup);
     ClosePanel();
     m_setup->Clear();
@@ -226,13 +237,13 @@ void TWorkflowPage::Rename() {
 }
 
 xVisualObject* TWorkflowPage::Edited() const {
-    return m_cad.GetDocument().GetVisualObjectById(m_edited);
+    return Workflow() ? Workflow()->GetMeshLabelEdit() : nullptr;
 }
 
 void TWorkflowPage::EditObject(int id) {
     ClosePanel();
     xDocument::GetInputMode()->ResetTools(false);
-    m_edited = id;
+    Workflow()->SetMeshLabelEdit(id);
     ShowStep();
 }
 
@@ -362,6 +373,7 @@ void TWorkflowPage::Next(int choice) {
 
 void TWorkflowPage::Finish() {
     const auto end = WorkflowPanels::GetEnd(Workflow()->GetCurrent().GetElementName());
+    if (end && !WorkflowPanels::MayTake(Workflow()->GetCurrent(), m_form, WorkflowPanels::Finalize)) return;
     if (!end) return m_place.element.isEmpty() ? ShowSetup() : void();
     // Tools stay, and their undo with them: the user may go back from a question.
     ClosePanel();

@@ -11,6 +11,7 @@ class QStackedWidget;
 class QToolButton;
 class QVBoxLayout;
 class TMultilineLabel;
+class ToothNumberLabels;
 class TProjectSetupWizard;
 class TReconstructionSetupWizard;
 class xVisualObject;
@@ -84,7 +85,7 @@ private:
     QToolButton* m_rename;
     QVBoxLayout* m_items;
     QWidget* m_panel = nullptr;
-    int m_edited = -1;
+    std::unique_ptr<ToothNumberLabels> m_numbers;
     int m_workflow = -1;                    ///< its number
     xReconstruction* m_followed = nullptr;  ///< tells when it has changed
     bool m_asked = false;

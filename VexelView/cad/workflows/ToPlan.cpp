@@ -1,5 +1,7 @@
 #include "VexelView/cad/workflows/ToPlan.h"
 
+#include <QTimer>
+
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -75,4 +77,12 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
     }
     form.OnChangeItemCount();
     form.ShowInfo(done);
+}
+
+bool AskToSaveSegmentation(TMainForm& form) {
+    const int answer =
+        xError::ShowError(QObject::tr("Do you want to save the changes before exiting the segmentation module?"),
+                          QObject::tr("Save Segmentation Project?"), true, &form, true);
+    if (answer == 0) QTimer::singleShot(0, &form, [&form] { form.SaveProjectFile(); });
+    return answer == 0 || answer == 1;
 }

@@ -20,3 +20,7 @@ QList<TObject3D*> FindGiven(const xReconstruction& workflow, const TMainForm& fo
 /// role is left to put there.
 void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<std::pair<Role, QString>>& what,
             const QString& done);
+
+/// Before separated teeth go into the plan: whether the project is to be saved with them, which is then done. False
+/// when the user wants to stay.
+bool AskToSaveSegmentation(TMainForm& form);

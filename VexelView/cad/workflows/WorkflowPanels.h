@@ -32,6 +32,8 @@ void RegisterEnd(const QString& element, End end);
 /// Empty when there is none.
 End GetEnd(const QString& element);
 
+/// The choice that stands for the end of a workflow.
+constexpr int Finalize = -1;
 /// Asks something before a way out of a step is taken, by the name of the workflow's element. False: it isn't taken.
 using Question = std::function<bool(xReconstruction& workflow, TMainForm& form, int choice)>;
 void RegisterQuestion(const QString& element, Question ask);

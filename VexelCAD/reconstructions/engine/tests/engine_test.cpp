@@ -96,7 +96,7 @@ const auto crowns = Workflow<CrownDesign>(901, "TestCrownReconstruction", "Crown
                         .shows({{Crown, 1}})
                         .step(36, "Teeth", "")
                         .guest(OpenTeeth)
-                        .next(0, WorkflowTable::UntilBack, "Apply", {TakeTeeth, Grow(Bottom, Margin)});
+                        .next(0, 4, "Apply", {TakeTeeth, Grow(Bottom, Margin)});
 
 struct Engine : testing::Test {
     Engine() {
@@ -292,8 +292,11 @@ TEST_F(Engine, KnowsTheToothThatWasClicked) {
     work->RegisterLambda(this, [&heard](int now, int before) { heard.emplace_back(now, before); });
     work->PickActiveTooth(*work->Find({Margin, 35}));
     work->PickActiveTooth(*work->Find({Scan, 0}));
-    work->PickActiveTooth(*work->Find({Margin, 14}));
+    work->PickActiveTooth(*work->Find({Margin, 14}), true);
     EXPECT_EQ(heard, (std::vector<std::pair<int, int>>{{35, 0}, {14, 35}}));
+    EXPECT_TRUE(work->CopyFromPreviousActiveTooth());
+    work->SetActiveTooth(34);
+    EXPECT_FALSE(work->CopyFromPreviousActiveTooth());
     work->UnregisterLambda(this);
     work->Rename("Front");
     EXPECT_EQ(work->GetName(), "Front");
@@ -331,6 +334,7 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
         work->Change("Material", {[](CrownDesign& d, Job&) -> Status { return d.material = "ä<b>", Status(); }}));
     ASSERT_TRUE(Next());
     ASSERT_TRUE(Next(1));
+    work->SetMeshLabelEdit(work->Find({Bottom, 35})->GetId());
     const auto left = Look();
     const QTemporaryDir folder;
     ASSERT_TRUE(document.SaveProject(folder.path(), "test", false));
@@ -340,7 +344,9 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
     EXPECT_EQ(Look(), left);
     EXPECT_EQ(work->Take()[1].material, "ä<b>");
     EXPECT_TRUE(dynamic_cast<Reconstruction<Design>*>(&work->GetCurrent()));
+    EXPECT_EQ(work->GetMeshLabelEdit(), work->Find({Bottom, 35}));
     EXPECT_TRUE(work->WizardBack() && work->WizardBack());
+    EXPECT_FALSE(work->GetMeshLabelEdit());
     EXPECT_EQ(Look(), stages[1]);
     EXPECT_TRUE(work->WizardBack());
     EXPECT_EQ(Look(), stages[0]);

@@ -24,6 +24,10 @@ struct Handle : xToolInput {
         heard += "r" + std::to_string(from);
         return true;
     }
+    double GetCameraDistance(int x, int, const xViewWidget*) const override {
+        return x >= from && x < to ? away : HUGE_VAL;
+    }
+    double away = HUGE_VAL;
     void OnLeave(xViewWidget*) override { heard += "l" + std::to_string(from); }
 
     const int from, to;
@@ -60,6 +64,17 @@ TEST_F(Parts, GiveTheMouseToTheOneThatTookThePress) {
     parts.Remove(&wide);
     parts.Remove(&front);
     EXPECT_FALSE(Press(5));
+}
+
+TEST_F(Parts, GiveTheMouseToTheNearestHandle) {
+    Handle near(0, 10, heard), far(4, 6, heard), other(7, 10, heard);
+    parts.Add(near, far, other);
+    near.away = 1, far.away = 2;
+    EXPECT_TRUE(Press(5) && Release(5) && Press(8) && Release(8));
+    EXPECT_EQ(Taken(), "p0r0p7r7");
+    near.away = 3;
+    Move(5);
+    EXPECT_EQ(Taken(), "m7m4l0");
 }
 
 TEST_F(Parts, MayBeReplacedInTheirOwnCallback) {
