@@ -2,6 +2,7 @@
 
 #include <vtkConeSource.h>
 #include <vtkTransform.h>
+#include <algorithm>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -70,10 +71,10 @@ vec3d xMeshGlobalReshapeWidget::Target(int x, int y, TModifierKeys keys, const x
     // In the plane of the view, through the place where the last move ended.
     const vec3d inPlane = ray.origin + direction * dot(way, direction);
     if (keys != TModifierKeys::None || !view->IsViewMode3D()) return inPlane;
-    // Where the normal comes nearest to the ray. Seen from its end it leads nowhere.
-    const double across = dot(m_normal, direction), slant = 1 - across * across;
-    constexpr double Steepest = 0.01;
-    if (slant < Steepest) return m_previous;
+    // Where the normal comes nearest to the ray. The nearer it points at the viewer, the farther away that is: never
+    // more than twice the mouse's way, and seen from its end it leads nowhere.
+    constexpr double Steepest = 0.25;
+    const double across = dot(m_normal, direction), slant = std::max(Steepest, 1 - across * across);
     const vec3d offset = ray.origin - m_start;
     return m_start + m_normal * ((dot(offset, m_normal) - dot(offset, direction) * across) / slant);
 }

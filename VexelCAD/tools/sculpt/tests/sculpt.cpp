@@ -142,9 +142,16 @@ TEST_F(Sculpting, PullsAlongTheNormalAndInThePlaneOfTheView) {
     kit::Drag(View(), At(8, 0), At(11, 0));
     kit::Settle();
     kit::Save(window, "sculpt-pull");
-    double farthest = 0;
-    for (const ml::vec3f& p : Points()) farthest = std::max<double>(farthest, length(p));
-    EXPECT_GT(farthest, Radius + 2);
+    const auto farthest = [&] {
+        double result = 0;
+        for (const ml::vec3f& p : Points()) result = std::max<double>(result, length(p));
+        return result;
+    };
+    EXPECT_GT(farthest(), Radius + 2);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    kit::Drag(View(), At(1.5, 0), At(4.5, 0));
+    EXPECT_GT(farthest(), Radius + 0.3);
+    EXPECT_LT(farthest(), Radius + 6) << "a spike where the normal points at the viewer";
     kit::Drag(View(), At(0, 0), At(1, 1), Qt::LeftButton, Qt::ShiftModifier);
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
