@@ -59,6 +59,9 @@ xMeshLabelOrientationUndo::xMeshLabelOrientationUndo(xMeshLabel* label, vtkTrans
     copy->SetMatrix(m_matrix);
     moved->TransformPoints(copy, true);
     m_content.points = moved->GetPoints();
+    m_pivot = label->GetOrigin();
+    label->GetTransform()->TransformPoint(m_pivot.data(), m_pivot.data());
+    copy->GetInverse()->TransformPoint(m_pivot.data(), m_pivot.data());
     OnUndo();
 }
 
@@ -66,13 +69,12 @@ void xMeshLabelOrientationUndo::OnUndo() {
     vtkNew<vtkMatrix4x4> now;
     m_label->GetTransform()->Update();
     now->DeepCopy(m_label->GetTransform()->GetMatrix());
-    std::array<double, 3> pivot = m_label->GetOrigin();
-    m_label->GetTransform()->TransformPoint(pivot.data(), pivot.data());
+    const std::array<double, 3> pivot = m_label->GetOrigin();
     m_label->SetMatrix(m_matrix);
     m_matrix->DeepCopy(now);
     m_label->ExchangeContent(m_content);
-    m_label->GetInverseTransform()->TransformPoint(pivot.data(), pivot.data());
-    m_label->SetOrigin(pivot.data());
+    m_label->SetOrigin(m_pivot.data());
+    m_pivot = pivot;
 }
 
 void xMeshLabelEnableTextureColorUndo::OnUndo() {

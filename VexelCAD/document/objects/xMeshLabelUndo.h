@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "VexelCAD/document/objects/xMeshLabel.h"
 
 /// Only points move: make the record, then move them and call PointsModified. The callback hears of each undo (true)
@@ -73,6 +75,7 @@ private:
     /// Kept whole: turning points there and back again would wear them.
     xMeshContent m_content;
     vtkSmartPointer<vtkMatrix4x4> m_matrix;
+    std::array<double, 3> m_pivot;
 };
 
 /// Gives the surface a material, and back its colour and light.

@@ -96,11 +96,11 @@ TEST(MeshLabel, RandomEditsUndoToTheLastBit) {
     for (int round = 0; round < 2; ++round) {
         for (size_t i = states.size() - 1; i-- > 0;) {
             ASSERT_TRUE(history.Undo());
-            ASSERT_EQ(Bits(label), states[i]) << i;
+            ASSERT_TRUE(Bits(label) == states[i]) << i;
         }
         for (size_t i = 1; i < states.size(); ++i) {
             ASSERT_TRUE(history.Redo());
-            ASSERT_EQ(Bits(label), states[i]) << i;
+            ASSERT_TRUE(Bits(label) == states[i]) << i;
         }
     }
 }
