@@ -103,6 +103,31 @@ std::vector<positioning::Standing> StandingIn(const TItem3DCollection& items, co
     return standing;
 }
 
+/// Above the implant: where the first drill of the library stops in the sleeve.
+float SleeveHeight(const library::LineSize& size) {
+    const auto& sleeve = *size.Sleeve;
+    for (const QString& part : QString::fromStdString(sleeve.drillSizes).split(';'))
+        if (const double drill = part.toDouble(); drill > 0)
+            return std::max(0.f, float(drill - size.Length - sleeve.lSleeve - sleeve.reductionSystemSize));
+    return sleeve.distanceFromImplant;
+}
+
+/// Implants of one diameter have a group together, which leaves room for each of their sleeves.
+void AddSleeve(const library::LineSize& size, std::vector<xSleeveGroup>& groups) {
+    constexpr float same = 0.05f;
+    const auto& sleeve = *size.Sleeve;
+    const xSleeveGroup own{float(size.Diameter), std::max(sleeve.dExternal, std::abs(sleeve.dHexagon)),
+                           SleeveHeight(size), sleeve.lSleeve};
+    for (xSleeveGroup& group : groups) {
+        if (std::abs(group.implantDiameter - own.implantDiameter) >= same) continue;
+        group.maxDiameter = std::max(group.maxDiameter, own.maxDiameter);
+        group.minDistanceFromImplant = std::min(group.minDistanceFromImplant, own.minDistanceFromImplant);
+        group.maxLength = std::max(group.maxLength, own.maxLength);
+        return;
+    }
+    groups.push_back(own);
+}
+
 positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
                             const TSelectImplantPositioning::Choice& choice,
                             const std::vector<library::LineSize>& sizes, const stllib::STLLibraryCollection& library) {
@@ -130,10 +155,9 @@ positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
         input.sizes.maxWidth = std::max(input.sizes.maxWidth, diameter);
         input.sizes.minHeight = std::min(input.sizes.minHeight, length);
         input.sizes.maxHeight = std::max(input.sizes.maxHeight, length);
-        if (size.Sleeve)
-            input.sleeves.push_back({diameter, std::max(size.Sleeve->dExternal, std::abs(size.Sleeve->dHexagon)),
-                                     size.Sleeve->distanceFromImplant, size.Sleeve->lSleeve});
+        if (size.Sleeve) AddSleeve(size, input.sleeves);
     }
+    std::ranges::sort(input.sleeves, {}, &xSleeveGroup::implantDiameter);
     if (choice.PositionAbutments) {
         std::set<int> angles;
         for (const library::LineSize& size : sizes)

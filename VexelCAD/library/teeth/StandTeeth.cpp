@@ -4,6 +4,7 @@
 #include <map>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/teeth/StandOnGum.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 
@@ -177,6 +178,7 @@ static double WayThrough(xPolyData& tooth, const RowTooth& stands, xPolyData& su
 }
 
 Result<std::vector<RowTooth>> StandInBite(const std::map<int, xPolyData*>& fresh, JawRoom jaw, xPolyData* otherJaw) {
+    if (jaw.scan && jaw.standing.empty() && jaw.replaced.empty()) RaiseFromGum(jaw.marks, jaw.up, *jaw.scan, otherJaw);
     std::vector<NewTooth> teeth;
     for (const auto& [number, mesh] : fresh) teeth.push_back({number, std::make_shared<ToothHull>(mesh)});
     auto stood = StandTeeth(teeth, jaw);

@@ -20,6 +20,7 @@ struct JawRoom {
     std::vector<ToothPlace> marks{};   ///< where the user wants teeth
     ml::vec3d up;                      ///< out of the gum
     std::map<int, double> lowered{};   ///< how far new ones stay below the arch
+    xPolyData* scan = nullptr;         ///< what the marks lie on, if that is known
 };
 
 /// Stands new teeth into their places on the arch: as wide as their room, as large as what was there or the same tooth

@@ -41,14 +41,6 @@ vec3d Unit(const vec3d& v) {
     return ml::normalized(v);
 }
 
-ToothPose Rotation(const vec3d& axis, double degrees, const vec3d& centre) {
-    const vec3d u = Unit(axis);
-    const auto turn = [&](const vec3d& v) { return ml::turned(v, u, degrees * std::numbers::pi / 180); };
-    ToothPose pose{turn({1, 0, 0}), turn({0, 1, 0}), turn({0, 0, 1}), {}};
-    pose.origin = centre - pose.Turn(centre);
-    return pose;
-}
-
 /// Around a direction given in the tooth's own axes, by as many degrees as it is long.
 ToothPose OwnRotation(const ToothPose& pose, const vec3d& turn, const vec3d& centre) {
     const vec3d axis = Unit(pose.x) * turn.x + Unit(pose.y) * turn.y + Unit(pose.z) * turn.z;
@@ -154,6 +146,12 @@ std::vector<int> Each(const std::vector<int>& teeth, int (*other)(int)) {
 }
 
 }  // namespace
+
+ToothPose Rotation(const vec3d& axis, double degrees, const vec3d& centre) {
+    const vec3d u = Unit(axis);
+    const auto turn = [&](const vec3d& v) { return ml::turned(v, u, degrees * std::numbers::pi / 180); };
+    return About({turn({1, 0, 0}), turn({0, 1, 0}), turn({0, 0, 1}), {}}, centre);
+}
 
 std::vector<RowTooth> RowOf(std::span<const PlacedMesh> teeth) {
     std::vector<vec3d> centres;

@@ -38,4 +38,12 @@ inline ToothPose ToothPose::Inverse() const {
     return back;
 }
 
+/// The same turn and scale, with the centre in its place.
+inline ToothPose About(ToothPose turn, const ml::vec3d& centre) {
+    turn.origin = centre - turn.Turn(centre);
+    return turn;
+}
+/// About an axis through the centre.
+ToothPose Rotation(const ml::vec3d& axis, double degrees, const ml::vec3d& centre);
+
 }  // namespace teeth

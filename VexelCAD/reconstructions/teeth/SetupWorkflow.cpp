@@ -133,20 +133,22 @@ Status SetupWorkflow::StandMarked(SetupDesign& design, Job& job) {
     return PlaceTeeth(missing)(design, job);
 }
 
-Act<SetupDesign> SetupWorkflow::SetMarkers(int jaw, std::vector<ToothMarker> markers) {
+Act<SetupDesign> SetupWorkflow::SetMarkers(int jaw, TeethMarks marks) {
     return [=](SetupDesign& design, Job&) -> Status {
-        if (design.jaw == jaw) design.markers = markers;
+        if (design.jaw == jaw) static_cast<TeethMarks&>(design) = marks;
         return {};
     };
 }
 
-Act<SetupDesign> SetupWorkflow::PlaceTeeth(LibraryTeeth teeth) {
+Act<SetupDesign> SetupWorkflow::PlaceTeeth(LibraryTeeth teeth, QString library) {
     return [=](SetupDesign& design, Job&) -> Status {
-        teeth::JawRoom room{.up = design.up};
+        teeth::JawRoom room{.up = design.up, .scan = design.Mesh(Model)};
         for (const RowTooth& tooth : RowOf(design))
             (teeth.count(tooth.number) ? room.replaced : room.standing).push_back(tooth);
         for (const ToothMarker& marker : design.markers)
             if (!design.Mesh(Body, marker.tooth)) room.marks.push_back({marker.tooth, ml::vec3d(marker.place)});
+        for (const ToothMarker& guide : design.guides)
+            if (!design.Mesh(Body, guide.tooth)) room.marks.push_back({guide.tooth, ml::vec3d(guide.place)});
         std::map<int, xPolyData*> fresh;
         for (const auto& [number, tooth] : teeth)
             if (IsIn(design, number)) fresh[number] = tooth->pontic.get();
@@ -155,6 +157,8 @@ Act<SetupDesign> SetupWorkflow::PlaceTeeth(LibraryTeeth teeth) {
         for (const RowTooth& tooth : *stood) {
             design.Set(Body, tooth.number, teeth::PlacedTooth(teeth.at(tooth.number)->pontic.get(), tooth.pose));
             design.teeth[tooth.number];
+            design.sources.erase(tooth.number);
+            if (!library.isEmpty()) design.sources[tooth.number] = library;
         }
         return {};
     };
@@ -185,6 +189,20 @@ Act<SetupDesign> SetupWorkflow::MirrorTeeth(int jaw, bool fromRight, const teeth
         }
         return {};
     };
+}
+
+void ToothSources::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
+    QStringList all;
+    for (const auto& [tooth, library] : *this) all << QString("%1=%2").arg(tooth).arg(library);
+    xSerializeLibrary::WriteString(document, parent, name, all.join(';'));
+}
+
+void ToothSources::Read(const QDomElement& element) {
+    QString all;
+    if (!xSerializeLibrary::ReadString(element, all)) return;
+    clear();
+    for (const QString& one : all.split(';', Qt::SkipEmptyParts))
+        (*this)[one.section('=', 0, 0).toInt()] = one.section('=', 1);
 }
 
 QString SetupDesign::PlaceOf(const Part& part) const {

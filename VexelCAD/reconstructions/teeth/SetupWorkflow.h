@@ -2,21 +2,21 @@
 
 #include "VexelCAD/io/teeth/xTeethLibrary.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
+#include "VexelCAD/library/teeth/TeethMarks.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/steps/Blockout.h"
 
-/// Where the middle of a tooth's edge or chewing surface is, or is to be.
-struct ToothMarker {
-    int tooth = 0;  ///< 11 to 48
-    ml::vec3f place;
-    bool operator==(const ToothMarker&) const = default;
+/// The GUIDs of the libraries that teeth were taken from.
+struct ToothSources : std::map<int, QString> {
+    void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
+    void Read(const QDomElement& element);
 };
 
 /// The teeth of one jaw, each a body of its own.
-struct SetupDesign : Design {
-    ml::vec3d up;  ///< out of the gum
-    std::vector<ToothMarker> markers;
+struct SetupDesign : Design, TeethMarks {
+    ml::vec3d up;              ///< out of the gum
     TBlockoutParams blockout;  ///< in workflows that have the step
+    ToothSources sources;
 
     /// Reference planes and lines are counted.
     QString PlaceOf(const Part& part) const;
@@ -26,6 +26,10 @@ struct SetupDesign : Design {
         field("Up", &SetupDesign::up);
         field("ToothMarkers", &SetupDesign::markers);
         field("BlockoutReconstruction", &SetupDesign::blockout);
+        field("WaitingMarkers", &SetupDesign::waiting);
+        field("HiddenMarkers", &SetupDesign::hidden);
+        field("LandmarkControlPoints", &SetupDesign::guides);
+        field("ToothLibraries", &SetupDesign::sources);
     }
 };
 
@@ -57,9 +61,10 @@ Status StandMarked(SetupDesign& design, Job& job);
 
 using LibraryTeeth = std::map<int, std::shared_ptr<const teeth::LibraryTooth>>;  ///< by their numbers
 
-Act<SetupDesign> SetMarkers(int jaw, std::vector<ToothMarker> markers);
-/// Stands these into the arch, in place of those with the same numbers.
-Act<SetupDesign> PlaceTeeth(LibraryTeeth teeth);
+Act<SetupDesign> SetMarkers(int jaw, TeethMarks marks);
+/// Stands these into the arch, in place of those with the same numbers. `library`: the GUID, if they come from a chosen
+/// one.
+Act<SetupDesign> PlaceTeeth(LibraryTeeth teeth, QString library = {});
 Act<SetupDesign> DeleteTeeth(std::vector<int> teeth);
 /// Between the sides of one jaw. Fails when its teeth don't tell.
 Result<teeth::Midline> FindMidline(const SetupDesign& design);

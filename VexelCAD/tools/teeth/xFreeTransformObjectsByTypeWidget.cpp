@@ -13,6 +13,7 @@
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
 #include "VexelCAD/tools/teeth/xTeethOcclusionCutWidget.h"
+#include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
 using teeth::ToothPose;
@@ -76,9 +77,9 @@ void xFreeTransformObjectsByTypeWidget::SetMode(Mode mode, Direction direction) 
     m_directions.SetHorizontalEnable(places);
     m_directions.SetVerticalEnable(places);
 
-    // Along or around z, or the two others; bit 8 is the free way.
+    // Along or around z, or the two others; bit 8 is the ring that faces the viewer.
     const int axes = direction == Direction::Vertical ? 4 : direction == Direction::Horizontal ? 3 : 7;
-    m_handles.SetTranslationOptions(mode == Mode::Move ? axes | 8 : 0);
+    m_handles.SetTranslationOptions(mode == Mode::Move ? axes : 0);
     m_handles.SetRotationOptions(mode == Mode::Rotate ? (axes == 7 ? 15 : axes) : 0);
     m_handles.SetScaleOptions(mode == Mode::Scale ? 15 : mode == Mode::Stretch ? 7 : mode == Mode::Taper ? 4 : 0);
     xDocument::GetDocumentState()->SceneRefresh();
@@ -138,6 +139,7 @@ void xFreeTransformObjectsByTypeWidget::OnTeethSet() {
     const bool paired = m_active >= 0 && std::ranges::any_of(m_row, [this](const teeth::RowTooth& tooth) {
                             return tooth.number == teeth::MirroredNumber(Active().number);
                         });
+    m_options.SetMovingOptionsVisible(paired);
     m_options.SetMirrorPlacementVisible(paired);
     const bool others = m_row.size() > 1;
     m_options.SetCollisionOptionsVisible(others);
@@ -148,12 +150,54 @@ void xFreeTransformObjectsByTypeWidget::OnTeethSet() {
 
 // Drags.
 
+bool xFreeTransformObjectsByTypeWidget::Grab(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (xTeethSetupWidget::Grab(x, y, keys, view)) return true;
+    m_pressed = m_active < 0 || keys == TModifierKeys::Alt || !view->IsViewMode3D() ? 0 : FindTooth(x, y, view);
+    if (!m_pressed || (m_pressed != GetTooth() && !m_selected.count(m_pressed))) return false;
+    const bool shift = keys == TModifierKeys::Shift;
+    const Mode kind = keys == TModifierKeys::Control || m_mode == Mode::Rotate ? Mode::Rotate
+                      : m_mode == Mode::Scale || m_mode == Mode::Stretch
+                          ? (m_mode == Mode::Scale) == shift ? Mode::Stretch : Mode::Scale
+                      : shift                               ? Mode::Scale
+                      : keys == TModifierKeys::ShiftControl ? Mode::Stretch
+                                                            : m_mode;
+    const vec3d centre = Active().Centre();
+    m_from = view->DisplayToWorld(x, y, &centre);
+    m_drag.emplace(
+        kind, m_direction, Active(),
+        ToothDrag::Sight{vec3d(view->GetCamera()->GetDirectionOfProjection()), vec3d(view->GetCamera()->GetViewUp())},
+        m_from);
+    return true;
+}
+
+bool xFreeTransformObjectsByTypeWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys,
+                                                    xViewWidget* view) {
+    if (!m_drag) return xTeethSetupWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    const vec3d place = view->DisplayToWorld(x, y, &m_from);
+    if (!IsDragging()) {
+        if (distance(place, m_from) < 1e-3) return true;
+        StartDrag(GetMode() == Mode::Taper ? QObject::tr("Taper") : QObject::tr("Transform"));
+    }
+    DragTo(m_drag->To(place));
+    return true;
+}
+
+bool xFreeTransformObjectsByTypeWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!m_drag) return xTeethSetupWidget::OnMouseLeftEndDrag(x, y, keys, view);
+    m_drag.reset();
+    if (IsDragging())
+        EndDrag();
+    else if (m_pressed != GetTooth())
+        Press(m_pressed);
+    return true;
+}
+
 void xFreeTransformObjectsByTypeWidget::Move(std::vector<teeth::RowTooth>& row, const ToothPose& moved) {
     const vec3d up = ml::normalized(Active().pose.z), held = Active().Centre();
-    if (m_mode == Mode::Taper) return Taper(ml::length(moved.Turn(up)));
+    if (GetMode() == Mode::Taper) return Taper(ml::length(moved.Turn(up)));
     vec3d way = moved(held) - held;
-    if (m_mode == Mode::Move && m_direction == Direction::Vertical) way = {0, 0, way.z};
-    if (m_mode == Mode::Move && m_direction == Direction::Horizontal) way.z = 0;
+    if (GetMode() == Mode::Move && m_direction == Direction::Vertical) way = {0, 0, way.z};
+    if (GetMode() == Mode::Move && m_direction == Direction::Horizontal) way.z = 0;
     for (const Target& target : Targets()) {
         // Each about its own middle.
         const teeth::RowTooth& source = m_row[target.source];
@@ -168,7 +212,7 @@ void xFreeTransformObjectsByTypeWidget::OnBegin() {
     m_shapes.clear();
     const auto& views = xDocument::GetViewLayout();
     xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr;
-    if (m_mode != Mode::Taper || m_active < 0 || !view) return;
+    if (GetMode() != Mode::Taper || m_active < 0 || !view) return;
     // To the side, as the user sees the tooth.
     const vec3d right =
         cross(vec3d(view->GetCamera()->GetDirectionOfProjection()), vec3d(view->GetCamera()->GetViewUp()));

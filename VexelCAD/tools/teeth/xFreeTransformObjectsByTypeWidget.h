@@ -4,6 +4,7 @@
 
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/teeth/ToothDrag.h"
 #include "VexelCAD/tools/teeth/xTeethSetupWidget.h"
 
 class xFreeTransformPlacementOptionsParams : public QObject {
@@ -12,6 +13,7 @@ class xFreeTransformPlacementOptionsParams : public QObject {
     PARAM_BUTTON(MoveSelectedTeethTogether, QObject::tr("Manual Selection"), 1)
     PARAM_BUTTON(MoveAllTeethTogether, QObject::tr("Select Individual"), 1)
     PARAM_LABEL(Help1, QObject::tr("Toggle Selected Tooth: Left Mouse Button"), 2)
+    PARAM_LABEL(Help2, QObject::tr("Drag: CTRL rotates, SHIFT scales"), 3)
 };
 
 class xFreeTransformPlacementParams : public QObject {
@@ -34,6 +36,7 @@ class xFreeTransformPlacementDirectionParams : public QObject {
 
 class xFreeTransformAdditionalOptionsParams : public QObject {
     Q_OBJECT
+    PARAM_LABEL(MovingOptions, QObject::tr("Moving Options"), 0)
     PARAM_SWITCH(MirrorPlacement, QObject::tr("Mirror Placement"), false, 1)
     PARAM_LABEL(CollisionOptions, QObject::tr("Collision Options"), 5)
     PARAM_SWITCH(ResolveWithoutChain, QObject::tr("Resolve Without Chain"), false, 6)
@@ -41,8 +44,9 @@ class xFreeTransformAdditionalOptionsParams : public QObject {
     PARAM_SWITCH(ResolveWithoutOcclusion, QObject::tr("Resolve Without Occlusion"), false, 8)
 };
 
-/// Moves, turns, scales, stretches or tapers one tooth or several; on demand the same teeth of the other side go along,
-/// and what then collides is pushed apart.
+/// Moves, turns, scales, stretches or tapers one tooth or several, by handles or by dragging the tooth itself, which
+/// Control turns and Shift scales in every mode. On demand the same teeth of the other side go along, and what then
+/// collides is pushed apart.
 class xFreeTransformObjectsByTypeWidget : public xTeethSetupWidget {
 public:
     static constexpr TTool Kind{5};
@@ -63,10 +67,16 @@ public:
     xFreeTransformPlacementDirectionParams& Directions() { return m_directions; }
     xFreeTransformAdditionalOptionsParams& Options() { return m_options; }
 
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+
 private:
-    enum class Mode { Move, Rotate, Scale, Stretch, Taper };
-    enum class Direction { Freely, Horizontal, Vertical };
+    using Mode = ToothDrag::Kind;
+    using Direction = ToothDrag::Way;
     void SetMode(Mode mode, Direction direction);
+    /// Of the present drag.
+    Mode GetMode() const { return m_drag ? m_drag->GetKind() : m_mode; }
+    bool Grab(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void SetManual(bool manual);
 
     /// A tooth that a drag moves, and the one whose motion it has or mirrors.
@@ -94,6 +104,9 @@ private:
     Direction m_direction = Direction::Freely;
     bool m_manual = false;
     std::map<int, std::unique_ptr<BorrowedLook>> m_selected;  ///< beside the held one, by their numbers
+    std::optional<ToothDrag> m_drag;                          ///< of a tooth itself
+    int m_pressed = 0;                                        ///< which one that is
+    ml::vec3d m_from;
 
     /// A tooth as it was before it is tapered, with directions in the frame of its object.
     struct Shape {

@@ -80,9 +80,21 @@ void xLaplacianLandmarkWidget::Move(std::vector<teeth::RowTooth>& row, const tee
 }
 
 xReorientateTeethChainWidget::xReorientateTeethChainWidget(xMeshLabel* tooth) : xTeethSetupWidget(tooth, true) {
-    m_handles.SetScaleOptions(15);
+    m_params.ActivateWidget.ChangedCallback = [this](bool, bool) { ShowHandles(); };
+    m_params.ReOrientateWidget.ChangedCallback = m_params.ActivateWidget.ChangedCallback;
     SetHint(QObject::tr("Drag the rings, the arrows or the balls. All teeth of the jaw go along."));
+    ShowHandles();
     SetTeeth({});
+}
+
+void xReorientateTeethChainWidget::ShowHandles() {
+    const bool shown = m_params.ActivateWidget.Value;
+    if (!shown) m_params.SetReOrientateWidgetEmit(false, false);
+    m_params.SetReOrientateWidgetEnable(shown);
+    m_handles.SetTranslationOptions(shown ? 15 : 0);
+    m_handles.SetRotationOptions(shown ? 15 : 0);
+    m_handles.SetScaleOptions(shown ? 15 : 0);
+    m_handles.SetReOrientate(m_params.ReOrientateWidget.Value);
 }
 
 void xReorientateTeethChainWidget::Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) {

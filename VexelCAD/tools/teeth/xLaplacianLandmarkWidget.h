@@ -10,6 +10,7 @@ class xLaplacianLandmarkWidgetParams : public QObject {
     PARAM_SWITCH(KeepInContanct, QObject::tr("Resolve Collisions"), true, 0)
     PARAM_SWITCH(Mirror, QObject::tr("Mirror"), false, 1)
     PARAM_SWITCH(RigidMode, QObject::tr("Rigid Mode"), false, 2)
+    PARAM_LABEL(Help, QObject::tr("Help"), 3)
     PARAM_LABEL(HelperTemplate1, QObject::tr("SHIFT + LMB on anchor points to select/deselect"), 4)
     PARAM_LABEL(HelperTemplate2, QObject::tr("Use CTRL to move all teeth"), 5)
 };
@@ -40,6 +41,13 @@ private:
     ToolActors m_balls;
 };
 
+class xTransformTeethChainParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(WidgetOptions, QObject::tr("Widget Options"), 0)
+    PARAM_SWITCH(ActivateWidget, QObject::tr("Activate Widget"), true, 1)
+    PARAM_SWITCH(ReOrientateWidget, QObject::tr("Re-Orientate Widget"), false, 2)
+};
+
 /// Turns, shifts and scales all teeth of a jaw together.
 class xReorientateTeethChainWidget : public xTeethSetupWidget {
 public:
@@ -47,7 +55,11 @@ public:
 
     explicit xReorientateTeethChainWidget(xMeshLabel* tooth);
     QString GetLabel() const override { return QObject::tr("Reorientate Teeth"); }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
 private:
+    void ShowHandles();
     void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) override;
+
+    xTransformTeethChainParams m_params;
 };

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/tools/teeth/SmoothLine.h"
+#include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
 using teeth::ToothPose;
@@ -31,7 +32,8 @@ xTeethChainsWidget::xTeethChainsWidget(xMeshLabel* tooth) : xTeethSetupWidget(to
     for (const auto& [button, mode] : {std::pair(&m_params.Move, Mode::Move), std::pair(&m_params.Rotate, Mode::Rotate),
                                        std::pair(&m_params.Bend, Mode::Bend)})
         Bind(*button, [this, mode] { SetMode(m_mode == mode ? Mode::None : mode); });
-    m_params.TranslationRotationReach.ChangedCallback = [this](float, float) {
+    m_params.TranslationRotationReach.ChangedCallback = [this](float reach, float) {
+        m_reaches[GetTooth()] = reach;
         OnPlaced(m_row);
         xDocument::GetDocumentState()->SceneRefresh();
     };
@@ -65,7 +67,32 @@ void xTeethChainsWidget::ShowHandles() {
     m_handles.SetReOrientate(turnsHandles);
 }
 
+double xTeethChainsWidget::FromBall(int x, int y, const xViewWidget* view) const {
+    const vec3d middle = Active().Centre();
+    return distance(view->DisplayToWorld(x, y, &middle), middle);
+}
+
+bool xTeethChainsWidget::Grab(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (xTeethSetupWidget::Grab(x, y, keys, view)) return true;
+    constexpr double near = 0.6;  // mm
+    m_resizes = Reaches() && keys == TModifierKeys::None && view->IsViewMode3D() && !FindTooth(x, y, view) &&
+                std::abs(FromBall(x, y, view) - m_params.TranslationRotationReach.Value) < near;
+    return m_resizes;
+}
+
+bool xTeethChainsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    if (!m_resizes || m_active < 0) return xTeethSetupWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    m_params.SetTranslationRotationReachEmit(static_cast<float>(FromBall(x, y, view)), true);
+    return true;
+}
+
+bool xTeethChainsWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    return std::exchange(m_resizes, false) || xTeethSetupWidget::OnMouseLeftEndDrag(x, y, keys, view);
+}
+
 void xTeethChainsWidget::OnTeethSet() {
+    if (const auto known = m_reaches.find(GetTooth()); known != m_reaches.end())
+        m_params.SetTranslationRotationReachEmit(known->second, true);
     m_params.SetKeepOcclusionVisible(HasBothJaws());
     m_params.SetMoveOpposingTeethVisible(HasBothJaws());
 }
@@ -79,8 +106,7 @@ void xTeethChainsWidget::OnPlaced(std::span<const teeth::RowTooth> row) {
     for (const auto& chain : teeth::ChainsOf(jaw))
         if (chain.size() > 1) lines.push_back(SmoothLine(chain));
     shapes::SetTubes(m_tubes, lines, false, 1);
-    const bool reaches = m_active >= 0 && (m_mode == Mode::Move || m_mode == Mode::Rotate) && row.size() > 1;
-    shapes::SetBalls(m_reach, reaches ? std::vector{row[m_active].Centre()} : std::vector<vec3d>(),
+    shapes::SetBalls(m_reach, Reaches() ? std::vector{row[m_active].Centre()} : std::vector<vec3d>(),
                      m_params.TranslationRotationReach.Value);
     m_tubes->Modified();
     m_reach->Modified();

@@ -20,7 +20,8 @@ class xTeethChainsParams : public QObject {
 };
 
 /// Moves one tooth of a setup by handles, and the others make room: neighbours stay in contact and never overlap. Each
-/// drag is one step for all of them. A ball shows how far away teeth follow, a tube which ones hang together.
+/// drag is one step for all of them. A ball shows how far away teeth follow, and is drawn larger by its rim; a tube
+/// shows which ones hang together.
 class xTeethChainsWidget : public xTeethSetupWidget {
 public:
     static constexpr TTool Kind{7};
@@ -30,11 +31,19 @@ public:
     QString GetLabel() const override { return QObject::tr("Teeth Chains"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     xTeethChainsParams& Params() { return m_params; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 private:
     enum class Mode { None, Move, Rotate, Bend };
     void SetMode(Mode mode);
     void ShowHandles();
+    bool Reaches() const {
+        return m_active >= 0 && (m_mode == Mode::Move || m_mode == Mode::Rotate) && m_row.size() > 1;
+    }
+    /// From the middle of the ball to the mouse, in mm.
+    double FromBall(int x, int y, const xViewWidget* view) const;
+    bool Grab(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     void OnTeethSet() override;
     void OnPlaced(std::span<const teeth::RowTooth> row) override;
     void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) override;
@@ -43,6 +52,8 @@ private:
     xTeethChainsParams m_params;
     Remembered m_remembered{"TeethChains"};
     Mode m_mode = Mode::Move;
+    std::map<int, float> m_reaches;  ///< of each tooth, as it was left
+    bool m_resizes = false;
     vtkNew<vtkPolyData> m_tubes, m_reach;
     ToolActors m_shapes;
 };

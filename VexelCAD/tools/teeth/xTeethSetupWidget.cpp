@@ -33,20 +33,8 @@ xTeethSetupWidget::xTeethSetupWidget(xMeshLabel* tooth, bool wholeJaw)
       m_handles(&m_hand) {
     m_parts.Add(m_handles);
     m_handles.OnTransformStart = [this] { Begin(); };
-    m_handles.OnTransformChanged = [this](vtkTransform* step) {
-        m_moved = PoseOf(step) * m_moved;
-        if (m_active < 0) return;
-        std::vector<teeth::RowTooth> row = m_row;
-        Move(row, m_moved);
-        PlaceAll(row);
-    };
-    m_handles.OnTransformEnd = [this] {
-        m_dragging = false;
-        Align();
-        if (m_active < 0) return;
-        Settle();
-        Align();
-    };
+    m_handles.OnTransformChanged = [this](vtkTransform* step) { DragTo(PoseOf(step) * m_moved); };
+    m_handles.OnTransformEnd = [this] { EndDrag(); };
     xDocument::GetUndoManager()->RegisterLambda(this, [this] {
         if (!m_dragging && IsObjectAlive()) Align();
     });
@@ -154,6 +142,29 @@ void xTeethSetupWidget::Begin() {
     history.Pop();
 }
 
+void xTeethSetupWidget::StartDrag(const QString& step) {
+    m_dragging = true;
+    const xUndoStep open(xDocument::GetUndoManager().get(), step, TUndoEvent::Refresh);
+    Record();
+    OnBegin();
+}
+
+void xTeethSetupWidget::DragTo(const ToothPose& moved) {
+    m_moved = moved;
+    if (m_active < 0) return;
+    std::vector<teeth::RowTooth> row = m_row;
+    Move(row, moved);
+    PlaceAll(row);
+}
+
+void xTeethSetupWidget::EndDrag() {
+    m_dragging = false;
+    Align();
+    if (m_active < 0) return;
+    Settle();
+    Align();
+}
+
 void xTeethSetupWidget::Record() {
     for (const Held& tooth : m_held)
         xDocument::GetUndoManager()->Add(tooth.label, std::make_unique<xVisualObjectTransformUndo>(tooth.label));
@@ -184,12 +195,17 @@ int xTeethSetupWidget::FindTooth(int x, int y, xViewWidget* view) {
 }
 
 bool xTeethSetupWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view)) return true;
+    if (Grab(x, y, keys, view)) return true;
     const int other = ToothChosen && m_active >= 0 ? FindTooth(x, y, view) : 0;
     if (!other || other == Active().number) return false;
-    const bool added = Toggle(other);
-    dispatch([chosen = ToothChosen, other, added] { chosen(other, added); });
-    // Another tooth can be dragged at once.
-    if (!added && Choose(other)) xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    if (!Press(other) && Choose(other)) Grab(x, y, keys, view);
     return true;
+}
+
+bool xTeethSetupWidget::Press(int tooth) {
+    const bool added = Toggle(tooth);
+    dispatch([chosen = ToothChosen, tooth, added] {
+        if (chosen) chosen(tooth, added);
+    });
+    return added;
 }

@@ -30,6 +30,19 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 protected:
+    /// Takes hold of the handles, or of the moved tooth. False when neither is there.
+    virtual bool Grab(int x, int y, TModifierKeys keys, xViewWidget* view) {
+        return xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    }
+    /// A drag without handles, as a step of its own.
+    void StartDrag(const QString& step);
+    /// To where the hand wants the tooth, from where it stood.
+    void DragTo(const teeth::ToothPose& moved);
+    void EndDrag();
+    bool IsDragging() const { return m_dragging; }
+    /// Another tooth is chosen, or toggled. False when it can be dragged at once.
+    bool Press(int tooth);
+
     /// `wholeJaw`: the handles stand around all teeth of its jaw.
     explicit xTeethSetupWidget(xMeshLabel* tooth, bool wholeJaw = false);
 

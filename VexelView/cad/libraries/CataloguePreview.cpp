@@ -44,6 +44,11 @@ void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
     auto* const rows = new QVBoxLayout(m_rows);
     rows->setContentsMargins(8, 8, 8, 0);
     rows->setSpacing(2);
+    struct Named {
+        const Catalogue::Body* first;
+        std::vector<vtkActor*> actors;
+    };
+    std::vector<Named> named;
     for (const Catalogue::Body& body : bodies) {
         vtkNew<vtkPolyDataMapper> mapper;
         mapper->SetInputData(body.mesh.get());
@@ -63,17 +68,26 @@ void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
         actor->GetProperty()->SetAmbient(0.2);  // what faces upwards gets little light
         actor->GetProperty()->SetDiffuse(0.8);
         actor->GetProperty()->SetOpacity(body.opacity);
-        if (!body.name.isEmpty()) AddRow(body, actor);
+        if (body.name.isEmpty()) continue;
+        auto same = std::ranges::find(named, body.name, [](const Named& known) { return known.first->name; });
+        if (same == named.end()) same = named.insert(same, {&body, {}});
+        same->actors.push_back(actor);
     }
+    for (const auto& [first, actors] : named) AddRow(first->name, first->opacity, actors);
     m_rows->adjustSize();
     m_rows->show();
     Draw();
 }
 
-void CataloguePreview::AddRow(const Catalogue::Body& body, vtkActor* actor) {
-    Look& look = m_looks.try_emplace(body.name, Look{true, body.opacity}).first->second;
-    actor->SetVisibility(look.visible);
-    actor->GetProperty()->SetOpacity(look.opacity);
+void CataloguePreview::AddRow(const QString& name, double opacity, const std::vector<vtkActor*>& actors) {
+    Look& look = m_looks.try_emplace(name, Look{true, opacity}).first->second;
+    const auto show = [&look, actors] {
+        for (vtkActor* const actor : actors) {
+            actor->SetVisibility(look.visible);
+            actor->GetProperty()->SetOpacity(look.opacity);
+        }
+    };
+    show();
     auto* const row = new QHBoxLayout;
     static_cast<QVBoxLayout*>(m_rows->layout())->addLayout(row);
     auto* const visible = page::IconButton(row, "btnVisible", "visibility_a", QObject::tr("Toggle Visibility"), true);
@@ -84,13 +98,15 @@ void CataloguePreview::AddRow(const Catalogue::Body& body, vtkActor* actor) {
     slider->setRange(0, 100);
     slider->setValue(qRound((1 - look.opacity) * 100));
     row->addWidget(slider);
-    row->addWidget(new QLabel(body.name), 1);
-    connect(visible, &QToolButton::toggled, this, [this, &look, actor](bool on) {
-        actor->SetVisibility(look.visible = on);
+    row->addWidget(new QLabel(name), 1);
+    connect(visible, &QToolButton::toggled, this, [this, &look, show](bool on) {
+        look.visible = on;
+        show();
         Draw();
     });
-    connect(slider, &QSlider::valueChanged, this, [this, &look, actor](int value) {
-        actor->GetProperty()->SetOpacity(look.opacity = 1 - value / 100.);
+    connect(slider, &QSlider::valueChanged, this, [this, &look, show](int value) {
+        look.opacity = 1 - value / 100.;
+        show();
         Draw();
     });
 }

@@ -9,8 +9,8 @@
 
 #include "VexelView/cad/libraries/Catalogue.h"
 
-/// Shows an entry's bodies, which the mouse turns and the wheel brings nearer, or a text. Bodies with names have a row
-/// each that lets them shine through or hides them, which stays so for the next entry.
+/// Shows an entry's bodies, which the mouse turns and the wheel brings nearer, or a text. Each name of
+/// bodies has a row that lets them shine through or hides them, which stays so for the next entry.
 class CataloguePreview : public QWidget {
 public:
     explicit CataloguePreview(QWidget* parent, const Catalogue::View& view = {});
@@ -31,7 +31,7 @@ protected:
 private:
     void Draw();
     void Turn();
-    void AddRow(const Catalogue::Body& body, vtkActor* actor);
+    void AddRow(const QString& name, double opacity, const std::vector<vtkActor*>& actors);
 
     struct Look {
         bool visible;

@@ -38,7 +38,7 @@ void RegisterLibraries() {
     };
     const TProjectSetupWizard::Library libraries[]{
         {"btnTeethLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Teeth Library"),
-         [](TMainForm& form) { ShowTeethLibraries(&form); }},
+         [](TMainForm& form) { ShowTeethLibraries({}, &form); }},
         {"btnMillingLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Pre-Set Library"),
          [](TMainForm& form) { TMillingLibraryWidget(&form).exec(); }},
         {"btnImplantLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Implant Library"),

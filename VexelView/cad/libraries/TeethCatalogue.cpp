@@ -83,14 +83,17 @@ public:
         for (const auto& [number, pose, shape] : At(entry).teeth) {
             const auto tooth = xTeethDatabase::FindTooth(At(entry).guid, number);
             if (!tooth) return tl::unexpected(tooth.error());
+            const QString jaw = teeth::IsUpper(number) ? QObject::tr("Maxilla") : QObject::tr("Mandible");
             bodies.push_back({std::shared_ptr<xPolyData>(teeth::PlacedTooth((*tooth)->crown.get(), pose)),
-                              xColor::Palette(TCADObjectType::Crown)});
+                              xColor::Palette(TCADObjectType::Crown), jaw});
             if (const auto& neck = (*tooth)->neck)
-                bodies.push_back({std::shared_ptr<xPolyData>(teeth::PlacedTooth(neck.get(), pose)), xColor(1, 0, 0)});
+                bodies.push_back(
+                    {std::shared_ptr<xPolyData>(teeth::PlacedTooth(neck.get(), pose)), xColor(1, 0, 0), jaw});
         }
         return bodies;
     }
 
+    QString GetGuid(std::size_t entry) const { return At(entry).guid; }
     QString GetDetails(std::size_t entry) const override {
         return At(entry).prefabricated ? QObject::tr("prefabricated") : QString();
     }
@@ -173,7 +176,10 @@ private:
 
 }  // namespace
 
-void ShowTeethLibraries(QWidget* parent) {
+QString ShowTeethLibraries(const QString& first, QWidget* parent) {
+    const xTeethDatabase database(xTeethDatabase::Folders());
+    const xTeethLibrary* const known = database.GetTeethLibrary(first, false);
     TeethCatalogue teeth;
-    TCatalogueWidget(teeth, parent).Choose();
+    const auto chosen = TCatalogueWidget(teeth, parent).Choose(known ? TextsOf(*known) : QStringList());
+    return chosen ? teeth.GetGuid(*chosen) : QString();
 }

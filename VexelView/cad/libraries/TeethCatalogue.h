@@ -1,6 +1,9 @@
 #pragma once
 
+#include <QString>
+
 class QWidget;
 
-/// All teeth libraries to look at. The user's own can be renamed, marked and removed, and made from meshes of teeth.
-void ShowTeethLibraries(QWidget* parent);
+/// All teeth libraries to look at, beginning with that of the GUID. The user's own can be renamed, marked and removed,
+/// and made from meshes of teeth. Returns the GUID of the one that was chosen, or nothing.
+QString ShowTeethLibraries(const QString& first, QWidget* parent);

@@ -12,6 +12,7 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
+#include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
@@ -23,7 +24,18 @@ using namespace SetupWorkflow;
 namespace {
 
 int lastJaw = -1;  ///< stays from step to step, and when undo makes the panel anew
-int waiting = 0;   ///< the tooth that gets the next marker
+int selected = 0;  ///< the tooth whose marker is looked at
+
+/// All slices pass through it.
+void ShowInSlices(const ml::vec3d& place) {
+    const auto& views = xDocument::GetViewLayout();
+    for (const TViewMode mode : {TViewMode::Axial, TViewMode::Coronal, TViewMode::Sagittal}) {
+        const auto* const slice = views ? dynamic_cast<const x2DViewWidget*>(views->GetView(mode)) : nullptr;
+        if (!slice || !slice->GetDataset()) continue;
+        slice->GetDataset()->SetOrigin(place);
+        return xDocument::GetInputMode()->NotifyOriginChange(nullptr);
+    }
+}
 
 }  // namespace
 
@@ -75,14 +87,7 @@ TSetTeethMarkersPanel::TSetTeethMarkersPanel(SetupReconstruction& workflow, TMai
     m_items->addStretch();
     m_chart->SetSingleSelection();
     m_chart->SelectionChanged = [this] { OnToothChosen(); };
-    m_chart->ToothMenu = [this](int tooth) {
-        if (std::ranges::count(m_workflow.TakeJaw(Jaw()).markers, tooth, &ToothMarker::tooth) == 0) return;
-        QMenu menu(this);
-        const QAction* const chosen = menu.addAction(tr("Delete Marker"));
-        if (menu.exec(QCursor::pos()) != chosen) return;
-        m_chart->SetSelection({tooth});
-        OnToothChosen();
-    };
+    m_chart->ToothMenu = [this](int tooth) { ShowMenu(tooth); };
     ShowJaw(Jaw());
 }
 
@@ -94,14 +99,40 @@ xSetTeethMarkersWidget* TSetTeethMarkersPanel::Tool() const {
     return dynamic_cast<xSetTeethMarkersWidget*>(xDocument::GetInputMode()->GetToolWidget());
 }
 
-/// A free place gets a marker, a marker goes.
+void TSetTeethMarkersPanel::ShowMenu(int tooth) {
+    TeethMarks marks = m_workflow.TakeJaw(Jaw());
+    const bool marked = std::ranges::count(marks.markers, tooth, &ToothMarker::tooth) > 0;
+    if (!marked && !std::ranges::count(marks.waiting, tooth)) return;
+    QMenu menu(this);
+    const bool hidden = std::ranges::count(marks.hidden, tooth) > 0;
+    const QAction* const show = marked ? menu.addAction(hidden ? tr("Show Marker") : tr("Hide Marker")) : nullptr;
+    menu.addSeparator();
+    const QAction* const remove = menu.addAction(tr("Delete Marker"));
+    const QAction* const taken = menu.exec(QCursor::pos());
+    if (!taken) return;
+    std::erase(marks.hidden, tooth);
+    if (taken == show && !hidden) marks.hidden.push_back(tooth);
+    if (taken == remove) Remove(marks, tooth);
+    Change(taken == remove ? tr("Delete Marker") : tr("Marker Visibility"), SetMarkers(Jaw(), marks));
+    Follow();
+}
+
+void TSetTeethMarkersPanel::Remove(TeethMarks& marks, int tooth) {
+    std::erase(marks.waiting, tooth);
+    std::erase_if(marks.markers, [=](const ToothMarker& marker) { return marker.tooth == tooth; });
+}
+
+/// A free place waits for a marker, or no longer; one that has it is looked at.
 void TSetTeethMarkersPanel::OnToothChosen() {
     const int tooth = m_chart->GetSelection().front();
-    std::vector<ToothMarker> markers = m_workflow.TakeJaw(Jaw()).markers;
-    waiting = tooth == waiting ? 0 : tooth;
-    if (std::erase_if(markers, [=](const ToothMarker& marker) { return marker.tooth == tooth; })) {
-        waiting = 0;
-        Change(tr("Delete Marker"), SetMarkers(Jaw(), markers));
+    TeethMarks marks = m_workflow.TakeJaw(Jaw());
+    const auto marker = std::ranges::find(marks.markers, tooth, &ToothMarker::tooth);
+    selected = marker == marks.markers.end() || selected == tooth ? 0 : tooth;
+    if (selected) ShowInSlices(ml::vec3d(marker->place));
+    if (marker == marks.markers.end()) {
+        const bool waits = std::ranges::count(marks.waiting, tooth) > 0;
+        waits ? Remove(marks, tooth) : marks.waiting.push_back(tooth);
+        Change(waits ? tr("Delete Marker") : tr("Add Marker"), SetMarkers(Jaw(), marks));
     }
     Follow();
 }
@@ -113,19 +144,21 @@ void TSetTeethMarkersPanel::Follow() {
     if (!Tool() || Tool()->GetScanId() != scan->GetId())
         xDocument::GetInputMode()->SetTool(xSetTeethMarkersWidget::Kind, ToolFor(scan), TToolLayer::Default, true,
                                            nullptr, true);
-    if (waiting && teeth::IsUpper(waiting) != (Jaw() == xDocument::Maxilla)) waiting = 0;
-    std::vector<int> marked;
-    xSetTeethMarkersWidget::Markers markers;
-    for (const auto& [tooth, place] : design.markers) marked.push_back(tooth), markers.emplace_back(tooth, place);
+    std::vector<int> marked, chosen = design.waiting;
+    for (const ToothMarker& marker : design.markers) marked.push_back(marker.tooth);
+    if (!std::ranges::count(marked, selected)) selected = 0;
+    if (selected) chosen.push_back(selected);
     m_chart->SetPresent(marked);
-    m_chart->SetSelection(waiting ? std::vector{waiting} : std::vector<int>());
+    m_chart->SetSelection(chosen);
     lblHelp->setText(
-        waiting
-            ? tr("Click on the scan where the middle of the top of tooth %1 is or is to be.").arg(ToothText(waiting))
-            : tr("Click on Tooth Marker to add a Marker"));
+        design.waiting.empty()
+            ? tr("Click on Tooth Marker to add a Marker")
+            : tr("Click on the scan where the middle of the top of tooth %1 is or is to be. Where there is no tooth, "
+                 "click on the gum.")
+                  .arg(ToothText(design.waiting.front())));
     if (!Tool()) return;
     Tool()->SetUp(design.up);
-    Tool()->SetMarkers(std::move(markers), waiting);
+    Tool()->SetMarkers(design, selected);
     m_preview.Ask(
         [design](Job& job) {
             SetupDesign stood = design;
@@ -140,11 +173,8 @@ void TSetTeethMarkersPanel::Follow() {
             for (const MeshPtr& tooth : teeth) meshes.push_back(tooth.get());
             if (Tool()) Tool()->SetPreview(meshes);
         });
-    Tool()->Keep = [this](const xSetTeethMarkersWidget::Markers& set, const QString& step) {
-        std::vector<ToothMarker> kept;
-        for (const auto& [tooth, place] : set) kept.push_back({tooth, place});
-        waiting = 0;
-        Change(step, SetMarkers(Jaw(), kept));
+    Tool()->Keep = [this](const TeethMarks& marks, const QString& step) {
+        Change(step, SetMarkers(Jaw(), marks));
         Follow();
     };
 }

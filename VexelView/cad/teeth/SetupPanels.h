@@ -47,6 +47,8 @@ private:
     xSetTeethMarkersWidget* Tool() const;
     void OnJawShown() override { Follow(); }
     void OnToothChosen();
+    void ShowMenu(int tooth);
+    static void Remove(TeethMarks& marks, int tooth);
     void Follow();
 
     QLabel* lblHelp;
@@ -74,6 +76,8 @@ private:
     void Mirror();
     void CutOcclusion();
     void AddReferenceButton(QHBoxLayout* row, const Role& kind);
+    /// Reference planes that stand elsewhere in the plan may come back from there.
+    void AskForPlannedPlanes();
     void Replace();
     void Export();
 

@@ -79,6 +79,7 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     m_items->addLayout(last);
     button(last, "btnExportTeethLibrary", tr("Export Teeth Library"), [this] { Export(); });
     ShowJaw(Jaw());
+    dispatch([this] { AskForPlannedPlanes(); });
 }
 
 TTeethSetupPanel::~TTeethSetupPanel() {
@@ -255,8 +256,54 @@ void TTeethSetupPanel::AddReferenceButton(QHBoxLayout* row, const Role& kind) {
     });
 }
 
+void TTeethSetupPanel::AskForPlannedPlanes() {
+    using Places = std::map<std::pair<int, int>, std::vector<ml::vec3f>>;  // by jaw and number
+    static Places refused;
+    Places moved;
+    const auto given = FindGiven(m_workflow, m_form, static_cast<int>(ReferencePlane.type));
+    for (const SetupDesign& design : m_workflow.Take())
+        for (const auto& [part, mesh] : design.meshes) {
+            const xMeshLabel* const label = part.first == ReferencePlane ? m_workflow.Find(part, design.jaw) : nullptr;
+            for (const TObject3D* const object : given) {
+                const auto* const item = dynamic_cast<const TItem3D*>(object);
+                if (!label || !item || item->GetName() != label->GetDisplayText()) continue;
+                const xPolyDataPtr planned = planmesh::InPatient(*item, *m_form.Volume());
+                const auto here = mesh->Points();
+                if (!planned || planned->Points().size() != here.size()) continue;
+                const auto there = planned->Points();
+                constexpr float same = 0.05f;  // mm
+                if (!std::ranges::equal(here, there,
+                                        [](const auto& a, const auto& b) { return distance(a, b) < same; }))
+                    moved[{design.jaw, part.second}].assign(there.begin(), there.end());
+            }
+        }
+    if (moved.empty() || moved == refused) return;
+    const QString title = tr("Reference Planes");
+    if (!m_form.Ask(title, tr("Reference planes were moved in the plan. Do you want to move them here, too?")))
+        return (void)(refused = moved);
+    xDocument::GetInputMode()->ResetTools(false);
+    Change(title, [moved](SetupDesign& design, Job&) -> Status {
+        for (const auto& [place, points] : moved) {
+            xPolyData* const before = design.Mesh(ReferencePlane, place.second);
+            if (place.first != design.jaw || !before) continue;
+            xPolyDataPtr plane = MakePolyData();
+            plane->DeepCopy(before);
+            std::ranges::copy(points, plane->Points().begin());
+            plane->PointsModified();
+            plane->ComputeNormals(false);
+            design.Set(ReferencePlane, place.second, std::move(plane));
+        }
+        return {};
+    });
+    OnToothChosen();
+}
+
 void TTeethSetupPanel::Replace() {
-    const auto choice = TTeethReplaceWidget::Ask(m_chart->GetSelection(), false, &m_form);
+    const std::vector<int>& chosen = m_chart->GetSelection();
+    const ToothSources sources = m_workflow.TakeJaw(Jaw()).sources;
+    const auto source = chosen.empty() ? sources.end() : sources.find(chosen.front());
+    const auto choice =
+        TTeethReplaceWidget::Ask(chosen, false, &m_form, source == sources.end() ? QString() : source->second);
     if (!choice || choice->teeth.empty()) return;
     LibraryTeeth found;
     const Status loaded = RunWithProgress(tr("Teeth Replace"), [&](Job&) -> Status {
@@ -267,7 +314,8 @@ void TTeethSetupPanel::Replace() {
         }
         return {};
     });
-    if (!Succeeded(loaded, tr("Teeth Replace")) || !Change(tr("Teeth Replace"), PlaceTeeth(found))) return;
+    if (!Succeeded(loaded, tr("Teeth Replace")) || !Change(tr("Teeth Replace"), PlaceTeeth(found, choice->guid)))
+        return;
     m_chart->SetSelection(choice->teeth);
     OnToothChosen();
 }

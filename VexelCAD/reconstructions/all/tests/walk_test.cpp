@@ -154,7 +154,7 @@ Status MarkTeeth(xReconstruction& workflow) {
     for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
         if (tooth.fdi == 35 || tooth.fdi == 45) markers.push_back({tooth.fdi, ml::vec3f(tooth.tip.data())});
     return dynamic_cast<Reconstruction<SetupDesign>&>(workflow).Change(
-        "Place Marker", {SetupWorkflow::SetMarkers(xDocument::Mandible, markers)});
+        "Place Marker", {SetupWorkflow::SetMarkers(xDocument::Mandible, {.markers = markers})});
 }
 
 /// What the user does in a step before it can go on, by the name of its panel.

@@ -11,7 +11,7 @@ TEST(TeethSetup, PlacesNoToothWhoseMarkerIsGone) {
     design.up = {0, 0, 1};
     design.meshes[{Roles::Model, 0}] = MeshPtr(MakePolyData());
     const auto mark = [&](int tooth) {
-        const Status done = SetMarkers(design.jaw, {{tooth, {20, 10, 5}}})(design, Job::Silent());
+        const Status done = SetMarkers(design.jaw, {.markers = {{tooth, {20, 10, 5}}}})(design, Job::Silent());
         EXPECT_TRUE(done);
     };
     mark(36);

@@ -19,7 +19,8 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 
-TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent)
+TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent,
+                                         const QString& library)
     : QDialog(parent), m_database(xTeethDatabase::Folders()) {
     if (!teeth.empty() &&
         std::ranges::all_of(teeth, [&](int tooth) { return teeth::IsUpper(tooth) == teeth::IsUpper(teeth.front()); }))
@@ -34,14 +35,14 @@ TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool sin
     row->addLayout(choices);
     page::Text(choices, "lblTeethLibrary", tr("Teeth Library"));
     choices->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"));
-    FindLibraries(xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}));
+    FindLibraries(library);
     if (ManageLibraries)
         connect(
             page::Button(choices, "btnManageDownloads", tr("Manage Libraries")), &QToolButton::clicked, this,
             [this] {
-                const QString chosen = cmbTeethLibrary->currentText();
-                ManageLibraries(this);
-                FindLibraries(chosen);
+                const QString before = cmbTeethLibrary->currentData().toString();
+                const QString chosen = ManageLibraries(before, this);
+                FindLibraries(chosen.isEmpty() ? before : chosen);
                 ShowLibrary();
             },
             Qt::QueuedConnection);
@@ -65,7 +66,9 @@ void TTeethReplaceWidget::FindLibraries(const QString& first) {
     cmbTeethLibrary->clear();
     for (const xTeethLibrary& library : m_database.GetTeethLibraries())
         cmbTeethLibrary->addItem(library.name, library.guid);
-    cmbTeethLibrary->setCurrentIndex(std::max(0, cmbTeethLibrary->findText(first)));
+    int place = cmbTeethLibrary->findData(first);
+    if (place < 0) place = cmbTeethLibrary->findText(xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}));
+    cmbTeethLibrary->setCurrentIndex(std::max(0, place));
 }
 
 /// From the front, a little from above.
@@ -98,8 +101,8 @@ void TTeethReplaceWidget::ShowLibrary() const {
 }
 
 std::optional<TTeethReplaceWidget::Choice> TTeethReplaceWidget::Ask(const std::vector<int>& teeth, bool single,
-                                                                    QWidget* parent) {
-    TTeethReplaceWidget dialog(teeth, single, parent);
+                                                                    QWidget* parent, const QString& library) {
+    TTeethReplaceWidget dialog(teeth, single, parent, library);
     if (dialog.exec() != Accepted || dialog.cmbTeethLibrary->currentIndex() < 0) return {};
     const QComboBox& libraries = *dialog.cmbTeethLibrary;
     return Choice{libraries.currentData().toString(), libraries.currentText(),

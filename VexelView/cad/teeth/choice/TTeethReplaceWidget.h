@@ -19,13 +19,15 @@ public:
         QString guid, name;  ///< of the library
         std::vector<int> teeth;
     };
-    /// `teeth` are chosen beforehand; of a single one the user can only change the library. Nothing when cancelled.
-    static std::optional<Choice> Ask(const std::vector<int>& teeth, bool single, QWidget* parent);
-    /// Opens the window of all libraries.
-    static inline void (*ManageLibraries)(QWidget* parent) = nullptr;
+    /// `teeth` are chosen beforehand; of a single one the user can only change the library. It begins with that of the
+    /// GUID or else with the usual one. Nothing when cancelled.
+    static std::optional<Choice> Ask(const std::vector<int>& teeth, bool single, QWidget* parent,
+                                     const QString& library = {});
+    /// Opens the window of all libraries, at that of the GUID. Returns the chosen one's, or nothing.
+    static inline QString (*ManageLibraries)(const QString& library, QWidget* parent) = nullptr;
 
 private:
-    TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent);
+    TTeethReplaceWidget(const std::vector<int>& teeth, bool single, QWidget* parent, const QString& library);
     void FindLibraries(const QString& first);
     void ShowLibrary() const;
 
