@@ -14,8 +14,8 @@ struct ToothMarker {
 /// What the user marks on a jaw before teeth stand there.
 struct TeethMarks {
     std::vector<ToothMarker> markers;
-    std::vector<int> waiting;         ///< the teeth that the next clicks are for
-    std::vector<int> hidden;          ///< teeth whose markers aren't shown
-    std::vector<ToothMarker> guides;  ///< the arch passes there, too, though no tooth is wanted
+    std::vector<int> waiting{};         ///< the teeth that the next clicks are for
+    std::vector<int> hidden{};          ///< teeth whose markers aren't shown
+    std::vector<ToothMarker> guides{};  ///< the arch passes there, too, though no tooth is wanted
     bool operator==(const TeethMarks&) const = default;
 };

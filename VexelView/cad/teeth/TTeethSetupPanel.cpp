@@ -279,7 +279,8 @@ void TTeethSetupPanel::AskForPlannedPlanes() {
         }
     if (moved.empty() || moved == refused) return;
     const QString title = tr("Reference Planes");
-    if (!m_form.Ask(title, tr("Reference planes were moved in the plan. Do you want to move them here, too?")))
+    if (!m_form.Ask(title,
+                    tr("Reference planes stand elsewhere in the plan. Do you want to take their places from there?")))
         return (void)(refused = moved);
     xDocument::GetInputMode()->ResetTools(false);
     Change(title, [moved](SetupDesign& design, Job&) -> Status {
@@ -381,6 +382,7 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
             .AddToothMarker(form.Volume()->Convertmm_3D({{middle.x, middle.y, middle.z}}), name);
     }
     form.OnChangeItemCount();
+    xDocument::GetDocumentState()->SceneRefresh();  // without the handles
     form.ShowInfo(QObject::tr("The teeth are in the plan."));
 }
 
