@@ -75,6 +75,7 @@ void PlanVolume::SetVisibility(bool visible) {
         m_volume->UseBoundsOff();  // the view is fitted to what is designed
         m_volume->PickableOff();
         m_space.AddActor(m_volume, TRenderingLayer::Scene, TActorProperties::Unchanged, 1, true);
+        m_space.Notify<std::function<void(vtkVolume*)>>(m_volume.Get());  // clipping planes cut it too
     }
     m_volume->SetVisibility(visible);
     Widen();

@@ -112,7 +112,8 @@ find("chkConnector35-36", says="35-36: 4.5 mm²")
 go_on("Free Form Modeling")
 find("lblReview", says="Review", patience=LOAD)
 row("lstReview", "Tooth 36: connector to 35 of 4.5 mm², needs 5.0 mm²")
-menu("Connectors", "btnTeethActions")  # leads to where that can be mended
+press(label="All-Teeth Actions")
+press("btnReviewAction", label="Connectors")  # leads to where that can be mended
 at_step("Connectors")
 go_on("Free Form Modeling")
 find("lblReview", says="Review", patience=LOAD)

@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
 
+#include <vtkConeSource.h>
 #include <vtkPoints.h>
 #include <vtkProperty.h>
 
@@ -86,6 +87,7 @@ xAreaSelectionWidget::xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAr
     m_curve.CurveChanged = [this] { UpdateRegion(); };
     m_marks.Add(m_brush, BrushColor);
     m_marks.Add(m_lassoLine, xColor(1, 0, 0));
+    m_marks.Add(m_cone, xColor(BrushColor.red, BrushColor.green, BrushColor.blue, 0.6f));
     m_curve.SetVisibility(mode == TAreaSelectionMode::Spline);
 }
 
@@ -183,6 +185,7 @@ void xAreaSelectionWidget::UpdateRegion() {
 void xAreaSelectionWidget::Paint(int x, int y, bool wipe, xViewWidget* view) {
     vec3d place;
     if (!view->Pick(x, y, {m_object->GetActor()}, place)) return ShowBrush(nullptr);
+    if (m_mode == TAreaSelectionMode::FromView) ShowCone(place, view);
     ShowBrush(&place, wipe);
     if (!m_dragging) return;
     if (m_mode == TAreaSelectionMode::FromView) return PaintFromView(place, wipe, view);
@@ -205,11 +208,28 @@ void xAreaSelectionWidget::Paint(int x, int y, bool wipe, xViewWidget* view) {
 
 void xAreaSelectionWidget::SetBrushColor(bool wipe) const {
     const xColor& color = wipe ? WipeColor : BrushColor;
-    m_marks.Get(0)->GetProperty()->SetColor(color.red, color.green, color.blue);
+    for (const std::size_t mark : {0, 2})
+        m_marks.Get(mark)->GetProperty()->SetColor(color.red, color.green, color.blue);
+}
+
+void xAreaSelectionWidget::ShowCone(const vec3d& place, const xViewWidget* view) {
+    constexpr double Above = 10, Height = 4.5, Radius = 2.5;  // mm
+    const vec3d look = normalized(vec3d(view->GetCamera()->GetDirectionOfProjection()));
+    const vec3d middle = place - look * Above;
+    vtkNew<vtkConeSource> cone;
+    cone->SetCenter(middle.x, middle.y, middle.z);
+    cone->SetDirection(look.x, look.y, look.z);
+    cone->SetHeight(Height);
+    cone->SetRadius(Radius);
+    cone->SetResolution(24);
+    cone->CappingOff();
+    cone->Update();
+    m_cone->ShallowCopy(cone->GetOutput());
 }
 
 void xAreaSelectionWidget::ShowBrush(const vec3d* place, bool wipe) {
     m_brush->Initialize();
+    if (!place) m_cone->Initialize();
     SetBrushColor(wipe);
     if (place) {
         const long long seed = m_object->FindClosestPoint(place->data(), true);

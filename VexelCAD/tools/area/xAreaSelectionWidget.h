@@ -55,6 +55,8 @@ private:
     /// Nowhere without a place.
     void ShowBrush(const ml::vec3d* place, bool wipe = false);
     void SetBrushColor(bool wipe) const;
+    /// Between the place and the viewer.
+    void ShowCone(const ml::vec3d& place, const xViewWidget* view);
     void Refresh();
 
     xMeshLabel* const m_object;
@@ -63,7 +65,7 @@ private:
     xCurveOnSurfaceWidget m_curve;
     AreaOverlay m_overlay;
     ToolActors m_marks{TRenderingLayer::Overlay};
-    vtkNew<vtkPolyData> m_brush, m_lassoLine;
+    vtkNew<vtkPolyData> m_brush, m_lassoLine, m_cone;
     xGeodesicPolarCoordinates m_distances;
     std::vector<float> m_scalars, m_before;
     std::vector<ml::vec3d> m_lasso;  ///< on the display

@@ -1,5 +1,9 @@
 #include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
+
+#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -8,7 +12,9 @@
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/base/OtherObjects.h"
@@ -19,21 +25,63 @@ namespace {
 /// Voxels along the longest side of a mesh that is offset.
 constexpr int offsetSamples = 250;
 
+/// With all that colours it, where the object is.
+xPolyDataPtr Placed(const xMeshLabel& object) {
+    xPolyDataPtr mesh = MakePolyData();
+    xMeshLibrary::CopyMesh(object.GetMesh(), mesh.get(), false, false);
+    for (const char* const array : {xArrayNames::Colors, xArrayNames::Texture2DCoordinates})
+        xMeshLibrary::CopyArray(object.GetMesh(), mesh.get(), array);
+    mesh->TransformPoints(object.GetTransform(), false);
+    return mesh;
+}
+
+/// Each point of the result gets the colour of the object on whose surface it lies. Nothing happens when neither has
+/// colours.
+void JoinColors(const std::array<const xMeshLabel*, 2>& objects, xPolyData& result) {
+    std::array<std::vector<float>, 2> away;
+    std::array<vtkSmartPointer<vtkUnsignedCharArray>, 2> colors;
+    const auto points = result.Points();
+    const auto count = static_cast<long>(points.size());
+    for (std::size_t i = 0; i < 2; ++i) {
+        const xPolyDataPtr mesh = Placed(*objects[i]);
+        colors[i] = TextureColors::Transfer(*mesh, objects[i]->GetTextureImage(), result);
+        away[i].resize(points.size());
+        const auto tree = mesh->polygon_tree();
+        ml::alg::parallel_for(count, [&](long p) { away[i][p] = tree->closest(points[p]).distance2; });
+    }
+    if (!colors[0] && !colors[1]) return;
+    vtkNew<vtkUnsignedCharArray> joined;
+    joined->SetName(xArrayNames::Colors);
+    joined->SetNumberOfComponents(3);
+    joined->SetNumberOfTuples(count);
+    for (long p = 0; p < count; ++p) {
+        const std::size_t i = away[1][p] < away[0][p];
+        const QColor plain = objects[i]->GetColor().GetQColor();
+        const int own[] = {plain.red(), plain.green(), plain.blue()};
+        for (int k = 0; k < 3; ++k)
+            joined->SetTypedComponent(
+                p, k, colors[i] ? colors[i]->GetTypedComponent(p, k) : static_cast<unsigned char>(own[k]));
+    }
+    result.GetPointData()->AddArray(joined);
+}
+
 }  // namespace
 
 xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(object) {
-    auto [ids, names] = FindOtherObjects(object);
-    m_params.SetObjectBItems(std::move(ids), std::move(names));
-    m_params.SetApplyEnable(!m_params.ObjectB.Items.empty());
-
     m_remembered.Keep(m_params.RemoveSmallParticles, "Remove_Small_Particles");
     m_remembered.Keep(m_params.CreateNewObject, "Create_New_Object");
     m_remembered.Keep(m_params.Offset, "Offset");
     m_remembered.Keep(m_params.Roundness, "Roundness");
     SetHint(QObject::tr("Choose what to do and the other object, then press Apply."));
     Bind(m_params.Apply, [this] { Apply(); });
-    m_params.ObjectB.ChangedCallback = [this](int, int) { ShowBoth(); };
-    ShowBoth();
+    const auto again = [this](auto, auto) { Prepare(); };
+    for (auto* const choice : {&m_params.Operation, &m_params.ObjectB}) choice->ChangedCallback = again;
+    for (auto* const number : {&m_params.Offset, &m_params.Roundness}) number->ChangedCallback = again;
+    for (auto* const option : {&m_params.CreateNewObject, &m_params.RemoveSmallParticles})
+        option->ChangedCallback = again;
+    ListObjects();
+    Prepare();
+    xDocument::GetInputMode()->xUndoManagerEventSource::Register(this);
     xInfoOverlayCAD::SetObjectDropdownItemGenerator([this](xVisualObject& other) {
         std::vector<xInfoOverlayCAD::ObjectDropdownItem> offered;
         const auto& ids = m_params.ObjectB.Items;
@@ -46,17 +94,42 @@ xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(obj
 
 xMeshBooleanWidget::~xMeshBooleanWidget() {
     xInfoOverlayCAD::SetObjectDropdownItemGenerator(nullptr);
+    if (const auto& input = xDocument::GetInputMode()) input->xUndoManagerEventSource::Unregister(this);
 }
 
-void xMeshBooleanWidget::ShowBoth() {
+void xMeshBooleanWidget::ListObjects() {
+    const xMeshLabel* const chosen = FindChosen(m_params.ObjectB);
+    auto [ids, names] = FindOtherObjects(m_object);
+    m_params.SetObjectBItems(std::move(ids), std::move(names));
+    m_params.ObjectB.Selected = chosen ? std::max(0, m_params.ObjectB.Find(chosen->GetId())) : 0;
+    m_params.NotifyObjectBAllChanged();
+}
+
+void xMeshBooleanWidget::Prepare() {
     m_looks.clear();
     const auto translucent = [](xVisualObject& object) {
         object.SetVisibility(true, false);
         object.SetOpacity(0.8, false);
     };
-    for (xMeshLabel* const object : {m_object, FindChosen(m_params.ObjectB)})
+    xMeshLabel *const other = FindChosen(m_params.ObjectB), *const result = m_document->GetMeshLabelById(m_result);
+    for (xMeshLabel* const object : {m_object, other})
         if (object) m_looks.push_back(std::make_unique<BorrowedLook>(object, translucent));
+    if (result && result != other) m_looks.push_back(std::make_unique<BorrowedLook>(result, HideObject));
+    m_params.SetApplyEnable(other);
     xDocument::GetDocumentState()->SceneRepaint();
+}
+
+/// The history knows the objects' own looks.
+void xMeshBooleanWidget::OnUndoManagerUndoRedoStart(IxUndoManagerEvent*, TUndoManager) {
+    m_looks.clear();
+    dispatch([this] {
+        if (!IsObjectAlive()) return;
+        ListObjects();
+        if (m_document->GetMeshLabelById(m_result))
+            m_params.SetApplyEnable(false);
+        else
+            Prepare();
+    });
 }
 
 Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData* result, Job& job) const {
@@ -66,6 +139,9 @@ Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData*
     xMeshLibrary::CopyArray(other->GetMesh(), theirs.get(), xArrayNames::Colors);
     theirs->TransformPoints(other->GetTransform(), false);
     const bool surface = operation == BooleanOperationType::CutWithSurface;
+    std::vector<std::pair<int, int>> rim;
+    if (surface) xMeshLibrary::BoundaryEdges(theirs.get(), rim);
+    const bool body = surface && rim.empty();  // what is behind its surface is inside of it
     if (m_params.Offset.Value > 0) {
         xPolyData* const grown = surface ? theirs.get() : &own;
         if (const Status done =
@@ -73,13 +149,13 @@ Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData*
             !done)
             return done;
     }
-    if (surface) theirs->ReversePolys();
+    if (surface && !body) theirs->ReversePolys();
     const bool from = operation == BooleanOperationType::Subtract;
     constexpr TBoolean codes[] = {BooleanUnion, BooleanDifference, BooleanIntersection, BooleanDifference,
                                   BooleanCutWithSurface};
-    const auto [done, why] =
-        xMeshLibrary::Boolean(from ? theirs.get() : &own, from ? &own : theirs.get(), result, curves.get(),
-                              codes[m_params.Operation.Selected], false, {}, false, true, nullptr, true, 1, job);
+    const auto [done, why] = xMeshLibrary::Boolean(
+        from ? theirs.get() : &own, from ? &own : theirs.get(), result, curves.get(),
+        body ? BooleanIntersection : codes[m_params.Operation.Selected], false, {}, false, true, nullptr, true, 1, job);
     if (job.IsCancelled()) return Cancelled();
     if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
     if (!result->HasPointsPolys())
@@ -90,6 +166,7 @@ Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData*
             !rounded)
             return rounded;
     if (m_params.RemoveSmallParticles.Value) xMeshLibrary::ExtractBiggestMesh(result, result, nullptr, true);
+    JoinColors({m_object, other}, *result);
     return {};
 }
 
@@ -107,6 +184,7 @@ void xMeshBooleanWidget::Apply() {
     xMeshLabel *const target = toOther ? other : m_object, *const tool = toOther ? m_object : other;
     xUndoManager& history = *xDocument::GetUndoManager();
     m_looks.clear();
+    xMeshLabel* const before = m_document->GetMeshLabelById(std::exchange(m_result, -1));
     {
         const xUndoStep step(&history, QObject::tr("Boolean"));
         const auto hide = [&](xMeshLabel* object) {
@@ -118,13 +196,16 @@ void xMeshBooleanWidget::Apply() {
             if (operation == BooleanOperationType::Merge)
                 for (const int id : tool->GetParentIds()) part->AppendParentId(id);
             hide(target);
+            m_result = part->GetId();
         } else {
             history.Add(target, std::make_unique<xMeshLabelUpdateUndo>(target, result.get(), true));
             // It may have been hidden before this tool.
             history.Add(target, std::make_unique<xVisualObjectVisibleUndo>(target, true, nullptr));
         }
         hide(tool);
+        if (before && before != target && before != tool) hide(before);  // it was a try
     }
+    ListObjects();
+    m_params.SetApplyEnable(false);
     xDocument::GetDocumentState()->SceneRepaint();
-    Finish();
 }

@@ -19,9 +19,10 @@ class xMeshBooleanParams : public QObject {
     PARAM_BUTTON(Apply, QObject::tr("Apply"), -1)
 };
 
-/// Combines an object with another one that the user chooses. The result is an object of its own, or takes the place of
-/// the one that the operation names last.
-class xMeshBooleanWidget : public xMeshEditWidget {
+/// Combines an object with another one that the user chooses. The result has the colours of both; it is an object of
+/// its own, or takes the place of the one that the operation names last. The tool stays on: whatever is changed
+/// afterwards shows both objects again, for another try.
+class xMeshBooleanWidget : public xMeshEditWidget, private IxUndoManagerEvent {
 public:
     static constexpr TTool Kind{112};
 
@@ -34,12 +35,17 @@ public:
 private:
     enum class BooleanOperationType { Merge, Subtract, Intersect, RemoveIntersections, CutWithSurface };
     void Apply();
-    /// Both objects shine through each other.
-    void ShowBoth();
+    /// Both objects shine through each other, and can be combined.
+    void Prepare();
+    void ListObjects();
+    void OnUndoManagerUndoRedoStart(IxUndoManagerEvent*, TUndoManager) override;
+    void OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager) override {}
+    void OnUndoManagerPop(IxUndoManagerEvent*) override {}
     /// Of this object's mesh, in the world, with the other one.
     Status Combine(xPolyData& own, xMeshLabel* other, xPolyData* result, Job& job) const;
 
     xMeshBooleanParams m_params;
     Remembered m_remembered{"Boolean"};
     std::vector<std::unique_ptr<BorrowedLook>> m_looks;
+    int m_result = -1;  ///< the object that was made last
 };

@@ -1,11 +1,14 @@
 #include "VexelCAD/tools/review/xClippingPlanes.h"
 
+#include <vtkAbstractVolumeMapper.h>
 #include <vtkBox.h>
 #include <vtkCellArray.h>
 #include <vtkPointData.h>
 #include <vtkPoints.h>
 #include <vtkProperty.h>
 #include <vtkUnsignedCharArray.h>
+#include <vtkVolume.h>
+#include <vtkVolumeCollection.h>
 
 #include "VexelCAD/document/drawing/LineMappers.h"
 #include "VexelCAD/document/drawing/cut_edges.h"
@@ -26,6 +29,7 @@ xClippingPlanes::xClippingPlanes(xViewWidget& space)
     xDocument::GetInputMode()->xMeshLabelEventSource::Register(this);
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
     m_space.RegisterLambda(this, [this](xCameraInterface*) { FollowCamera(); });
+    m_space.RegisterLambda(this, [this](vtkVolume*) { Later(); });
 }
 
 xClippingPlanes::~xClippingPlanes() {
@@ -33,6 +37,12 @@ xClippingPlanes::~xClippingPlanes() {
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
     xDocument::GetInputMode()->xMeshLabelEventSource::Unregister(this);
     while (!m_planes.empty()) RemoveClippingPlane(*m_planes.back());
+    Unfollow();
+}
+
+void xClippingPlanes::Unfollow() {
+    for (const auto& followed : std::exchange(m_followed, {}))
+        if (const auto object = followed.lock()) object->UnregisterLambda(this);
 }
 
 vec3d xClippingPlanes::Looking() const {
@@ -140,15 +150,24 @@ void xClippingPlanes::Apply() {
     m_later.stop();
     // Also those of objects that have left the document: undo may bring them back.
     for (const auto& mapper : std::exchange(m_clipped, {})) mapper->RemoveAllClippingPlanes();
-    const auto clip = [&](vtkMapper* mapper, const xClippingPlane* except) {
+    Unfollow();
+    const auto clip = [&](vtkAbstractMapper* mapper, const xClippingPlane* except) {
         if (!mapper) return;
         for (const auto& plane : m_planes)
             if (plane->m_activated && plane.get() != except) mapper->AddClippingPlane(plane->m_plane);
         m_clipped.emplace_back(mapper);
     };
-    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
         for (vtkActor* const actor : {object->GetActor(), object->GetOutlineActor()})
             if (actor) clip(actor->GetMapper(), nullptr);
+        if (dynamic_cast<const xMeshLabel*>(object.get())) continue;
+        object->RegisterLambda(this, [this] { Later(); });
+        m_followed.emplace_back(object);
+    }
+    vtkVolumeCollection* const volumes = m_space.GetRenderer(TRenderingLayer::Scene)->GetVolumes();
+    vtkCollectionSimpleIterator it;
+    volumes->InitTraversal(it);
+    while (vtkVolume* const volume = volumes->GetNextVolume(it)) clip(volume->GetMapper(), nullptr);
     for (const auto& plane : m_planes) {
         plane->m_line->SetVisibility(plane->m_activated);
         clip(plane->m_line->GetMapper(), plane.get());
@@ -165,8 +184,8 @@ void xClippingPlanes::Cut(xClippingPlane& plane) const {
     const vec3d origin(plane.m_plane->GetOrigin());
     std::vector<float> heights;
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
-        const auto* const label = dynamic_cast<const xMeshLabel*>(object.get());
-        if (!label || !label->GetVisibility() || !label->GetMesh()->HasPointsPolys()) continue;
+        const xVisualObject* const label = object.get();
+        if (!label->GetVisibility() || !label->GetMesh()->HasPointsPolys()) continue;
         vec3d normal, through;
         label->GetInverseTransform()->TransformNormal(plane.m_normal.data(), normal.data());
         label->GetInverseTransform()->TransformPoint(origin.data(), through.data());

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <vtkAbstractMapper.h>
 #include <vtkActor.h>
-#include <vtkMapper.h>
 #include <vtkPlane.h>
 #include <vtkPolyData.h>
 #include <vtkSmartPointer.h>
@@ -38,7 +38,9 @@ private:
     vtkSmartPointer<vtkActor> m_line;
 };
 
-/// Up to six planes that cut the document's objects open in the space view, with lines in their colours where they cut.
+/// Up to six planes that cut the document's objects and the CT open in the space view, with lines in the objects'
+/// colours where they cut. Whoever adds a volume to the view or takes it out notifies the view's callbacks
+/// void(vtkVolume*).
 class xClippingPlanes : private IxMeshLabelEvent, private IxObjectsChangeEvent {
 public:
     /// The view outlives this.
@@ -68,6 +70,7 @@ private:
     ml::vec3d Looking() const;
     void FollowCamera();
     void Apply();
+    void Unfollow();
     void Cut(xClippingPlane& plane) const;
     void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel*) override { Later(); }
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel*) override { Later(); }
@@ -82,6 +85,7 @@ private:
     xViewWidget& m_space;
     std::vector<std::unique_ptr<xClippingPlane>> m_planes;
     std::vector<xColor> m_free;
-    std::vector<vtkSmartPointer<vtkMapper>> m_clipped;
+    std::vector<vtkSmartPointer<vtkAbstractMapper>> m_clipped;
+    std::vector<std::weak_ptr<xVisualObject>> m_followed;  ///< bodies of voxels, which tell by themselves
     QTimer m_later;
 };

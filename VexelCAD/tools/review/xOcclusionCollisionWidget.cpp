@@ -46,48 +46,46 @@ xMeshLabel* xOcclusionCollisionWidget::FindOtherJaw(const xVisualObject& jaw) {
 }
 
 xOcclusionCollisionWidget::xOcclusionCollisionWidget(xMeshLabel* jaw)
-    : xMeshEditWidget(jaw), m_other(FindOtherJaw(*jaw) ? FindOtherJaw(*jaw)->GetId() : -1) {
-    m_first->DeepCopy(jaw->GetTransform()->GetMatrix());
+    : xMeshEditWidget(jaw),
+      m_other(FindOtherJaw(*jaw) ? FindOtherJaw(*jaw)->GetId() : -1),
+      m_shown(std::make_shared<xMeshLabel>(jaw, -1)),
+      m_hidden(std::make_unique<BorrowedLook>(jaw, HideObject)) {
+    m_shown->SetPickable(false, false);
     for (params::Number<float>* const number :
          {&m_params.RotX, &m_params.RotY, &m_params.RotZ, &m_params.TransX, &m_params.TransY, &m_params.TransZ})
         number->ChangedCallback = [this](float, float) { UpdateTransform(); };
     Bind(m_params.Automatically, [this] { ResolveCollisions(); });
     Bind(m_params.Apply, [this] {
-        if (!IsObjectAlive()) return;
-        vtkNew<vtkMatrix4x4> there;
-        there->DeepCopy(m_object->GetTransform()->GetMatrix());
-        Keep(there);
+        if (IsObjectAlive()) Keep(m_shown->GetTransform()->GetMatrix());
     });
-    if (xMeshLabel* const other = m_document->GetMeshLabelById(m_other); other && SurfaceColors::Get())
-        SurfaceColors::Get()->Show(*jaw, SurfaceColors::By::Contacts, other);
+    if (const xMeshLabel* const other = m_document->GetMeshLabelById(m_other); other && SurfaceColors::Get())
+        SurfaceColors::Get()->ShowLoose(m_shown, SurfaceColors::By::Contacts, *other);
     SetHint(QObject::tr("Move the jaw until its contacts are right, then press Apply."));
-    // A project that is saved meanwhile knows the jaw's own place.
-    xDocument::GetDocumentState()->RegisterLambda(this, [this](TProjectSavingState saving) {
-        if (m_kept || !IsObjectAlive()) return;
-        saving == TProjectSavingState::eBEGIN ? m_object->SetMatrix(m_first) : UpdateTransform();
-    });
 }
 
 xOcclusionCollisionWidget::~xOcclusionCollisionWidget() {
-    if (const auto& state = xDocument::GetDocumentState()) state->UnregisterLambda(this);
     if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
-    if (!m_kept && IsObjectAlive()) m_object->SetMatrix(m_first);
+}
+
+void xOcclusionCollisionWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    xMeshEditWidget::OnViewWidgetEvent(view, event);
+    m_shown->OnViewWidgetEvent(view, event);
 }
 
 void xOcclusionCollisionWidget::UpdateTransform() {
     if (!IsObjectAlive()) return;
-    m_object->SetMatrix(m_first);
     const vec3d middle = Middle(*m_object);
     vtkNew<vtkTransform> place;
     place->PostMultiply();
-    place->SetMatrix(m_first);
+    place->SetMatrix(m_object->GetTransform()->GetMatrix());
     place->Translate((-middle).data());
     place->RotateX(m_params.RotX.Value);
     place->RotateY(m_params.RotY.Value);
     place->RotateZ(m_params.RotZ.Value);
     place->Translate(middle.data());
     place->Translate(m_params.TransX.Value, m_params.TransY.Value, m_params.TransZ.Value);
-    m_object->SetMatrix(place->GetMatrix());
+    m_shown->SetMatrix(place->GetMatrix());
+    if (SurfaceColors::Get()) SurfaceColors::Get()->Follow();
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
@@ -99,7 +97,7 @@ void xOcclusionCollisionWidget::ResolveCollisions() {
     vtkNew<vtkMatrix4x4> place, back;
     vtkMatrix4x4::Invert(other->GetTransform()->GetMatrix(), back);
     const auto moved = [&](double by) {
-        place->DeepCopy(m_first);
+        place->DeepCopy(m_object->GetTransform()->GetMatrix());
         for (int i = 0; i < 3; ++i) place->SetElement(i, 3, place->GetElement(i, 3) + by * away[i]);
     };
     const bool parted = Compute([&](xPolyData& mesh, Job& job) -> Status {
@@ -129,11 +127,9 @@ void xOcclusionCollisionWidget::ResolveCollisions() {
 }
 
 void xOcclusionCollisionWidget::Keep(vtkMatrix4x4* place) {
-    m_object->SetMatrix(m_first);
     xDocument::GetUndoManager()->PushPop(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object),
                                          QObject::tr("Transform"));
     m_object->SetMatrix(place);
-    m_kept = true;
     xDocument::GetDocumentState()->SceneRepaint();
     Finish();
 }

@@ -2,6 +2,7 @@
 
 #include <vtkMatrix4x4.h>
 
+#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 
@@ -20,7 +21,7 @@ class xOcclusionCollisionParams : public QObject {
 };
 
 /// Moves the scan of a jaw against that of the other one, whose contacts it shows: by hand, or just so far that they
-/// don't pass through each other any more. Without "Apply" it is back in its place afterwards.
+/// don't pass through each other any more. Until "Apply" only a stand-in moves, and the jaw itself keeps its place.
 class xOcclusionCollisionWidget : public xMeshEditWidget {
 public:
     static constexpr TTool Kind{123};
@@ -34,14 +35,17 @@ public:
     QString GetLabel() const override { return QObject::tr("Occlusion Collision"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+    const xMeshLabel& GetShown() const { return *m_shown; }
+
 private:
-    /// As the panel says, from where it stood at the start.
+    /// As the panel says, from where the jaw is.
     void UpdateTransform();
     void ResolveCollisions();
     void Keep(vtkMatrix4x4* place);
 
     xOcclusionCollisionParams m_params;
     const int m_other;
-    vtkNew<vtkMatrix4x4> m_first;
-    bool m_kept = false;
+    const std::shared_ptr<xMeshLabel> m_shown;
+    std::unique_ptr<BorrowedLook> m_hidden;
 };

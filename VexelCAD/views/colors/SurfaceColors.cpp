@@ -120,6 +120,15 @@ void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other) {
     Show({&object}, by, other ? std::vector{other} : std::vector<const xMeshLabel*>());
 }
 
+void SurfaceColors::ShowLoose(const std::shared_ptr<xMeshLabel>& shape, By by, const xMeshLabel& other) {
+    Hide();
+    m_shown[shape->GetId()] = {shape, vtkSmartPointer<vtkColorTransferFunction>::New()};
+    m_others[other.GetId()];
+    m_by = by;
+    m_scale = 1;
+    Update();
+}
+
 void SurfaceColors::Hide() {
     m_later.stop();
     m_others.clear();

@@ -35,6 +35,9 @@ public:
     /// against the object's undercut direction; protected points are an inside, which comes off along it.
     void Show(const std::vector<xMeshLabel*>& objects, By by, const std::vector<const xMeshLabel*>& others);
     void Show(xMeshLabel& object, By by, const xMeshLabel* other);
+    /// A shape that isn't in the document. Whoever moves it calls Follow.
+    void ShowLoose(const std::shared_ptr<xMeshLabel>& shape, By by, const xMeshLabel& other);
+    void Follow() { m_later.start(); }
     void Hide();
     /// For the menu of an object.
     static void AddEntries(QMenu& menu, const xVisualObject& object);

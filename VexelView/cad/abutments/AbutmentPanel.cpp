@@ -14,6 +14,7 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/abutments/AbutmentReview.h"
 #include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -163,13 +164,7 @@ void RingsPanel::AddEntries(QMenu& menu, int tooth) {
 
 void RingsPanel::GoToScanBody(int tooth, bool replace) const {
     for (QWidget* up = parentWidget(); up; up = up->parentWidget())
-        if (auto* const page = dynamic_cast<TWorkflowPage*>(up))
-            return page->GoBackTo(AbutmentWorkflow::ScanBodies, {}, [=](QWidget& opened) {
-                auto* const panel = dynamic_cast<ScanBodiesPanel*>(&opened);
-                if (!panel) return;
-                panel->Choose(tooth);
-                if (replace) panel->ReplaceMarker(false);
-            });
+        if (auto* const page = dynamic_cast<TWorkflowPage*>(up)) return ::GoToScanBody(*page, tooth, replace);
 }
 
 RingsWidget* RingsPanel::Tool() const {

@@ -18,6 +18,7 @@
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/abutments/AbutmentReview.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -667,6 +668,7 @@ void AbutmentsPanel::ChangeChannel() {
 
 AbutmentFinishPanel::AbutmentFinishPanel(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent)
     : AbutmentPanel(workflow, parent) {
+    m_items->addWidget(MakeAbutmentReview(workflow, form, this));
     const auto button = [&](const char* name, const QString& text, bool metadata) {
         QToolButton* const save = page::Button(m_items, name, text);
         connect(

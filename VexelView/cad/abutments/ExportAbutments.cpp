@@ -5,20 +5,13 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
+#include "VexelView/cad/abutments/AbutmentReview.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
 using namespace AbutmentWorkflow;
-
-/// Without the jaw, since both reach into its gum.
-static FinishedBody Describe(const AbutmentDesign& design, int tooth, xPolyData& mesh) {
-    const auto plan = design.plans.find(tooth);
-    const auto other = design.meshes.find({AbutmentCrowns::Antagonist, 0});
-    return TakeBody(tooth, plan == design.plans.end() ? ml::vec3f() : plan->second.direction, mesh,
-                    other == design.meshes.end() ? nullptr : other->second);
-}
 
 void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bool metadata) {
     QStringList missing, outside;
@@ -38,7 +31,7 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bo
             }
             const QString name = ToothText(tooth) + (abutment ? "_abutment" : role == Layer ? "_layer" : "_crown");
             parts.push_back(ExportPart::Stl(name, mesh));
-            bodies.push_back(Describe(design, tooth, *mesh));
+            bodies.push_back(DescribeFinished(design, tooth, *mesh));
             if (metadata && abutment)
                 parts.push_back({'_' + name + ".xml", [design, tooth = tooth](const QString& path) {
                                      const QString file = QFileInfo(path).completeBaseName() + ".stl";

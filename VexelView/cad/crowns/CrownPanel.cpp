@@ -135,11 +135,15 @@ bool CrownPanel::Change(const QString& what, const std::vector<Act<CrownDesign>>
 
 void CrownPanel::LetChooseTeeth() {
     m_choosesTeeth = true;
+    LetAddTeeth([this](int tooth) { SetTooth(tooth, ::Tooth{}); });
+}
+
+void CrownPanel::LetAddTeeth(const std::function<void(int)>& add) {
     for (const auto& [jaw, choice] : m_jaws) {
         choice.chart->SetAllTeethMode(ToothEditMode::Default);
-        const auto add = [this](const QString& tooth) { SetTooth(TTeethUtil::ToFdi(tooth), ::Tooth{}); };
-        connect(choice.chart, &JawChart::addObject, this, add, Qt::QueuedConnection);
-        connect(choice.chart, &JawChart::appendObject, this, add, Qt::QueuedConnection);
+        const auto take = [add](const QString& tooth) { add(TTeethUtil::ToFdi(tooth)); };
+        connect(choice.chart, &JawChart::addObject, this, take, Qt::QueuedConnection);
+        connect(choice.chart, &JawChart::appendObject, this, take, Qt::QueuedConnection);
     }
 }
 

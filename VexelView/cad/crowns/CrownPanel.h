@@ -44,6 +44,8 @@ protected:
     void LetChooseTeeth();
     /// Once there are crowns, a menu does that: a click only chooses the tooth.
     void LetChangeTeeth() { m_changesTeeth = true; }
+    /// A click on a free place of the chart adds a tooth there.
+    void LetAddTeeth(const std::function<void(int tooth)>& add);
     /// Instead of what becomes of a tooth, its menu on the chart has these entries. It is chosen with it.
     void OfferToothEntries(std::function<void(QMenu&)> add) { m_entries = std::move(add); }
     /// Which crowns run into each other at their margins, such as "35-36"; empty: none.

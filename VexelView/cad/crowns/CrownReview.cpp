@@ -105,10 +105,48 @@ std::optional<int> FindModelation(const CrownReconstruction& workflow) {
     return FindStepIf(workflow, IsModelation);
 }
 
+std::vector<xMarginLine> FindMargins(const CrownReconstruction& workflow) {
+    std::vector<xMarginLine> lines;
+    for (const CrownDesign& design : workflow.Take())
+        for (const auto& [tooth, line] : design.margins) lines.push_back(line);
+    return lines;
+}
+
+static TWorkflowPage* FindPage(TMainForm& form) {
+    return dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
+}
+
+void ChangeReviewedTooth(CrownReconstruction& workflow, int tooth, std::optional<::Tooth> kind, TMainForm& form) {
+    const std::optional<int> modelation = FindModelation(workflow);
+    TWorkflowPage* const page = FindPage(form);
+    if (!modelation || !page) return;
+    const auto change = [=, &workflow] {
+        const QString what = kind ? QObject::tr("Set Type") : QObject::tr("Remove Tooth");
+        if (Succeeded(workflow.Change(what, {ChangeTooth(tooth, kind)}), what) && kind) workflow.SetActiveTooth(tooth);
+    };
+    page->GoBackTo(*modelation, change, {});
+}
+
+/// What a tooth can be, to be chosen in a menu.
+static void AskForType(CrownReconstruction& workflow, int tooth, TMainForm& form) {
+    const CrownDesign design = workflow.TakeJaw(JawOf(tooth));
+    const auto known = design.teeth.find(tooth);
+    QMenu menu;
+    for (const auto& [text, type] :
+         {std::pair(QObject::tr("Crown"), ::Tooth::Type::Crown), {QObject::tr("Pontic"), ::Tooth::Type::Pontic}}) {
+        QAction* const entry = menu.addAction(text);
+        entry->setCheckable(true);
+        entry->setChecked(known != design.teeth.end() && known->second.type == type);
+        QObject::connect(entry, &QAction::triggered, entry,
+                         [&, type = type] { ChangeReviewedTooth(workflow, tooth, ::Tooth{type}, form); });
+    }
+    menu.exec(QCursor::pos());
+}
+
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form) {
     using enum ReviewAction::Place;
     std::vector<ReviewAction> actions;
-    auto* const page = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
+    TWorkflowPage* const page = FindPage(form);
     if (!page) return actions;
     const std::optional<int> modelation = FindModelation(workflow);
     const auto press = [&](ReviewAction::Place place, const QString& text, const char* button) {
@@ -149,29 +187,34 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
                                         QObject::tr("Change Minimal Thickness")})
                 press(Modify, text, "btnModifyBottoms");
         }
+        if (workflow.GetTable().pontics)
+            actions.push_back({Modify, QObject::tr("Modify Reconstruction Type"),
+                               [tooth, &workflow, &form] { AskForType(workflow, tooth, form); }});
         if (design.teeth.size() > 1)
-            actions.push_back({Remove, QObject::tr("Remove Tooth"), [page, tooth, &workflow, step = *modelation] {
-                                   const auto remove = [tooth, &workflow] {
-                                       const QString what = QObject::tr("Remove Tooth");
-                                       Succeeded(workflow.Change(what, {ChangeTooth(tooth, {})}), what);
-                                   };
-                                   page->GoBackTo(step, remove, {});
-                               }});
-        take(Teeth, QObject::tr("Teeth From Library"), crown);
-        if (MayReplaceAntagonist(workflow))
-            for (const QString& text : {QObject::tr("Select From Imported"), QObject::tr("Import From File")})
-                take(ReviewAction::Place::Antagonist, text, {CrownWorkflow::Antagonist, 0});
-        press(Teeth, QObject::tr("Modify Bottoms"), "btnModifyBottoms");
+            actions.push_back({Remove, QObject::tr("Remove Tooth"),
+                               [tooth, &workflow, &form] { ChangeReviewedTooth(workflow, tooth, {}, form); }});
         if (!isThere)
             lead(*modelation, QObject::tr("Add Teeth"));
         else if (design.Mesh(Merged, tooth))
             change(QObject::tr("Reset Merge"), ResetMerge());
         else
             change(QObject::tr("Merge"), Merge(design.preservation));
-        actions.push_back({Teeth, QObject::tr("Occlusion Cut"),
-                           [page, &workflow, step = *modelation] { CutOcclusion(workflow, *page, step); }});
+        take(ReplaceAll, QObject::tr("Teeth From Library"), crown);
+        press(ModifyAll, QObject::tr("Modify Margin Lines"), "btnModifyMarginLine");
+        for (const QString& text : {QObject::tr("Modify Insert Directions"), QObject::tr("Modify Bottoms"),
+                                    QObject::tr("Change Minimal Thicknesses")})
+            press(ModifyAll, text, "btnModifyBottoms");
+        if (MayReplaceAntagonist(workflow))
+            for (const QString& text : {QObject::tr("Select From Imported"), QObject::tr("Import From File")})
+                take(ReviewAction::Place::Antagonist, text, {CrownWorkflow::Antagonist, 0});
+        actions.push_back({Teeth, QObject::tr("Occlusion Cut"), [page, &workflow, step = *modelation] {
+                               page->GoBackTo(step, {}, [&workflow](QWidget& panel) {
+                                   (new xOcclusionCutWidget(workflow, panel))->show();
+                               });
+                           }});
     }
-    for (const char* const panel : {"CrownShrink", "CrownConnectors", "CrownMillingDirection", "CrownMilling"})
+    for (const char* const panel :
+         {"WaxupAbutments", "WaxupNotches", "CrownShrink", "CrownConnectors", "CrownMillingDirection", "CrownMilling"})
         if (const auto step = FindStep(workflow, panel)) lead(*step);
     return actions;
 }

@@ -394,17 +394,9 @@ void ModelationPanel::AddBottoms() {
 }
 
 void ModelationPanel::AddReview(TMainForm& form) {
-    static bool isOpen = false;
     constexpr int TheTools = 2;  // the palette and the space below it
-    auto* const section = new QVBoxLayout;
-    m_items->insertLayout(m_items->count() - TheTools, section);
-    QToolButton* const open = page::Button(section, "btnReview", tr("Review"), true);
-    auto* const actions =
-        new ReviewActions([this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); }, this);
-    section->addWidget(actions);
-    connect(open, &QToolButton::toggled, actions, [actions](bool on) { actions->setVisible(isOpen = on); });
-    open->setChecked(isOpen);
-    actions->setVisible(isOpen);
+    const auto find = [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); };
+    m_items->insertWidget(m_items->count() - TheTools, new ReviewActions(m_workflow, find, this));
 }
 
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
@@ -412,8 +404,12 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     auto* const review =
         new ReviewPanel([&workflow] { return TakeFinishedBodies(workflow); }, FindKnown(workflow), this);
     connect(review, &ReviewPanel::Chosen, this, &FinishPanel::Choose);
-    review->SetActions([this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
+    review->SetActions(workflow, [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
+    review->SetMargins(workflow, FindMargins(workflow));
     OfferToothEntries([review](QMenu& menu) { review->AddToothActions(menu); });
+    if (workflow.GetTable().pontics && FindModelation(workflow))
+        LetAddTeeth(
+            [this, &form](int tooth) { ChangeReviewedTooth(m_workflow, tooth, ::Tooth{::Tooth::Type::Pontic}, form); });
     m_items->addWidget(review);
     for (const CrownDesign& design : workflow.Take())
         if (!design.remarks.isEmpty()) page::Text(m_items, "lblRemarks", design.remarks)->setWordWrap(true);

@@ -85,7 +85,7 @@ public:
     ModelationPanel(CrownReconstruction& workflow, QWidget* parent);
     ~ModelationPanel() override;
 
-    /// A section above the tools, which stays open or closed from one step to the next.
+    /// What the review of finished crowns leads to, above the tools.
     void AddReview(TMainForm& form);
 
 private:

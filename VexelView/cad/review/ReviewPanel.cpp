@@ -30,8 +30,7 @@ ReviewPanel::ReviewPanel(std::function<std::vector<FinishedBody>()> take, std::v
     m_rows->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);  // rows are as high as their lines need beside it
     m_rows->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_rows->setFixedHeight(adjustHeight(132));
-    connect(m_rows, &QListWidget::itemClicked, this,
-            [this](const QListWidgetItem* row) { emit Chosen(row->data(Qt::UserRole).toInt()); });
+    connect(m_rows, &QListWidget::itemClicked, this, [this](const QListWidgetItem* row) { Choose(*row); });
     m_later.setSingleShot(true);
     m_later.setInterval(Rest);
     connect(&m_later, &QTimer::timeout, this, &ReviewPanel::Look);
@@ -43,17 +42,25 @@ ReviewPanel::~ReviewPanel() {
     if (const auto& input = xDocument::GetInputMode()) input->xMeshLabelEventSource::Unregister(this);
 }
 
-void ReviewPanel::SetActions(std::function<std::vector<ReviewAction>()> actions) {
-    layout()->addWidget(m_actions = new ReviewActions(std::move(actions), this));
+void ReviewPanel::SetMargins(xReconstruction& workflow, std::vector<xMarginLine> lines) {
+    m_margins = std::make_unique<MarginAnnotations>(workflow, std::move(lines));
+}
+
+void ReviewPanel::SetActions(xReconstruction& workflow, std::function<std::vector<ReviewAction>()> actions) {
+    layout()->addWidget(m_actions = new ReviewActions(workflow, std::move(actions), this));
     m_rows->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(m_rows, &QListWidget::customContextMenuRequested, this, [this](const QPoint& at) {
         const QListWidgetItem* const row = m_rows->itemAt(at);
         if (!row) return;
-        emit Chosen(row->data(Qt::UserRole).toInt());
+        Choose(*row);
         QMenu menu;
         AddToothActions(menu);
         menu.exec(m_rows->viewport()->mapToGlobal(at));
     });
+}
+
+void ReviewPanel::Choose(const QListWidgetItem& row) {
+    if (const int tooth = row.data(Qt::UserRole).toInt()) emit Chosen(tooth);
 }
 
 void ReviewPanel::Look() {
@@ -79,4 +86,5 @@ void ReviewPanel::Show(std::vector<Finding> found) {
         row->setData(Qt::UserRole, one.tooth);
         if (one.wrong) row->setForeground(Wrong);
     }
+    if (found.empty()) m_rows->addItem(tr("Nothing is wrong."));
 }

@@ -4,6 +4,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/waxups/Handles.h"
 #include "VexelView/cad/workflows/ExportParts.h"
@@ -115,6 +116,12 @@ void WaxupNotchesPanel::Follow() {
 
 WaxupAbutmentFinishPanel::WaxupAbutmentFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, WaxupAbutments::Abutment, parent) {
+    auto* const review = new ReviewPanel([this] { return TakeBodies(); }, {}, this);
+    connect(review, &ReviewPanel::Chosen, this, &WaxupAbutmentFinishPanel::Choose);
+    review->SetActions(workflow, [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
+    review->SetMargins(workflow, FindMargins(workflow));
+    OfferToothEntries([review](QMenu& menu) { review->AddToothActions(menu); });
+    m_items->addWidget(review);
     QToolButton* const save = page::Button(m_items, "btnExportAbutments", tr("Export STL"));
     connect(
         save, &QToolButton::clicked, this, [this, &form] { Export(form); }, Qt::QueuedConnection);
@@ -136,12 +143,22 @@ void WaxupAbutmentFinishPanel::ProtectFit() const {
         }
 }
 
-void WaxupAbutmentFinishPanel::Export(TMainForm& form) const {
-    QStringList missing;
-    std::vector<ExportPart> parts;
+std::vector<FinishedBody> WaxupAbutmentFinishPanel::TakeBodies() const {
     std::vector<FinishedBody> bodies;
     for (const CrownDesign& design : m_workflow.Take()) {
         const auto other = design.meshes.find({CrownWorkflow::Antagonist, 0});
+        for (const int tooth : design.Crowned())
+            if (xPolyData* const mesh = design.Mesh(WaxupAbutments::Abutment, tooth))
+                bodies.push_back(TakeBody(tooth, design.DirectionOf(tooth), *mesh,
+                                          other == design.meshes.end() ? nullptr : other->second));
+    }
+    return bodies;
+}
+
+void WaxupAbutmentFinishPanel::Export(TMainForm& form) const {
+    QStringList missing;
+    std::vector<ExportPart> parts;
+    for (const CrownDesign& design : m_workflow.Take())
         for (const int tooth : design.Crowned()) {
             const auto mesh = design.meshes.find({WaxupAbutments::Abutment, tooth});
             if (mesh == design.meshes.end()) {  // its object was deleted
@@ -149,11 +166,8 @@ void WaxupAbutmentFinishPanel::Export(TMainForm& form) const {
                 continue;
             }
             parts.push_back(ExportPart::Stl(ToothText(tooth) + "_abutment", mesh->second));
-            bodies.push_back(TakeBody(tooth, design.DirectionOf(tooth), *mesh->second,
-                                      other == design.meshes.end() ? nullptr : other->second));
         }
-    }
-    if (!parts.empty() && !MayExport(bodies, {}, &form)) return;
+    if (!parts.empty() && !MayExport(TakeBodies(), {}, &form)) return;
     ExportParts(m_workflow.GetName(), parts, form,
                 missing.isEmpty() ? QString() : tr("Without an abutment: %1").arg(missing.join(", ")));
 }

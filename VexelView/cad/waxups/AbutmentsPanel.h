@@ -2,6 +2,7 @@
 
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/review/FinishedBody.h"
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 
@@ -63,5 +64,6 @@ public:
 private:
     /// Brushes change only the outside.
     void ProtectFit() const;
+    std::vector<FinishedBody> TakeBodies() const;
     void Export(TMainForm& form) const;
 };

@@ -330,13 +330,16 @@ bool TWorkflowPage::GoOn(int direction) {
 void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget&)> opened) {
     dispatch([=, this] {
         if (!Workflow()) return;
-        const bool isThere = Workflow()->GetCurrent().GetWizardStep() == step;
+        // On the way back to a step of the host a guest may have one of the same number.
+        const bool ofHost = &Workflow()->GetCurrent() == Workflow();
+        const auto arrives = [&] { return (ofHost ? *Workflow() : Workflow()->GetCurrent()).GetWizardStep() == step; };
+        const bool isThere = arrives();
         if (!isThere && !Workflow()->GetCurrent().HasPassed(step)) return;
         if (!isThere && xDocument::GetUndoManager()->CanUndo() &&
             xError::ShowError(tr("What was changed in this step will be lost."), tr("Previous Step"), true) != 0)
             return;
         ClosePanel();
-        while (Workflow()->GetCurrent().GetWizardStep() != step && Workflow()->WizardBack()) {
+        while (!arrives() && Workflow()->WizardBack()) {
         }
         if (arrived) arrived();
         ShowStep();

@@ -7,6 +7,7 @@
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByLassoWidget.h"
@@ -403,20 +404,48 @@ TEST_F(EditedScan, IsCombinedWithAnotherObject) {
     document.AddVisualObject(other, false);
     const double ball = scan->GetMesh()->ComputeVolume(), common = ball * 5 / 16;  // of balls a radius apart
     const std::pair<int, double> operations[] = {
-        {0, 2 * ball - common}, {1, ball - common}, {2, common}, {3, ball - common}};
+        {0, 2 * ball - common}, {1, ball - common}, {2, common}, {3, ball - common}, {4, common}};
+    vtkNew<vtkUnsignedCharArray> red;
+    red->SetName(xArrayNames::Colors);
+    red->SetNumberOfComponents(3);
+    for (vtkIdType i = 0; i < scan->GetMesh()->GetNumberOfPoints(); ++i) red->InsertNextTuple3(255, 0, 0);
+    scan->GetMesh()->GetPointData()->AddArray(red);
+    other->SetColor(xColor(0, 0, 1), false);
+    auto* const tried = static_cast<xMeshBooleanParams*>(Open<xMeshBooleanWidget>().GetParams()[0].mParams);
     for (const auto& [operation, volume] : operations) {
-        auto& tool = Open<xMeshBooleanWidget>();
-        auto* const params = static_cast<xMeshBooleanParams*>(tool.GetParams()[0].mParams);
-        params->SetOperationSelected(operation);
+        tried->SetOperationSelected(operation);
         if (operation == 0) kit::Save(window, "edit-boolean");
+        EXPECT_TRUE(tried->Apply.Enable);
         Press("Apply");
         ASSERT_EQ(document.GetVisualObjects().size(), 3u);
-        EXPECT_NEAR(document.GetVisualObjects().back()->GetMesh()->ComputeVolume(), volume, 0.01 * ball) << operation;
-        EXPECT_FALSE(scan->GetVisibility());
+        const xVisualObject& part = *document.GetVisualObjects().back();
+        EXPECT_NEAR(part.GetMesh()->ComputeVolume(), volume, 0.01 * ball) << operation;
+        vtkDataArray* const colors = part.GetMesh()->GetPointData()->GetArray(xArrayNames::Colors);
+        ASSERT_TRUE(colors);
+        int wrong = 0;
+        for (vtkIdType i = 0; i < colors->GetNumberOfTuples(); ++i) {
+            ml::vec3f p = part.GetMesh()->Points()[i];
+            part.GetTransform()->TransformPoint(p.data(), p.data());
+            const float own = std::abs(length(p) - 5), theirs = std::abs(length(p - ml::vec3f(5, 0, 0)) - 5);
+            wrong += std::abs(own - theirs) > 0.1f && (colors->GetComponent(i, 0) == 255) != (own < theirs);
+        }
+        EXPECT_EQ(wrong, 0) << "each part has its own colour";
+        EXPECT_FALSE(scan->GetVisibility() || tried->Apply.Enable);
         EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
         EXPECT_EQ(document.GetVisualObjects().size(), 2u);
         EXPECT_TRUE(scan->GetVisibility() && other->GetVisibility());
+        kit::Settle();
     }
+    const xPolyDataPtr ours = MakePolyData();
+    other->GetMesh(ours.get());
+    const auto sheet = MakeMesh({{2, -9, -9}, {2, 9, -9}, {2, 9, 9}, {2, -9, 9}}, {{0, 1, 2}, {0, 2, 3}});
+    other->UpdateMesh(sheet.get(), false);
+    Press("Apply");
+    EXPECT_NEAR(document.GetVisualObjects().back()->GetMesh()->ComputeVolume(), ball - M_PI * 9 * 4, 0.01 * ball)
+        << "what is behind an open surface stays";
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    other->UpdateMesh(ours.get(), false);
+    xDocument::GetInputMode()->ResetTools();
     other->SetVisibility(false, false);
     Open<xMeshBooleanWidget>();
     auto* const params = static_cast<xMeshBooleanParams*>(

@@ -31,13 +31,9 @@ TEST(OcclusionCollision, PartsTheJaws) {
     {
         xOcclusionCollisionWidget tool(upper.get());
         params(tool).SetTransZ(1);
-        EXPECT_NEAR(height(), 1, 1e-6);
-        xDocument::GetDocumentState()->NotifyProjectSavingStateChange(TProjectSavingState::eBEGIN);
-        EXPECT_EQ(height(), 0) << "what is stored was never kept";
-        xDocument::GetDocumentState()->NotifyProjectSavingStateChange(TProjectSavingState::eEND);
-        EXPECT_NEAR(height(), 1, 1e-6);
+        EXPECT_NEAR(tool.GetShown().GetTransform()->GetMatrix()->GetElement(2, 3), 1, 1e-6);
+        EXPECT_EQ(height(), 0) << "what is stored or exported meanwhile has its own place";
     }
-    EXPECT_EQ(height(), 0) << "it was only tried";
     {
         xOcclusionCollisionWidget tool(upper.get());
         params(tool).Automatically.InvokeCallback();

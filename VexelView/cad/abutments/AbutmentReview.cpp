@@ -1,0 +1,112 @@
+#include "VexelView/cad/abutments/AbutmentReview.h"
+
+#include <QAbstractButton>
+
+#include "VexelCAD/library/abutments/PostEdits.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+#include "VexelView/cad/review/MayExport.h"
+#include "VexelView/cad/review/ReviewPanel.h"
+#include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+
+using namespace AbutmentWorkflow;
+
+namespace {
+
+std::vector<FinishedBody> TakeFinishedBodies(const AbutmentReconstruction& workflow) {
+    std::vector<FinishedBody> bodies;
+    for (const AbutmentDesign& design : workflow.Take())
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == Abutment || part.first == Crown || part.first == Layer)
+                bodies.push_back(DescribeFinished(design, part.second, *mesh));
+    return bodies;
+}
+
+/// Abutments that their maker doesn't allow.
+std::vector<Finding> FindKnown(const AbutmentReconstruction& workflow) {
+    std::vector<Finding> found;
+    for (const AbutmentDesign& design : workflow.Take())
+        for (const auto& [tooth, plan] : design.plans)
+            for (const Limit& limit : FindLimits(design, tooth, false))
+                if (!limit.IsKept())
+                    found.push_back({tooth, true,
+                                     QObject::tr("%1 (%2) is outside constraints!")
+                                         .arg(QObject::tr(limit.name))
+                                         .arg(QString::number(limit.value, 'g', 4) + limit.unit),
+                                     plan.seat.platform});
+    return found;
+}
+
+std::vector<xMarginLine> FindMargins(const AbutmentReconstruction& workflow) {
+    std::vector<xMarginLine> lines;
+    for (const AbutmentDesign& design : workflow.Take())
+        for (const auto& [tooth, plan] : design.plans) {
+            const abutments::Ring ring = abutments::Sample(plan.profile.controls.back());
+            lines.push_back({.tooth = tooth, .points = {ring.begin(), ring.end()}, .direction = plan.direction});
+        }
+    return lines;
+}
+
+std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow, TMainForm& form) {
+    using enum ReviewAction::Place;
+    std::vector<ReviewAction> actions;
+    auto* const page = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
+    const int tooth = workflow.GetActiveTooth();
+    if (!page) return actions;
+    const auto lead = [&](ReviewAction::Place place, const QString& text, int step,
+                          const std::function<void(QWidget&)>& opened = {}) {
+        if (workflow.HasPassed(step)) actions.push_back({place, text, [=] { page->GoBackTo(step, {}, opened); }});
+    };
+    const auto turn = [&](bool only) {
+        return [only, tooth, &workflow](QWidget& panel) {
+            TImplantRotationWidget(workflow, tooth, only, panel.window(), {Workflow<AbutmentDesign>::Any(TurnBases)})
+                .exec();
+        };
+    };
+    const auto* const implant = workflow.TakeJaw(JawOf(tooth)).implants.Registered(tooth);
+    if (::ScanBodies::IsImplantReplaceEnabled(implant))
+        actions.push_back(
+            {Modify, QObject::tr("Replace Implant Connection"), [=] { GoToScanBody(*page, tooth, true); }});
+    actions.push_back({Modify, QObject::tr("Modify Marker Registration"), [=] { GoToScanBody(*page, tooth, false); }});
+    lead(Modify, QObject::tr("Modify Implant Rotation"), Abutments, turn(true));
+    lead(Modify, QObject::tr("Modify Bottom Margin"), EmergenceProfiles, [](QWidget& panel) {
+        if (auto* const trace = panel.findChild<QAbstractButton*>("btnDetectEmergenceProfile")) trace->click();
+    });
+    lead(Modify, QObject::tr("Modify Emergence Profile"), EmergenceProfiles);
+    lead(Teeth, QObject::tr(Table.steps.at(Abutments).title), Abutments);
+    lead(Teeth, QObject::tr(Table.steps.at(Crowns).title), Crowns);
+    lead(ModifyAll, QObject::tr("Modify Marker Registrations"), AbutmentWorkflow::ScanBodies);
+    lead(ModifyAll, QObject::tr("Modify Implant Rotations"), Abutments, turn(false));
+    lead(ModifyAll, QObject::tr("Modify Emergence Profiles"), EmergenceProfiles);
+    return actions;
+}
+
+}  // namespace
+
+FinishedBody DescribeFinished(const AbutmentDesign& design, int tooth, xPolyData& mesh) {
+    const auto plan = design.plans.find(tooth);
+    const auto other = design.meshes.find({AbutmentCrowns::Antagonist, 0});
+    return TakeBody(tooth, plan == design.plans.end() ? ml::vec3f() : plan->second.direction, mesh,
+                    other == design.meshes.end() ? nullptr : other->second);
+}
+
+QWidget* MakeAbutmentReview(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent) {
+    auto* const review =
+        new ReviewPanel([&workflow] { return TakeFinishedBodies(workflow); }, FindKnown(workflow), parent);
+    QObject::connect(review, &ReviewPanel::Chosen, review, [&workflow](int tooth) { workflow.SetActiveTooth(tooth); });
+    review->SetActions(workflow, [&workflow, &form] { return GetTeethReviewActions(workflow, form); });
+    review->SetMargins(workflow, FindMargins(workflow));
+    return review;
+}
+
+void GoToScanBody(TWorkflowPage& page, int tooth, bool replace) {
+    page.GoBackTo(AbutmentWorkflow::ScanBodies, {}, [=](QWidget& opened) {
+        auto* const panel = dynamic_cast<ScanBodiesPanel*>(&opened);
+        if (!panel) return;
+        panel->Choose(tooth);
+        if (replace) panel->ReplaceMarker(false);
+    });
+}
