@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <QPixmap>
 #include <QWheelEvent>
 #include <algorithm>
 #include <cmath>
@@ -11,6 +12,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/CursorPictures.h"
 
 using ml::vec3d;
 
@@ -30,6 +32,13 @@ xToolInput* ToolOf(const xViewWidget& view) {
     const auto& input = xDocument::GetInputMode();
     return input && view.ShowsWorld() ? dynamic_cast<xToolInput*>(input->GetToolWidget(input->GetLastActiveLayer()))
                                       : nullptr;
+}
+
+/// They move with the mouse, and turn with Control.
+x2DViewWidget::Lines LinesFor(TModifierKeys keys) {
+    return keys == TModifierKeys::None      ? x2DViewWidget::Lines::Move
+           : keys == TModifierKeys::Control ? x2DViewWidget::Lines::Turn
+                                            : x2DViewWidget::Lines::Nothing;
 }
 
 /// Which button turns the views in space.
@@ -114,8 +123,8 @@ void ViewInput::Press(const QMouseEvent& event) {
     const TModifierKeys keys = KeysOf(event.modifiers());
     auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view);
     if (slice && event.buttons() == Qt::LeftButton && keys == TModifierKeys::None) {
+        if (slice->HoverHandle(at.x(), at.y(), x2DViewWidget::Lines::Nothing)) return Start(Motion::Handle);
         if (ChangesContrast) return Start(Motion::Contrast);
-        if (slice->HoverHandle(at.x(), at.y())) return Start(Motion::Handle);
     }
     xToolInput* const tool = ToolOf(m_view);
     const bool used =
@@ -128,6 +137,9 @@ void ViewInput::Press(const QMouseEvent& event) {
         MiddleClick(ObjectAt(at), event.modifiers()))
         return;
     m_toolDrags = m_toolDrags || used || m_companionDrags;
+    if (slice && !m_toolDrags && event.buttons() == Qt::LeftButton &&
+        slice->HoverHandle(at.x(), at.y(), LinesFor(keys)))
+        return Start(Motion::Handle);
     Start(m_toolDrags ? Motion::None : ChooseMotion(event.buttons(), keys));
     if (m_motion == Motion::Origin) MoveOrigin(at);
     if (m_motion == Motion::Zoom) m_view.StartZoom(at.x(), at.y());
@@ -136,8 +148,15 @@ void ViewInput::Press(const QMouseEvent& event) {
 void ViewInput::Release(const QMouseEvent& event) {
     const QPoint at = Pixels(event.localPos());
     const TModifierKeys keys = KeysOf(event.modifiers());
-    if (m_motion == Motion::Handle || m_motion == Motion::Contrast) return Start(Motion::None);
+    const bool clicked = (at - m_pressed).manhattanLength() <= 4 * m_view.devicePixelRatioF();
+    const Motion motion = m_motion;
     Start(Motion::None);
+    if (motion == Motion::Contrast) return;
+    if (motion == Motion::Handle) {
+        // Beside the lines a click brings them to the mouse, too.
+        if (clicked && dynamic_cast<x2DViewWidget&>(m_view).IsOverLine()) MoveOrigin(at);
+        return;
+    }
     bool used = m_toolDrags;
     if (std::exchange(m_companionDrags, false) && Companion) {
         Companion->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
@@ -145,7 +164,6 @@ void ViewInput::Release(const QMouseEvent& event) {
         if (event.button() == Qt::LeftButton) used |= tool->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
         if (event.button() == Qt::RightButton) used |= tool->OnMouseRightEndDrag(at.x(), at.y(), keys, &m_view);
     }
-    const bool clicked = (at - m_pressed).manhattanLength() <= 4 * m_view.devicePixelRatioF();
     if (event.button() == Qt::RightButton && clicked && !used && keys == TModifierKeys::None)
         OpenMenu(at, event.globalPos());
     if (event.button() == Qt::LeftButton && clicked && !used && LeftClick && m_view.IsViewMode3D() &&
@@ -181,7 +199,7 @@ void ViewInput::Move(const QMouseEvent& event) {
         if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
         return;
     }
-    if (slice && event.buttons() == Qt::NoButton) slice->HoverHandle(at.x(), at.y());
+    if (slice && event.buttons() == Qt::NoButton) Hover(*slice, at, KeysOf(event.modifiers()));
     if (m_motion == Motion::None) {
         const auto move = [&](xToolInput* input) {
             return input &&
@@ -193,6 +211,19 @@ void ViewInput::Move(const QMouseEvent& event) {
     if (m_motion == Motion::Origin) return MoveOrigin(at);
     MoveCamera(at, before);
     if (const auto& input = xDocument::GetInputMode()) input->NotifyInteractorModified(&m_view);
+}
+
+void ViewInput::Hover(x2DViewWidget& slice, QPoint at, TModifierKeys keys) {
+    // A tool may have a use for the whole slice.
+    const bool free = !ToolOf(m_view) && !ChangesContrast;
+    const bool over = slice.HoverHandle(at.x(), at.y(), free ? LinesFor(keys) : x2DViewWidget::Lines::Nothing);
+    const bool contrast = !over && ChangesContrast;
+    if (contrast && !m_showsContrast)
+        slice.setCursor(
+            QCursor(QPixmap::fromImage(WindowLevelPicture(static_cast<int>(32 * slice.devicePixelRatioF())))));
+    else if (!over && !contrast && m_showsContrast)
+        slice.unsetCursor();
+    m_showsContrast = contrast;
 }
 
 void ViewInput::MoveCamera(QPoint now, QPoint before) {

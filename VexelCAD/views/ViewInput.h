@@ -9,6 +9,7 @@ class QEvent;
 class QKeyEvent;
 class QMouseEvent;
 class QWheelEvent;
+class x2DViewWidget;
 class xViewWidget;
 class xVisualObject;
 
@@ -58,6 +59,9 @@ private:
     void Centre(QPoint at) const;
     void MoveGrid(QPoint at) const;
     void ShiftWindowLW(QPoint way) const;
+    /// Lights up what the left button would take hold of in a slice, or tells by the pointer that it changes the
+    /// contrast.
+    void Hover(x2DViewWidget& slice, QPoint at, TModifierKeys keys);
     QPoint Pixels(const QPointF& place) const;
 
     xViewWidget& m_view;
@@ -66,6 +70,6 @@ private:
     xVisualObject* ObjectAt(QPoint at) const;
     void OpenMenu(QPoint at, QPoint place) const;
 
-    bool m_toolDrags = false, m_companionDrags = false, m_overTool = false;
+    bool m_toolDrags = false, m_companionDrags = false, m_overTool = false, m_showsContrast = false;
     QPoint m_last, m_pressed;
 };

@@ -5,10 +5,12 @@
 #include <cmath>
 #include <limits>
 
+#include "VexelCAD/views/DisplayDistance.h"
+
 namespace {
 
 /// In pixels of a usual screen.
-constexpr double fromEnd = 50, dot = 5, ring = 7, reach = 10;
+constexpr double fromEnd = 50, dot = 5, ring = 7, reach = 10, lineReach = 4, crossing = 16;
 constexpr double edge = 34;  // where letters tell the patient's sides
 
 }  // namespace
@@ -18,6 +20,7 @@ void x2DSliceIndicators::SetLine(int line, QPointF middle, QPointF direction, QC
     Line& drawn = m_lines[line];
     m_ratio = pixelRatio;
     drawn.color = color;
+    drawn.middle = middle;
     // What of the line lies in the view, as multiples of the direction.
     double first = -std::numeric_limits<double>::infinity(), last = -first;
     const auto clip = [&](double at, double step, double low, double high) {
@@ -43,7 +46,7 @@ void x2DSliceIndicators::SetLine(int line, QPointF middle, QPointF direction, QC
     drawn.rings = {drawn.from + step, drawn.to - step};
 }
 
-int x2DSliceIndicators::OnHover(QPointF at) const {
+int x2DSliceIndicators::OnHover(QPointF at, bool lines) const {
     int nearest = Nothing;
     double best = reach * m_ratio;
     const auto look = [&](int handle, QPointF place) {
@@ -61,6 +64,17 @@ int x2DSliceIndicators::OnHover(QPointF at) const {
         look(4 + 2 * i, line.rings[0]);
         look(5 + 2 * i, line.rings[1]);
     }
+    if (nearest != Nothing || !lines) return nearest;
+    best = lineReach * m_ratio;
+    for (int i = 0; i < 2; ++i) {
+        const Line& line = m_lines[i];
+        if (!line.shown || QLineF(at, line.middle).length() < crossing * m_ratio) continue;
+        const double distance = DisplayDistance({line.from.x(), line.from.y(), 0}, {line.to.x(), line.to.y(), 0},
+                                                static_cast<int>(at.x()), static_cast<int>(at.y()));
+        if (distance >= best) continue;
+        best = distance;
+        nearest = 8 + i;
+    }
     return nearest;
 }
 
@@ -74,7 +88,7 @@ void x2DSliceIndicators::Paint(QPainter& painter) const {
     for (int i = 0; i < 2; ++i) {
         const Line& line = m_lines[i];
         if (!line.shown) continue;
-        painter.setPen(QPen(line.color, m_ratio));
+        painter.setPen(QPen(line.color, (m_hovered == 8 + i ? 3 : 1) * m_ratio));
         painter.drawLine(line.from, line.to);
         if (!m_handles) continue;
         const auto color = [&](int handle) { return handle == m_hovered ? QColor(Qt::white) : line.color; };

@@ -8,9 +8,11 @@
 
 #include <QPainter>
 #include <QPainterPath>
+#include <QPixmap>
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "foundation/widgets/CursorPictures.h"
 
 using ml::vec3d;
 
@@ -176,14 +178,21 @@ void x2DViewWidget::ShowLine(int line, TViewMode slice, const vec3d& through, co
                          QRectF(QPointF(), QSizeF(FrameSize())), devicePixelRatioF());
 }
 
-bool x2DViewWidget::HoverHandle(int x, int y) {
+bool x2DViewWidget::HoverHandle(int x, int y, Lines lines) {
     if (!m_dataset) return false;
     UpdateLineIndicators();
-    const int handle = m_indicators.OnHover(FromTop(QPointF(x, y)));
+    int handle = m_indicators.OnHover(FromTop(QPointF(x, y)), lines != Lines::Nothing);
+    if (lines == Lines::Turn)
+        handle = x2DSliceIndicators::IsLine(handle) ? m_indicators.RingOf(x2DSliceIndicators::LineOf(handle))
+                                                    : x2DSliceIndicators::Nothing;
     const bool entered = m_indicators.ShowHandles(true), found = handle != x2DSliceIndicators::Nothing;
-    if (m_indicators.UpdateHover(handle))
-        found ? setCursor(Qt::PointingHandCursor) : unsetCursor();
-    else if (!entered)
+    if (m_indicators.UpdateHover(handle)) {
+        if (x2DSliceIndicators::IsRing(handle))
+            setCursor(
+                QCursor(QPixmap::fromImage(RotationPicture(static_cast<int>(32 * devicePixelRatioF()), Qt::white))));
+        else
+            found ? setCursor(Qt::PointingHandCursor) : unsetCursor();
+    } else if (!entered)
         return found;
     Refresh();
     return found;
@@ -210,8 +219,22 @@ void x2DViewWidget::DragHandle(QPoint from, QPoint to) {
     }
 }
 
+void x2DViewWidget::ShowCurve(std::vector<vec3d> curve, const QColor& color) {
+    m_curve = std::move(curve);
+    m_curveColor = color;
+    Refresh();
+}
+
 void x2DViewWidget::PaintOver(QPainter& painter) {
     if (!m_dataset) return;
+    QPolygonF curve;
+    for (const vec3d& p : m_curve) {
+        const vec3d at = WorldToDisplay(p);
+        curve << FromTop({at.x, at.y});
+    }
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(m_curveColor, 2 * devicePixelRatioF()));
+    painter.drawPolyline(curve);
     UpdateLineIndicators();
     m_indicators.Paint(painter);
     const QSize size = FrameSize();

@@ -25,8 +25,11 @@ public:
     ml::vec3d PickedWorldPoint(int x, int y) const;
     /// Moves the slices to what lies under a pixel.
     virtual void MoveOrigin(int x, int y);
+    /// What can be done with the lines of other slices, beside their handles.
+    enum class Lines { Nothing, Move, Turn };
     /// Lights up the handle of another slice under the mouse. False when there is none.
-    bool HoverHandle(int x, int y);
+    bool HoverHandle(int x, int y, Lines lines);
+    bool IsOverLine() const { return x2DSliceIndicators::IsLine(m_indicators.GetHovered()); }
     void LeaveHandles();
     /// Moves or turns the other slices by their handle that is lit, while the mouse goes from one pixel to another.
     virtual void DragHandle(QPoint from, QPoint to);
@@ -37,6 +40,8 @@ public:
     static QColor GetSliceColor(TViewMode mode);
     /// Widens or narrows the window, and shifts it.
     void ShiftWindowLW(double window, double level);
+    /// A line in the world that is seen whatever the slice; empty: none.
+    void ShowCurve(std::vector<ml::vec3d> curve, const QColor& color);
     void OnResetView(double zoom) override;
     using xViewWidget::OnResetView;
 
@@ -65,5 +70,7 @@ private:
     vtkSmartPointer<vtkCallbackCommand> m_planeCommand, m_crossCommand;
     vtkSmartPointer<vtkImageResliceMapper> m_mapper;
     vtkSmartPointer<vtkImageSlice> m_slice;
+    std::vector<ml::vec3d> m_curve;
+    QColor m_curveColor;
     bool m_fitted = false;
 };

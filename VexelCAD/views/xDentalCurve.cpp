@@ -36,6 +36,12 @@ xDentalCurve::xDentalCurve(std::vector<vec3d> points, const vec3d& up) : m_up(no
     }
 }
 
+std::vector<vec3d> xDentalCurve::GetPoints() const {
+    std::vector<vec3d> points;
+    for (const Sample& sample : m_samples) points.push_back(sample.point);
+    return points;
+}
+
 vec3d xDentalCurve::ToWorld(const vec3d& dental) const {
     const double at = dental.x / m_step;
     const int i = std::clamp(static_cast<int>(std::lround(at)), 0, static_cast<int>(m_samples.size()) - 1);

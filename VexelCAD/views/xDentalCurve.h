@@ -18,6 +18,8 @@ public:
     /// `points` lie on the arch, in the world; at least two that differ. `up` leads out of their plane, to the head.
     xDentalCurve(std::vector<ml::vec3d> points, const ml::vec3d& up);
 
+    /// In the world.
+    std::vector<ml::vec3d> GetPoints() const;
     double GetLength() const { return m_step * static_cast<double>(m_samples.size() - 1); }
     ml::vec3d ToWorld(const ml::vec3d& dental) const;
     /// Beyond the ends of the arch, along its last direction.

@@ -141,11 +141,13 @@ void xViewLayout::OnEnableDisableRotations(IxResliceChangeEvent*, bool enabled) 
     SceneRefresh({});
 }
 
-void xViewLayout::SetDentalCurve(const xDentalCurve& curve, double height) {
+void xViewLayout::SetDentalCurve(const xDentalCurve& curve, double height, const QColor& color) {
     QPointer<xViewWidget>& view = m_views[TViewMode::DentalCurve];
     delete view;
     view = new xDentalCurveViewWidget(curve, height, *m_dataset, m_area);
     view->setObjectName("cadViewPanorama");
+    m_dentalCurve = curve.GetPoints();
+    m_dentalCurveColor = color;
     view->installEventFilter(m_area);
     Arrange();
 }
@@ -176,6 +178,11 @@ void xViewLayout::Arrange() {
         if (shown) view->setGeometry(place.adjusted(Border, Border, -Border, -Border));
         view->setVisible(shown);
     }
+    const auto panorama = m_views.find(TViewMode::DentalCurve);
+    if (panorama != m_views.end())
+        if (auto* const axial = dynamic_cast<x2DViewWidget*>(GetViewWidget(TViewMode::Axial)))
+            axial->ShowCurve(panorama->second->isHidden() ? std::vector<ml::vec3d>() : m_dentalCurve,
+                             m_dentalCurveColor);
     m_area->update();
 }
 

@@ -48,8 +48,9 @@ public:
     /// Shows one view alone, or with the same view again the arrangement.
     void ToggleFullScreen(TViewMode mode);
     xViewWidget* GetViewWidget(TViewMode mode) const;
-    /// Adds the panorama, which arrangements lack until then. Needs a dataset.
-    void SetDentalCurve(const xDentalCurve& curve, double height);
+    /// Adds the panorama, which arrangements lack until then. Beside it the axial slice shows the curve in that colour.
+    /// Needs a dataset.
+    void SetDentalCurve(const xDentalCurve& curve, double height, const QColor& color);
 
     /// One that stands elsewhere, in a place of its own, for as long as it exists.
     void AddView(xViewWidget* view) { m_others.emplace_back(view); }
@@ -85,6 +86,8 @@ private:
     xDataset* const m_dataset;
     std::map<TViewMode, QPointer<xViewWidget>> m_views;
     std::vector<QPointer<xViewWidget>> m_others;
+    std::vector<ml::vec3d> m_dentalCurve;
+    QColor m_dentalCurveColor;
     TViewLayout m_layout = TViewLayout(xViewLayouts::Stacked);
     std::optional<TViewMode> m_alone;
     bool m_enabled = true;

@@ -310,7 +310,7 @@ bool xVexelCADPlanner::AddPanorama() {
     curve->GetPlaneNormal(normal, origin);
     ml::vec3d up = place(origin + normal) - place(origin);
     if (up.z < 0) up = -up;
-    m_views->SetDentalCurve(xDentalCurve(points, up), curve->GetCPRHeight());
+    m_views->SetDentalCurve(xDentalCurve(points, up), curve->GetCPRHeight(), curve->GetColor());
     return true;
 }
 

@@ -356,6 +356,16 @@ bool xAreaSelectionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, 
     return true;
 }
 
+/// Takes back the drag.
+bool xAreaSelectionWidget::OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (m_mode == TAreaSelectionMode::Spline) return m_curve.OnMouseRightBeginDrag(x, y, keys, view);
+    if (!std::exchange(m_dragging, false)) return false;
+    m_scalars = m_before;
+    m_lassoLine->Initialize();
+    Refresh();
+    return true;
+}
+
 bool xAreaSelectionWidget::OnKeyPress(int key, bool, TModifierKeys, xViewWidget*) {
     if (key != Qt::Key_Control) return false;
     SetBrushColor(true);
@@ -370,7 +380,8 @@ bool xAreaSelectionWidget::OnKeyRelease(int key, bool, TModifierKeys, xViewWidge
     return false;
 }
 
-void xAreaSelectionWidget::OnLeave(xViewWidget*) {
+void xAreaSelectionWidget::OnLeave(xViewWidget* view) {
+    if (m_mode == TAreaSelectionMode::Spline) return m_curve.OnLeave(view);
     if (m_mode != TAreaSelectionMode::Lasso) ShowBrush(nullptr);
 }
 

@@ -37,9 +37,10 @@ public:
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
-    void OnLeave(xViewWidget*) override;
+    void OnLeave(xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:

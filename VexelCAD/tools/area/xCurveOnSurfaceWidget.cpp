@@ -9,6 +9,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/curves/points/ResamplePolyLine.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
 #include "VexelCAD/library/ml/graph.h"
@@ -23,6 +24,8 @@ constexpr double pointRadius = 0.5, curveRadius = 0.25;
 /// How far from a point or the curve the mouse may be, in pixels before scaling.
 constexpr double reach = 7;
 constexpr int samplesPerPiece = 12;
+/// How near to a closed curve a stroke has to begin, and the length from which on it is one, in mm.
+constexpr double beside = 3, shortestStroke = 1;
 const xColor curveColor(1, 0, 0), hoverColor = xGlobalSettings::CurveEditHoverColor;
 
 double DistanceToPiece(const vec3d& p, const vec3d& a, const vec3d& b) {
@@ -30,6 +33,12 @@ double DistanceToPiece(const vec3d& p, const vec3d& a, const vec3d& b) {
     const double length2 = dx * dx + dy * dy;
     const double t = length2 > 0 ? std::clamp(-(ax * dx + ay * dy) / length2, 0., 1.) : 0;
     return std::hypot(ax + t * dx, ay + t * dy);
+}
+
+double LengthOf(const std::vector<vec3d>& line) {
+    double sum = 0;
+    for (std::size_t i = 1; i < line.size(); ++i) sum += length(line[i] - line[i - 1]);
+    return sum;
 }
 
 }  // namespace
@@ -45,12 +54,14 @@ xCurveOnSurfaceWidget::xCurveOnSurfaceWidget(xMeshLabel* surface, xUndo* owner)
     m_actors.Add(m_balls, curveColor);
     m_actors.Add(m_activeBall, hoverColor);
     m_actors.Add(m_tube, curveColor);
+    m_actors.Add(m_strokeTube, hoverColor);
 }
 
 void xCurveOnSurfaceWidget::SetControlPoints(std::vector<vec3d> points, bool closed) {
     m_state = {std::move(points), closed};
     m_active = -1;
     m_drag = Drag::None;  // the hand may hold a point that is gone
+    m_strokeTube->Initialize();
     Changed();
 }
 
@@ -113,17 +124,26 @@ xCurveOnSurfaceWidget::Under xCurveOnSurfaceWidget::Find(int x, int y, xViewWidg
         place = i;
     }
     if (place == m_path.size()) return under;
-    // The control points come along the path in their order; the last one at or before the place begins the piece.
-    std::size_t from = 0;
-    under.piece = 0;
+    // The last control point at or before the place begins the piece.
+    const std::vector<std::size_t> places = PlacesOnPath();
+    under.piece = static_cast<int>(std::ranges::upper_bound(places, place) - places.begin()) - 1;
+    return under;
+}
+
+std::vector<std::size_t> xCurveOnSurfaceWidget::PlacesOnPath() const {
+    std::vector<std::size_t> places{0};  // they come along the path in their order
     for (std::size_t i = 1; i < m_state.points.size(); ++i) {
-        const auto closest = std::min_element(m_path.begin() + from, m_path.end(), [&](vec3f a, vec3f b) {
+        const auto closest = std::min_element(m_path.begin() + places.back(), m_path.end(), [&](vec3f a, vec3f b) {
             return length(vec3d(a) - m_state.points[i]) < length(vec3d(b) - m_state.points[i]);
         });
-        from = closest - m_path.begin();
-        if (from <= place) under.piece = static_cast<int>(i);
+        places.push_back(closest - m_path.begin());
     }
-    return under;
+    return places;
+}
+
+std::size_t xCurveOnSurfaceWidget::NearestOnPath(const vec3d& place) const {
+    return std::ranges::min_element(m_path, {}, [&](const vec3f& p) { return length(vec3d(p) - place); }) -
+           m_path.begin();
 }
 
 bool xCurveOnSurfaceWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
@@ -133,6 +153,7 @@ bool xCurveOnSurfaceWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, x
         Highlight(under.point, under.piece >= 0);
         return under.surface;
     }
+    if (m_drag == Drag::Redraws && under.surface && MayHold(under.place)) DrawOn(under.place);
     if (m_drag == Drag::MovesAll && under.surface) MoveAll(under.place - m_from);
     if (m_drag != Drag::Moves || !under.surface || !MayHold(under.place)) return true;
     std::vector<vec3d>& points = m_state.points;
@@ -164,8 +185,14 @@ bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys key
         m_from = under.place;
         return true;
     }
-    if (!under.surface || keys != TModifierKeys::None || (under.piece < 0 && m_state.closed)) return false;
+    const bool redraws = under.piece < 0 && m_state.closed;
+    if (!under.surface || keys != TModifierKeys::None || (redraws && !IsBeside(under.place))) return false;
     if (!MayHold(under.place)) return true;
+    if (redraws) {
+        m_drag = Drag::Redraws;
+        m_stroke = {under.place};
+        return true;
+    }
     m_active = under.piece >= 0 ? under.piece + 1 : static_cast<int>(m_state.points.size());
     m_state.points.insert(m_state.points.begin() + m_active, under.place);
     m_drag = Drag::Moves;
@@ -177,8 +204,115 @@ bool xCurveOnSurfaceWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWid
     const Drag drag = std::exchange(m_drag, Drag::None);
     if (drag == Drag::None) return false;
     if (drag == Drag::Removes) Remove(m_active);
+    if (drag == Drag::Redraws) Redraw();
     Record();
     return true;
+}
+
+bool xCurveOnSurfaceWidget::OnMouseRightBeginDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (m_drag == Drag::None) return false;
+    SetControlPoints(std::move(m_before.points), m_before.closed);
+    return true;
+}
+
+void xCurveOnSurfaceWidget::OnLeave(xViewWidget*) {
+    if (m_drag == Drag::None) Highlight(-1, false);
+}
+
+bool xCurveOnSurfaceWidget::IsBeside(const vec3d& place) const {
+    return !m_path.empty() && length(vec3d(m_path[NearestOnPath(place)]) - place) < beside;
+}
+
+void xCurveOnSurfaceWidget::DrawOn(const vec3d& place) {
+    constexpr double Step = 0.2;
+    if (length(place - m_stroke.back()) < Step) return;
+    m_stroke.push_back(place);
+    shapes::SetTube(m_strokeTube, std::vector<vec3f>(m_stroke.begin(), m_stroke.end()), false, curveRadius);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xCurveOnSurfaceWidget::Redraw() {
+    std::vector<vec3d> stroke = std::exchange(m_stroke, {});
+    m_strokeTube->Initialize();
+    const double way = LengthOf(stroke);
+    if (way < shortestStroke) return PullTo(stroke.front());
+    const std::size_t count = m_path.size();
+    std::size_t from = NearestOnPath(stroke.front()), to = NearestOnPath(stroke.back());
+    // Of the two ways between its ends the stroke replaces the one that is more like it.
+    const auto difference = [&](std::size_t first, std::size_t steps) {
+        double farthest = 0, along = 0;
+        for (std::size_t i = 0; i < steps; ++i) {
+            const vec3d here(m_path[(first + i) % count]);
+            double nearest = HUGE_VAL;
+            for (const vec3d& p : stroke) nearest = std::min(nearest, length(p - here));
+            farthest = std::max(farthest, nearest);
+            along += length(vec3d(m_path[(first + i + 1) % count]) - here);
+        }
+        return farthest + std::abs(along - way) / 4;
+    };
+    std::size_t replaced = (to + count - from) % count;
+    if (difference(to, count - replaced) < difference(from, replaced)) {
+        std::swap(from, to);
+        replaced = count - replaced;
+        std::ranges::reverse(stroke);
+    }
+    // As close together as the others are, but not so far apart that the stroke's shape is lost.
+    const double spacing = std::clamp(
+        LengthOf({m_path.begin(), m_path.end()}) / static_cast<double>(m_state.points.size()), shortestStroke, 2.5);
+    vtkNew<vtkPoints> drawn, even;
+    for (const vec3d& p : stroke) drawn->InsertNextPoint(p.data());
+    xMeshLibrary::SamplePolyLine(drawn, std::max(2, static_cast<int>(std::lround(way / spacing)) + 1), even, false);
+
+    const std::vector<std::size_t> places = PlacesOnPath();
+    std::vector<std::pair<std::size_t, vec3d>> kept;  // by how far behind the stroke's end
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const std::size_t behind = (places[i] + count - to) % count;
+        const vec3d& p = m_state.points[i];
+        // Right beside the joints they would make corners.
+        if (behind <= count - replaced && length(p - stroke.front()) > spacing && length(p - stroke.back()) > spacing)
+            kept.emplace_back(behind, p);
+    }
+    std::ranges::sort(kept, {}, &std::pair<std::size_t, vec3d>::first);
+    std::vector<vec3d> points;
+    for (vtkIdType i = 0; i < even->GetNumberOfPoints(); ++i) points.push_back(PutDown(vec3d(even->GetPoint(i))));
+    for (const auto& [behind, p] : kept) points.push_back(p);
+    if (points.size() < 3) return;
+    m_state.points = std::move(points);
+    m_active = -1;
+    Changed();
+}
+
+/// Its neighbours come along, the less the farther away they are.
+void xCurveOnSurfaceWidget::PullTo(const vec3d& place) {
+    constexpr double Reach = 4;  // mm
+    const std::size_t at = NearestOnPath(place), count = m_path.size();
+    const vec3d way = place - vec3d(m_path[at]);
+    std::vector<double> along{0};
+    for (std::size_t i = 0; i < count; ++i) along.push_back(along.back() + length(m_path[(i + 1) % count] - m_path[i]));
+    const std::vector<std::size_t> places = PlacesOnPath();
+    std::vector<vec3d>& points = m_state.points;
+    std::size_t nearest = 0;
+    double least = HUGE_VAL;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const double ahead = std::abs(along[places[i]] - along[at]), far = std::min(ahead, along.back() - ahead);
+        points[i] = PutDown(points[i] + way * std::exp(-far * far / (2 * Reach * Reach)));
+        if (far >= least) continue;
+        least = far;
+        nearest = i;
+    }
+    if (least < shortestStroke)
+        points[nearest] = place;
+    else
+        points.insert(points.begin() + (std::ranges::upper_bound(places, at) - places.begin()), place);
+    m_active = -1;
+    Changed();
+}
+
+vec3d xCurveOnSurfaceWidget::PutDown(const vec3d& place) const {
+    vec3d own, there;
+    if (m_surface->FindClosestPointOnMesh(place.data(), own.data(), true) < 0) return place;
+    m_surface->GetTransform()->TransformPoint(own.data(), there.data());
+    return there;
 }
 
 void xCurveOnSurfaceWidget::Record() {
@@ -197,12 +331,7 @@ void xCurveOnSurfaceWidget::Remove(int point) {
 }
 
 void xCurveOnSurfaceWidget::MoveAll(const vec3d& way) {
-    for (std::size_t i = 0; i < m_state.points.size(); ++i) {
-        vec3d own;
-        const vec3d moved = m_before.points[i] + way;
-        if (m_surface->FindClosestPointOnMesh(moved.data(), own.data(), true) < 0) return;
-        m_surface->GetTransform()->TransformPoint(own.data(), m_state.points[i].data());
-    }
+    for (std::size_t i = 0; i < m_state.points.size(); ++i) m_state.points[i] = PutDown(m_before.points[i] + way);
     Changed();
 }
 
@@ -262,18 +391,27 @@ void xCurveOnSurfaceWidget::Highlight(int point, bool curve) {
     if (m_active == point && m_curveHovered == curve) return;
     m_active = point;
     m_curveHovered = curve;
-    shapes::SetBalls(m_activeBall, point < 0 ? std::vector<vec3d>() : std::vector{m_state.points[point]},
-                     pointRadius * 1.1);
+    ShowPoints();
     const xColor& color = curve ? hoverColor : curveColor;
     m_actors.Get(2)->GetProperty()->SetColor(color.red, color.green, color.blue);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
-void xCurveOnSurfaceWidget::Changed() {
-    m_path = GetPath(false);
-    shapes::SetBalls(m_balls, m_state.points, pointRadius);
+void xCurveOnSurfaceWidget::SetShowControlPointsWhenClosed(bool show) {
+    m_showPoints = show;
+    ShowPoints();
+}
+
+void xCurveOnSurfaceWidget::ShowPoints() {
+    const bool shown = !m_state.closed || m_showPoints || m_active >= 0 || m_curveHovered;
+    shapes::SetBalls(m_balls, shown ? m_state.points : std::vector<vec3d>(), pointRadius);
     shapes::SetBalls(m_activeBall, m_active < 0 ? std::vector<vec3d>() : std::vector{m_state.points[m_active]},
                      pointRadius * 1.1);
+}
+
+void xCurveOnSurfaceWidget::Changed() {
+    m_path = GetPath(false);
+    ShowPoints();
     shapes::SetTube(m_tube, m_path, m_state.closed, curveRadius);
     if (CurveChanged) CurveChanged();
     xDocument::GetDocumentState()->SceneRefresh();

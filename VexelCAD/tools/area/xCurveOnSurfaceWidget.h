@@ -6,8 +6,9 @@
 
 /// Draws a curve on the surface of a mesh. A press on the surface adds a point at its end, one on the curve puts a
 /// point there, and points can be dragged. The last point dragged onto the first closes the curve; one pressed with
-/// Control goes, and the curve dragged with Control moves as a whole. For other tools, which hand it their events. All
-/// places lie in the world.
+/// Control goes, and the curve dragged with Control moves as a whole. A line drawn close beside a closed curve takes
+/// the place of the part along it, and a click there pulls the curve to it. Another button takes back a drag. For other
+/// tools, which hand it their events. All places lie in the world.
 class xCurveOnSurfaceWidget : public xWidget {
 public:
     /// `owner` is the tool under which the history keeps the edits.
@@ -23,6 +24,8 @@ public:
     void SetEnableMerge(bool enable) { m_enableMerge = enable; }
     /// The curve may then lead from one loose piece of the surface to another, through the space between them.
     void SetEnableGaps(bool enable) { m_enableGaps = enable; }
+    /// The points of a closed curve are otherwise there only while the mouse is at it.
+    void SetShowControlPointsWhenClosed(bool show);
     bool GetClosed() const { return m_state.closed; }
     /// The one under the mouse, or -1.
     int FindControlPoint(int x, int y, xViewWidget* view) const { return Find(x, y, view).point; }
@@ -36,6 +39,8 @@ public:
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    void OnLeave(xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_actors.OnViewWidgetEvent(view, event); }
 
 private:
@@ -44,7 +49,7 @@ private:
         std::vector<ml::vec3d> points;
         bool closed = false;
     };
-    enum class Drag { None, Moves, MovesAll, Removes };
+    enum class Drag { None, Moves, MovesAll, Removes, Redraws };
     struct Under {
         int point = -1;  ///< a control point
         int piece = -1;  ///< of the curve, behind the control point of that number
@@ -60,6 +65,17 @@ private:
     void Remove(int point);
     void MoveAll(const ml::vec3d& way);
     void Merge(const ml::vec3d& place);
+    bool IsBeside(const ml::vec3d& place) const;
+    void DrawOn(const ml::vec3d& place);
+    /// Puts the stroke in place of a part of the curve.
+    void Redraw();
+    void PullTo(const ml::vec3d& place);
+    /// The nearest place on the surface.
+    ml::vec3d PutDown(const ml::vec3d& place) const;
+    /// Where along the path each control point lies.
+    std::vector<std::size_t> PlacesOnPath() const;
+    std::size_t NearestOnPath(const ml::vec3d& place) const;
+    void ShowPoints();
     /// Lets the user return to what was before.
     void Record();
     void Changed();
@@ -72,8 +88,9 @@ private:
     Drag m_drag = Drag::None;
     ml::vec3d m_from;  ///< where it began
     int m_active = -1;
-    bool m_curveHovered = false, m_enableMerge = false, m_enableGaps = false;
-    vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube;
+    bool m_curveHovered = false, m_enableMerge = false, m_enableGaps = false, m_showPoints = false;
+    std::vector<ml::vec3d> m_stroke;
+    vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube, m_strokeTube;
     ToolActors m_actors;
 };
 

@@ -103,7 +103,6 @@ xMeshCutBySplineWidget::xMeshCutBySplineWidget(xMeshLabel* object, const xObject
     m_params.SetSaveCutPartVisible(Asks(parameters, "SaveCutPart"));
     m_params.InvertCuttingArea.ChangedCallback = [this](bool, bool) { ShowArea(); };
     m_params.ClearCurve.InvokeCallback = [this] { m_curve.SetControlPoints({}, false); };
-    SetHint(QObject::tr("Click points around the part that goes, then press Cut."));
     Bind(m_params.Cut, [this] {
         if (m_curve.GetControlPoints().size() < 3)
             xError::ShowError(QObject::tr("At least three points have to be defined!"), QObject::tr("Warning"));
@@ -111,6 +110,7 @@ xMeshCutBySplineWidget::xMeshCutBySplineWidget(xMeshLabel* object, const xObject
             Cut();
     });
     m_curve.CurveChanged = [this] { UpdateArea(); };
+    UpdateArea();
 }
 
 std::vector<vec3f> xMeshCutBySplineWidget::ClosedPath() const {
@@ -120,6 +120,8 @@ std::vector<vec3f> xMeshCutBySplineWidget::ClosedPath() const {
 }
 
 void xMeshCutBySplineWidget::UpdateArea() {
+    SetHint(m_curve.GetClosed() ? QObject::tr("Draw beside the curve to replace a part of it, or press Cut.")
+                                : QObject::tr("Click points around the part that goes, then press Cut."));
     const std::vector<vec3f> path = ClosedPath();
     if (m_curve.GetControlPoints().size() < 3 || path.size() < 3) {
         m_preview.Drop();

@@ -24,16 +24,18 @@ constexpr double Begin = 7, Head = 11, End = 14;
 ArrowHandles::ArrowHandles() {
     // Seen along its way, an arrow would get hardly any light.
     m_actors.Add(m_arrows, xColor(0.22f, 0.87f, 0.13f))->GetProperty()->SetAmbient(0.6);
+    m_actors.Add(m_chosenArrows, xColor(1, 1, 0))->GetProperty()->SetAmbient(0.6);
 }
 
 void ArrowHandles::Show(std::vector<Arrow> arrows) {
     m_all = std::move(arrows);
     m_held.reset();
+    std::erase_if(m_chosen, [this](int number) { return !std::ranges::count(m_all, number, &Arrow::number); });
     Draw();
 }
 
 void ArrowHandles::Draw() {
-    vtkNew<vtkAppendPolyData> arrows;
+    vtkNew<vtkAppendPolyData> arrows, chosen;
     std::vector<ToolLabels::Label> labels;
     for (const Arrow& arrow : m_all) {
         vtkNew<vtkPolyData> shaft;
@@ -47,11 +49,13 @@ void ArrowHandles::Draw() {
         head->SetRadius(0.9);
         head->SetResolution(32);
         head->Update();
-        arrows->AddInputData(shaft);
-        arrows->AddInputData(head->GetOutput());
+        vtkAppendPolyData* const shown = m_chosen.count(arrow.number) ? chosen : arrows;
+        shown->AddInputData(shaft);
+        shown->AddInputData(head->GetOutput());
         labels.push_back({arrow.name, arrow.start + arrow.out * (End + 1)});
     }
     shapes::Join(m_arrows, arrows);
+    shapes::Join(m_chosenArrows, chosen);
     m_labels.Show(labels);
     xDocument::GetDocumentState()->SceneRefresh();
 }
@@ -78,7 +82,12 @@ bool ArrowHandles::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidge
     vec3d aside = view->DisplayToWorld(x, y, &arrow.start) - arrow.start;
     aside -= sight * dot(aside, sight);
     const double far = std::min(length(aside) / End, 1.);
+    const vec3d before = arrow.out;
     arrow.out = normalized((length(aside) > 0 ? normalized(aside) * far : vec3d()) - sight * std::sqrt(1 - far * far));
+    if (m_chosen.count(arrow.number))
+        for (Arrow& other : m_all)
+            if (m_chosen.count(other.number) && other.number != arrow.number)
+                other.out = normalized(other.out + arrow.out - before);
     m_moved = true;
     Draw();
     return true;
@@ -86,7 +95,15 @@ bool ArrowHandles::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidge
 
 bool ArrowHandles::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (!m_held) return false;
-    const Arrow turned = m_all[*std::exchange(m_held, std::nullopt)];
-    if (m_moved && Turned) Turned(turned.number, turned.out);
+    const int held = m_all[*std::exchange(m_held, std::nullopt)].number;
+    if (!m_moved) {
+        if (m_all.size() > 1 && !m_chosen.erase(held)) m_chosen.insert(held);
+        Draw();
+        return true;
+    }
+    std::vector<Arrow> turned;
+    for (const Arrow& arrow : m_all)
+        if (arrow.number == held || (m_chosen.count(held) && m_chosen.count(arrow.number))) turned.push_back(arrow);
+    if (Turned) Turned(turned);
     return true;
 }

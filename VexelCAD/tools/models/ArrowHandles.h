@@ -2,12 +2,14 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/views/xToolInput.h"
 
-/// Arrows for ways out of printed models, which the mouse turns. A part for tools.
+/// Arrows for ways out of printed models, which the mouse turns. Those that were clicked turn together. A part for
+/// tools.
 class ArrowHandles : public xToolInput {
 public:
     /// In the world.
@@ -20,8 +22,8 @@ public:
     ArrowHandles();
 
     void Show(std::vector<Arrow> arrows);
-    /// The user has turned one. The tool may be ended only after that.
-    std::function<void(int number, const ml::vec3d& out)> Turned;
+    /// The user has turned these. The tool may be ended only after that.
+    std::function<void(const std::vector<Arrow>& turned)> Turned;
 
     void OnViewWidgetEvent(xView* view, TViewEvent event) {
         m_actors.OnViewWidgetEvent(view, event);
@@ -36,9 +38,10 @@ private:
     void Draw();
 
     std::vector<Arrow> m_all;
+    std::set<int> m_chosen;  ///< their numbers
     std::optional<std::size_t> m_held;
     bool m_moved = false;
-    vtkNew<vtkPolyData> m_arrows;
+    vtkNew<vtkPolyData> m_arrows, m_chosenArrows;
     ToolActors m_actors;
     ToolLabels m_labels;
 };

@@ -57,6 +57,7 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget(xVolumeBar* bar)
     m_remembered.Keep(m_params.BarCenterOffset, "BarCenterOffset");
     m_curve.SetEnableGaps(true);  // from one implant to the next
     TakeSurface(Merge(GetVisibleParts()));
+    m_curve.SetShowControlPointsWhenClosed(true);
     m_curve.CurveChanged = [this] {
         MatchKnots();
         Update();

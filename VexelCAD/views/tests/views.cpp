@@ -120,6 +120,11 @@ TEST_F(Views, SlicesAreMovedAndTurnedByTheirLines) {
     auto* const axial = dynamic_cast<x2DViewWidget*>(layout->GetViewWidget(TViewMode::Axial));
     layout->ToggleFullScreen(TViewMode::Coronal);
     const QPoint middle = coronal->rect().center(), end(coronal->width() - 34, middle.y());
+    const QPoint line = middle + QPoint(150, 0);
+    kit::Drag(*coronal, line, line + QPoint(20, -60));
+    EXPECT_GT(dataset.GetOrigin().z, 1) << "taken in its middle";
+    EXPECT_NEAR(dataset.GetOrigin().x, 0, 1e-9);
+    dataset.SetOrigin({});
     kit::Drag(*coronal, end, end - QPoint(0, 60));
     const double moved = dataset.GetOrigin().z;
     EXPECT_GT(moved, 1) << "the axial slice went up";

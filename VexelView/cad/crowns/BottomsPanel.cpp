@@ -275,7 +275,16 @@ void BottomsPanel::ShowDirection() {
     ShowUndercuts();
     arrow->Dragged = [this, arrow, tooth = Tooth()] {
         dispatch([this, tooth, direction = ml::vec3f(arrow->GetDirection())] {
-            Change(tr("Change Insert Direction"), {CrownWorkflow::SetDirection(direction, {tooth})});
+            const CrownDesign design = Design();
+            const ml::vec3f way = direction - design.DirectionOf(tooth);
+            std::vector<Act<CrownDesign>> turns;
+            if (std::ranges::count(Marked(), tooth))
+                for (const int other : Marked())  // they tilt together
+                    if (other != tooth)
+                        turns.push_back(
+                            CrownWorkflow::SetDirection(normalized(design.DirectionOf(other) + way), {other}));
+            turns.push_back(CrownWorkflow::SetDirection(direction, {tooth}));  // the last one counts in a bridge
+            Change(tr("Change Insert Direction"), turns);
             ShowDirection();
         });
     };

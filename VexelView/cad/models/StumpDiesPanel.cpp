@@ -206,8 +206,15 @@ public:
 private:
     void StartTool() {
         if (auto* const tool = StartStepTool<xStumpDiesWidget>(m_workflow.Find({Roles::Model, 0}, m_jaw))) {
-            tool->GetArrows().Turned = [this](int tooth, const vec3d& out) {
-                Do(QObject::tr("Detachable Die Direction"), ModelBuilderWorkflow::SetDieDirection(vec3f(out), tooth));
+            tool->GetArrows().Turned = [this](const std::vector<ArrowHandles::Arrow>& turned) {
+                Do(QObject::tr("Detachable Die Direction"), [turned](ModelBuilderDesign& design, Job& job) -> Status {
+                    for (const ArrowHandles::Arrow& arrow : turned)
+                        if (const Status done =
+                                ModelBuilderWorkflow::SetDieDirection(vec3f(arrow.out), arrow.number)(design, job);
+                            !done)
+                            return done;
+                    return {};
+                });
             };
             tool->GetClips().Moved = [this](int tooth, const vec3d& way) {
                 Do(QObject::tr("Move Fixation"), ModelBuilderWorkflow::MoveClip(m_jaw, tooth, false, vec3f(way)));

@@ -229,8 +229,8 @@ public:
             for (const auto& design : m_workflow.Take())
                 if (StartStepTool<xBoundaryEdgesExtrudeWidget>(m_workflow.Find({Roles::Model, 0}, design->jaw))) break;
             if (auto* const tool = FindStepTool<xBoundaryEdgesExtrudeWidget>()) {
-                tool->GetArrows().Turned = [this](int, const ml::vec3d& out) {
-                    Change(QObject::tr("Extrude Direction"), ModelWorkflow::SetUp(ml::vec3f(out)));
+                tool->GetArrows().Turned = [this](const std::vector<ArrowHandles::Arrow>& turned) {
+                    Change(QObject::tr("Extrude Direction"), ModelWorkflow::SetUp(ml::vec3f(turned.front().out)));
                 };
                 tool->GetDrains().Moved = [this](int jaw, const ml::vec3d& way, double turned) {
                     Change(QObject::tr("Drain Cut-Out Transform"),

@@ -134,6 +134,46 @@ TEST_F(Area, LetsGoOfAPointThatIsUndoneUnderTheHand) {
     EXPECT_EQ(Selection().GetCurve().GetControlPoints(), left);
 }
 
+TEST_F(Area, HasABorderThatIsDrawnAnewInPart) {
+    for (int i = 0; i < 8; ++i) Click(12, i * 45);
+    xCurveOnSurfaceWidget& curve = Selection().GetCurve();
+    curve.Edit(curve.GetControlPoints(), true);
+    const ml::vec3d axis(views->GetViewWidget(TViewMode::View3D)->GetCamera()->GetDirectionOfProjection());
+    const auto reach = [&] {  // the least and the greatest distance from the middle
+        double least = 100, most = 0;
+        for (const ml::vec3f& p : curve.GetPath(true)) {
+            EXPECT_NEAR(length(p), radius, 0.05);
+            least = std::min(least, length(cross(ml::vec3d(p), axis)));
+            most = std::max(most, length(cross(ml::vec3d(p), axis)));
+        }
+        return std::pair(least, most);
+    };
+    const auto draw = [&] {
+        Send(QEvent::MouseButtonPress, 13.5, 20);
+        for (int angle = 25; angle <= 110; angle += 5) Send(QEvent::MouseMove, angle < 30 ? 14 : 15, angle);
+    };
+    const auto before = curve.GetControlPoints();
+    draw();
+    xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
+    kit::Click(*view, At(15, 110), Qt::RightButton);
+    Send(QEvent::MouseButtonRelease, 15, 110);
+    EXPECT_EQ(curve.GetControlPoints(), before) << "the other button takes it back";
+    draw();
+    Send(QEvent::MouseButtonRelease, 13.5, 115);
+    kit::Settle();
+    kit::Save(window, "area-redrawn");
+    EXPECT_NEAR(reach().first, 12, 0.6);
+    EXPECT_NEAR(reach().second, 15, 0.4);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(curve.GetControlPoints(), before);
+
+    Click(10, 200);
+    EXPECT_NEAR(reach().first, 10, 0.2) << "it was pulled there";
+    EXPECT_NEAR(reach().second, 12, 0.4);
+    Click(2, 200);
+    EXPECT_NEAR(reach().first, 10, 0.2) << "that is too far away";
+}
+
 TEST_F(Area, IsWhatABrushPaints) {
     Selection().SetMode(TAreaSelectionMode::Brush);
     Selection().SetToolSize(8);
