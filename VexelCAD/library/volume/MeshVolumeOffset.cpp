@@ -15,6 +15,7 @@
 #include "VexelCAD/library/volume/creases.h"
 #include "VexelCAD/library/volume/distance_band.h"
 #include "VexelCAD/library/volume/lids.h"
+#include "VexelCAD/library/volume/unfold.h"
 #include "foundation/jobs/RunWithProgress.h"
 
 namespace xVolumeLibrary {
@@ -213,6 +214,8 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
         }
         if (running.IsCancelled()) return Cancelled();
         frame.leave(surface.get());
+        ml::voxel::unfold(surface.get(), running);
+        if (running.IsCancelled()) return Cancelled();
         mesh->ShallowCopy(surface.get());
         return VolumeCap(cap / side, cap);
     });

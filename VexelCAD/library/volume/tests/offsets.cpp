@@ -67,6 +67,26 @@ TEST(MeshVolumeOffset, IsExactClosedAndOnePiece) {
     }
 }
 
+TEST(MeshVolumeOffset, LeavesNoTrianglesBackToBack) {
+    for (const float distance : {-2.f, -2.5f}) {
+        const xPolyDataPtr surface = MakeArch({.triangles = 40000, .closed = true});
+        ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(surface.get(), distance, true, 0, false, 150, false));
+        const auto points = surface->Points();
+        const auto triangles = surface->Triangles();
+        const auto across = surface->polygon_half_edges();
+        const auto normal = [&](std::size_t t) {
+            const auto& [a, b, c] = triangles[t];
+            return ml::normalized(ml::cross(points[b] - points[a], points[c] - points[a]));
+        };
+        int folded = 0;
+        for (std::size_t t = 0; t < triangles.size(); ++t)
+            for (const int other : (*across)[t]) folded += other >= 0 && ml::dot(normal(t), normal(other)) < -0.9f;
+        EXPECT_EQ(folded, 0) << distance;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
+        EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(surface.get()));
+    }
+}
+
 TEST(MeshVolumeOffset, KeepsEdgesSharp) {
     vtkNew<vtkTransform> turn;
     turn->RotateWXYZ(40, 1, 2, 3);
