@@ -6,6 +6,7 @@
 #include <vtkPointData.h>
 #include <vtkPolyDataMapper.h>
 #include <vtkTransform.h>
+#include <vtkUnsignedCharArray.h>
 
 #include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/objects/Curvature.h"
@@ -18,6 +19,34 @@
 #include "VexelCAD/vtk/xCallbackCommand.h"
 
 bool xMeshLabel::sStaticMode = false;
+
+namespace {
+
+/// Under which objects keep their own colours with values over them.
+constexpr auto MixedArray = "ValueColors";
+
+/// Points keep what they look like as far as the table is transparent. Under a texture that is white, which leaves the
+/// picture as it is.
+void MixColors(xPolyData& mesh, const std::vector<float>& values, vtkScalarsToColors& table) {
+    auto* const own = vtkUnsignedCharArray::SafeDownCast(mesh.GetPointData()->GetArray(xArrayNames::Colors));
+    vtkNew<vtkUnsignedCharArray> mixed;
+    mixed->SetName(MixedArray);
+    mixed->SetNumberOfComponents(3);
+    mixed->SetNumberOfTuples(static_cast<vtkIdType>(values.size()));
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        const auto id = static_cast<vtkIdType>(i);
+        double color[3];
+        table.GetColor(values[i], color);
+        const double share = table.GetOpacity(values[i]);
+        for (int k = 0; k < 3; ++k) {
+            const double under = own ? own->GetTypedComponent(id, k) : 255;
+            mixed->SetTypedComponent(id, k, static_cast<unsigned char>(under + share * (255 * color[k] - under)));
+        }
+    }
+    mesh.GetPointData()->AddArray(mixed);
+}
+
+}  // namespace
 
 xMeshLabel::xMeshLabel() = default;
 
@@ -98,14 +127,21 @@ void xMeshLabel::UpdateLook() {
     const bool material = m_curvatureRendering != TCurvatureRendering::None && m_textureColor && !m_valueColors;
     if (!material || !GetMaterial(m_curvatureRendering).physical) xRenderer::ReplaceNormalsLightShader(m_actor);
     if (material) xRenderer::SetActorMaterial(m_actor, GetMaterial(m_curvatureRendering), m_glossy);
-    UpdateTexture(m_textureColor && !material && !m_valueColors);
+    const bool mixed = m_valueColors && m_textureColor && m_mesh->GetPointData()->HasArray(MixedArray);
+    UpdateTexture(m_textureColor && !material && (!m_valueColors || mixed));
     const bool colors = m_textureColor && !material && m_mesh->GetPointData()->HasArray(xArrayNames::Colors);
-    vtkScalarsToColors* const table = m_valueColors ? m_valueColors : material ? m_curvatureColors : nullptr;
-    const char* const array = m_valueColors ? ValuesArray : table ? xArrayNames::Curvature : xArrayNames::Colors;
+    vtkScalarsToColors* const table = mixed           ? nullptr
+                                      : m_valueColors ? m_valueColors
+                                      : material      ? m_curvatureColors
+                                                      : nullptr;
+    const char* const array = mixed           ? MixedArray
+                              : m_valueColors ? ValuesArray
+                              : table         ? xArrayNames::Curvature
+                                              : xArrayNames::Colors;
     const auto update = [&](vtkPolyDataMapper* mapper) {
         // What has no colours of its own may show sharper edges than the mesh has.
-        if (table || colors || m_textureImage || !mapper->GetInput()) mapper->SetInputData(m_mesh);
-        ColorByPoints(mapper, table || colors ? array : nullptr, table);
+        if (table || colors || mixed || m_textureImage || !mapper->GetInput()) mapper->SetInputData(m_mesh);
+        ColorByPoints(mapper, table || colors || mixed ? array : nullptr, table);
     };
     update(m_mapper);
     for (const auto& [view, actor] : m_viewActors) update(static_cast<vtkPolyDataMapper*>(actor->GetMapper()));
@@ -208,6 +244,8 @@ void xMeshLabel::ShowValues(const std::vector<float>& values, vtkScalarsToColors
     const bool shown = colors && !values.empty() && static_cast<long>(values.size()) == m_mesh->GetNumberOfPoints();
     m_valueColors = shown ? colors : nullptr;
     shown ? SetPointValues(*m_mesh, ValuesArray, values) : m_mesh->GetPointData()->RemoveArray(ValuesArray);
+    m_mesh->GetPointData()->RemoveArray(MixedArray);
+    if (shown && HasTextureOrColors()) MixColors(*m_mesh, values, *colors);
     UpdateLook();
 }
 

@@ -1,6 +1,7 @@
 #include "VexelCAD/views/colors/SurfaceColors.h"
 
 #include <vtkMatrix4x4.h>
+#include <vtkObjectFactory.h>
 
 #include <QElapsedTimer>
 #include <QMenu>
@@ -16,6 +17,28 @@
 #include "VexelCAD/library/fit/WallThickness.h"
 
 namespace {
+
+/// Colours that lie over what the surface looks like by itself, and fade away where there is nothing to see.
+class FadingColors : public vtkColorTransferFunction {
+public:
+    static FadingColors* New();
+    vtkTypeMacro(FadingColors, vtkColorTransferFunction);
+
+    /// The table shows the object's own colour from the value `nothing` on. Null: it is solid everywhere.
+    void FadeOut(std::optional<double> nothing) {
+        m_full = m_nothing = nothing.value_or(0);
+        if (!nothing) return;
+        RemovePoint(*nothing);
+        m_full = *nothing > 0 ? GetRange()[1] : GetRange()[0];
+    }
+    double GetOpacity(double value) override {
+        return m_full == m_nothing ? 1 : std::clamp((value - m_nothing) / (m_full - m_nothing), 0., 1.);
+    }
+
+private:
+    double m_full = 0, m_nothing = 0;
+};
+vtkStandardNewMacro(FadingColors);
 
 SurfaceColors* current = nullptr;
 
@@ -105,7 +128,7 @@ void SurfaceColors::ShowIds(const std::vector<int>& objects, By by, const std::v
     Hide();
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
         if (std::find(objects.begin(), objects.end(), object->GetId()) == objects.end()) continue;
-        m_shown[object->GetId()] = {object, vtkSmartPointer<vtkColorTransferFunction>::New()};
+        m_shown[object->GetId()] = {object, vtkSmartPointer<FadingColors>::New()};
         if (by == By::Undercuts)
             object->RegisterLambda(this, [this](TUndercutDirectionChangeEvent) { m_later.start(); });
         if (dynamic_cast<const xVolumeLabel*>(object.get())) object->RegisterLambda(this, [this] { m_later.start(); });
@@ -200,6 +223,11 @@ void SurfaceColors::Update() {
         const std::vector<float> values = object ? Measure(*object, reach) : std::vector<float>();
         if (values.empty()) continue;
         SetColors(*shown.colors, table, object->GetColor(), reach);
+        const auto* const mesh = dynamic_cast<const xMeshLabel*>(object.get());
+        const bool isColored = mesh && mesh->HasTextureOrColors() && mesh->GetEnableTextureColor();
+        const float nothing = m_by == By::Contacts ? fading : m_by == By::Undercuts ? 0 : reach;
+        static_cast<FadingColors&>(*shown.colors)
+            .FadeOut(isColored && m_by != By::Curvature ? std::optional<double>(nothing) : std::nullopt);
         ShowValues(*object, values, shown.colors);
         any = true;
     }
@@ -225,7 +253,9 @@ void SurfaceColors::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent ev
 
 void SurfaceColors::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject* object,
                                             TVisualObjectProperty property) {
-    if (property == TVisualObjectProperty::Color && object && m_shown.count(object->GetId())) m_later.start();
+    if ((property == TVisualObjectProperty::Color || property == TVisualObjectProperty::TextureColor) && object &&
+        m_shown.count(object->GetId()))
+        m_later.start();
 }
 
 void SurfaceColors::AddEntries(QMenu& menu, const xVisualObject& object) {

@@ -2,6 +2,7 @@
 #include <vtkPointData.h>
 #include <vtkSphereSource.h>
 #include <vtkTransform.h>
+#include <vtkUnsignedCharArray.h>
 
 #include <QLabel>
 #include <QMenu>
@@ -9,6 +10,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/tests/Ball.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
@@ -101,6 +103,24 @@ TEST_F(Balls, ShowWhereTheyTouchAnyOther) {
     Place(*third, -30);
     kit::Settle();
     EXPECT_NEAR(Least(), -0.5, 0.03);
+}
+
+TEST_F(Balls, LieOverTheColoursOfAScan) {
+    vtkNew<vtkUnsignedCharArray> scanned;
+    scanned->SetName(xArrayNames::Colors);
+    scanned->SetNumberOfComponents(3);
+    scanned->SetNumberOfTuples(one->GetMesh()->GetNumberOfPoints());
+    scanned->FillValue(120);
+    one->GetMesh()->GetPointData()->AddArray(scanned);
+    colors->Show(*one, SurfaceColors::By::Contacts, other);
+    const auto points = one->GetMesh()->Points();
+    const auto differs = [&](auto nearest) {
+        const auto at = std::distance(points.begin(), nearest);
+        auto* const shown = one->GetMesh()->GetPointData()->GetArray("ValueColors");
+        return shown->GetComponent(at, 0) != 120 || shown->GetComponent(at, 1) != 120;
+    };
+    EXPECT_TRUE(differs(std::ranges::max_element(points, {}, &ml::vec3f::x)));
+    EXPECT_FALSE(differs(std::ranges::min_element(points, {}, &ml::vec3f::x))) << "nothing touches it there";
 }
 
 TEST_F(Balls, LoseTheirColoursWithTheOther) {
