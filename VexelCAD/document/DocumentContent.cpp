@@ -4,6 +4,7 @@
 #include "VexelCAD/document/objects/ObjectArchive.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/document/xMeasures.h"
 
 using namespace xSerializeLibrary;
 
@@ -116,7 +117,10 @@ void DocumentContent::Write(QDomDocument& document, QDomElement& root, xSaveProj
     QDomElement input = document.createElement("InputMode");
     root.appendChild(input);
     for (const auto& [tool, data] : toolData)
-        data->WriteData(document, input, project).setAttribute("Tool", static_cast<int>(tool));
+        if (tool == xMeasures::Kind)
+            data->WriteData(document, root, project);
+        else
+            data->WriteData(document, input, project).setAttribute("Tool", static_cast<int>(tool));
     for (const QDomElement& unknown : m_unknownToolData) input.appendChild(document.importNode(unknown, true));
     // The step of a reconstruction that is gone means nothing.
     const bool open = std::any_of(reconstructions.begin(), reconstructions.end(), [&](const auto& r) {
@@ -161,6 +165,11 @@ bool DocumentContent::ReadElement(QDomElement& element, xLoadProject* project) {
     if (tag == "VisualObjects") return ReadObjects(element, project);
     if (tag == "Reconstructions") return ReadReconstructions(element, project);
     if (tag == "InputMode") return ReadToolData(element, project);
+    if (tag == "Measures" || tag == "MeasuresCounterMap") {
+        auto& measures = toolData[xMeasures::Kind];
+        if (!measures) measures = std::make_unique<xMeasures>();
+        return measures->ReadData(element, project, false);
+    }
     if (tag == "View3D") {
         camera.emplace();
         return ReadData(element, [&](QDomElement& child) {

@@ -18,6 +18,8 @@
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/handles/HandleTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelCAD/tools/measures/MeasuresInView.h"
+#include "VexelCAD/tools/measures/xMeasuresWidget.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "VexelCAD/tools/registration/RegistrationTools.h"
 #include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
@@ -38,6 +40,7 @@
 #include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
 #include "VexelView/cad/PlanVolume.h"
+#include "VexelView/cad/RulerMenu.h"
 #include "VexelView/cad/T3DToolbarCAD.h"
 #include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/TSTLEditWizard.h"
@@ -168,6 +171,8 @@ void xVexelCADPlanner::Load(const Step& step) {
         AddDirectionHead(*m_views->GetViewWidget(mode));
     if (m_dataset) m_volume = std::make_unique<PlanVolume>(m_form, *m_views, *m_dataset);
     m_toolbar = new T3DToolbarCAD(m_form, *m_views, m_volume.get());
+    new MeasuresInView(*m_views->GetViewWidget(TViewMode::View3D), m_toolbar);
+    new RulerMenu(m_form, m_toolbar);
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
     m_review = new ReviewTools(*m_views);
@@ -378,6 +383,7 @@ void RegisterCadModule() {
     RegisterSculptTools();
     RegisterVoxelTools();
     RegisterRegistrationTools();
+    RegisterMeasureTools();
     OfferRegistrationPictures([](QWidget* view) {
         if (const auto* const form = dynamic_cast<TMainForm*>(frmmainform.data()))
             form->UpperToolbar->takeScreenshot(view);

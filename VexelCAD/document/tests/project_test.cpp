@@ -14,7 +14,9 @@
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xMeasures.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
@@ -93,6 +95,10 @@ TEST_F(Project, SavedLoadedAndSavedAgainIsTheSame) {
     first.SetMode(TMode::CAD_MODEL);
     first.Create({});
     Fill(first);
+    xMeasures::Add({.points = {{0, 0, 0}, {3, 4, 0}}});
+    xMeasures::Add({.type = xMeasure::Angle, .points = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}});
+    xMeasures::Add({.points = {{0, 0, 0}, {9, 0, 0}}});
+    xDocument::GetUndoManager()->Undo();
     const Status saved = first.SaveProject(path, "one", false);
     ASSERT_TRUE(saved) << saved.error().text;
     EXPECT_EQ(first.GetProjectState(), TProjectState::Clean);
@@ -112,8 +118,13 @@ TEST_F(Project, SavedLoadedAndSavedAgainIsTheSame) {
     EXPECT_EQ(label->GetActorProperties(), TActorProperties::Shiny);
     EXPECT_TRUE(second.GetSelection().Contains(label));
     EXPECT_EQ(second.GetFirstAvailableObjectId(), 4);
+    ASSERT_EQ(xMeasures::GetAll().size(), 2u) << "the third was undone";
+    EXPECT_EQ(xMeasures::GetAll()[0].GetText(), "5.0 mm");
+    EXPECT_EQ(xMeasures::GetAll()[1].GetText(), "45.0°");
     ASSERT_TRUE(second.SaveProject(path, "two", false));
     EXPECT_EQ(Read(path, "one", second), Read(path, "two", second));
+    xMeasures::Add({});
+    EXPECT_EQ(xMeasures::GetAll().back().name, "Distance 3") << "numbers are never given twice";
 }
 
 TEST_F(Project, ObjectsFromAnotherProjectGetFreeNumbers) {

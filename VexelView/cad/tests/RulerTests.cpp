@@ -1,0 +1,49 @@
+#include <QMenu>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/document/xMeasures.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelCAD/views/xViewWidget.h"
+#include "VexelView/cad/tests/use.h"
+#include "VexelView/cad/xVexelCADPlanner.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/project/TPlannerProject.h"
+#include "VexelView/scans/Scans.h"
+#include "VexelView/window/toolbar/TUpperToolbar.h"
+#include "foundation/widgets/TButton.h"
+
+TEST(Ruler, MeasuresOnWhatACadPageShows) {
+    RegisterProject();
+    RegisterScans();
+    RegisterCadModule();
+    const Program program;
+    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
+    planmesh::Add(*window, *MakeArch({.triangles = 20'000}), "Anatomy", QColor(230, 220, 200));
+    Open(*window, TabWidgetTab::DataImport);
+    TButton* const ruler = window->UpperToolbar->Button("Ruler");
+    const QMenu* const usual = ruler->menu();
+    Press(*window, "btnFilter");
+    ruler->menu()->actions().front()->trigger();
+    kit::Settle();
+
+    xViewWidget& space = *xVexelCADPlanner::Of(*window)->GetViews()->GetViewWidget(TViewMode::View3D);
+    const xVisualObject& scan = *xDocument::GetInstance()->GetVisualObjects().front();
+    const auto points = scan.GetMesh()->Points();
+    const auto click = [&](const ml::vec3f& place) {
+        ml::vec3d world(place);
+        scan.GetTransform()->TransformPoint(world.data(), world.data());
+        const ml::vec3d at = space.WorldToDisplay(world);
+        kit::Click(space, {static_cast<int>(at.x), space.height() - 1 - static_cast<int>(at.y)});
+    };
+    click(*std::ranges::min_element(points, {}, [](const ml::vec3f& p) { return std::abs(p.x + 20) - p.z; }));
+    click(*std::ranges::min_element(points, {}, [](const ml::vec3f& p) { return std::abs(p.x - 20) - p.z; }));
+    kit::Settle();
+    kit::Save(*window, "ruler-cad");
+    ASSERT_EQ(xMeasures::GetAll().size(), 1u);
+    EXPECT_TRUE(xMeasures::GetAll()[0].GetText().endsWith(" mm"));
+
+    Press(*window, "nextButton");
+    EXPECT_EQ(ruler->menu(), usual);
+}
