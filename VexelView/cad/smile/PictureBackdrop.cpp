@@ -2,6 +2,7 @@
 
 #include <vtkTransform.h>
 
+#include <QCollator>
 #include <QComboBox>
 #include <QHBoxLayout>
 
@@ -24,11 +25,19 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
     page::Text(row, "lblPicture", tr("Picture"));
     row->addWidget(cmbPicture = Named(new QComboBox, "cmbPicture"), 1);
     cmbPicture->addItem(tr("None"), -1);
-    for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
-        if (!IsPicture(object->GetType())) continue;
-        if (object->GetMatched()) cmbPicture->addItem(object->GetDisplayText(), object->GetId());
+    std::vector<xVisualObject*> pictures;
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+        if (IsPicture(object->GetType())) pictures.push_back(object.get());
+    QCollator names;
+    names.setNumericMode(true);
+    std::ranges::stable_sort(pictures, [&](const xVisualObject* a, const xVisualObject* b) {
+        if (a->GetType() != b->GetType()) return a->GetType() < b->GetType();
+        return names.compare(a->GetDisplayText(), b->GetDisplayText()) < 0;
+    });
+    for (xVisualObject* const picture : pictures) {
+        if (picture->GetMatched()) cmbPicture->addItem(picture->GetDisplayText(), picture->GetId());
         // Where it lies it would pass through the teeth.
-        m_hidden.push_back(std::make_unique<BorrowedLook>(object.get(), HideObject));
+        m_hidden.push_back(std::make_unique<BorrowedLook>(picture, HideObject));
     }
     setVisible(cmbPicture->count() > 1);
     connect(cmbPicture, qOverload<int>(&QComboBox::currentIndexChanged), this,
