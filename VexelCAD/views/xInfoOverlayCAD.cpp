@@ -8,6 +8,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "foundation/widgets/InfoLabelSize.h"
 #include "foundation/widgets/ScreenScale.h"
 
 using ml::vec3d;
@@ -26,7 +27,7 @@ constexpr std::size_t samples = 100;
 
 QFont LabelFont() {
     QFont font("Roboto");
-    font.setPixelSize(adjustHeight(12));
+    font.setPixelSize(GetInfoLabelSize());
     font.setBold(true);
     return font;
 }

@@ -8,6 +8,7 @@
 
 #include "VexelView/items/ImplantAngles.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "foundation/widgets/InfoLabelSize.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 
@@ -65,11 +66,11 @@ void xInfoOverlayForm::updateProperties(bool angles) {
     const QString name = m_implant->GetStandardInfoString(),
                   lean = asks ? tr("Angle: <b>%1°</b>").arg(angle, 0, 'f', 1) : QString();
     const QColor color = m_implant->GetOriginalColor();
-    const int frame = isMain ? 2 : 1;
+    const int frame = isMain ? 2 : 1, size = GetInfoLabelSize();
     const bool parallel = main && m_implant->IsEnabled();
     // Views ask with every frame.
     if (name == nameLabel->text() && lean == angleLabel->text() && parallel == setParallelButton->isEnabled() &&
-        frame == m_frame && color == m_color)
+        frame == m_frame && color == m_color && size == m_size)
         return;
     nameLabel->setText(name);
     angleLabel->setText(lean);
@@ -77,8 +78,8 @@ void xInfoOverlayForm::updateProperties(bool angles) {
     angleLabel->setVisible(asks);
     setMasterButton->setVisible(asks);
     setParallelButton->setVisible(asks);
-    if (frame != m_frame || color != m_color) {
-        m_frame = frame, m_color = color;
+    if (frame != m_frame || color != m_color || size != m_size) {
+        m_frame = frame, m_color = color, m_size = size;
         setStyleSheet(
             QString("#xInfoOverlayForm {background: rgba(17, 24, 32, 200); border: %1px solid %2; border-radius: 3px;}"
                     "QLabel, QPushButton {color: white; font-size: %3px;}"
@@ -87,7 +88,7 @@ void xInfoOverlayForm::updateProperties(bool angles) {
                     "QPushButton:disabled {color: gray;}")
                 .arg(frame)
                 .arg(color.name())
-                .arg(std::max(12, adjustHeight(12))));
+                .arg(size));
     }
     adjustSize();
 }

@@ -39,6 +39,6 @@ private:
     QLabel *nameLabel, *angleLabel, *boneDensityAverageLabel, *boneDensityStdDevLabel;
     QPushButton *setMasterButton, *setParallelButton;
     QPoint m_press;
-    int m_frame = 0;  // as it is drawn
+    int m_frame = 0, m_size = 0;  // as it is drawn
     QColor m_color;
 };

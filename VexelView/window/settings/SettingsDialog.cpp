@@ -138,6 +138,7 @@ QWidget* SettingsDialog::GeneralPage() {
     Switch(grid, 6, 0, "swMouseMode", tr("Use left mouse button for rotation in 3D"), {"MainSettings", "MouseMode3D"},
            true);
     Switch(grid, 6, 2, "swLightGizmo", tr("Use light 3D transform gizmo"), {"Custom", "LIGHT_GIZMO_ON"}, false);
+    Number(grid, 7, 0, "infoTextScaleFactor", tr("Size of labels:"), {}, {"InfoLabel", "ScaleFactor"}, 1);
 
     AddCrosshairs(Group(page, tr("Crosshair type")));
     grid = Group(page, tr("3D Window"));

@@ -7,6 +7,7 @@
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/settings/SettingsDialog.h"
+#include "VexelView/window/toolbar/CommandKeys.h"
 #include "foundation/cloud/HelpSupportUtil.h"
 #include "foundation/reports/dialogs/reportIssue.h"
 #include "foundation/settings/xIni.h"
@@ -26,7 +27,7 @@ TUpperToolbar::TUpperToolbar(TMainForm& window)
 
     const auto onClick = [this](TButton* button, auto&& act) { connect(button, &TButton::clicked, this, act); };
     TButton* const save = Named(Add("TB_60_a", tr("Save"), true), "saveProjectButton");
-    save->setShortcut(QKeySequence::Save);
+    save->setShortcut(GetKeys(CommandKeys::Save));
     onClick(save, [this] { form.SaveProjectFile(); });
     onClick(Add("TB_03_a", tr("Reset"), true), [this] { resetView(); });
     onClick(Named(Add("TB_68_a", tr("Layout"), true), "btnChangeLayout"), [this] { form.ChooseLayout(); });
@@ -38,10 +39,10 @@ TUpperToolbar::TUpperToolbar(TMainForm& window)
 
     AddCloudStatus();
     TButton* const undo = Add("TB_04_a", tr("Undo"), false);
-    undo->setShortcut(QKeySequence::Undo);
+    undo->setShortcut(GetKeys(CommandKeys::Undo));
     onClick(undo, [this] { form.Undo(); });
     TButton* const redo = Add("TB_05_a", tr("Redo"), false);
-    redo->setShortcut(QKeySequence("Ctrl+Y"));
+    redo->setShortcut(GetKeys(CommandKeys::Redo));
     onClick(redo, [this] { form.Redo(); });
     TButton* const info = AddToggle("TB_09_a", tr("Info"), false);
     info->setChecked(ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1);

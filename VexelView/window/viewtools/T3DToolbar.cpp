@@ -8,6 +8,7 @@
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/toolbar/CommandKeys.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TButton.h"
@@ -20,6 +21,7 @@ T3DToolbar::T3DToolbar(TMainForm& owner, TPresenterWindow3D& window) : TImageToo
     AddTemplate("TB_41_a", "Soft Tissues", tr("Soft Tissues"));
     AddTemplate("TB_42_a", "Teeth", tr("Teeth"));
     dicomButton = AddButton("eye", tr("Show/Hide DICOM"));
+    dicomButton->setShortcut(GetKeys(CommandKeys::Volume));
     connect(dicomButton, &TButton::clicked, this, &T3DToolbar::hideDICOMClick);
     gap();
     AddScout("TB_38_a", tr("Show Scout Planes"), 2);
