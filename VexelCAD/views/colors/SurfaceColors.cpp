@@ -145,7 +145,7 @@ void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other) {
 
 void SurfaceColors::ShowLoose(const std::shared_ptr<xMeshLabel>& shape, By by, const xMeshLabel& other) {
     Hide();
-    m_shown[shape->GetId()] = {shape, vtkSmartPointer<vtkColorTransferFunction>::New()};
+    m_shown[shape->GetId()] = {shape, vtkSmartPointer<FadingColors>::New()};
     m_others[other.GetId()];
     m_by = by;
     m_scale = 1;
