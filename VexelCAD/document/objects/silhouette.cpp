@@ -26,6 +26,12 @@ void xMeshLibrary::Silhouette(xPolyData* mesh, const ml::vec3f& towardsViewer, d
         }
         return ids[point];
     };
+    struct Edge {
+        long long from, to;
+        ml::vec3f outwards;
+        bool hidden = false;
+    };
+    std::vector<Edge> shaping;
     for (int t = 0; t < static_cast<int>(triangles.size()); ++t)
         for (int side = 0; side < 3; ++side) {
             const int other = (*across)[t][side];
@@ -33,7 +39,25 @@ void xMeshLibrary::Silhouette(xPolyData* mesh, const ml::vec3f& towardsViewer, d
             const bool shapes =
                 other < 0 || ml::dot(normals[t], normals[other]) < folded ||
                 (ml::dot(normals[t], towardsViewer) > 0) != (ml::dot(normals[other], towardsViewer) > 0);
-            if (shapes) edges.edges.push_back({id(triangles[t][side]), id(triangles[t][(side + 1) % 3])});
+            if (shapes)
+                shaping.push_back({triangles[t][side], triangles[t][(side + 1) % 3],
+                                   other < 0 ? normals[t] : normals[t] + normals[other]});
         }
+    const auto tree = mesh->polygon_tree();
+    ml::alg::parallel_for(
+        static_cast<long>(shaping.size()),
+        [&](long i) {
+            Edge& edge = shaping[i];
+            // So far off the surface that its own unevenness doesn't hide it.
+            constexpr float Off = 0.1f;
+            const float length = ml::length(edge.outwards),
+                        side = ml::dot(edge.outwards, towardsViewer) < 0 ? -Off : Off;
+            const ml::vec3f away = length > 0 ? edge.outwards * (side / length) : ml::vec3f();
+            const ml::vec3f middle = (points[edge.from] + points[edge.to]) * 0.5f + away;
+            edge.hidden = bool(tree->first_hit({ml::vec3d(middle), ml::vec3d(towardsViewer)}, Off));
+        },
+        256);
+    for (const Edge& edge : shaping)
+        if (!edge.hidden) edges.edges.push_back({id(edge.from), id(edge.to)});
     ExtractEdges(edges, output);
 }

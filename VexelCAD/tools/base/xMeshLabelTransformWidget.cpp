@@ -125,8 +125,13 @@ bool xMeshLabelTransformWidget::IsShown(int handle) const {
     const Handle h = Get(handle);
     if (!(m_options[h.kind] & 1 << h.axis)) return false;
     if (h.kind != Scale) return true;
-    if (m_reorientates || !m_turned->GetMatrix()->IsIdentity()) return false;
+    if (m_reorientates) return false;
+    if (IsTurned()) return h.scaling == Scaling::Usual && m_options[Scale] & 8;
     return h.scaling == Scaling::Usual ? !m_light || m_options[Scale] & 8 : m_light;
+}
+
+bool xMeshLabelTransformWidget::ScalesAlike(Scaling scaling, TModifierKeys keys) const {
+    return scaling == Scaling::Usual && m_options[Scale] & 8 && (m_light || IsTurned() || keys == TModifierKeys::None);
 }
 
 void xMeshLabelTransformWidget::SetOptions(Kind kind, int mask) {
@@ -285,8 +290,7 @@ void xMeshLabelTransformWidget::Begin(TModifierKeys keys, const xViewWidget* vie
         m_object->GetTransform()->TransformVector(side.data(), side.data());
         return length(side);
     };
-    const bool uniform = scaling == Scaling::Usual && (m_light || keys == TModifierKeys::None) && m_options[Scale] & 8;
-    m_start.length = std::max(uniform ? std::max({size(0), size(1), size(2)}) : size(axis), 1e-3);
+    m_start.length = std::max(ScalesAlike(scaling, keys) ? std::max({size(0), size(1), size(2)}) : size(axis), 1e-3);
 }
 
 vec3d xMeshLabelTransformWidget::Target(int x, int y, const xViewWidget* view) const {
@@ -402,7 +406,7 @@ void xMeshLabelTransformWidget::ApplyScale(double factor) {
     const int axis = Get(m_active).axis;
     const Scaling scaling = Get(m_active).scaling;
     const TModifierKeys keys = m_light ? TModifierKeys::None : m_start.keys;
-    const bool uniform = scaling == Scaling::Usual && keys == TModifierKeys::None && m_options[Scale] & 8;
+    const bool uniform = ScalesAlike(scaling, keys);
     double box[6];
     m_object->GetMesh()->GetBounds(box);
     const vec3d middle((box[0] + box[1]) / 2, (box[2] + box[3]) / 2, (box[4] + box[5]) / 2);

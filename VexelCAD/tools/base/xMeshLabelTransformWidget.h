@@ -35,15 +35,15 @@ public:
     /// Whoever takes hold of one of these takes the object, instead of its own surface.
     void SetExternalMeshPickingProps(std::vector<vtkActor*> actors) { m_grabbed = std::move(actors); }
 
-    /// While on, the handles turn and shift themselves and leave the object where it is. Nothing scales until they lie
-    /// along the object's axes again.
+    /// While on, the handles turn and shift themselves and leave the object where it is. Until they lie along the
+    /// object's axes again they scale all of them alike.
     void SetReOrientate(bool on);
 
     /// Handles may reach out of a view that the object fills: then that is widened.
     void ShowAll() const;
 
     /// Lays the handles along these directions of the world, which stand at right angles, and the point that the object
-    /// turns about to that place. Nothing scales then.
+    /// turns about to that place. All axes scale alike then.
     void Orientate(const ml::vec3d& x, const ml::vec3d& z, const ml::vec3d& pivot);
     /// The point that the object turns about goes to its middle.
     void ResetPivot();
@@ -88,6 +88,8 @@ private:
 
     void SetOptions(Kind kind, int mask);
     bool IsShown(int handle) const;
+    bool IsTurned() const { return !m_turned->GetMatrix()->IsIdentity(); }
+    bool ScalesAlike(Scaling scaling, TModifierKeys keys) const;
     void Layout();
     void OnActiveCameraChange(IxActiveCameraEvent*, xView* view) override;
     int Find(int x, int y, const xViewWidget* view) const;

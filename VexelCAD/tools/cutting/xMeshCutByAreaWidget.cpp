@@ -29,7 +29,7 @@ xMeshCutByAreaWidget::xMeshCutByAreaWidget(xMeshLabel* object, const xObject* pa
     m_params.SetRoundnessVisible(Asks(parameters, "CutRoundness"));
     m_params.SetDepthVisible(Asks(parameters, "UseDepth"));
     m_params.SetMaterialCutOutVisible(Asks(parameters, "UseDepth"));
-    m_params.MaterialCutOut.Value = ReadIntegerSetting(group, key, 0) != 0;
+    m_params.MaterialCutOut.Value = Asks(parameters, key) || ReadIntegerSetting(group, key, 0) != 0;
     m_params.Depth.Enable = m_params.MaterialCutOut.Value;
     m_params.MaterialCutOut.ChangedCallback = [this](bool now, bool) {
         WriteIntegerSetting(group, key, now);

@@ -61,8 +61,16 @@ void PointPairs::SetVisibility(bool visible) {
     Show();
 }
 
+void PointPairs::SetReach(double radius) {
+    m_reach = radius;
+    Show();
+}
+
 void PointPairs::Show() {
-    if (!std::exchange(m_added, true)) m_actors.Add(m_balls, xColor(1, 0, 0));
+    if (!std::exchange(m_added, true)) {
+        m_actors.Add(m_balls, xColor(1, 0, 0));
+        m_actors.Add(m_around, xColor(1, 0, 0, 0.2f));
+    }
     std::vector<vec3d> places;
     std::vector<ToolLabels::Label> labels;
     for (int side = 0; side < Sides; ++side)
@@ -72,6 +80,8 @@ void PointPairs::Show() {
         }
     shapes::SetBalls(m_balls, places, m_radius);
     m_balls->Modified();
+    shapes::SetBalls(m_around, m_reach > m_radius ? places : std::vector<vec3d>(), m_reach);
+    m_around->Modified();
     m_labels.Show(labels);
     if (Changed) Changed();
     xDocument::GetDocumentState()->SceneRefresh();

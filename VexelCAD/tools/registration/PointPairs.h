@@ -33,6 +33,8 @@ public:
     /// Also after an object was moved.
     void Show();
     void SetVisibility(bool visible);
+    /// Shows how much around each point counts, in mm.
+    void SetReach(double radius);
 
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -54,12 +56,13 @@ private:
 
     xUndo* const m_owner;
     const double m_radius;
+    double m_reach = 0;
     std::array<xMeshLabel*, Sides> m_objects{};
     std::array<std::optional<qv::is_live_t>, Sides> m_alive;
     Points m_points;
     Place m_held;
     bool m_dragging = false, m_visible = true;
-    vtkNew<vtkPolyData> m_balls;
+    vtkNew<vtkPolyData> m_balls, m_around;
     ToolActors m_actors;
     ToolLabels m_labels;
     bool m_added = false;

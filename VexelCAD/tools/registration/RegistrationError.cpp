@@ -59,13 +59,15 @@ QString Figures(std::vector<float> far) {
 
 class TMeshRegistrationErrorWidget : public QDialog {
 public:
-    TMeshRegistrationErrorWidget(QWidget* parent, const xMeshLabel& from, const xMeshLabel& to, vtkMatrix4x4* move)
+    TMeshRegistrationErrorWidget(QWidget* parent, const xMeshLabel& from, const xMeshLabel& to, vtkMatrix4x4* move,
+                                 bool isSure)
         : QDialog(parent), m_moved(&from, -1), m_other(&to, -1) {
         setObjectName("MeshRegistrationErrorWidget");
         setWindowTitle(QObject::tr("Registration Error"));
         m_moved.AppendMatrix(move, TMatrixAppendMode::After);
         m_far = Distances(m_moved, m_other);
         auto* const column = new QVBoxLayout(this);
+        if (!isSure) AddWarning(*column);
         column->addWidget(m_figures = Named(new QLabel(Figures(m_far)), "lblMetrics"));
         column->addWidget(m_view = new x3DViewWidget(this, TViewMode::RegistrationResult3D), 1);  // without document
         m_view->installEventFilter(this);
@@ -75,7 +77,7 @@ public:
                                                  QObject::tr("Alt + Right click to remove all points")}
                                          .join(", ") +
                                      ".\n" + QObject::tr("Shift + Mouse Wheel to change colorbar scale") + '.'));
-        AddButtons(*column);
+        AddButtons(*column, isSure);
         m_legend = new xScalarBar(m_view);
         QObject::connect(m_legend, &xScalarBar::Scaled, m_view, [this](double factor) { Scale(factor); });
         m_moved.SetVisibility(true, false);
@@ -128,7 +130,17 @@ protected:
     }
 
 private:
-    void AddButtons(QVBoxLayout& column) {
+    static void AddWarning(QVBoxLayout& column) {
+        auto* const warning = Named(
+            new QLabel(QObject::tr("These surfaces differ where they should be the same. They may be of two patients, "
+                                   "or of different jaws. Agree only if you know why they differ.")),
+            "lblWarning");
+        warning->setWordWrap(true);
+        warning->setStyleSheet("color: #ffb74d; font-weight: bold;");
+        column.addWidget(warning);
+    }
+
+    void AddButtons(QVBoxLayout& column, bool isSure) {
         auto* const buttons = new QHBoxLayout;
         column.addLayout(buttons);
         buttons->addStretch();
@@ -139,7 +151,7 @@ private:
         buttons->addStretch();
         buttons->addWidget(save);
         save->setVisible(static_cast<bool>(savePicture));
-        ok->setDefault(true);
+        (isSure ? ok : edit)->setDefault(true);
         QObject::connect(ok, &QPushButton::clicked, this, &QDialog::accept);
         QObject::connect(edit, &QPushButton::clicked, this, &QDialog::reject);
         QObject::connect(save, &QPushButton::clicked, this, [this] { savePicture(m_view); });
@@ -198,11 +210,11 @@ void OfferRegistrationPictures(std::function<void(QWidget* view)> save) {
     savePicture = std::move(save);
 }
 
-bool ShowRegistrationErrorDialog(const xMeshLabel& from, const xMeshLabel& to, vtkMatrix4x4* move) {
+bool ShowRegistrationErrorDialog(const xMeshLabel& from, const xMeshLabel& to, vtkMatrix4x4* move, bool isSure) {
     xScene* const scene = xDocumentContext::Get().scene;
     auto* const beside = dynamic_cast<xViewWidget*>(scene ? scene->GetView(TViewMode::View3D) : nullptr);
     if (!beside) return true;
-    TMeshRegistrationErrorWidget dialog(beside->window(), from, to, move);
+    TMeshRegistrationErrorWidget dialog(beside->window(), from, to, move, isSure);
     const auto dimmed = xBackgroundOverlay::ShowScoped(beside->window(), 0.5);
     return dialog.exec() == QDialog::Accepted;
 }

@@ -59,8 +59,15 @@ bool TMatchingWidgetParams::FillLists() {
     const bool enough = !to.empty() && from.size() > 1;
     SetFromComboboxItems(std::move(from), std::move(fromNames));
     SetToComboboxItems(std::move(to), std::move(toNames));
-    SetMergeVisible(ToolForChosen(TTool::None) == TTool::None);
+    FollowKind();
     return enough;
+}
+
+void TMatchingWidgetParams::FollowKind() {
+    const bool picture = ToolForChosen(TTool::None) != TTool::None;
+    SetMergeVisible(!picture);
+    Matching.Label = picture ? tr("Calibration Options") : tr("Matching Options");
+    emit NotifyMatchingLabelChanged();
 }
 
 TTool TMatchingWidgetParams::ToolForChosen(TTool tool) const {
@@ -78,7 +85,7 @@ void TMatchingWidgetParams::Update(bool from) {
         const int beside = other.Selected > 0 ? other.Selected - 1 : 1;
         from ? SetToComboboxSelectedEmit(beside, false) : SetFromComboboxSelectedEmit(beside, false);
     }
-    SetMergeVisible(ToolForChosen(TTool::None) == TTool::None);
+    FollowKind();
     NotifyImagesImageModified();
     const TTool tool = xDocument::GetInputMode()->GetTool();
     if (tool == xMeshToImageRegistrationByPointsWidget::Kind)

@@ -35,4 +35,5 @@ private:
     void Start(TTool tool);
     /// Pictures are matched by a tool of their own.
     TTool ToolForChosen(TTool tool) const;
+    void FollowKind();
 };

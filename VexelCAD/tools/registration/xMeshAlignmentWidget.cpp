@@ -52,6 +52,12 @@ vec3d Beside(const vec3d& x, const vec3d& z) {
     return normalized(length(flat) > 1e-6 ? flat : cross(z, std::abs(z.x) < 0.7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
 }
 
+void SetArrowShape(vtkPolyData* shape, const SurfacePlace& place) {
+    constexpr double reach = 5, radius = 0.3;
+    shapes::SetTube(shape, {ml::vec3f(place.Point), ml::vec3f(place.Point + place.Normal * reach)}, false, radius);
+    shape->Modified();
+}
+
 }  // namespace
 
 xMeshAlignmentWidget::xMeshAlignmentWidget(xMeshLabel* object)
@@ -61,7 +67,8 @@ xMeshAlignmentWidget::xMeshAlignmentWidget(xMeshLabel* object)
     m_ghost.SetOpacity(0.7, false);
     m_marks.Add(m_shape, own);
     m_rings.Add(m_circle, others);
-    m_parts.Add(m_ghost, m_marks, m_rings);
+    m_offers.Add(m_offer, others);
+    m_parts.Add(m_ghost, m_marks, m_rings, m_offers);
     Bind(m_params.NormalAlignment, [this] { SetAlignmentMode(TAlignmentMode::NormalAlignment); });
     Bind(m_params.ViewAlignment, [this] { SetAlignmentMode(TAlignmentMode::ViewAlignment); });
     Bind(m_params.FaceCenterAlignment, [this] { SetAlignmentMode(TAlignmentMode::FaceCenterAlignment); });
@@ -99,6 +106,7 @@ void xMeshAlignmentWidget::SetAlignmentMode(TAlignmentMode mode) {
     m_chooses = false;
     EndPreview();
     ShowCircle({});
+    ShowOffer({});
     const bool directed = mode == TAlignmentMode::DirectedFreeAlignment;
     const bool free = directed || mode == TAlignmentMode::FreeAlignment;
     m_params.SetNormalAlignmentState(mode == TAlignmentMode::NormalAlignment);
@@ -115,6 +123,7 @@ void xMeshAlignmentWidget::SetAlignmentMode(TAlignmentMode mode) {
     if (free) {
         m_handles = m_parts.Own(std::make_unique<xMeshLabelTransformWidget>(m_object));
         m_handles->SetOriginTranslationOptions(7);
+        m_handles->SetScaleOptions(15);
         m_handles->OnTransformChanged = [this](vtkTransform*) { ShowArrow(); };
         if (directed) LayHandles();
         m_handles->ShowAll();
@@ -123,7 +132,7 @@ void xMeshAlignmentWidget::SetAlignmentMode(TAlignmentMode mode) {
     m_params.SetReOrientateWidgetVisible(free);
     m_params.SetResetPivotVisible(free);
     m_params.SetResetRotationVisible(free);
-    SetHint(free ? QObject::tr("Move the object with its handles.")
+    SetHint(free ? QObject::tr("Move the object with its handles. The small balls scale it.")
             : mode == TAlignmentMode::CircleAlignment
                 ? QObject::tr("Click a round edge of the object, then the one on another object where it belongs. "
                               "Control turns it over.")
@@ -182,11 +191,14 @@ void xMeshAlignmentWidget::PlaceArrow(const vec3d& place) {
 
 void xMeshAlignmentWidget::ShowArrow() {
     if (!IsObjectAlive()) return;
-    constexpr double reach = 5, radius = 0.3;
-    const SurfacePlace arrow = GetArrow();
-    shapes::SetTube(m_shape, {ml::vec3f(arrow.Point), ml::vec3f(arrow.Point + arrow.Normal * reach)}, false, radius);
-    m_shape->Modified();
+    SetArrowShape(m_shape, GetArrow());
     m_marks.SetVisibility(!m_hidden && !m_chooses && m_mode != TAlignmentMode::FreeAlignment);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xMeshAlignmentWidget::ShowOffer(const std::optional<SurfacePlace>& place) {
+    m_offers.SetVisibility(place.has_value());
+    if (place) SetArrowShape(m_offer, *place);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
@@ -282,6 +294,7 @@ void xMeshAlignmentWidget::Choose(xMeshLabel* other) {
 bool xMeshAlignmentWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
     if (m_handles) return m_parts.OnMouseMove(x, y, lastX, lastY, keys, view);
     if (!view->IsViewMode3D()) return false;
+    m_mouse = QPoint(x, y);
     vec3d place;
     if (m_dragging) {
         if (view->Pick(x, y, {m_object->GetActor()}, place)) PlaceArrow(place);
@@ -301,7 +314,10 @@ bool xMeshAlignmentWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModi
         return false;
     }
     const std::optional<SurfacePlace> found = under ? Find(*under, place) : std::nullopt;
-    if (m_mode == TAlignmentMode::CircleAlignment) ShowCircle(found);
+    if (m_mode == TAlignmentMode::CircleAlignment)
+        ShowCircle(found);
+    else
+        ShowOffer(under == m_object ? found : std::nullopt);
     if (!found || under == m_object || keys == TModifierKeys::Alt) {
         EndPreview();
         return false;
@@ -331,6 +347,7 @@ bool xMeshAlignmentWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys
     }
     if (!view->IsViewMode3D() || !view->Pick(x, y, {m_object->GetActor()}, place)) return false;
     m_recorded = false;
+    ShowOffer({});
     PlaceArrow(place);
     return m_dragging = true;
 }
@@ -350,15 +367,33 @@ bool xMeshAlignmentWidget::OnMouseRightEndDrag(int x, int y, TModifierKeys keys,
     if (m_pressed != QPoint(x, y) || !view->IsViewMode3D()) return false;
     EndPreview();
     ShowCircle({});
+    ShowOffer({});
     m_chooses = true;
     SetHint(QObject::tr("Click the object that shall move."));
     ShowArrow();
     return true;
 }
 
+void xMeshAlignmentWidget::FollowKey(int key, TModifierKeys keys, xViewWidget* view) {
+    if (m_mouse && !m_handles && !m_dragging && (key == Qt::Key_Control || key == Qt::Key_Alt))
+        OnMouseMove(m_mouse->x(), m_mouse->y(), m_mouse->x(), m_mouse->y(), keys, view);
+}
+
+bool xMeshAlignmentWidget::OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) {
+    if (!autoRepeat) FollowKey(key, keys, view);
+    return m_parts.OnKeyPress(key, autoRepeat, keys, view);
+}
+
+bool xMeshAlignmentWidget::OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) {
+    if (!autoRepeat) FollowKey(key, keys, view);
+    return m_parts.OnKeyRelease(key, autoRepeat, keys, view);
+}
+
 void xMeshAlignmentWidget::OnLeave(xViewWidget* view) {
+    m_mouse.reset();
     EndPreview();
     ShowCircle({});
+    ShowOffer({});
     m_offered.reset();
     m_parts.OnLeave(view);
 }

@@ -39,7 +39,7 @@ enum class TFreeTransformMode : int { ArrowCenter = 0, ArrowPoint = 1, Principal
 
 /// Lays an object with a chosen place onto another one: it shows where it would lie while the mouse is over that one,
 /// and a click puts it there. Or the user moves it with handles. After a click with the right button he chooses another
-/// object to move.
+/// object to move. Over the object itself an arrow shows what a click would choose.
 class xMeshAlignmentWidget : public xMeshEditWidget {
 public:
     static constexpr TTool Kind{128};
@@ -60,6 +60,8 @@ public:
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseRightEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget* view) override;
 
 private:
@@ -68,6 +70,9 @@ private:
     void PlaceArrow(const ml::vec3d& place);
     void SetArrow(SurfacePlace world);
     void ShowArrow();
+    void ShowOffer(const std::optional<SurfacePlace>& place);
+    /// Control and Alt count at once, without another move of the mouse.
+    void FollowKey(int key, TModifierKeys keys, xViewWidget* view);
     void ShowCircle(const std::optional<SurfacePlace>& circle);
     void LayHandles();
     /// `turned`: with its back to the surface.
@@ -84,12 +89,13 @@ private:
     TFreeTransformMode m_direction = TFreeTransformMode::ArrowPoint;
     SurfacePlace m_arrow;  ///< in the object's frame
     vtkNew<vtkMatrix4x4> m_first;
-    vtkNew<vtkPolyData> m_shape, m_circle;
-    ToolActors m_marks, m_rings;
+    vtkNew<vtkPolyData> m_shape, m_circle, m_offer;
+    ToolActors m_marks, m_rings, m_offers;
     xMeshLabel m_ghost;  ///< where it would lie; not in the document
     std::unique_ptr<BorrowedLook> m_hidden, m_offered;
     xMeshLabelTransformWidget* m_handles = nullptr;
     QPoint m_pressed;
+    std::optional<QPoint> m_mouse;  ///< where it rests in the space view
     bool m_dragging = false, m_recorded = false;
     bool m_chooses = false;  ///< another object
 };

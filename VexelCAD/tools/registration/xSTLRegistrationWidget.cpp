@@ -166,18 +166,22 @@ xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object)
         for (xAreaSelectionWidget* const area : {m_left, m_right})
             if (area) area->SetToolSize(size / 2);
     };
+    m_params.MatchingDiameter.ChangedCallback = [this](float diameter, float) { m_pairs.SetReach(diameter / 2); };
     m_pairs.Changed = [this] { UpdateButtons(); };
     m_stand.SetVisibility(true, false);
     m_stand.SetOpacity(1, false);
     m_parts.Add(m_stand, m_pairs);
     Bind(m_params.Assisted, [this] {
-        Match([](const Surfaces& both, Job& job) -> Found {
-            if (const auto match = ml::matching::FindMatch(both.Moving(), both.Still(), job)) return *match;
-            return tl::unexpected(Refused(Nothing()));
-        });
+        Match(
+            [](const Surfaces& both, Job& job) -> Found {
+                if (const auto match = ml::matching::FindMatch(both.Moving(), both.Still(), job)) return *match;
+                return tl::unexpected(Refused(Nothing()));
+            },
+            true);
     });
     Bind(m_params.Fit, [this] {
-        Match([this](const Surfaces& both, Job& job) { return m_left ? ByAreas(both, job) : ByPoints(both, job); });
+        Match([this](const Surfaces& both, Job& job) { return m_left ? ByAreas(both, job) : ByPoints(both, job); },
+              false);
     });
     Bind(m_params.ClearLastToPoint, [this] { m_pairs.RemoveLast(PointPairs::Left); });
     Bind(m_params.ClearLastFromPoint, [this] { m_pairs.RemoveLast(PointPairs::Right); });
@@ -215,6 +219,7 @@ void xSTLRegistrationWidget::ChooseOther() {
         StandBeside(*other);
     }
     m_pairs.SetObjects(other, &m_stand);
+    m_pairs.SetReach(m_params.MatchingDiameter.Value / 2);
     ChooseMethod();
     SetHint(!other ? QObject::tr("There is no other object to match with.")
                    : QObject::tr("Press Assisted, or mark the same places on both objects and press Fit. The one that "
@@ -340,19 +345,31 @@ xSTLRegistrationWidget::Found xSTLRegistrationWidget::ByAreas(const Surfaces& bo
     return ml::matching::RefineMatch(both.Moving(), both.Still(), std::span(&match->Move, 1), job).value_or(*match);
 }
 
-void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Job&)>& find) {
+bool xSTLRegistrationWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) {
+    if (keys != TModifierKeys::Shift) return xMeshEditWidget::OnMouseWheel(steps, keys, view);
+    const auto by = static_cast<float>(steps);
+    if (m_left)
+        m_params.SetToolSizeEmit(m_params.ToolSize.Value + 2 * by * m_params.ToolSize.Step, true);
+    else
+        m_params.SetMatchingDiameterEmit(m_params.MatchingDiameter.Value + by * m_params.MatchingDiameter.Step, true);
+    return true;
+}
+
+void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Job&)>& find, bool isSure) {
     const xMeshLabel* const other = GetOther();
     if (!other || !IsObjectAlive()) return;
     const Surfaces both(*m_object, *other);
     const Found found = RunWithProgress(GetLabel(), [&](Job& job) -> Found {
         Found result = find(both, job);
+        if (result && !isSure)
+            isSure = ml::matching::RefineMatch(both.Moving(), both.Still(), result->Move).has_value();
         if (job.IsCancelled()) return Cancelled();
         return result;
     });
     if (!Succeeded(found, GetLabel())) return;
     vtkNew<vtkMatrix4x4> move;
     move->DeepCopy(found->Move.data());
-    if (!ShowRegistrationErrorDialog(*m_object, *other, move)) return;
+    if (!ShowRegistrationErrorDialog(*m_object, *other, move, isSure)) return;
     {
         xUndoManager& history = *xDocument::GetUndoManager();
         const xUndoStep step(&history, GetLabel());

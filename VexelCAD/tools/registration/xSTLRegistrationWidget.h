@@ -44,6 +44,7 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Matching"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
 
 protected:
     void OnStarted() override;
@@ -56,7 +57,8 @@ private:
     void ChooseMethod();
     void StandBeside(const xMeshLabel& other);
     void UpdateButtons();
-    void Match(const std::function<Found(const Surfaces&, Job&)>& find);
+    /// `isSure`: what is found fits everywhere. Otherwise the user is warned where the rest of the surfaces differs.
+    void Match(const std::function<Found(const Surfaces&, Job&)>& find, bool isSure);
     Found ByPoints(const Surfaces& both, Job& job) const;
     Found ByAreas(const Surfaces& both, Job& job) const;
 

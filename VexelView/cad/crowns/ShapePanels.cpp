@@ -18,6 +18,7 @@
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelCAD/tools/review/xSectionAnalysisWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/sculpt/xReshapeWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
@@ -147,7 +148,28 @@ void ShapePanel::ShowContacts() {
     SurfaceColors::Get()->Hide();
 }
 
+void ShapePanel::AddAnalysis() {
+    constexpr TTool tool = xSectionAnalysisWidget::Kind;
+    QToolButton* const analyze = page::Button(m_items, "btnAnalyze", tr("Analyze"), true);
+    auto* const controls = new TActiveToolWidget(this);
+    controls->SetEnabledFor({tool});
+    m_items->addWidget(controls);
+    xDocument::GetInputMode()->RegisterLambda(
+        analyze,
+        [analyze](TTool now, TTool, TToolLayer, xInputMode::TToolEndChange) { analyze->setChecked(now == tool); });
+    connect(analyze, &QObject::destroyed, [analyze] {
+        if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(analyze);
+    });
+    connect(
+        analyze, &QToolButton::clicked, this,
+        [this](bool on) {
+            xDocument::GetInputMode()->SetTool(on ? tool : TTool::None, on ? ToolParameters() : nullptr);
+        },
+        Qt::QueuedConnection);
+}
+
 void ShapePanel::AddTools() {
+    AddAnalysis();
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},

@@ -16,7 +16,7 @@ protected:
     /// also by its thickness and its undercuts.
     void AddContacts(bool finished = false);
     void ShowContacts();
-    /// The free-form tools, with the panel of the one that is on.
+    /// The free-form tools, with the panel of the one that is on, and above them the size of sections.
     void AddTools();
     void OnToothChosen() override;
     bool IsDone(const CrownDesign& design, int tooth) const override {
@@ -28,6 +28,7 @@ protected:
     const Role m_shaped;
 
 private:
+    void AddAnalysis();
     /// Free-form tools work the chosen crown, and the same tooth of the other side if the user likes.
     std::unique_ptr<xObject> ToolParameters() const;
     /// As it is worked on: a placed crown may be merged already.

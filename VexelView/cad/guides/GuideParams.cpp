@@ -82,6 +82,6 @@ TGuideWidgetParams::TGuideWidgetParams() {
 
 TFreeFormToolsWidgetParams::TFreeFormToolsWidgetParams() {
     AdvancedOptionsLabel.Title = true;
-    ActiveTool.EnabledFor = {TTool{37}, TTool{43}};
+    ActiveTool.EnabledFor = {TTool{16}, TTool{37}, TTool{43}};
     KEEP(SleeveIndexPositionSlider, "SleeveIndex", "VerticalPosition");
 }

@@ -71,6 +71,7 @@ class TFreeFormToolsWidgetParams : public QObject {
     Q_OBJECT
     PARAM_LABEL(AdvancedOptionsLabel, QObject::tr("Advanced Options"), 0)
     PARAM_BUTTON(RoundWindow, QObject::tr("Round Window"), 1)
+    PARAM_BUTTON(SculptTool, QObject::tr("Sculpt Tool"), 1)
     PARAM_COMBOBOX(Texts, QObject::tr("Texts"), {}, {}, 0, 2)
     PARAM_LINE_EDIT(TextEdit, QObject::tr("Text"), 3)
     PARAM_BUTTON(AddText, QObject::tr("Add Text"), 4)

@@ -1,11 +1,15 @@
 #include "VexelView/cad/guides/GuideTools.h"
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using GuideWorkflow::Guide, GuideWorkflow::Index, GuideWorkflow::SetIndexes, GuideWorkflow::SetText,
@@ -22,6 +26,7 @@ GuideTools::GuideTools(Reconstruction<GuideDesign>& workflow, const std::vector<
     m_typed.setInterval(Pause);
     QObject::connect(&m_typed, &QTimer::timeout, [this] { RetypeText(); });
     m_params.RoundWindow.InvokeCallback = [this] { Start(xVolumeImpressionWidget::CylinderKind); };
+    m_params.SculptTool.InvokeCallback = [this] { Sculpt(); };
     m_params.Texts.ChangedCallback = [this](int now, int) { SelectText(m_params.Texts.Items[now]); };
     m_params.TextEdit.ChangedCallback = [this](const QString& now, const QString&) {
         if (TextTool()) TextTool()->SetText(now);
@@ -115,14 +120,36 @@ void GuideTools::Restore(const GuideDesign& before) {
     Follow();
 }
 
-void GuideTools::Start(TTool tool) {
+void GuideTools::Start(TTool tool, const QStringList& options) {
     xMeshLabel* const guide = m_workflow.Find({Guide, 0});
     if (!guide) return;
     guide->SetPickable(true, false);
     xSelection only;
     only.Add(guide);
     xDocument::GetInstance()->SetSelection(only, nullptr, false);
-    xDocument::GetInputMode()->SetTool(tool, nullptr, TToolLayer::Default, true, nullptr, true);
+    auto parameters = options.isEmpty() ? nullptr : ToolFor(guide);
+    for (const QString& option : options) parameters->SetProperty(option, true);
+    xDocument::GetInputMode()->SetTool(tool, std::move(parameters), TToolLayer::Default, true, nullptr, true);
+}
+
+/// Cuts the guide down to a depth. A cut that a sleeve can't spare is taken back.
+void GuideTools::Sculpt() {
+    Start(xMeshCutByAreaWidget::Kind, {"UseDepth", "PredefinedMaterialCutOut"});
+    auto* const tool = dynamic_cast<xMeshCutByAreaWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    if (!tool) return;
+    auto& depth = static_cast<xMeshCutByAreaParams&>(*tool->GetParams().first().mParams);
+    depth.SetDepthEmit(static_cast<float>(ReadFloatSetting("Sculpt", "Depth", depth.Depth.Default)), false);
+    depth.Depth.ChangedCallback = [](float now, float) { WriteFloatSetting("Sculpt", "Depth", now); };
+    tool->finishedCallback = [this] {
+        dispatch([this] {
+            const QString step = QObject::tr("Sculpt Tool");
+            xDocument::GetInputMode()->ResetTool(TToolLayer::Default);
+            const GuideDesign design = Design();
+            const auto held = RunWithProgress(
+                step, [&](Job& job) { return GuideWorkflow::Finish(design, SupportsOf(m_sleeves), job); });
+            if (!Succeeded(held, step)) xDocument::GetUndoManager()->Undo();
+        });
+    };
 }
 
 /// A new one, or the selected one somewhere else.

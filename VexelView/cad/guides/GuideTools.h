@@ -8,8 +8,8 @@
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "foundation/dispatch/dispatch.h"
 
-/// The tools for a guide whose body is made: windows, texts, and slots that show the turn of the sleeves. Texts and
-/// slots stay changeable until the guide is finished. Each use is a step that can be undone, and leaves the sleeves
+/// The tools for a guide whose body is made: windows, cuts, texts, and slots that show the turn of the sleeves. Texts
+/// and slots stay changeable until the guide is finished. Each use is a step that can be undone, and leaves the sleeves
 /// held and their bores free.
 class GuideTools : public qv::enable_dispatch_t {
 public:
@@ -25,7 +25,8 @@ public:
 
 private:
     GuideDesign Design() const { return m_workflow.Take().front(); }
-    void Start(TTool tool);
+    void Start(TTool tool, const QStringList& options = {});
+    void Sculpt();
     void PlaceText();
     void Put(const QString& step, int number, const PlacedText& text, MeshPtr letters = nullptr);
     void SelectText(int number);

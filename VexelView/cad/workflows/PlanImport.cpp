@@ -19,12 +19,20 @@ static std::shared_ptr<xMeshLabel> Take(xPolyDataPtr mesh, const QString& name, 
     return object;
 }
 
+static bool IsTooth(const TObject3D& item) {
+    return !item.IsDeleted() && item.GetType() == _TOOTH_OBJECT;
+}
+
+bool PlanImport::HasTeeth(const TMainForm& form) {
+    return std::ranges::any_of(form.Item3DCollection->AllItems(), [](const auto* item) { return IsTooth(*item); });
+}
+
 void PlanImport::TeethAsWaxup(TMainForm& form, xDocument& document) {
     std::vector<xPolyDataPtr> bodies;
     std::vector<int> teeth;
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         const auto* const tooth = dynamic_cast<const TItem3D*>(item);
-        if (!tooth || tooth->IsDeleted() || tooth->GetType() != _TOOTH_OBJECT) continue;
+        if (!tooth || !IsTooth(*tooth)) continue;
         if (xPolyDataPtr mesh = planmesh::InPatient(*tooth, *form.Volume())) {
             bodies.push_back(std::move(mesh));
             teeth.push_back(TTeethUtil::ToFdi(tooth->GetName()));

@@ -3,9 +3,10 @@
 class TMainForm;
 class xDocument;
 
-/// What is planned, as objects of the CAD project. Both tell when there is nothing to take.
+/// What is planned, as objects of the CAD project. The imports tell when there is nothing to take.
 namespace PlanImport {
 
+bool HasTeeth(const TMainForm& form);
 /// The plan's teeth as one waxup.
 void TeethAsWaxup(TMainForm& form, xDocument& document);
 /// Implants with their abutments, once.

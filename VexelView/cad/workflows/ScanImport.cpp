@@ -63,7 +63,7 @@ static vtkSmartPointer<vtkTransform> PlaceLike(const xVisualObject& other, vtkTr
 }
 
 void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chosen) {
-    const auto& [files, type, sameAs, again] = chosen;
+    const auto& [files, type, sameAs, again, matches] = chosen;
     std::vector<xFileUtils::ImportedMesh> read;
     std::vector<std::shared_ptr<xVisualObject>> objects;
     QStringList meshes, problems, moved;
@@ -91,15 +91,17 @@ void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chos
                 one->transform = place.Transform;
                 moved << QObject::tr("%1 lies where %2 beside it says.").arg(QFileInfo(file).fileName(), place.File);
             }
-            if (sameAs) one->transform = PlaceLike(*sameAs, one->transform);
             read.push_back(std::move(*one));
         }
         return {};
     });
     if (!Succeeded(done, QObject::tr("Error"))) return;
     for (std::size_t i = 0; i < read.size(); ++i)
-        if (const QString& file = meshes[static_cast<int>(i)]; read[i].content.mesh)
+        if (const QString& file = meshes[static_cast<int>(i)]; read[i].content.mesh) {
             objects.push_back(Object(read[i], type ? *type : TypeOf(*read[i].content.mesh, file), file));
+            // Where its files had it stays known, for those that come later.
+            if (sameAs) objects.back()->SetTransform(PlaceLike(*sameAs, read[i].transform));
+        }
     Add(document, objects, QObject::tr("Import Object"));
     if (!moved.isEmpty()) form.ShowInfo(List(moved));
     if (!problems.isEmpty()) xError::ShowError(List(problems), QObject::tr("Error"));

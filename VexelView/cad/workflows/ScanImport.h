@@ -47,6 +47,7 @@ struct Choice {
     std::optional<TCADObjectType> type = {};  ///< without it each is what it looks like
     const xVisualObject* sameAs = nullptr;    ///< they lie as this one does
     bool again = false;                       ///< he wants to take more
+    bool matches = false;                     ///< he brings them onto another object next
 };
 /// Surfaces of any kind that the program reads, and bodies that were marked in volume files. Tells what couldn't be
 /// read.

@@ -53,16 +53,18 @@ void TImportFromFileWidget::AddOptions(const xDocument& document, QBoxLayout& co
 
     auto* const places = new QHBoxLayout;
     column.addLayout(places);
+    btnMatching = page::Button(places, "btnMatching", tr("Matching"), true);
     btnKeepOriginalPosition = page::Button(places, "btnKeepOriginalPosition", tr("Keep Original Position"), true);
     btnSameAs = page::Button(places, "btnSameAs", tr("Same As"), true);
     places->addWidget(cmbSameAs = Named(new QComboBox, "cmbSameAs"), 1);
     for (const auto& object : document.GetVisualObjects())
         if (!object->GetAuxiliary() && !object->GetDisableSave() && !IsPicture(object->GetType()))
             cmbSameAs->addItem(object->GetDisplayText(), object->GetId());
-    btnKeepOriginalPosition->setAutoExclusive(true);
-    btnSameAs->setAutoExclusive(true);
+    for (QToolButton* const way : {btnMatching, btnKeepOriginalPosition, btnSameAs}) way->setAutoExclusive(true);
     btnKeepOriginalPosition->setChecked(true);
     btnSameAs->setEnabled(cmbSameAs->count() > 0);
+    btnMatching->setEnabled(cmbSameAs->count() > 0);
+    btnMatching->setVisible(!m_type);
     cmbSameAs->setEnabled(false);
     connect(btnSameAs, &QToolButton::toggled, cmbSameAs, &QComboBox::setEnabled);
 }
@@ -117,5 +119,5 @@ ScanImport::Choice TImportFromFileWidget::Ask(const xDocument& document, std::op
     if (!accepted) return {};
     const xVisualObject* const like =
         dialog.btnSameAs->isChecked() ? document.GetVisualObjectById(dialog.cmbSameAs->currentData().toInt()) : nullptr;
-    return {dialog.m_browser->selectedFiles(), dialog.GetType(), like, dialog.m_again};
+    return {dialog.m_browser->selectedFiles(), dialog.GetType(), like, dialog.m_again, dialog.btnMatching->isChecked()};
 }

@@ -11,7 +11,7 @@ class QFileDialog;
 class QToolButton;
 
 /// Looks through folders for scans and shows those that are marked. The user says what they are, and whether they lie
-/// where their files have them or as another object does.
+/// where their files have them, as another object does, or are brought onto one next.
 class TImportFromFileWidget : public QDialog {
     Q_OBJECT
 public:
@@ -30,7 +30,7 @@ private:
     bool m_again = false;
     QFileDialog* m_browser;
     QComboBox *cmbObjectType, *cmbSameAs;
-    QToolButton *btnKeepOriginalPosition, *btnSameAs;
+    QToolButton *btnMatching, *btnKeepOriginalPosition, *btnSameAs;
     ObjectsPreview* m_view;
     std::vector<std::shared_ptr<xMeshLabel>> m_shown;
     Preview m_reader;

@@ -69,7 +69,9 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
         return made;
     };
     page::Section(column, "lblImportScans", tr("Import New Files"));
-    button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] { ImportScans(); });
+    button("btnImportFromFile", tr("Scans"), "ik_scanFromFile", [this] {
+        if (ImportScans()) MatchObjects();
+    });
     button("btnImport2DImage", tr("Pictures"), "ik_imageFromFile", [this] { ImportPictures(); });
     page::Section(column, "lblImportFromPlanner", tr("Import From Quvero Project"));
     button("btnImportFromPlanner", tr("3D Objects"), "ik_scanFromPlanner", [this] { ImportFromPlan(); });
@@ -119,13 +121,16 @@ void TProjectSetupWizard::Import(const QString& file) {
     ScanImport::Import(m_form, m_document, {{file}});
 }
 
-void TProjectSetupWizard::ImportScans() {
+bool TProjectSetupWizard::ImportScans() {
+    bool matches = false;
     for (bool again = true; again;) {
         const ScanImport::Choice chosen = TImportFromFileWidget::Ask(m_document, std::nullopt, &m_form);
-        if (chosen.files.isEmpty()) return;
+        if (chosen.files.isEmpty()) break;
         ScanImport::Import(m_form, m_document, chosen);
         again = chosen.again;
+        matches |= chosen.matches;
     }
+    return matches;
 }
 
 void TProjectSetupWizard::ImportPictures() {
@@ -176,18 +181,20 @@ bool TProjectSetupWizard::Need(std::size_t count, const QString& what) {
                })) >= count;
     };
     if (has()) return true;
-    QList<xError::QuestionOption> ways{{tr("Import From File"), "ik_scanFromFile"}};
-    if (!planmesh::All(m_form).empty()) ways << xError::QuestionOption{tr("Import From Planner"), "ik_scanFromPlanner"};
-    switch (xError::AskQuestion(what, tr("Error"), ways, &m_form)) {
-        case 0:
-            ImportScans();
-            break;
-        case 1:
-            ImportFromPlan();
-            break;
-        default:
-            return false;
-    }
+    QList<xError::QuestionOption> ways;
+    std::vector<std::function<void()>> imports;
+    const auto offer = [&](const QString& text, const char* icon, std::function<void()> import) {
+        ways << xError::QuestionOption{text, icon};
+        imports.push_back(std::move(import));
+    };
+    offer(tr("Import From File"), "ik_scanFromFile", [this] { ImportScans(); });
+    if (!planmesh::All(m_form).empty())
+        offer(tr("Import From Planner"), "ik_scanFromPlanner", [this] { ImportFromPlan(); });
+    if (PlanImport::HasTeeth(m_form))
+        offer(tr("Import Teeth As Waxup"), "TB_42_a", [this] { PlanImport::TeethAsWaxup(m_form, m_document); });
+    const int way = xError::AskQuestion(what, tr("Error"), ways, &m_form);
+    if (way < 0 || way >= static_cast<int>(imports.size())) return false;
+    imports[way]();
     return has();
 }
 

@@ -38,7 +38,8 @@ public:
 
 private:
     void AddLibraries(QVBoxLayout* column);
-    void ImportScans();
+    /// True when he wants to match them next.
+    bool ImportScans();
     void ImportFromPlan();
     void ImportPictures();
     void ImportSavedPictures();

@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
+#include <vtkTransform.h>
 
 #include <QFile>
 #include <QTemporaryDir>
 
 #include "VexelView/scans/JawSet.h"
 #include "VexelView/scans/ScanNames.h"
+#include "VexelView/scans/SideFiles.h"
 #include "testing/phantom/head.h"
 
 using ml::vec3d;
@@ -130,4 +132,37 @@ TEST(JawSet, FollowsTheSideFileOfALaterScan) {
     EXPECT_NEAR(box[0], 0, 1e-4) << "the first one stays";
     EXPECT_NEAR(box[1], 50, 1e-4);
     EXPECT_TRUE(read->Notes.join(' ').contains("lower 2.pos"));
+}
+
+TEST(SideFiles, TellAScansPlaceTheNearestFirst) {
+    const QTemporaryDir folder;
+    const auto placed = [](const QByteArray& entry, const QByteArray& name, int x) {
+        QByteArray cells;
+        for (int i = 0; i < 16; ++i) {
+            const QByteArray cell = "_" + QByteArray::number(i / 4) + QByteArray::number(i % 4);
+            cells += '<' + cell + '>' + QByteArray::number(i == 12 ? x : i % 5 == 0) + "</" + cell + '>';
+        }
+        return "<All><" + entry + "><FileName>" + name + "</FileName><TransformationMatrix>" + cells +
+               "</TransformationMatrix></" + entry + "></All>";
+    };
+    const auto used = [](int x) {
+        return "<Order><ActualUsedTransforms><Transformation>1 0 0 " + QByteArray::number(x) +
+               " 0 1 0 0 0 0 1 0 0 0 0 1</Transformation></ActualUsedTransforms></Order>";
+    };
+    // Each file that comes goes before those that are there, but for the last two.
+    const std::tuple<const char*, QByteArray, double> files[]{
+        {"itero_export_7_v2.xml", used(2), 2},
+        {"itero_export_7_v10.xml", used(10), 10},
+        {"case.constructionInfo", placed("ConstructionFile", "UPPER.stl", 20), 20},
+        {"case.scanInfo", placed("ScanFile", "upper.STL", 30), 30},
+        {"later.scanInfo", placed("ScanFile", "lower.stl", 40), 30},
+        {"odd.scanInfo", "<All><ScanFile>", 30}};
+    for (const auto& [name, text, x] : files) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text) == text.size());
+        file.close();
+        const SidePlace place = ReadSidePlace(folder.filePath("upper.stl"));
+        ASSERT_TRUE(place.Transform) << name;
+        EXPECT_EQ(place.Transform->GetPosition()[0], x) << name;
+    }
 }

@@ -32,12 +32,19 @@ struct TwoScans : ScanToEdit {
         fresh->SetTransform(away);
         xDocument::GetDocumentState()->SceneRepaint(true);
     }
-    xMeshLabel* Add(const char* name, float from, float to) {
-        static const phantom::Mesh jaw = [] {
+    static phantom::Head Head(unsigned patient) {
+        phantom::HeadOptions options;
+        options.seed = patient;
+        return phantom::Head(options);
+    }
+    xMeshLabel* Add(const char* name, float from, float to, unsigned patient = 1) {
+        static std::map<unsigned, phantom::Mesh> jaws;
+        phantom::Mesh& jaw = jaws[patient];
+        if (jaw.points.empty()) {
             phantom::ScanOptions options;
             options.triangles = 60'000;
-            return phantom::Head().Scan(options);
-        }();
+            jaw = Head(patient).Scan(options);
+        }
         vtkNew<vtkPoints> points;
         for (const auto& p : jaw.points) points->InsertNextPoint(p.data());
         std::vector<ml::triangle_ids> triangles;
@@ -81,6 +88,15 @@ struct TwoScans : ScanToEdit {
         QObject* const params = tool.GetParams().first().mParams;
         ASSERT_TRUE(QMetaObject::invokeMethod(params, (std::string("Invoke") + button).c_str()));
         kit::Settle(600);
+    }
+    /// Clicks the tip of a tooth.
+    void Mark(xSTLRegistrationWidget& tool, const xMeshLabel& object, int fdi, unsigned patient = 1) {
+        const phantom::Head head = Head(patient);
+        ml::vec3d at(std::ranges::find(head.Truth().teeth, fdi, &phantom::ToothTruth::fdi)->tip.data());
+        object.GetTransform()->TransformPoint(at.data(), at.data());
+        const ml::vec3d pixel = At(at);
+        EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View()));
+        tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View());
     }
     /// How far the second scan lies from where it belongs.
     double Error() const {
@@ -146,21 +162,42 @@ TEST_F(TwoScans, ComeTogetherWhenTheUserAgrees) {
 
 TEST_F(TwoScans, ComeTogetherByOnePointOnEach) {
     auto& tool = Start<xSTLRegistrationWidget>(fresh);
-    const phantom::Head head;
-    const auto& teeth = head.Truth().teeth;
-    const auto tooth = std::ranges::find_if(teeth, [](const auto& one) { return one.fdi == 41; });
-    const ml::vec3d place(tooth->tip.data());
-    for (const xMeshLabel* const object :
-         {static_cast<const xMeshLabel*>(old), static_cast<const xMeshLabel*>(&tool.GetStand())}) {
-        ml::vec3d at;
-        object->GetTransform()->TransformPoint(place.data(), at.data());
-        const ml::vec3d pixel = At(at);
-        EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View()));
-        tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View());
-    }
+    Mark(tool, *old, 41);
+    Mark(tool, tool.GetStand(), 41);
     kit::Save(window, "registration_points");
     Invoke(tool, "Fit");
     EXPECT_LT(Error(), 0.02);
+}
+
+TEST_F(TwoScans, OfTwoPatientsAreRefusedOrDoubted) {
+    for (const unsigned patient : {1u, 2u, 3u, 4u}) {
+        xMeshLabel* const other = Add("Other", -99, 99, patient);
+        auto& tool = Start<xSTLRegistrationWidget>(other);
+        tool.SetOther(*old);
+        kit::Settle(200);
+        static_cast<xSTLRegistrationParams&>(*tool.GetParams().first().mParams).SetBestFit(false);
+        for (const int fdi : {43, 41, 45}) {
+            Mark(tool, *old, fdi);
+            Mark(tool, tool.GetStand(), fdi, patient);
+        }
+        std::optional<bool> warned;
+        QTimer look;
+        look.callOnTimeout([&] {
+            QWidget* const dialog = QApplication::activeModalWidget();
+            if (!dialog || dialog->objectName().contains("rogress")) return;
+            warned = dialog->objectName() != "MeshRegistrationErrorWidget" || dialog->findChild<QLabel*>("lblWarning");
+            kit::Settle(200);
+            if (patient < 3) kit::Save(*dialog, patient == 1 ? "registration_same" : "registration_stranger");
+            static_cast<QDialog*>(dialog)->reject();
+        });
+        look.start(50);
+        ASSERT_TRUE(QMetaObject::invokeMethod(tool.GetParams().first().mParams, "InvokeFit"));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return warned.has_value(); }, 20000));
+        EXPECT_EQ(warned, patient != 1) << patient;
+        kit::Settle(200);
+        xDocument::GetInputMode()->ResetTools();
+        document.DeleteVisualObject(other, false);
+    }
 }
 
 TEST_F(TwoScans, ComeTogetherByPaintedAreas) {
@@ -343,8 +380,15 @@ struct Two : ScanToEdit {
         return dynamic_cast<xMeshAlignmentWidget&>(*xDocument::GetInputMode()->GetToolWidget());
     }
     void Click(const ml::vec3d& place) {
+        Hover(place);
+        Press(place);
+    }
+    void Hover(const ml::vec3d& place) {
         const ml::vec3d at = At(place);
         Tool().OnMouseMove(int(at.x), int(at.y), 0, 0, TModifierKeys::None, &View());
+    }
+    void Press(const ml::vec3d& place) {
+        const ml::vec3d at = At(place);
         EXPECT_TRUE(Tool().OnMouseLeftBeginDrag(int(at.x), int(at.y), TModifierKeys::None, &View()));
         Tool().OnMouseLeftEndDrag(int(at.x), int(at.y), TModifierKeys::None, &View());
     }
@@ -368,8 +412,15 @@ TEST_F(Two, LieFlatWhereTheUserClicks) {
     EXPECT_TRUE(still->GetVisibility() && moving->GetRender());
     xDocument::GetUndoManager()->Undo();
     EXPECT_NEAR(Moved({}).x, 20, 1e-6);
+    Hover({2, 1, 0});
+    Tool().OnKeyPress(Qt::Key_Control, false, TModifierKeys::Control, &View());
+    Press({2, 1, 0});
+    EXPECT_NEAR(Moved({0, 0, 1}).z, 1, 1e-6) << "turned over by the key alone";
+    xDocument::GetUndoManager()->Undo();
 
     Tool().SetAlignmentMode(TAlignmentMode::NormalAlignment);
+    Hover({23, 1, 0.6});
+    kit::Save(window, "alignment_offer");
     const ml::vec3d before = Tool().GetArrow().Point;
     Click({23, 1, 0.6});
     EXPECT_GT(distance(Tool().GetArrow().Point, before), 1);

@@ -387,4 +387,40 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     ASSERT_EQ(imported.size(), 1u);
     EXPECT_EQ(imported[0]->GetType(), TCADObjectType(157));
     EXPECT_EQ(imported[0]->GetTransform()->GetPosition()[0], 5);
+
+    // Files beside two more scans tell where those lie to each other, wherever the user has the first one. The second
+    // one comes in the same go, and is matched next.
+    for (const auto& [name, x] : {std::pair("second", 10), {"third", 20}}) {
+        ASSERT_TRUE(QFile::copy(file, folder.filePath(QString(name) + ".stl")));
+        ASSERT_TRUE(WriteFile(folder.filePath(QString(name) + ".pos"),
+                              "<a><tras><t0>" + QByteArray::number(x) + "</t0></tras></a>"));
+    }
+    const auto take = [&](TImportFromFileWidget& dialog, const char* name, int like, const char* button) {
+        const QString path = folder.filePath(name);
+        dialog.findChild<QFileDialog*>()->setDirectory(folder.path());
+        kit::Settle(300);
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(path);
+        if (like >= 0) {
+            dialog.findChild<QToolButton*>("btnSameAs")->click();
+            auto* const others = dialog.findChild<QComboBox*>("cmbSameAs");
+            others->setCurrentIndex(others->findData(like));
+        }
+        dialog.findChild<QPushButton*>(button)->click();
+    };
+    const auto last = [] { return xDocument::GetInstance()->GetUnarrangedVisualObjects().back(); };
+    WhenOpen<TImportFromFileWidget>([&](TImportFromFileWidget& dialog) {
+        take(dialog, "second.stl", imported[0]->GetId(), "btnOkRepeat");
+        WhenOpen<TImportFromFileWidget>([&](TImportFromFileWidget& again) {
+            EXPECT_EQ(last()->GetTransform()->GetPosition()[0], 10 + 5);
+            take(again, "third.stl", last()->GetId(), "btnOkRepeat");
+            WhenOpen<TImportFromFileWidget>([&](TImportFromFileWidget& more) {
+                EXPECT_EQ(last()->GetTransform()->GetPosition()[0], 20 + 5);
+                more.findChild<QToolButton*>("btnMatching")->click();
+                take(more, "lower.stl", -1, "btnOk");
+            });
+        });
+    });
+    press("btnImportFromFile");
+    EXPECT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().size(), 4u);
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), xSTLRegistrationWidget::Kind);
 }
