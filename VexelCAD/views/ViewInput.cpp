@@ -51,6 +51,7 @@ bool LeftTurns() {
 std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
 std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClick;
 std::function<void(xVisualObject*, QPoint, xViewWidget&, TModifierKeys)> ViewInput::LeftClick;
+std::function<std::optional<vec3d>(const vec3d&, const vec3d&)> ViewInput::PickVolume;
 xToolInput* ViewInput::Companion = nullptr;
 bool ViewInput::ChangesContrast = false;
 
@@ -169,6 +170,7 @@ void ViewInput::Release(const QMouseEvent& event) {
     if (event.button() == Qt::LeftButton && clicked && !used && LeftClick && m_view.IsViewMode3D() &&
         (keys == TModifierKeys::None || keys == TModifierKeys::Control))
         LeftClick(ObjectAt(at), at, m_view, keys);
+    if (event.button() == Qt::LeftButton && clicked && !used && keys == TModifierKeys::None) LeadSlices(at);
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::None) Centre(at);
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::Shift) MoveGrid(at);
     if (event.buttons() == Qt::NoButton)
@@ -282,13 +284,39 @@ void ViewInput::MoveOrigin(QPoint at) const {
     if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
 }
 
-/// In space that is the surface under the mouse, about which the view then turns.
+std::optional<vec3d> ViewInput::PlaceAt(QPoint at) const {
+    vec3d point;
+    const auto surface = m_view.Pick(at.x(), at.y(), {}, point) ? std::optional(point) : std::nullopt;
+    if (!PickVolume || m_view.GetViewMode() != TViewMode::View3D) return surface;
+    const vec3d look(m_view.GetCamera()->GetDirectionOfProjection());
+    const vec3d start = m_view.DisplayToWorld(at.x(), at.y()) - look * (2 * m_view.GetCamera()->GetDistance());
+    const auto volume = PickVolume(start, look);
+    return volume && (!surface || dot(*volume - *surface, look) < 0) ? volume : surface;
+}
+
+/// Only where that button also turns the view; else it is for picking alone. Teeth are arranged by clicks.
+void ViewInput::LeadSlices(QPoint at) const {
+    const auto& views = xDocument::GetViewLayout();
+    if (m_view.GetViewMode() != TViewMode::View3D || !LeftTurns() || !views || !xDocument::GetInstance() ||
+        xDocument::GetInstance()->GetMode() == TMode::CAD_IP_TEETH_SETUP)
+        return;
+    const auto* const slice = dynamic_cast<const x2DViewWidget*>(views->GetView(TViewMode::Axial));
+    if (!slice || !slice->GetDataset()) return;
+    const auto place = PlaceAt(at);
+    if (!place) return;
+    slice->GetDataset()->SetOrigin(*place);
+    if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
+}
+
+/// In space that is what lies under the mouse, and the view then turns about it.
 void ViewInput::Centre(QPoint at) const {
     vec3d point;
     if (!m_view.IsViewMode3D()) {
         MoveOrigin(at);
         point = m_view.DisplayToWorld(at.x(), at.y());
-    } else if (!m_view.Pick(at.x(), at.y(), {}, point)) {
+    } else if (const auto place = PlaceAt(at)) {
+        point = *place;
+    } else {
         return;
     }
     m_view.MoveCamera([&](xCameraInterface& camera) {
@@ -302,10 +330,10 @@ void ViewInput::Centre(QPoint at) const {
 
 /// A grid that doesn't go with the view lies there from now on.
 void ViewInput::MoveGrid(QPoint at) const {
-    vec3d point;
-    if (!m_view.IsViewMode3D() || !m_view.Pick(at.x(), at.y(), {}, point)) return;
+    const auto place = m_view.IsViewMode3D() ? PlaceAt(at) : std::nullopt;
+    if (!place) return;
     GridLines::Settings grid = GridLines::GetSettings();
-    grid.Origin = {float(point.x), float(point.y), float(point.z)};
+    grid.Origin = {float(place->x), float(place->y), float(place->z)};
     GridLines::SetSettings(grid);
 }
 

@@ -2,7 +2,9 @@
 
 #include <QPoint>
 #include <functional>
+#include <optional>
 
+#include "VexelCAD/library/ml/vec3.h"
 #include "VexelCAD/views/xToolInput.h"
 
 class QEvent;
@@ -17,7 +19,8 @@ class xVisualObject;
 /// camera or the slice.
 /// In space: left turns and right zooms, or by the user's settings right turns; both or the middle one pan, the
 /// wheel zooms towards the mouse. In slices: left moves the other slices to the mouse, or by their handles, right
-/// zooms, the middle one pans, the wheel leafs through. A click with the middle button brings a place into the middle.
+/// zooms, the middle one pans, the wheel leafs through. A click with the middle button brings a place into the middle,
+/// and one with the left button in space leads the slices there.
 class ViewInput {
 public:
     explicit ViewInput(xViewWidget& view) : m_view(view) {}
@@ -31,6 +34,9 @@ public:
 
     /// The same for clicks with the left button, also with Control held. The object may be null.
     static std::function<void(xVisualObject* object, QPoint at, xViewWidget& view, TModifierKeys keys)> LeftClick;
+
+    /// Set by whoever shows a volume in the space view: its first visible place along a line of sight.
+    static std::function<std::optional<ml::vec3d>(const ml::vec3d& start, const ml::vec3d& direction)> PickVolume;
 
     /// Handles that stand in the space view beside whatever tool is on. They get what that leaves; null: none.
     static xToolInput* Companion;
@@ -56,6 +62,9 @@ private:
     void MoveCamera(QPoint now, QPoint before);
     void MoveOrigin(QPoint at) const;
     void PushOrigin(int slices) const;
+    /// The nearest surface or volume under the mouse, in space.
+    std::optional<ml::vec3d> PlaceAt(QPoint at) const;
+    void LeadSlices(QPoint at) const;
     void Centre(QPoint at) const;
     void MoveGrid(QPoint at) const;
     void ShiftWindowLW(QPoint way) const;

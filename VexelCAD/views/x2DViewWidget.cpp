@@ -12,6 +12,8 @@
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/views/ViewInput.h"
+#include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "foundation/widgets/CursorPictures.h"
 
 using ml::vec3d;
@@ -39,7 +41,9 @@ x2DViewWidget::x2DViewWidget(TViewMode mode, xDataset* dataset, QWidget* parent)
       m_dataset(dataset),
       m_plane(dataset ? dataset->GetPlane(mode) : nullptr),
       m_planeCommand(vtkSmartPointer<vtkCallbackCommand>::New()),
-      m_crossCommand(vtkSmartPointer<vtkCallbackCommand>::New()) {
+      m_crossCommand(vtkSmartPointer<vtkCallbackCommand>::New()),
+      m_info(std::make_unique<xInfoOverlayCAD>(
+          *this, [this](const xVisualObject& object, const vec3d& place) { return FindOutline(object, place); })) {
     GetRenderer(TRenderingLayer::Scene)->SetBackground(0, 0, 0);
     GetRenderer(TRenderingLayer::Scene)->SetGradientBackground(false);
     if (m_plane) {
@@ -255,6 +259,25 @@ void x2DViewWidget::PaintOver(QPainter& painter) {
         painter.strokePath(path, QPen(QColor(0, 0, 0, 170), 4 * ratio, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         painter.fillPath(path, Qt::white);
     }
+}
+
+std::optional<vec3d> x2DViewWidget::FindOutline(const xVisualObject& object, const vec3d& place) {
+    const vec3d at = WorldToDisplay(place);
+    const auto nearest = object.FindClosestPoint(this, static_cast<int>(at.x), static_cast<int>(at.y));
+    return nearest.id < 0 ? std::nullopt : std::optional(vec3d(nearest.point));
+}
+
+/// Labels give way to the handles of other slices.
+bool x2DViewWidget::event(QEvent* event) {
+    const bool taken = event->type() == QEvent::MouseButtonPress &&
+                       (ViewInput::ChangesContrast || m_indicators.GetHovered() != x2DSliceIndicators::Nothing);
+    return (!taken && m_info->Process(*event)) || xViewWidget::event(event);
+}
+
+void x2DViewWidget::paintEvent(QPaintEvent* event) {
+    xViewWidget::paintEvent(event);
+    QPainter painter(this);
+    m_info->Paint(painter);
 }
 
 void x2DViewWidget::showEvent(QShowEvent* event) {

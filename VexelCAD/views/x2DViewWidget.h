@@ -6,6 +6,7 @@
 
 class vtkImageResliceMapper;
 class vtkImageSlice;
+class xInfoOverlayCAD;
 
 /// One slice through the CT, with the outlines of the objects. Without a CT it shows these alone, in a plane of its
 /// own.
@@ -50,7 +51,11 @@ public:
     QString GetOrientationLabels() const;
 
 protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    /// Where the view shows an object, as near as possible to a place in the world; nothing where it doesn't cut it.
+    virtual std::optional<ml::vec3d> FindOutline(const xVisualObject& object, const ml::vec3d& place);
     void PaintOver(QPainter& painter) override;
     /// Where the other slices cross this one, in the colours of their frames.
     virtual void UpdateLineIndicators();
@@ -72,5 +77,6 @@ private:
     vtkSmartPointer<vtkImageSlice> m_slice;
     std::vector<ml::vec3d> m_curve;
     QColor m_curveColor;
+    std::unique_ptr<xInfoOverlayCAD> m_info;
     bool m_fitted = false;
 };

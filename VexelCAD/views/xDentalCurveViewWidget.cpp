@@ -117,6 +117,17 @@ void xDentalCurveViewWidget::Update() {
     Refresh();
 }
 
+std::optional<vec3d> xDentalCurveViewWidget::FindOutline(const xVisualObject& object, const vec3d& place) {
+    const auto outline = m_outlines.find(object.GetId());
+    vtkPoints* const points = outline == m_outlines.end() ? nullptr : outline->second.lines->GetPoints();
+    const vec3d at = m_curve.ToDental(place);
+    std::optional<vec3d> nearest;
+    for (vtkIdType i = 0; points && i < points->GetNumberOfPoints(); ++i)
+        if (const vec3d point(points->GetPoint(i)); !nearest || distance(point, at) < distance(*nearest, at))
+            nearest = point;
+    return nearest;
+}
+
 void xDentalCurveViewWidget::showEvent(QShowEvent* event) {
     x2DViewWidget::showEvent(event);
     m_later.start(0);

@@ -32,6 +32,7 @@ public:
 protected:
     void showEvent(QShowEvent* event) override;
     void UpdateLineIndicators() override;
+    std::optional<ml::vec3d> FindOutline(const xVisualObject& object, const ml::vec3d& place) override;
 
 private:
     struct Outline {

@@ -8,22 +8,30 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/ColorText.h"
 #include "foundation/widgets/InfoLabelSize.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/xColorScheme.h"
 
 using ml::vec3d;
 
 bool xInfoOverlayCAD::sVisible = true;
 xInfoOverlayCAD::Generator xInfoOverlayCAD::sGenerator;
+std::map<int, QColor> xInfoOverlayCAD::sColors;
 
 namespace {
 
 constexpr int settle = 100, glide = 500;  // ms
 constexpr double leastLine = 20;
 constexpr double leastDrag = 2;
-const QColor itemColor(41, 110, 179), hoverColor(29, 58, 90);
 /// Enough to find a place on the surface, however many points it has.
 constexpr std::size_t samples = 100;
+
+/// Of the active theme.
+QColor SchemeColor(const char* key, const char* fallback) {
+    return getRGBFromString(ReadStringSetting(COLOR_SCHEME, key, fallback));
+}
 
 QFont LabelFont() {
     QFont font("Roboto");
@@ -59,7 +67,7 @@ vec3d AnchorOf(const xVisualObject& object) {
 
 }  // namespace
 
-xInfoOverlayCAD::xInfoOverlayCAD(x3DViewWidget& view) : m_view(view) {
+xInfoOverlayCAD::xInfoOverlayCAD(xViewWidget& view, Find find) : m_view(view), m_find(std::move(find)) {
     m_settled.setSingleShot(true);
     m_settled.setInterval(settle);
     QObject::connect(&m_settled, &QTimer::timeout, &m_settled, [this] { Solve(); });
@@ -73,20 +81,27 @@ xInfoOverlayCAD::xInfoOverlayCAD(x3DViewWidget& view) : m_view(view) {
     });
 }
 
+void xInfoOverlayCAD::SetObjectInfoColor(const xVisualObject& object, std::optional<xColor> color) {
+    color ? void(sColors[object.GetId()] = color->GetQColor()) : void(sColors.erase(object.GetId()));
+}
+
 void xInfoOverlayCAD::Collect() {
     const xDocument* const document = xDocument::GetInstance();
     for (auto& [id, label] : m_labels) label.shown = false;
     for (const auto& object : document->GetVisualObjects()) {
-        if (!object->GetVisibility() || !(object->GetRender() & RenderInView) || IsPicture(object->GetType())) continue;
+        const int where = m_find ? RenderInSlices : RenderInView;
+        if (!object->GetVisibility() || !(object->GetRender() & where) || IsPicture(object->GetType())) continue;
         const QString text = object->GetInfoText();
         if (text.isEmpty() || !object->GetMesh()->HasPointsPolys()) continue;
         Label& label = m_labels[object->GetId()];
-        label.shown = true;
         label.text = text;
         label.items = sGenerator ? sGenerator(*object) : std::vector<ObjectDropdownItem>();
         const auto changed =
             std::max<unsigned long long>(object->GetMesh()->GetMTime(), object->GetTransform()->GetMTime());
         if (std::exchange(label.changed, changed) != changed) label.anchor = AnchorOf(*object);
+        const auto place = m_find ? m_find(*object, label.anchor) : label.anchor;
+        label.shown = place.has_value();
+        if (place) label.place = *place;
     }
     std::erase_if(m_labels, [&](const auto& entry) { return !document->GetVisualObjectById(entry.first); });
 }
@@ -96,7 +111,7 @@ std::vector<PanelPlace> xInfoOverlayCAD::Places() const {
     const double ratio = m_view.devicePixelRatioF();
     for (const auto& [id, label] : m_labels) {
         if (!label.shown) continue;
-        const vec3d at = m_view.WorldToDisplay(label.anchor);
+        const vec3d at = m_view.WorldToDisplay(label.place);
         places.push_back({{at.x / ratio, m_view.height() - 1 - at.y / ratio},
                           SizeOf(label.text),
                           label.pinned ? label.offset : QPointF(24, 12),
@@ -107,7 +122,7 @@ std::vector<PanelPlace> xInfoOverlayCAD::Places() const {
 
 QRectF xInfoOverlayCAD::Box(const Label& label, int item) const {
     const double ratio = m_view.devicePixelRatioF();
-    const vec3d at = m_view.WorldToDisplay(label.anchor);
+    const vec3d at = m_view.WorldToDisplay(label.place);
     QRectF box(QPointF(at.x / ratio, m_view.height() - 1 - at.y / ratio) + label.offset, SizeOf(label.text));
     if (item < 0) return box;
     const double height = box.height();
@@ -115,7 +130,7 @@ QRectF xInfoOverlayCAD::Box(const Label& label, int item) const {
     return box.translated(0, (item + 1) * (height + 1));
 }
 
-xInfoOverlayCAD::Hit xInfoOverlayCAD::Find(QPointF at) const {
+xInfoOverlayCAD::Hit xInfoOverlayCAD::HitAt(QPointF at) const {
     if (!sVisible || !xDocument::GetInstance()) return {};
     for (const auto& [id, label] : m_labels) {
         if (!label.shown || !label.placed) continue;
@@ -125,13 +140,15 @@ xInfoOverlayCAD::Hit xInfoOverlayCAD::Find(QPointF at) const {
     return {};
 }
 
-bool xInfoOverlayCAD::BelongsToTool(QPointF at) const {
+bool xInfoOverlayCAD::BelongsToTool(const Hit& hit, QPointF at) const {
     const auto& input = xDocument::GetInputMode();
     if (!input || !input->GetToolWidget(input->GetLastActiveLayer())) return false;
+    if (m_view.IsOverTool() || !m_view.IsViewMode3D()) return true;
+    if (!m_labels.at(hit.label).items.empty()) return false;
     const double ratio = m_view.devicePixelRatioF();
     vec3d point;
-    return m_view.IsOverTool() || m_view.Pick(static_cast<int>(at.x() * ratio),
-                                              static_cast<int>((m_view.height() - 1 - at.y()) * ratio), {}, point);
+    return m_view.Pick(static_cast<int>(at.x() * ratio), static_cast<int>((m_view.height() - 1 - at.y()) * ratio), {},
+                       point);
 }
 
 void xInfoOverlayCAD::Hover(const Hit& hit) {
@@ -166,8 +183,8 @@ bool xInfoOverlayCAD::Process(const QEvent& event) {
     }
     if (event.type() == QEvent::MouseMove) {
         if (mouse.buttons() != Qt::NoButton) return false;
-        const Hit hit = Find(at);
-        Hover(hit.label >= 0 && !BelongsToTool(at) ? hit : Hit());
+        const Hit hit = HitAt(at);
+        Hover(hit.label >= 0 && !BelongsToTool(hit, at) ? hit : Hit());
         return false;
     }
     if (event.type() == QEvent::MouseButtonRelease) {
@@ -175,12 +192,12 @@ bool xInfoOverlayCAD::Process(const QEvent& event) {
         Release(at);
         return true;
     }
-    const Hit hit = mouse.buttons() == Qt::LeftButton ? Find(at) : Hit();
+    const Hit hit = mouse.buttons() == Qt::LeftButton ? HitAt(at) : Hit();
     if (m_open >= 0 && hit.label != m_open) {
         m_open = -1;
         m_view.update();
     }
-    if (hit.label < 0 || BelongsToTool(at)) return false;
+    if (hit.label < 0 || BelongsToTool(hit, at)) return false;
     m_pressed = hit;
     m_pressedAt = at;
     m_pressedOffset = m_labels[hit.label].offset;
@@ -196,7 +213,8 @@ void xInfoOverlayCAD::Release(QPointF at) {
         m_open = -1;
         const std::vector<ObjectDropdownItem> items = label->second.items;  // the action may change what there is
         const bool stands = pressed.item < static_cast<int>(items.size());  // a tool may have ended since the press
-        if (stands && Box(label->second, pressed.item).contains(at)) items[pressed.item].action();
+        if (stands && items[pressed.item].enabled && Box(label->second, pressed.item).contains(at))
+            items[pressed.item].action();
     } else if (clicked) {
         m_open = m_open == pressed.label || label->second.items.empty() ? -1 : pressed.label;
     }
@@ -239,6 +257,9 @@ void xInfoOverlayCAD::Paint(QPainter& painter) {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setFont(LabelFont());
+    const QColor itemColor = SchemeColor("SelectedItem", "41, 110, 179");
+    const QColor hoverColor = SchemeColor("IconBackColor", "29, 58, 90");
+    const QColor itemTextColor = SchemeColor("IconMainColor", "255, 255, 255");
     auto place = m_places.begin();
     const Label* open = nullptr;
     for (const auto& [id, label] : m_labels) {
@@ -248,28 +269,31 @@ void xInfoOverlayCAD::Paint(QPainter& painter) {
         if (!label.placed || !QRectF(m_view.rect()).contains(anchor)) continue;
         const QPointF edge(std::clamp(anchor.x(), box.left(), box.right()),
                            std::clamp(anchor.y(), box.top(), box.bottom()));
-        painter.setPen(QColor(255, 255, 255, 170));
+        const auto own = sColors.find(id);
+        const QColor color = own == sColors.end() ? QColor(Qt::white) : own->second;
+        painter.setPen(QColor(color.red(), color.green(), color.blue(), 170));
         if (QLineF(anchor, edge).length() >= leastLine) {
             painter.drawLine(anchor, edge);
-            painter.setBrush(Qt::white);
+            painter.setBrush(color);
             painter.drawEllipse(anchor, 2, 2);
         }
         painter.setBrush(m_hovered == Hit{id} ? hoverColor : QColor(0, 0, 0, 128));
         painter.drawRoundedRect(box, 3, 3);
-        painter.setPen(Qt::white);
+        painter.setPen(color);
         painter.drawText(box, Qt::AlignCenter, label.text);
         if (id == m_open) open = &label;
         if (label.items.empty()) continue;
         const QPointF tip(box.center().x(), box.bottom() - 1);
-        painter.setBrush(Qt::white);
+        painter.setBrush(color);
         painter.drawPolygon(QPolygonF({tip, tip + QPointF(-3, -3), tip + QPointF(3, -3)}));
     }
     for (int item = 0; open && item < static_cast<int>(open->items.size()); ++item) {
         const QRectF box = Box(*open, item);
+        const bool enabled = open->items[item].enabled;
         painter.setPen(Qt::NoPen);
-        painter.setBrush(m_hovered == Hit{m_open, item} ? hoverColor : itemColor);
+        painter.setBrush(enabled && m_hovered == Hit{m_open, item} ? hoverColor : itemColor);
         painter.drawRect(box);
-        painter.setPen(Qt::white);
+        painter.setPen(enabled ? itemTextColor : QColor::fromRgba((itemTextColor.rgb() & 0xffffff) | 0x80000000));
         painter.drawText(box, Qt::AlignCenter, open->items[item].text);
     }
     painter.restore();

@@ -7,26 +7,36 @@
 #include <map>
 #include <optional>
 
+#include "VexelCAD/document/drawing/xColor.h"
 #include "VexelCAD/library/ml/vec3.h"
 #include "foundation/widgets/PanelPlaces.h"
 
 class QEvent;
 class QPainter;
-class x3DViewWidget;
+class xViewWidget;
 class xVisualObject;
 
 /// The names of the objects that a view shows, beside them. They follow while the camera moves, and make room for one
 /// another once it rests. The user drags them elsewhere, and a click opens what the page or tool offers for the object.
 class xInfoOverlayCAD {
 public:
-    explicit xInfoOverlayCAD(x3DViewWidget& view);
+    /// Where a view shows an object that has its label at a place of its surface; nothing: it shows none of it.
+    using Find = std::function<std::optional<ml::vec3d>(const xVisualObject& object, const ml::vec3d& place)>;
+    /// Without a function the view shows all of the world.
+    explicit xInfoOverlayCAD(xViewWidget& view, Find find = {});
 
     /// One switch for all views.
     static void SetGlobalInfoVisibility(bool visible) { sVisible = visible; }
 
+    /// The colour of an object's label in all views, by which a tool tells objects apart; without one it is white
+    /// again.
+    static void SetObjectInfoColor(const xVisualObject& object, std::optional<xColor> color);
+    static void ResetObjectInfoColors() { sColors.clear(); }
+
     struct ObjectDropdownItem {
         QString text;
         std::function<void()> action;
+        bool enabled = true;
     };
     using Generator = std::function<std::vector<ObjectDropdownItem>(xVisualObject& object)>;
     /// What clicks on the labels offer, in all views; null: nothing.
@@ -34,7 +44,7 @@ public:
 
     /// Over the view's picture.
     void Paint(QPainter& painter);
-    /// True when the event was meant for a label. A tool keeps what lies under its hand.
+    /// True when the event was meant for a label.
     bool Process(const QEvent& event);
 
 private:
@@ -43,6 +53,7 @@ private:
         std::vector<ObjectDropdownItem> items;
         unsigned long long changed = 0;  ///< when the object had the anchor
         ml::vec3d anchor;                ///< on its surface, in the world
+        ml::vec3d place;                 ///< in the view
         QPointF offset, start, target;
         bool shown = false, placed = false, pinned = false;
     };
@@ -55,14 +66,17 @@ private:
     std::vector<PanelPlace> Places() const;
     /// The label, and below it its open list.
     QRectF Box(const Label& label, int item = -1) const;
-    Hit Find(QPointF at) const;
-    bool BelongsToTool(QPointF at) const;
+    Hit HitAt(QPointF at) const;
+    /// A tool keeps what lies under its hand, unless it offers something there itself.
+    bool BelongsToTool(const Hit& hit, QPointF at) const;
     void Hover(const Hit& hit);
     void Release(QPointF at);
 
     static bool sVisible;
     static Generator sGenerator;
-    x3DViewWidget& m_view;
+    static std::map<int, QColor> sColors;  ///< by the numbers of the objects
+    xViewWidget& m_view;
+    const Find m_find;
     std::map<int, Label> m_labels;  ///< by the numbers of their objects
     std::vector<PanelPlace> m_places;
     QTimer m_settled;

@@ -25,6 +25,7 @@
 #include "VexelCAD/views/picture/SoftwareGraphics.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/ColorText.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xColorScheme.h"
 
@@ -111,6 +112,16 @@ const DepthPeeling& GetDepthPeelingParams() {
     return params;
 }
 
+/// As the user has chosen it for all views in space.
+void ResetBackgroundColor(xRendererInterface& renderer) {
+    const auto color = [](const char* key, const char* fallback) {
+        return getRGBFromString(ReadStringSetting(COLOR_SCHEME, key, fallback));
+    };
+    const QColor low = color("BackgroundStart", "41, 110, 179"), high = color("BackgroundEnd", "8, 18, 28");
+    renderer.SetBackground(low.redF(), low.greenF(), low.blueF());
+    renderer.SetBackground2(high.redF(), high.greenF(), high.blueF());
+}
+
 /// The part of a line that clipping planes leave to be seen.
 std::pair<double, double> Unclipped(vtkPlaneCollection* planes, const vec3d& start, const vec3d& direction) {
     std::pair<double, double> part{0, std::numeric_limits<double>::max()};
@@ -157,9 +168,7 @@ xViewWidget::xViewWidget(TViewMode mode, QWidget* parent)
         renderer->SetActiveCamera(m_camera.get());
         renderer->SetLayer(static_cast<int>(layer));
         if (layer == 0) {
-            const QColor low(41, 70, 100), high(8, 18, 28);
-            renderer->SetBackground(low.redF(), low.greenF(), low.blueF());
-            renderer->SetBackground2(high.redF(), high.greenF(), high.blueF());
+            ResetBackgroundColor(*renderer);
             renderer->SetGradientBackground(IsViewMode3D());
             renderer->SetUseFXAA(true);
         } else {
@@ -431,6 +440,7 @@ vtkActor* xViewWidget::Pick(int x, int y, const std::vector<vtkActor*>& among, v
 }
 
 void xViewWidget::BeforeFrame() {
+    if (m_mode == TViewMode::View3D) ResetBackgroundColor(*m_renderers[0]);
     const auto& [peel, peels, occlusionRatio] = GetDepthPeelingParams();
     for (const auto& renderer : m_renderers) {
         renderer->SetUseDepthPeeling(peel);

@@ -7,9 +7,11 @@
 #include <vtkRenderWindow.h>
 #include <vtkVolume.h>
 
+#include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/views/PickVolume.h"
 #include "VexelView/views/RayCastMapper.h"
 #include "VexelView/views/ScoutPlanes.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -54,9 +56,11 @@ PlanVolume::PlanVolume(TMainForm& form, xViewLayout& views, xDataset& dataset)
         SetQuality(true);
         m_rest.start();
     });
+    ViewInput::PickVolume = [this](const vec3d& start, const vec3d& direction) { return Pick(start, direction); };
 }
 
 PlanVolume::~PlanVolume() {
+    ViewInput::PickVolume = nullptr;
     m_space.UnregisterLambda(this);
     ShowScoutPlanes(TScoutMode::None);
     if (m_volume) m_space.RemoveActor(m_volume);
@@ -81,6 +85,17 @@ void PlanVolume::SetVisibility(bool visible) {
     Widen();
     SetQuality(false);
     m_space.Refresh();
+}
+
+std::optional<vec3d> PlanVolume::Pick(const vec3d& start, const vec3d& direction) const {
+    if (!GetVisibility()) return {};
+    const TRawData& volume = *m_form.Volume();
+    const xVolumeVTK& look = *m_form.LayoutManager->Get3DWindow()->Widget3D()->GetViewVolume();
+    std::array<VolumePoint, 2> box{VolumePoint{}, VolumePoint::From(volume.Get3DDims().data())};
+    if (look.IsVolumeClipped()) look.GetClippingPoints(box[0], box[1]);
+    const auto seen =
+        PickVolume(look, volume, box, volume.Convertmm_3D({{start.x, start.y, start.z}}), Direction(direction));
+    return seen ? std::optional(vec3d(volume.Convert3D_mm(*seen).data())) : std::nullopt;
 }
 
 void PlanVolume::Widen() {

@@ -5,7 +5,9 @@
 
 #include <QTimer>
 #include <memory>
+#include <optional>
 
+#include "VexelCAD/library/ml/vec3.h"
 #include "VexelView/views/viewTypes.h"
 
 class ScoutPlanes;
@@ -35,6 +37,8 @@ private:
     /// Fast while the camera moves, and well once it rests.
     void SetQuality(bool fast);
     void Widen();
+    /// What is seen of the volume along a line of sight.
+    std::optional<ml::vec3d> Pick(const ml::vec3d& start, const ml::vec3d& direction) const;
 
     TMainForm& m_form;
     xViewLayout& m_views;

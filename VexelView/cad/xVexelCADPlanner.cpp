@@ -296,7 +296,7 @@ void xVexelCADPlanner::SetContrastMode(bool on) {
 
 void xVexelCADPlanner::SetInfoVisibility(bool visible) {
     xInfoOverlayCAD::SetGlobalInfoVisibility(visible);
-    if (m_views) m_views->GetViewWidget(TViewMode::View3D)->update();
+    if (m_views) xDocument::GetDocumentState()->SceneRefresh();
 }
 
 bool xVexelCADPlanner::AddPanorama() {

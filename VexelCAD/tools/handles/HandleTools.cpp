@@ -20,11 +20,22 @@ void RegisterHandleTools() {
                 object && IsFree(*object) && !GetReconstructionOf(*object))
                 together.push_back(object);
         if (together.size() > 1) return std::make_unique<xTransformAllObjectsWidget>(together);
+        xVisualObject* chosen = nullptr;
         for (const char* const key : {"MeshLabel", "VolumeLabel"})
-            if (const QVariant id = parameters ? parameters->GetProperty(key) : QVariant(); id.isValid())
-                if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id.toInt()))
-                    return std::make_unique<Tool>(object);
-        return nullptr;
+            if (const QVariant id = parameters ? parameters->GetProperty(key) : QVariant(); id.isValid() && !chosen)
+                chosen = xDocument::GetInstance()->GetVisualObjectById(id.toInt());
+        if (!parameters || !parameters->GetProperty("UnarrangedOnly").toBool())
+            return chosen ? std::make_unique<Tool>(chosen) : nullptr;
+        std::vector<int> others;
+        for (xVisualObject* const object : xDocument::GetInstance()->GetUnarrangedVisualObjects()) {
+            if (!IsFree(*object)) continue;
+            others.push_back(object->GetId());
+            if (!chosen && object->GetVisibility()) chosen = object;
+        }
+        if (!chosen) return nullptr;
+        auto tool = std::make_unique<Tool>(chosen);
+        tool->ChooseByHovering(std::move(others));
+        return tool;
     });
     using Axes = xOrientateSelectionWidget;
     xInputMode::RegisterTool(Axes::Kind, [](std::unique_ptr<xObject>& parameters) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QElapsedTimer>
+
 #include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -19,8 +21,13 @@ public:
     explicit xTransformSelectionWidget(xVisualObject* object) : xTransformSelectionWidget(object, {object}) {}
     ~xTransformSelectionWidget() override;
 
+    /// For placing several scans one after the other: the handles go to another of these objects when the mouse comes
+    /// upon it, once it has been away from the present one for a while. Nothing scales then.
+    void ChooseByHovering(std::vector<int> objects);
+
     QString GetLabel() const override { return QObject::tr("Transform"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
 
 protected:
@@ -35,5 +42,6 @@ private:
     void OnStarted() override { m_handles.ShowAll(); }
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent event, int id) override;
 
-    std::vector<int> m_ids;
+    std::vector<int> m_ids, m_others;
+    QElapsedTimer m_away;  ///< from the object
 };

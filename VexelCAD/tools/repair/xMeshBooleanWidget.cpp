@@ -87,7 +87,8 @@ xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(obj
         const auto& ids = m_params.ObjectB.Items;
         if (std::find(ids.begin(), ids.end(), other.GetId()) != ids.end())
             offered.push_back({QObject::tr("Set as Object B"),
-                               [this, id = other.GetId()] { m_params.SetObjectBSelectedItemEmit(id, true); }});
+                               [this, id = other.GetId()] { m_params.SetObjectBSelectedItemEmit(id, true); },
+                               &other != FindChosen(m_params.ObjectB)});
         return offered;
     });
 }
@@ -95,6 +96,7 @@ xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(obj
 xMeshBooleanWidget::~xMeshBooleanWidget() {
     xInfoOverlayCAD::SetObjectDropdownItemGenerator(nullptr);
     if (const auto& input = xDocument::GetInputMode()) input->xUndoManagerEventSource::Unregister(this);
+    xInfoOverlayCAD::ResetObjectInfoColors();
 }
 
 void xMeshBooleanWidget::ListObjects() {
@@ -111,9 +113,13 @@ void xMeshBooleanWidget::Prepare() {
         object.SetVisibility(true, false);
         object.SetOpacity(0.8, false);
     };
+    xInfoOverlayCAD::ResetObjectInfoColors();
     xMeshLabel *const other = FindChosen(m_params.ObjectB), *const result = m_document->GetMeshLabelById(m_result);
-    for (xMeshLabel* const object : {m_object, other})
-        if (object) m_looks.push_back(std::make_unique<BorrowedLook>(object, translucent));
+    for (const auto& [object, color] : {std::pair(m_object, xColor(0, 1, 0)), {other, xColor(1, 0, 0)}}) {
+        if (!object) continue;
+        m_looks.push_back(std::make_unique<BorrowedLook>(object, translucent));
+        xInfoOverlayCAD::SetObjectInfoColor(*object, color);
+    }
     if (result && result != other) m_looks.push_back(std::make_unique<BorrowedLook>(result, HideObject));
     m_params.SetApplyEnable(other);
     xDocument::GetDocumentState()->SceneRepaint();

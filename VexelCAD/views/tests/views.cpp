@@ -10,6 +10,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelCAD/views/xViewLayout.h"
@@ -112,6 +113,17 @@ TEST_F(Views, MoveByTheMouse) {
     layout->ToggleFullScreen(TViewMode::Axial);
     EXPECT_FALSE(space->isVisible());
     EXPECT_GT(axial->width(), 900);
+}
+
+TEST_F(Views, AClickInSpaceLeadsTheSlicesToWhatIsNearest) {
+    xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
+    space->SetViewOrientation(TViewOrientation::Front);
+    kit::Click(*space, space->rect().center());
+    EXPECT_NEAR(dataset.GetOrigin().y, -10, 0.2) << "the front of the ball";
+    ViewInput::PickVolume = [](const ml::vec3d&, const ml::vec3d&) { return std::optional(ml::vec3d(1, -15, 2)); };
+    kit::Click(*space, space->rect().center());
+    ViewInput::PickVolume = nullptr;
+    EXPECT_NEAR(dataset.GetOrigin().y, -15, 1e-9) << "a volume lies before it";
 }
 
 /// The coronal slice has the traces of the two others as lines across it, with rings near their ends.

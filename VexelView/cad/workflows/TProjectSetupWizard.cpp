@@ -259,12 +259,13 @@ void TProjectSetupWizard::OrientateScans() {
 
 void TProjectSetupWizard::PlaceObject() {
     if (!Need(1, tr("An object has to be imported first."))) return;
-    const auto chosen =
-        TSelectObjectToEditWidget(
-            {tr("Object Placement"), [](const xVisualObject& one) { return one.CanBeTransformed(); }}, &m_form)
-            .showDialog();
-    if (chosen.object)
-        xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, ToolFor(chosen.object), TToolLayer::Top);
+    if (std::ranges::none_of(m_document.GetUnarrangedVisualObjects(), [](const xVisualObject* one) {
+            return one->GetVisibility() && !one->GetLocked() && one->CanBeTransformed();
+        }))
+        return m_form.ShowInfo(tr("Show an object that isn't locked first."));
+    auto parameters = std::make_unique<xObject>();
+    parameters->SetProperty("UnarrangedOnly", true);
+    xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, std::move(parameters), TToolLayer::Top);
 }
 
 void TProjectSetupWizard::OpenProject() {

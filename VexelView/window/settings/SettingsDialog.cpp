@@ -138,7 +138,11 @@ QWidget* SettingsDialog::GeneralPage() {
     Switch(grid, 6, 0, "swMouseMode", tr("Use left mouse button for rotation in 3D"), {"MainSettings", "MouseMode3D"},
            true);
     Switch(grid, 6, 2, "swLightGizmo", tr("Use light 3D transform gizmo"), {"Custom", "LIGHT_GIZMO_ON"}, false);
-    Number(grid, 7, 0, "infoTextScaleFactor", tr("Size of labels:"), {}, {"InfoLabel", "ScaleFactor"}, 1);
+    auto* const letters = Labelled<QDoubleSpinBox>(grid, 7, 0, "infoTextScaleFactor", tr("Info Text Scale Factor:"));
+    letters->setDecimals(1);
+    letters->setMinimum(1);
+    letters->setSingleStep(0.1);
+    fields.Bind(letters, {"InfoLabel", "ScaleFactor"}, 1);
 
     AddCrosshairs(Group(page, tr("Crosshair type")));
     grid = Group(page, tr("3D Window"));
@@ -303,6 +307,7 @@ void SettingsDialog::accept() {
 void SettingsDialog::Apply() {
     if (TPresenterWindow3D* const space = form.LayoutManager->Get3DWindow())
         space->MainWidget()->ResetBackgroundColor();
+    for (auto* const view : form.findChildren<VtkPictureWidget*>()) view->Refresh();  // also those of the CAD module
     if (THintWidget* const hints = form.UpperToolbar->HintWidget()) form.UpperToolbar->ShowHints(hints->parentWidget());
     // Bodies take sizes and colours from the settings when they are built.
     for (TObject3D* const item : form.Item3DCollection->AllItems()) {
