@@ -45,11 +45,12 @@ void Values(Archive& a, Measure& m) {
 }  // namespace
 
 std::size_t xMeasure::GetNumberOfPoints(TCADObjectType type) {
-    return type == Angle ? 3 : type == Distance ? 2 : 0;
+    return type == Angle ? 3 : type == Distance || type == Annotation ? 2 : 0;
 }
 
 QString xMeasure::GetText() const {
     if (!IsFinalized()) return {};
+    if (type == Annotation) return annotation;
     if (type == Distance) return QString::number(ml::distance(points[0], points[1]), 'f', 1) + " mm";
     const ml::vec3d a(points[1] - points[0]), b(points[2] - points[0]);
     const double angle = std::atan2(ml::length(ml::cross(a, b)), ml::dot(a, b));

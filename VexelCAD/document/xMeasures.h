@@ -13,7 +13,7 @@
 /// What the user measured: places in the world, in the order in which they were clicked.
 struct xMeasure {
     /// The first place of an angle is its vertex.
-    static constexpr TCADObjectType Angle{110}, Distance{112};
+    static constexpr TCADObjectType Angle{110}, Annotation{111}, Distance{112};
 
     TCADObjectType type = Distance;
     int id = -1;
@@ -28,7 +28,7 @@ struct xMeasure {
     /// How many places it needs; 0 for types that nobody can place here.
     static std::size_t GetNumberOfPoints(TCADObjectType type);
     bool IsFinalized() const { return !points.empty() && points.size() == GetNumberOfPoints(type); }
-    /// In millimetres or degrees; empty before it is finalised.
+    /// In millimetres or degrees, or what the user wrote; empty before it is finalised.
     QString GetText() const;
 };
 

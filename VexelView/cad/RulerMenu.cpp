@@ -12,11 +12,20 @@ RulerMenu::RulerMenu(TMainForm& form, QWidget* parent)
       m_hidden(m_ruler->isHidden()) {
     addAction(TUpperToolbar::tr("Distance"), [] { xMeasuresWidget::Start(xMeasure::Distance); });
     addAction(TUpperToolbar::tr("Angle"), [] { xMeasuresWidget::Start(xMeasure::Angle); });
+    addAction(TUpperToolbar::tr("Annotation"), [] { xMeasuresWidget::Start(xMeasure::Annotation); });
     addSeparator();
-    QAction* const clear = addAction(TUpperToolbar::tr("Clear All Measurements"), [] {
-        xMeasures::Change({}, xMeasures::Event::Deleted, QObject::tr("Delete Measures"));
-    });
-    connect(this, &QMenu::aboutToShow, clear, [clear] { clear->setEnabled(!xMeasures::GetAll().empty()); });
+    const auto addClear = [this](const QString& text, bool all) {
+        const auto isKept = [all](const xMeasure& measure) { return !all && measure.type == xMeasure::Annotation; };
+        QAction* const clear = addAction(text, [isKept] {
+            std::vector<xMeasure> kept;
+            std::ranges::copy_if(xMeasures::GetAll(), std::back_inserter(kept), isKept);
+            xMeasures::Change(std::move(kept), xMeasures::Event::Deleted, QObject::tr("Delete Measures"));
+        });
+        connect(this, &QMenu::aboutToShow, clear,
+                [=] { clear->setEnabled(!std::ranges::all_of(xMeasures::GetAll(), isKept)); });
+    };
+    addClear(TUpperToolbar::tr("Clear All Measurements"), true);
+    addClear(TUpperToolbar::tr("Clear All Except Annotations"), false);
     m_ruler->setPopup(this);
     m_ruler->show();
 }

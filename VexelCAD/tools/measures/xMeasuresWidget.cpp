@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QColorDialog>
+#include <QInputDialog>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/tools/base/xPicker.h"
@@ -24,7 +25,9 @@ void xMeasuresWidget::Start(TCADObjectType type) {
 }
 
 QString xMeasuresWidget::GetLabel() const {
-    return m_measure.type == xMeasure::Angle ? QObject::tr("Angle Measure") : QObject::tr("Distance Measure");
+    return m_measure.type == xMeasure::Angle        ? QObject::tr("Angle Measure")
+           : m_measure.type == xMeasure::Annotation ? QObject::tr("Annotation Measure")
+                                                    : QObject::tr("Distance Measure");
 }
 
 std::optional<xMeasuresWidget::End> xMeasuresWidget::FindEnd(int x, int y, const xViewWidget& view) const {
@@ -64,6 +67,22 @@ void xMeasuresWidget::Show(std::optional<ml::vec3f> next) {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
+void xMeasuresWidget::Finalize() {
+    if (m_measure.type == xMeasure::Annotation)
+        m_measure.annotation =
+            QInputDialog::getMultiLineText(QApplication::activeWindow(), GetLabel(), QObject::tr("Annotation"))
+                .trimmed();
+    const ml::vec3f& text = m_measure.points.front();
+    m_measure.annotationPoint = {text.x, text.y, text.z};
+    // Without a text there is nothing to say.
+    if (m_measure.type != xMeasure::Annotation || !m_measure.annotation.isEmpty()) {
+        xMeasures::Add(m_measure);
+        m_last = xMeasures::GetAll().back().id;
+    }
+    m_measure.points.clear();
+    Show();
+}
+
 /// The measurement shows each colour that the user tries.
 void xMeasuresWidget::ChooseColor() {
     const std::vector<xMeasure> before = xMeasures::GetAll();
@@ -100,16 +119,15 @@ bool xMeasuresWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xVi
         return true;
     }
     const auto place = FindPlace(x, y, view);
-    if (!place) return false;
+    if (!place || m_measure.IsFinalized()) return false;
     m_measure.points.push_back(*place);
-    if (m_measure.IsFinalized()) {
-        const ml::vec3f& text = m_measure.points.front();
-        m_measure.annotationPoint = {text.x, text.y, text.z};
-        xMeasures::Add(m_measure);
-        m_last = xMeasures::GetAll().back().id;
-        m_measure.points.clear();
-    }
     Show();
+    if (!m_measure.IsFinalized()) return true;
+    // The question would keep the view from hearing of the mouse's release.
+    if (m_measure.type == xMeasure::Annotation)
+        dispatch([this] { Finalize(); });
+    else
+        Finalize();
     return true;
 }
 

@@ -11,8 +11,8 @@ class xMeasuresParams : public QObject {
     PARAM_BUTTON(Delete, QObject::tr("Delete Measure"), 1)
 };
 
-/// Measures between places that the user clicks on the objects in space. Ends of measurements that are there can be
-/// dragged to other places. It goes on until it is closed.
+/// Measures between places that the user clicks on the objects in space, or writes something beside them. Ends of
+/// measurements that are there can be dragged to other places. It goes on until it is closed.
 class xMeasuresWidget : public xWidget {
 public:
     static constexpr TTool Kind{341};
@@ -36,6 +36,8 @@ private:
     std::optional<End> FindEnd(int x, int y, const xViewWidget& view) const;
     std::optional<ml::vec3f> FindPlace(int x, int y, xViewWidget* view) const;
     void Show(std::optional<ml::vec3f> next = {});
+    /// Adds what was placed.
+    void Finalize();
     void ChooseColor();
     void Delete();
 

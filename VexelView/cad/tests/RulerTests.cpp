@@ -43,6 +43,10 @@ TEST(Ruler, MeasuresOnWhatACadPageShows) {
     kit::Save(*window, "ruler-cad");
     ASSERT_EQ(xMeasures::GetAll().size(), 1u);
     EXPECT_TRUE(xMeasures::GetAll()[0].GetText().endsWith(" mm"));
+    xMeasures::Add({.type = xMeasure::Annotation, .annotation = "Check", .points = {{0, 0, 0}, {1, 0, 0}}});
+    ruler->menu()->actions().back()->trigger();
+    ASSERT_EQ(xMeasures::GetAll().size(), 1u) << "annotations stay";
+    EXPECT_EQ(xMeasures::GetAll()[0].GetText(), "Check");
 
     Press(*window, "nextButton");
     EXPECT_EQ(ruler->menu(), usual);
