@@ -429,9 +429,11 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     review->SetActions(workflow, [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
     review->SetMargins(workflow, FindMargins(workflow));
     OfferToothEntries([review](QMenu& menu) { review->AddToothActions(menu); });
-    if (workflow.GetTable().pontics && FindModelation(workflow))
+    if (workflow.GetTable().pontics && FindModelation(workflow)) {
+        page::Text(m_items, "lblHelp", tr("Click on Tooth Marker to add a tooth"));
         LetAddTeeth(
             [this, &form](int tooth) { ChangeReviewedTooth(m_workflow, tooth, ::Tooth{::Tooth::Type::Pontic}, form); });
+    }
     m_items->addWidget(review);
     for (const CrownDesign& design : workflow.Take())
         if (!design.remarks.isEmpty()) page::Text(m_items, "lblRemarks", design.remarks)->setWordWrap(true);

@@ -4,6 +4,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/review/xClippingPlanes.h"
@@ -121,6 +122,28 @@ TEST_F(Sections, OpenWhatTheyClip) {
     xDocument::GetDocumentState()->SceneRepaint();
     EXPECT_NEAR(Height({0, 0, 0}), 10, 0.1);
     EXPECT_FALSE(ball->GetMapper()->GetClippingPlanes() && ball->GetMapper()->GetClippingPlanes()->GetNumberOfItems());
+}
+
+/// What is edited as voxels is cut like a mesh, also after a brush stroke.
+TEST_F(Sections, OpenBodiesOfVoxels) {
+    const auto body =
+        std::make_shared<xVolumeLabel>("Body", TCADObjectType::Generic, document.GetFirstAvailableObjectId());
+    constexpr int Size = 25;
+    body->GetVolume()->SetDimensions(Size, Size, Size);
+    body->GetVolume()->SetOrigin(12, -12, -12);
+    body->GetVolume()->AllocateScalars(VTK_FLOAT, 1);
+    auto* value = static_cast<float*>(body->GetVolume()->GetScalarPointer());
+    for (int z = 0; z < Size; ++z)
+        for (int y = 0; y < Size; ++y)
+            for (int x = 0; x < Size; ++x) *value++ = 8 - static_cast<float>(std::hypot(x - 12, y - 12, z - 12));
+    body->Reconstruct();
+    document.AddVisualObject(body, false);
+    xDocument::GetDocumentState()->SceneRepaint(true);
+    EXPECT_NEAR(Height({24, 0, 0}), 8, 0.2);
+    xClippingPlanes planes(*space);
+    planes.AddClippingPlane();
+    EXPECT_NEAR(Height({24, 0, 0}), -8, 0.2);
+    kit::Save(window, "clipped-voxels");
 }
 
 TEST_F(Sections, AreMeasuredUnderTheMouse) {
