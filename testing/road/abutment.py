@@ -58,6 +58,9 @@ press("nextButton")
 find("btnExportAbutmentMetadata", patience=LOAD)
 picture("abutment-7-layer")
 write_files("made.stl", 4, "btnExportAbutmentMetadata")
+press(label="All-Teeth Actions")
+press("btnReviewAction", label="Crowns")
+find("btnExportCrowns", patience=LOAD)  # their last step, and not the first one of the abutments
 
 implant = json.loads(phantom("truth", *patient))["implants"][0]
 abutment, crown = (triangles(home / f"made_46_{name}.stl") for name in ("abutment", "crown"))

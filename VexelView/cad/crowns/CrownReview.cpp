@@ -13,6 +13,7 @@
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/OcclusionCut.h"
+#include "VexelView/cad/crowns/SegmentFromScan.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/window/TMainForm.h"
@@ -143,6 +144,16 @@ static void AskForType(CrownReconstruction& workflow, int tooth, TMainForm& form
     menu.exec(QCursor::pos());
 }
 
+/// One of those that no design uses; -1: none.
+static int AskForScan() {
+    const std::vector<const xMeshLabel*> scans = FindImported();
+    if (scans.size() == 1) return scans.front()->GetId();
+    QMenu menu;
+    for (const xMeshLabel* const scan : scans) menu.addAction(scan->GetDisplayText())->setData(scan->GetId());
+    const QAction* const chosen = menu.exec(QCursor::pos());
+    return chosen ? chosen->data().toInt() : -1;
+}
+
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form) {
     using enum ReviewAction::Place;
     std::vector<ReviewAction> actions;
@@ -179,6 +190,13 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
         take(Replace, QObject::tr("Tooth From Library"), crown);
         if (workflow.Find({Merged, teeth::MirroredNumber(tooth)}))
             take(Replace, QObject::tr("Mirror Modelled Crown"), crown);
+        if (!FindImported().empty())
+            actions.push_back(
+                {Replace, QObject::tr("Segment From Intraoral Object/Situ"), [=, &workflow, step = *modelation] {
+                     const int scan = AskForScan();
+                     if (scan < 0) return;
+                     page->GoBackTo(step, {}, [=, &workflow](QWidget&) { SegmentFromScan(workflow, tooth, scan); });
+                 }});
         take(Replace, QObject::tr("Select From Imported"), crown);
         take(Replace, QObject::tr("Import From File"), crown);
         if (std::ranges::count(design.Crowned(), tooth)) {

@@ -21,6 +21,7 @@
 #include "VexelCAD/tools/review/xSectionAnalysisWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/sculpt/xReshapeWidget.h"
+#include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
@@ -318,7 +319,7 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
     m_margin = page::Button(m_items, "btnModifyMarginLine", tr("Modify Margin Line"), true);
     connect(m_margin, &QToolButton::toggled, this, &ModelationPanel::ReviseMargin);
     auto* const tracing = new TActiveToolWidget(this);
-    tracing->SetEnabledFor({xMarginLinesWidget::Kind});
+    tracing->SetEnabledFor({xMarginLinesWidget::Kind, xCrownSegmentationOneClickWidget::Kind});
     m_items->addWidget(tracing);
     xDocument::GetInputMode()->RegisterLambda(this, [this](TTool tool, TTool, TToolLayer, xInputMode::TToolEndChange) {
         if (tool == xMarginLinesWidget::Kind) return;
@@ -343,6 +344,8 @@ ModelationPanel::~ModelationPanel() {
 void ModelationPanel::OnToothChosen() {
     const bool revises = m_margin->isChecked();
     m_margin->setChecked(false);
+    auto& input = *xDocument::GetInputMode();
+    if (input.GetTool() == xCrownSegmentationOneClickWidget::Kind) input.ResetTools();  // it was for the other tooth
     if (!IsCutting()) ShapePanel::OnToothChosen();
     m_bottoms.Show(Design().BottomOf(Tooth()));
     Follow();

@@ -1,0 +1,35 @@
+#include "VexelView/cad/crowns/SegmentFromScan.h"
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
+#include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
+#include "foundation/widgets/Succeeded.h"
+
+void SegmentFromScan(CrownReconstruction& workflow, int tooth, int id) {
+    xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id);
+    const auto& input = xDocument::GetInputMode();
+    if (!scan) return;
+    input->SetTool(xCrownSegmentationOneClickWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr, true);
+    auto* const tool = dynamic_cast<xCrownSegmentationOneClickWidget*>(input->GetToolWidget());
+    if (!tool) return;
+    // They go with the tool.
+    const auto looks = std::make_shared<std::vector<std::unique_ptr<BorrowedLook>>>();
+    for (xVisualObject* const object : workflow.GetStepObjects())
+        looks->push_back(std::make_unique<BorrowedLook>(object, HideObject));
+    looks->push_back(
+        std::make_unique<BorrowedLook>(scan, [](xVisualObject& object) { object.SetVisibility(true, false); }));
+    tool->NameTooth = ToothText;
+    tool->SeparateOne(tooth, [looks, scan, tooth, crowns = &workflow](const std::vector<bool>& inside) {
+        const std::vector<unsigned char> mask(inside.begin(), inside.end());
+        const MeshPtr whole = PatientMesh(*scan), crown = MakePolyData();
+        ml::vtk::poly::subset_polys_from_point_mask(whole.get(), crown.get(), mask, false);
+        const Act<CrownDesign> replace = CrownWorkflow::ReplaceCrown(tooth, crown);
+        CrownReconstruction& changed = *crowns;
+        xDocument::GetInputMode()->ResetTools();  // and this with it
+        Succeeded(changed.Change(QObject::tr("Replace"), {replace}), QObject::tr("Replace"));
+    });
+    xDocument::GetDocumentState()->SceneRepaint();
+}
