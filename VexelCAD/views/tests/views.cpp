@@ -137,6 +137,16 @@ TEST_F(Views, SlicesAreMovedAndTurnedByTheirLines) {
     EXPECT_GT(dataset.GetOrigin().z, 1) << "taken in its middle";
     EXPECT_NEAR(dataset.GetOrigin().x, 0, 1e-9);
     dataset.SetOrigin({});
+    const auto pointer = [&] {
+        const QPoint aside(middle + QPoint(150, 150));
+        QMouseEvent move(QEvent::MouseMove, aside, coronal->mapToGlobal(aside), Qt::NoButton, Qt::NoButton, {});
+        QApplication::sendEvent(coronal, &move);
+        return coronal->cursor().shape();
+    };
+    ViewInput::ChangesContrast = true;
+    EXPECT_EQ(pointer(), Qt::BitmapCursor);
+    ViewInput::ChangesContrast = false;
+    EXPECT_EQ(pointer(), Qt::ArrowCursor);
     kit::Drag(*coronal, end, end - QPoint(0, 60));
     const double moved = dataset.GetOrigin().z;
     EXPECT_GT(moved, 1) << "the axial slice went up";
