@@ -256,6 +256,19 @@ void xCurveOnSurfaceWidget::Redraw() {
         replaced = count - replaced;
         std::ranges::reverse(stroke);
     }
+    // It bends towards the curve at both ends, so that they meet without a corner.
+    const vec3d first = vec3d(m_path[from]) - stroke.front(), last = vec3d(m_path[to]) - stroke.back();
+    const auto share = [](double away, const vec3d& gap) {
+        const double part = away / std::max(2., length(gap));
+        return gap * std::exp(-part * part);
+    };
+    double along = 0;
+    vec3d before = stroke.front();
+    for (vec3d& p : stroke) {
+        along += length(p - before);
+        before = p;
+        p += share(along, first) + share(way - along, last);
+    }
     // As close together as the others are, but not so far apart that the stroke's shape is lost.
     const double spacing = std::clamp(
         LengthOf({m_path.begin(), m_path.end()}) / static_cast<double>(m_state.points.size()), shortestStroke, 2.5);

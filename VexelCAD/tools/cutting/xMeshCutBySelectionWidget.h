@@ -43,9 +43,9 @@ inline bool Asks(const xObject* parameters, const QString& name) {
 
 template <class Params>
 void xMeshCutBySelectionWidget::Connect(Params& params, const xObject* parameters, std::function<Work()> work) {
-    params.SetCloseHoleVisible(Asks(parameters, "CloseHole"));
-    params.SetSaveCutPartVisible(Asks(parameters, "SaveCutPart"));
-    params.SetSaveOffsetPartVisible(Asks(parameters, "SaveOffsetPart"));
+    params.SetCloseHoleVisible(!m_offset && Asks(parameters, "CloseHole"));
+    params.SetSaveCutPartVisible(!m_offset && Asks(parameters, "SaveCutPart"));
+    params.SetSaveOffsetPartVisible(m_offset && Asks(parameters, "SaveOffsetPart"));
     params.SetOffsetVisible(m_offset);
     if (m_offset) params.Cut.Label = QObject::tr("Offset");
     params.ClearArea.InvokeCallback = [this] { m_area.ClearSelection(); };
