@@ -3,6 +3,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/items/TNerve.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
 
@@ -13,12 +14,12 @@ struct Part {
     int Type;  ///< that the CAD module knows it by
 };
 
-std::vector<Part> PartsOf(const TItem3D& item) {
+std::vector<Part> PartsOf(const TObject3D& item) {
     std::vector<Part> parts;
-    if (item.GetType() == _NERVE_OBJECT) return {{item.GetPolyObjectVTK(), 98}};
+    if (const auto* const nerve = dynamic_cast<const TNerve*>(&item)) return {{nerve->GetPolyObject(), 98}};
     const auto* const pin = dynamic_cast<const TPin*>(&item);
     if (!pin || item.GetSubType() == _STL_OBJECT) return {};
-    parts.push_back({item.GetPolyObjectVTK(), item.GetType() == _PIN_OBJECT ? 33 : 22});
+    parts.push_back({pin->GetPolyObjectVTK(), item.GetType() == _PIN_OBJECT ? 33 : 22});
     parts.push_back({pin->GetSleevePolyObject(), 35});
     if (const auto* const implant = dynamic_cast<const TImplant*>(pin))
         for (const auto& [part, type] : {std::pair(_ABUTMENT_OBJECT, 52),
@@ -33,9 +34,8 @@ std::vector<Part> PartsOf(const TItem3D& item) {
 }  // namespace
 
 void AddPlanContext(const TMainForm& form, xDocument& document) {
-    for (const TObject3D* const object : form.Item3DCollection->AllItems()) {
-        const auto* const item = dynamic_cast<const TItem3D*>(object);
-        if (!item || item->IsDeleted()) continue;
+    for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
+        if (item->IsDeleted()) continue;
         for (const Part& part : PartsOf(*item)) {
             if (!part.Body) continue;
             const xPolyDataPtr mesh = planmesh::InPatient(*part.Body, *form.Volume());

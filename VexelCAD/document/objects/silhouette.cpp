@@ -26,9 +26,11 @@ void xMeshLibrary::Silhouette(xPolyData* mesh, const ml::vec3f& towardsViewer, d
         }
         return ids[point];
     };
+    /// So far off the surface that its own unevenness doesn't hide an edge.
+    constexpr float Off = 0.4f;
     struct Edge {
         long long from, to;
-        ml::vec3f outwards;
+        ml::vec3f beside;
         bool hidden = false;
     };
     std::vector<Edge> shaping;
@@ -39,22 +41,24 @@ void xMeshLibrary::Silhouette(xPolyData* mesh, const ml::vec3f& towardsViewer, d
             const bool shapes =
                 other < 0 || ml::dot(normals[t], normals[other]) < folded ||
                 (ml::dot(normals[t], towardsViewer) > 0) != (ml::dot(normals[other], towardsViewer) > 0);
-            if (shapes)
-                shaping.push_back({triangles[t][side], triangles[t][(side + 1) % 3],
-                                   other < 0 ? normals[t] : normals[t] + normals[other]});
+            if (!shapes) continue;
+            const long long a = triangles[t][side], b = triangles[t][(side + 1) % 3];
+            shaping.push_back({a, b, (points[a] + points[b]) * 0.5f});
+            ml::vec3f away;
+            if (other < 0) {  // beyond the border
+                const ml::vec3f way = points[b] - points[a], in = points[triangles[t][(side + 2) % 3]] - points[a];
+                away = way * (ml::dot(in, way) / std::max(ml::length2(way), 1e-12f)) - in;
+            } else {  // to the side that is looked at
+                const float back = std::max(ml::dot(normals[t], towardsViewer), ml::dot(normals[other], towardsViewer));
+                away = (normals[t] + normals[other]) * (back < 0 ? -1.f : 1.f);
+            }
+            if (const float length = ml::length(away); length > 0) shaping.back().beside += away * (Off / length);
         }
     const auto tree = mesh->polygon_tree();
     ml::alg::parallel_for(
         static_cast<long>(shaping.size()),
         [&](long i) {
-            Edge& edge = shaping[i];
-            // So far off the surface that its own unevenness doesn't hide it.
-            constexpr float Off = 0.1f;
-            const float length = ml::length(edge.outwards),
-                        side = ml::dot(edge.outwards, towardsViewer) < 0 ? -Off : Off;
-            const ml::vec3f away = length > 0 ? edge.outwards * (side / length) : ml::vec3f();
-            const ml::vec3f middle = (points[edge.from] + points[edge.to]) * 0.5f + away;
-            edge.hidden = bool(tree->first_hit({ml::vec3d(middle), ml::vec3d(towardsViewer)}, Off));
+            shaping[i].hidden = bool(tree->first_hit({ml::vec3d(shaping[i].beside), ml::vec3d(towardsViewer)}));
         },
         256);
     for (const Edge& edge : shaping)

@@ -18,6 +18,7 @@
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/TNerve.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/scans/Scans.h"
@@ -152,10 +153,17 @@ TEST(Surface, NewAndDeletedObjectsReachThePlan) {
     const auto add = [&](const QString& name) { return planmesh::Add(*window, *scan, name, Qt::white); };
     TImplant* const anatomy = add("Anatomy");
     TImplant* const other = add("Antagonist");
+    TNerve* const nerve = static_cast<TItem3DCollection&>(*window->Item3DCollection).AddNerve();
+    nerve->SetSubType(_LEFT_NERVE_OBJECT);
+    nerve->SetPoints({{{20, 20, 20}}, {{30, 22, 20}}, {{40, 25, 20}}});
+    nerve->EndDraw();
     Open(*window, TabWidgetTab::DataImport);
     Press(*window, "btnFilter");
 
     xDocument& document = xVexelCADPlanner::Of(*window)->GetDocument();
+    EXPECT_TRUE(std::ranges::any_of(document.GetVisualObjects(), [&](const auto& one) {
+        return one->GetAuxiliary() && one->GetDisplayText() == nerve->GetDisplayText();
+    })) << "a tool may take it from a jaw";
     const auto find = [&](const TImplant* object) {
         return document.GetVisualObjectByNameObjectType(object->GetDisplayText(), TCADObjectType::Model, false);
     };
