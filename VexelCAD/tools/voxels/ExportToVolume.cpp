@@ -2,13 +2,12 @@
 
 #include <QFileDialog>
 
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/volumes/VolumeWriters.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
-#include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
@@ -23,12 +22,6 @@ struct Format {
 constexpr Format formats[]{{".nii.gz", "NIFTI", &xFileUtils::NIFTIWrite},
                            {".mhd", "MHD", &xFileUtils::MHDWrite},
                            {".nrrd", "NRRD", &xFileUtils::NRRDWrite}};
-
-vtkImageData* GetCt() {
-    xScene* const scene = xDocument::GetViewLayout().get();
-    const auto* const slice = scene ? dynamic_cast<x2DViewWidget*>(scene->GetView(TViewMode::Axial)) : nullptr;
-    return slice && slice->GetDataset() ? slice->GetDataset()->GetImage() : nullptr;
-}
 
 }  // namespace
 
@@ -92,7 +85,7 @@ void ExportToVolume(const std::vector<xVolumeLabel*>& labels, QWidget* parent) {
     if (suffix == ".mhd")
         for (const QString& file : files) written << file.chopped(suffix.size()) + ".raw";
     if (!ExportObjects::MayReplace(written, parent)) return;
-    vtkImageData* const ct = GetCt();
+    vtkImageData* const ct = xDatasetResampleWidget::GetCt();
     const Status done = RunWithProgress(QObject::tr("Exporting volume..."), [&](Job& job) -> Status {
         for (std::size_t i = 0; i < labels.size(); ++i) {
             if (job.IsCancelled()) return Cancelled();

@@ -6,6 +6,7 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/ExportToVolume.h"
+#include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelCAD/tools/voxels/xInterpolateWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddHandleWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
@@ -73,6 +74,7 @@ void RegisterVoxelTools() {
     const auto offer = [](TTool kind, const QString& title, const char* icon, bool forMeshes = true) {
         OfferEditTool({kind, title, icon, forMeshes, true});
     };
+    offer(xDatasetResampleWidget::Kind, QObject::tr("Resample Image"), "sections", false);
     offer(xInterpolateWidget::Kind, QObject::tr("Interpolate"), "ik_interpolate_128", false);
     offer(xVolumeRemoveSmallComponentsWidget::Kind, QObject::tr("Remove Isolated Components"),
           "ik_removeIsolatedComponents_128", false);
@@ -109,6 +111,9 @@ void RegisterVoxelTools() {
         });
     xInputMode::RegisterTool(xInterpolateWidget::Kind,
                              [](const std::unique_ptr<xObject>&) { return std::make_unique<xInterpolateWidget>(); });
+    xInputMode::RegisterTool(xDatasetResampleWidget::Kind, [](const std::unique_ptr<xObject>&) {
+        return xDatasetResampleWidget::GetCt() ? std::make_unique<xDatasetResampleWidget>() : nullptr;
+    });
     RegisterVolumeTool<xVolumeFillHoles2DWidget>();
     RegisterVolumeTool<xVolumeRemoveSmallComponentsWidget>();
     RegisterVolumeTool<xVolumeOffsetByBrushWidget>();

@@ -1,6 +1,7 @@
 #include <vtkTransform.h>
 
 #include <QTemporaryDir>
+#include <QTest>
 
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/volumes/ImportVolumeLabel.h"
@@ -10,6 +11,7 @@
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
 #include "VexelCAD/tools/voxels/ExportToVolume.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
+#include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelCAD/tools/voxels/xInterpolateWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddHandleWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
@@ -491,4 +493,20 @@ TEST_F(VoxelTools, LeaveEverythingAsItWasWhenTheyOnlyLook) {
         EXPECT_EQ(label->GetColor(), color) << tool;
         EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo()) << tool;
     }
+}
+
+TEST_F(VoxelTools, ShowTheCtInThickerSlicesWhileTheyAreOn) {
+    const double middle = ct.GetImage()->GetScalarComponentAsDouble(20, 20, 20, 0);
+    Start(116);
+    auto& tool = dynamic_cast<xDatasetResampleWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    auto& params = static_cast<xDatasetResampleParams&>(*tool.GetParams().first().mParams);
+    params.SetNewSpacing(2);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ct.GetImage()->GetSpacing()[2] == 2; }));
+    EXPECT_EQ(ct.GetImage()->GetSpacing()[0], 0.5);
+    EXPECT_EQ(xDatasetResampleWidget::GetCt()->GetSpacing()[2], 0.5) << "exports keep the patient's grid";
+    kit::Settle();
+    kit::Save(window, "voxels-resampled");
+    xDocument::GetInputMode()->ResetTools();
+    EXPECT_EQ(ct.GetImage()->GetSpacing()[2], 0.5);
+    EXPECT_EQ(ct.GetImage()->GetScalarComponentAsDouble(20, 20, 20, 0), middle);
 }
