@@ -1,5 +1,6 @@
 #include "VexelView/volume/TSegmentationWizard.h"
 
+#include <vtkImageConstantPad.h>
 #include <vtkImageData.h>
 
 #include <QBoxLayout>
@@ -122,6 +123,24 @@ void TSegmentationWizard::ShowThreshold(bool on, int threshold) {
     m_form.Draw();
 }
 
+/// With a rim of the darkest voxels, so that surfaces are closed where the images end.
+static vtkSmartPointer<vtkImageData> WithRim(vtkImageData* image) {
+    int extent[6];
+    image->GetExtent(extent);
+    for (int side = 0; side < 6; ++side) extent[side] += side % 2 ? 1 : -1;
+    vtkNew<vtkImageConstantPad> pad;
+    pad->SetInputData(image);
+    pad->SetOutputWholeExtent(extent);
+    pad->SetConstant(image->GetScalarRange()[0]);
+    pad->Update();
+    vtkSmartPointer<vtkImageData> rimmed = pad->GetOutput();
+    double first[3];
+    rimmed->GetPoint(0, first);
+    rimmed->SetExtent(0, extent[1] - extent[0], 0, extent[3] - extent[2], 0, extent[5] - extent[4]);
+    rimmed->SetOrigin(first);
+    return rimmed;
+}
+
 void TSegmentationWizard::GenerateSurface(Surface& surface) {
     const TRawData& volume = *m_form.Volume();
     const int threshold = surface.Slider->value();
@@ -132,8 +151,8 @@ void TSegmentationWizard::GenerateSurface(Surface& surface) {
     image->SetOrigin(volume.Origin().data());
     const xPolyDataPtr mesh = MakePolyData();
     const Status made = RunWithProgress(tr("Segment"), [&](Job& job) {
-        const Status status = xVolumeLibrary::MeshVolumeReconstruct(mesh.get(), image, float(threshold), true, nullptr,
-                                                                    true, xVolumeLibrary::Inside::Above, job);
+        const Status status = xVolumeLibrary::MeshVolumeReconstruct(mesh.get(), WithRim(image), float(threshold), true,
+                                                                    nullptr, true, xVolumeLibrary::Inside::Above, job);
         // Noise leaves bodies of a few voxels all over the images. Markers are that small, too.
         constexpr int speck = 35;  // triangles: fewer than around five voxels
         if (status && &surface != &m_markers) xMeshLibrary::RemoveSpecks(mesh.get(), speck);

@@ -1,6 +1,7 @@
 #include <QAbstractButton>
 #include <cmath>
 
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scene/TCoordinateSystem.h"
@@ -120,5 +121,6 @@ TEST_F(GridChange, SurfacesOfTheImagesHaveNoSpecksButMarkers) {
             nearest = std::min(nearest, distance(ml::vec3d(point), ml::vec3d(place.v)));
         EXPECT_GT(surface->GetNumberOfPolys(), 1000) << button;
         EXPECT_EQ(nearest < 2.1, shown) << button << nearest;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get())) << "also where the images end";
     }
 }
