@@ -26,31 +26,42 @@ void WriteImplant(ConstructionWriter& writer, QDomElement& own, const xMarkerReg
         writer.Text(own, "Material", GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*implant.material)));
 }
 
+/// Where the channel doesn't come out there is no place to tell.
+void WriteChannelCurves(ConstructionWriter& writer, QDomElement& own, bool inclined, const Ring& below,
+                        const Ring& above) {
+    writer.Curve(own, inclined ? "MarginScrewAboveAngulatedBend" : "MarginScrewOnImplantGeometry", below);
+    writer.Curve(own, "MarginScrewOnTop", above);
+    if (!below.empty()) writer.Point(own, "ScrewChannelStart", abutments::Middle(below));
+    if (!above.empty()) writer.Point(own, "ScrewChannelEnd", abutments::Middle(above));
+}
+
 void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan) {
     const auto [below, above] = abutments::FindScrewMargins(plan);
     const ml::vec3f axis = abutments::FindChannel(plan.seat, plan.channel).direction;
     const TPillarParams& channel = plan.channel;
     const bool inclined = channel.Inclined;
+    const QString diameter = ConstructionWriter::Number(2 * (inclined             ? channel.TopRadius
+                                                             : channel.Parametric ? channel.ScrewRadius
+                                                                                  : channel.SlotRadii));
+    if (writer.format == ConstructionFormat::HyperDENT) {
+        WriteChannelCurves(writer, own, inclined, below, above);
+        QDomElement hole = writer.Add(own, "ScrewHole");
+        writer.Point(hole, "Axis", axis);
+        if (!below.empty()) writer.Point(hole, "Center", abutments::Middle(below));
+        writer.Text(hole, "Diameter", diameter);
+        if (channel.Parametric) writer.Text(hole, "Height", ConstructionWriter::Number(channel.ScrewV));
+        return;
+    }
     writer.Point(own, "AxisScrew", axis);
     writer.Text(own, "AngulatedScrewChannelType", inclined ? "1" : "0");
-    // Where the channel doesn't come out there is no place to tell.
-    const auto place = [&](const char* name, const Ring& margin) {
-        if (!margin.empty()) writer.Point(own, name, abutments::Middle(margin));
-    };
-    place("ScrewCenter", below);
-    writer.Text(own, "ScrewDiameter",
-                ConstructionWriter::Number(2 * (inclined             ? channel.TopRadius
-                                                : channel.Parametric ? channel.ScrewRadius
-                                                                     : channel.SlotRadii)));
+    if (!below.empty()) writer.Point(own, "ScrewCenter", abutments::Middle(below));
+    writer.Text(own, "ScrewDiameter", diameter);
     if (channel.Parametric) {
         writer.Text(own, "ScrewHeight", ConstructionWriter::Number(channel.ScrewV));
         writer.Text(own, "AxisScrewAngulation", ConstructionWriter::Number(channel.Inclination));
     }
-    writer.Curve(own, inclined ? "MarginScrewAboveAngulatedBend" : "MarginScrewOnImplantGeometry", below);
-    writer.Curve(own, "MarginScrewOnTop", above);
-    place("ScrewChannelStart", below);
-    if (channel.Parametric) place("ScrewChannelStartAngulated", below);
-    place("ScrewChannelEnd", above);
+    WriteChannelCurves(writer, own, inclined, below, above);
+    if (channel.Parametric && !below.empty()) writer.Point(own, "ScrewChannelStartAngulated", abutments::Middle(below));
 }
 
 /// One lies among the abutment's own values, several in a list.
@@ -69,20 +80,44 @@ void WriteNotches(ConstructionWriter& writer, QDomElement& own, const AbutmentDe
     }
 }
 
+void WriteShape(ConstructionWriter& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
+    const abutments::Plan& plan = design.plans.at(tooth);
+    writer.Curve(own, "Margin", abutments::Sample(plan.profile.controls.back()));
+    if (plan.type == 0) WriteChannel(writer, own, plan);
+    writer.Point(own, "AxisAbutmentTop", plan.direction);
+    WriteNotches(writer, own, design, tooth);
+}
+
 }  // namespace
 
 QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QString& meshFile) {
-    const abutments::Plan& plan = design.plans.at(tooth);
     ConstructionWriter writer;
     const QString number = QString::number(tooth);
     QDomElement teeth = writer.Add(writer.root, "Teeth"), own = writer.Add(teeth, "Tooth");
     writer.Text(own, "Number", number);
     writer.Text(own, "ReconstructionType", "Abutment");
     if (const xMarkerRegistration* const found = design.implants.Registered(tooth)) WriteImplant(writer, own, *found);
-    writer.Curve(own, "Margin", abutments::Sample(plan.profile.controls.back()));
-    if (plan.type == 0) WriteChannel(writer, own, plan);
-    writer.Point(own, "AxisAbutmentTop", plan.direction);
-    WriteNotches(writer, own, design, tooth);
+    WriteShape(writer, own, design, tooth);
 
     return writer.Finish({meshFile, {tooth}, "Abutment", number + "-abutment", true});
+}
+
+QByteArray MakeAbutmentPart(const AbutmentDesign& design, int tooth) {
+    const abutments::Plan& plan = design.plans.at(tooth);
+    ConstructionWriter writer(ConstructionFormat::HyperDENT);
+    QDomElement restoration = writer.Add(writer.root, "Restoration");
+    restoration.setAttribute("type", "abutment_single");
+    writer.Point(restoration, "SecondaryDirection", plan.direction);
+    QDomElement teeth = writer.Add(writer.root, "Teeth");
+    writer.Point(teeth, "MainDirection", {0, 0, tooth < 30 ? -1.f : 1.f});
+    QDomElement own = writer.Add(teeth, "Tooth");
+    own.setAttribute("type", "Abutment");
+    writer.Text(own, "Number", QString::number(tooth));
+    WriteShape(writer, own, design, tooth);
+    QDomElement data = writer.Add(writer.root, "PartData");
+    const xMarkerRegistration* const found = design.implants.Registered(tooth);
+    if (found && found->implant->material)
+        writer.Text(data, "Material",
+                    GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*found->implant->material)));
+    return writer.root.ownerDocument().toByteArray();
 }

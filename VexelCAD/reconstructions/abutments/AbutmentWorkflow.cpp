@@ -50,8 +50,8 @@ void ShowAbutment(AbutmentDesign& design, int tooth) {
     design.Set(Channel, tooth, MakeChannelMesh(plan, Height));
 }
 
-/// The scan without what the margins enclose.
-Status OpenGum(AbutmentDesign& design) {
+/// The scan without what the margins enclose, which may have moved.
+Status OpenGum(AbutmentDesign& design, Job&) {
     const auto scan = design.meshes.find({Model, 0});
     if (scan == design.meshes.end()) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
     MeshPtr gum = scan->second;
@@ -86,7 +86,7 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
         design.plans[tooth] = std::move(plan);
         ShowProfile(design, tooth);
     }
-    return OpenGum(design);
+    return OpenGum(design, job);
 }
 
 /// Refuses while an abutment lies outside what its maker allows.
@@ -214,14 +214,14 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
                   {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, MakeProfiles})
         .step(EmergenceProfiles, QT_TR_NOOP("Edit Emergence Profile"), "EmergenceProfiles")
             .makes({Gingiva, Base, Profile}).shows({{Gingiva, 0.5}, {Base, 1}, {Profile, 1}})
-            .next(0, Abutments, QT_TR_NOOP("Custom/Robotic Abutments"), {NeedProfiles, StartPosts(TAbutmentKind::Waxup)})
-            .next(1, Abutments, QT_TR_NOOP("Telescopic Pillars"), {NeedProfiles, StartPosts(TAbutmentKind::Telescopic)})
+            .next(0, Abutments, QT_TR_NOOP("Custom/Robotic Abutments"), {NeedProfiles, OpenGum, StartPosts(TAbutmentKind::Waxup)})
+            .next(1, Abutments, QT_TR_NOOP("Telescopic Pillars"), {NeedProfiles, OpenGum, StartPosts(TAbutmentKind::Telescopic)})
             .next(2, Abutments, QT_TR_NOOP("Anatomical Abutments"),
-                  {NeedProfiles, PlaceCrowns, StartPosts(TAbutmentKind::Anatomical)})
-        .step(Abutments, QT_TR_NOOP("Abutments"), "Abutments").makes({Outside, Channel, Restoration, Notch})
+                  {NeedProfiles, OpenGum, PlaceCrowns, StartPosts(TAbutmentKind::Anatomical)})
+        .step(Abutments, QT_TR_NOOP("Abutments"), "Abutments").makes({Gingiva, Outside, Channel, Restoration, Notch})
             .shows({{Gingiva, 0.5}, {Outside, 1}, {Channel, 0.5}, {Restoration, 0.2}, {Notch, 0.5}})
-            .next(0, Finished, QT_TR_NOOP("Next Step"), {NeedAbutments, MakeAbutments})
-        .step(Finished, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Abutment})
+            .next(0, Finished, QT_TR_NOOP("Next Step"), {NeedAbutments, OpenGum, MakeAbutments})
+        .step(Finished, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Gingiva, Abutment})
             .shows({{Gingiva, 1}, {Abutment, 1}})
             .next(0, Crowns, QT_TR_NOOP("Crowns"), {NeedPlannedShape, MakeStumps})
         .step(Crowns, QT_TR_NOOP("Crowns"), "").makes({Stump}).shows({{AbutmentCrowns::Antagonist, 0}})
@@ -275,7 +275,7 @@ Act<AbutmentDesign> AbutmentWorkflow::SetDirection(int tooth, const ml::vec3f& d
 }
 
 Act<AbutmentDesign> AbutmentWorkflow::TraceMargin(int tooth, const std::vector<ml::vec3f>& line) {
-    return [=](AbutmentDesign& design, Job&) -> Status {
+    return [=](AbutmentDesign& design, Job& job) -> Status {
         const auto found = design.plans.find(tooth);
         if (found == design.plans.end()) return {};
         abutments::Plan& plan = found->second;
@@ -283,7 +283,7 @@ Act<AbutmentDesign> AbutmentWorkflow::TraceMargin(int tooth, const std::vector<m
         if (!margin) return Named(tooth, margin.error());
         plan.profile.controls = abutments::StartProfile(plan.seat, *margin).controls;
         ShowProfile(design, tooth);
-        return OpenGum(design);
+        return OpenGum(design, job);
     };
 }
 

@@ -10,6 +10,8 @@
 
 using ml::vec3d;
 
+static constexpr char Name[] = "Virtual Gingiva";  // by which a later session knows them too
+
 xVirtualGingivaWidget::xVirtualGingivaWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw), m_contour(jaw, this) {
     m_parts.Add(m_contour);
     Bind(m_params.AddVirtualGingiva, [this] { SetDrawing(true); });
@@ -47,8 +49,12 @@ void xVirtualGingivaWidget::SetDrawing(bool on) {
 
 std::vector<xMeshLabel*> xVirtualGingivaWidget::Made() const {
     std::vector<xMeshLabel*> made;
-    for (const int id : m_made)
-        if (auto* const object = dynamic_cast<xMeshLabel*>(m_document->GetVisualObjectById(id))) made.push_back(object);
+    if (!IsObjectAlive()) return made;
+    for (const auto& object : m_document->GetVisualObjects())
+        if (auto* const gum = dynamic_cast<xMeshLabel*>(object.get());
+            gum && gum->GetName() == Name && std::ranges::count(gum->GetParentIds(), m_object->GetId()))
+            made.push_back(gum);
+    std::ranges::sort(made, {}, &xMeshLabel::GetId);  // after an undo they may stand otherwise
     return made;
 }
 
@@ -72,6 +78,7 @@ void xVirtualGingivaWidget::Generate() {
     GuideRecipe recipe;
     recipe.Shape.Offset = static_cast<float>(ToOwn(m_params.Offset.Value));
     recipe.Shape.MaxThickness = recipe.Shape.PerimeterThickness = thickness;
+    recipe.Shape.BorderSmoothness = 10;
     recipe.Shape.Margins = {5, 5, 5, 5, 5, 5};
     xPolyDataPtr gum;
     if (!Compute([&](xPolyData& jaw, Job& job) -> Status {
@@ -89,14 +96,14 @@ void xVirtualGingivaWidget::Generate() {
             return {};
         }))
         return;
-    const auto object = std::make_shared<xMeshLabel>(
-        GetLabel(), TCADObjectType{15}, m_document->GetFirstAvailableObjectId(), gum.get(), false, RenderInView);
+    const auto object = std::make_shared<xMeshLabel>(Name, TCADObjectType{15}, m_document->GetFirstAvailableObjectId(),
+                                                     gum.get(), false, RenderInView);
     object->SetTransform(m_object->GetTransform());
+    object->SetParentIds({m_object->GetId()});
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Add Virtual Gingiva"));
         m_document->AddVisualObject(object, true);
     }
-    m_made.push_back(object->GetId());
     SetDrawing(false);
     xDocument::GetDocumentState()->SceneRepaint();
 }

@@ -31,11 +31,10 @@ private:
     void SetDrawing(bool on);
     void Generate();
     void Remove(bool all);
-    /// Those that were made here and are still there.
+    /// What was made on this jaw, also in earlier sessions, the last one at the end.
     std::vector<xMeshLabel*> Made() const;
     void ShowButtons();
 
     xVirtualGingivaParams m_params;
     xCurveOnSurfaceWidget m_contour;
-    std::vector<int> m_made;  ///< by their numbers
 };

@@ -669,14 +669,15 @@ void AbutmentsPanel::ChangeChannel() {
 AbutmentFinishPanel::AbutmentFinishPanel(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent)
     : AbutmentPanel(workflow, parent) {
     m_items->addWidget(MakeAbutmentReview(workflow, form, this));
-    const auto button = [&](const char* name, const QString& text, bool metadata) {
+    const auto button = [&](const char* name, const QString& text, AbutmentFiles files) {
         QToolButton* const save = page::Button(m_items, name, text);
         connect(
-            save, &QToolButton::clicked, this, [this, &form, metadata] { ExportAbutments(m_workflow, form, metadata); },
+            save, &QToolButton::clicked, this, [this, &form, files] { ExportAbutments(m_workflow, form, files); },
             Qt::QueuedConnection);
     };
-    button("btnExportAbutments", tr("Export STL"), false);
-    button("btnExportAbutmentMetadata", tr("Export Production Metadata"), true);
+    button("btnExportAbutments", tr("Export STL"), AbutmentFiles::Meshes);
+    button("btnExportAbutmentMetadata", tr("Export Production Metadata"), AbutmentFiles::Metadata);
+    button("btnExportHyperDent", tr("Export HyperDENT"), AbutmentFiles::HyperDent);
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},

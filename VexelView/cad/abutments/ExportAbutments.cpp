@@ -13,7 +13,7 @@
 
 using namespace AbutmentWorkflow;
 
-void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bool metadata) {
+void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, AbutmentFiles files) {
     QStringList missing, outside;
     std::vector<ExportPart> parts;
     std::vector<FinishedBody> bodies;
@@ -32,8 +32,10 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, bo
             const QString name = ToothText(tooth) + (abutment ? "_abutment" : role == Layer ? "_layer" : "_crown");
             parts.push_back(ExportPart::Stl(name, mesh));
             bodies.push_back(DescribeFinished(design, tooth, *mesh));
-            if (metadata && abutment)
-                parts.push_back({'_' + name + ".xml", [design, tooth = tooth](const QString& path) {
+            if (files != AbutmentFiles::Meshes && abutment)
+                parts.push_back({'_' + name + ".xml", [design, tooth = tooth, files](const QString& path) {
+                                     if (files == AbutmentFiles::HyperDent)
+                                         return WriteFile(path, MakeAbutmentPart(design, tooth));
                                      const QString file = QFileInfo(path).completeBaseName() + ".stl";
                                      return WriteFile(path, MakeAbutmentInfo(design, tooth, file));
                                  }});

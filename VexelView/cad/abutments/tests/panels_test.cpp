@@ -2,6 +2,7 @@
 
 #include <vtkSphereSource.h>
 
+#include <QDomDocument>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -9,6 +10,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/abutments/AbutmentPanels.h"
@@ -21,6 +23,18 @@ using ml::vec3f;
 namespace {
 
 constexpr int tooth = 36;
+
+xPolyDataPtr Ball(double radius, double height) {
+    vtkNew<vtkSphereSource> ball;
+    ball->SetRadius(radius);
+    ball->SetCenter(0, 0, height);
+    ball->SetThetaResolution(60);
+    ball->SetPhiResolution(60);
+    ball->Update();
+    xPolyDataPtr made = MakePolyData();
+    made->ShallowCopy(ball->GetOutput());
+    return made;
+}
 
 AbutmentDesign Start() {
     AbutmentDesign design;
@@ -42,6 +56,7 @@ AbutmentDesign Start() {
     design.implants[tooth].implant = implant;
     design.implants[tooth].transform.emplace();
     design.Set(Profile, tooth, abutments::MakeProfileSurface(plan));
+    design.Set(Roles::Model, 0, Ball(20, -20));
     return design;
 }
 
@@ -113,6 +128,8 @@ TEST(AbutmentPanels, ShapeTheProfileByItsPoints) {
         EXPECT_NE(refused.error().text.find("36: Abutment parameters are outside constraints."), std::string::npos);
         ASSERT_TRUE(work.Change("Sound", {SetPlan(tooth, sound)}));
         ASSERT_TRUE(work.WizardNext(0));
+        for (const vec3f& p : work.Find({Gingiva, 0})->GetMesh()->Points())
+            EXPECT_TRUE(p.z < -1 || std::hypot(p.x, p.y) > 3.5f) << "the gum is open within the margin";
         AbutmentsPanel above(work, nullptr);
         row->addWidget(&above);
         kit::Settle();
@@ -139,15 +156,7 @@ TEST(AbutmentPanels, CutAnatomicalAbutmentsOffAndPullThem) {
         plan.params.Kind = TAbutmentKind::Anatomical;
         plan.params.Shape = TAbutmentShape::Angular;
         plan.flatTops = {{{0, 0, 5}, {0, 0, 1}}};
-        vtkNew<vtkSphereSource> ball;
-        ball->SetRadius(5);
-        ball->SetCenter(0, 0, 4);
-        ball->SetThetaResolution(60);
-        ball->SetPhiResolution(60);
-        ball->Update();
-        xPolyDataPtr crown = MakePolyData();
-        crown->ShallowCopy(ball->GetOutput());
-        design.Set(Restoration, tooth, std::move(crown));
+        design.Set(Restoration, tooth, Ball(5, 4));
         Job job;
         ASSERT_TRUE(ShapePosts(plan.params, tooth)(design, job));
         AbutmentReconstruction work(Table);
@@ -180,4 +189,20 @@ TEST(AbutmentPanels, CutAnatomicalAbutmentsOffAndPullThem) {
                   Qt::ControlModifier);
         EXPECT_TRUE(now().flatTops.empty());
     }
+}
+
+TEST(AbutmentPanels, TellHyperDentWhereTheScrewGoes) {
+    AbutmentDesign design = Start();
+    Job job;
+    ASSERT_TRUE(ShapePosts({}, tooth)(design, job));
+    QDomDocument document;
+    ASSERT_TRUE(document.setContent(MakeAbutmentPart(design, tooth)));
+    const QDomElement part = document.documentElement(),
+                      own = part.firstChildElement("Teeth").firstChildElement("Tooth");
+    EXPECT_EQ(part.tagName(), "Part");
+    EXPECT_EQ(part.firstChildElement("Restoration").attribute("type"), "abutment_single");
+    EXPECT_EQ(own.firstChildElement("ScrewHole").firstChildElement("Axis").text(), "0 0 1");
+    EXPECT_EQ(own.firstChildElement("ScrewHole").firstChildElement("Diameter").text(), "3");
+    EXPECT_EQ(own.firstChildElement("Margin").attribute("type"), "Margin");
+    EXPECT_EQ(own.firstChildElement("Margin").firstChildElement("Points").childNodes().size(), abutments::Columns);
 }
