@@ -1,3 +1,4 @@
+#include "VexelCAD/library/bottoms/CoverTube.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
@@ -123,14 +124,18 @@ std::vector<ml::vec3f> MarginsOf(const CrownDesign& design, std::initializer_lis
     return points;
 }
 
+/// None without a screw.
+std::vector<xPolyDataPtr> PartsOfAccess(const CrownDesign& design, int tooth) {
+    std::vector<xPolyDataPtr> parts;
+    if (xPolyData* const access = design.Mesh(ScrewAccess, tooth)) xMeshLibrary::ExtractMeshes(access, parts, false);
+    return parts;
+}
+
 }  // namespace
 
 Status CrownWorkflow::CutScrewAccesses(CrownDesign& design, Job& job) {
     for (const int tooth : design.Restored()) {
-        xPolyData* const access = design.Mesh(ScrewAccess, tooth);
-        if (!access) continue;
-        std::vector<xPolyDataPtr> parts;
-        xMeshLibrary::ExtractMeshes(access, parts, false);
+        const std::vector<xPolyDataPtr> parts = PartsOfAccess(design, tooth);
         if (parts.empty()) continue;
         const Status open = ReworkBody(design, tooth, static_cast<int>(parts.size()) + 1, job, [&](SolidChain& chain) {
             constexpr double Crumb = 0.05;
@@ -141,6 +146,31 @@ Status CrownWorkflow::CutScrewAccesses(CrownDesign& design, Job& job) {
         if (!open) return open;
     }
     return {};
+}
+
+std::vector<int> CrownWorkflow::FindThinTubes(const CrownDesign& design, float thickness) {
+    std::vector<int> thin;
+    for (const int tooth : design.Restored()) {
+        const std::vector<xPolyDataPtr> way = PartsOfAccess(design, tooth);
+        if (way.empty() || !design.Mesh(Merged, tooth)) continue;
+        const auto covered = crowns::CoverTube(design.Mesh(Merged, tooth), way, design.DirectionOf(tooth), thickness);
+        if (covered && *covered) thin.push_back(tooth);
+    }
+    return thin;
+}
+
+Act<CrownDesign> CrownWorkflow::CoverScrewAccesses(float thickness) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        for (const int tooth : design.Restored()) {
+            const std::vector<xPolyDataPtr> way = PartsOfAccess(design, tooth);
+            if (way.empty() || !design.Mesh(Merged, tooth)) continue;
+            auto covered =
+                crowns::CoverTube(design.Mesh(Merged, tooth), way, design.DirectionOf(tooth), thickness, job);
+            if (!covered) return tl::unexpected(covered.error());
+            if (*covered) design.Set(Merged, tooth, std::move(*covered));
+        }
+        return {};
+    };
 }
 
 Status CrownWorkflow::JoinTouching(CrownDesign& design, Job& job) {

@@ -77,6 +77,10 @@ Act<CrownDesign> SetPostCore(bool on, std::optional<int> tooth);
 Act<CrownDesign> SetOffsetCopings(bool on);
 /// Opens the finished bodies to their screws, along the ways that are shown.
 Status CutScrewAccesses(CrownDesign& design, Job& job);
+/// The crowns whose sides leave less than that around the way to their screws.
+std::vector<int> FindThinTubes(const CrownDesign& design, float thickness);
+/// They grow there.
+Act<CrownDesign> CoverScrewAccesses(float thickness);
 /// What a new workflow begins with: a design for each jaw that has chosen teeth.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 /// Stands a crown from the library on each prepared tooth, between its neighbours; over a cavity as what is left of the

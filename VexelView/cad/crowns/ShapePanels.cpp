@@ -27,6 +27,7 @@
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
+#include "VexelView/cad/crowns/TScrewAccessTubeProtectionWidget.h"
 #include "VexelView/cad/review/ReviewPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
@@ -339,6 +340,17 @@ ModelationPanel::~ModelationPanel() {
         input->UnregisterLambda(this);
         if (m_margin->isChecked()) input->ResetTools();
     }
+}
+
+bool ModelationPanel::MayGoOn() {
+    constexpr float Usual = 0.2f;  // mm
+    QStringList thin;
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const int tooth : CrownWorkflow::FindThinTubes(design, Usual)) thin << ToothText(tooth);
+    if (thin.isEmpty()) return true;
+    const std::optional<float> thickness =
+        TScrewAccessTubeProtectionWidget(thin.join(", "), Usual, window()).showDialog();
+    return !thickness || Change(tr("Apply Tube Protection"), {CrownWorkflow::CoverScrewAccesses(*thickness)});
 }
 
 void ModelationPanel::OnToothChosen() {

@@ -81,13 +81,14 @@ private:
 };
 
 /// The crowns stand on their margins and get their shape.
-class ModelationPanel : public MergePanel {
+class ModelationPanel : public MergePanel, public AsksBeforeNext {
 public:
     ModelationPanel(CrownReconstruction& workflow, QWidget* parent);
     ~ModelationPanel() override;
 
     /// What the review of finished crowns leads to, above the tools.
     void AddReview(TMainForm& form);
+    bool MayGoOn() override;
 
 private:
     void OnToothChosen() override;

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QPushButton>
+#include <QTimer>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -12,22 +15,36 @@
 #include "VexelView/cad/crowns/BottomsPanel.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/crowns/CrownReview.h"
+#include "VexelView/cad/crowns/ShapePanels.h"
+#include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "testing/kit/screen.h"
 
-TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
-    RegisterCrownPanels();
+namespace {
+
+/// A window with the space view.
+struct Stage {
+    Stage() {
+        RegisterCrownPanels();
+        document.SetMode(TMode::CAD_RECONSTRUCTION);
+        document.Create([&] {
+            auto made = std::make_unique<xViewLayout>(&window, nullptr);
+            views = made.get();
+            return made;
+        });
+        (new QVBoxLayout(&window))->addWidget(views->GetWidget());
+        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+    }
+    ~Stage() { document.Destroy(); }
+
     QWidget window;
     xDocument document{"", "", ""};
-    document.SetMode(TMode::CAD_RECONSTRUCTION);
     xViewLayout* views = nullptr;
-    document.Create([&] {
-        auto made = std::make_unique<xViewLayout>(&window, nullptr);
-        views = made.get();
-        return made;
-    });
-    (new QVBoxLayout(&window))->addWidget(views->GetWidget());
-    views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
+};
 
+}  // namespace
+
+TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
+    Stage stage;
     constexpr int tooth = 35;
     CrownDesign design;
     design.jaw = xDocument::Mandible;
@@ -40,20 +57,58 @@ TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
         CrownReconstruction work(CrownWorkflow::Table);
         work.Begin({design});
         auto panel = std::make_unique<BottomsPanel>(work, nullptr);
-        kit::Show(window, {800, 700});
+        kit::Show(stage.window, {800, 700});
         xDocument::GetDocumentState()->SceneRepaint(true);
         xDocument::GetInputMode()->SetTool(xCrownBridgeCrownBottomsWidget::Kind,
                                            ToolFor(work.Find({CrownWorkflow::Bottom, tooth})));
         auto* const tool = dynamic_cast<xCrownBridgeCrownBottomsWidget*>(xDocument::GetInputMode()->GetToolWidget());
         ASSERT_TRUE(tool);
         tool->Begin(xCrownBridgeCrownBottomsWidget::Draws::Area, tooth, {}, {});
-        QWidget& view = *views->GetViewWidget(TViewMode::View3D);
+        QWidget& view = *stage.views->GetViewWidget(TViewMode::View3D);
         kit::Drag(view, view.rect().center(), view.rect().center() + QPoint(40, 0));
         ASSERT_TRUE(tool->TakeChange());
         panel.reset();
         EXPECT_FALSE(work.TakeJaw(xDocument::Mandible).GapOf(tooth).customArea.empty());
     }
-    document.Destroy();
+}
+
+TEST(CrownPanels, AskForAWallAroundTheScrew) {
+    Stage stage;
+    constexpr int tooth = 35;
+    CrownDesign design;
+    design.jaw = xDocument::Mandible;
+    design.step = CrownWorkflow::Modelation;
+    design.teeth[tooth] = {};
+    design.margins[tooth] = {.tooth = tooth, .points = {{4, 0, 0}, {0, 4, 0}, {-4, 0, 0}}, .direction = {0, 0, 1}};
+    design.Set(CrownWorkflow::Merged, tooth, MakeBall(60, 5));
+    xPolyDataPtr way = MakeBall(40, 1.2f);
+    for (vec3f& p : way->Points()) p = {p.x + 3.2f, p.y, p.z * 20};
+    way->PointsModified();
+    design.Set(CrownWorkflow::ScrewAccess, tooth, std::move(way));
+    WorkflowTable table = CrownWorkflow::Table;
+    table.steps.at(CrownWorkflow::InsideParts).makes.insert(CrownWorkflow::ScrewAccess);  // as over implants
+    CrownReconstruction work(table);
+    work.Begin({design});
+    ModelationPanel panel(work, &stage.window);
+    kit::Show(stage.window, {800, 700});
+    const auto widest = [&] {
+        float most = 0;
+        for (const vec3f& p : work.TakeJaw(xDocument::Mandible).Mesh(CrownWorkflow::Merged, tooth)->Points())
+            most = std::max(most, p.x);
+        return most;
+    };
+    for (const auto& [answer, expected] : {std::pair{"btnNo", 5.f}, {"btnYes", 5.4f}}) {
+        QTimer::singleShot(0, [answer = answer] {
+            QWidget* const asked = QApplication::activeModalWidget();
+            ASSERT_TRUE(asked);
+            asked->findChild<TDoubleSpinboxSlider*>()->setValue(1);
+            kit::Settle();
+            kit::Save(*asked, "crown-tube-protection");
+            asked->findChild<QPushButton*>(answer)->click();
+        });
+        EXPECT_TRUE(panel.MayGoOn());
+        EXPECT_NEAR(widest(), expected, 0.05f);
+    }
 }
 
 TEST(CrownPanels, FindTheirStepsUnderAnyNumber) {
