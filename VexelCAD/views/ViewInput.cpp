@@ -52,6 +52,7 @@ std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
 std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClick;
 std::function<void(xVisualObject*, QPoint, xViewWidget&, TModifierKeys)> ViewInput::LeftClick;
 std::function<std::optional<vec3d>(const vec3d&, const vec3d&)> ViewInput::PickVolume;
+std::function<void(int)> ViewInput::ScaleColors;
 xToolInput* ViewInput::Companion = nullptr;
 bool ViewInput::ChangesContrast = false;
 
@@ -257,9 +258,11 @@ bool ViewInput::Wheel(const QWheelEvent& event) {
     const int step = delta > 0 ? 1 : -1;
     xToolInput* const tool = ToolOf(m_view);
     if (tool && tool->OnMouseWheel(step, keys, &m_view)) return true;
-    if (event.buttons() != Qt::NoButton || keys != TModifierKeys::None) return true;
+    if (event.buttons() != Qt::NoButton || keys >= TModifierKeys::Alt) return true;
     const QPoint at = Pixels(event.position());
-    if (m_view.IsViewMode3D())
+    if (m_view.GetViewMode() == TViewMode::View3D && keys != TModifierKeys::None)
+        ScaleColors ? ScaleColors(step) : void();
+    else if (m_view.IsViewMode3D())
         m_view.ZoomAt(at.x(), at.y(), step > 0 ? WheelStep : 1 / WheelStep);
     else
         PushOrigin(step);

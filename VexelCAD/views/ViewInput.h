@@ -38,6 +38,10 @@ public:
     /// Set by whoever shows a volume in the space view: its first visible place along a line of sight.
     static std::function<std::optional<ml::vec3d>(const ml::vec3d& start, const ml::vec3d& direction)> PickVolume;
 
+    /// Set by whoever has a legend of colours in the space view: its range grows or shrinks by a step when the wheel is
+    /// turned while a key is held.
+    static std::function<void(int step)> ScaleColors;
+
     /// Handles that stand in the space view beside whatever tool is on. They get what that leaves; null: none.
     static xToolInput* Companion;
     /// While on, dragging with the left button changes the contrast of all slices: across the window, upwards the

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "VexelCAD/document/drawing/ObjectTypes.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -94,6 +95,12 @@ void xInfoOverlayCAD::Collect() {
         const QString text = object->GetInfoText();
         if (text.isEmpty() || !object->GetMesh()->HasPointsPolys()) continue;
         Label& label = m_labels[object->GetId()];
+        // Strokes on a surface don't wait until it is cut anew.
+        const auto* const worked = m_find ? dynamic_cast<const xMeshLabel*>(object.get()) : nullptr;
+        if (worked && label.placed && (worked->GetFastMeshModify() || worked->GetFreezeMeshModify())) {
+            label.shown = true;
+            continue;
+        }
         label.text = text;
         label.items = sGenerator ? sGenerator(*object) : std::vector<ObjectDropdownItem>();
         const auto changed =

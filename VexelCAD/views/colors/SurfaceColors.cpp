@@ -15,6 +15,7 @@
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/fit/UndercutDepths.h"
 #include "VexelCAD/library/fit/WallThickness.h"
+#include "VexelCAD/views/ViewInput.h"
 
 namespace {
 
@@ -102,11 +103,15 @@ SurfaceColors::SurfaceColors(QWidget* view) : m_legend(new xScalarBar(view)) {
         m_scale = std::clamp(m_scale * factor, 0.05, 20.);
         Update();
     });
+    ViewInput::ScaleColors = [this](int step) {
+        if (m_legend) m_legend->Scale(step);
+    };
     xDocument::GetInputMode()->xMeshLabelEventSource::Register(this);
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
 }
 
 SurfaceColors::~SurfaceColors() {
+    ViewInput::ScaleColors = nullptr;
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
     xDocument::GetInputMode()->xMeshLabelEventSource::Unregister(this);
     delete m_legend;

@@ -35,7 +35,7 @@ xScalarBar::xScalarBar(QWidget* parent) : QFrame(parent), m_title(Named(new QLab
     setStyleSheet(
         "#scalarBar { background: rgba(18, 26, 36, 215); border: 1px solid rgba(255, 255, 255, 40);"
         " border-radius: 4px; } #lblScalarBar { font-weight: 600; } QToolButton { border: none; }");
-    setToolTip(tr("Turn the mouse wheel here to change the range"));
+    setToolTip(tr("Turn the mouse wheel here to change the range, or with Control anywhere in the view"));
     auto* const close = Named(new QToolButton, "btnScalarBarClose");
     close->setText("×");
     close->setFocusPolicy(Qt::NoFocus);
@@ -72,7 +72,11 @@ bool xScalarBar::eventFilter(QObject* watched, QEvent* event) {
 
 void xScalarBar::wheelEvent(QWheelEvent* event) {
     event->accept();
-    if (event->angleDelta().y() != 0) emit Scaled(event->angleDelta().y() > 0 ? wheelStep : 1 / wheelStep);
+    if (event->angleDelta().y() != 0) Scale(event->angleDelta().y());
+}
+
+void xScalarBar::Scale(int step) {
+    if (isVisible()) emit Scaled(step > 0 ? wheelStep : 1 / wheelStep);
 }
 
 void xScalarBar::paintEvent(QPaintEvent* event) {

@@ -19,6 +19,8 @@ public:
     explicit xScalarBar(QWidget* parent);
 
     void Show(const QString& title, const Table& table);
+    /// As a notch of the wheel does.
+    void Scale(int step);
 
 signals:
     void Scaled(double factor);
