@@ -371,6 +371,21 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     xVisualObject& scan = *xDocument::GetInstance()->GetVisualObjects().front();
     scan.SetTransform(aside);
     press("prevButton");
+
+    // Without any object of his he may take the plan's teeth.
+    planmesh::Add(form, *MakeArch({.triangles = 1000}), "36", Qt::white)->SetType(_TOOTH_OBJECT);
+    WhenOpen<QDialog>([](QDialog& question) {
+        kit::Save(question, "workflow-nothing-to-edit");
+        WhenOpen<TSelectObjectToEditWidget>([](TSelectObjectToEditWidget& choice) { choice.reject(); });
+        for (QAbstractButton* const way : question.findChildren<QAbstractButton*>())
+            if (way->text() == "Import Teeth As Waxup") return way->click();
+        question.reject();
+    });
+    press("btnEditObject");
+    ASSERT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().size(), 1u);
+    EXPECT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().front()->GetType(), TCADObjectType(75));
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+
     WhenOpen<TImportFromFileWidget>([&](TImportFromFileWidget& dialog) {
         auto& browser = *dialog.findChild<QFileDialog*>();
         browser.setDirectory(folder.path());
