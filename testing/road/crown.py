@@ -37,7 +37,7 @@ def cuts(crown, whole, tooth):
 
 begin_crowns()
 trace_35()
-press("nextButton")
+menu("Regular Bridge", "nextButton")
 assert "37" in text("errorLbl", window="showWarningDialog"), "the tooth without a margin isn't named"
 press("okButton", window="showWarningDialog")
 trace_37()
