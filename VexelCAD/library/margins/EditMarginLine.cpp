@@ -7,15 +7,7 @@
 #include "VexelCAD/library/margins/closed_curve.h"
 
 using ml::vec3f;
-
-namespace {
-
-std::size_t nearest_on(std::span<const vec3f> line, const vec3f& to) {
-    const auto nearer = [&](const vec3f& a, const vec3f& b) { return distance2(a, to) < distance2(b, to); };
-    return std::min_element(line.begin(), line.end(), nearer) - line.begin();
-}
-
-}  // namespace
+using ml::crest::nearest_on;
 
 Result<std::vector<vec3f>> DrawMarginLine(xPolyData* scan, std::span<const vec3f> seeds) {
     constexpr float Spacing = 0.1f;

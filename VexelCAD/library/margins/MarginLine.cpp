@@ -163,8 +163,11 @@ MarginDoubt xMarginLineDetection::FindDoubt(const xMarginLine& line) const {
     if (!line.IsDefined()) return doubt;
     const kind k = line.ridge ? kind::ridge : kind::ravine;
     const std::vector<crest::edge_place> edge = crest::find_edge_at(m->scan, points, k);
+    // They were clicked in any order.
+    std::vector<vec3f> clicks = line.seeds;
+    std::ranges::sort(clicks, {}, [&](const vec3f& click) { return crest::nearest_on(points, click); });
     const std::vector<crest::edge_strength> strength =
-        crest::compare_edges(m->scan, points, crest::click_guide(line.seeds), k);
+        crest::compare_edges(m->scan, points, crest::click_guide(clicks), k);
     for (std::size_t i = 0; i < points.size(); ++i)
         doubt.unclear[i] = !(edge[i].turn > 0 && edge[i].off < Off && edge[i].deviation < Deviation &&
                              strength[i].here > LeastTurn + Hidden * m->scan.noise &&

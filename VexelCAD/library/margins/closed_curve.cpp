@@ -12,6 +12,11 @@ float closed_length(std::span<const vec3f> curve) {
     return length;
 }
 
+std::size_t nearest_on(std::span<const vec3f> curve, const vec3f& place) {
+    const auto nearer = [&](const vec3f& a, const vec3f& b) { return distance2(a, place) < distance2(b, place); };
+    return std::min_element(curve.begin(), curve.end(), nearer) - curve.begin();
+}
+
 std::vector<vec3f> resample_closed(std::span<const vec3f> curve, float spacing) {
     const float length = closed_length(curve);
     if (!(length > 0)) return {};

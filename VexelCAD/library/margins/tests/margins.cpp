@@ -123,8 +123,11 @@ TEST(Margins, StayOnAFaintEdgeThoughAClickFellOnTheGum) {
             float worst = 0;
             for (const vec3f& p : *found) worst = std::max(worst, std::hypot(std::hypot(p.x, p.y) - 4, p.z));
             EXPECT_LT(worst, noise > 0 ? 0.2f : 0.15f);
-            // On the gum all around: an edge, but not the sharpest one here.
             line.points = *found;
+            const auto unclear = detection->FindDoubt(line).unclear;
+            std::swap(line.seeds[1], line.seeds[count / 2]);
+            EXPECT_EQ(detection->FindDoubt(line).unclear, unclear) << "clicks come in any order";
+            // On the gum all around: an edge, but not the sharpest one here.
             for (vec3f& p : line.points) p = {p.x * 4.65f / 4, p.y * 4.65f / 4, -0.1f};
             EXPECT_NE(detection->FindDoubt(line).text, "");
         }
