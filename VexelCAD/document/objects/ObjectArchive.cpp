@@ -5,15 +5,12 @@
 #include <vtkUnsignedCharArray.h>
 
 #include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/io/project/Tuples.h"
 
 template <class Array>
 void ArchiveWriter::PointArray(const char* name, xPolyData* mesh, const char* array) {
-    auto* const values = Array::SafeDownCast(mesh->GetPointData()->GetArray(array));
-    if (!values) return;
-    QDomElement element =
-        Block(name, m_project->AddArray(values->GetPointer(0), static_cast<int>(values->GetNumberOfValues())));
-    element.setAttribute("NumberOfComponents", values->GetNumberOfComponents());
-    element.setAttribute("NumberOfTuples", static_cast<qlonglong>(values->GetNumberOfTuples()));
+    if (auto* const values = Array::SafeDownCast(mesh->GetPointData()->GetArray(array)))
+        xSerializeLibrary::WriteTuples(m_document, m_parent, name, values, *m_project);
 }
 
 void ArchiveWriter::PointBytes(const char* name, xPolyData* mesh, const char* array) {
@@ -28,21 +25,11 @@ void ArchiveWriter::Texture(xPolyData* mesh, const vtkSmartPointer<vtkImageData>
 
 template <class Array>
 void ArchiveReader::PointArray(const char* name, xPolyData* mesh, const char* array) {
-    using Value = typename Array::ValueType;
-    Block(name, [&](long long position) {
-        const int components = m_element.attribute("NumberOfComponents", "3").toInt();
-        const long long tuples = m_element.attribute("NumberOfTuples").toLongLong();
-        if (tuples == 0) return true;
-        const auto stored = m_project->LoadArray(position);
-        if (!stored || components < 1 || components > 4 || tuples < 0 || tuples > std::numeric_limits<int>::max() ||
-            stored->size() != static_cast<std::size_t>(components * tuples) * sizeof(Value))
-            return false;
+    Block(name, [&](long long) {
         vtkNew<Array> values;
+        if (!xSerializeLibrary::ReadTuples(m_element, values, *m_project)) return false;
         values->SetName(array);
-        values->SetNumberOfComponents(components);
-        values->SetNumberOfTuples(tuples);
-        std::memcpy(values->GetPointer(0), stored->data(), stored->size());
-        mesh->GetPointData()->AddArray(values);
+        if (values->GetNumberOfTuples() > 0) mesh->GetPointData()->AddArray(values);
         return true;
     });
 }

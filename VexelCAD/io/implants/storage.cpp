@@ -1,10 +1,10 @@
 #include <vtkPointData.h>
 #include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/io/implants/LibraryDescription.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
-#include "VexelCAD/io/project/xLoadProject.h"
-#include "VexelCAD/io/project/xSaveProject.h"
+#include "VexelCAD/io/project/Tuples.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 
@@ -175,30 +175,12 @@ void UnpackList(const QDomElement& list, QStringList& texts) {
         ReadValue(e, texts.insert(texts.end(), QString()).operator*());
 }
 
-/// The colours of a body's points, which its own block lacks.
-void PackColors(QDomDocument& document, QDomElement& parent, const QString& name, xPolyData& mesh,
-                xSaveProject& project) {
-    auto* const colors = vtkUnsignedCharArray::SafeDownCast(mesh.GetPointData()->GetArray("Colors"));
-    if (!colors) return;
-    const long long id = project.AddArray(colors->GetPointer(0), static_cast<int>(colors->GetNumberOfValues()));
-    QDomElement element = WriteArray(document, parent, name, &id, 1);
-    element.setAttribute("NumberOfComponents", colors->GetNumberOfComponents());
-    element.setAttribute("NumberOfTuples", static_cast<int>(colors->GetNumberOfTuples()));
-}
 bool UnpackColors(const QDomElement& element, xPolyData& mesh, xLoadProject& project) {
-    const int count = element.attribute("NumberOfTuples").toInt();
-    const int components = element.attribute("NumberOfComponents", "3").toInt();
-    if (count == 0) return true;
-    long long id = -1;
-    if (count != mesh.GetNumberOfPoints() || components < 1 || components > 4 || !ReadArray(element, &id)) return false;
-    const auto bytes = project.LoadArray(id);
-    const std::size_t size = static_cast<std::size_t>(count) * static_cast<std::size_t>(components);
-    if (!bytes || bytes->size() < size) return false;
     vtkNew<vtkUnsignedCharArray> colors;
-    colors->SetName("Colors");
-    colors->SetNumberOfComponents(components);
-    colors->SetNumberOfTuples(count);
-    std::copy_n(bytes->begin(), size, colors->GetPointer(0));
+    if (!ReadTuples(element, colors, project)) return false;
+    if (colors->GetNumberOfTuples() == 0) return true;
+    if (colors->GetNumberOfTuples() != mesh.GetNumberOfPoints()) return false;
+    colors->SetName(xArrayNames::Colors);
     mesh.GetPointData()->AddArray(colors);
     return true;
 }
@@ -303,7 +285,9 @@ QDomElement xImplantLibraryEntry::WriteData(QDomDocument& document, QDomElement&
         Pack(document, element, Bodies[i].filename, filenames[i]);
         if (!project || !m_meshes[i]) continue;
         WriteMesh(document, element, Bodies[i].mesh, m_meshes[i].get(), project);
-        PackColors(document, element, QString(Bodies[i].mesh) + "Colors", *m_meshes[i], *project);
+        if (auto* const colors =
+                vtkUnsignedCharArray::SafeDownCast(m_meshes[i]->GetPointData()->GetArray(xArrayNames::Colors)))
+            WriteTuples(document, element, QString(Bodies[i].mesh) + "Colors", colors, *project);
     }
     return element;
 }
