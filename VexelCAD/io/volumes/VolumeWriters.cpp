@@ -45,10 +45,11 @@ QString JoinSize(const int* size) {
 }
 
 /// All pieces one after the other, packed.
-std::vector<char> Gzip(std::initializer_list<std::span<const char>> pieces) {
+Result<std::vector<char>> Gzip(std::initializer_list<std::span<const char>> pieces) {
     z_stream stream{};
     constexpr int Quick = 3, GzipHead = 15 + 16, Memory = 8;
-    if (deflateInit2(&stream, Quick, Z_DEFLATED, GzipHead, Memory, Z_DEFAULT_STRATEGY) != Z_OK) return {};
+    if (deflateInit2(&stream, Quick, Z_DEFLATED, GzipHead, Memory, Z_DEFAULT_STRATEGY) != Z_OK)
+        return Fail(Failure::Kind::Io, "There isn't enough memory to pack the volume.");
     std::vector<char> packed;
     const auto pack = [&](int flush) {
         constexpr std::size_t Room = 1 << 20;
@@ -124,7 +125,9 @@ Status NIFTIWrite(const QString& folder, const QString& name, vtkImageData* volu
     }
     for (int i = 3; i < 7; ++i) put(42 + 2 * i, short(1));
     std::ranges::copy(std::string_view("n+1"), head.begin() + 344);
-    return WriteFile(folder + '/' + name + ".nii.gz", Gzip({head, Voxels(volume)}));
+    const auto packed = Gzip({head, Voxels(volume)});
+    if (!packed) return tl::unexpected(packed.error());
+    return WriteFile(folder + '/' + name + ".nii.gz", *packed);
 }
 
 Status NRRDWrite(const QString& folder, const QString& name, vtkImageData* volume) {
@@ -144,8 +147,9 @@ Status NRRDWrite(const QString& folder, const QString& name, vtkImageData* volum
             .arg(kind->nrrd, JoinSize(volume->GetDimensions()), step(0) + ' ' + step(1) + ' ' + step(2),
                  Join(volume->GetOrigin()).replace(' ', ','))
             .toUtf8();
-    const std::vector<char> packed = Gzip({Voxels(volume)});
-    const std::span<const char> pieces[]{{head.data(), static_cast<std::size_t>(head.size())}, packed};
+    const auto packed = Gzip({Voxels(volume)});
+    if (!packed) return tl::unexpected(packed.error());
+    const std::span<const char> pieces[]{{head.data(), static_cast<std::size_t>(head.size())}, *packed};
     return WriteFile(folder + '/' + name + ".nrrd", pieces);
 }
 
