@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/generic/CrownForm.h"
 
@@ -14,12 +15,6 @@ namespace {
 using ml::cross;
 using ml::dot;
 using ml::vec3d;
-
-struct Frame {
-    explicit Frame(const vec3d& up)
-        : z(ml::normalized(up)), x(ml::normalized(cross(std::abs(z.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), z))) {}
-    vec3d z, x, y = cross(z, x);
-};
 
 /// How far the surface around a place leaves the best curved sheet, in mm; none: there is too little of it.
 std::optional<double> Roughness(xPolyData& scan, const vec3d& place) {
@@ -40,7 +35,7 @@ std::optional<double> Roughness(xPolyData& scan, const vec3d& place) {
     }
     constexpr std::size_t enough = 12;
     if (pieces.size() < enough || ml::length(up) == 0) return {};
-    const Frame frame(up);
+    const auto frame = ml::frame::upright({}, ml::normalized(up));
     Eigen::MatrixXd shape(pieces.size(), 6);
     Eigen::VectorXd height(pieces.size());
     double area = 0;
@@ -56,7 +51,7 @@ std::optional<double> Roughness(xPolyData& scan, const vec3d& place) {
 }
 
 /// Lays the marks into the plane that fits them best.
-void Level(std::vector<ToothPlace>& marks, const Frame& frame) {
+void Level(std::vector<ToothPlace>& marks, const ml::frame& frame) {
     // Few marks don't tell how it leans.
     constexpr double stiff = 10;
     Eigen::Matrix3d sum = Eigen::Vector3d(0, stiff, stiff).asDiagonal();
@@ -85,7 +80,7 @@ bool IsGum(xPolyData& scan, const vec3d& place) {
 
 void RaiseFromGum(std::vector<ToothPlace>& marks, const vec3d& up, xPolyData& scan, xPolyData* otherJaw) {
     if (marks.empty() || !scan.HasPointsPolys()) return;
-    const Frame frame(up);
+    const auto frame = ml::frame::upright({}, ml::normalized(up));
     const auto height = [&](const ToothPlace& mark) { return dot(mark.place, frame.z); };
     const auto onGum = std::ranges::partition(marks, [&](const ToothPlace& mark) { return !IsGum(scan, mark.place); });
     // What rises above the gum is a tooth; what doesn't is a rough place of it.
