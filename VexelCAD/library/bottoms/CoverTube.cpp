@@ -60,6 +60,7 @@ Result<xPolyDataPtr> crowns::CoverTube(xPolyData* outside, const std::vector<xPo
     if (job.IsCancelled()) return Cancelled();
     if (!thin) return xPolyDataPtr();
     xPolyDataPtr grown = body.ToMesh();
-    xMeshLibrary::SmoothFolds(grown.get(), job);
+    xMeshLibrary::SmoothFolds(grown.get(), job);  // if some stay, the crown can't be closed, and says so
+    if (job.IsCancelled()) return Cancelled();
     return grown;
 }
