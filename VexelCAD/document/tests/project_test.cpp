@@ -81,8 +81,8 @@ QByteArray Read(const QString& folder, const QString& name, const xDocument& doc
     description.documentElement().removeAttribute("Timestamp");
     QFile blocks(project.GetBinaryFileName());
     EXPECT_TRUE(blocks.open(QIODevice::ReadOnly));
-    // It ends with the checksum of the description.
-    return description.toByteArray(1) + blocks.readAll().chopped(64);
+    // It ends with the checksum of the description, which holds the time, and a mark.
+    return description.toByteArray(1) + blocks.readAll().chopped(80);
 }
 
 struct Project : testing::Test {
