@@ -112,42 +112,36 @@ Status xVolumeLibrary::InterpolateBetweenSlices(vtkImageData* volume, double val
             const double* const spacing = volume->GetSpacing();
             const auto across = static_cast<float>(spacing[axis == 0 ? 1 : 0]),
                        down = static_cast<float>(spacing[axis == 2 ? 1 : 2]);
-            const auto depths = [&](int place) {
-                const slice own = SliceOf(volume, axis, place);
+            const std::vector<int>& places = drawn[axis];
+            const auto isGap = [&](std::size_t i) {
+                return i > 0 && i < places.size() && places[i] - places[i - 1] > 1;
+            };
+            std::vector<std::vector<float>> depths(places.size());  // beside gaps
+            for (std::size_t i = 0; i < places.size(); ++i) {
+                if (job.IsCancelled()) return;
+                if (!isGap(i) && !isGap(i + 1)) continue;
+                const slice own = SliceOf(volume, axis, places[i]);
                 std::vector<char> inside(own.count);
                 for (long n = 0; n < own.count; ++n) inside[n] = voxels[own.voxel(n)] > 0;
-                return Depths(inside, own.width, across, down);
-            };
-            std::vector<std::pair<int, int>> gaps;
-            for (std::size_t i = 1; i < drawn[axis].size(); ++i)
-                if (drawn[axis][i] - drawn[axis][i - 1] > 1) gaps.emplace_back(drawn[axis][i - 1], drawn[axis][i]);
-            if (gaps.empty()) {
+                depths[i] = Depths(inside, own.width, across, down);
+            }
+            if (std::ranges::all_of(depths, &std::vector<float>::empty)) {
                 problem = "There is no gap between the slices that were drawn.";
                 return;
             }
-            struct Filled {
-                int place;
-                std::vector<float> depths;
-            };
-            std::vector<Filled> filled;
-            for (const auto& [first, last] : gaps) {
-                if (job.IsCancelled()) return;
-                const std::vector<float> a = depths(first), b = depths(last);
-                for (int place = first + 1; place < last; ++place) {
-                    const float part = static_cast<float>(place - first) / static_cast<float>(last - first);
-                    std::vector<float>& between = filled.emplace_back(place, a).depths;
-                    for (std::size_t n = 0; n < between.size(); ++n) between[n] += part * (b[n] - a[n]);
+            for (std::size_t i = 1; i < places.size(); ++i)
+                for (int place = places[i - 1] + 1; place < places[i]; ++place) {
+                    const slice own = SliceOf(volume, axis, place);
+                    const std::vector<float>&a = depths[i - 1], &b = depths[i];
+                    const float part =
+                        static_cast<float>(place - places[i - 1]) / static_cast<float>(places[i] - places[i - 1]);
+                    for (long n = 0; n < own.count; ++n)
+                        voxels[own.voxel(n)] = xArrayLibrary::Saturate<T>(valuesPerMm * (a[n] + part * (b[n] - a[n])));
                 }
-            }
-            for (const auto& [place, between] : filled) {
-                const slice own = SliceOf(volume, axis, place);
-                for (long n = 0; n < own.count; ++n)
-                    voxels[own.voxel(n)] = xArrayLibrary::Saturate<T>(valuesPerMm * between[n]);
-            }
             problem = nullptr;
         },
         volume);
-    if (job.IsCancelled()) return Cancelled();
+    if (problem && job.IsCancelled()) return Cancelled();
     if (problem) return Fail(Failure::Kind::BadInput, problem);
     volume->Modified();
     return {};
