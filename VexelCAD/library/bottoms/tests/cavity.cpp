@@ -110,19 +110,23 @@ TEST(CavityBottom, FillsTheCavityFlushWithTheTooth) {
         EXPECT_LT(std::hypot(p.x, p.y), Hollow::Margin + 0.03) << "beyond the margin";
 }
 
+static Result<crowns::FinishedCrown> CoverByBall(xPolyData* scan) {
+    using enum crowns::Seat;
+    const vec3f up(0, 0, 1);
+    const auto bottom = crowns::MakeCrownBottom(scan, up, {}, Job::Silent(), {}, Cavity);
+    if (!bottom) return tl::unexpected(bottom.error());
+    const auto outside =
+        crowns::MergeCrown(MakeBall(60, 5, {0, 0, -3}).get(), bottom->get(), up, 0.8f, Job::Silent(), Cavity);
+    if (!outside) return tl::unexpected(outside.error());
+    return crowns::FinishCrown(outside->get(), bottom->get(), up, 0.4f, Job::Silent(), Cavity);
+}
+
 TEST(CavityBottom, CoversWhatWasTakenOffTheTop) {
     constexpr double Width = 4;  // from the axis
     std::vector<std::array<double, 2>> line;
     for (double r = Width; r > 0.05; r -= 0.1) line.push_back({r, 0.3 * std::cos(r * M_PI / (2 * Width))});
     const auto scan = Turn(line, true);
-    using enum crowns::Seat;
-    const vec3f up(0, 0, 1);
-    const auto bottom = crowns::MakeCrownBottom(scan.get(), up, {}, Job::Silent(), {}, Cavity);
-    ASSERT_TRUE(bottom) << bottom.error().text;
-    const auto outside =
-        crowns::MergeCrown(MakeBall(60, 5, {0, 0, -3}).get(), bottom->get(), up, 0.8f, Job::Silent(), Cavity);
-    ASSERT_TRUE(outside) << outside.error().text;
-    const auto onlay = crowns::FinishCrown(outside->get(), bottom->get(), up, 0.4f, Job::Silent(), Cavity);
+    const auto onlay = CoverByBall(scan.get());
     ASSERT_TRUE(onlay) << onlay.error().text;
     constexpr double Cap = 54.5, Floor = 7, Gap = 1;  // mm3
     EXPECT_NEAR(onlay->body->ComputeVolume(), Cap - Floor - Gap, 2);
@@ -136,14 +140,7 @@ TEST(CavityBottom, CoversACuspThatWasTakenOff) {
     constexpr float Slope = 0.5f;
     for (vec3f& p : scan->Points()) p.z = -1.5f * std::clamp(p.x / Slope, 0.f, 1.f);
     scan->PointsModified();
-    using enum crowns::Seat;
-    const vec3f up(0, 0, 1);
-    const auto bottom = crowns::MakeCrownBottom(scan.get(), up, {}, Job::Silent(), {}, Cavity);
-    ASSERT_TRUE(bottom) << bottom.error().text;
-    const auto outside =
-        crowns::MergeCrown(MakeBall(60, 5, {0, 0, -3}).get(), bottom->get(), up, 0.8f, Job::Silent(), Cavity);
-    ASSERT_TRUE(outside) << outside.error().text;
-    const auto onlay = crowns::FinishCrown(outside->get(), bottom->get(), up, 0.4f, Job::Silent(), Cavity);
+    const auto onlay = CoverByBall(scan.get());
     ASSERT_TRUE(onlay) << onlay.error().text;
     EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(onlay->body.get()));
     const auto tree = onlay->body->polygon_tree();
