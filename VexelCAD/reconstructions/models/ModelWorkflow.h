@@ -118,9 +118,9 @@ void EachRemembered(auto&& visit) {
     visit("ExtrusionHeight", &ModelDesign::height, 2, 50);
     visit("BottomGridPattern", &ModelDesign::grid, 0, 1);
     visit("SquareSize", &ModelDesign::gridSquareSize, 1, 20);
-    visit("Rotation", &ModelDesign::gridRotation, 0, 90);
-    visit("Thickness", &ModelDesign::gridThickness, 0.2, 5);
-    visit("GridHeight", &ModelDesign::gridHeight, 0.2, 5);
+    visit("Rotation", &ModelDesign::gridRotation, -180, 180);
+    visit("Thickness", &ModelDesign::gridThickness, 0.05, 3);
+    visit("GridHeight", &ModelDesign::gridHeight, 0.1, 5);
 }
 /// Gives a new model that shape.
 void TakeRemembered(ModelDesign& design);

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
+#include "VexelCAD/tools/params/SharedValue.h"
 #include "VexelCAD/tools/params/declare.h"
 
 class xPolygonOnPlaneFunction;
@@ -79,5 +80,6 @@ private:
     double Floor(xPolyData& mesh, const xPolygonOnPlaneFunction& area, double depth) const;
 
     xMeshCutByAreaParams m_params;
+    SharedValue m_depth{m_params.Depth, TProperty::CutDepth};
     PolygonOnView m_polygon;
 };

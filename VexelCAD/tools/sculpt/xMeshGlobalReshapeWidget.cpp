@@ -18,10 +18,11 @@ constexpr float Reach = 1.5f;
 
 }  // namespace
 
-xMeshGlobalReshapeWidget::xMeshGlobalReshapeWidget(xMeshLabel* object, const QString& settings, float size)
+xMeshGlobalReshapeWidget::xMeshGlobalReshapeWidget(xMeshLabel* object, const QString& settings,
+                                                   std::optional<float> size)
     : xReshapeWidget(object), m_remembered(settings) {
     m_parts.Add(m_actors);
-    m_params.ToolSize.Value = size;
+    if (size) m_params.ToolSize.Value = *size;
     m_remembered.Keep(m_params.ToolSize, "ToolSize");
     m_params.ToolSize.ChangedCallback = [this](float, float) {
         if (!m_dragging && m_place) ShowBrush(m_place, Radius(), m_view);

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/tools/params/SharedValue.h"
 #include "VexelCAD/tools/sculpt/xReshapeWidget.h"
 
 class xMeshGlobalReshapeParams : public QObject {
@@ -18,7 +19,7 @@ public:
     static constexpr TTool Kind{14};
 
     explicit xMeshGlobalReshapeWidget(xMeshLabel* object)
-        : xMeshGlobalReshapeWidget(object, "LocalGeometryTransform", DefaultSize) {}
+        : xMeshGlobalReshapeWidget(object, "LocalGeometryTransform") {}
 
     QString GetLabel() const override { return QObject::tr("Local Deformation"); }
     TWidgetParams GetParams() override { return WithMirror(m_params); }
@@ -38,8 +39,8 @@ protected:
         /// In the world.
         virtual void Move(const ml::vec3d& way) = 0;
     };
-    /// `settings`: under which name the size is kept.
-    xMeshGlobalReshapeWidget(xMeshLabel* object, const QString& settings, float size);
+    /// `settings`: under which name the size is kept. `size` is the first one, unless it is that of the other brushes.
+    xMeshGlobalReshapeWidget(xMeshLabel* object, const QString& settings, std::optional<float> size = {});
     /// Null when nothing can move there.
     virtual std::unique_ptr<Grip> Take(Place& place) const;
     float Radius() const { return m_params.ToolSize.Value / 2; }
@@ -50,6 +51,7 @@ private:
     ml::vec3d Target(int x, int y, TModifierKeys keys, const xViewWidget* view) const;
 
     xMeshGlobalReshapeParams m_params;
+    SharedValue m_size{m_params.ToolSize, TProperty::ToolSize};
     Remembered m_remembered;
     Place m_place, m_other;  ///< the other one on the tooth of the other side
     std::unique_ptr<Grip> m_grip, m_otherGrip;

@@ -3,6 +3,7 @@
 #include <QTimer>
 
 #include "VexelCAD/tools/base/Remembered.h"
+#include "VexelCAD/tools/params/SharedValue.h"
 #include "VexelCAD/tools/sculpt/xReshapeWidget.h"
 
 class xMeshLocalReshapeParams : public QObject {
@@ -54,6 +55,8 @@ private:
 
     const TLocalReshape m_mode;
     xMeshLocalReshapeParams m_params;
+    SharedValue m_size{m_params.ToolSize, TProperty::ToolSize},
+        m_strength{m_params.ToolStrength, TProperty::ToolStrength};
     Remembered m_remembered;
     Held m_last;
     Place m_place;

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/params/SharedValue.h"
 #include "VexelCAD/tools/params/declare.h"
 
 class xVolumeAddHandleParams : public QObject {
@@ -37,6 +38,7 @@ private:
 
     const Model m_model;
     xVolumeAddHandleParams m_params;
+    SharedValue m_angle{m_params.HandleAngle, TProperty::HandleAngle};
     std::unique_ptr<xMeshLabel> m_handle;                    ///< null until its shape is known
     std::unique_ptr<xMeshLabelTransformWidget> m_transform;  ///< while it is fixed
     int m_target = -1;

@@ -6,6 +6,7 @@
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 #include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/params/SharedValue.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/BrushCursor.h"
 #include "VexelCAD/tools/voxels/LiveSurface.h"
@@ -84,6 +85,8 @@ private:
     const TVolumeBrushFilter m_filter;
     const int m_fixed;  ///< the number of the only volume to work on, or -1
     xVolumeBrushParams m_params;
+    SharedValue m_size{m_params.ToolSize, TProperty::VolumeBrushDiameter},
+        m_strength{m_params.ToolStrength, TProperty::VolumeBrushStrength};
     BrushCursor m_cursor;
     Target m_hovered;
     struct {

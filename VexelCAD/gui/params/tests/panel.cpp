@@ -9,6 +9,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/gui/params/tests/SampleParams.h"
 #include "VexelCAD/gui/params/xParamsParsing.h"
+#include "VexelCAD/tools/params/ToolContext.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/TButton.h"
@@ -86,4 +87,21 @@ TEST(ToolPanel, LooksLikeAPanelAndFollowsItsObject) {
     EXPECT_EQ(apply->parentWidget(), panel.findChild<QWidget*>("Cancel")->parentWidget());
     panel.hide();
     EXPECT_FALSE(panel.findChild<QWidget*>("Apply"));
+}
+
+TEST(SharedValue, IsWhatTheLastToolLeftUntilTheModuleIsUnloaded) {
+    xToolChangeEventSource changes;
+    xToolParamsChangeEventSource panels;
+    ToolContext::Input input{changes, panels, {}, {}, {}};
+    ToolContext::Get().input = &input;
+    const auto use = [](float value) {
+        SampleParams params;
+        const SharedValue shared(params.SizeRatio, TProperty::ToolSize);
+        return std::exchange(params.SizeRatio.Value, value);
+    };
+    EXPECT_EQ(use(40), 25);
+    EXPECT_EQ(use(1000), 40);
+    EXPECT_EQ(use(3), 100) << "within the limits of the next one";
+    ToolContext::Get().input = nullptr;
+    EXPECT_EQ(use(4), 25);
 }
