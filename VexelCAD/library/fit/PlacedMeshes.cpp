@@ -117,6 +117,10 @@ xMeshContacts::xMeshContacts(xPolyData* standing) : m_tree(standing->polygon_tre
     m_points.assign(standing->Points().begin(), standing->Points().end());
     m_triangles.assign(standing->Triangles().begin(), standing->Triangles().end());
     m_across = *standing->polygon_half_edges();
+    m_border.resize(m_points.size());
+    for (std::size_t i = 0; i < m_triangles.size(); ++i)
+        for (int k = 0; k < 3; ++k)
+            if (m_across[i][k] < 0) m_border[m_triangles[i][k]] = m_border[m_triangles[i][(k + 1) % 3]] = 1;
     m_normals.resize(m_points.size());
     for (const auto& t : m_triangles)
         for (int k = 0; k < 3; ++k) {  // by the angle at the corner: then the sign of a distance is right there too
@@ -126,9 +130,7 @@ xMeshContacts::xMeshContacts(xPolyData* standing) : m_tree(standing->polygon_tre
         }
 }
 
-float xMeshContacts::Signed(const vec3f& point, float reach) const {
-    const auto nearest = m_tree->closest(point, reach * reach);
-    if (!nearest) return Far;
+float xMeshContacts::Signed(const vec3f& point, const ml::rtree::closest_point& nearest) const {
     const auto normal = [&](int triangle) {
         const auto& [a, b, c] = m_triangles[triangle];
         return normalized(cross(m_points[b] - m_points[a], m_points[c] - m_points[a]));
@@ -144,12 +146,40 @@ float xMeshContacts::Signed(const vec3f& point, float reach) const {
     return dot(point - nearest.point, up) < 0 ? -distance : distance;
 }
 
-std::vector<float> xMeshContacts::Measure(xPolyData* moved, vtkMatrix4x4* matrix, float reach) const {
+/// The distance of a point that lies within, or Far. Most points of a mesh lie near the one before, which tells how far
+/// to look at the most, or that there is nothing between them.
+float xMeshContacts::Deep(const vec3f& point, Known& last) const {
+    const ml::box3f& box = m_tree->bounds();
+    for (int axis = 0; axis < 3; ++axis)
+        if (point[axis] < box.min[axis] || point[axis] > box.max[axis]) return Far;
+    const float step = length(point - last.point);
+    if (last.front && step < last.distance) return Far;
+    constexpr float Rounding = 1.001f;
+    const float most = (last.distance + step) * Rounding;
+    const auto nearest = m_tree->closest(point, last.distance < Far ? most * most : ml::rtree::Anywhere);
+    if (!nearest) return Far;
+    const float distance = Signed(point, nearest);
+    last = {point, std::abs(distance), distance > 0};
+    // Beside an open surface its border doesn't tell before from behind.
+    const auto& t = m_triangles[nearest.id];
+    const int k = index_of(nearest.where);
+    const bool border =
+        is_corner(nearest.where) ? m_border[t[k]] : is_edge(nearest.where) && m_across[nearest.id][k] < 0;
+    return distance > 0 || border ? Far : distance;
+}
+
+std::vector<float> xMeshContacts::Measure(xPolyData* moved, vtkMatrix4x4* matrix, float reach, bool deep) const {
     const placement place(matrix);
     const auto points = moved->Points();
     std::vector<float> distances(points.size());
-    ml::alg::parallel_for(
-        static_cast<long>(points.size()), [&](long i) { distances[i] = Signed(vec3f(place(points[i])), reach); }, 256);
+    ml::alg::parallel_blocks(static_cast<long>(points.size()), 256, [&](long begin, long end) {
+        Known last;
+        for (long i = begin; i < end; ++i) {
+            const vec3f point(place(points[i]));
+            const auto nearest = m_tree->closest(point, reach * reach);
+            distances[i] = nearest ? Signed(point, nearest) : deep ? Deep(point, last) : Far;
+        }
+    });
     return distances;
 }
 

@@ -28,17 +28,25 @@ public:
     explicit xMeshContacts(xPolyData* standing);
 
     /// For each point of `moved` its distance in the standing mesh's millimetres, negative behind its surface, or Far
-    /// beyond `reach`.
-    std::vector<float> Measure(xPolyData* moved, vtkMatrix4x4* place, float reach) const;
+    /// beyond `reach`. `deep`: what lies within the standing mesh has its distance however deep that is.
+    std::vector<float> Measure(xPolyData* moved, vtkMatrix4x4* place, float reach, bool deep = false) const;
 
 private:
-    float Signed(const ml::vec3f& point, float reach) const;
+    float Signed(const ml::vec3f& point, const ml::rtree::closest_point& nearest) const;
+    /// Where the surface was last looked for, and how far away it is.
+    struct Known {
+        ml::vec3f point;
+        float distance = Far;
+        bool front = false;
+    };
+    float Deep(const ml::vec3f& point, Known& last) const;
 
     std::shared_ptr<const ml::rtree::triangles> m_tree;
     std::vector<ml::vec3f> m_points;
     std::vector<ml::triangle_ids> m_triangles;
     ml::topology::polygon_half_edges m_across;
-    std::vector<ml::vec3f> m_normals;  // of points
+    std::vector<ml::vec3f> m_normals;     // of points
+    std::vector<unsigned char> m_border;  // points on it
 };
 
 }  // namespace xMeshLibrary

@@ -111,6 +111,7 @@ SurfaceColors::SurfaceColors(QWidget* view) : m_legend(new xScalarBar(view)) {
 }
 
 SurfaceColors::~SurfaceColors() {
+    Hide();
     ViewInput::ScaleColors = nullptr;
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
     xDocument::GetInputMode()->xMeshLabelEventSource::Unregister(this);
@@ -189,7 +190,8 @@ std::vector<float> SurfaceColors::Measure(xVisualObject& object, float reach) {
         vtkNew<vtkMatrix4x4> place;
         vtkMatrix4x4::Multiply4x4(other->GetInverseTransform()->GetMatrix(), object.GetTransform()->GetMatrix(), place);
         const auto scale = static_cast<float>(std::cbrt(std::abs(other->GetTransform()->GetMatrix()->Determinant())));
-        const std::vector<float> values = contacts->Measure(object.GetMesh(), place, reach / scale);
+        const std::vector<float> values =
+            contacts->Measure(object.GetMesh(), place, reach / scale, m_by == By::Contacts);
         nearest.resize(values.size(), reach);
         for (std::size_t i = 0; i < values.size(); ++i) {
             if (values[i] == xMeshLibrary::xMeshContacts::Far) continue;

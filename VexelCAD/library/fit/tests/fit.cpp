@@ -83,6 +83,28 @@ TEST(PlacedMeshes, FollowADragUntilTheyTouch) {
     }
 }
 
+TEST(PlacedMeshes, TellHowDeepABodyDips) {
+    const auto still = MakeBall(40), crown = MakeBall(30, 4);
+    vtkNew<vtkTransform> place;
+    place->Translate(10, 0, 0);
+    const auto depths = xMeshLibrary::xMeshContacts(still.get()).Measure(crown.get(), place->GetMatrix(), 1, true);
+    for (std::size_t i = 0; i < depths.size(); ++i) {
+        const float away = length(crown->Points()[i] + vec3f(10, 0, 0)) - 10;
+        if (away < 0.9f) {
+            ASSERT_NEAR(depths[i], away, 0.06);
+        } else if (away > 1.1f) {
+            ASSERT_EQ(depths[i], xMeshLibrary::xMeshContacts::Far);
+        }
+    }
+    // An open surface has nothing behind its border.
+    const auto slope = MakeMesh({{0, 0, 0}, {10, 0, 0}, {0, 10, 10}}, {{0, 1, 2}});
+    const auto places = MakeMesh({{2, 6, 0}, {9, 9, 1}, {2, 0, 6}}, {{0, 1, 2}});
+    const auto beside = xMeshLibrary::xMeshContacts(slope.get()).Measure(places.get(), nullptr, 1, true);
+    EXPECT_NEAR(beside[0], -std::sqrt(18), 1e-4);
+    EXPECT_EQ(beside[1], xMeshLibrary::xMeshContacts::Far);
+    EXPECT_EQ(beside[2], xMeshLibrary::xMeshContacts::Far);
+}
+
 /// A blade on a stump, thinner than the tool: the inside of the crown gets wider there, and nowhere else.
 TEST(MillingTool, MakesRoomWhereTheSurfaceIsSharperThanTheTool) {
     const auto stump = Box({-2, -2, 0}, {2, 2, 3}), blade = Box({-.1f, -2, 2}, {.1f, 2, 5});

@@ -121,6 +121,15 @@ TEST_F(Balls, LieOverTheColoursOfAScan) {
     };
     EXPECT_TRUE(differs(std::ranges::max_element(points, {}, &ml::vec3f::x)));
     EXPECT_FALSE(differs(std::ranges::min_element(points, {}, &ml::vec3f::x))) << "nothing touches it there";
+    Place(*other, 16);
+    kit::Settle();
+    EXPECT_NEAR(Least(), -4, 0.03);
+    double strongest[3];
+    one->GetMesh()
+        ->GetPointData()
+        ->GetArray("ValueColors")
+        ->GetTuple(std::distance(points.begin(), std::ranges::max_element(points, {}, &ml::vec3f::x)), strongest);
+    EXPECT_EQ(ml::vec3d(strongest), ml::vec3d(255, 0, 255)) << "where it dips deepest";
 }
 
 TEST_F(Balls, LoseTheirColoursWithTheOther) {
