@@ -71,7 +71,7 @@ void FindContacts(const FinishedBody& body, xPolyData* other, bool neighbours, c
     std::map<int, float> above;
     for (const Tooth& tooth : body.teeth) above[tooth.number] = neighbours ? AboveGum(tooth, *body.body) : -1e9f;
     const vtkNew<vtkMatrix4x4> here;
-    const std::vector<float> distances = xMeshContacts(other).Measure(body.body.get(), here, Reach);
+    const std::vector<float> distances = xMeshContacts(other).Measure(body.body.get(), here, Reach, true);
     const auto points = body.body->Points();
     std::map<int, std::pair<float, vec3f>> deepest;
     for (std::size_t i = 0; i < distances.size(); ++i) {

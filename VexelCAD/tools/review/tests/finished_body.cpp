@@ -30,11 +30,14 @@ TEST(FinishedBody, NamesWhatIsWrong) {
     FinishedBody crown = MakeCrown();
     EXPECT_TRUE(Wrong(crown).empty()) << Wrong(crown).front().text.toStdString();
 
-    crown.antagonist = MakeBall(80, 10, {0, 0, 18.2f});
-    auto found = Wrong(crown);
-    ASSERT_EQ(found.size(), 1u);
-    EXPECT_EQ(found[0].text, "reaches 0.30 mm into the other jaw");
-    EXPECT_EQ(found[0].tooth, 35);
+    std::vector<Finding> found;
+    for (const auto& [height, depth] : {std::pair(18.2f, "0.30"), {15.5f, "3.00"}}) {
+        crown.antagonist = MakeBall(80, 10, {0, 0, height});
+        found = Wrong(crown);
+        ASSERT_EQ(found.size(), 1u);
+        EXPECT_EQ(found[0].text, QString("reaches %1 mm into the other jaw").arg(depth));
+        EXPECT_EQ(found[0].tooth, 35);
+    }
     crown.antagonist = nullptr;
 
     crown.teeth[0].up = normalized(vec3f(0.25f, 0, 1));
