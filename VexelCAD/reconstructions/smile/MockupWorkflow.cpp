@@ -102,20 +102,30 @@ Status PutOnModel(SetupDesign& design, Job& job) {
         .map([&](xPolyDataPtr&& model) { design.Set(PrintedModel, 0, std::move(model)); });
 }
 
-/// The teeth of the last setup in the project that has any.
+std::function<bool(const SetupDesign&)> Has(const Role& role) {
+    return [role](const SetupDesign& design) {
+        return std::ranges::any_of(design.meshes, [&](const auto& own) { return own.first.first == role; });
+    };
+}
+
+/// The teeth of the last setup in the project that has any in that jaw.
 void TakeSetup(std::vector<SetupDesign>& designs) {
     const xDocument* const document = xDocument::GetInstance();
     if (!document) return;
     for (const auto& any : document->GetReconstructions()) {
         const auto* const setup = dynamic_cast<const Reconstruction<SetupDesign>*>(any.get());
         if (!setup || &setup->GetTable() != &SetupWorkflow::Table) continue;
-        for (SetupDesign& design : designs)
-            for (const auto& [part, mesh] : setup->TakeJaw(design.jaw).meshes) {
+        for (SetupDesign& design : designs) {
+            const SetupDesign own = setup->TakeJaw(design.jaw);
+            if (!Has(Body)(own)) continue;
+            std::erase_if(design.meshes, [](const auto& earlier) { return earlier.first.first == SetUp; });
+            for (const auto& [part, mesh] : own.meshes) {
                 if (!(part.first == Body)) continue;
                 xPolyDataPtr tooth = MakePolyData();
                 tooth->DeepCopy(mesh.get());
                 design.Set(SetUp, part.second, std::move(tooth));
             }
+        }
     }
 }
 
@@ -125,12 +135,6 @@ Result<std::vector<SetupDesign>> Start(const WorkflowCase& material) {
         TakeSetup(designs);
         return designs;
     });
-}
-
-std::function<bool(const SetupDesign&)> Has(const Role& role) {
-    return [role](const SetupDesign& design) {
-        return std::ranges::any_of(design.meshes, [&](const auto& own) { return own.first.first == role; });
-    };
 }
 
 }  // namespace
