@@ -2,6 +2,7 @@
 
 #include <vtkPoints.h>
 
+#include "VexelCAD/library/dies/Outline.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/segmentation/ExtractCrown.h"
@@ -247,30 +248,10 @@ Act<SetupDesign> SetupWorkflow::AddReferenceLine(int jaw, std::vector<vec3d> pla
         if (design.jaw != jaw) return {};
         const vec3d from = places.front(), along = places.back() - from;
         if (length(along) < 1) return Fail(Failure::Kind::BadInput, Tr("The points lie too close. Choose others."));
-        constexpr int sides = 32;
-        constexpr double radius = 0.3;  // mm
-        const vec3d up = normalized(along);
-        const vec3d x = normalized(cross(std::abs(up.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), up)) * radius;
-        const vec3d y = cross(up, x);
-        vtkNew<vtkPoints> points;
-        std::vector<ml::triangle_ids> walls;
-        for (int i = 0; i < sides; ++i) {
-            const double angle = 2 * M_PI * i / sides;
-            const vec3d rim = from + x * std::cos(angle) + y * std::sin(angle);
-            points->InsertNextPoint(rim.data());
-            points->InsertNextPoint((rim + along).data());
-            const int low = 2 * i, next = 2 * ((i + 1) % sides), bottom = 2 * sides, top = bottom + 1;
-            walls.insert(
-                walls.end(),
-                {{low, next, next + 1}, {low, next + 1, low + 1}, {bottom, next, low}, {top, low + 1, next + 1}});
-        }
-        points->InsertNextPoint(from.data());
-        points->InsertNextPoint(places.back().data());
-        xPolyDataPtr line = MakePolyData();
-        line->SetPoints(points);
-        line->SetPolys(ml::vtk::memory::make_polys(walls));
-        line->ComputeNormals(false);
-        design.Set(ReferenceLine, LastReference(design, ReferenceLine) + 1, std::move(line));
+        constexpr double Radius = 0.3;  // mm
+        const std::array<std::array<double, 2>, 2> profile{{{Radius, 0}, {Radius, length(along)}}};
+        design.Set(ReferenceLine, LastReference(design, ReferenceLine) + 1,
+                   MakeRoundBody({ml::vec3f(from), ml::vec3f(normalized(along))}, profile));
         return {};
     };
 }
