@@ -9,11 +9,9 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/views/xViewWidget.h"
-#include "foundation/settings/xIni.h"
-#include "foundation/widgets/ColorText.h"
+#include "foundation/widgets/IconColouring.h"
 #include "foundation/widgets/InfoLabelSize.h"
 #include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/xColorScheme.h"
 
 using ml::vec3d;
 
@@ -28,11 +26,6 @@ constexpr double leastLine = 20;
 constexpr double leastDrag = 2;
 /// Enough to find a place on the surface, however many points it has.
 constexpr std::size_t samples = 100;
-
-/// Of the active theme.
-QColor SchemeColor(const char* key, const char* fallback) {
-    return getRGBFromString(ReadStringSetting(COLOR_SCHEME, key, fallback));
-}
 
 QFont LabelFont() {
     QFont font("Roboto");

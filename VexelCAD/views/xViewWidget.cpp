@@ -25,7 +25,7 @@
 #include "VexelCAD/views/picture/SoftwareGraphics.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/ColorText.h"
+#include "foundation/widgets/IconColouring.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xColorScheme.h"
 
@@ -114,10 +114,7 @@ const DepthPeeling& GetDepthPeelingParams() {
 
 /// As the user has chosen it for all views in space.
 void ResetBackgroundColor(xRendererInterface& renderer) {
-    const auto color = [](const char* key, const char* fallback) {
-        return getRGBFromString(ReadStringSetting(COLOR_SCHEME, key, fallback));
-    };
-    const QColor low = color("BackgroundStart", "41, 110, 179"), high = color("BackgroundEnd", "8, 18, 28");
+    const QColor low = SchemeColor("BackgroundStart", "41, 110, 179"), high = SchemeColor("BackgroundEnd", "8, 18, 28");
     renderer.SetBackground(low.redF(), low.greenF(), low.blueF());
     renderer.SetBackground2(high.redF(), high.greenF(), high.blueF());
 }
