@@ -11,7 +11,6 @@
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/views/PickVolume.h"
 #include "VexelView/views/RayCastMapper.h"
 #include "VexelView/views/ScoutPlanes.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -91,10 +90,7 @@ std::optional<vec3d> PlanVolume::Pick(const vec3d& start, const vec3d& direction
     if (!GetVisibility()) return {};
     const TRawData& volume = *m_form.Volume();
     const xVolumeVTK& look = *m_form.LayoutManager->Get3DWindow()->Widget3D()->GetViewVolume();
-    std::array<VolumePoint, 2> box{VolumePoint{}, VolumePoint::From(volume.Get3DDims().data())};
-    if (look.IsVolumeClipped()) look.GetClippingPoints(box[0], box[1]);
-    const auto seen =
-        PickVolume(look, volume, box, volume.Convertmm_3D({{start.x, start.y, start.z}}), Direction(direction));
+    const auto seen = look.Pick(volume.Convertmm_3D({{start.x, start.y, start.z}}), Direction(direction));
     return seen ? std::optional(vec3d(volume.Convert3D_mm(*seen).data())) : std::nullopt;
 }
 

@@ -16,7 +16,6 @@
 #include <cmath>
 
 #include "VexelView/core/TRawData.h"
-#include "VexelView/views/PickVolume.h"
 #include "VexelView/views/RayCastMapper.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/ViewPlane.h"
@@ -379,8 +378,30 @@ std::optional<VolumePoint> xVolumeVTK::Pick(int x, int y) const {
     VolumePoint start;
     VolumeVector direction;
     m_view.GetWorldPointRay(x, y, VolumePoint::From(m_view.GetCamera()->GetFocalPoint()), start, direction);
-    const VolumePoint end = VolumePoint::From(m_data.Get3DDims().data());
-    return PickVolume(*this, m_data, {m_cropping ? m_low : VolumePoint{}, m_cropping ? m_high : end}, start, direction);
+    return Pick(start, direction);
+}
+
+std::optional<VolumePoint> xVolumeVTK::Pick(const VolumePoint& start, const VolumeVector& direction) const {
+    const auto dims = m_data.Get3DDims();
+    const VolumePoint low = m_cropping ? m_low : VolumePoint{},
+                      high = m_cropping ? m_high : VolumePoint::From(dims.data());
+    const auto inside = [&](const VolumePoint& p) {
+        return p.v[0] >= low.v[0] && p.v[1] >= low.v[1] && p.v[2] >= low.v[2] && p.v[0] < high.v[0] &&
+               p.v[1] < high.v[1] && p.v[2] < high.v[2];
+    };
+    // No voxel lies farther than the far corner of the box around the ray's start and the volume.
+    const double reach = views::Length(VolumeVector::From(dims.data())) + views::Length(start - VolumePoint{});
+    std::optional<VolumePoint> found;
+    int best = -32769;
+    for (double t = 0; t < reach; ++t) {
+        const VolumePoint p = start + direction * t;
+        if (!inside(p)) continue;
+        const auto value = m_data.GetRawIntensityValue(p);
+        if (!value) continue;
+        if (!m_look.MIP && GetOpacityForIntensity(*value) > 0.001) return p;
+        if (m_look.MIP && *value > best) best = *value, found = p;
+    }
+    return found;
 }
 
 xVolumeVTK::VisibleVolume xVolumeVTK::CalculateVisibleVolume() const {

@@ -86,6 +86,8 @@ public:
 
     /// The first visible point of the volume under a pixel; with MIP the brightest.
     std::optional<VolumePoint> Pick(int x, int y) const;
+    /// The same along a line of sight in volume units; the direction has length 1.
+    std::optional<VolumePoint> Pick(const VolumePoint& start, const VolumeVector& direction) const;
     struct VisibleVolume {
         double CubicMm = 0;
         double Mean = 0;  ///< value of the visible voxels; without meaning when there are none

@@ -8,6 +8,7 @@
 #include <cmath>
 
 #include "VexelView/views/tests/fourviews.h"
+#include "VexelView/views/xVolumeVTK.h"
 #include "testing/kit/screen.h"
 #include "testing/phantom/head.h"
 
@@ -117,6 +118,16 @@ TEST_F(Mouse, TurnsTheHeadAndFindsBoneInIt) {
     const VolumePoint hit = Axial->GetWidgetOrigin();
     EXPECT_GT(Views.Volume()->GetRawIntensityValue(hit).value_or(-1000), 300);
     EXPECT_LT(std::hypot(At(*view, hit).x() - Middle(*view).x(), At(*view, hit).y() - Middle(*view).y()), 3);
+
+    // Only what is seen of it counts. The box stays for the next time.
+    xVolumeVTK& volume = *view->GetViewVolume();
+    const VolumePoint start{{hit.v[0], 0, hit.v[2]}}, behind{{0, hit.v[1] + 5, 0}}, end{{120, 120, 100}};
+    const auto pick = [&] { return volume.Pick(start, {{0, 1, 0}}).value_or(VolumePoint{}).v[1]; };
+    const double first = pick();
+    volume.SetClippingPlanes(true, &behind, &end);
+    EXPECT_NE(pick(), first);
+    volume.SetClippingPlanes(false);
+    EXPECT_EQ(pick(), first);
 }
 
 TEST_F(Mouse, WhatLiesOnThePlaneIsSeen) {
