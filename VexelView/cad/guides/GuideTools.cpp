@@ -7,6 +7,7 @@
 #include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
@@ -16,7 +17,7 @@ using GuideWorkflow::Guide, GuideWorkflow::Index, GuideWorkflow::SetIndexes, Gui
     GuideWorkflow::Text;
 
 static xVolumeAddTextWidget* TextTool() {
-    return dynamic_cast<xVolumeAddTextWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xVolumeAddTextWidget>();
 }
 
 GuideTools::GuideTools(Reconstruction<GuideDesign>& workflow, const std::vector<PlannedSleeve>& sleeves, Change change)
@@ -68,6 +69,11 @@ GuideTools::GuideTools(Reconstruction<GuideDesign>& workflow, const std::vector<
         if (const auto teeth = GetIndexed(Design()); !teeth.empty())
             dispatch([this, teeth] { SetSleeveIndexes(QObject::tr("Sleeve Index"), teeth); });
     };
+}
+
+GuideTools::~GuideTools() {
+    EndStepTool<xMeshCutByAreaWidget>();
+    EndStepTool<xVolumeAddTextWidget>();
 }
 
 void GuideTools::Follow() {
@@ -135,7 +141,7 @@ void GuideTools::Start(TTool tool, const QStringList& options) {
 /// Cuts the guide down to a depth. A cut that a sleeve can't spare is taken back.
 void GuideTools::Sculpt() {
     Start(xMeshCutByAreaWidget::Kind, {"UseDepth", "PredefinedMaterialCutOut"});
-    auto* const tool = dynamic_cast<xMeshCutByAreaWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    auto* const tool = FindStepTool<xMeshCutByAreaWidget>();
     if (!tool) return;
     auto& depth = static_cast<xMeshCutByAreaParams&>(*tool->GetParams().first().mParams);
     depth.SetDepthEmit(static_cast<float>(ReadFloatSetting("Sculpt", "Depth", depth.Depth.Default)), false);

@@ -16,6 +16,8 @@ public:
     using Change = std::function<bool(const QString& step, const Act<GuideDesign>& act)>;
     /// All have to outlive this.
     GuideTools(Reconstruction<GuideDesign>& workflow, const std::vector<PlannedSleeve>& sleeves, Change change);
+    /// Ends those that call back.
+    ~GuideTools();
 
     TFreeFormToolsWidgetParams& Params() { return m_params; }
     /// Shows what there is now.

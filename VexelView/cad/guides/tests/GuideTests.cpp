@@ -16,6 +16,7 @@
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/guides/GuidePage.h"
@@ -97,6 +98,7 @@ TEST(Guide, IsFinishedInPiecesOnlyWhenTheUserAgrees) {
         xPolyDataPtr both = MakePolyData();
         xMeshLibrary::MergePolys({one.get(), other.get()}, both.get(), false, false);
         design.Set(GuideWorkflow::Guide, 0, std::move(both));
+        design.meshes.erase({GuideWorkflow::Undercut, 0});  // as on a prosthesis
         return {};
     };
     ASSERT_TRUE(guide.Change("Surgical Guide", {apart}));
@@ -126,6 +128,11 @@ TEST(Guide, IsFinishedInPiecesOnlyWhenTheUserAgrees) {
     };
     EXPECT_FALSE(finish("Back"));
     EXPECT_EQ(window->GetLayoutType(), _WIZARD_CAD_GUIDE_DESIGN);
+    for (QAbstractButton* const button : window->MainTabWidget->findChildren<QAbstractButton*>())
+        if (button->text() == "Sculpt Tool") button->click();
+    ASSERT_EQ(xDocument::GetInputMode()->GetTool(), xMeshCutByAreaWidget::Kind);
+    EXPECT_FALSE(finish("Back"));
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), TTool::None) << "it would call a panel that is gone";
     EXPECT_TRUE(finish("Finalize"));
 }
 
