@@ -7,8 +7,10 @@
 #include <QDir>
 #include <QFileDialog>
 
-#include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelView/cad/libraries/AssetCatalogue.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
@@ -45,13 +47,6 @@ std::shared_ptr<xPolyData> Balls(const std::vector<ml::vec3d>& places) {
     std::shared_ptr<xPolyData> balls(MakePolyData());
     shapes::SetBalls(balls.get(), places, Radius);
     return balls;
-}
-
-std::shared_ptr<xPolyData> Placed(xPolyData& body, const teeth::ToothPose& pose) {
-    std::shared_ptr<xPolyData> placed(MakePolyData());
-    placed->DeepCopy(&body);
-    xMeshLibrary::TransformPoints(placed->GetPoints(), pose.Matrix().data(), false);
-    return placed;
 }
 
 /// Green where the scan lies on the scan body, red where it is 0.2 mm away; the rest of it is grey.
@@ -91,8 +86,7 @@ public:
     }
     std::vector<View> GetViews() const {
         if (!jaw) return {{}};
-        const bool isUpper =
-            std::ranges::any_of(places, [](const ImplantPlace& p) { return p.pose && p.pose->z.z < 0; });
+        const bool isUpper = teeth::IsUpper(places.front().tooth);
         return {{.title = QObject::tr("Implant")},
                 {.title = QObject::tr("Distances")},
                 {.title = QObject::tr("Model")},
@@ -154,7 +148,8 @@ public:
             const xColor& color = &one == &place ? own : other;
             const auto& shown = &one == &place || !one.first ? marker : one.first->Mesh(ImplantPart::Marker);
             if (one.pose && shown)
-                bodies.push_back({Placed(*shown, *one.pose), color, {}, 1, Overview});
+                bodies.push_back(
+                    {std::shared_ptr<xPolyData>(teeth::PlacedTooth(shown.get(), *one.pose)), color, {}, 1, Overview});
             else if (one.point)
                 bodies.push_back({Balls({*one.point}), color, {}, 1, Overview});
         }
@@ -239,8 +234,8 @@ std::vector<std::optional<xImplantLibraryEntry>> ChooseImplants(
     implants.suits = suits;
     std::vector<Catalogue::Place> steps;
     for (const ImplantPlace& place : places)
-        steps.push_back(
-            {place.tooth, place.first ? ImplantCatalogue::PathOfLine(*place.first) : QStringList(), place.isFound});
+        steps.push_back({ToothText(place.tooth),
+                         place.first ? ImplantCatalogue::PathOfLine(*place.first) : QStringList(), place.isFound});
     std::vector<std::optional<xImplantLibraryEntry>> chosen;
     for (const auto& entry : TCatalogueWidget(implants, parent).Choose(steps, begin, hint))
         chosen.push_back(entry ? std::optional(implants.Get(*entry)) : std::nullopt);

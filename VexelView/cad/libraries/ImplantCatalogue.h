@@ -23,7 +23,7 @@ std::optional<xImplantLibraryEntry> ChooseImplant(const xImplantLibraryEntry* fi
 
 /// A tooth that gets an implant.
 struct ImplantPlace {
-    QString tooth;
+    int tooth;
     std::shared_ptr<const xImplantLibraryEntry> first;  ///< to begin with; null: nothing is known
     std::shared_ptr<xPolyData> scan;  ///< what the scan shows there, in the implant's frame; null when that isn't known
     std::optional<teeth::ToothPose> pose{};  ///< in the patient, once it is known

@@ -82,7 +82,7 @@ static MeshPtr ScanOf(const Design& design) {
 static ImplantPlace PlaceOf(const Design& design, int tooth, std::shared_ptr<const xImplantLibraryEntry> first,
                             const std::optional<ToothPose>& pose) {
     const MeshPtr scan = ScanOf(design);
-    return {.tooth = ToothText(tooth),
+    return {.tooth = tooth,
             .first = std::move(first),
             .scan = pose && scan ? ScanAround(*scan, *pose) : nullptr,
             .pose = pose};
