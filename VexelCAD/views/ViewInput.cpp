@@ -303,11 +303,14 @@ void ViewInput::LeadSlices(QPoint at) const {
     if (m_view.GetViewMode() != TViewMode::View3D || !LeftTurns() || !views || !xDocument::GetInstance() ||
         xDocument::GetInstance()->GetMode() == TMode::CAD_IP_TEETH_SETUP)
         return;
-    const auto* const slice = dynamic_cast<const x2DViewWidget*>(views->GetView(TViewMode::Axial));
+    if (const auto place = PlaceAt(at)) LeadSlicesTo(*place);
+}
+
+void ViewInput::LeadSlicesTo(const vec3d& place) {
+    const auto& views = xDocument::GetViewLayout();
+    const auto* const slice = views ? dynamic_cast<const x2DViewWidget*>(views->GetView(TViewMode::Axial)) : nullptr;
     if (!slice || !slice->GetDataset()) return;
-    const auto place = PlaceAt(at);
-    if (!place) return;
-    slice->GetDataset()->SetOrigin(*place);
+    slice->GetDataset()->SetOrigin(place);
     if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
 }
 

@@ -42,6 +42,9 @@ public:
     /// turned while a key is held.
     static std::function<void(int step)> ScaleColors;
 
+    /// All slices pass through the place.
+    static void LeadSlicesTo(const ml::vec3d& place);
+
     /// Handles that stand in the space view beside whatever tool is on. They get what that leaves; null: none.
     static xToolInput* Companion;
     /// While on, dragging with the left button changes the contrast of all slices: across the window, upwards the

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/tools/base/xPicker.h"
+#include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
 using ml::vec3d;
@@ -60,11 +61,7 @@ xReshapeWidget::Place xReshapeWidget::Mirrored(const Place& place) {
 }
 
 void xReshapeWidget::ShowInSlices(const vec3d& place, const xViewWidget* view) {
-    const auto& views = xDocument::GetViewLayout();
-    auto* const slice = views ? dynamic_cast<x2DViewWidget*>(views->GetView(TViewMode::Axial)) : nullptr;
-    if (!view->IsViewMode3D() || !slice || !slice->GetDataset()) return;
-    slice->GetDataset()->SetOrigin(place);
-    xDocument::GetInputMode()->NotifyOriginChange(nullptr);
+    if (view->IsViewMode3D()) ViewInput::LeadSlicesTo(place);
 }
 
 xReshapeWidget::~xReshapeWidget() {

@@ -12,7 +12,7 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
-#include "VexelCAD/views/x2DViewWidget.h"
+#include "VexelCAD/views/ViewInput.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
@@ -25,17 +25,6 @@ namespace {
 
 int lastJaw = -1;  ///< stays from step to step, and when undo makes the panel anew
 int selected = 0;  ///< the tooth whose marker is looked at
-
-/// All slices pass through it.
-void ShowInSlices(const ml::vec3d& place) {
-    const auto& views = xDocument::GetViewLayout();
-    for (const TViewMode mode : {TViewMode::Axial, TViewMode::Coronal, TViewMode::Sagittal}) {
-        const auto* const slice = views ? dynamic_cast<const x2DViewWidget*>(views->GetView(mode)) : nullptr;
-        if (!slice || !slice->GetDataset()) continue;
-        slice->GetDataset()->SetOrigin(place);
-        return xDocument::GetInputMode()->NotifyOriginChange(nullptr);
-    }
-}
 
 }  // namespace
 
@@ -128,7 +117,7 @@ void TSetTeethMarkersPanel::OnToothChosen() {
     TeethMarks marks = m_workflow.TakeJaw(Jaw());
     const auto marker = std::ranges::find(marks.markers, tooth, &ToothMarker::tooth);
     selected = marker == marks.markers.end() || selected == tooth ? 0 : tooth;
-    if (selected) ShowInSlices(ml::vec3d(marker->place));
+    if (selected) ViewInput::LeadSlicesTo(ml::vec3d(marker->place));
     if (marker == marks.markers.end()) {
         const bool waits = std::ranges::count(marks.waiting, tooth) > 0;
         waits ? Remove(marks, tooth) : marks.waiting.push_back(tooth);
