@@ -8,7 +8,6 @@
 
 class QBoxLayout;
 class QMenu;
-class TCollapsibleWidget;
 class xReconstruction;
 
 /// What the user can do about a design that is reviewed. It leads to where that is done.
@@ -19,8 +18,8 @@ struct ReviewAction {
     std::function<void()> run;
 };
 
-/// Buttons for what can be done about the chosen tooth, and for all teeth. Both sections, and the groups in them, open on
-/// demand and stay open from one step to the next.
+/// Buttons for what can be done about the chosen tooth, and for all teeth. Both sections, and the groups in them, open
+/// on demand and stay open from one step to the next.
 class ReviewActions : public QWidget {
     Q_OBJECT
 public:
