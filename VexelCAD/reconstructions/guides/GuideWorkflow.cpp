@@ -3,6 +3,7 @@
 #include <vtkPoints.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/steps/Blockout.h"
 #include "foundation/settings/xIni.h"
 
 using Roles::Model;
@@ -58,17 +59,18 @@ const Workflow<GuideDesign> GuideWorkflow::Table =
 // clang-format on
 
 Status GuideWorkflow::MakeUndercut(GuideDesign& design, Job& job) {
-    BlockoutShape shape{.Offset = design.blockoutOffset,
-                        .Retention = design.retention,
-                        .Angle = design.blockoutAngle * M_PI / 180,
-                        .SmoothDiameter = design.smoothDiameter,
-                        .Repair = static_cast<int>(design.repair)};
-    if (design.milled)
-        shape.Tool = xMillingTool{.Diameter = design.toolDiameter,
-                                  .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
-    shape.ToolSmoothness = static_cast<int>(design.toolSmoothness);
-    return BlockOutUndercuts(design.Mesh(Model), design.direction, shape, job).map([&](xPolyDataPtr&& blocked) {
-        design.Set(Undercut, 0, std::move(blocked));
+    const TBlockoutParams params{.Offset = design.blockoutOffset,
+                                 .BlockoutAngle = design.blockoutAngle,
+                                 .Retention = design.retention,
+                                 .Smooth = design.smoothDiameter,
+                                 .RepairMesh = design.repair,
+                                 .ApplyTool = design.milled,
+                                 .FlatTool = design.flatTool,
+                                 .ToolDiameter = design.toolDiameter,
+                                 .FlatPercentage = design.flatPercentage,
+                                 .FillIters = design.toolSmoothness};
+    return MakeBlockout(design.Mesh(Model), design.direction, params, job).map([&](MeshPtr&& blocked) {
+        design.meshes[{Undercut, 0}] = std::move(blocked);
     });
 }
 
