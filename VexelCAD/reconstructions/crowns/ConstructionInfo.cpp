@@ -6,8 +6,8 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
-#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "foundation/settings/xIni.h"
 
 namespace {
@@ -81,14 +81,9 @@ QString Number(int tooth) {
     return QString::number(tooth);
 }
 
-bool IsPontic(const CrownDesign& design, int tooth) {
-    return design.teeth.at(tooth).type == Tooth::Type::Pontic;
-}
-
-/// Its own, not under a layer.
-bool IsCutBack(const CrownDesign& design, int tooth) {
-    return !design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)) &&
-           design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
+/// A layer over a crown that was cut back isn't.
+bool IsReduced(const CrownDesign& design, int tooth) {
+    return !design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)) && IsCutBack(design, tooth);
 }
 
 bool IsScrewed(const CrownDesign& design, int tooth) {
@@ -102,13 +97,13 @@ QString PartName(const CrownDesign& design, const std::vector<int>& teeth) {
     const int tooth = teeth.front();
     return "Tooth " + place +
            (design.copings.count(tooth) ? " (Offset coping) - Restoration"
-            : IsCutBack(design, tooth)  ? " (Anatomic coping) - Restoration"
+            : IsReduced(design, tooth)  ? " (Anatomic coping) - Restoration"
                                         : " (Anatomic crown) - " + place);
 }
 
 /// What becomes of the tooth.
 void WriteType(ConstructionWriter& writer, QDomElement& own, const CrownDesign& design, int tooth) {
-    const bool pontic = IsPontic(design, tooth), cut = IsCutBack(design, tooth), coping = design.copings.count(tooth);
+    const bool pontic = IsPontic(design, tooth), cut = IsReduced(design, tooth), coping = design.copings.count(tooth);
     const bool fills = design.seat == crowns::Seat::Cavity && !pontic;
     if (writer.format == ConstructionFormat::HyperDENT)
         own.setAttribute("type", pontic   ? "Pontic"
@@ -136,7 +131,7 @@ void WriteCentre(ConstructionWriter& writer, QDomElement& own, const CrownDesign
 }
 
 void WriteTooth(ConstructionWriter& writer, QDomElement& list, const CrownDesign& design, int tooth) {
-    const bool isPart = writer.format == ConstructionFormat::HyperDENT, cut = IsCutBack(design, tooth);
+    const bool isPart = writer.format == ConstructionFormat::HyperDENT, cut = IsReduced(design, tooth);
     const int body = design.BodyOf(tooth);
     QDomElement own = writer.Add(list, "Tooth");
     writer.Text(own, "Number", QString::number(tooth));
@@ -167,7 +162,7 @@ void WriteTooth(ConstructionWriter& writer, QDomElement& list, const CrownDesign
 /// What the whole part is, by its teeth.
 void WriteRestoration(ConstructionWriter& writer, const CrownDesign& design, const std::vector<int>& teeth) {
     const bool whole = std::ranges::any_of(teeth, [&](int tooth) {
-        return !IsPontic(design, tooth) && !IsCutBack(design, tooth) && !design.copings.count(tooth);
+        return !IsPontic(design, tooth) && !IsReduced(design, tooth) && !design.copings.count(tooth);
     });
     QDomElement restoration = writer.Add(writer.root, "Restoration");
     restoration.setAttribute("type", !whole                                ? "cap_bridge"

@@ -20,10 +20,6 @@ std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
 }
 
-bool IsPontic(const CrownDesign& design, int tooth) {
-    return design.teeth.at(tooth).type == Tooth::Type::Pontic;
-}
-
 /// Whether the crown lies where the pontic stands.
 bool Replaces(xPolyData& crown, xPolyData* pontic) {
     constexpr double Near = 6;

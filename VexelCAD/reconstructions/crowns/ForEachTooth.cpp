@@ -2,10 +2,18 @@
 
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 
 std::string ToothName(int tooth) {
     return QObject::tr("Tooth %1").arg(ToothText(tooth)).toStdString();
+}
+
+bool IsPontic(const CrownDesign& design, int tooth) {
+    return design.teeth.at(tooth).type == Tooth::Type::Pontic;
+}
+
+bool IsCutBack(const CrownDesign& design, int tooth) {
+    return design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
 }
 
 Status MakeForEach(const std::vector<int>& teeth, CrownDesign& design, const Role& role,

@@ -5,6 +5,10 @@
 
 std::string ToothName(int tooth);
 
+bool IsPontic(const CrownDesign& design, int tooth);
+/// Whether its crown was, not only those beside it.
+bool IsCutBack(const CrownDesign& design, int tooth);
+
 /// Makes a mesh for each tooth, all at the same time. When one can't be made, none changes, and the failure names the
 /// teeth that it comes from.
 Status MakeForEach(const std::vector<int>& teeth, CrownDesign& design, const Role& role,

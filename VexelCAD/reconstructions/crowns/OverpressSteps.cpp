@@ -17,10 +17,6 @@ namespace {
 constexpr float Thinnest = 0.2f;  ///< of the layer, in mm
 constexpr float Hole = 0.05f;
 
-bool IsCutBack(const CrownDesign& design, int tooth) {
-    return design.Mesh(CrownWorkflow::Shrunk, tooth) && !design.ShrinkOf(tooth).SkipShrink;
-}
-
 /// Those that get a layer, as some of their crowns were cut back.
 std::vector<int> Frameworks(const CrownDesign& design) {
     std::vector<int> bodies;
