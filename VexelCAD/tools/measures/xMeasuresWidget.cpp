@@ -150,8 +150,9 @@ bool xMeasuresWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWi
 bool xMeasuresWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (!m_dragged) return false;
     m_dragged.reset();
-    std::vector<xMeasure> moved = xMeasures::GetAll();
-    xMeasures::Change(std::exchange(m_before, {}), xMeasures::Event::Completed, {});
+    std::vector<xMeasure> before = std::exchange(m_before, {}), moved = xMeasures::GetAll();
+    if (std::ranges::equal(before, moved, {}, &xMeasure::points, &xMeasure::points)) return true;  // only chosen
+    xMeasures::Change(std::move(before), xMeasures::Event::Completed, {});
     xMeasures::Change(std::move(moved), xMeasures::Event::Completed, QObject::tr("Move Measure"));
     return true;
 }

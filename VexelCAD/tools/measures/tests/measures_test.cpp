@@ -76,6 +76,7 @@ TEST_F(Measures, BetweenPlacesOnTheSurface) {
     xDocument::GetUndoManager()->Undo();
     EXPECT_EQ(Length(), before);
 
+    Drag(60, 60);  // chooses it, which is no step
     EXPECT_TRUE(Tool().OnKeyPress(Qt::Key_Delete, false, TModifierKeys::None, view));
     EXPECT_TRUE(xMeasures::GetAll().empty());
     xDocument::GetUndoManager()->Undo();
