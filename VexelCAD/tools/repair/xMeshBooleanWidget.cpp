@@ -38,18 +38,21 @@ xPolyDataPtr Placed(const xMeshLabel& object) {
 /// Each point of the result gets the colour of the object on whose surface it lies. Nothing happens when neither has
 /// colours.
 void JoinColors(const std::array<const xMeshLabel*, 2>& objects, xPolyData& result) {
-    std::array<std::vector<float>, 2> away;
+    std::array<xPolyDataPtr, 2> meshes;
     std::array<vtkSmartPointer<vtkUnsignedCharArray>, 2> colors;
+    for (std::size_t i = 0; i < 2; ++i) {
+        meshes[i] = Placed(*objects[i]);
+        colors[i] = TextureColors::Transfer(*meshes[i], objects[i]->GetTextureImage(), result);
+    }
+    if (!colors[0] && !colors[1]) return;
+    std::array<std::vector<float>, 2> away;
     const auto points = result.Points();
     const auto count = static_cast<long>(points.size());
     for (std::size_t i = 0; i < 2; ++i) {
-        const xPolyDataPtr mesh = Placed(*objects[i]);
-        colors[i] = TextureColors::Transfer(*mesh, objects[i]->GetTextureImage(), result);
         away[i].resize(points.size());
-        const auto tree = mesh->polygon_tree();
+        const auto tree = meshes[i]->polygon_tree();
         ml::alg::parallel_for(count, [&](long p) { away[i][p] = tree->closest(points[p]).distance2; });
     }
-    if (!colors[0] && !colors[1]) return;
     vtkNew<vtkUnsignedCharArray> joined;
     joined->SetName(xArrayNames::Colors);
     joined->SetNumberOfComponents(3);
