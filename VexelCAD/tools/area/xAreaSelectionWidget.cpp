@@ -116,6 +116,16 @@ void xAreaSelectionWidget::ClearSelection() {
     Refresh();
 }
 
+void xAreaSelectionWidget::InvertSelection() {
+    for (float& value : m_scalars) value = -value;
+    Refresh();
+}
+
+void xAreaSelectionWidget::SelectAll() {
+    m_scalars.assign(m_scalars.size(), -1);
+    Refresh();
+}
+
 bool xAreaSelectionWidget::IsSelectionValid() const {
     return m_mode == TAreaSelectionMode::Spline
                ? m_curve.GetControlPoints().size() > 2

@@ -21,6 +21,8 @@ public:
     /// The brush's radius in mm.
     void SetToolSize(float size) { m_radius = size; }
     void ClearSelection();
+    void InvertSelection();
+    void SelectAll();
     bool IsSelectionValid() const;
 
     /// For each point of the mesh below zero where it is selected; in the end about the distance to the border.

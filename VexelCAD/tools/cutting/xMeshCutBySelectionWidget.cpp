@@ -49,12 +49,6 @@ QString xMeshCutBySelectionWidget::GetLabel() const {
     return m_offset ? QObject::tr("Offset Areas") : QObject::tr("Cut By Brush");
 }
 
-void xMeshCutBySelectionWidget::Invert() {
-    std::vector<float> scalars = m_area.GetScalars();
-    for (float& value : scalars) value = -value;
-    m_area.SetScalars(std::move(scalars));
-}
-
 void xMeshCutBySelectionWidget::Run(const Work& work) {
     const std::vector<float>& scalars = m_area.GetScalars();
     const bool marked = std::ranges::any_of(scalars, [](float value) { return value < 0; });

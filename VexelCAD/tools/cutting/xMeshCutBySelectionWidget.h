@@ -31,7 +31,6 @@ private:
     void Run(const Work& work);
     bool Cut(const Work& work);
     bool Offset(const Work& work);
-    void Invert();
 
     BorrowedLook m_shown;
     xAreaSelectionWidget m_area;
@@ -49,7 +48,7 @@ void xMeshCutBySelectionWidget::Connect(Params& params, const xObject* parameter
     params.SetOffsetVisible(m_offset);
     if (m_offset) params.Cut.Label = QObject::tr("Offset");
     params.ClearArea.InvokeCallback = [this] { m_area.ClearSelection(); };
-    params.Invert.InvokeCallback = [this] { Invert(); };
-    params.SelectAll.InvokeCallback = [this] { m_area.SetScalars(std::vector<float>(m_area.GetScalars().size(), -1)); };
+    params.Invert.InvokeCallback = [this] { m_area.InvertSelection(); };
+    params.SelectAll.InvokeCallback = [this] { m_area.SelectAll(); };
     Bind(params.Cut, [this, work] { Run(work()); });
 }

@@ -188,13 +188,8 @@ xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object)
     Bind(m_params.ClearPoints, [this] { m_pairs.Clear(); });
     Bind(m_params.ClearToArea, [this] { m_left->ClearSelection(); });
     Bind(m_params.ClearFromArea, [this] { m_right->ClearSelection(); });
-    const auto invert = [](xAreaSelectionWidget& area) {
-        std::vector<float> scalars = area.GetScalars();
-        for (float& value : scalars) value = -value;
-        area.SetScalars(std::move(scalars));
-    };
-    Bind(m_params.InvertToArea, [this, invert] { invert(*m_left); });
-    Bind(m_params.InvertFromArea, [this, invert] { invert(*m_right); });
+    Bind(m_params.InvertToArea, [this] { m_left->InvertSelection(); });
+    Bind(m_params.InvertFromArea, [this] { m_right->InvertSelection(); });
     UpdateButtons();
 }
 

@@ -26,17 +26,9 @@ xStippledWaxSculptWidget::xStippledWaxSculptWidget(xMeshLabel* object) : xMeshEd
     m_params.ToolSize.ChangedCallback = [this](float size, float) {
         if (m_area) m_area->SetToolSize(size / 2);
     };
-    const auto invert = [this] {
-        std::vector<float> scalars = m_area->GetScalars();
-        for (float& value : scalars) value = -value;
-        m_area->SetScalars(std::move(scalars));
-    };
     m_params.ClearArea.InvokeCallback = [this] { m_area->ClearSelection(); };
-    m_params.Invert.InvokeCallback = invert;
-    m_params.SelectAll.InvokeCallback = [this, invert] {
-        m_area->ClearSelection();
-        invert();
-    };
+    m_params.Invert.InvokeCallback = [this] { m_area->InvertSelection(); };
+    m_params.SelectAll.InvokeCallback = [this] { m_area->SelectAll(); };
     Bind(m_params.DefineWaxPattern, [this] { Define(); });
     Bind(m_params.ApplyWaxPattern, [this] { ApplyPattern(); });
     Bind(m_params.RejectWaxPattern, [this] { Reject(); });

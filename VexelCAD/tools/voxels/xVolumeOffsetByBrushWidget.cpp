@@ -18,13 +18,8 @@ xVolumeOffsetByBrushWidget::xVolumeOffsetByBrushWidget(xVolumeLabel* label) : m_
         m_area->SetMode(on ? TAreaSelectionMode::FromView : TAreaSelectionMode::Brush);
     };
     m_params.ClearArea.InvokeCallback = [this] { m_area->ClearSelection(); };
-    const auto paint = [this](auto&& change) {
-        std::vector<float> values = m_area->GetScalars();
-        for (float& value : values) value = change(value);
-        m_area->SetScalars(std::move(values));
-    };
-    m_params.Invert.InvokeCallback = [paint] { paint([](float value) { return -value; }); };
-    m_params.SelectAll.InvokeCallback = [paint] { paint([](float) { return -1.f; }); };
+    m_params.Invert.InvokeCallback = [this] { m_area->InvertSelection(); };
+    m_params.SelectAll.InvokeCallback = [this] { m_area->SelectAll(); };
     Bind(m_params.Cut, [this] { Offset(); });
     SetHint(QObject::tr("Paint over what to push out. With Control the brush wipes."));
     Begin();
