@@ -21,13 +21,8 @@ void xTeethSelectionWidget::SetTeeth(std::vector<Tooth> teeth) {
 int xTeethSelectionWidget::Find(int x, int y, const xViewWidget* view) const {
     constexpr double Around = 4;
     if (!view->IsViewMode3D()) return -1;
-    for (int i = 0; i < static_cast<int>(m_teeth.size()); ++i) {
-        const ml::vec3d corner = view->WorldToDisplay(m_teeth[i].place) + ToolLabels::Beside;
-        const auto [width, height] = ToolLabels::SizeOf(m_teeth[i].name, *view);
-        if (x > corner.x - Around && x < corner.x + width + Around && y > corner.y - Around &&
-            y < corner.y + height + Around)
-            return i;
-    }
+    for (int i = 0; i < static_cast<int>(m_teeth.size()); ++i)
+        if (ToolLabels::IsAt({m_teeth[i].name, m_teeth[i].place}, x, y, *view, Around)) return i;
     return -1;
 }
 

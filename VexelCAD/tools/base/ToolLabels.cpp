@@ -12,13 +12,16 @@
 VTK_MODULE_INIT(vtkRenderingFreeType);
 
 namespace {
-constexpr int fontSize = 15;
+constexpr int fontSize = 15, beside = 12;  // the latter from a place to the text's lower left corner
 }
 
-std::pair<double, double> ToolLabels::SizeOf(const QString& text, const xViewWidget& view) {
+bool ToolLabels::IsAt(const Label& label, int x, int y, const xViewWidget& view, double around) {
     constexpr double letterWidth = 0.65;
-    const double size = fontSize * view.GetPixelRatio();
-    return {letterWidth * size * static_cast<double>(text.size()), size};
+    const double height = fontSize * view.GetPixelRatio(), width = letterWidth * height * label.text.size();
+    const ml::vec3d place = view.WorldToDisplay(label.place);
+    const double left = place.x + (label.centred ? -width / 2 : beside),
+                 low = place.y + (label.centred ? -height / 2 : beside);
+    return x >= left - around && x <= left + width + around && y >= low - around && y <= low + height + around;
 }
 
 ToolLabels::~ToolLabels() {
@@ -42,8 +45,8 @@ void ToolLabels::Show(const std::vector<Label>& labels) {
         const Label& label = labels[i];
         actor.SetInput(label.text.toUtf8().constData());
         actor.SetPosition(label.place.x, label.place.y, label.place.z);
-        const ml::vec3d aside = label.centred ? ml::vec3d() : Beside;
-        actor.SetDisplayOffset(static_cast<int>(aside.x), static_cast<int>(aside.y));
+        const int aside = label.centred ? 0 : beside;
+        actor.SetDisplayOffset(aside, aside);
         label.centred ? actor.GetTextProperty()->SetJustificationToCentered()
                       : actor.GetTextProperty()->SetJustificationToLeft();
         label.centred ? actor.GetTextProperty()->SetVerticalJustificationToCentered()

@@ -22,9 +22,8 @@ public:
         bool operator==(const Label&) const = default;
     };
 
-    /// From its place to the lower left corner of a text, and how large that is, in the view's pixels.
-    static constexpr ml::vec3d Beside{12, 12, 0};
-    static std::pair<double, double> SizeOf(const QString& text, const class xViewWidget& view);
+    /// Whether a pixel of the view lies on the text, or at most `around` pixels beside it.
+    static bool IsAt(const Label& label, int x, int y, const class xViewWidget& view, double around = 0);
 
     ToolLabels() = default;
     ~ToolLabels();

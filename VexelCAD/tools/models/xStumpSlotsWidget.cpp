@@ -20,9 +20,7 @@ void xStumpSlotsWidget::SetStumps(std::vector<Stump> stumps) {
 bool xStumpSlotsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!view->IsViewMode3D()) return false;
     for (const Stump& stump : m_stumps) {
-        const auto [width, height] = ToolLabels::SizeOf(NameOf(stump), *view);
-        const ml::vec3d corner = view->WorldToDisplay(stump.place) + ToolLabels::Beside;
-        if (x < corner.x || y < corner.y || x > corner.x + width || y > corner.y + height) continue;
+        if (!ToolLabels::IsAt({NameOf(stump), stump.place}, x, y, *view)) continue;
         if (Chosen) Chosen(stump.tooth, !stump.getsDie);
         return true;
     }

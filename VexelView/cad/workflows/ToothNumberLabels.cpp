@@ -78,10 +78,7 @@ void ToothNumberLabels::Show() {
 }
 
 int ToothNumberLabels::Find(QPoint at, const xViewWidget& view) const {
-    for (const auto& [tooth, label] : m_shown) {
-        const vec3d place = view.WorldToDisplay(label.place);
-        const auto [width, height] = ToolLabels::SizeOf(label.text, view);
-        if (std::abs(place.x - at.x()) <= width / 2 && std::abs(place.y - at.y()) <= height / 2) return tooth;
-    }
+    for (const auto& [tooth, label] : m_shown)
+        if (ToolLabels::IsAt(label, at.x(), at.y(), view)) return tooth;
     return 0;
 }
