@@ -7,6 +7,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
+#include "VexelCAD/library/volume/affine.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -244,12 +245,7 @@ void xMeshPaintPullWidget::Follow() {
     if (!mesh->IsCurrent()) return;
     vtkNew<vtkMatrix4x4> motion;
     vtkMatrix4x4::Multiply4x4(m_object->GetInverseTransform()->GetMatrix(), now, motion);
-    const double* const m = motion->GetData();
-    const auto moved = [m](const vec3d& p) {
-        return vec3d(m[0] * p.x + m[1] * p.y + m[2] * p.z + m[3], m[4] * p.x + m[5] * p.y + m[6] * p.z + m[7],
-                     m[8] * p.x + m[9] * p.y + m[10] * p.z + m[11]);
-    };
-    if (!m_pulled->Move(moved)) return;
+    if (!m_pulled->Move([&](const vec3d& p) { return ml::voxel::moved(motion->GetData(), p); })) return;
     std::vector<vec3f> places;
     for (const int point : m_pulled->GetChanged()) places.emplace_back(m_pulled->GetPlace(point));
     mesh->GetTool().place(m_pulled->GetChanged(), places);

@@ -7,18 +7,11 @@
 #include "VexelCAD/library/cut/BiLinear2DInterpolation.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/ArrayKernels.h"
+#include "VexelCAD/library/volume/affine.h"
 #include "VexelCAD/library/volume/xUtil.h"
 
 using ml::vec3d;
-
-namespace {
-
-vec3d Moved(const double* matrix, const vec3d& p) {
-    const auto row = [&](int i) { return matrix[i] * p.x + matrix[i + 1] * p.y + matrix[i + 2] * p.z + matrix[i + 3]; };
-    return {row(0), row(4), row(8)};
-}
-
-}  // namespace
+using ml::voxel::moved;
 
 PolygonPrism::PolygonPrism(const std::vector<vec3d>& corners, vec3d origin, vec3d normal, double reach, double spacing)
     : m_origin(origin), m_normal(normalized(normal)) {
@@ -37,7 +30,7 @@ void PolygonPrism::SetHeights(double low, double high) {
 
 double PolygonPrism::GetDistance(const vec3d& place) const {
     vtkImageData* const distances = m_polygon->GetPolygonSDF();
-    const vec3d on = Moved(m_toPlane, place);
+    const vec3d on = moved(m_toPlane, place);
     const float at[] = {static_cast<float>(on.x), static_cast<float>(on.y)};
     const int* const size = distances->GetDimensions();
     const long long steps[]{1, size[0]};
@@ -66,7 +59,7 @@ void PolygonPrism::Apply(Edit edit, const xVolumeLabel& label, vtkImageData& vol
                         const double value = flip * static_cast<double>(voxel);
                         if (edit != Edit::Add && !(value > 0)) continue;  // nothing is there
                         const double away =
-                            GetDistance(Moved(matrix, {origin.x + x * spacing.x, origin.y + y * spacing.y,
+                            GetDistance(moved(matrix, {origin.x + x * spacing.x, origin.y + y * spacing.y,
                                                        origin.z + static_cast<double>(z) * spacing.z}));
                         const double next = edit == Edit::Add      ? std::max(value, -away * slope)
                                             : edit == Edit::Remove ? std::min(value, (away - offset) * slope)
