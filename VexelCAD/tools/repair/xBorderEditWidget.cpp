@@ -5,6 +5,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 
 xBorderEditWidget::xBorderEditWidget(xMeshLabel* object) : xMeshEditWidget(object) {
     object->RegisterLambda(this, [this] {
@@ -63,7 +64,7 @@ void xBorderEditWidget::DetectBoundary() {
                                              return {};
                                          },
                                          {.cancelable = false});
-    if (found) SetBorders(std::move(borders));
+    if (Succeeded(found, GetLabel())) SetBorders(std::move(borders));
     OnDetected();
     OnSelectionChanged();
     xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
@@ -58,7 +59,7 @@ void xRemoveSmallComponentsWidget::DetectComponents() {
                                              return {};
                                          },
                                          {.cancelable = false});
-    if (!found) pieces.clear();
+    if (!Succeeded(found, GetLabel())) pieces.clear();
     for (const auto& [region, mesh] : pieces) {
         auto label = std::make_unique<xMeshLabel>(QString(), m_object->GetType(), -1, mesh.get(), true);
         label->SetTransform(m_object->GetTransform());

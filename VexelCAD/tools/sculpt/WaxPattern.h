@@ -8,7 +8,6 @@
 #include <memory>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
-#include "foundation/Job.h"
 
 /// A relief on a painted area of a surface: one picture again and again, which can be pushed, turned and scaled.
 /// Lengths are in mm, and places in the mesh's frame, which has no scale.

@@ -10,6 +10,7 @@
 #include "VexelCAD/library/volume/affine.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -214,7 +215,7 @@ void xMeshPaintPullWidget::BeginPull() {
             return PulledSurface::Prepare(mesh.get(), moving, fixed, options, job);
         });
     if (locked) input->UnlockTool(m_toolLayer);
-    if (!prepared || !*prepared || !m_alive) return;
+    if (!Succeeded(prepared, GetLabel()) || !*prepared || !m_alive) return;
 
     const xPolyDataPtr part = MakePolyData();
     part->ShallowCopy(m_regions[0].tint);

@@ -11,7 +11,7 @@
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -81,10 +81,12 @@ void xStippledWaxSculptWidget::Define() {
     xPolyDataPtr patch = MakePolyData();
     if (cutter.build<float>(m_object->GetMesh(), m_area->GetScalars(), 0))
         (void)patch->Adopt(cutter.take(ml::csg::classification::below, false).mesh);
-    auto pattern = RunWithProgress(QObject::tr("Initialize Wax Pattern"),
-                                   [&](Job&) -> Result<std::unique_ptr<WaxPattern>> { return WaxPattern::On(std::move(patch)); });
-    if (!pattern || !*pattern)
-        return (void)xError::ShowError(QObject::tr("No single brushed area exists!"), QObject::tr("Error"));
+    auto pattern =
+        RunWithProgress(QObject::tr("Initialize Wax Pattern"),
+                        [&](Job&) -> Result<std::unique_ptr<WaxPattern>> { return WaxPattern::On(std::move(patch)); },
+                        {.cancelable = false});
+    if (!Succeeded(pattern, GetLabel())) return;
+    if (!*pattern) return (void)xError::ShowError(QObject::tr("No single brushed area exists!"), QObject::tr("Error"));
     m_marked = m_area->GetScalars();
     xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
     m_parts.Remove(std::exchange(m_area, nullptr));

@@ -61,9 +61,12 @@ void xDatasetResampleWidget::ResampleImage() {
     slices->SetInputData(m_original);
     slices->SetOutputSpacing(own[0], own[1], std::round(10 * wanted) / 10);
     slices->SetInterpolationModeToCubic();
-    const Status done = RunWithProgress(GetLabel(), [&](Job&) -> Status {
-        slices->Update();
-        return {};
-    });
-    if (Succeeded(done, GetLabel())) Show(slices->GetOutput());
+    const Status done = RunWithProgress(GetLabel(),
+                                        [&](Job&) -> Status {
+                                            slices->Update();
+                                            return {};
+                                        },
+                                        {.cancelable = false});
+    if (Succeeded(done, GetLabel())) return Show(slices->GetOutput());
+    m_params.SetNewSpacingEmit(static_cast<float>(m_shown->GetSpacing()[2]), false);  // still
 }
