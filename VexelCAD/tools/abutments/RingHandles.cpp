@@ -1,9 +1,8 @@
 #include "VexelCAD/tools/abutments/RingHandles.h"
 
-#include "VexelCAD/document/drawing/xGlobalSettings.h"
-
 #include <cmath>
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/tools/base/Tubes.h"

@@ -1,12 +1,11 @@
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
 
-#include "VexelCAD/document/drawing/xGlobalSettings.h"
-
 #include <vtkPoints.h>
 #include <vtkProperty.h>
 
 #include <algorithm>
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/curves/points/ResamplePolyLine.h"

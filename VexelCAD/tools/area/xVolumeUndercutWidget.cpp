@@ -1,7 +1,5 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 
-#include "VexelCAD/document/drawing/xGlobalSettings.h"
-
 #include <vtkArrowSource.h>
 #include <vtkProperty.h>
 #include <vtkTransformPolyDataFilter.h>
@@ -9,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/library/fit/UndercutDepths.h"

@@ -3,9 +3,8 @@
 
 #include <cmath>
 
-#include "VexelCAD/document/observers/xDocumentState.h"
-
 #include "VexelCAD/document/drawing/xGlobalSettings.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/holes/TriangulateOnPlaneContour.h"
 #include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
 #include "VexelCAD/views/xViewWidget.h"

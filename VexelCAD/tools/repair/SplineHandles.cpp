@@ -1,12 +1,11 @@
 #include "VexelCAD/tools/repair/SplineHandles.h"
 
-#include "VexelCAD/document/drawing/xGlobalSettings.h"
-
 #include <vtkPoints.h>
 
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/document/drawing/xGlobalSettings.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
