@@ -48,9 +48,9 @@ xVolumeLassoWidget::xVolumeLassoWidget(const xVolumeLabel* label)
     m_actor->SetMapper(mapper);
     m_actor->PickableOff();
     m_actor->GetProperty()->LightingOff();
-    m_params.Add.InvokeCallback = [this] { SetAdds(true); };
-    m_params.Remove.InvokeCallback = [this] { SetAdds(false); };
-    SetAdds(m_adds);
+    m_params.Add.InvokeCallback = [this] { SetMode(true, false); };
+    m_params.Remove.InvokeCallback = [this] { SetMode(false, false); };
+    SetMode(m_adds, false);
     SetHint(QObject::tr("Draw around a place in a slice."));
 }
 
@@ -59,11 +59,12 @@ xVolumeLassoWidget::~xVolumeLassoWidget() {
     if (m_view) m_view->RemoveActor(m_actor);
 }
 
-void xVolumeLassoWidget::SetAdds(bool adds) {
+void xVolumeLassoWidget::SetMode(bool adds, bool turned) {
     m_adds = adds;
-    m_params.SetAddState(adds);
-    m_params.SetRemoveState(!adds);
-    m_actor->GetProperty()->SetColor(adds ? 0 : 1, adds ? 1 : 0, 0);
+    m_turned = turned;
+    m_params.SetAddState(Adds());
+    m_params.SetRemoveState(!Adds());
+    m_actor->GetProperty()->SetColor(Adds() ? 0 : 1, Adds() ? 1 : 0, 0);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
@@ -84,7 +85,8 @@ void xVolumeLassoWidget::SetOutline(std::vector<vec3d> outline) {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
-bool xVolumeLassoWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) {
+bool xVolumeLassoWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    SetMode(m_adds, keys == TModifierKeys::Control);  // a dialog may have heard that the key was released
     auto* const slice = dynamic_cast<x2DViewWidget*>(view);
     if (!slice || !slice->ShowsWorld()) return false;
     const vec3d place = slice->PickedWorldPoint(x, y);
@@ -130,7 +132,7 @@ void xVolumeLassoWidget::Accept() {
     const VoxelExtent extent = ExtentAround(*label, outline, reach);
     auto record = std::make_unique<xVolumeLabelPartModifyUndo>(label);
     record->Keep(extent);
-    prism.Apply(m_adds ? PolygonPrism::Edit::Add : PolygonPrism::Edit::Remove, *label, *label->GetVolume(), extent);
+    prism.Apply(Adds() ? PolygonPrism::Edit::Add : PolygonPrism::Edit::Remove, *label, *label->GetVolume(), extent);
     label->ApplyVolumeMask(extent);
     if (!record->Finish()) return;
     xDocument::GetUndoManager()->PushPop(label, std::move(record), GetLabel(), TUndoEvent::Refresh);
@@ -140,7 +142,7 @@ void xVolumeLassoWidget::Accept() {
 
 bool xVolumeLassoWidget::OnKeyPress(int key, bool autoRepeat, TModifierKeys, xViewWidget*) {
     if (autoRepeat) return false;
-    if (key == Qt::Key_Control) SetAdds(!m_adds);
+    if (key == Qt::Key_Control) SetMode(m_adds, true);
     if (key == Qt::Key_Return && !m_outline.empty()) Accept();
     if (key == Qt::Key_Escape && !m_outline.empty()) SetOutline({});
     return key == Qt::Key_Control || key == Qt::Key_Return || key == Qt::Key_Escape;
@@ -148,7 +150,7 @@ bool xVolumeLassoWidget::OnKeyPress(int key, bool autoRepeat, TModifierKeys, xVi
 
 bool xVolumeLassoWidget::OnKeyRelease(int key, bool autoRepeat, TModifierKeys, xViewWidget*) {
     if (autoRepeat || key != Qt::Key_Control) return false;
-    SetAdds(!m_adds);
+    SetMode(m_adds, false);
     return true;
 }
 

@@ -35,13 +35,15 @@ public:
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
-    void SetAdds(bool adds);
+    /// `turned`: Control is held.
+    void SetMode(bool adds, bool turned);
+    bool Adds() const { return m_adds != m_turned; }
     void SetOutline(std::vector<ml::vec3d> outline);
     void Accept();
 
     const int m_fixed;
     xVolumeLassoParams m_params;
-    bool m_adds;
+    bool m_adds, m_turned = false;
     int m_target = -1;
     x2DViewWidget* m_view = nullptr;  ///< where the outline is drawn
     std::vector<ml::vec3d> m_outline;

@@ -369,7 +369,10 @@ TEST_F(VoxelTools, DrawInSlicesAndFillThoseBetween) {
         }
         kit::Settle();
     };
-    draw();
+    auto& lasso = dynamic_cast<xVolumeLassoWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    lasso.OnKeyPress(Qt::Key_Control, false, TModifierKeys::Control, views->GetViewWidget(TViewMode::Axial));
+    EXPECT_TRUE(GetParams<xVolumeLassoParams>().Remove.State);
+    draw();  // without the key, though its release went elsewhere
     const double drawn = Volume();
     EXPECT_GT(drawn, whole + 2);
     GetParams<xVolumeLassoParams>().InvokeRemove();
