@@ -136,8 +136,10 @@ void ViewInput::Press(const QMouseEvent& event) {
     if (!used && !m_toolDrags && Companion && event.button() == Qt::LeftButton)
         m_companionDrags = Companion->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view);
     if (event.button() == Qt::MiddleButton && MiddleClick && m_view.IsViewMode3D() && xDocument::GetInstance() &&
-        MiddleClick(ObjectAt(at), event.modifiers()))
+        MiddleClick(ObjectAt(at), event.modifiers())) {
+        m_toolDrags = true;  // its release mustn't centre the view
         return;
+    }
     m_toolDrags = m_toolDrags || used || m_companionDrags;
     if (slice && !m_toolDrags && event.buttons() == Qt::LeftButton &&
         slice->HoverHandle(at.x(), at.y(), LinesFor(keys)))

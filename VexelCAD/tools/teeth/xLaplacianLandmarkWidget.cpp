@@ -25,8 +25,17 @@ xLaplacianLandmarkWidget::xLaplacianLandmarkWidget(xMeshLabel* tooth) : xTeethSe
     m_balls.Add(m_free, xColor(0, 1, 0));
     m_balls.Add(m_fixed, xColor(1, 0, 0));
     m_handles.SetRotationOptions(0);
+    m_params.RigidMode.ChangedCallback = [this](bool, bool) { ShowOptions(); };
     SetHint(QObject::tr("Drag the tooth. Its arch follows, and anchors stay."));
     SetTeeth({});
+}
+
+void xLaplacianLandmarkWidget::ShowOptions() {
+    const bool bends = !m_params.RigidMode.Value;
+    m_params.SetKeepInContanctVisible(bends);
+    m_params.SetMirrorVisible(bends && HasBothJaws());
+    m_params.SetHelpVisible(bends);
+    m_params.SetHelperTemplate1Visible(bends);
 }
 
 void xLaplacianLandmarkWidget::OnPlaced(std::span<const teeth::RowTooth> row) {
@@ -72,7 +81,7 @@ void xLaplacianLandmarkWidget::Move(std::vector<teeth::RowTooth>& row, const tee
     teeth::ArchMove move{.tooth = Active().number,
                          .way = moved(centre) - centre,
                          .rigid = m_params.RigidMode.Value,
-                         .opposing = m_params.Mirror.Value && HasBothJaws()};
+                         .opposing = m_params.Mirror.Visible && m_params.Mirror.Value};
     if (!m_all) move.anchors.assign(m_anchors.begin(), m_anchors.end());
     std::erase(move.anchors, move.tooth);
     teeth::MoveArch(row, move);

@@ -28,7 +28,9 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 private:
-    void OnTeethSet() override { m_params.SetMirrorVisible(HasBothJaws()); }
+    void OnTeethSet() override { ShowOptions(); }
+    /// A rigid arch goes alone, and nothing in it can collide.
+    void ShowOptions();
     /// With the anchors beside the teeth.
     void OnPlaced(std::span<const teeth::RowTooth> row) override;
     void Move(std::vector<teeth::RowTooth>& row, const teeth::ToothPose& moved) override;

@@ -17,11 +17,11 @@ const xColor waits(1, 0.75f, 0), chosen(1, 1, 0);
 }  // namespace
 
 xSetTeethMarkersWidget::xSetTeethMarkersWidget(xMeshLabel* scan) : xMeshEditWidget(scan, false) {
-    m_parts.Add(m_actors, m_labels);
-    m_actors.Add(m_balls, xGlobalSettings::CurveEditHoverColor);
+    m_parts.Add(m_actors, m_line, m_labels);
+    m_line.Add(m_balls, xGlobalSettings::CurveEditHoverColor);
     m_actors.Add(m_next, waits);
-    m_actors.Add(m_guides, xColor(1, 0, 0));
-    m_actors.Add(m_curve, xColor(1, 0, 0));
+    m_line.Add(m_guides, xColor(1, 0, 0));
+    m_line.Add(m_curve, xColor(1, 0, 0));
     m_actors.Add(m_preview, xColor(0.75f, 0.75f, 0.75f, 0.45f));
     m_params.SplineMode.ChangedCallback = [this](bool, bool) { Refresh(); };
     Bind(m_params.ResetLandmarks, [this] {
@@ -134,7 +134,8 @@ ToothMarker* xSetTeethMarkersWidget::DrawAside(int x, int y, xViewWidget* view) 
     const int first = teeth::IsUpper(m_marks.markers.front().tooth) ? 0 : 16;
     const int tooth = teeth::NumberOf(first + static_cast<int>(closest - m_arch.begin()));
     if (std::ranges::count(m_marks.markers, tooth, &ToothMarker::tooth)) return nullptr;
-    return &m_marks.guides.emplace_back(tooth, ml::vec3f(*closest));
+    const auto known = std::ranges::find(m_marks.guides, tooth, &ToothMarker::tooth);
+    return known != m_marks.guides.end() ? &*known : &m_marks.guides.emplace_back(tooth, ml::vec3f(*closest));
 }
 
 bool xSetTeethMarkersWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {

@@ -60,6 +60,6 @@ private:
     bool m_added = false;
     std::vector<ml::vec3d> m_arch;  ///< the places of all teeth, from the patient's left
     vtkNew<vtkPolyData> m_balls, m_guides, m_next, m_curve, m_preview;
-    ToolActors m_actors;
+    ToolActors m_actors, m_line{TRenderingLayer::Overlay};  ///< which dips into the gum between the markers
     ToolLabels m_labels;
 };

@@ -76,6 +76,7 @@ void ShowAnalyzeThickness(const xVisualObject& object, QWidget* parent) {
     column->addLayout(ends);
     column->addStretch();
     auto* const close = Named(new QPushButton(QObject::tr("Close")), "btnClose");
+    close->setAutoDefault(false);  // Return ends the typing of a number
     QObject::connect(close, &QPushButton::clicked, &dialog, &QDialog::accept);
     column->addWidget(close, 0, Qt::AlignLeft);
 

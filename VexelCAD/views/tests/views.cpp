@@ -172,6 +172,21 @@ TEST_F(Views, SlicesAreMovedAndTurnedByTheirLines) {
     xDocument::GetInputMode()->NotifyEnableDisableRotations(nullptr, true);
 }
 
+TEST_F(Views, AMiddleClickCentresUnlessItHidesAnObject) {
+    xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
+    const auto centre = [&] { return ml::vec3d(space->GetCamera()->GetFocalPoint()); };
+    const ml::vec3d before = centre();
+    for (const bool hides : {true, false}) {
+        ViewInput::MiddleClick = [hides](xVisualObject*, Qt::KeyboardModifiers) { return hides; };
+        kit::Drag(*space, space->rect().center() + QPoint(30, 0), space->rect().center() + QPoint(30, 0),
+                  Qt::MiddleButton);
+        kit::Settle(1000);
+        space->FinishGlide();
+        EXPECT_EQ(distance(centre(), before) < 1e-6, hides);
+    }
+    ViewInput::MiddleClick = nullptr;
+}
+
 TEST_F(Views, TheCameraGlidesToADirectionUnlessTheUserIsFaster) {
     xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
     const auto ahead = [&] { return ml::vec3d(space->GetCamera()->GetDirectionOfProjection()); };

@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QScrollArea>
 #include <QToolButton>
+#include <cmath>
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
@@ -77,6 +78,7 @@ TMillingLibraryWidget::TMillingLibraryWidget(QWidget* parent)
     scroll->setWidget(m_controls = new TActiveToolWidget(&m_params, nullptr));
     right->addWidget(scroll, 1);
     auto* const close = Named(new QPushButton(tr("Close")), "closeButton");
+    close->setAutoDefault(false);  // Return ends the typing of a number
     connect(close, &QPushButton::clicked, this, &QDialog::accept);
     right->addWidget(close, 0, Qt::AlignRight);
     m_forOne.insert(m_forOne.end(), {m_materials, m_material, m_laboratory, m_controls});
@@ -198,6 +200,19 @@ void MillingPreSetChooser::Save() {
     m_names->setCurrentIndex(m_names->findData(known.GetId(dialog.GetPreSet().GetName())));
 }
 
+/// What was read from files or typed differs by rounding.
+static bool AreSame(const MillingPreSet& preSet, const TMilledBottomParams& values) {
+    MillingPreSet other;
+    static_cast<TMilledBottomParams&>(other) = values;
+    bool same = preSet.FillIters == other.FillIters;
+    MillingPreSet::Fields([&](const char*, auto member) {
+        using Value = std::decay_t<decltype(preSet.*member)>;
+        if constexpr (std::is_same_v<Value, bool>) same &= preSet.*member == other.*member;
+        if constexpr (std::is_same_v<Value, float>) same &= std::abs(preSet.*member - other.*member) < 1e-3f;
+    });
+    return same;
+}
+
 void MillingPreSetChooser::Load() {
     xMillingParametersDatabase known(xDocument::GetInstance()->GetRoot());
     known.Load();
@@ -207,6 +222,8 @@ void MillingPreSetChooser::Load() {
         const MillingPreSet& one = *known.Find(id);
         const bool isOfMaterial =
             one.ProductionCenterId == m_material.ProductionCenterId && one.MaterialId == m_material.MaterialId;
-        if (one.MaterialId < 0 || isOfMaterial) m_names->addItem(one.GetDescription(), id);
+        if (one.MaterialId >= 0 && !isOfMaterial) continue;
+        m_names->addItem(one.GetDescription(), id);
+        if (m_names->currentIndex() == 0 && AreSame(one, m_present())) m_names->setCurrentIndex(m_names->count() - 1);
     }
 }

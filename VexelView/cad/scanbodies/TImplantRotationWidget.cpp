@@ -44,6 +44,7 @@ TImplantRotationWidget::TImplantRotationWidget(xReconstruction& workflow, int to
     left->addStretch();
     row->addWidget(m_preview, 1);
     auto* const close = Named(new QPushButton(tr("Close")), "closeButton");
+    close->setAutoDefault(false);  // Return ends the typing of a number
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
     column->addWidget(close, 0, Qt::AlignRight);
 

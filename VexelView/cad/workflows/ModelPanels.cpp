@@ -238,6 +238,7 @@ public:
                 };
             }
             ShowWalls();
+            if (m_closed->isVisibleTo(this)) xError::ShowError(m_closed->text(), QObject::tr("Model error"));
         });
     }
     // The elements' widgets read the parameters as long as they live.

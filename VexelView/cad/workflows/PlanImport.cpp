@@ -27,26 +27,35 @@ bool PlanImport::HasTeeth(const TMainForm& form) {
     return std::ranges::any_of(form.Item3DCollection->AllItems(), [](const auto* item) { return IsTooth(*item); });
 }
 
+/// One for each jaw, since the teeth of the other one mustn't become part of a crown.
 void PlanImport::TeethAsWaxup(TMainForm& form, xDocument& document) {
-    std::vector<xPolyDataPtr> bodies;
-    std::vector<int> teeth;
+    struct Arch {
+        std::vector<int> teeth;
+        std::vector<xPolyDataPtr> bodies;
+    };
+    std::map<bool, Arch> jaws;  // the mandible first
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         const auto* const tooth = dynamic_cast<const TItem3D*>(item);
         if (!tooth || !IsTooth(*tooth)) continue;
+        const int number = TTeethUtil::ToFdi(tooth->GetName());
         if (xPolyDataPtr mesh = planmesh::InPatient(*tooth, *form.Volume())) {
-            bodies.push_back(std::move(mesh));
-            teeth.push_back(TTeethUtil::ToFdi(tooth->GetName()));
+            Arch& arch = jaws[teeth::IsUpper(number)];
+            arch.teeth.push_back(number);
+            arch.bodies.push_back(std::move(mesh));
         }
     }
-    if (bodies.empty())
+    if (jaws.empty())
         return (void)xError::ShowError(QObject::tr("The plan has no teeth."), QObject::tr("Reference Teeth"));
-    xPolyDataPtr waxup = MakePolyData();
-    xMeshLibrary::MergePolys(bodies, waxup, true, false);
-    QString name = ToothText(teeth.front());
-    if (teeth.size() > 1) name += " - " + ToothText(teeth.back());
-    constexpr int type = 75;
-    ScanImport::Add(document, {Take(std::move(waxup), name + " - Waxup", type, teeth::IsUpper(teeth.front()))},
-                    QObject::tr("Import Teeth As Waxup"));
+    std::vector<std::shared_ptr<xVisualObject>> waxups;
+    for (const auto& [upper, arch] : jaws) {
+        xPolyDataPtr waxup = MakePolyData();
+        xMeshLibrary::MergePolys(arch.bodies, waxup, true, false);
+        QString name = ToothText(arch.teeth.front());
+        if (arch.teeth.size() > 1) name += " - " + ToothText(arch.teeth.back());
+        constexpr int type = 75;
+        waxups.push_back(Take(std::move(waxup), name + " - Waxup", type, upper));
+    }
+    ScanImport::Add(document, waxups, QObject::tr("Import Teeth As Waxup"));
 }
 
 void PlanImport::Implants(TMainForm& form, xDocument& document) {

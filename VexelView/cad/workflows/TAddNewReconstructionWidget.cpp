@@ -157,6 +157,7 @@ void TAddNewReconstructionWidget::ChooseDesign(const ReconstructionDesign& desig
             ChooseWay({&design, &design.ways[tile]});
         },
         [this, &design](const QString& about) {
+            if (m_chosen.way) return;  // the pointer leaves the tile that was pressed
             workflowDescription->setText(about.isEmpty() ? design.about : about);
         });
     QWidget* const before = m_steps->widget(0);

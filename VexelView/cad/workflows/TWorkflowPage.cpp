@@ -1,6 +1,8 @@
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 
 #include <QMenu>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -185,12 +187,19 @@ void TWorkflowPage::Follow(xReconstruction* workflow) {
     });
 }
 
+/// Wherever the page before was scrolled to.
+static void ScrollToTop(const QWidget& page) {
+    for (QWidget* above = page.parentWidget(); above; above = above->parentWidget())
+        if (const auto* const area = qobject_cast<QScrollArea*>(above)) return area->verticalScrollBar()->setValue(0);
+}
+
 void TWorkflowPage::ShowSetup() {
     ClosePanel();
     xDocument::GetInputMode()->ResetTools(false);
     m_workflow = -1;
     m_cad.GetDocument().SetActiveReconstructionStepTitle({}, nullptr);
     m_pages->setCurrentWidget(m_setup);
+    ScrollToTop(*this);
     m_setup->LoadActiveReconstruction();
     m_form.MainTabWidget->updateNextButtonText(tr("Active Recon."));
     m_form.MainTabWidget->setEnabledForNextButton(m_cad.GetDocument().GetActiveReconstruction());
@@ -200,6 +209,7 @@ void TWorkflowPage::ShowSetup() {
 
 void TWorkflowPage::ShowProject() {
     m_pages->setCurrentWidget(m_project);
+    ScrollToTop(*this);
     m_form.MainTabWidget->updateNextButtonText(tr("Reconstruction Setup"));
     m_form.MainTabWidget->setEnabledForNextButton(true);
     m_form.MainTabWidget->updatePrevButtonText(tr("Back"));
@@ -216,6 +226,7 @@ void TWorkflowPage::ShowStep() {
     }
     m_workflow = workflow->GetId();
     m_pages->setCurrentWidget(m_step);
+    ScrollToTop(*this);
     const xVisualObject* const edited = Edited();
     m_title->setText(edited ? tr("Edit") : workflow->Title());
     m_name->UpdateText(edited ? edited->GetDisplayText() : workflow->GetName());

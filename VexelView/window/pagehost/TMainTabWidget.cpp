@@ -3,6 +3,7 @@
 #include <QLayout>
 #include <QMenu>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QToolButton>
 
@@ -83,6 +84,7 @@ TMainTabWidget::TMainTabWidget(TMainForm& window, QWidget* parent)
             page->setSizePolicy(page->sizePolicy().horizontalPolicy(),
                                 i == current ? QSizePolicy::Preferred : QSizePolicy::Ignored);
         }
+        scrollArea->verticalScrollBar()->setValue(0);
     });
     connect(sideTabbar, &TSideTabbar::tabChanged, this, &TMainTabWidget::tabChanged);
     connect(sideTabbar, &TSideTabbar::tabDeselected, this, &TMainTabWidget::tabDeselected);

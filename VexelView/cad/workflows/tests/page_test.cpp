@@ -27,6 +27,7 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+#include "VexelView/cad/workflows/PlanImport.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "VexelView/cad/workflows/TImageOrientationWidget.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
@@ -99,6 +100,23 @@ TEST(PictureImport, TakesEachPictureFromItsSide) {
     ASSERT_EQ(taken.pictures.size(), 1u);
     EXPECT_TRUE(taken.again && taken.pictures[0].type == TCADObjectType::TopPicture);
     EXPECT_EQ(taken.pictures[0].file, files[1]);
+}
+
+TEST(PlanImport, MakesAWaxupOfTheTeethOfEachJaw) {
+    RegisterCadModule();
+    RegisterWorkflowPage();
+    const Program program;
+    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
+    for (const int tooth : {35, 25, 37})
+        planmesh::Add(*window, *MakeArch({.triangles = 500}), ToothText(tooth), Qt::white)->SetType(_TOOTH_OBJECT);
+    WhenOpen<TAddNewReconstructionWidget>([](TAddNewReconstructionWidget& dialog) { dialog.reject(); });
+    window->MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
+    kit::Settle(20000);
+    PlanImport::TeethAsWaxup(*window, *xDocument::GetInstance());
+    std::vector<std::pair<QString, bool>> waxups;
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+        waxups.emplace_back(object->GetName(), object->GetMaxilla());
+    EXPECT_EQ(waxups, (std::vector<std::pair<QString, bool>>{{"35 - 37 - Waxup", false}, {"25 - Waxup", true}}));
 }
 
 /// Two ways lead on. One of them fails.
