@@ -180,7 +180,9 @@ void ShapePanel::AddTools() {
 }
 
 std::unique_ptr<xObject> ShapePanel::ToolParameters() const {
-    auto parameters = ToolFor(Shape());
+    const xMeshLabel* const own = Shape();
+    if (!own) return std::make_unique<xObject>();  // the user has deleted it
+    auto parameters = ToolFor(own);
     const CrownDesign design = Design();
     const int other = teeth::MirroredNumber(Tooth());
     std::vector<xPolyDataPtr> meshes;
@@ -189,7 +191,7 @@ std::unique_ptr<xObject> ShapePanel::ToolParameters() const {
     for (const int tooth : design.Restored()) {
         const xMeshLabel* const shape = ShapeOf(design, tooth);
         if (!shape) continue;
-        if (tooth == other && shape != Shape()) partner = shape;
+        if (tooth == other && shape != own) partner = shape;
         shape->GetTransformedMesh(meshes.emplace_back(MakePolyData()).get());
         placed.push_back({tooth, meshes.back().get(), ml::vec3d(design.DirectionOf(tooth))});
     }

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QPushButton>
 #include <QTimer>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -109,6 +110,11 @@ TEST(CrownPanels, AskForAWallAroundTheScrew) {
         EXPECT_TRUE(panel.MayGoOn());
         EXPECT_NEAR(widest(), expected, 0.05f);
     }
+    // Without its crown there is nothing to work on.
+    stage.document.DeleteVisualObject(work.Find({CrownWorkflow::Merged, tooth}), true);
+    panel.findChild<QToolButton*>("btnAnalyze")->click();
+    kit::Settle();
+    EXPECT_EQ(xDocument::GetInputMode()->GetTool(), TTool::None);
 }
 
 TEST(CrownPanels, FindTheirStepsUnderAnyNumber) {
