@@ -66,8 +66,7 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
                 .exec();
         };
     };
-    const auto* const implant = workflow.TakeJaw(JawOf(tooth)).implants.Registered(tooth);
-    if (::ScanBodies::IsImplantReplaceEnabled(implant))
+    if (::ScanBodies::IsImplantReplaceEnabled(workflow.TakeJaw(JawOf(tooth)).implants.Registered(tooth)))
         actions.push_back(
             {Modify, QObject::tr("Replace Implant Connection"), [=] { GoToScanBody(*page, tooth, true); }});
     actions.push_back({Modify, QObject::tr("Modify Marker Registration"), [=] { GoToScanBody(*page, tooth, false); }});
