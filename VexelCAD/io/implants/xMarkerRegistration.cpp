@@ -17,7 +17,7 @@ void ToothImplants::Write(QDomDocument& document, QDomElement& parent, const cha
         list.appendChild(element);
         WriteArray(document, element, "SearchHeight", &registration.searchHeight, 1);
         WriteArray(document, element, "Replaced", &registration.replaced, 1);
-        WriteArray(document, element, "TurnError", &registration.turnError, 1);
+        if (registration.turnError) WriteArray(document, element, "TurnError", &*registration.turnError, 1);
         if (registration.point) WriteArray(document, element, "RegistrationPoint", registration.point->data(), 3);
         if (!registration.scan.empty())
             WriteArray(document, element, "Scan", registration.scan.data(), static_cast<int>(registration.scan.size()));
@@ -36,7 +36,8 @@ void ToothImplants::Read(const QDomElement& list, xLoadProject* project) {
         xMarkerRegistration registration;
         ReadArray(e.firstChildElement("SearchHeight"), &registration.searchHeight);
         ReadArray(e.firstChildElement("Replaced"), &registration.replaced);
-        ReadArray(e.firstChildElement("TurnError"), &registration.turnError);
+        if (std::vector<float> error; ReadArray(e.firstChildElement("TurnError"), error) && error.size() == 1)
+            registration.turnError = error.front();
         if (std::vector<ml::vec3d> point;
             ReadArray(e.firstChildElement("RegistrationPoint"), point) && point.size() == 1)
             registration.point = point.front();

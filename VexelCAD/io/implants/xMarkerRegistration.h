@@ -21,7 +21,7 @@ struct xMarkerRegistration {
     std::vector<ml::vec3f> scan;  ///< points of the scan around it, as they lay then; tells whether it has moved since
     float searchHeight = 1;       ///< the share of the scan body, from its top, that is looked for
     bool replaced = false;        ///< by another implant, after it was found
-    float turnError = 0;          ///< how far its turn about the axis may be off, in degrees
+    std::optional<float> turnError;  ///< of the turn about its axis, in degrees, where it was measured
 
     bool IsRegistered() const { return implant && transform; }
     /// The middle of the platform, and out of the bone. Only for one that is registered.

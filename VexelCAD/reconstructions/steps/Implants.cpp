@@ -112,7 +112,8 @@ Status ScanBodies::NeedSameScan(Design& design, Job& job) {
 }
 
 QString ScanBodies::TurnErrorText(const xMarkerRegistration& registration) {
-    return QString(QChar(0xb1)) + QString::number(registration.turnError, 'f', 1) + QChar(0xb0);
+    if (!registration.turnError) return {};
+    return QString(QChar(0xb1)) + QString::number(*registration.turnError, 'f', 1) + QChar(0xb0);
 }
 
 void ScanBodies::Remember(xMarkerRegistration& registration, xPolyData& scan) {

@@ -28,13 +28,13 @@ Status NeedImplants(Design& design, Job& job);
 /// Refuses while the scan lies elsewhere than when an implant was found in it, and names the teeth.
 Status NeedSameScan(Design& design, Job& job);
 
-/// Whether the scan shows enough of the scan body to tell how the implant is turned.
-inline bool IsTurnCertain(const xMarkerRegistration& registration) {
+/// Whether the scan is known to show too little of the scan body to tell how the implant is turned.
+inline bool IsTurnUncertain(const xMarkerRegistration& registration) {
     constexpr float Most = 0.2f;  // degrees
-    return registration.turnError <= Most;
+    return registration.turnError && *registration.turnError > Most;
 }
 
-/// Such as "±0.3°".
+/// Such as "±0.3°"; empty where nothing is known.
 QString TurnErrorText(const xMarkerRegistration& registration);
 
 /// Holds the implant to where this scan lies now.

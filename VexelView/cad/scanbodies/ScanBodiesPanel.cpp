@@ -369,7 +369,7 @@ QStringList ScanBodiesPanel::FindUncertainTurns() const {
     QStringList found;
     for (const auto& design : m_workflow.Take())
         for (const auto& [tooth, known] : design->implants)
-            if (known.IsRegistered() && !ScanBodies::IsTurnCertain(known))
+            if (known.IsRegistered() && ScanBodies::IsTurnUncertain(known))
                 found << tr("Tooth %1: the implant may be turned by %2.")
                              .arg(ToothText(tooth), ScanBodies::TurnErrorText(known));
     return found;

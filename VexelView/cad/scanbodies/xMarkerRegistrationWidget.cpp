@@ -40,9 +40,9 @@ void xMarkerRegistrationWidget::ShowPoints() {
         if (!known.IsRegistered()) continue;
         const teeth::ToothPose& pose = *known.transform;
         constexpr double Above = 13;
-        const bool isCertain = ScanBodies::IsTurnCertain(known);
-        numbers.push_back({isCertain ? ToothText(tooth) : ToothText(tooth) + ' ' + ScanBodies::TurnErrorText(known),
-                           pose({0, 0, Above}), isCertain ? xColor(1, 1, 1) : xColor(1, 0.6f, 0.1f)});
+        const bool isUncertain = ScanBodies::IsTurnUncertain(known);
+        numbers.push_back({isUncertain ? ToothText(tooth) + ' ' + ScanBodies::TurnErrorText(known) : ToothText(tooth),
+                           pose({0, 0, Above}), isUncertain ? xColor(1, 0.6f, 0.1f) : xColor(1, 1, 1)});
         for (const auto& [axis, end] : {std::pair(0, vec3d(6, 0, 0)), {1, {0, 6, 0}}, {2, {0, 0, Above - 1}}})
             axes[axis].push_back({ml::vec3f(pose.origin), ml::vec3f(pose(end))});
     }

@@ -119,10 +119,11 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
               entry.Mesh(ImplantPart::Support)->GetNumberOfPolys());
 }
 
-TEST(ToothImplants, HaveNoClickedPlaceWhereTheStoredOneIsDamaged) {
+TEST(ToothImplants, HaveNoValuesThatTheProjectLacks) {
     ToothImplants implants;
     implants[36].point = {1, 2, 3};
     implants[46].point = {4, 5, 6};
+    implants[36].turnError = 0.3f;
     QDomDocument document;
     QDomElement root = document.createElement("Root");
     document.appendChild(root);
@@ -133,4 +134,6 @@ TEST(ToothImplants, HaveNoClickedPlaceWhereTheStoredOneIsDamaged) {
     back.Read(list, nullptr);
     EXPECT_EQ(back[36].point, implants[36].point);
     EXPECT_FALSE(back[46].point);
+    EXPECT_EQ(back[36].turnError, 0.3f);
+    EXPECT_FALSE(back[46].turnError);
 }
