@@ -28,8 +28,8 @@ BoxAroundObjects::BoxAroundObjects(const std::vector<xVisualObject*>& objects)
     m_box.SetPickable(false, false);
 }
 
-xTransformAllObjectsWidget::xTransformAllObjectsWidget(const std::vector<xVisualObject*>& objects)
-    : BoxAroundObjects(objects), xTransformSelectionWidget(&m_box, objects) {
+xTransformAllObjectsWidget::xTransformAllObjectsWidget(const std::vector<xVisualObject*>& objects, bool undo)
+    : BoxAroundObjects(objects), xTransformSelectionWidget(&m_box, objects, undo) {
     m_handles.SetScaleOptions(0);
     m_params.SetResetRotationVisible(false);
     std::vector<vtkActor*> actors;

@@ -12,7 +12,7 @@ struct BoxAroundObjects {
 /// Moves and turns several objects as one, by handles around them all. Ends when one of them goes, and by Escape.
 class xTransformAllObjectsWidget : private BoxAroundObjects, public xTransformSelectionWidget {
 public:
-    explicit xTransformAllObjectsWidget(const std::vector<xVisualObject*>& objects);
+    explicit xTransformAllObjectsWidget(const std::vector<xVisualObject*>& objects, bool undo = true);
     ~xTransformAllObjectsWidget() override;
 
     QString GetLabel() const override { return QObject::tr("Modify All Objects Placement"); }

@@ -6,8 +6,9 @@
 #include "VexelCAD/tools/base/xPicker.h"
 #include "VexelCAD/views/xViewWidget.h"
 
-xTransformSelectionWidget::xTransformSelectionWidget(xVisualObject* handled, std::vector<xVisualObject*> objects)
-    : m_objects(std::move(objects)), m_handles(handled) {
+xTransformSelectionWidget::xTransformSelectionWidget(xVisualObject* handled, std::vector<xVisualObject*> objects,
+                                                     bool undo)
+    : xWidget(undo), m_objects(std::move(objects)), m_handles(handled) {
     for (const xVisualObject* const object : m_objects) m_ids.push_back(object->GetId());
     m_handles.SetOriginTranslationOptions(7);
     m_handles.SetScaleOptions(15);

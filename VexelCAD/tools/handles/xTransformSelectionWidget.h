@@ -31,8 +31,8 @@ public:
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
 
 protected:
-    /// With handles around `handled`. Ends when one of the objects goes.
-    xTransformSelectionWidget(xVisualObject* handled, std::vector<xVisualObject*> objects);
+    /// With handles around `handled`. Ends when one of the objects goes. `undo`: as xWidget has it.
+    xTransformSelectionWidget(xVisualObject* handled, std::vector<xVisualObject*> objects, bool undo = true);
 
     std::vector<xVisualObject*> m_objects;  ///< none once one of them is gone
     xTransformSelectionParams m_params;

@@ -7,9 +7,10 @@ class xOcclusorWidget : public xTransformAllObjectsWidget {
 public:
     static constexpr TTool Kind{117};
 
-    using xTransformAllObjectsWidget::xTransformAllObjectsWidget;
+    explicit xOcclusorWidget(const std::vector<xVisualObject*>& parts) : xTransformAllObjectsWidget(parts, false) {}
 
     QString GetLabel() const override { return QObject::tr("Occlusor"); }
+    bool IgnoreUndoWidget() const override { return true; }  ///< its panel follows whatever is undone
 
     /// Lets the input mode make the tool.
     static void Register();

@@ -32,7 +32,7 @@ MeshPtr Moved(const xPolyData& mesh, const vec3d& way) {
 }
 
 /// Places plates from the library that join both models. Each moves as a whole by its handles.
-class OcclusorPanel : public QWidget, public qv::enable_dispatch_t {
+class OcclusorPanel : public QWidget, private IxUndoManagerEvent, public qv::enable_dispatch_t {
 public:
     OcclusorPanel(ModelBuilder& workflow, QWidget* parent) : QWidget(parent), m_workflow(workflow) {
         auto* const column = new QVBoxLayout(this);
@@ -50,15 +50,23 @@ public:
         controls->SetEnabledFor({xOcclusorWidget::Kind});
         column->addWidget(controls);
         column->addStretch();
+        xDocument::GetInputMode()->xUndoManagerEventSource::Register(this);
         dispatch([this] { Follow(); });
     }
-    ~OcclusorPanel() override { EndTools(); }
+    ~OcclusorPanel() override {
+        if (const auto& input = xDocument::GetInputMode()) input->xUndoManagerEventSource::Unregister(this);
+        EndTools();
+    }
 
 private:
     static void EndTools() {
         EndStepTool<xOcclusorWidget>();
         EndStepTool<xAddOcclusorWidget>();
     }
+    void OnUndoManagerChange(IxUndoManagerEvent*, TUndoManager kind) override {
+        if (kind != TUndoManager::Changed) dispatch([this] { Follow(); });
+    }
+    void OnUndoManagerPop(IxUndoManagerEvent*) override {}
     /// All that belongs to the plate of that number.
     std::vector<xMeshLabel*> Find(int number) const {
         std::vector<xMeshLabel*> found;
