@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
@@ -207,6 +208,12 @@ void TProjectSetupWizard::ShowTask(QWidget* task) {
 bool TProjectSetupWizard::CloseTask() {
     if (!m_task) return false;
     delete std::exchange(m_task, nullptr);
+    for (const auto& [id, visible] : std::exchange(m_shown, {}))
+        if (xVisualObject* const object = m_document.GetVisualObjectById(id)) object->SetVisibility(visible, false);
+    if (const auto& state = xDocument::GetDocumentState()) {
+        state->NotifyObjectsChange(nullptr, TVisualObjectEvent::Changed, -1);
+        state->SceneRefresh();
+    }
     m_list->show();
     return true;
 }
@@ -221,9 +228,17 @@ void TProjectSetupWizard::EditObject() {
     if (const auto* const source = dynamic_cast<const xMeshLabel*>(chosen.object); source && chosen.reconstruction) {
         // A workflow makes its own anew; the user's changes go into a copy.
         const auto copy = std::make_shared<xMeshLabel>(source, m_document.GetFirstAvailableObjectId());
-        m_document.AddVisualObject(copy, true);
+        m_document.AddVisualObject(copy, false);
         id = copy->GetId();
     }
+    for (const auto& object : m_document.GetVisualObjects()) {
+        const bool isEdited = object->GetId() == id;
+        if (!isEdited) m_shown[object->GetId()] = object->GetVisibility();
+        object->SetVisibility(isEdited, false);
+        if (isEdited) object->SetOpacity(1, false);
+    }
+    xDocument::GetDocumentState()->NotifyObjectsChange(nullptr, TVisualObjectEvent::Changed, -1);
+    xDocument::GetDocumentState()->SceneRepaint(true);
     auto* const task = new QWidget;
     QVBoxLayout* const column = page::Column(task, tr("Edit Object"));
     page::Text(column, "lblObject", chosen.object->GetDisplayText());

@@ -2,6 +2,7 @@
 
 #include <QWidget>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "VexelCAD/document/drawing/ObjectTypes.h"
@@ -58,4 +59,5 @@ private:
     TMainForm& m_form;
     xDocument& m_document;
     QWidget *m_list, *m_task = nullptr;
+    std::map<int, bool> m_shown;  ///< which objects were, before one was edited alone
 };

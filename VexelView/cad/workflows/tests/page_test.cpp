@@ -373,10 +373,16 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     });
     press("btnEditObject");
     EXPECT_TRUE(form.findChild<QWidget*>("ModelEditPanel"));
+    const auto countShown = [] {
+        return std::ranges::count_if(xDocument::GetInstance()->GetVisualObjects(),
+                                     [](const auto& object) { return object->GetVisibility(); });
+    };
+    EXPECT_EQ(countShown(), 1);
     kit::Save(form, "workflow-edit-object");
     WhenOpen<QDialog>([](QDialog& question) { question.findChild<QPushButton*>("okButton")->click(); });
     press("nextButton");
     EXPECT_FALSE(form.findChild<QWidget*>("ModelEditPanel"));
+    EXPECT_GT(countShown(), 1);
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(xDocument::GetInstance()->GetUnarrangedVisualObjects().empty());
 
