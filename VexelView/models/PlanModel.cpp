@@ -51,8 +51,9 @@ std::unique_ptr<planmodel::Analog> planmodel::AnalogOf(TPin& pin, const TRawData
     return analog;
 }
 
-TImplant* planmodel::Add(TMainForm& form, xPolyData& model, const std::vector<TPin*>& analogs) {
-    const QString name = "Model";
+static const QString name = "Model";
+
+QString planmodel::FindFreeName(const TMainForm& form, const QStringList& teeth) {
     const auto taken = [&](const QString& text) {
         for (const TImplant* const object : planmesh::All(form))
             if (object->GetName() == name &&
@@ -60,15 +61,18 @@ TImplant* planmodel::Add(TMainForm& form, xPolyData& model, const std::vector<TP
                 return true;
         return false;
     };
-    QString text = name;
-    if (taken(text)) {
-        QStringList teeth;
-        for (const TPin* const pin : analogs) teeth << pin->GetName();
-        const QString base = teeth.isEmpty() ? name : teeth.join('-');
-        text = base;
-        for (int k = 1; taken(text); ++k) text = QString("%1_%2").arg(base).arg(k);
-    }
+    if (!taken(name)) return name;
+    const QString base = teeth.isEmpty() ? name : teeth.join('-');
+    QString text = base;
+    for (int k = 1; taken(text); ++k) text = QString("%1_%2").arg(base).arg(k);
+    return text;
+}
+
+TImplant* planmodel::Add(TMainForm& form, xPolyData& model, const std::vector<TPin*>& analogs) {
+    QStringList teeth;
+    for (const TPin* const pin : analogs) teeth << pin->GetName();
+    const QString text = FindFreeName(form, teeth);
     TImplant* const object = planmesh::Add(form, model, name, Qt::white);
-    if (object) object->SetDisplayText(text);
+    if (object && text != name) object->SetDisplayText(text);
     return object;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringList>
 #include <memory>
 #include <vector>
 
@@ -26,6 +27,8 @@ struct Analog {
 };
 std::unique_ptr<Analog> AnalogOf(TPin& pin, const TRawData& volume);
 
+/// "Model" for the first one of the plan. Further ones are told apart by their teeth.
+QString FindFreeName(const TMainForm& form, const QStringList& teeth);
 /// Puts the model into the plan as "Model". Further ones are told apart by the teeth of their implants. Null when the
 /// plan can't take it.
 TImplant* Add(TMainForm& form, xPolyData& model, const std::vector<TPin*>& analogs);

@@ -86,7 +86,7 @@ press("nextButton")
 press(label="Export")
 write_files("out.stl", 5, "btnExportManufacturingTools")
 
-lower, upper = (triangles(home / f"out_{name}.stl") for name in ("Model", "Model_"))
+lower, upper = (triangles(home / f"out_{name}.stl") for name in ("Model", "Model_1 (Model)"))
 die, replica = (triangles(next(home.glob(f"out_Detachable Die {name}*"))) for name in ("35", "Replica 35"))
 for body, least in ((lower, 2000), (upper, 2000), (die, 200), (replica, 200)):
     check_solid(body, least, 50000)

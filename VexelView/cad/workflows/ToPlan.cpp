@@ -13,6 +13,7 @@
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/models/PlanModel.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/xError.h"
 
@@ -49,15 +50,20 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
         MeshPtr mesh;
         QString name;
         int tooth;
+        QStringList teeth;  ///< of its jaw
     };
     std::vector<Surface> surfaces;
     const bool takesPieces = workflow.GetTable().steps.size() == 1;  // later steps leave the pieces behind
     for (const auto& [role, name] : what) {
-        for (const auto& design : designs)
+        for (const auto& design : designs) {
+            QStringList teeth;
+            for (const auto& [tooth, kind] : design->teeth) teeth << ToothText(tooth);
             for (const auto& [part, mesh] : design->meshes)
-                if (part.first == role && mesh && mesh->HasPointsPolys()) surfaces.push_back({mesh, name, part.second});
+                if (part.first == role && mesh && mesh->HasPointsPolys())
+                    surfaces.push_back({mesh, name, part.second, teeth});
+        }
         for (const xMeshLabel* const piece : workflow.GetChildObjects(role))
-            if (takesPieces) surfaces.push_back({PatientMesh(*piece), piece->GetDisplayText(), 0});
+            if (takesPieces) surfaces.push_back({PatientMesh(*piece), piece->GetDisplayText(), 0, {}});
         if (surfaces.empty())
             return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
     }
@@ -65,15 +71,18 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
     constexpr int type = static_cast<int>(Roles::Model.type);
     for (TObject3D* const before : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(before);
     const auto others = planmesh::All(form);
-    for (const auto& [mesh, name, tooth] : surfaces) {
+    for (const auto& [mesh, name, tooth, teeth] : surfaces) {
         for (TImplant* const other : others)
             if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
                 surface && IsPartOf(*surface, *mesh))
                 form.SetItemVisibility(other, false);
+        const QString text = tooth             ? name + ' ' + ToothText(tooth)
+                             : name == "Model" ? planmodel::FindFreeName(form, teeth)
+                                               : QString();
         TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name));
         if (!given) continue;
         given->SetCADItem(type, PlanNumber(workflow), false);
-        if (tooth) given->SetDisplayText(name + ' ' + ToothText(tooth));
+        if (!text.isEmpty() && text != name) given->SetDisplayText(text);
     }
     form.OnChangeItemCount();
     form.ShowInfo(done);
