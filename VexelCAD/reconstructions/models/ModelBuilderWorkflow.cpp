@@ -172,7 +172,30 @@ bool IsFree(const ModelBuilderDesign& design, const GumPiece& piece) {
     };
     for (const auto& [tooth, found] : design.implants)
         if (found.IsRegistered() && isInside(SeatOf(found).platform, SeatOf(found).axis)) return false;
-    return std::ranges::none_of(design.dieWays, [&](const DieWay& die) { return isInside(die.middle, die.out); });
+    return std::ranges::none_of(design.Stumps(), [&](int tooth) {
+        return isInside(abutments::Middle(design.margins.at(tooth).points), ml::vec3f(ml::normalized(piece.out)));
+    });
+}
+
+bool Encloses(const GumPiece& piece, std::span<const ml::vec3f> points) {
+    const abutments::Frame middle{abutments::Middle(piece.line), ml::vec3f(ml::normalized(piece.out))};
+    std::vector<ml::vec3d> line;
+    for (const ml::vec3f& p : piece.line) line.push_back(middle.In(p));
+    return std::ranges::all_of(points,
+                               [&](const ml::vec3f& p) { return ml::geom::room_inside(line, middle.In(p)) > 0; });
+}
+
+/// Stumps within the piece that get no die: they stay on the model when the gum comes off.
+std::vector<xStumpDie> FindStanding(const ModelBuilderDesign& design, const xModelBuilder::ModelBase& base,
+                                    const GumPiece& piece) {
+    std::vector<xStumpDie> standing;
+    for (const int tooth : design.Stumps()) {
+        const auto& margin = design.margins.at(tooth).points;
+        if (design.Mesh(Die, tooth) || !Encloses(piece, margin)) continue;
+        if (auto stump = xStumpDie::Make(margin, piece.out, {base.Up, base.Floor}, {}))
+            standing.push_back(std::move(*stump));
+    }
+    return standing;
 }
 
 /// Where a clip from below holds the piece in the model.
@@ -225,6 +248,14 @@ Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& 
                 return cut;
             SolidChain chain(std::move(gum), static_cast<int>(cuts.size()) + 1, job);
             for (const Cut& cut : cuts) chain.Subtract(cut.name.toStdString(), cut.body.get());
+            const std::vector<xStumpDie> standing = FindStanding(design, base, piece);
+            SolidChain opening(std::move(*slot), static_cast<int>(standing.size()), job);
+            for (const xStumpDie& stump : standing) {
+                chain.Subtract(name.toStdString(), stump.GetSocketMesh(design.gingivaOffset).get());
+                opening.Subtract(name.toStdString(), stump.GetSocketMesh(0).get());
+            }
+            slot = opening.Take();
+            if (!slot) return tl::unexpected(slot.error());
             if (isFixed) {
                 const QString clip = NameOf(Fixation, piece.number);
                 if (const auto hole = FixGum(design, base, piece)) {
@@ -631,7 +662,7 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
             .next(0, ImplantAnalogs, QT_TR_NOOP("Next Step"), {::ScanBodies::NeedSameScan, OpenGum})
         .step(ImplantAnalogs, QT_TR_NOOP("Implant Analogs"), "ModelAnalogs").makes({Gum, Analog})
-            .shows({{Gum, 0.5}, {Analog, 1}})
+            .shows({{Gum, 0.5}, {Analog, 1}, {Roles::Implant, 1}})
             .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
             .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
             .next(2, GingivaSlots, QT_TR_NOOP("Gingiva Slots"))
@@ -645,7 +676,7 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
         .step(StumpSlots, QT_TR_NOOP("Stump Slots"), "StumpSlots").shows({{Model, 1}})
             .next(0, DetachableDies, QT_TR_NOOP("Next Step"), {MakeDies})
         .step(DetachableDies, QT_TR_NOOP("Detachable Dies"), "StumpDies").makes({Die, Cone, Replica})
-            .shows({{Model, 0.3}, {Die, 1}, {Cone, 0.5}, {Replica, 1}})
+            .shows({{Model, 0.3}, {Die, 1}, {Cone, 0.5}, {Replica, 1}, {Analog, 0.5}})
             .next(0, AddText, QT_TR_NOOP("Next Step"), {MakeModel})
         .step(AddText, QT_TR_NOOP("Add Text"), "ModelText").makes({ModelWorkflow::Blank, Gingiva, Fixation})
             .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}})

@@ -5,6 +5,7 @@
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/models/ModelParts.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/tools/base/PreSetLibrary.h"
 #include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
 #include "VexelView/cad/libraries/AnalogCatalogue.h"
@@ -173,6 +174,10 @@ private:
         LookAtJaw(JawOf(m_tooth));
     }
     void ShowChannels() {
+        using namespace ModelBuilderWorkflow;
+        for (const auto& [tooth, place] : m_places)
+            if (xMeshLabel* const implant = m_workflow.Find({Roles::Implant, tooth}))
+                implant->SetVisibility(!m_workflow.Find({Analog, tooth}), false);
         std::vector<xPolyDataPtr> channels;
         for (const ModelBuilderDesign& design : m_workflow.Take())
             for (const auto& [tooth, place] : m_places)

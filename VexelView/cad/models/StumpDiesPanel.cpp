@@ -242,7 +242,17 @@ private:
                     if (xMeshLabel* const part = m_workflow.Find({role, way.tooth}))
                         part->SetVisibility(isShown && !(hasReplica && role == Die), false);
             }
+        std::vector<ToolLabels::Label> analogs;
+        for (const ModelBuilderDesign& design : m_workflow.Take())
+            for (const auto& [tooth, found] : design.implants)
+                if (xMeshLabel* const analog = design.teeth.count(tooth) ? m_workflow.Find({Analog, tooth}) : nullptr) {
+                    constexpr double Above = 4;
+                    analog->SetVisibility(design.jaw == m_jaw, false);
+                    if (design.jaw == m_jaw)
+                        analogs.push_back({ToothText(tooth), found.GetOrigin() + found.GetAxis() * Above});
+                }
         if (auto* const tool = FindStepTool<xStumpDiesWidget>()) {
+            tool->GetNames().Show(analogs);
             tool->GetArrows().Show(std::move(dies));
             tool->GetClips().Show(ClipsOf(m_workflow.TakeJaw(m_jaw), false));
         }

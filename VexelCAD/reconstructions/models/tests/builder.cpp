@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/abutments/EmergenceProfile.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dies/Outline.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -70,12 +71,23 @@ TEST(Model, LeavesHolesForThePlannedImplantsOfItsJaw) {
     auto& design = static_cast<ModelDesign&>(*begun->front());
     EXPECT_EQ(design.ways.size(), 1u) << "the other jaw's";
     design.shell = false;
-    for (const auto& act : ModelWorkflow::Table.steps.at(1).ways.front().acts) {
-        const Status done = act(design, Job::Silent());
-        ASSERT_TRUE(done) << done.error().text;
-    }
+    const auto make = [&] {
+        for (const auto& act : ModelWorkflow::Table.steps.at(1).ways.front().acts) {
+            const Status done = act(design, Job::Silent());
+            ASSERT_TRUE(done) << done.error().text;
+        }
+    };
+    const MeshPtr scan = design.meshes.at({Roles::Model, 0});
+    ASSERT_TRUE(ModelWorkflow::SwitchHole("36")(design, Job::Silent()));
+    make();
+    EXPECT_FALSE(design.Mesh(ModelWorkflow::TopExtrusion, 36));
     const vec3d side = normalized(cross(up, {1, 0, 0}));
-    const auto wall = design.Mesh(Roles::Model)->polygon_tree()->first_hit({crest - up * 6., side});
+    const auto findWall = [&] { return design.Mesh(Roles::Model)->polygon_tree()->first_hit({crest - up * 6., side}); };
+    EXPECT_GT(findWall().t, 2.1) << "nobody wants a hole there";
+    design.meshes[{Roles::Model, 0}] = scan;
+    ASSERT_TRUE(ModelWorkflow::SwitchHole("36")(design, Job::Silent()));
+    make();
+    const auto wall = findWall();
     ASSERT_TRUE(wall);
     EXPECT_NEAR(wall.t, 2, 0.02);
     EXPECT_EQ(design.withoutHole, std::vector<int>{16});
@@ -125,6 +137,34 @@ TEST(ModelBuilder, ShapesOnlyDiesThatWereAskedFor) {
     const Status made = std::ranges::find(ways, AddText, &WorkflowTable::Way::to)->acts.back()(design, Job::Silent());
     ASSERT_TRUE(made) << made.error().text;
     EXPECT_EQ(design.problems, "");
+}
+
+TEST(ModelBuilder, LeavesAStumpWithoutADieStandingWhereGumComesOff) {
+    phantom::HeadOptions options;
+    options.stumps = {35};
+    const phantom::Head head(options);
+    ModelBuilderDesign design;
+    design.shell = false;
+    design.teeth = {{35, {}}};
+    design.Set(Roles::Model, 0, MakeArch(head, {.triangles = 15'000}));
+    xMarginLine& margin = design.margins[35];
+    margin.tooth = 35;
+    for (const auto& p : head.Truth().margins.front().line) margin.points.emplace_back(p.data());
+    const ml::vec3f middle = abutments::Middle(margin.points);
+    for (const ml::vec3f& p : margin.points) design.gingivaSlots[1].points.push_back(middle + (p - middle) * 1.3f);
+    const auto seenFromAbove = [&](xPolyData* mesh) {
+        return mesh->polygon_tree()->first_hit({vec3d(middle) + vec3d(0, 0, 20), {0, 0, -1}});
+    };
+    const auto before = seenFromAbove(design.Mesh(Roles::Model));
+    const auto& ways = Table.steps.at(BoundaryExtrude).ways;
+    const Status made = std::ranges::find(ways, AddText, &WorkflowTable::Way::to)->acts.back()(design, Job::Silent());
+    ASSERT_TRUE(made) << made.error().text;
+    EXPECT_EQ(design.problems, "");
+    const auto after = seenFromAbove(design.Mesh(Roles::Model));
+    ASSERT_TRUE(before && after);
+    EXPECT_NEAR(before.t, after.t, 0.05);
+    ASSERT_TRUE(design.Mesh(Gingiva, 1));
+    EXPECT_FALSE(seenFromAbove(design.Mesh(Gingiva, 1))) << "the stump comes off with the gum";
 }
 
 TEST(ModelBuilder, TakesABridgeOverForAnyOfItsTeeth) {
