@@ -14,12 +14,14 @@ namespace {
 
 constexpr int FirstPin = 101;
 
+bool IsRoundHole(const std::pair<const Part, MeshPtr>& mesh) {
+    return mesh.first.first == ModelWorkflow::TopExtrusion || mesh.first.first == ModelWorkflow::BottomExtrusion;
+}
+
 /// Bodies for the holes that aren't cut yet.
 void ShowExtrusions(ModelDesign& design) {
     using namespace ModelWorkflow;
-    std::erase_if(design.meshes, [](const auto& mesh) {
-        return mesh.first.first == TopExtrusion || mesh.first.first == BottomExtrusion;
-    });
+    std::erase_if(design.meshes, IsRoundHole);
     if (design.extrusionsSubtracted) return;
     constexpr double Overlap = 0.001;  // so that both make one hole
     const auto add = [&](const Role& role, const PlannedCylinders& one, double radius, double from, double to) {
@@ -28,6 +30,7 @@ void ShowExtrusions(ModelDesign& design) {
         design.Set(role, one.number, MakeRoundBody({one.platform, one.out}, profile));
     };
     for (const PlannedCylinders& one : design.cylinders) {
+        if (!design.GetsHole(one.number)) continue;
         add(TopExtrusion, one, design.topRadii, 0, one.topLength);
         add(BottomExtrusion, one, design.bottomRadii, -one.bottomLength, Overlap);
     }
@@ -37,7 +40,8 @@ Status MakeModel(ModelDesign& design, Job& job) {
     xPolyData* const scan = design.Mesh(Model);
     std::vector<xModelBuilder::Extrusion> holes;
     for (const PlannedWay& way : design.ways)
-        if (xPolyData* const body = design.Mesh(ModelWorkflow::Extrusion, way.number); body && design.analogHoles)
+        if (xPolyData* const body = design.Mesh(ModelWorkflow::Extrusion, way.number);
+            body && design.analogHoles && design.GetsHole(way.number))
             holes.push_back({.Name = design.PlaceOf({ModelWorkflow::Extrusion, way.number}).toStdString(),
                              .Body = body,
                              .Direction = ml::vec3d(way.out),
@@ -52,21 +56,26 @@ Status MakeModel(ModelDesign& design, Job& job) {
         });
 }
 
+void ForgetPlan(ModelDesign& design) {
+    std::erase_if(design.meshes, [](const auto& mesh) { return mesh.first.first == ModelWorkflow::Extrusion; });
+    design.ways.clear();
+    design.cylinders.clear();
+    design.withoutHole.clear();
+}
+
 /// What the plan has goes to the jaw that it stands in.
-Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
-    auto start = TakeJawScans<ModelDesign>(material);
+void TakePlan(std::vector<ModelDesign>& designs) {
     int pins = 0;
-    if (!start) return start;
-    for (ModelDesign& design : *start) ModelWorkflow::TakeRemembered(design);
-    if (!ModelWorkflow::FindPlannedHoles) return start;
+    for (ModelDesign& design : designs) ForgetPlan(design);
+    if (!ModelWorkflow::FindPlannedHoles) return;
     for (const ModelWorkflow::PlannedHole& hole : ModelWorkflow::FindPlannedHoles()) {
         if (!hole.body || !hole.body->HasPoints()) continue;
         std::vector<ModelDesign*> jaws;  // a pin doesn't tell its own
-        for (ModelDesign& design : *start)
+        for (ModelDesign& design : designs)
             if (!hole.tooth || teeth::IsUpper(hole.tooth) == (design.jaw == xDocument::Maxilla))
                 jaws.push_back(&design);
         if (jaws.empty()) {
-            start->front().withoutHole.push_back(hole.tooth);
+            designs.front().withoutHole.push_back(hole.tooth);
             continue;
         }
         const ml::vec3f place = hole.body->Points().front();
@@ -83,6 +92,25 @@ Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
         nearest->topRadii += (hole.topDiameter / 2 - nearest->topRadii) / count;
         nearest->bottomRadii += (hole.bottomDiameter / 2 - nearest->bottomRadii) / count;
     }
+}
+
+/// Also after they were saved and read again.
+bool HasSamePlan(const ModelDesign& one, const ModelDesign& other) {
+    const auto isSame = [&](const PlannedWay& a, const PlannedWay& b) {
+        constexpr double Moved = 0.01;
+        xPolyData *const before = one.Mesh(ModelWorkflow::Extrusion, a.number), *const now = other.Mesh(
+                                                                                    ModelWorkflow::Extrusion, b.number);
+        return a.number == b.number && before && now && ml::length(a.out - b.out) < Moved &&
+               distance(ml::vec3d(before->GetCenter()), ml::vec3d(now->GetCenter())) < Moved;
+    };
+    return std::ranges::equal(one.ways, other.ways, isSame) && one.withoutHole == other.withoutHole;
+}
+
+Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
+    auto start = TakeJawScans<ModelDesign>(material);
+    if (!start) return start;
+    for (ModelDesign& design : *start) ModelWorkflow::TakeRemembered(design);
+    TakePlan(*start);
     return start;
 }
 
@@ -92,6 +120,10 @@ QString ModelDesign::PlaceOf(const Part& part) const {
     return part.first == ModelWorkflow::Extrusion && part.second >= FirstPin
                ? QString(QChar('A' + part.second - FirstPin))
                : ToothText(part.second);
+}
+
+bool ModelDesign::GetsHole(int number) const {
+    return !std::ranges::count(leftOut, number);
 }
 
 xModelBuilder::ModelShape ModelWorkflow::ShapeOf(const ModelDesign& design, xPolyData* scan) {
@@ -170,15 +202,15 @@ Act<ModelDesign> ModelWorkflow::SetExtrusionRadii(float bottom, float top) {
 
 Act<ModelDesign> ModelWorkflow::SubtractExtrusions(bool subtract) {
     return [=](ModelDesign& design, Job& job) -> Status {
-        if (design.cylinders.empty() || design.extrusionsSubtracted == subtract) return {};
+        if (design.extrusionsSubtracted == subtract) return {};
+        if (subtract && std::ranges::none_of(design.meshes, IsRoundHole)) return {};
         const Part blank{Blank, 0}, uncut{Uncut, 0};
         if (subtract) {
             xPolyDataPtr body = MakePolyData();
             body->DeepCopy(design.Mesh(Blank));
             SolidChain chain(std::move(body), 2 * static_cast<int>(design.cylinders.size()), job);
-            for (const auto& [part, mesh] : design.meshes)
-                if (part.first == TopExtrusion || part.first == BottomExtrusion)
-                    chain.Subtract("Subtract Analog Extrusions", mesh.get());
+            for (const auto& mesh : design.meshes)
+                if (IsRoundHole(mesh)) chain.Subtract("Subtract Analog Extrusions", mesh.second.get());
             auto made = chain.Take();
             if (!made) return tl::unexpected(made.error());
             design.meshes[uncut] = design.meshes.at(blank);
@@ -192,6 +224,33 @@ Act<ModelDesign> ModelWorkflow::SubtractExtrusions(bool subtract) {
         ShowExtrusions(design);
         return {};
     };
+}
+
+Act<ModelDesign> ModelWorkflow::SwitchHole(const QString& name) {
+    return [=](ModelDesign& design, Job&) -> Status {
+        for (const PlannedWay& way : design.ways)
+            if (design.PlaceOf({Extrusion, way.number}) == name && std::erase(design.leftOut, way.number) == 0)
+                design.leftOut.push_back(way.number);
+        return {};
+    };
+}
+
+bool ModelWorkflow::FollowPlan(Reconstruction<ModelDesign>& workflow) {
+    const std::vector<ModelDesign> before = workflow.Take();
+    std::vector<ModelDesign> now = before;
+    TakePlan(now);
+    if (std::ranges::equal(before, now, HasSamePlan)) return false;
+    const Act<ModelDesign> take = [now](ModelDesign& design, Job&) -> Status {
+        const ModelDesign& planned = *std::ranges::find(now, design.jaw, &ModelDesign::jaw);
+        ForgetPlan(design);
+        for (const auto& [part, mesh] : planned.meshes)
+            if (part.first == Extrusion) design.meshes[part] = mesh;
+        design.ways = planned.ways;
+        design.cylinders = planned.cylinders;
+        design.withoutHole = planned.withoutHole;
+        return {};
+    };
+    return workflow.Change(QObject::tr("Analog Holes"), {take}).has_value();
 }
 
 Act<ModelDesign> ModelWorkflow::RenewHoles(const std::vector<PlannedHole>& holes) {

@@ -40,11 +40,14 @@ struct ModelDesign : Design {
     std::vector<PlannedCylinders> cylinders;
     float topRadii = 0, bottomRadii = 0;  ///< of all cylinders
     bool extrusionsSubtracted = false;    ///< they are cut out
+    std::vector<int> leftOut;             ///< numbers of implants and pins for which the user wants no hole
     std::vector<int> withoutHole;         ///< teeth with planned implants whose jaw has no scan here
     QString texts;                        ///< on the model, as placedtexts writes them
 
     /// Pins have letters.
     QString PlaceOf(const Part& part) const;
+    /// Of a planned implant or pin, by its number.
+    bool GetsHole(int number) const;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
@@ -70,6 +73,7 @@ struct ModelDesign : Design {
         field("TopExtrusionRadii", &ModelDesign::topRadii);
         field("BottomExtrusionRadii", &ModelDesign::bottomRadii);
         field("ExtrusionsSubtracted", &ModelDesign::extrusionsSubtracted);
+        field("ExtrusionsLeftOut", &ModelDesign::leftOut);
         field("ExtrusionsWithoutScan", &ModelDesign::withoutHole);
         field("ReconstructionTexts", &ModelDesign::texts);
     }
@@ -138,8 +142,13 @@ Act<ModelDesign> MoveDrains(int jaw, const ml::vec3f& way, float turn);
 Act<ModelDesign> SetExtrusionRadii(float bottom, float top);
 /// Cuts the round holes out of the blank, or fills them again. The texts have to be written anew after that.
 Act<ModelDesign> SubtractExtrusions(bool subtract);
+/// Leaves a planned implant or pin out, or takes it in again; by the name that it has in the views.
+Act<ModelDesign> SwitchHole(const QString& name);
 /// The same holes again, after the room around analogs has changed.
 Act<ModelDesign> RenewHoles(const std::vector<PlannedHole>& holes);
+
+/// Takes the plan's implants and pins anew. False when they are as they were. For the GUI thread.
+bool FollowPlan(Reconstruction<ModelDesign>& workflow);
 
 struct Letters {
     MeshPtr body;

@@ -9,7 +9,7 @@
 xBoundaryEdgesExtrudeWidget::xBoundaryEdgesExtrudeWidget(xMeshLabel*) : xWidget(false) {
     // Seen from the teeth, walls would get hardly any light.
     m_actors.Add(m_walls, xColor(0.75f, 0.72f, 0.65f, 0.5f))->GetProperty()->SetAmbient(0.5);
-    m_parts.Add(m_actors, m_labels, m_drains, m_arrows);
+    m_parts.Add(m_actors, m_labels, m_drains, m_arrows, m_teeth);
 }
 
 void xBoundaryEdgesExtrudeWidget::ShowWalls(const std::vector<xPolyDataPtr>& walls, const QString& distance,

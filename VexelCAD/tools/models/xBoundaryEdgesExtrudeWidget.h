@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/tools/area/xTeethSelectionWidget.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/tools/base/xWidget.h"
@@ -20,6 +21,8 @@ public:
 
     ArrowHandles& GetArrows() { return m_arrows; }
     DrainHandles& GetDrains() { return m_drains; }
+    /// The planned implants and pins.
+    xTeethSelectionWidget& GetTeeth() { return m_teeth; }
 
     QString GetLabel() const override { return QObject::tr("Boundary Extrude"); }
     /// It has no steps of its own.
@@ -31,4 +34,5 @@ private:
     ToolLabels m_labels;
     ArrowHandles m_arrows;
     DrainHandles m_drains;
+    xTeethSelectionWidget m_teeth;
 };

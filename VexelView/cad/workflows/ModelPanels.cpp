@@ -236,6 +236,9 @@ public:
                     Change(QObject::tr("Drain Cut-Out Transform"),
                            ModelWorkflow::MoveDrains(jaw, ml::vec3f(way), static_cast<float>(turned)));
                 };
+                tool->GetTeeth().Clicked = [this](const QString& name) {
+                    Change(QObject::tr("Analog Holes") + ' ' + name, ModelWorkflow::SwitchHole(name));
+                };
             }
             ShowWalls();
             if (m_closed->isVisibleTo(this)) xError::ShowError(m_closed->text(), QObject::tr("Model error"));
@@ -253,6 +256,27 @@ private:
             Succeeded(m_workflow.Change(what, {Workflow<ModelDesign>::Any(act)}), what);
             ShowWalls();
         });
+    }
+    /// By their names. Those that get no hole are named only.
+    void ShowAnalogs(xBoundaryEdgesExtrudeWidget& tool) {
+        constexpr double Above = 2;
+        std::vector<xTeethSelectionWidget::Tooth> teeth;
+        for (const auto& any : m_workflow.Take()) {
+            const auto& design = static_cast<const ModelDesign&>(*any);
+            for (const PlannedWay& way : design.ways) {
+                const Part part{ModelWorkflow::Extrusion, way.number};
+                xMeshLabel* const shown = m_workflow.Find(part, design.jaw);
+                xPolyData* const body = design.Mesh(part.first, part.second);
+                if (!shown || !body) continue;
+                const ml::vec3d out(way.out), middle(body->GetCenter());
+                double top = 0;
+                for (const ml::vec3f& p : body->Points()) top = std::max(top, dot(ml::vec3d(p) - middle, out));
+                const bool isChosen = design.GetsHole(way.number);
+                if (design.analogHoles) teeth.push_back({design.PlaceOf(part), middle + out * (top + Above), isChosen});
+                shown->SetVisibility(design.analogHoles && isChosen, false);
+            }
+        }
+        tool.GetTeeth().SetTeeth(std::move(teeth));
     }
     void ShowWalls() {
         constexpr float Least = 1;
@@ -296,6 +320,7 @@ private:
             tool->ShowWalls(walls, walls.size() > 1 ? QString::number(apart, 'f', 2) + " mm" : QString(), front);
             tool->GetDrains().Show(std::move(drains));
             tool->GetArrows().Show(std::move(arrows));
+            ShowAnalogs(*tool);
         }
     }
 
@@ -391,10 +416,13 @@ private:
         ShowHoles();
     }
     void ShowHoles() {
-        bool cut = false;
-        for (const auto& design : m_workflow.Take())
-            cut = cut || static_cast<const ModelDesign&>(*design).extrusionsSubtracted;
-        m_holes.SetApplyButtonEnable(!cut);
+        bool cut = false, chosen = false;
+        for (const auto& any : m_workflow.Take()) {
+            const auto& design = static_cast<const ModelDesign&>(*any);
+            cut = cut || design.extrusionsSubtracted;
+            for (const PlannedCylinders& one : design.cylinders) chosen = chosen || design.GetsHole(one.number);
+        }
+        m_holes.SetApplyButtonEnable(!cut && chosen);
         m_holes.SetClearButtonEnable(cut);
     }
     void CutHoles(bool cut) {

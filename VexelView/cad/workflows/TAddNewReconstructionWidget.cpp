@@ -13,8 +13,10 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/cad/workflows/DesignTiles.h"
+#include "VexelView/cad/workflows/ExistingModels.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
@@ -176,6 +178,9 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     const auto& [design, way] = chosen;
     const WorkflowTable& table = *way->entry->table;
     if (WorkflowPanels::GetLayout(table.element) != _NOT_DEFINED_TYPE) return CountUse(chosen), accept();
+    if (&table == &ModelWorkflow::Table)
+        if (const ModelChoice choice = AskAboutModels(m_document, this); choice != ModelChoice::CreateNew)
+            return choice == ModelChoice::EditExisting ? accept() : BackToDesigns();
     Describe(way->title, way->picture, QObject::tr(way->entry->description));
     leReconstructionName->setText(Workflows::GetUnusedName(way->title));
     m_sources.at(SourceScans::Waxup).row->setVisible(table.waxup);

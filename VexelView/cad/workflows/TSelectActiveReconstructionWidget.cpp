@@ -10,7 +10,7 @@
 #include "foundation/widgets/xBackgroundOverlay.h"
 
 TSelectActiveReconstructionWidget::TSelectActiveReconstructionWidget(const xDocument& document, const QString& title,
-                                                                     QWidget* parent)
+                                                                     QWidget* parent, const QString& element)
     : QDialog(parent), m_document(document) {
     setObjectName("SelectActiveReconstructionWidget");
     setWindowTitle(title);
@@ -29,9 +29,11 @@ TSelectActiveReconstructionWidget::TSelectActiveReconstructionWidget(const xDocu
     charts->addStretch();
     column->addLayout(AnswerButtons(*this));
     for (const auto& known : document.GetReconstructions())
-        cmbActiveReconstruction->addItem(known->GetName(), known->GetId());
-    const int active = document.GetReconstructionIndex(document.GetActiveReconstruction());
-    cmbActiveReconstruction->setCurrentIndex(std::max(active, 0));
+        if (element.isEmpty() || known->GetElementName() == element)
+            cmbActiveReconstruction->addItem(known->GetName(), known->GetId());
+    const xReconstructionBase* const active = document.GetActiveReconstruction();
+    cmbActiveReconstruction->setCurrentIndex(active ? std::max(cmbActiveReconstruction->findData(active->GetId()), 0)
+                                                    : 0);
     connect(cmbActiveReconstruction, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
             [this] { m_info.Show(GetSelected()); });
     m_info.Show(GetSelected());
@@ -43,8 +45,8 @@ xReconstructionBase* TSelectActiveReconstructionWidget::GetSelected() const {
 }
 
 xReconstructionBase* TSelectActiveReconstructionWidget::Ask(const xDocument& document, const QString& title,
-                                                            QWidget* parent) {
-    TSelectActiveReconstructionWidget dialog(document, title, parent);
+                                                            QWidget* parent, const QString& element) {
+    TSelectActiveReconstructionWidget dialog(document, title, parent, element);
     const auto dimmed = xBackgroundOverlay::ShowScoped(parent, 0.5);
     return dialog.exec() == Accepted ? dialog.GetSelected() : nullptr;
 }

@@ -12,11 +12,13 @@ class xReconstructionBase;
 class TSelectActiveReconstructionWidget : public QDialog {
     Q_OBJECT
 public:
-    /// Null when cancelled.
-    static xReconstructionBase* Ask(const xDocument& document, const QString& title, QWidget* parent);
+    /// Null when cancelled. `element`: offers only workflows of that kind.
+    static xReconstructionBase* Ask(const xDocument& document, const QString& title, QWidget* parent,
+                                    const QString& element = {});
 
 private:
-    TSelectActiveReconstructionWidget(const xDocument& document, const QString& title, QWidget* parent);
+    TSelectActiveReconstructionWidget(const xDocument& document, const QString& title, QWidget* parent,
+                                      const QString& element);
     xReconstructionBase* GetSelected() const;
 
     const xDocument& m_document;
