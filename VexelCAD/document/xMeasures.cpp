@@ -109,7 +109,10 @@ QDomElement xMeasures::WriteData(QDomDocument& document, QDomElement& parent, xS
 
 /// One that is damaged is left out.
 bool xMeasures::ReadOnElement(QDomElement& element, xLoadProject* project) {
-    if (element.tagName() == "MeasuresCounter") return ReadArray(element, &m_numbers[element.attribute("Key").toInt()]);
+    if (element.tagName() == "MeasuresCounter") {
+        if (int number = 0; ReadArray(element, &number)) m_numbers[element.attribute("Key").toInt()] = number;
+        return true;
+    }
     if (element.tagName() != "Measure") return true;
     xMeasure measure;
     bool good = true;
