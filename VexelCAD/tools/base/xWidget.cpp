@@ -85,7 +85,7 @@ void xWidget::Finish() {
 
 std::unique_ptr<xObject> ToolFor(const xVisualObject* object, const QString& key) {
     auto parameters = std::make_unique<xObject>();
-    parameters->SetProperty(key, object->GetId());
+    if (object) parameters->SetProperty(key, object->GetId());  // the user may have deleted it
     return parameters;
 }
 

@@ -181,8 +181,8 @@ void ShapePanel::AddTools() {
 
 std::unique_ptr<xObject> ShapePanel::ToolParameters() const {
     const xMeshLabel* const own = Shape();
-    if (!own) return std::make_unique<xObject>();  // the user has deleted it
     auto parameters = ToolFor(own);
+    if (!own) return parameters;
     const CrownDesign design = Design();
     const int other = teeth::MirroredNumber(Tooth());
     std::vector<xPolyDataPtr> meshes;
