@@ -21,20 +21,6 @@ constexpr int ControlPoints = 10;
 constexpr int Steps = 12;                   ///< of the surface between two controls
 constexpr double Least = 0.7, Wider = 0.3;  ///< of a margin above the platform, and than it
 
-/// The gum above a place of the platform's plane, or nothing. Overhanging neighbours don't count.
-std::optional<double> GumHeight(const ml::rtree::triangles& scan, std::span<const vec3f> points,
-                                std::span<const ml::triangle_ids> triangles, const Frame& frame, const vec3d& place) {
-    constexpr double Above = 15, Below = 2;
-    const vec3f from = frame.Out({place.x, place.y, Above}), to = frame.Out({place.x, place.y, -Below});
-    std::optional<double> height;
-    for (const ml::rtree::ray_hit& hit : scan.hits({vec3d(from), vec3d(to) - vec3d(from)}, 0, 1)) {
-        const auto& [a, b, c] = triangles[hit.id];
-        const vec3d normal = cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a]));
-        if (dot(normal, vec3d(from) - vec3d(to)) > 0) height = frame.In(vec3f(hit.point)).z;
-    }
-    return height;
-}
-
 vec3d At(double angle, double radius) {
     return {radius * std::cos(angle), radius * std::sin(angle), 0};
 }
@@ -53,16 +39,40 @@ vec3d Before(const vec3d& end, const vec3d& next, const vec3d& axis, double shap
 
 }  // namespace
 
+std::optional<double> GumHeight(xPolyData* scan, const Frame& frame, const vec3d& place, double below) {
+    constexpr double Above = 15;
+    const vec3f from = frame.Out({place.x, place.y, Above}), to = frame.Out({place.x, place.y, -below});
+    const auto points = scan->Points();
+    const auto triangles = scan->Triangles();
+    std::optional<double> height;
+    for (const ml::rtree::ray_hit& hit : scan->polygon_tree()->hits({vec3d(from), vec3d(to) - vec3d(from)}, 0, 1)) {
+        const auto& [a, b, c] = triangles[hit.id];
+        const vec3d normal = cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a]));
+        if (dot(normal, vec3d(from) - vec3d(to)) > 0) height = frame.In(vec3f(hit.point)).z;
+    }
+    return height;
+}
+
+std::optional<vec3d> FindPassing(std::span<const vec3d> curve, const vec3d& way) {
+    const auto aside = [&](const vec3d& p) { return way.x * p.y - way.y * p.x; };
+    double farthest = 0, height = 0;
+    for (std::size_t i = 0; i < curve.size(); ++i) {
+        const vec3d &a = curve[i], &b = curve[(i + 1) % curve.size()];
+        if ((aside(a) < 0) == (aside(b) < 0)) continue;
+        const vec3d p = a + (b - a) * (aside(a) / (aside(a) - aside(b)));
+        if (const double reach = p.x * way.x + p.y * way.y; reach > farthest) farthest = reach, height = p.z;
+    }
+    if (farthest == 0) return {};
+    return vec3d(way.x * farthest, way.y * farthest, height);
+}
+
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth) {
     constexpr double Neighbour = 1;   // what rises more than this above the gum isn't gum
     constexpr double Narrowing = .2;  // steps in which it is avoided
     constexpr int Around = 6 * ControlPoints;
-    const auto points = scan->Points();
-    const auto triangles = scan->Triangles();
-    const ml::rtree::triangles surface(points, triangles);
     const Frame frame(seat.platform, seat.axis);
     const auto angle = [](int i) { return 2 * std::numbers::pi * i / Around; };
-    const auto height = [&](int i, double r) { return GumHeight(surface, points, triangles, frame, At(angle(i), r)); };
+    const auto height = [&](int i, double r) { return GumHeight(scan, frame, At(angle(i), r)); };
     std::vector<double> known;
     for (int i = 0; i < Around; ++i)
         if (const auto h = height(i, radius)) known.push_back(*h);
@@ -101,17 +111,10 @@ Result<Ring> TakeMargin(std::span<const vec3f> line, const Seat& seat) {
     Ring margin;
     for (int point = 0; point < Points; ++point) {
         const vec3d way = At(2 * std::numbers::pi * point / Points, 1);
-        const auto aside = [&](const vec3d& p) { return way.x * p.y - way.y * p.x; };
-        double farthest = 0, height = 0;
-        for (std::size_t i = 0; i < curve.size(); ++i) {
-            const vec3d &a = curve[i], &b = curve[(i + 1) % curve.size()];
-            if ((aside(a) < 0) == (aside(b) < 0)) continue;
-            const vec3d p = a + (b - a) * (aside(a) / (aside(a) - aside(b)));
-            if (const double reach = p.x * way.x + p.y * way.y; reach > farthest) farthest = reach, height = p.z;
-        }
-        if (farthest == 0) return Fail(Failure::Kind::BadInput, "The margin has to run around the implant.");
-        vec3d place = way * std::max<double>(farthest, seat.radius + Wider);
-        place.z = std::max(Least, height);
+        const auto passing = FindPassing(curve, way);
+        if (!passing) return Fail(Failure::Kind::BadInput, "The margin has to run around the implant.");
+        vec3d place = way * std::max<double>(std::hypot(passing->x, passing->y), seat.radius + Wider);
+        place.z = std::max(Least, passing->z);
         margin.push_back(frame.Out(place));
     }
     return margin;
@@ -137,14 +140,18 @@ Rings SampleProfile(const Seat& seat, const Profile& profile) {
         out.z = 0;
         controls.front().push_back(frame.Out(normalized(out) * seat.radius));
     }
-    const std::size_t spans = controls.size() - 1;
-    Rings rings(spans * Steps + 1, Ring(Columns));
-    const vec3d axis(seat.axis);
-    for (int column = 0; column < Columns; ++column) {
+    return Connect(controls, seat.axis, profile.shape);
+}
+
+Rings Connect(const Rings& controls, const vec3f& up, const TEmergencyProfileParams& shape) {
+    const std::size_t spans = controls.size() - 1, columns = controls.front().size();
+    Rings rings(spans * Steps + 1, Ring(columns));
+    const vec3d axis(up);
+    for (std::size_t column = 0; column < columns; ++column) {
         std::vector<vec3d> curve{{}};
         for (const Ring& ring : controls) curve.emplace_back(ring[column]);
-        curve[0] = Before(curve[1], curve[2], axis, profile.shape.BottomShape);
-        curve.push_back(Before(curve[spans + 1], curve[spans], axis, profile.shape.TopShape));
+        curve[0] = Before(curve[1], curve[2], axis, shape.BottomShape);
+        curve.push_back(Before(curve[spans + 1], curve[spans], axis, shape.TopShape));
         for (std::size_t row = 0; row < rings.size(); ++row) {
             const std::size_t span = std::min(row / Steps, spans - 1);
             const double t = static_cast<double>(row - span * Steps) / Steps;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "VexelCAD/library/abutments/Rings.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
@@ -29,6 +31,13 @@ Profile StartProfile(const Seat& seat, const Ring& margin);
 
 /// The rings of the surface, with the platform first and the margin last.
 Rings SampleProfile(const Seat& seat, const Profile& profile);
+/// Smooth curves from the points of the first ring through those of all others, with rings between them.
+Rings Connect(const Rings& rings, const ml::vec3f& axis, const TEmergencyProfileParams& shape);
+
+/// The gum over or under a place of the frame, up to `below` under its middle. Overhanging neighbours don't count.
+std::optional<double> GumHeight(xPolyData* scan, const Frame& frame, const ml::vec3d& place, double below = 2);
+/// Where a closed curve is farthest out on a level way of unit length; nothing when it doesn't run around the middle.
+std::optional<ml::vec3d> FindPassing(std::span<const ml::vec3d> curve, const ml::vec3d& way);
 
 /// The scan without what the margin encloses, which is the scan body and the gum that gives way.
 Result<xPolyDataPtr> OpenGum(xPolyData* scan, const Seat& seat, const Ring& margin);

@@ -192,7 +192,8 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, s
         const std::vector<int> teeth = Chosen(design, tooth);
         Status made = MakeForEach(teeth, design, Bottom, [&](int one) {
             return crowns::MakeCrownBottom(design.Mesh(Prepared, one), design.margins.at(one).direction, params, job,
-                                           design.GapOf(one), design.seat);
+                                           design.GapOf(one), design.seat)
+                .and_then([&](xPolyDataPtr&& inside) { return design.LeadOn(one, std::move(inside), job); });
         });
         if (!made) return made;
         design.bottoms[0] = params;

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -108,6 +109,7 @@ const WorkflowTable& SpacerBridge::Table() {
         spacers.shows = {{Roles::Model, 1}, {Prepared, 1}, {ScrewAccess, 0.5}};
         spacers.ways = {{0, CrownBottoms, QT_TR_NOOP("Next Step"), {}, {}}};
         own.steps.at(CrownBottoms).makes.erase(Prepared);
+        GumSteps::Add(own, CrownBottoms, 3, Modelled);
         WaxupBridge::OpenToScrews(own, Anatomical, Shrunk);
         return own;
     }();

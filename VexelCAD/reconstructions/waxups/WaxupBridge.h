@@ -6,10 +6,13 @@
 /// Of the channels only their seats and shapes count, and whether they go through the crown.
 struct WaxupBridgeDesign : CrownDesign {
     AbutmentPlans channels;
+    AbutmentPlans profiles;  ///< of crowns that go on through the gum; only their profiles count
 
+    Result<xPolyDataPtr> LeadOn(int tooth, xPolyDataPtr inside, Job& job) const override;
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);
         field("ScrewAccesses", &WaxupBridgeDesign::channels);
+        field("EmergencyProfiles", &WaxupBridgeDesign::profiles);
     }
 };
 

@@ -18,27 +18,6 @@ using namespace CrownWorkflow;
 
 namespace {
 
-/// The waxup's parts stand where crowns from the library would. Those that were shaped before, for what these crowns
-/// stand on now, keep that shape.
-Status TakeWaxup(CrownDesign& design, Job& job) {
-    const auto isShaped = [&](int tooth) { return design.Mesh(WaxupWorkflow::Shaped, tooth); };
-    if (std::ranges::all_of(design.Restored(), isShaped)) {
-        for (const int tooth : design.Restored())
-            design.meshes[{Crown, tooth}] = design.meshes.at({WaxupWorkflow::Shaped, tooth});
-        return {};
-    }
-    std::vector<waxups::Site> sites;
-    for (const int tooth : design.Restored()) {
-        waxups::Site& site = sites.emplace_back(waxups::Site{tooth, {}, design.DirectionOf(tooth)});
-        if (const auto line = design.margins.find(tooth); line != design.margins.end())
-            site.margin = line->second.points;
-    }
-    auto parts = waxups::PartWaxup(design.Mesh(WaxupWorkflow::Waxup), sites, job);
-    if (!parts) return tl::unexpected(parts.error());
-    for (std::size_t i = 0; i < sites.size(); ++i) design.Set(Crown, sites[i].tooth, std::move((*parts)[i]));
-    return {};
-}
-
 /// The jaw with its margins, to print it.
 std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts) {
     WorkflowTable::Designs start;
@@ -99,6 +78,24 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
     crowns.steps.at(Overpress::StandsIn).guest = Overpress::OverWaxup;
     crowns.waxup = true;
     return crowns.Renumbered(numbers);
+}
+
+Status WaxupWorkflow::TakeWaxup(CrownDesign& design, Job& job) {
+    const auto isShaped = [&](int tooth) { return design.Mesh(Shaped, tooth); };
+    if (std::ranges::all_of(design.Restored(), isShaped)) {
+        for (const int tooth : design.Restored()) design.meshes[{Crown, tooth}] = design.meshes.at({Shaped, tooth});
+        return {};
+    }
+    std::vector<waxups::Site> sites;
+    for (const int tooth : design.Restored()) {
+        waxups::Site& site = sites.emplace_back(waxups::Site{tooth, {}, design.DirectionOf(tooth)});
+        if (const auto line = design.margins.find(tooth); line != design.margins.end())
+            site.margin = line->second.points;
+    }
+    auto parts = waxups::PartWaxup(design.Mesh(Waxup), sites, job);
+    if (!parts) return tl::unexpected(parts.error());
+    for (std::size_t i = 0; i < sites.size(); ++i) design.Set(Crown, sites[i].tooth, std::move((*parts)[i]));
+    return {};
 }
 
 void WaxupWorkflow::AddModelSetup(WorkflowTable& table, int step) {

@@ -1,6 +1,7 @@
 #include "VexelView/cad/waxups/WaxupPanels.h"
 
 #include "VexelView/cad/waxups/AbutmentsPanel.h"
+#include "VexelView/cad/waxups/GumPanel.h"
 #include "VexelView/cad/waxups/ScrewsPanel.h"
 #include "VexelView/cad/waxups/ShellPanel.h"
 #include "VexelView/cad/waxups/SpacersPanel.h"
@@ -15,6 +16,9 @@ void RegisterWaxupPanels() {
     });
     WorkflowPanels::Register("WaxupSpacers", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new SpacersPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
+    WorkflowPanels::Register("GumProfiles", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new GumPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });
     WorkflowPanels::Register("WaxupAbutments", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new WaxupAbutmentsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelView/cad/workflows/ScanImport.h"
@@ -63,7 +64,24 @@ int SourceScans::Find() {
         if (const auto* const label = dynamic_cast<const xMeshLabel*>(object);
             label && !IsPicture(label->GetType()) && !isKnown(label))
             m_scans.push_back({label->GetDisplayText(), KindOf(*label), label, nullptr, label});
+    DropPieces();
     return static_cast<int>(m_scans.size() - before);
+}
+
+/// A piece of a scan, such as part of a waxup, may face either way. What lies within a larger jaw isn't the other one.
+void SourceScans::DropPieces() {
+    std::map<int, ml::box3f> boxes;
+    for (int i = 0; i <= Last(); ++i) {
+        if (!m_scans[i].object || (m_scans[i].kind != UpperJaw && m_scans[i].kind != LowerJaw)) continue;
+        if (const MeshPtr mesh = GetMesh(i))
+            for (const ml::vec3f& p : mesh->Points()) boxes[i].add(p);
+    }
+    const auto size = [](const ml::box3f& box) { return ml::length(box.max - box.min); };
+    for (const auto& [i, box] : boxes)
+        for (const auto& [other, larger] : boxes)
+            if (m_scans[i].kind != m_scans[other].kind && size(larger) > size(box) &&
+                larger.overlaps({box.center(), box.center()}))
+                m_scans[i].kind.reset();
 }
 
 void SourceScans::Fill(QComboBox& list, Kind kind) const {

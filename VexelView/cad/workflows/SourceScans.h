@@ -49,6 +49,7 @@ private:
         std::shared_ptr<xVisualObject> look = {};
     };
     static std::optional<Kind> KindOf(const xMeshLabel& label);
+    void DropPieces();
 
     TMainForm& m_form;
     xDocument& m_document;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -116,7 +117,7 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
 
 TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
     Bench bench(WaxupBridge::Table(), {.teeth = {35, 36, 37}});
-    for (const int step : {2, 5, 6, 9}) {
+    for (const int step : {2, 4, 5, 6, 9}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
@@ -174,13 +175,30 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
     found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
     ScanBodies::Remember(found, *start.Mesh(Roles::Model));
     Bench bench(SpacerBridge::Table(), start);
-    for (const int step : {0, 1, 5, 6}) {
-        const Status went = bench.Go(step);
-        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    const auto go = [](Bench& work, std::initializer_list<int> steps) {
+        for (const int step : steps) {
+            const Status went = work.Go(step);
+            ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+        }
+    };
+    go(bench, {0, 1});
+    Bench direct(SpacerBridge::Table(), static_cast<const SpacerBridgeDesign&>(bench.design()));
+    go(direct, {5, 6});
+    go(bench, {3, 5});
+    Bench cut(SpacerBridge::Table(), static_cast<const SpacerBridgeDesign&>(bench.design()));
+    go(bench, {6});
+    go(cut, {7, 8});
+    const auto gum = start.Mesh(Roles::Model)->polygon_tree();
+    for (const Bench* const made : {&direct, &bench, &cut}) {
+        xPolyData *const crown = made->design().Mesh(Finished, 46), *const inside = made->design().Mesh(Bottom, 46);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(crown));
+        EXPECT_GT(crowns::FindThinnestWall(crown, inside).thickness, 0.39);
+        const crowns::sheet seat(inside);
+        float gap = 0;
+        for (const ml::vec3f& p : seat.At(crowns::LongestBorder(seat)))
+            gap = std::max(gap, std::sqrt(gum->closest(p).distance2));
+        EXPECT_LT(gap, made == &direct ? 2 : 0.2) << "between the crown's edge and the gum";
     }
-    xPolyData* const crown = bench.design().Mesh(Finished, 46);
-    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(crown));
-    EXPECT_GT(crowns::FindThinnestWall(crown, bench.design().Mesh(Bottom, 46)).thickness, 0.39);
 }
 
 TEST(Waxup, IsMadeForTheUpperJaw) {

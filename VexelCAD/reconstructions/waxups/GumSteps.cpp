@@ -1,0 +1,96 @@
+#include "VexelCAD/reconstructions/waxups/GumSteps.h"
+
+#include "VexelCAD/library/waxups/GumProfile.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+Status Keep(CrownDesign& crowns, int tooth, const Result<abutments::Profile>& profile) {
+    if (!profile) return Fail(profile.error().kind, ToothName(tooth) + ": " + profile.error().text);
+    abutments::Plan& plan = static_cast<WaxupBridgeDesign&>(crowns).profiles[tooth];
+    plan.profile = *profile;
+    plan.direction = crowns.DirectionOf(tooth);
+    crowns.Set(GumSteps::Profile, tooth,
+               abutments::MakeSurface(waxups::SampleGumProfile(*profile, crowns.Mesh(Bottom, tooth), plan.direction),
+                                      nullptr, nullptr));
+    return {};
+}
+
+Status FindProfiles(CrownDesign& design, Job& job) {
+    CrownDesign parted = design;
+    if (Status taken = WaxupWorkflow::TakeWaxup(parted, job); !taken) return taken;
+    for (const int tooth : design.Crowned()) {
+        if (job.IsCancelled()) return Cancelled();
+        const Status kept = Keep(
+            design, tooth,
+            waxups::FindGumProfile(design.Mesh(Roles::Model), parted.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
+                                   design.DirectionOf(tooth), !design.implants.Registered(tooth)));
+        if (!kept) return kept;
+    }
+    return {};
+}
+
+Status LeadInsides(CrownDesign& design, Job& job) {
+    return MakeForEach(design.Crowned(), design, Bottom, [&](int tooth) {
+        xPolyDataPtr inside = MakePolyData();
+        inside->ShallowCopy(design.Mesh(Bottom, tooth));
+        return design.LeadOn(tooth, std::move(inside), job);
+    });
+}
+
+Status OpenWax(CrownDesign& design, Job&) {
+    return MakeForEach(design.Crowned(), design, Crown, [&](int tooth) {
+        return waxups::OpenWax(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth));
+    });
+}
+
+}  // namespace
+
+Result<xPolyDataPtr> WaxupBridgeDesign::LeadOn(int tooth, xPolyDataPtr inside, Job& job) const {
+    const auto plan = profiles.find(tooth);
+    if (plan == profiles.end()) return inside;
+    return waxups::LeadToGum(plan->second.profile, inside.get(), DirectionOf(tooth), job);
+}
+
+void GumSteps::Add(WorkflowTable& table, int bottoms, int number, int to) {
+    const auto any = &Workflow<CrownDesign>::Any;
+    auto& ways = table.steps.at(bottoms).ways;
+    WorkflowTable::Way direct = *std::ranges::find(ways, to, &WorkflowTable::Way::to);
+    const auto needBottoms = direct.acts.front();
+    auto& step = table.steps[number];
+    step.title = QT_TR_NOOP("Edit Emergence Profile");
+    step.panel = "GumProfiles";
+    step.makes = {Profile};
+    step.shows = {{Roles::Model, 1}, {Bottom, 1}, {Profile, 1}};
+    direct.choice = 0;
+    direct.label = QT_TR_NOOP("Next Step");
+    direct.acts.front() = any(LeadInsides);
+    direct.acts.insert(direct.acts.end() - 1, any(OpenWax));  // before it is merged
+    step.ways = {direct};
+    ways.insert(ways.begin(), {0, number, QT_TR_NOOP("Emergence Profile"), {needBottoms, any(FindProfiles)}, {}});
+    for (std::size_t i = 0; i < ways.size(); ++i) ways[i].choice = static_cast<int>(i);
+}
+
+std::optional<abutments::Profile> GumSteps::Find(const xReconstruction& workflow, int tooth) {
+    for (const auto& design : workflow.Take()) {
+        const AbutmentPlans& known = static_cast<const WaxupBridgeDesign&>(*design).profiles;
+        if (const auto plan = known.find(tooth); plan != known.end()) return plan->second.profile;
+    }
+    return {};
+}
+
+Act<CrownDesign> GumSteps::Set(int tooth, const abutments::Profile& profile) {
+    return [=](CrownDesign& design, Job&) { return Keep(design, tooth, profile); };
+}
+
+Act<CrownDesign> GumSteps::Trace(int tooth, const std::vector<ml::vec3f>& line) {
+    return [=](CrownDesign& design, Job&) {
+        return Keep(design, tooth,
+                    waxups::TakeGumProfile(line, design.Mesh(Roles::Model), design.Mesh(Bottom, tooth),
+                                           design.DirectionOf(tooth)));
+    };
+}

@@ -1,0 +1,129 @@
+#include "VexelView/cad/waxups/GumPanel.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/waxups/GumProfile.h"
+#include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
+#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/pages/PageForm.h"
+
+namespace {
+
+template <class Widget>
+Widget* Tool() {
+    const auto& input = xDocument::GetInputMode();
+    return input ? dynamic_cast<Widget*>(input->GetToolWidget()) : nullptr;
+}
+
+template <class Widget>
+Widget* StartTool(const xMeshLabel* object) {
+    if (!object) return nullptr;
+    xDocument::GetInputMode()->SetTool(Widget::Kind, ToolFor(object), TToolLayer::Default, true, nullptr, true);
+    return Tool<Widget>();
+}
+
+}  // namespace
+
+GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
+    m_trace = page::Button(m_items, "btnDetectEmergenceProfile", tr("Detect Emergence Profile"), true);
+    m_params.SetAbutmentConstraintsVisible(false);
+    m_params.SetGingivalMarginDiameterLimitVisible(false);
+    m_params.SetGingivalMarginHeightLimitVisible(false);
+    m_shape = AddControls(m_params);
+    m_items->addWidget(m_lines = new QWidget);
+    auto* const lines = new QVBoxLayout(m_lines);
+    lines->setContentsMargins(0, 0, 0, 0);
+    page::Text(lines, "lblDetectHelp", tr("Click points on the gum around the tooth, where its crown is to end."))
+        ->setWordWrap(true);
+    lines->addWidget(new TActiveToolWidget(m_lines));
+    m_lines->hide();
+    m_items->addStretch();
+
+    connect(
+        m_trace, &QToolButton::clicked, this,
+        [this](bool on) {
+            m_shape->setVisible(!on);
+            m_lines->setVisible(on);
+            Follow();
+        },
+        Qt::QueuedConnection);
+    for (auto* const shape : {&m_params.TopShape, &m_params.BottomShape})
+        shape->ChangedCallback = [this](float, float) { dispatch([this] { SetShape({Tooth()}); }); };
+    m_params.ApplyToAll.InvokeCallback = [this] { dispatch([this] { SetShape(Design().Crowned()); }); };
+    ShowTeeth();
+    Follow();
+}
+
+GumPanel::~GumPanel() {
+    if (auto* const rings = Tool<xEditEmergencyProfilesWidget>()) rings->Follow = {}, rings->Keep = {};
+    if (auto* const lines = Tool<xMarginLinesWidget>()) lines->Keep = {}, lines->ToothChosen = {};
+}
+
+void GumPanel::SetShape(const std::vector<int>& teeth) {
+    const TEmergencyProfileParams shape{m_params.TopShape.Value, m_params.BottomShape.Value};
+    std::vector<Act<CrownDesign>> acts;
+    for (const int tooth : teeth)
+        if (auto profile = GumSteps::Find(m_workflow, tooth); profile && !(profile->shape == shape)) {
+            profile->shape = shape;
+            acts.push_back(GumSteps::Set(tooth, *profile));
+        }
+    if (acts.empty()) return;
+    Change(tr("Shape"), acts);
+    Follow();
+}
+
+void GumPanel::Follow() {
+    if (m_trace->isChecked()) return Trace();
+    m_looks.clear();
+    const auto profile = GumSteps::Find(m_workflow, Tooth());
+    if (!profile) return;
+    m_params.SetTopShapeEmit(profile->shape.TopShape, false);
+    m_params.SetBottomShapeEmit(profile->shape.BottomShape, false);
+    auto* const tool = StartTool<xEditEmergencyProfilesWidget>(Find(GumSteps::Profile));
+    if (!tool) return;
+    const CrownDesign design = Design();
+    const ml::vec3f direction = design.DirectionOf(Tooth());
+    tool->SetRings(profile->controls, direction, 0, profile->controls.size());
+    tool->Follow = [=, shape = profile->shape,
+                    inside = design.meshes.at({CrownWorkflow::Bottom, Tooth()})](const abutments::Rings& moved) {
+        return abutments::MakeSurface(waxups::SampleGumProfile({moved, shape}, inside.get(), direction), nullptr,
+                                      nullptr);
+    };
+    tool->Keep = [this, tooth = Tooth(), shape = profile->shape](const abutments::Rings& moved) {
+        Change(tr("Points Modified"), {GumSteps::Set(tooth, {moved, shape})});
+        Follow();
+    };
+}
+
+void GumPanel::Trace() {
+    const CrownDesign design = Design();
+    auto* tool = Tool<xMarginLinesWidget>();
+    if (!tool || JawOf(tool->GetLine().tooth) != Jaw()) {
+        m_looks.clear();
+        for (const int tooth : design.Crowned())
+            m_looks.push_back(std::make_unique<BorrowedLook>(m_workflow.Find({GumSteps::Profile, tooth}), HideObject));
+        tool = StartTool<xMarginLinesWidget>(m_workflow.Find({Roles::Model, 0}, Jaw()));
+    }
+    if (!tool) return;
+    std::vector<xMarginLine> lines;
+    for (const int tooth : design.Crowned()) {
+        m_traced.try_emplace(tooth, xMarginLine{.tooth = tooth, .manual = true});  // gums have no edges to follow
+        lines.push_back(m_traced.at(tooth));
+    }
+    tool->SetLines(std::move(lines));
+    tool->SetTooth(Tooth());
+    tool->ToothChosen = [this](int tooth) { Choose(tooth); };
+    tool->Keep = [this](const xMarginLine& line, const QString& step) {
+        m_traced[line.tooth] = line;
+        // With the first points it doesn't run around the tooth yet.
+        constexpr std::size_t Around = 4;
+        if (line.IsDefined() && line.seeds.size() >= Around) Change(step, {GumSteps::Trace(line.tooth, line.points)});
+    };
+}
