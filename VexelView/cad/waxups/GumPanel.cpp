@@ -4,32 +4,14 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/waxups/GumProfile.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
-
-namespace {
-
-template <class Widget>
-Widget* Tool() {
-    const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<Widget*>(input->GetToolWidget()) : nullptr;
-}
-
-template <class Widget>
-Widget* StartTool(const xMeshLabel* object) {
-    if (!object) return nullptr;
-    xDocument::GetInputMode()->SetTool(Widget::Kind, ToolFor(object), TToolLayer::Default, true, nullptr, true);
-    return Tool<Widget>();
-}
-
-}  // namespace
 
 GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
     m_trace = page::Button(m_items, "btnDetectEmergenceProfile", tr("Detect Emergence Profile"), true);
@@ -62,8 +44,8 @@ GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(
 }
 
 GumPanel::~GumPanel() {
-    if (auto* const rings = Tool<xEditEmergencyProfilesWidget>()) rings->Follow = {}, rings->Keep = {};
-    if (auto* const lines = Tool<xMarginLinesWidget>()) lines->Keep = {}, lines->ToothChosen = {};
+    if (auto* const rings = FindStepTool<xEditEmergencyProfilesWidget>()) rings->Follow = {}, rings->Keep = {};
+    if (auto* const lines = FindStepTool<xMarginLinesWidget>()) lines->Keep = {}, lines->ToothChosen = {};
 }
 
 void GumPanel::SetShape(const std::vector<int>& teeth) {
@@ -86,7 +68,7 @@ void GumPanel::Follow() {
     if (!profile) return;
     m_params.SetTopShapeEmit(profile->shape.TopShape, false);
     m_params.SetBottomShapeEmit(profile->shape.BottomShape, false);
-    auto* const tool = StartTool<xEditEmergencyProfilesWidget>(Find(GumSteps::Profile));
+    auto* const tool = StartStepTool<xEditEmergencyProfilesWidget>(Find(GumSteps::Profile));
     if (!tool) return;
     const CrownDesign design = Design();
     const ml::vec3f direction = design.DirectionOf(Tooth());
@@ -104,12 +86,12 @@ void GumPanel::Follow() {
 
 void GumPanel::Trace() {
     const CrownDesign design = Design();
-    auto* tool = Tool<xMarginLinesWidget>();
+    auto* tool = FindStepTool<xMarginLinesWidget>();
     if (!tool || JawOf(tool->GetLine().tooth) != Jaw()) {
         m_looks.clear();
         for (const int tooth : design.Crowned())
             m_looks.push_back(std::make_unique<BorrowedLook>(m_workflow.Find({GumSteps::Profile, tooth}), HideObject));
-        tool = StartTool<xMarginLinesWidget>(m_workflow.Find({Roles::Model, 0}, Jaw()));
+        tool = StartStepTool<xMarginLinesWidget>(m_workflow.Find({Roles::Model, 0}, Jaw()));
     }
     if (!tool) return;
     std::vector<xMarginLine> lines;
