@@ -153,6 +153,16 @@ Result<Profile> FindGumProfile(xPolyData* scan, xPolyData* wax, xPolyData* insid
         const double drop = Steepest * (std::hypot(place.x, place.y) - start.RadiusOn(way));
         if (onTooth) place.z = std::max(place.z, abutments::FindPassing(start.placed, way)->z - drop);
     }
+    // Beside a neighbour a single point may have found the gap behind it.
+    std::vector<double> widths;
+    for (const vec3d& p : margin)
+        widths.push_back(std::hypot(p.x, p.y) - start.RadiusOn(vec3d(p.x, p.y, 0) / std::hypot(p.x, p.y)));
+    for (int i = 0; i < Points; ++i) {
+        const double most = std::max({Least, widths[(i + 1) % Points], widths[(i + Points - 1) % Points]});
+        const double radius = std::hypot(margin[i].x, margin[i].y),
+                     nearer = (radius - std::max(0., widths[i] - most)) / radius;
+        margin[i].x *= nearer, margin[i].y *= nearer;
+    }
     return WithMargin(margin, scan, start);
 }
 
