@@ -87,7 +87,9 @@ void xInfoOverlayCAD::Collect() {
         if (!object->GetVisibility() || !(object->GetRender() & where) || IsPicture(object->GetType())) continue;
         const QString text = object->GetInfoText();
         if (text.isEmpty() || !object->GetMesh()->HasPointsPolys()) continue;
-        Label& label = m_labels[object->GetId()];
+        const auto [known, isNew] = m_labels.try_emplace(object->GetId());
+        if (isNew) m_places.clear();  // it may stand where another one was
+        Label& label = known->second;
         // Strokes on a surface don't wait until it is cut anew.
         const auto* const worked = m_find ? dynamic_cast<const xMeshLabel*>(object.get()) : nullptr;
         if (worked && label.placed && (worked->GetFastMeshModify() || worked->GetFreezeMeshModify())) {

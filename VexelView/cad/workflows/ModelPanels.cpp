@@ -116,6 +116,27 @@ public:
         ShowWhatCounts();
     }
 
+    /// A closed scan gets no base.
+    void EnableBase(bool on) {
+        SetShellEnable(on);
+        SetShellThicknessEnable(on);
+        SetDrainEnable(on);
+        SetNumberOfChannelsEnable(on);
+        SetDrainHeightEnable(on);
+        SetBottomGridPatternEnable(on);
+        SetBottomGridSquareSizeEnable(on);
+        SetBottomGridRotationEnable(on);
+        SetBottomGridThicknessEnable(on);
+        SetBottomGridHeightEnable(on);
+        SetAdjustExtrusionHeightEnable(on);
+        SetExtrusionHeightEnable(on);
+        SetExtrusionMandibleHeightEnable(on);
+        SetExtrusionMaxillaHeightEnable(on);
+        SetSetExtrudeDirectionFromViewEnable(on);
+        SetResetExtrudeDirectionEnable(on);
+        SetRestoreDefaultSettingsEnable(on);
+    }
+
     std::function<void()> Changed;  ///< a value of the design
 
 private:
@@ -316,6 +337,7 @@ private:
                 if (p.y < front.y) front = ml::vec3d(p);
         }
         m_closed->setVisible(walls.empty());
+        m_params.EnableBase(!walls.empty());
         if (auto* const tool = FindStepTool<xBoundaryEdgesExtrudeWidget>()) {
             tool->ShowWalls(walls, walls.size() > 1 ? QString::number(apart, 'f', 2) + " mm" : QString(), front);
             tool->GetDrains().Show(std::move(drains));
