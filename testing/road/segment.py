@@ -37,6 +37,7 @@ press("okButton", window="showWarningDialog")
 places = {fdi: middle(tooth) for fdi, tooth in teeth.items()}
 separate(places, 47, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 37)
 press(label="Extract Gingiva Segmentation")
+press(label="Keep Segmented Crowns")
 picture("segment-1-marked")
 press(label="Undo")
 press(label="Redo")

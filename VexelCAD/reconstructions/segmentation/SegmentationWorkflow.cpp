@@ -127,7 +127,7 @@ void SegmentationWorkflow::Recall(SegmentationDesign& design) {
     const xDocument& document = *xDocument::GetInstance();
     const int mode = document.ReadContextIntegerSetting("Options", modeKey, 0);
     design.gingiva = mode != 0;
-    design.keepCrowns = mode != 1;
+    design.keepCrowns = mode == 2;
     design.scanColors = document.ReadContextIntegerSetting("Options", colorsKey, 0) != 0;
 }
 

@@ -11,7 +11,7 @@ struct SegmentationDesign : Design {
     ToothLabels modified;     ///< the same with redrawn borders; empty without any
     ToothLabels united;       ///< all teeth as 1, where the border of the gingiva was redrawn; empty otherwise
     bool gingiva = false;     ///< is taken out too
-    bool keepCrowns = true;   ///< beside the gingiva
+    bool keepCrowns = false;  ///< beside the gingiva
     bool choosesMode = true;  ///< the user says which of them are taken out
     bool scanColors = false;  ///< go with the crowns and the gingiva, where the scan has any
 

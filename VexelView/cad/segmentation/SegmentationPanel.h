@@ -41,7 +41,7 @@ protected:
 class SegmentationOptions : public QObject {
     Q_OBJECT
     PARAM_SWITCH(ExtractGingivaSegmentation, QObject::tr("Extract Gingiva Segmentation"), false, 1)
-    PARAM_SWITCH(KeepSegmentedCrowns, QObject::tr("Keep Segmented Crowns"), true, 2)
+    PARAM_SWITCH(KeepSegmentedCrowns, QObject::tr("Keep Segmented Crowns"), false, 2)
     PARAM_SWITCH(PreserveTextures, QObject::tr("Preserve Textures"), false, 3)
 };
 
