@@ -517,8 +517,10 @@ Status ModelBuilderWorkflow::PlaceGumClips(ModelBuilderDesign& design, Job& job)
     const auto base = modelparts::GetBase(design, modelparts::MakeAnalogHoles(design), job);
     if (!base) return tl::unexpected(base.error());
     for (const GumPiece& piece : FindGumPieces(design, (*base)->Up)) {
-        if (!IsFree(design, piece)) continue;
-        if (const auto clip = PlaceGumClip(design, **base, piece))
+        if (!IsFree(design, piece))
+            Note(design, NameOf(Fixation, piece.number),
+                 {Failure::Kind::BadInput, QT_TR_NOOP("an implant or a die takes its place.")});
+        else if (const auto clip = PlaceGumClip(design, **base, piece))
             design.clips.push_back(*clip);
         else
             Note(design, NameOf(Fixation, piece.number), clip.error());

@@ -71,7 +71,8 @@ public:
         Show();
     }
 
-    /// Selects the one that has the panel's values, after these have changed otherwise.
+    /// Selects the one that has the panel's values, after these became those of something else. Values that the user
+    /// changes leave the choice as it is, so that they can be saved under its name.
     void Show() {
         m_ids = m_preSets.GetIds();
         const Record now = m_now();

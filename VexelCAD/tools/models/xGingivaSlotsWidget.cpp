@@ -14,6 +14,14 @@ namespace {
 constexpr double tubeRadius = 0.2;
 const xColor slotColor(1, 0.45f, 0.45f), selectedColor(0.22f, 0.87f, 0.13f);
 
+void ShowWhatCounts(xGingivaSlotsParams& params) {
+    const bool with = params.Primitives.Value;
+    params.SetSpacingVisible(with);
+    params.SetHeightVisible(with);
+    params.SetBottomRadiusVisible(with);
+    params.SetTopRadiusVisible(with);
+}
+
 }  // namespace
 
 // It starts again after each undo, which mustn't cost the redo.
@@ -101,17 +109,13 @@ void xGingivaSlotsWidget::SetValues(const TGingivaSlotPreSetParams& values) {
     m_params.SetHeightEmit(values.Height, false);
     m_params.SetBottomRadiusEmit(values.BottomRadius, false);
     m_params.SetTopRadiusEmit(values.TopRadius, false);
-    m_params.SetSpacingVisible(values.Primitives);
-    m_params.SetHeightVisible(values.Primitives);
-    m_params.SetBottomRadiusVisible(values.Primitives);
-    m_params.SetTopRadiusVisible(values.Primitives);
+    ShowWhatCounts(m_params);
     m_preSets.Show();
 }
 
 void xGingivaSlotsWidget::ValuesChanged(const QString& step) {
-    const TGingivaSlotPreSetParams values = GetValues();
-    SetValues(values);
-    if (KeepValues) KeepValues(values, step);
+    ShowWhatCounts(m_params);
+    if (KeepValues) KeepValues(GetValues(), step);
 }
 
 void xGingivaSlotsWidget::SetSlots(Slots lines) {

@@ -128,10 +128,7 @@ public:
             m_params.DetachableGingiva, [](auto& design) -> auto& { return design.gingiva; });
         Bind(
             m_params.DetachableGingivaOffset, [](auto& design) -> auto& { return design.gingivaOffset; });
-        Changed = [this] {
-            m_preSets.Show();
-            ShowChannels();
-        };
+        Changed = [this] { ShowChannels(); };
         Show(&m_preSets.Params);
         dispatch([this] {
             for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})

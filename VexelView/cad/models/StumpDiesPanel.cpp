@@ -187,10 +187,7 @@ public:
         turn(m_params.ResetStumpDiesDirection, [] { return vec3f(); });
         m_preSets.Show();
         Show(&m_preSets.Params);
-        Changed = [this] {
-            m_preSets.Show();
-            Follow();
-        };
+        Changed = [this] { Follow(); };
         // What the panel looks at enters the views only after it.
         dispatch([this] {
             StartTool();
