@@ -165,35 +165,36 @@ double DepthOf(const ModelBuilderDesign& design, const GumPiece& piece, bool isF
     return isFixed ? std::max(piece.height, ThicknessForClip(design.gumFixation)) : piece.height;
 }
 
-/// Whether a piece of gum has room for a clip in its middle.
-bool IsFree(const ModelBuilderDesign& design, const GumPiece& piece) {
-    const auto isInside = [&](const ml::vec3f& place, const ml::vec3f& axis) {
-        return Outline::Around(piece.line, {place, axis}).has_value();
-    };
-    for (const auto& [tooth, found] : design.implants)
-        if (found.IsRegistered() && isInside(SeatOf(found).platform, SeatOf(found).axis)) return false;
-    return std::ranges::none_of(design.Stumps(), [&](int tooth) {
-        return isInside(abutments::Middle(design.margins.at(tooth).points), ml::vec3f(ml::normalized(piece.out)));
-    });
+/// Whether the line goes round an axis there.
+bool StandsIn(const GumPiece& piece, const ml::vec3f& place, const ml::vec3d& axis) {
+    return Outline::Around(piece.line, {place, ml::vec3f(ml::normalized(axis))}).has_value();
 }
 
-bool Encloses(const GumPiece& piece, std::span<const ml::vec3f> points) {
-    const abutments::Frame middle{abutments::Middle(piece.line), ml::vec3f(ml::normalized(piece.out))};
-    std::vector<ml::vec3d> line;
-    for (const ml::vec3f& p : piece.line) line.push_back(middle.In(p));
-    return std::ranges::all_of(points,
-                               [&](const ml::vec3f& p) { return ml::geom::room_inside(line, middle.In(p)) > 0; });
+/// Those with a die too.
+std::vector<int> FindStumpsIn(const ModelBuilderDesign& design, const GumPiece& piece) {
+    std::vector<int> stumps = design.Stumps();
+    std::erase_if(stumps, [&](int tooth) {
+        return !StandsIn(piece, abutments::Middle(design.margins.at(tooth).points), piece.out);
+    });
+    return stumps;
+}
+
+/// Whether a piece of gum has room for a clip in its middle.
+bool IsFree(const ModelBuilderDesign& design, const GumPiece& piece) {
+    for (const auto& [tooth, found] : design.implants)
+        if (found.IsRegistered() && StandsIn(piece, SeatOf(found).platform, ml::vec3d(SeatOf(found).axis)))
+            return false;
+    return FindStumpsIn(design, piece).empty();
 }
 
 /// Stumps within the piece that get no die: they stay on the model when the gum comes off.
 std::vector<xStumpDie> FindStanding(const ModelBuilderDesign& design, const xModelBuilder::ModelBase& base,
                                     const GumPiece& piece) {
     std::vector<xStumpDie> standing;
-    for (const int tooth : design.Stumps()) {
-        const auto& margin = design.margins.at(tooth).points;
-        if (design.Mesh(Die, tooth) || !Encloses(piece, margin)) continue;
-        if (auto stump = xStumpDie::Make(margin, piece.out, {base.Up, base.Floor}, {}))
-            standing.push_back(std::move(*stump));
+    for (const int tooth : FindStumpsIn(design, piece)) {
+        if (design.Mesh(Die, tooth)) continue;
+        auto stump = xStumpDie::Make(design.margins.at(tooth).points, piece.out, {base.Up, base.Floor}, {});
+        if (stump) standing.push_back(std::move(*stump));
     }
     return standing;
 }
