@@ -151,7 +151,9 @@ TEST(ModelBuilder, LeavesAStumpWithoutADieStandingWhereGumComesOff) {
     margin.tooth = 35;
     for (const auto& p : head.Truth().margins.front().line) margin.points.emplace_back(p.data());
     const ml::vec3f middle = abutments::Middle(margin.points);
-    for (const ml::vec3f& p : margin.points) design.gingivaSlots[1].points.push_back(middle + (p - middle) * 1.3f);
+    const ml::vec3f aside(1, 0, 0);  // on one side the line cuts across the margin
+    for (const ml::vec3f& p : margin.points)
+        design.gingivaSlots[1].points.push_back(middle + (p - middle) * 1.2f + aside);
     const auto seenFromAbove = [&](xPolyData* mesh) {
         return mesh->polygon_tree()->first_hit({vec3d(middle) + vec3d(0, 0, 20), {0, 0, -1}});
     };
