@@ -3,7 +3,6 @@
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
-#include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
@@ -103,7 +102,6 @@ const WorkflowTable& WaxupBridge::Table() {
         own.name = QT_TR_NOOP("Scanned TiBase Waxup");
         own.kind = &DesignKind::Of<WaxupBridgeDesign>();
         const auto any = &Workflow<CrownDesign>::Any;
-        GumSteps::Add(own, 2, 4, Modelled);
         // What follows the modelation follows the channels here.
         auto& screws = own.steps[ScrewAccesses];
         screws.title = QT_TR_NOOP("Screw Access");

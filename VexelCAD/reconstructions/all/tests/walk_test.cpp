@@ -144,7 +144,7 @@ Status ClickTeeth(xReconstruction& workflow) {
             return set;
     }
     const Act<SegmentationDesign> withGingiva = [](SegmentationDesign& design, Job&) -> Status {
-        return design.gingiva = true, Status();
+        return design.gingiva = design.keepCrowns = true, Status();
     };
     return segmentation.Change("Extract Gingiva Segmentation", {withGingiva});
 }

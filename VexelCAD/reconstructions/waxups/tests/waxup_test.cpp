@@ -117,7 +117,7 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
 
 TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
     Bench bench(WaxupBridge::Table(), {.teeth = {35, 36, 37}});
-    for (const int step : {2, 4, 5, 6, 9}) {
+    for (const int step : {2, 5, 6, 9}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
