@@ -2,7 +2,6 @@
 
 #include <QEvent>
 #include <QLabel>
-#include <QTimer>
 #include <QVBoxLayout>
 
 #include "foundation/widgets/Icons.h"
@@ -15,6 +14,10 @@ THintWidget::THintWidget(QWidget* parent) : QWidget(parent), lines(new QVBoxLayo
     setStyleSheet("#hintWidget { background-color: rgba(13, 17, 23, 60%); border-radius: 4px; }");
     lines->setContentsMargins(8, 5, 10, 5);
     lines->setSpacing(1);
+    expiry.setSingleShot(true);
+    expiry.callOnTimeout([this] {
+        if (!hasLegend) restoreDefaultText();
+    });
     restoreDefaultText();
 }
 
@@ -52,17 +55,14 @@ void THintWidget::restoreDefaultText() {
 }
 
 void THintWidget::ShowStatusInfo(const QString& text) {
+    constexpr int timeToRead = 10'000;
+    if (!hasLegend) expiry.start(timeToRead);
     // Views report the same text with every move of the mouse.
     if (text == shown) return;
     shown = text;
     QList<std::pair<QString, QString>> rows;
     for (const QString& part : text.split(", ", Qt::SkipEmptyParts)) rows.append({QString(), part.trimmed()});
     Fill(rows);
-    constexpr int timeToRead = 10'000;
-    if (!hasLegend)
-        QTimer::singleShot(timeToRead, this, [this, text] {
-            if (!hasLegend && shown == text) restoreDefaultText();
-        });
 }
 
 void THintWidget::ExplainButton(QWidget* button) {

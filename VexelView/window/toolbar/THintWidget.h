@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 
 class QLabel;
@@ -37,6 +38,7 @@ private:
     QVBoxLayout* lines;
     QString shown, before;  ///< the mouse legend: empty
     QPointer<QWidget> explained;
+    QTimer expiry;  ///< of what is shown where there is no legend
     bool hasLegend = true;
     int rightPadding = 0, lowerPadding = 0;
 };
