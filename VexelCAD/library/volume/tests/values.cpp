@@ -5,6 +5,7 @@
 #include "VexelCAD/library/volume/ArrayKernels.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/TSeed.h"
+#include "VexelCAD/library/volume/VolumeContour.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
 #include "VexelCAD/library/volume/VolumeValues.h"
 #include "VexelCAD/library/volume/xUtil.h"
@@ -172,6 +173,28 @@ TEST(VolumeValues, TheBandFollowsTheFacesBetweenInsideAndOutside) {
     std::fill(table.begin(), table.end(), 1);  // the volume's border is no boundary
     xVolumeLibrary::DilateErodeLUT(grid, band, table.data());
     EXPECT_THAT(Values(band), testing::Each(0));
+}
+
+TEST(VolumeContour, CutsABallInEachDirection) {
+    vtkNew<vtkImageData> volume;
+    volume->SetDimensions(21, 21, 21);
+    volume->SetOrigin(-10, -9, -8);
+    volume->AllocateScalars(VTK_FLOAT, 1);
+    for (int i = 0; i < 9261; ++i) {
+        const double* p = volume->GetPoint(i);
+        static_cast<float*>(volume->GetScalarPointer())[i] = static_cast<float>(std::hypot(p[0], p[1], p[2]) - 5);
+    }
+    const int index[3]{13, 12, 11};
+    for (int axis = 0; axis < 3; ++axis) {
+        const xPolyDataPtr curve = MakeCube();
+        xVolumeLibrary::VolumeContour(volume, curve.get(), index, static_cast<TViewMode>(axis + 1));
+        EXPECT_FALSE(curve->HasPolys());
+        EXPECT_EQ(curve->GetNumberOfLines(), 1);
+        for (const vec3f& p : curve->Points()) {
+            EXPECT_FLOAT_EQ(p[axis], 3);
+            EXPECT_NEAR(length(p), 5, 0.05);
+        }
+    }
 }
 
 }  // namespace
