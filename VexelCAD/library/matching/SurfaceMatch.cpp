@@ -127,7 +127,8 @@ bool CantSlide(const std::vector<vec3f>& points, const std::vector<vec3f>& norma
 }
 
 /// Steps from pairs to pairs, which are sought ever nearer.
-std::optional<Place> Approach(const Probes& probes, const Ground& ground, Matrix move, float reach, int steps) {
+std::optional<Place> Approach(const Probes& probes, const Ground& ground, Matrix move, float reach, int steps,
+                              Job& job) {
     const std::size_t count = probes.size();
     std::vector<vec3f> points(count), goals(count), normals(count);
     std::vector<float> ways(count), weights(count);
@@ -145,6 +146,7 @@ std::optional<Place> Approach(const Probes& probes, const Ground& ground, Matrix
             256);
     };
     for (int step = 0; step < steps; ++step) {
+        if (job.IsCancelled()) return std::nullopt;
         const float limit = std::max(0.15f, reach * std::pow(0.75f, float(step)));
         pair(limit);
         std::size_t used = 0;
@@ -324,8 +326,8 @@ std::vector<Guess> Guesses(const Likeness& like, unsigned round, Job& job) {
     return places;
 }
 
-std::optional<Match> Finish(const Scan& moving, const Ground& ground, const Matrix& start, float reach) {
-    const auto place = Approach(Probes(moving, 20'000), ground, start, reach, 24);
+std::optional<Match> Finish(const Scan& moving, const Ground& ground, const Matrix& start, float reach, Job& job) {
+    const auto place = Approach(Probes(moving, 20'000), ground, start, reach, 24, job);
     if (!place || !IsMatch(*place)) return std::nullopt;
     return Match{place->Move, place->Distance, place->On + place->Beside};
 }
@@ -342,18 +344,17 @@ std::optional<Match> FindMatch(const Scan& moving, const Scan& still, Job& job) 
     for (unsigned round = 0; round < Rounds && !job.IsCancelled(); ++round) {
         std::optional<Place> best;
         for (const Guess& guess : Guesses(like, round, job)) {
-            if (job.IsCancelled()) return std::nullopt;
-            const auto place = Approach(probes, ground, guess.Move, 2, 16);
+            const auto place = Approach(probes, ground, guess.Move, 2, 16, job);
             if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
         }
-        if (best && IsMatch(*best)) return Finish(moving, ground, best->Move, 0.5f);
+        if (best && IsMatch(*best)) return Finish(moving, ground, best->Move, 0.5f, job);
         job.Report(0.3 + 0.7 * (round + 1) / Rounds);
     }
     return std::nullopt;
 }
 
-std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Matrix& start) {
-    return Finish(moving, Ground(still), start, 3);
+std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Matrix& start, Job& job) {
+    return Finish(moving, Ground(still), start, 3, job);
 }
 
 std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::span<const Matrix> starts, Job& job) {
@@ -361,11 +362,10 @@ std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::spa
     const Probes probes(moving, 2000);
     std::optional<Place> best;
     for (const Matrix& start : starts) {
-        if (job.IsCancelled()) return std::nullopt;
-        const auto place = Approach(probes, ground, start, 4, 20);
+        const auto place = Approach(probes, ground, start, 4, 20, job);
         if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
     }
-    return best && IsMatch(*best) ? Finish(moving, ground, best->Move, 0.5f) : std::nullopt;
+    return best && IsMatch(*best) ? Finish(moving, ground, best->Move, 0.5f, job) : std::nullopt;
 }
 
 }  // namespace ml::matching

@@ -30,7 +30,7 @@ struct Match {
 std::optional<Match> FindMatch(const Scan& moving, const Scan& still, Job& job = Job::Silent());
 
 /// From a start that is off by a few millimetres at most. Nothing when that doesn't end on the same surface.
-std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Matrix& start);
+std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Matrix& start, Job& job = Job::Silent());
 /// From the best of several starts.
 std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::span<const Matrix> starts,
                                  Job& job = Job::Silent());

@@ -357,7 +357,7 @@ void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Jo
     const Found found = RunWithProgress(GetLabel(), [&](Job& job) -> Found {
         Found result = find(both, job);
         if (result && !isSure)
-            isSure = ml::matching::RefineMatch(both.Moving(), both.Still(), result->Move).has_value();
+            isSure = ml::matching::RefineMatch(both.Moving(), both.Still(), result->Move, job).has_value();
         if (job.IsCancelled()) return Cancelled();
         return result;
     });

@@ -81,6 +81,9 @@ TEST(SurfaceMatch, FindsWhatBothScansShow) {
     const auto refined = RefineMatch(cases[1].Moving, model, start);
     ASSERT_TRUE(refined);
     EXPECT_LT(cases[1].Moving.Error(*refined), 0.02);
+    Job cancelled;
+    cancelled.Cancel();
+    EXPECT_FALSE(RefineMatch(cases[1].Moving, model, start, cancelled));
     start[3] += 9;
     EXPECT_FALSE(RefineMatch(cases[1].Moving, model, start));
 }
