@@ -134,10 +134,11 @@ void xMeshToMeshRegistrationMergeWidget::Smooth() {
     if (!merged) return;
     const xPolyDataPtr mesh = MakePolyData();
     xMeshLibrary::CopyMesh(merged->GetMesh(), mesh.get(), false, false);
-    const Status done = RunWithProgress(QObject::tr("Smoothing Merge Boundary"), [&](Job&) -> Status {
+    const auto smooth = [&](Job&) -> Status {
         mergescans::SmoothSeam(*mesh, m_original, m_params.SmoothDistance.Value, m_params.SmoothStrength.Value);
         return {};
-    });
+    };
+    const Status done = RunWithProgress(QObject::tr("Smoothing Merge Boundary"), smooth, {.cancelable = false});
     if (!Succeeded(done, GetLabel())) return;
     {
         xUndoManager& history = *xDocument::GetUndoManager();
