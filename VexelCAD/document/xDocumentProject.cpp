@@ -3,8 +3,8 @@
 #include "VexelCAD/document/drawing/xRenderer.h"
 #include "VexelCAD/document/drawing/xView.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/io/project/xLoadProject.h"
@@ -152,7 +152,7 @@ QImage xDocument::GetProjectThumbnail(int width, int height) const {
         }
     if (actors.empty()) return {};
     TCameraParams camera{.direction = {0, 1, 0}, .viewUp = {0, 0, 1}};
-    xView* view = GetViewLayout() ? GetViewLayout()->GetView(TViewMode::View3D) : nullptr;
+    xView* view = SpaceView();
     if (view && view->GetCamera()) {
         view->GetCamera()->GetDirectionOfProjection(camera.direction);
         view->GetCamera()->GetViewUp(camera.viewUp);
@@ -161,7 +161,7 @@ QImage xDocument::GetProjectThumbnail(int width, int height) const {
 }
 
 void xDocument::StoreCamera() {
-    xView* view = GetViewLayout() ? GetViewLayout()->GetView(TViewMode::View3D) : nullptr;
+    xView* view = SpaceView();
     xCameraInterface* camera = view ? view->GetCamera() : nullptr;
     if (!camera) return;
     auto& stored = m_content.camera.emplace();
@@ -174,7 +174,7 @@ void xDocument::StoreCamera() {
 }
 
 void xDocument::ShowStoredCamera() const {
-    xView* view = GetViewLayout() ? GetViewLayout()->GetView(TViewMode::View3D) : nullptr;
+    xView* view = SpaceView();
     if (!view || !m_content.camera) return;
     const auto& stored = *m_content.camera;
     const ml::vec3d position(stored.position.data()), focus(stored.focalPoint.data());

@@ -7,8 +7,8 @@
 #include <numbers>
 
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -195,8 +195,7 @@ vec3d xMeshLabelTransformWidget::Center() const {
 }
 
 void xMeshLabelTransformWidget::ShowAll() const {
-    const auto& views = xDocument::GetViewLayout();
-    xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr;
+    xView* const view = SpaceView();
     const vec3d center = Center();
     const double extent = m_radius + facingGap * m_size;
     if (!view || view->GetCamera()->GetParallelScale() >= extent) return;

@@ -1,7 +1,7 @@
 #include "VexelCAD/tools/registration/PictureRefinement.h"
 
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
@@ -26,8 +26,7 @@ PictureRefinement::PictureRefinement(const xMeshLabel& picture, const xMeshLabel
     m_surface.SetOutlineColor(xColor(1, 0, 0), false);
     m_surface.SetRepresentation(TRepresentation::OutlineWithSurface, false);
     Add(m_picture, m_surface, m_handles);
-    const auto& views = xDocument::GetViewLayout();
-    if (xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr)
+    if (xView* const view = SpaceView())
         m_surface.UpdateCameraToMeshCenter(view, (-plane.front).data(), plane.up.data(), false);
     m_handles.ShowAll();
 }

@@ -12,8 +12,7 @@
 #include <numeric>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/document/observers/xDocumentContext.h"
-#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/library/matching/ScanDistance.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/polygon.h"
@@ -211,8 +210,7 @@ void OfferRegistrationPictures(std::function<void(QWidget* view)> save) {
 }
 
 bool ShowRegistrationErrorDialog(const xMeshLabel& from, const xMeshLabel& to, vtkMatrix4x4* move, bool isSure) {
-    xScene* const scene = xDocumentContext::Get().scene;
-    auto* const beside = dynamic_cast<xViewWidget*>(scene ? scene->GetView(TViewMode::View3D) : nullptr);
+    auto* const beside = dynamic_cast<xViewWidget*>(SpaceView());
     if (!beside) return true;
     TMeshRegistrationErrorWidget dialog(beside->window(), from, to, move, isSure);
     const auto dimmed = xBackgroundOverlay::ShowScoped(beside->window(), 0.5);

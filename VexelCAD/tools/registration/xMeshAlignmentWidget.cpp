@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/curves/points/PrincipalAxes.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -148,8 +148,7 @@ void xMeshAlignmentWidget::LayHandles() {
     using Mode = TFreeTransformMode;
     vec3d z = arrow.Normal, pivot, x;
     m_object->GetCenter(pivot.data(), false);
-    const auto& views = xDocument::GetViewLayout();
-    const xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr;
+    const xView* const view = SpaceView();
     if (m_direction == Mode::ViewCenter || m_direction == Mode::ViewPoint)
         z = view ? -vec3d(view->GetCamera()->GetDirectionOfProjection()) : vec3d(0, 0, 1);
     if (m_direction == Mode::Principal)

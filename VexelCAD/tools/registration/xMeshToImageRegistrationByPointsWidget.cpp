@@ -4,8 +4,8 @@
 #include <vtkMatrix4x4.h>
 
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/matching/PictureMatch.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
@@ -16,11 +16,6 @@ using ml::vec3d;
 using ml::vec3f;
 
 namespace {
-
-xView* Space() {
-    const auto& views = xDocument::GetViewLayout();
-    return views ? views->GetView(TViewMode::View3D) : nullptr;
-}
 
 TViewOrientation SideOf(const xMeshLabel& picture, const xMeshLabel& scan) {
     switch (picture.GetType()) {
@@ -73,7 +68,7 @@ void xMeshToImageRegistrationByPointsWidget::ChooseOther() {
     if (m_refinement) EndRefinement();
     BorrowLooks();
     xMeshLabel* const other = GetOther();
-    xView* const view = Space();
+    xView* const view = SpaceView();
     if (other && view && IsObjectAlive()) {
         other->UpdateCameraToMeshCenter(view, SideOf(*m_object, *other), false);
         StandBeside(*other, *view);
@@ -129,7 +124,7 @@ void xMeshToImageRegistrationByPointsWidget::StandBeside(const xMeshLabel& other
 
 void xMeshToImageRegistrationByPointsWidget::OnActiveCameraChange(IxActiveCameraEvent*, xView* view) {
     const xMeshLabel* const other = GetOther();
-    if (view != Space() || !other || m_refinement || m_looks.empty()) return;
+    if (view != SpaceView() || !other || m_refinement || m_looks.empty()) return;
     StandBeside(*other, *view);
     m_pairs.Show();
 }
@@ -158,7 +153,7 @@ void xMeshToImageRegistrationByPointsWidget::UpdateButtons() {
 
 void xMeshToImageRegistrationByPointsWidget::Fit() {
     const xMeshLabel* const other = GetOther();
-    const xView* const view = Space();
+    const xView* const view = SpaceView();
     if (!other || !view || !IsObjectAlive()) return;
     if (m_pairs.Count() < 2)
         return (void)xError::ShowError(QObject::tr("At least two points must be selected for each mesh."),
@@ -198,7 +193,7 @@ void xMeshToImageRegistrationByPointsWidget::EndRefinement() {
     m_parts.SetActive(&m_pairs, true);
     BorrowLooks();
     const xMeshLabel* const other = GetOther();
-    if (const xView* const view = Space(); other && view) StandBeside(*other, *view);
+    if (const xView* const view = SpaceView(); other && view) StandBeside(*other, *view);
     m_pairs.SetVisibility(true);
     xDocument::GetDocumentState()->SceneRepaint();
 }

@@ -1,8 +1,8 @@
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/curves/shape/Profiles.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -210,8 +210,7 @@ void xFreeTransformObjectsByTypeWidget::Move(std::vector<teeth::RowTooth>& row, 
 
 void xFreeTransformObjectsByTypeWidget::OnBegin() {
     m_shapes.clear();
-    const auto& views = xDocument::GetViewLayout();
-    xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr;
+    xView* const view = SpaceView();
     if (GetMode() != Mode::Taper || m_active < 0 || !view) return;
     // To the side, as the user sees the tooth.
     const vec3d right =

@@ -7,8 +7,8 @@
 #include <QHBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
@@ -53,8 +53,7 @@ void PictureBackdrop::Show(int id) {
     if (m_picture) m_picture->UndoRender();
     m_picture.reset();
     m_gum.clear();
-    const auto& views = xDocument::GetViewLayout();
-    xView* const view = views ? views->GetView(TViewMode::View3D) : nullptr;
+    xView* const view = SpaceView();
     const xMeshLabel* const picture = xDocument::GetInstance()->GetMeshLabelById(id);
     if (view && picture) {
         m_picture = std::make_unique<xMeshLabel>(picture, -1, true, RenderInView);

@@ -6,8 +6,7 @@
 
 #include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/document/observers/xDocumentContext.h"
-#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/meshes/pictures.h"
 #include "VexelView/cad/workflows/ScanImport.h"
@@ -62,8 +61,7 @@ void PictureImport::Import(xDocument& document, const std::vector<Picture>& pict
     }
     ScanImport::Add(document, {objects.begin(), objects.end()}, QObject::tr("Import Picture"));
     // From its edge a picture can't be seen.
-    xScene* const scene = xDocumentContext::Get().scene;
-    if (xView* const view = scene ? scene->GetView(TViewMode::View3D) : nullptr; view && !objects.empty())
+    if (xView* const view = SpaceView(); view && !objects.empty())
         objects.back()->UpdateCameraToImageCenter(view, true);
     if (!problems.isEmpty()) xError::ShowError(ScanImport::List(problems), QObject::tr("Error"));
 }
