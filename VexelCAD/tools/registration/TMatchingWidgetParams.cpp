@@ -105,9 +105,7 @@ void TMatchingWidgetParams::Start(TTool tool) {
     input.ResetTool(TToolLayer::Default);  // the same tool may begin with another object
     if (!from || !to || from == to) return;
     input.SetTool(ToolForChosen(tool), ToolFor(from));
-    if (auto* const picture = dynamic_cast<xMeshToImageRegistrationByPointsWidget*>(input.GetToolWidget()))
-        picture->SetOther(*to);
-    else if (auto* const matching = dynamic_cast<xSTLRegistrationWidget*>(input.GetToolWidget()))
+    if (auto* const matching = dynamic_cast<MatchingWidget*>(input.GetToolWidget()))
         matching->SetOther(*to);
     else if (auto* const merge = dynamic_cast<xMeshToMeshRegistrationMergeWidget*>(input.GetToolWidget()))
         merge->SetOther(*to);

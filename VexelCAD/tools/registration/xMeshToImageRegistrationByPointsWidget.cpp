@@ -3,17 +3,14 @@
 #include <vtkBoundingBox.h>
 #include <vtkMatrix4x4.h>
 
-#include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/matching/PictureMatch.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
 #include "VexelCAD/tools/registration/PictureRefinement.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3d;
-using ml::vec3f;
 
 namespace {
 
@@ -33,20 +30,11 @@ TViewOrientation SideOf(const xMeshLabel& picture, const xMeshLabel& scan) {
 }  // namespace
 
 xMeshToImageRegistrationByPointsWidget::xMeshToImageRegistrationByPointsWidget(xMeshLabel* picture)
-    : xMeshEditWidget(picture), m_stand(picture, -1, true, RenderInView), m_pairs(this) {
-    auto [ids, names] = FindOtherObjects(picture);
-    m_params.SetToItems(std::move(ids), std::move(names));
-    m_params.To.ChangedCallback = [this](int, int) { dispatch([this] { ChooseOther(); }); };
+    : MatchingWidget(picture) {
+    Connect(m_params);
     m_params.ReOrientateWidget.ChangedCallback = [this](bool on, bool) {
         if (m_refinement) m_refinement->SetReOrientate(on);
     };
-    m_pairs.Changed = [this] { UpdateButtons(); };
-    m_stand.SetVisibility(true, false);
-    m_stand.SetOpacity(1, false);
-    m_parts.Add(m_stand, m_pairs);
-    Bind(m_params.ClearLastToPoint, [this] { m_pairs.RemoveLast(PointPairs::Left); });
-    Bind(m_params.ClearLastFromPoint, [this] { m_pairs.RemoveLast(PointPairs::Right); });
-    Bind(m_params.ClearPoints, [this] { m_pairs.Clear(); });
     Bind(m_params.Fit, [this] { Fit(); });
     Bind(m_params.Adjust, [this] { Refine(vtkNew<vtkMatrix4x4>()); });
     Bind(m_params.Apply, [this] { Apply(); });
@@ -57,11 +45,6 @@ xMeshToImageRegistrationByPointsWidget::xMeshToImageRegistrationByPointsWidget(x
 
 xMeshToImageRegistrationByPointsWidget::~xMeshToImageRegistrationByPointsWidget() {
     if (const auto& input = xDocument::GetInputMode()) input->xActiveCameraEventSource::Unregister(this);
-    m_stand.UndoRender();
-}
-
-void xMeshToImageRegistrationByPointsWidget::OnStarted() {
-    ChooseOther();
 }
 
 void xMeshToImageRegistrationByPointsWidget::ChooseOther() {
@@ -90,14 +73,7 @@ void xMeshToImageRegistrationByPointsWidget::ChooseOther() {
 /// While the placement is corrected, copies stand for all.
 void xMeshToImageRegistrationByPointsWidget::BorrowLooks() {
     m_looks.clear();
-    const xMeshLabel* const other = GetOther();
-    if (!other) return;
-    for (const auto& object : m_document->GetVisualObjects())
-        m_looks.push_back(std::make_unique<BorrowedLook>(object.get(), [this, other](xVisualObject& one) {
-            if (&one != other || m_refinement) return HideObject(one);
-            one.SetVisibility(true, false);
-            one.SetOpacity(1, false);
-        }));
+    if (const xMeshLabel* const other = GetOther()) ShowOnly(m_refinement ? nullptr : other);
 }
 
 void xMeshToImageRegistrationByPointsWidget::StandBeside(const xMeshLabel& other, const xView& view) {
@@ -161,11 +137,7 @@ void xMeshToImageRegistrationByPointsWidget::Fit() {
     if (m_pairs.Get(PointPairs::Left).size() != m_pairs.Get(PointPairs::Right).size())
         xError::ShowError(QObject::tr("The number of points is inconsistent. The minimum of the two will be used."),
                           QObject::tr("Warning"));
-    std::vector<vec3f> picture, surface;
-    for (std::size_t i = 0; i < m_pairs.Count(); ++i) {
-        picture.push_back(ToWorld(m_pairs.Get(PointPairs::Right)[i]));
-        other->GetTransform()->TransformPoint(m_pairs.Get(PointPairs::Left)[i].data(), surface.emplace_back().data());
-    }
+    const auto [picture, surface] = GetMarks(*other);
     const auto match = ml::matching::MatchPicture(picture, PicturePlane(*m_object).front, surface,
                                                   vec3d(view->GetCamera()->GetDirectionOfProjection()));
     if (!match)
@@ -202,13 +174,6 @@ void xMeshToImageRegistrationByPointsWidget::Apply() {
     if (!m_refinement || !IsObjectAlive()) return;
     vtkNew<vtkMatrix4x4> move;
     m_refinement->GetMove(move);
-    {
-        xUndoManager& history = *xDocument::GetUndoManager();
-        const xUndoStep step(&history, GetLabel());
-        history.Add(m_object,
-                    std::make_unique<xVisualObjectNumberUndo>(m_object, xVisualObjectNumberUndo::Property::Matched, 1));
-        history.Add(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object));
-        m_object->AppendMatrix(move, TMatrixAppendMode::After);
-    }
+    MoveObject(move);
     Finish();
 }

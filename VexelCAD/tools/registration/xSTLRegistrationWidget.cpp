@@ -2,11 +2,9 @@
 
 #include <vtkMatrix4x4.h>
 
-#include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
-#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
 #include "VexelCAD/library/curves/registration/move.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
@@ -156,21 +154,14 @@ struct Part {
 
 }  // namespace
 
-xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object)
-    : xMeshEditWidget(object), m_stand(object, -1, true, RenderInView), m_pairs(this) {
-    auto [ids, names] = FindOtherObjects(object);
-    m_params.SetToItems(std::move(ids), std::move(names));
-    m_params.To.ChangedCallback = [this](int, int) { dispatch([this] { ChooseOther(); }); };
+xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object) : MatchingWidget(object) {
+    Connect(m_params);
     m_params.Method.ChangedCallback = [this](int, int) { dispatch([this] { ChooseMethod(); }); };
     m_params.ToolSize.ChangedCallback = [this](float size, float) {
         for (xAreaSelectionWidget* const area : {m_left, m_right})
             if (area) area->SetToolSize(size / 2);
     };
     m_params.MatchingDiameter.ChangedCallback = [this](float diameter, float) { m_pairs.SetReach(diameter / 2); };
-    m_pairs.Changed = [this] { UpdateButtons(); };
-    m_stand.SetVisibility(true, false);
-    m_stand.SetOpacity(1, false);
-    m_parts.Add(m_stand, m_pairs);
     Bind(m_params.Assisted, [this] {
         Match(
             [](const Surfaces& both, Job& job) -> Found {
@@ -183,9 +174,6 @@ xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object)
         Match([this](const Surfaces& both, Job& job) { return m_left ? ByAreas(both, job) : ByPoints(both, job); },
               false);
     });
-    Bind(m_params.ClearLastToPoint, [this] { m_pairs.RemoveLast(PointPairs::Left); });
-    Bind(m_params.ClearLastFromPoint, [this] { m_pairs.RemoveLast(PointPairs::Right); });
-    Bind(m_params.ClearPoints, [this] { m_pairs.Clear(); });
     Bind(m_params.ClearToArea, [this] { m_left->ClearSelection(); });
     Bind(m_params.ClearFromArea, [this] { m_right->ClearSelection(); });
     Bind(m_params.InvertToArea, [this] { m_left->InvertSelection(); });
@@ -193,24 +181,11 @@ xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object)
     UpdateButtons();
 }
 
-xSTLRegistrationWidget::~xSTLRegistrationWidget() {
-    m_stand.UndoRender();
-}
-
-void xSTLRegistrationWidget::OnStarted() {
-    ChooseOther();
-}
-
 void xSTLRegistrationWidget::ChooseOther() {
     m_looks.clear();
     xMeshLabel* const other = GetOther();
     if (other && IsObjectAlive()) {
-        for (const auto& object : m_document->GetVisualObjects())
-            m_looks.push_back(std::make_unique<BorrowedLook>(object.get(), [other](xVisualObject& one) {
-                if (&one != other) return HideObject(one);
-                one.SetVisibility(true, false);
-                one.SetOpacity(1, false);
-            }));
+        ShowOnly(other);
         StandBeside(*other);
     }
     m_pairs.SetObjects(other, &m_stand);
@@ -300,13 +275,7 @@ void xSTLRegistrationWidget::UpdateButtons() {
 }
 
 xSTLRegistrationWidget::Found xSTLRegistrationWidget::ByPoints(const Surfaces& both, Job& job) const {
-    std::vector<vec3f> from, to;
-    for (std::size_t i = 0; i < m_pairs.Count(); ++i) {
-        from.push_back(ToWorld(m_pairs.Get(PointPairs::Right)[i]));
-        vec3f place;
-        GetOther()->GetTransform()->TransformPoint(m_pairs.Get(PointPairs::Left)[i].data(), place.data());
-        to.push_back(place);
-    }
+    const auto [from, to] = GetMarks(*GetOther());
     const std::vector<Matrix> starts =
         Starts(both.Moving(), both.Still(), from, to, m_params.MatchingDiameter.Value / 2);
     if (starts.empty()) return tl::unexpected(Refused(QObject::tr("Failed to register selected points.")));
@@ -365,14 +334,7 @@ void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Jo
     vtkNew<vtkMatrix4x4> move;
     move->DeepCopy(found->Move.data());
     if (!ShowRegistrationErrorDialog(*m_object, *other, move, isSure)) return;
-    {
-        xUndoManager& history = *xDocument::GetUndoManager();
-        const xUndoStep step(&history, GetLabel());
-        history.Add(m_object,
-                    std::make_unique<xVisualObjectNumberUndo>(m_object, xVisualObjectNumberUndo::Property::Matched, 1));
-        history.Add(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object));
-        m_object->AppendMatrix(move, TMatrixAppendMode::After);
-    }
+    MoveObject(move);
     double bounds[6];
     m_object->GetTransformedBounds(bounds);
     xDocumentContext::Get().scene->SceneReset(bounds, TViewMode::View3D);

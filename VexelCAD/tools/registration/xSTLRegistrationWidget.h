@@ -2,11 +2,8 @@
 
 #include "VexelCAD/library/matching/SurfaceMatch.h"
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
-#include "VexelCAD/tools/base/BorrowedLook.h"
-#include "VexelCAD/tools/base/OtherObjects.h"
-#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
-#include "VexelCAD/tools/registration/PointPairs.h"
+#include "VexelCAD/tools/registration/MatchingWidget.h"
 
 class xSTLRegistrationParams : public QObject {
     Q_OBJECT
@@ -29,42 +26,30 @@ class xSTLRegistrationParams : public QObject {
 
 /// Brings an object onto another one that shows some of the same: without any marks, by points, or by areas that the
 /// user paints. While he marks, the object stands at the right of the other one. It moves when he agrees to the error.
-class xSTLRegistrationWidget : public xMeshEditWidget {
+class xSTLRegistrationWidget : public MatchingWidget {
 public:
     static constexpr TTool Kind{103};
 
     explicit xSTLRegistrationWidget(xMeshLabel* object);
-    ~xSTLRegistrationWidget() override;
 
-    /// What stands for the object while it is marked.
-    xMeshLabel& GetStand() { return m_stand; }
-
-    /// For panels that have a list of their own to choose the other object from.
-    void SetOther(const xMeshLabel& other) { ChooseOnly(m_params, other); }
-
+    void SetOther(const xMeshLabel& other) override { ChooseOnly(m_params, other); }
     QString GetLabel() const override { return QObject::tr("Matching"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
-
-protected:
-    void OnStarted() override;
 
 private:
     using Found = Result<ml::matching::Match>;
     struct Surfaces;
     xMeshLabel* GetOther() const { return FindChosen(m_params.To); }
-    void ChooseOther();
+    void ChooseOther() override;
     void ChooseMethod();
     void StandBeside(const xMeshLabel& other);
-    void UpdateButtons();
+    void UpdateButtons() override;
     /// `isSure`: what is found fits everywhere. Otherwise the user is warned where the rest of the surfaces differs.
     void Match(const std::function<Found(const Surfaces&, Job&)>& find, bool isSure);
     Found ByPoints(const Surfaces& both, Job& job) const;
     Found ByAreas(const Surfaces& both, Job& job) const;
 
     xSTLRegistrationParams m_params;
-    std::vector<std::unique_ptr<BorrowedLook>> m_looks;
-    xMeshLabel m_stand;  ///< beside the other one; not in the document
-    PointPairs m_pairs;
     xAreaSelectionWidget *m_left = nullptr, *m_right = nullptr;
 };

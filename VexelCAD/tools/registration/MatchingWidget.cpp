@@ -1,0 +1,48 @@
+#include "VexelCAD/tools/registration/MatchingWidget.h"
+
+#include <vtkMatrix4x4.h>
+
+#include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+
+using ml::vec3f;
+
+MatchingWidget::MatchingWidget(xMeshLabel* object)
+    : xMeshEditWidget(object), m_stand(object, -1, true, RenderInView), m_pairs(this) {
+    m_stand.SetVisibility(true, false);
+    m_stand.SetOpacity(1, false);
+    m_parts.Add(m_stand, m_pairs);
+}
+
+MatchingWidget::~MatchingWidget() {
+    m_stand.UndoRender();
+}
+
+void MatchingWidget::ShowOnly(const xVisualObject* shown) {
+    m_looks.clear();
+    for (const auto& object : m_document->GetVisualObjects())
+        m_looks.push_back(std::make_unique<BorrowedLook>(object.get(), [shown](xVisualObject& one) {
+            if (&one != shown) return HideObject(one);
+            one.SetVisibility(true, false);
+            one.SetOpacity(1, false);
+        }));
+}
+
+MatchingWidget::Marks MatchingWidget::GetMarks(const xMeshLabel& other) const {
+    Marks marks;
+    for (std::size_t i = 0; i < m_pairs.Count(); ++i) {
+        marks.From.push_back(ToWorld(m_pairs.Get(PointPairs::Right)[i]));
+        const vec3f& own = m_pairs.Get(PointPairs::Left)[i];
+        other.GetTransform()->TransformPoint(own.data(), marks.To.emplace_back().data());
+    }
+    return marks;
+}
+
+void MatchingWidget::MoveObject(vtkMatrix4x4* move) {
+    xUndoManager& history = *xDocument::GetUndoManager();
+    const xUndoStep step(&history, GetLabel());
+    history.Add(m_object,
+                std::make_unique<xVisualObjectNumberUndo>(m_object, xVisualObjectNumberUndo::Property::Matched, 1));
+    history.Add(m_object, std::make_unique<xVisualObjectTransformUndo>(m_object));
+    m_object->AppendMatrix(move, TMatrixAppendMode::After);
+}
