@@ -6,6 +6,7 @@
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/tools/base/CarryColors.h"
+#include "VexelCAD/tools/base/ToolLock.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -23,11 +24,9 @@ xMeshEditWidget::~xMeshEditWidget() {
 
 bool xMeshEditWidget::Edit(const std::function<Status(xPolyData& mesh, Job& job)>& edit) {
     if (!m_alive) return false;
-    // Nobody may switch the tool off under its own progress window.
-    xInputMode* const input = xDocument::GetInputMode().get();
-    const bool locked = input->LockTool(m_toolLayer);
+    const ToolLock lock(m_toolLayer);
     xPolyData* const before = m_object->GetMesh();
-    const bool done = Apply(m_object, [&](xPolyData& mesh, Job& job) -> Status {
+    return Apply(m_object, [&](xPolyData& mesh, Job& job) -> Status {
         xMeshLibrary::CopyArray(before, &mesh, xArrayNames::Colors);
         if (const Status edited = edit(mesh, job); !edited) return edited;
         if (!mesh.HasPointsPolys())
@@ -35,14 +34,13 @@ bool xMeshEditWidget::Edit(const std::function<Status(xPolyData& mesh, Job& job)
         CarryColors(before, &mesh);
         return {};
     });
-    if (locked) input->UnlockTool(m_toolLayer);
-    return done;
 }
 
 bool xMeshEditWidget::Compute(const std::function<Status(xPolyData& mesh, Job& job)>& work) const {
     const xPolyDataPtr mesh = MakePolyData();
     m_object->GetMesh(mesh.get());
     xMeshLibrary::CopyArray(m_object->GetMesh(), mesh.get(), xArrayNames::Colors);
+    const ToolLock lock(m_toolLayer);
     return Succeeded(RunWithProgress(GetLabel(), [&](Job& job) { return work(*mesh, job); }), GetLabel());
 }
 

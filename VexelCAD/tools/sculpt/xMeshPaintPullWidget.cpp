@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/volume/affine.h"
+#include "VexelCAD/tools/base/ToolLock.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -207,14 +208,11 @@ void xMeshPaintPullWidget::BeginPull() {
     const double own = length(Sculpt(m_object)->WayToMesh(vec3d(1, 1, 1) / std::sqrt(3.)));
     const PulledSurface::Options options{m_params.LocalityScale.Value, m_params.ToolSize.Value * own,
                                          m_params.PlasticRegion.Value * own};
-    // Nobody may switch the tool off under its own progress window.
-    xInputMode* const input = xDocument::GetInputMode().get();
-    const bool locked = input->LockTool(m_toolLayer);
+    const ToolLock lock(m_toolLayer);
     auto prepared =
         RunWithProgress(QObject::tr("Preparing Transform"), [&](Job& job) -> Result<std::unique_ptr<PulledSurface>> {
             return PulledSurface::Prepare(mesh.get(), moving, fixed, options, job);
         });
-    if (locked) input->UnlockTool(m_toolLayer);
     if (!Succeeded(prepared, GetLabel()) || !*prepared || !m_alive) return;
 
     const xPolyDataPtr part = MakePolyData();

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/tools/base/ToolParts.h"
+#include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "foundation/Context.h"
 #include "testing/kit/screen.h"
 
@@ -90,4 +92,27 @@ TEST_F(Parts, MayBeReplacedInTheirOwnCallback) {
     EXPECT_EQ(Taken(), "~");
     EXPECT_FALSE(Press(5));
     EXPECT_TRUE(Press(25));
+}
+
+TEST(MeshEditWidget, StaysOnWhileItComputes) {
+    struct Tool : xMeshEditWidget {
+        using xMeshEditWidget::Compute;
+        using xMeshEditWidget::xMeshEditWidget;
+        QString GetLabel() const override { return "Tool"; }
+    };
+    const Context context;
+    xDocument document{"", "", ""};
+    document.Create({});
+    const ml::vec3f points[]{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+    const ml::triangle_ids triangles[]{{0, 1, 2}};
+    const auto object =
+        std::make_shared<xMeshLabel>("Object", TCADObjectType::Generic, 1, MakeMesh(points, triangles).get());
+    document.AddVisualObject(object, false);
+    const Tool tool(object.get());
+    xInputMode& input = *xDocument::GetInputMode();
+    EXPECT_TRUE(tool.Compute([&](xPolyData&, Job&) -> Status {
+        EXPECT_FALSE(input.LockTool(TToolLayer::Default));
+        return {};
+    }));
+    EXPECT_TRUE(input.LockTool(TToolLayer::Default));
 }
