@@ -14,6 +14,7 @@
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/polygon.h"
+#include "VexelCAD/tools/base/OwnLength.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -290,11 +291,10 @@ void xAreaSelectionWidget::PaintFromView(const vec3d& place, bool wipe, xViewWid
 }
 
 void xAreaSelectionWidget::SmoothScalarsFromView() {
-    vec3d unit(std::sqrt(1. / 3), std::sqrt(1. / 3), std::sqrt(1. / 3));
-    m_object->GetInverseTransform()->TransformVector(unit.data(), unit.data());
+    const auto unit = static_cast<float>(OwnLength(*m_object, 1));
     std::vector<float> all(m_scalars.size(), Far);
     for (std::vector<float>& piece : Pieces(*m_object, m_scalars)) {
-        if (xMeshLibrary::CutBrushedRegion(m_object->GetMesh(), piece, static_cast<float>(length(unit))))
+        if (xMeshLibrary::CutBrushedRegion(m_object->GetMesh(), piece, unit))
             xMeshLibrary::SmoothBrushedRegion(m_object->GetMesh(), piece);
         for (std::size_t i = 0; i < all.size(); ++i) all[i] = std::min(all[i], piece[i]);
     }

@@ -1,11 +1,10 @@
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 
-#include <cmath>
-
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/tools/base/CarryColors.h"
+#include "VexelCAD/tools/base/OwnLength.h"
 #include "VexelCAD/tools/base/ToolLock.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -45,10 +44,7 @@ bool xMeshEditWidget::Compute(const std::function<Status(xPolyData& mesh, Job& j
 }
 
 double xMeshEditWidget::ToOwn(double millimetres) const {
-    const double each = millimetres / std::sqrt(3.);
-    double vector[3] = {each, each, each};
-    m_object->GetInverseTransform()->TransformVector(vector, vector);
-    return std::copysign(length(vec3d(vector)), millimetres);
+    return OwnLength(*m_object, millimetres);
 }
 
 vec3f xMeshEditWidget::ToWorld(const vec3f& own) const {

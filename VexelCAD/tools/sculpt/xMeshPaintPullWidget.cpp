@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/volume/affine.h"
+#include "VexelCAD/tools/base/OwnLength.h"
 #include "VexelCAD/tools/base/ToolLock.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -205,9 +206,8 @@ void xMeshPaintPullWidget::BeginPull() {
     for (std::size_t i = 0; i < std::min(fixed.size(), protection.size()); ++i) fixed[i] |= protection[i];
     const xPolyDataPtr mesh = MakePolyData();
     m_object->GetMesh(mesh.get());
-    const double own = length(Sculpt(m_object)->WayToMesh(vec3d(1, 1, 1) / std::sqrt(3.)));
-    const PulledSurface::Options options{m_params.LocalityScale.Value, m_params.ToolSize.Value * own,
-                                         m_params.PlasticRegion.Value * own};
+    const PulledSurface::Options options{m_params.LocalityScale.Value, OwnLength(*m_object, m_params.ToolSize.Value),
+                                         OwnLength(*m_object, m_params.PlasticRegion.Value)};
     const ToolLock lock(m_toolLayer);
     auto prepared =
         RunWithProgress(QObject::tr("Preparing Transform"), [&](Job& job) -> Result<std::unique_ptr<PulledSurface>> {

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/tools/base/OwnLength.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/OffsetArea.h"
 
@@ -49,13 +50,10 @@ void xVolumeOffsetByBrushWidget::Begin() {
 void xVolumeOffsetByBrushWidget::Offset() {
     xVolumeLabel* const label = GetVolumeLabelById(m_id);
     if (!label || !m_area->IsSelectionValid()) return;
-    // Lengths of the world in the volume's frame.
-    ml::vec3d unit(std::sqrt(1. / 3), std::sqrt(1. / 3), std::sqrt(1. / 3));
-    label->GetInverseTransform()->TransformVector(unit.data(), unit.data());
-    const double own = length(unit);
     ApplyToVolumes({label}, GetLabel(), [&](vtkImageData& volume, Job& job) {
         return OffsetArea(volume, label->GetValuesPerMm(), *m_surface->GetMesh(), m_area->GetScalars(),
-                          own * m_params.Offset.Value, own * m_params.OffsetTransition.Value, job);
+                          OwnLength(*label, m_params.Offset.Value), OwnLength(*label, m_params.OffsetTransition.Value),
+                          job);
     });
 }
 
