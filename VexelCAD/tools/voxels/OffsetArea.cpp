@@ -2,12 +2,12 @@
 
 #include <vtkImageData.h>
 
-#include "VexelCAD/document/volumes/VoxelExtent.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/ArrayKernels.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
 #include "VexelCAD/library/volume/xUtil.h"
+#include "VexelCAD/tools/voxels/ExtentAround.h"
 
 using ml::vec3f;
 
@@ -15,22 +15,13 @@ Status OffsetArea(vtkImageData& volume, double valuesPerMm, xPolyData& surface, 
                   double offset, double transition, Job& job) {
     std::vector<vec3f> chosen;
     const auto points = surface.Points();
+    const auto triangles = surface.Triangles();
     for (std::size_t i = 0; i < points.size(); ++i)
         if (values[i] < 0) chosen.push_back(points[i]);
     if (chosen.empty() || offset == 0) return {};
     const double reach = std::abs(offset) + 3 * xVolumeLibrary::GetMaxSpacing(&volume);
-    VoxelExtent extent;
+    const VoxelExtent extent = ExtentAround(volume, chosen, reach + transition);
     const vec3f origin(volume.GetOrigin()), spacing(volume.GetSpacing());
-    for (int axis = 0; axis < 3; ++axis) {
-        const auto along = [axis](const vec3f& p) { return p[axis]; };
-        const double low = std::ranges::min(chosen, {}, along)[axis], high = std::ranges::max(chosen, {}, along)[axis];
-        const int last = volume.GetDimensions()[axis] - 2;
-        const auto at = [&](double place) {
-            return static_cast<int>(std::clamp((place - origin[axis]) / spacing[axis], 1., static_cast<double>(last)));
-        };
-        extent[2 * axis] = at(low - reach - transition);
-        extent[2 * axis + 1] = at(high + reach + transition);
-    }
     const xPolyDataPtr marked = MakeMesh(chosen, {});
     const auto near = marked->point_tree();
     const auto tree = surface.polygon_tree();
@@ -52,14 +43,18 @@ Status OffsetArea(vtkImageData& volume, double valuesPerMm, xPolyData& surface, 
                             const auto on = tree->closest(p);
                             const double away = distance(on.point, p);
                             if (!on || away > reach) continue;
-                            const double beside = distance(chosen[near->closest(on.point).id], on.point) / transition;
+                            const bool within =
+                                std::ranges::all_of(triangles[on.id], [&](auto i) { return values[i] < 0; });
+                            const double beside =
+                                within ? 0 : distance(chosen[near->closest(on.point).id], on.point) / transition;
                             if (beside >= 1) continue;
                             const double share = 1 - beside * beside * (3 - 2 * beside);
                             T& voxel = voxels[x + size[0] * (y + z * size[1])];
                             const auto value = static_cast<double>(voxel);
-                            const double next = valuesPerMm * ((value > 0 ? away : -away) + offset * share);
-                            voxel =
-                                xArrayLibrary::Saturate<T>(offset > 0 ? std::max(value, next) : std::min(value, next));
+                            const double next =
+                                valuesPerMm * ((value * valuesPerMm > 0 ? away : -away) + offset * share);
+                            voxel = xArrayLibrary::Saturate<T>(offset * valuesPerMm > 0 ? std::max(value, next)
+                                                                                        : std::min(value, next));
                         }
                 },
                 1);

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
+#include "VexelCAD/tools/voxels/ExtentAround.h"
 #include "VexelCAD/tools/voxels/PolygonPrism.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/settings/xIni.h"
@@ -17,26 +18,6 @@ using ml::vec3d;
 namespace {
 
 const QString settings = "CONTOURING_DRAW", operation = "Operation";
-
-/// The voxels around places of the world, but for the volume's border, which closes the body.
-VoxelExtent ExtentAround(const xVolumeLabel& label, const std::vector<vec3d>& places, double around) {
-    vtkImageData* const volume = label.GetVolume();
-    VoxelExtent extent;
-    for (const vec3d& place : places) {
-        vec3d p;
-        label.GetInverseTransform()->TransformPoint(place.data(), p.data());
-        VoxelExtent own;
-        for (int axis = 0; axis < 3; ++axis) {
-            const double at = (p[axis] - volume->GetOrigin()[axis]) / volume->GetSpacing()[axis];
-            const double reach = around / volume->GetSpacing()[axis] + 2;
-            const double last = volume->GetDimensions()[axis] - 2;
-            own[2 * axis] = static_cast<int>(std::clamp(at - reach, 1., last));
-            own[2 * axis + 1] = static_cast<int>(std::clamp(at + reach, 1., last));
-        }
-        extent = extent.United(own);
-    }
-    return extent;
-}
 
 }  // namespace
 
@@ -129,7 +110,9 @@ void xVolumeLassoWidget::Accept() {
     const double reach = half + 2 * label->GetMaxSpacing();
     PolygonPrism prism(outline, outline.front(), normal, 2 * reach, label->GetMinSpacing());
     prism.SetHeights(-half, half);
-    const VoxelExtent extent = ExtentAround(*label, outline, reach);
+    std::vector<ml::vec3f> own(outline.begin(), outline.end());
+    for (ml::vec3f& p : own) label->GetInverseTransform()->TransformPoint(p.data(), p.data());
+    const VoxelExtent extent = ExtentAround(*label->GetVolume(), own, reach);
     auto record = std::make_unique<xVolumeLabelPartModifyUndo>(label);
     record->Keep(extent);
     prism.Apply(Adds() ? PolygonPrism::Edit::Add : PolygonPrism::Edit::Remove, *label, *label->GetVolume(), extent);

@@ -50,8 +50,9 @@ void xVolumeOffsetByBrushWidget::Begin() {
 void xVolumeOffsetByBrushWidget::Offset() {
     xVolumeLabel* const label = GetVolumeLabelById(m_id);
     if (!label || !m_area->IsSelectionValid()) return;
+    const double valuesPerMm = label->GetValuesPerMm() * (label->GetFlipIntensities() ? -1 : 1);
     ApplyToVolumes({label}, GetLabel(), [&](vtkImageData& volume, Job& job) {
-        return OffsetArea(volume, label->GetValuesPerMm(), *m_surface->GetMesh(), m_area->GetScalars(),
+        return OffsetArea(volume, valuesPerMm, *m_surface->GetMesh(), m_area->GetScalars(),
                           OwnLength(*label, m_params.Offset.Value), OwnLength(*label, m_params.OffsetTransition.Value),
                           job);
     });

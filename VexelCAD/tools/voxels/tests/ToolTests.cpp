@@ -10,6 +10,7 @@
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
 #include "VexelCAD/tools/voxels/ExportToVolume.h"
+#include "VexelCAD/tools/voxels/OffsetArea.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelCAD/tools/voxels/xInterpolateWidget.h"
@@ -437,6 +438,25 @@ TEST_F(VoxelTools, PushPaintedAreasOutAndCarryHandles) {
     EXPECT_LT(Volume(), whole + 12 * 4 * 10.5);
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_NEAR(Volume(), whole, 1e-6);
+}
+
+/// With a sharp border too, and in bodies whose values fall inwards.
+TEST(OffsetArea, MovesAllOfTheSurfaceAlike) {
+    for (const auto& [valuesPerMm, transition] : {std::pair(1, 1.5), {1, 0.01}, {-1, 1.5}}) {
+        vtkNew<vtkImageData> volume;
+        MakeBall(volume, radius, 0.5);
+        auto* const voxels = static_cast<float*>(volume->GetScalarPointer());
+        for (long i = 0; i < volume->GetNumberOfPoints(); ++i) voxels[i] *= static_cast<float>(valuesPerMm);
+        const auto surface = MakePolyData();
+        const auto measure = [&] {
+            xVolumeLabel::MakeSurface(volume, valuesPerMm < 0, surface.get());
+            return surface->ComputeVolume();
+        };
+        const double whole = measure(), thicker = whole * (std::pow(1 + 0.5 / radius, 3) - 1);
+        const std::vector<float> all(surface->GetNumberOfPoints(), -1);
+        ASSERT_TRUE(OffsetArea(*volume, valuesPerMm, *surface, all, 0.5, transition));
+        EXPECT_NEAR(measure() - whole, thicker, thicker * 0.05) << valuesPerMm << ", " << transition;
+    }
 }
 
 TEST_F(VoxelTools, GoToOtherProgramsAndComeBack) {
