@@ -449,15 +449,23 @@ bool xVolumeBarConstructionWidget::OnMouseLeftEndDrag(int x, int y, TModifierKey
     return true;
 }
 
-bool xVolumeBarConstructionWidget::OnMouseRightBeginDrag(int x, int y, TModifierKeys, xViewWidget* view) {
+/// Takes back a drag, or else opens a control point's menu.
+bool xVolumeBarConstructionWidget::OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (xWidget::OnMouseRightBeginDrag(x, y, keys, view)) return true;
+    if (!m_stroke.empty()) {
+        m_stroke.clear();
+        Update();
+        return true;
+    }
     m_pressed = view->IsViewMode3D() ? m_curve.FindControlPoint(x, y, view) : -1;
     return m_pressed >= 0;
 }
 
-bool xVolumeBarConstructionWidget::OnMouseRightEndDrag(int, int, TModifierKeys, xViewWidget*) {
+bool xVolumeBarConstructionWidget::OnMouseRightEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     const int point = std::exchange(m_pressed, -1);
-    if (point >= 0 && point < std::ssize(m_knots)) ShowMenu(point);
-    return point >= 0;
+    if (point < 0) return xWidget::OnMouseRightEndDrag(x, y, keys, view);
+    if (point < std::ssize(m_knots)) ShowMenu(point);
+    return true;
 }
 
 void xVolumeBarConstructionWidget::Changed() {

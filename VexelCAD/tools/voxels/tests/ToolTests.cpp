@@ -313,6 +313,30 @@ TEST_F(VoxelTools, TakePointsOfABarAwayWithWhatTheyLieOn) {
     EXPECT_EQ(points(), 2u);
 }
 
+TEST_F(VoxelTools, TakeBackADragOfABar) {
+    Start(132);
+    for (const double x : {-5., 0., 5.}) Stroke(TViewMode::View3D, {x, 0}, {x, 0});
+    const auto points = [] {
+        return dynamic_cast<xUnfinishedBar&>(*xDocument::GetInputMode()->GetToolData(TTool(132))).Path.points;
+    };
+    const auto before = points();
+    ASSERT_EQ(before.size(), 3u);
+    auto& tool = dynamic_cast<xWidget&>(*xDocument::GetInputMode()->GetToolWidget());
+    xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
+    const ml::vec3d at = view->WorldToDisplay(ml::vec3d(before[1].data()));
+    const int x = static_cast<int>(at.x), y = static_cast<int>(at.y);
+    for (const bool draws : {false, true}) {
+        if (draws) GetParams<xVolumeBarConstructionParams>().InvokeBrushMode();
+        ASSERT_TRUE(tool.OnMouseLeftBeginDrag(x, y, TModifierKeys::None, view));
+        tool.OnMouseMove(x, y + 40, x, y, TModifierKeys::None, view);
+        EXPECT_EQ(points() == before, draws);
+        EXPECT_TRUE(tool.OnMouseRightBeginDrag(x, y + 40, TModifierKeys::None, view));
+        tool.OnMouseRightEndDrag(x, y + 40, TModifierKeys::None, view);
+        tool.OnMouseLeftEndDrag(x, y + 40, TModifierKeys::None, view);
+        EXPECT_EQ(points(), before);
+    }
+}
+
 TEST_F(VoxelTools, PaintABarWithACrossSectionFromTheLibrary) {
     const xParametricCrossSection section{.shape = TCrossSectionShape::Square, .minorDiameter = 2, .majorDiameter = 4};
     xVolumeBarConstructionWidget::EditSection = [&](const xParametricCrossSection&) { return section; };
