@@ -12,6 +12,7 @@
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
 #include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -26,13 +27,6 @@ constexpr int samplesPerPiece = 12;
 /// How near to a closed curve a stroke has to begin, and the length from which on it is one, in mm.
 constexpr double beside = 3, shortestStroke = 1;
 const xColor curveColor(1, 0, 0), hoverColor = xGlobalSettings::CurveEditHoverColor;
-
-double DistanceToPiece(const vec3d& p, const vec3d& a, const vec3d& b) {
-    const double ax = a.x - p.x, ay = a.y - p.y, dx = b.x - a.x, dy = b.y - a.y;
-    const double length2 = dx * dx + dy * dy;
-    const double t = length2 > 0 ? std::clamp(-(ax * dx + ay * dy) / length2, 0., 1.) : 0;
-    return std::hypot(ax + t * dx, ay + t * dy);
-}
 
 double LengthOf(const std::vector<vec3d>& line) {
     double sum = 0;
@@ -101,7 +95,6 @@ xCurveOnSurfaceWidget::Under xCurveOnSurfaceWidget::Find(int x, int y, xViewWidg
     Under under;
     under.surface = view->Pick(x, y, {m_surface->GetActor()}, under.place) != nullptr;
     if (!under.surface) return under;
-    const vec3d mouse(x, y, 0);
     // What lies behind the surface can't be meant.
     const auto isNear = [&](const vec3d& p) { return length(p - under.place) < 4 * pointRadius; };
     double nearest = reach * view->GetPixelRatio();
@@ -117,7 +110,7 @@ xCurveOnSurfaceWidget::Under xCurveOnSurfaceWidget::Find(int x, int y, xViewWidg
     for (std::size_t i = 0; i + !m_state.closed < m_path.size(); ++i) {
         const vec3d a(m_path[i]), b(m_path[(i + 1) % m_path.size()]);
         if (!isNear(a)) continue;
-        const double distance = DistanceToPiece(mouse, view->WorldToDisplay(a), view->WorldToDisplay(b));
+        const double distance = DisplayDistance(view->WorldToDisplay(a), view->WorldToDisplay(b), x, y);
         if (distance > nearest) continue;
         nearest = distance;
         place = i;

@@ -11,6 +11,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/library/fit/UndercutDepths.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/colors/xScalarBar.h"
@@ -95,27 +96,16 @@ void xVolumeUndercutWidget::SetInsertDirectionFromView() {
 void xVolumeUndercutWidget::Update() {
     const vec3d direction = GetDirection();
     const double size = Reach();
-    const vec3d from = Middle() + direction * size;
     // The arrow of the toolkit points along x and has length 1. This one points at the model.
-    const vec3d x = -direction, side = std::abs(x.z) < 0.9 ? vec3d(0, 0, 1) : vec3d(1, 0, 0);
-    const vec3d y = normalized(cross(side, x)), z = cross(x, y);
-    const double length = size / 2;
-    const double matrix[16] = {x.x * length,
-                               y.x * length,
-                               z.x * length,
-                               from.x,
-                               x.y * length,
-                               y.y * length,
-                               z.y * length,
-                               from.y,
-                               x.z * length,
-                               y.z * length,
-                               z.z * length,
-                               from.z,
-                               0,
-                               0,
-                               0,
-                               1};
+    const auto [from, side, up, along] = ml::frame::upright(Middle() + direction * size, -direction);
+    double matrix[16]{};
+    for (int row = 0; row < 3; ++row) {
+        matrix[4 * row] = along[row] * size / 2;
+        matrix[4 * row + 1] = side[row] * size / 2;
+        matrix[4 * row + 2] = up[row] * size / 2;
+        matrix[4 * row + 3] = from[row];
+    }
+    matrix[15] = 1;
     vtkNew<vtkTransform> place;
     place->SetMatrix(matrix);
     vtkNew<vtkArrowSource> arrow;

@@ -7,6 +7,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/tools/base/FaceViewer.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/PickSurface.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -78,10 +79,7 @@ bool xVolumeAddHandleWidget::Follow(int x, int y, xViewWidget* view) {
     if (volume) {
         // It grows towards the viewer.
         vtkNew<vtkTransform> stand;
-        const vec3d z = -vec3d(view->GetCamera()->GetDirectionOfProjection()), up(view->GetCamera()->GetViewUp());
-        const vec3d y = normalized(up - z * dot(up, z)), x = cross(y, z), p = place->point;
-        const double frame[16]{x.x, y.x, z.x, p.x, x.y, y.y, z.y, p.y, x.z, y.z, z.z, p.z, 0, 0, 0, 1};
-        stand->SetMatrix(frame);
+        FaceViewer(stand, *view, place->point);
         stand->RotateZ(m_params.HandleAngle.Value);
         m_handle->SetTransform(stand);
     }
