@@ -7,6 +7,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/tools/base/xPicker.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/x2DViewWidget.h"
@@ -136,13 +137,11 @@ xReshapeWidget::Place xReshapeWidget::Find(int x, int y, xViewWidget* view) {
 void xReshapeWidget::ShowBrush(const Place& place, float radius, const xViewWidget* view) {
     std::vector<vec3f> line;
     if (const auto* const slice = dynamic_cast<const x2DViewWidget*>(view)) {
-        const vec3d normal = normalized(vec3d(slice->GetPlane()->GetNormal()));
-        const vec3d u = normalized(cross(normal, std::abs(normal.x) < 0.7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
-        const vec3d v = cross(normal, u);
+        const ml::frame around = ml::frame::upright(place.point, normalized(vec3d(slice->GetPlane()->GetNormal())));
         constexpr int Segments = 100;
         const auto at = [&](int i) {
             const double angle = 2 * std::numbers::pi * i / Segments;
-            return vec3f(place.point + (u * std::cos(angle) + v * std::sin(angle)) * radius);
+            return around.Out({std::cos(angle) * radius, std::sin(angle) * radius, 0});
         };
         for (int i = 0; i < Segments; ++i) {
             line.push_back(at(i));

@@ -8,21 +8,15 @@
 #include <numbers>
 
 #include "VexelCAD/document/drawing/LineMappers.h"
+#include "VexelCAD/document/drawing/dashes.h"
 #include "VexelCAD/document/drawing/xCameraInterface.h"
 #include "VexelCAD/library/cut/scalar_lines.h"
+#include "VexelCAD/library/ml/frame.h"
 
 using ml::vec3d;
 using ml::vec3f;
 
 namespace {
-
-constexpr double dash = 0.6;  // mm
-
-/// Two directions that span a slice.
-std::pair<vec3d, vec3d> GetAxes(const vec3d& normal) {
-    const vec3d u = normalized(cross(normal, std::abs(normal.x) < 0.9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
-    return {u, cross(normal, u)};
-}
 
 /// Before all that is drawn on the slice itself.
 vec3d GetFront(const xView& view) {
@@ -30,53 +24,36 @@ vec3d GetFront(const xView& view) {
     return vec3d(view.GetCamera()->GetDirectionOfProjection()) * -Lift;
 }
 
-/// One tube along a line, or one for every other piece of it.
-void AppendLine(std::vector<std::vector<vec3f>>& lines, const std::vector<vec3f>& line, bool dashed) {
-    if (!dashed) {
-        lines.push_back(line);
-        return;
-    }
-    double along = 0;
-    bool drawing = false;
-    for (std::size_t i = 0; i < line.size(); ++i) {
-        if (i > 0) along += distance(line[i], line[i - 1]);
-        const bool on = static_cast<long>(along / dash) % 2 == 0;
-        if (on && !std::exchange(drawing, on)) lines.emplace_back();
-        drawing = on;
-        if (on) lines.back().push_back(line[i]);
-    }
-}
-
 /// The circle in which a slice cuts a ball.
-std::vector<std::vector<vec3f>> CutBall(const xView& view, const vec3d& centre, double radius, bool dashed) {
-    std::vector<std::vector<vec3f>> lines;
+std::vector<std::vector<vec3f>> CutBall(const xView& view, const vec3d& centre, double radius) {
     const vec3d normal(view.GetPlane()->GetNormal());
     const double height = dot(vec3d(view.GetPlane()->GetOrigin()) - centre, normal);
-    if (std::abs(height) >= radius) return lines;
-    const auto [u, v] = GetAxes(normal);
-    const vec3d middle = centre + normal * height + GetFront(view);
+    if (std::abs(height) >= radius) return {};
+    const ml::frame slice = ml::frame::upright(centre + normal * height + GetFront(view), normal);
     const double across = std::sqrt(radius * radius - height * height);
     std::vector<vec3f> line;
     constexpr int Steps = 120;
     for (int i = 0; i <= Steps; ++i) {
         const double angle = 2 * std::numbers::pi * i / Steps;
-        line.emplace_back(middle + (u * std::cos(angle) + v * std::sin(angle)) * across);
+        line.push_back(slice.Out({std::cos(angle) * across, std::sin(angle) * across, 0}));
     }
-    AppendLine(lines, line, dashed);
-    return lines;
+    return {line};
 }
 
-void SetLines(vtkPolyData* shape, const std::vector<std::vector<vec3f>>& lines) {
+void SetLines(vtkPolyData* shape, const std::vector<std::vector<vec3f>>& lines, bool dashed) {
     vtkNew<vtkPoints> points;
-    vtkNew<vtkCellArray> cells;
-    for (const auto& line : lines) {
-        if (line.size() < 2) continue;
-        cells->InsertNextCell(static_cast<int>(line.size()));
-        for (const vec3f& p : line) cells->InsertCellPoint(points->InsertNextPoint(p.data()));
-    }
-    shape->Initialize();
-    shape->SetPoints(points);
-    shape->SetLines(cells);
+    vtkNew<vtkCellArray> segments;
+    for (const auto& line : lines)
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            const vtkIdType id = points->InsertNextPoint(line[i].data()), ends[]{id - 1, id};
+            if (i > 0) segments->InsertNextCell(2, ends);
+        }
+    const xPolyDataPtr drawn = MakePolyData();
+    drawn->SetPoints(points);
+    drawn->SetLines(segments);
+    constexpr float DashLength = 0.4f;  // mm
+    if (dashed) xMeshLibrary::Dash(drawn.get(), DashLength, drawn.get());
+    shape->ShallowCopy(drawn.get());
 }
 
 }  // namespace
@@ -108,7 +85,7 @@ void BrushCursor::ShowTaken(xView* view, const vec3d& centre, double radius,
     for (const auto& [other, circle] : m_circles) circle.taken->Initialize();
     const auto found = m_circles.find(view);
     if (found == m_circles.end()) return;
-    const auto [u, v] = GetAxes(vec3d(view->GetPlane()->GetNormal()));
+    const auto [middle, u, v, normal] = ml::frame::upright(centre, vec3d(view->GetPlane()->GetNormal()));
     const vec3d front = GetFront(*view);
     const int steps = std::clamp(static_cast<int>(radius / 0.1), 4, 60);
     const double size = radius / steps;
@@ -116,7 +93,7 @@ void BrushCursor::ShowTaken(xView* view, const vec3d& centre, double radius,
     vtkNew<vtkCellArray> squares;
     for (int i = -steps; i <= steps; ++i)
         for (int j = -steps; j <= steps; ++j) {
-            const vec3d place = centre + (u * i + v * j) * size;
+            const vec3d place = middle + (u * i + v * j) * size;
             if (i * i + j * j > steps * steps || !isTaken(place)) continue;
             squares->InsertNextCell(4);
             for (const auto& [x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
@@ -146,13 +123,12 @@ void BrushCursor::ShowOnSurface(const xVolumeLabel& label, const vec3d& centre, 
         const auto ring =
             ml::vtk::poly::make_embedded_graph<float>(near.get(), distances, 0, ml::csg::classification::below);
         for (int i = 0; i < ring.paths.size(); ++i) {
-            std::vector<vec3f> line;
+            std::vector<vec3f>& line = lines.emplace_back();
             for (const auto id : ring.paths[i])
                 label.GetTransform()->TransformPoint(ring.points[id].data(), line.emplace_back().data());
-            AppendLine(lines, line, dashed);
         }
     }
-    SetLines(m_line, lines);
+    SetLines(m_line, lines, dashed);
 }
 
 void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double radius, double inner, const xColor& color,
@@ -160,8 +136,8 @@ void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double ra
     ShowOnSurface(label, centre, radius, dashed);
     m_space.Get(0)->GetProperty()->SetColor(color.red, color.green, color.blue);
     for (const auto& [view, circle] : m_circles) {
-        SetLines(circle.shape, CutBall(*view, centre, radius, dashed));
-        SetLines(circle.inner, CutBall(*view, centre, inner, dashed));
+        SetLines(circle.shape, CutBall(*view, centre, radius), dashed);
+        SetLines(circle.inner, CutBall(*view, centre, inner), dashed);
         circle.actor->GetProperty()->SetColor(color.red, color.green, color.blue);
     }
 }

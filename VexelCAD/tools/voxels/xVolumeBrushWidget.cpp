@@ -3,6 +3,7 @@
 #include <vtkPlane.h>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/PickSurface.h"
@@ -72,10 +73,10 @@ std::optional<double> GetVoxel(vtkImageData* image, const vec3d& place) {
 /// Into the body, as the surface lies on average around a place.
 vec3d Inwards(const xVolumeLabel& label, const vec3d& place, double radius) {
     vec3d sum = label.VoxelGradient(place);
-    const vec3d out = sum, u = normalized(cross(out, std::abs(out.x) < 0.9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
-    for (const vec3d& side : {u, -u, cross(out, u), -cross(out, u)}) {
+    const auto [origin, x, y, out] = ml::frame::upright(place, sum);
+    for (const vec3d& side : {x, -x, y, -y}) {
         // Beside a bend the surface isn't where the plane is.
-        const vec3d start = place + side * (radius * 0.7) + out * radius;
+        const vec3d start = origin + side * (radius * 0.7) + out * radius;
         if (const auto hit = label.FirstHit(start, -out)) sum += label.VoxelGradient(*hit);
     }
     return -normalized(sum);
