@@ -7,6 +7,7 @@
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/ml/on_ball.h"
 #include "VexelCAD/library/ml/turned.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/ViewInput.h"
@@ -20,14 +21,6 @@ namespace {
 constexpr double Half = xSectionalViewPlane::HalfSize, Inset = 1.75, ArrowLength = 4;  // mm
 constexpr double Near = 9;                                                             // pixels
 constexpr int Edges[4][4] = {{-1, -1, 1, -1}, {1, -1, 1, 1}, {1, 1, -1, 1}, {-1, 1, -1, -1}};
-
-/// How deep a place on the display lies on a ball of radius 1 that the mouse turns, which flattens out around it.
-vec3d OnBall(double x, double y) {
-    const double away = std::hypot(x, y);
-    if (away * away <= 0.5) return {x, y, -std::sqrt(1 - away * away)};
-    const double z = -0.5 / away, level = std::sqrt(1 - z * z) / away;
-    return {x * level, y * level, z};
-}
 
 }  // namespace
 
@@ -144,8 +137,8 @@ void xSectionalViewPlaneWidget::Turn(const vec3d& to, bool spin) {
     const double radius = std::sqrt(2) * Half;
     const vec3d before = (m_anchor - origin) / radius, now = (to - origin) / radius;
     const auto turn = [&](const vec3d& right, const vec3d& up, const vec3d& about) {
-        const vec3d a = OnBall(dot(before, right), up == vec3d() ? 0 : dot(before, up)),
-                    b = OnBall(dot(now, right), up == vec3d() ? 0 : dot(now, up));
+        const vec3d a = ml::on_ball(dot(before, right), up == vec3d() ? 0 : dot(before, up)),
+                    b = ml::on_ball(dot(now, right), up == vec3d() ? 0 : dot(now, up));
         const vec3d across = cross(a, b);
         const vec3d axis = right * across.x + cross(looking, right) * across.y + looking * across.z;
         return std::copysign(std::atan2(ml::length(across), dot(a, b)), dot(axis, about));

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "VexelCAD/library/ml/on_ball.h"
+
 using ml::cross;
 using ml::dot;
 using ml::vec3d;
@@ -69,16 +71,8 @@ vec3d ToothDrag::Shift(const vec3d& place) const {
 }
 
 vec3d ToothDrag::OnBall(const vec3d& place) const {
-    double x = dot(place - m_centre, m_right) / m_radius, y = dot(place - m_centre, m_up) / m_radius;
-    const double away = x * x + y * y;
-    double near = std::sqrt(std::max(0., 1 - away));
-    if (away > .5) {
-        // Beyond its rim the ball flattens out, so that the tooth goes on turning.
-        near = .5 / std::sqrt(away);
-        const double size = std::sqrt((1 - near * near) / away);
-        x *= size, y *= size;
-    }
-    return m_right * x + m_up * y - m_look * near;
+    const vec3d way = (place - m_centre) / m_radius, on = ml::on_ball(dot(way, m_right), dot(way, m_up));
+    return m_right * on.x + m_up * on.y + m_look * on.z;
 }
 
 ToothPose ToothDrag::Roll(const vec3d& place) {
