@@ -5,6 +5,7 @@
 #include "VexelCAD/document/drawing/xGlobalSettings.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/ml/turned.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -124,13 +125,9 @@ void RingHandles::Drag(const vec3d& way, bool free) {
     const vec3d radius = m_under.place - m_middle;
     const double angle = dot(way, side) / std::max(0.1, length(radius - m_axis * dot(radius, m_axis)));
     for (std::size_t i = ring; i < (m_takes == Takes::Ring ? ring + 1 : m_end); ++i)
-        for (vec3f& p : m_rings[i]) {
-            const vec3d from = vec3d(p) - m_middle, up = m_axis * dot(from, m_axis), flat = from - up;
-            if (m_takes == Takes::Turn)
-                p = vec3f(m_middle + up + flat * std::cos(angle) + cross(m_axis, flat) * std::sin(angle));
-            else
-                p = vec3f(vec3d(p) + normalized(flat) * wider + m_axis * higher);
-        }
+        for (vec3f& p : m_rings[i])
+            p = vec3f(m_takes == Takes::Turn ? m_middle + ml::turned(vec3d(p) - m_middle, m_axis, angle)
+                                             : vec3d(p) + outwards(vec3d(p)) * wider + m_axis * higher);
 }
 
 bool RingHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {

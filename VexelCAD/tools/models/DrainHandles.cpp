@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/ml/turned.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -41,11 +42,8 @@ void DrainHandles::Draw() {
         xPolyDataPtr& body = moved.emplace_back(MakePolyData());
         body->DeepCopy(drain.body.get());
         if (i == m_held)
-            for (ml::vec3f& p : body->Points()) {
-                const vec3d from = vec3d(p) - drain.origin, up = drain.up * dot(from, drain.up), flat = from - up;
-                p = ml::vec3f(drain.origin + m_way + up + flat * std::cos(m_turned) +
-                              cross(drain.up, flat) * std::sin(m_turned));
-            }
+            for (ml::vec3f& p : body->Points())
+                p = ml::vec3f(drain.origin + m_way + ml::turned(vec3d(p) - drain.origin, drain.up, m_turned));
         all->AddInputData(body.get());
     }
     shapes::Join(m_bodies, all);

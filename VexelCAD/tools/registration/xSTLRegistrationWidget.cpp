@@ -7,6 +7,7 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
 #include "VexelCAD/library/curves/registration/move.h"
+#include "VexelCAD/library/ml/turned.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -120,9 +121,8 @@ std::vector<Matrix> Starts(const Scan& moving, const Scan& still, std::vector<ve
     weights.push_back(1);
     constexpr int turns = 24;
     for (int turn = 0; turn < turns; ++turn) {
-        const auto angle = static_cast<float>(2 * M_PI * turn / turns);
         to.resize(2);
-        to.push_back(to[0] + far * (std::cos(angle) * side + std::sin(angle) * cross(goal, side)));
+        to.push_back(to[0] + far * ml::turned(side, goal, 2 * M_PI * turn / turns));
         if (const auto move = fit()) starts.push_back(*move);
     }
     return starts;
