@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
 int xPicker::Pick(int x, int y, xViewWidget* view) {
@@ -30,4 +31,10 @@ int xPicker::Pick(int x, int y, xViewWidget* view) {
     if (actors.empty()) return -1;
     const auto hit = std::find(actors.begin(), actors.end(), view->Pick(x, y, actors, m_point));
     return hit == actors.end() ? -1 : places[hit - actors.begin()];
+}
+
+std::optional<ml::vec3d> PickPlace(int x, int y, xViewWidget* view) {
+    xPicker picker;
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) picker.Add(object.get());
+    return picker.Pick(x, y, view) < 0 ? std::nullopt : std::optional(picker.PickedPoint());
 }

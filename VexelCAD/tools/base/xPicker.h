@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "VexelCAD/library/ml/vec3.h"
@@ -30,3 +31,6 @@ private:
     ml::vec3d m_point;
     const bool m_pickTransparent;
 };
+
+/// The place under the mouse on any of the document's objects that are shown; nothing beside them.
+std::optional<ml::vec3d> PickPlace(int x, int y, xViewWidget* view);

@@ -45,18 +45,10 @@ std::optional<xMeasuresWidget::End> xMeasuresWidget::FindEnd(int x, int y, const
     return found;
 }
 
-std::optional<ml::vec3f> xMeasuresWidget::FindPlace(int x, int y, xViewWidget* view) const {
-    xPicker picker;
-    for (const auto& object : m_document->GetVisualObjects())
-        if (object->GetVisibility()) picker.Add(object.get());
-    if (picker.Pick(x, y, view) < 0) return {};
-    return ml::vec3f(picker.PickedPoint());
-}
-
 /// What is placed so far, with a line on to the mouse.
-void xMeasuresWidget::Show(std::optional<ml::vec3f> next) {
+void xMeasuresWidget::Show(std::optional<ml::vec3d> next) {
     xMeasure shown = m_measure;
-    if (next && !shown.points.empty()) shown.points.push_back(*next);
+    if (next && !shown.points.empty()) shown.points.emplace_back(*next);
     SetMeasureShape(m_shape, shown);
     m_shape->Modified();
     const std::size_t needed = xMeasure::GetNumberOfPoints(m_measure.type) - m_measure.points.size();
@@ -118,9 +110,9 @@ bool xMeasuresWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xVi
         Show();
         return true;
     }
-    const auto place = FindPlace(x, y, view);
+    const auto place = PickPlace(x, y, view);
     if (!place || m_measure.IsFinalized()) return false;
-    m_measure.points.push_back(*place);
+    m_measure.points.emplace_back(*place);
     Show();
     if (!m_measure.IsFinalized()) return true;
     // The question would keep the view from hearing of the mouse's release.
@@ -134,15 +126,15 @@ bool xMeasuresWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xVi
 bool xMeasuresWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
     if (!view->IsViewMode3D()) return false;
     if (!m_dragged) {
-        if (!m_measure.points.empty()) Show(FindPlace(x, y, view));
+        if (!m_measure.points.empty()) Show(PickPlace(x, y, view));
         return m_measure.points.empty() && FindEnd(x, y, *view);
     }
-    const auto place = FindPlace(x, y, view);
+    const auto place = PickPlace(x, y, view);
     if (!place) return true;
     std::vector<xMeasure> moved = m_before;
     xMeasure& measure = moved[m_dragged->measure];
-    measure.points[m_dragged->point] = *place;
-    if (m_dragged->point == 0) measure.annotationPoint = {place->x, place->y, place->z};
+    const ml::vec3f& end = measure.points[m_dragged->point] = ml::vec3f(*place);
+    if (m_dragged->point == 0) measure.annotationPoint = {end.x, end.y, end.z};
     xMeasures::Change(std::move(moved), xMeasures::Event::Completed, {});
     return true;
 }

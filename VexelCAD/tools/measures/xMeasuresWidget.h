@@ -34,8 +34,7 @@ private:
         std::size_t measure, point;
     };
     std::optional<End> FindEnd(int x, int y, const xViewWidget& view) const;
-    std::optional<ml::vec3f> FindPlace(int x, int y, xViewWidget* view) const;
-    void Show(std::optional<ml::vec3f> next = {});
+    void Show(std::optional<ml::vec3d> next = {});
     /// Adds what was placed.
     void Finalize();
     void ChooseColor();

@@ -17,11 +17,9 @@ void xAddReferencePlaneWidget::Tell() {
 
 bool xAddReferencePlaneWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!view->IsViewMode3D() || keys != TModifierKeys::None || m_places.size() == m_needed) return false;
-    xPicker picker;
-    for (const auto& object : m_document->GetVisualObjects())
-        if (object->GetVisibility()) picker.Add(object.get());
-    if (picker.Pick(x, y, view) < 0) return false;
-    m_places.push_back(picker.PickedPoint());
+    const auto place = PickPlace(x, y, view);
+    if (!place) return false;
+    m_places.push_back(*place);
     shapes::SetBalls(m_balls, m_places, 0.7);
     m_balls->Modified();
     xDocument::GetDocumentState()->SceneRefresh();
