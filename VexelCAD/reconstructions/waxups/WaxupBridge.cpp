@@ -43,22 +43,24 @@ Status TakeHand(CrownDesign& crowns, Job&) {
     return {};
 }
 
-/// A crown that stays closed has no way to its screw any more. The others' end a little above them.
-Status KeepOpenChannels(CrownDesign& crowns, Job&) {
+Status NeedMerged(CrownDesign& design, Job& job) {
+    return Merge(design.preservation)(design, job);
+}
+
+/// A crown that stays closed has no way to its screw any more, nor has what became a pontic. The others' end a little
+/// above them.
+Status KeepOpenChannels(CrownDesign& crowns, Job& job) {
+    if (Status merged = NeedMerged(crowns, job); !merged) return merged;
     for (const auto& [tooth, plan] : Own(crowns).channels) {
         crowns.meshes.erase({ScrewAccess, tooth});
         xPolyData* const crown = crowns.Mesh(Merged, tooth);
-        if (!plan.params.ExtendTube || !crown) continue;
+        if (!plan.params.ExtendTube || !crown || IsPontic(crowns, tooth)) continue;
         constexpr float Above = 2;
         float top = 0;
         for (const ml::vec3f& p : crown->Points()) top = std::max(top, dot(p - plan.seat.platform, plan.seat.axis));
         crowns.Set(ScrewAccess, tooth, MakeChannelMesh(plan, top + Above, plan.channel.ExtendToleranceOffset));
     }
     return {};
-}
-
-Status NeedMerged(CrownDesign& design, Job& job) {
-    return Merge(design.preservation)(design, job);
 }
 
 }  // namespace

@@ -183,7 +183,10 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
     };
     go(bench, {0, 1});
     Bench direct(SpacerBridge::Table(), static_cast<const SpacerBridgeDesign&>(bench.design()));
-    go(direct, {5, 6});
+    go(direct, {5});
+    ASSERT_TRUE(ResetMerge()(direct.design(), Job::Silent()));
+    go(direct, {6});
+    EXPECT_TRUE(direct.design().Mesh(ScrewAccess, 46)) << "nobody gets at the screw";
     go(bench, {3, 5});
     Bench cut(SpacerBridge::Table(), static_cast<const SpacerBridgeDesign&>(bench.design()));
     go(bench, {6});
