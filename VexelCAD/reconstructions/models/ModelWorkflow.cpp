@@ -242,6 +242,10 @@ bool ModelWorkflow::FollowPlan(Reconstruction<ModelDesign>& workflow) {
     if (std::ranges::equal(before, now, HasSamePlan)) return false;
     const Act<ModelDesign> take = [now](ModelDesign& design, Job&) -> Status {
         const ModelDesign& planned = *std::ranges::find(now, design.jaw, &ModelDesign::jaw);
+        if (design.cylinders.empty()) {  // else the user may have chosen their size
+            design.topRadii = planned.topRadii;
+            design.bottomRadii = planned.bottomRadii;
+        }
         ForgetPlan(design);
         for (const auto& [part, mesh] : planned.meshes)
             if (part.first == Extrusion) design.meshes[part] = mesh;

@@ -102,6 +102,25 @@ TEST(Model, LeavesHolesForThePlannedImplantsOfItsJaw) {
     }
 }
 
+TEST(Model, TakesTheSizeOfHolesFromAPlanThatCameLater) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    ModelWorkflow::Register();
+    WorkflowCase material;
+    material.lowerJaw = MakeBox({-10, -10, -10}, {10, 10, 10});
+    const auto entry = std::ranges::find(Workflows::GetAll(), &ModelWorkflow::Table, &WorkflowEntry::table);
+    const auto added = Workflows::Add(*entry, material);
+    ASSERT_TRUE(added) << added.error().text;
+    auto& model = dynamic_cast<Reconstruction<ModelDesign>&>(**added);
+    ModelWorkflow::FindPlannedHoles = [] {
+        return std::vector<ModelWorkflow::PlannedHole>{
+            {36, false, MakeBox({-1, -1, 0}, {1, 1, 12}), {0, 0, 1}, 0, {}, 6, 8, 1, 30}};
+    };
+    EXPECT_TRUE(ModelWorkflow::FollowPlan(model));
+    ModelWorkflow::FindPlannedHoles = {};
+    EXPECT_EQ(model.TakeJaw(xDocument::Mandible).topRadii, 3);
+}
+
 TEST(ModelBuilder, TurnsTheWallsOfAModelThatItHasMadeBefore) {
     ModelBuilderDesign design;
     design.shell = false;
