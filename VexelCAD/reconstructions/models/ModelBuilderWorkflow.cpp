@@ -188,13 +188,18 @@ bool IsFree(const ModelBuilderDesign& design, const GumPiece& piece) {
 }
 
 /// Stumps within the piece that get no die: they stay on the model when the gum comes off.
-std::vector<xStumpDie> FindStanding(const ModelBuilderDesign& design, const xModelBuilder::ModelBase& base,
-                                    const GumPiece& piece) {
+Result<std::vector<xStumpDie>> FindStanding(const ModelBuilderDesign& design, const xModelBuilder::ModelBase& base,
+                                            const GumPiece& piece) {
     std::vector<xStumpDie> standing;
     for (const int tooth : FindStumpsIn(design, piece)) {
         if (design.Mesh(Die, tooth)) continue;
         auto stump = xStumpDie::Make(design.margins.at(tooth).points, piece.out, {base.Up, base.Floor}, {});
-        if (stump) standing.push_back(std::move(*stump));
+        if (!stump)
+            return Fail(stump.error().kind, QObject::tr("tooth %1 would come off with it: %2")
+                                                .arg(ToothText(tooth))
+                                                .arg(QObject::tr(stump.error().text.c_str()))
+                                                .toStdString());
+        standing.push_back(std::move(*stump));
     }
     return standing;
 }
@@ -249,9 +254,10 @@ Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& 
                 return cut;
             SolidChain chain(std::move(gum), static_cast<int>(cuts.size()) + 1, job);
             for (const Cut& cut : cuts) chain.Subtract(cut.name.toStdString(), cut.body.get());
-            const std::vector<xStumpDie> standing = FindStanding(design, base, piece);
-            SolidChain opening(std::move(*slot), static_cast<int>(standing.size()), job);
-            for (const xStumpDie& stump : standing) {
+            const auto standing = FindStanding(design, base, piece);
+            if (!standing) return tl::unexpected(standing.error());
+            SolidChain opening(std::move(*slot), static_cast<int>(standing->size()), job);
+            for (const xStumpDie& stump : *standing) {
                 chain.Subtract(name.toStdString(), stump.GetSocketMesh(design.gingivaOffset).get());
                 opening.Subtract(name.toStdString(), stump.GetSocketMesh(0).get());
             }
