@@ -417,11 +417,11 @@ void TakeOver(ModelBuilderDesign& design) {
     for (const auto& one : xDocument::GetInstance()->GetReconstructions()) {
         const auto* const other = dynamic_cast<const xReconstruction*>(one.get());
         if (!other) continue;
-        const auto* const crowns = dynamic_cast<const Reconstruction<CrownDesign>*>(other);
-        const CrownDesign restored = crowns ? crowns->TakeJaw(design.jaw) : CrownDesign();
+        const bool areCrowns = dynamic_cast<const Reconstruction<CrownDesign>*>(other);
         const auto isChosen = [&](int tooth) { return design.teeth.count(tooth) > 0; };
         for (const auto& known : other->Take()) {
             if (known->jaw != design.jaw) continue;
+            const auto* const restored = areCrowns ? static_cast<const CrownDesign*>(known.get()) : nullptr;
             xPolyData &scan = *design.Mesh(Model), *const itsScan = known->Mesh(Model);
             const bool isSameScan = itsScan && itsScan->GetNumberOfPoints() == scan.GetNumberOfPoints();
             for (const auto& [tooth, found] : known->implants) {
@@ -435,11 +435,13 @@ void TakeOver(ModelBuilderDesign& design) {
             }
             for (const auto& [part, mesh] : known->meshes)
                 if (part.first == CrownWorkflow::Finished &&
-                    (isChosen(part.second) || std::ranges::any_of(restored.TeethOf(part.second), isChosen)))
+                    (isChosen(part.second) ||
+                     (restored && std::ranges::any_of(restored->TeethOf(part.second), isChosen))))
                     design.meshes[{Restoration, part.second}] = mesh;
+            if (!restored) continue;
+            for (const auto& [tooth, line] : restored->margins)
+                if (line.IsDefined() && isChosen(tooth)) design.margins[tooth] = line;
         }
-        for (const auto& [tooth, line] : restored.margins)
-            if (line.IsDefined() && isChosen(tooth)) design.margins[tooth] = line;
     }
 }
 
