@@ -164,6 +164,12 @@ Status MakeAnew(CrownDesign& design, int tooth, abutments::Plan& plan, const TAb
 }
 
 Status CutNotches(CrownDesign& crowns, Job& job) {
+/// The way back from there took the bodies of those that there were.
+Status ForgetNotches(CrownDesign& crowns, Job&) {
+    for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) plan.notches.clear();
+    return {};
+}
+
     for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels)
         if (!plan.notches.empty())
             if (Status made = MakeAnew(crowns, tooth, plan, plan.params, job); !made) return made;
@@ -280,7 +286,7 @@ void WaxupAbutments::AddSteps(WorkflowTable& bridge, int channels) {
     add(Telescopes, Telescope);
     auto& shape = bridge.steps[Abutments];
     AddShape(shape);
-    shape.ways = {{0, AbutmentNotches, QT_TR_NOOP("Next Step"), {}, std::not_fn(IsTelescopic)},
+    shape.ways = {{0, AbutmentNotches, QT_TR_NOOP("Next Step"), {any(ForgetNotches)}, std::not_fn(IsTelescopic)},
                   {0, AbutmentNotchesCut, QT_TR_NOOP("Next Step"), {}, IsTelescopic}};
     auto& notches = bridge.steps[AbutmentNotches];
     notches.title = QT_TR_NOOP("Abutment Notch");

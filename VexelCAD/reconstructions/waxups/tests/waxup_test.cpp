@@ -127,7 +127,9 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
     const double before = volume(37);
     const auto ridge =
         WaxupAbutments::AddNotch(37, {.Thickness = 0.3f, .Width = 2, .Height = 2, .Subtract = false}, {0, 1, 0});
+    static_cast<WaxupBridgeDesign&>(bench.design()).channels.at(37).notches = {{}};
     ASSERT_TRUE(bench.Go(10) && ridge(bench.design(), Job::Silent()));
+    EXPECT_EQ(Channels(bench).channels.at(37).notches.size(), 1u) << "one that was left behind has no body";
     const Status cut = bench.Go(11);
     ASSERT_TRUE(cut) << cut.error().text;
     EXPECT_GT(volume(37), before + 0.1);
