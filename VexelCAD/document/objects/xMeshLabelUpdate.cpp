@@ -4,6 +4,7 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/document/drawing/TextureColors.h"
+#include "VexelCAD/document/objects/PointValues.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -100,7 +101,7 @@ void xMeshLabel::MeshModifiedCallback() {
     ComputeNormals();
     m_updating = false;
     if (m_curvatureRendering != TCurvatureRendering::None) m_curvatureLater.start();
-    if (m_valueColors && !m_mesh->GetPointData()->HasArray("Values")) ShowValues({}, nullptr);
+    if (m_valueColors && !m_mesh->GetPointData()->HasArray(ValuesArray)) ShowValues({}, nullptr);
     UpdateSlices();
     const xDocumentContext& context = xDocumentContext::Get();
     if (m_notifyShape && GetIdx() != -1 && context.meshLabelEvents)

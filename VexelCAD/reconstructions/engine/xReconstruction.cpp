@@ -456,7 +456,7 @@ ml::vec3d xReconstruction::UndercutDirection(const Part& part, xPolyData& mesh, 
     for (const Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [scan, id] : *numbers)
-                if (part.second && jaw.values->jaw == design.jaw && scan == Part{scan.first, 0} &&
+                if (part.second && jaw.values->jaw == design.jaw && !scan.second &&
                     scan.first.type == TCADObjectType::Model)
                     if (const xMeshLabel* const object = Doc().GetMeshLabelById(id))
                         return ml::vec3d(object->GetUndercutDirection());
