@@ -4,12 +4,13 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/abutments/PostEdits.h"
-#include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
+#include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
 using namespace AbutmentWorkflow;
 using Roles::Model;
@@ -20,12 +21,6 @@ constexpr float BelowGum = 0.5f;  ///< of a new margin, in mm
 
 std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
-}
-
-Status Named(int tooth, const Failure& failure) {
-    if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
-    return Fail(failure.kind,
-                QObject::tr("Tooth %1").arg(ToothText(tooth)).toStdString() + ": " + Tr(failure.text.c_str()));
 }
 
 /// Half as wide as the tooth's neck.
@@ -57,7 +52,7 @@ Status OpenGum(AbutmentDesign& design, Job&) {
     MeshPtr gum = scan->second;
     for (const auto& [tooth, plan] : design.plans) {
         auto open = abutments::OpenGum(gum.get(), plan.seat, plan.profile.controls.back());
-        if (!open) return Named(tooth, open.error());
+        if (!open) return OfTooth(tooth, open.error());
         gum = MeshPtr(std::move(*open));
     }
     design.meshes[{Gingiva, 0}] = gum;
@@ -81,7 +76,7 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
         plan.type = found->implant->abutmentType.value_or(0);
         plan.channel.SlotRadii = std::min(plan.channel.SlotRadii, plan.seat.radius - 0.4f);
         const auto margin = abutments::FindMargin(scan, plan.seat, NeckRadius(tooth), BelowGum);
-        if (!margin) return Named(tooth, margin.error());
+        if (!margin) return OfTooth(tooth, margin.error());
         plan.profile = abutments::StartProfile(plan.seat, *margin);
         design.plans[tooth] = std::move(plan);
         ShowProfile(design, tooth);
@@ -149,28 +144,18 @@ Status MakeAbutments(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
         auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job,
                                             AbutmentNotches::Of(design, design.plans, tooth));
-        if (!made) return Named(tooth, made.error());
+        if (!made) return OfTooth(tooth, made.error());
         design.Set(Abutment, tooth, std::move(*made));
     }
     return {};
 }
 
-/// Crowns are made for the abutments as they were planned. One that a brush has changed since wouldn't fit.
 Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
-    constexpr float Same = 0.01f;  // mm
     for (const auto& [tooth, plan] : design.plans) {
-        xPolyData* const now = design.Mesh(Abutment, tooth);
         const auto planned = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job,
                                                      AbutmentNotches::Of(design, design.plans, tooth));
-        if (!planned) return Named(tooth, planned.error());
-        const ml::rtree::triangles surface((*planned)->Points(), (*planned)->Triangles());
-        const auto isThere = [&](const ml::vec3f& p) { return bool(surface.closest(p, Same * Same)); };
-        if (!now || !std::ranges::all_of(now->Points(), isThere))
-            return Fail(Failure::Kind::BadInput,
-                        QObject::tr("Tooth %1: the abutment was changed after it was made, and its crown wouldn't fit. "
-                                    "Undo that, or shape it in the step before.")
-                            .arg(ToothText(tooth))
-                            .toStdString());
+        if (!planned) return OfTooth(tooth, planned.error());
+        if (Status same = NeedSameShape(tooth, design.Mesh(Abutment, tooth), planned->get()); !same) return same;
     }
     return {};
 }
@@ -178,7 +163,7 @@ Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
 Status MakeStumps(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
         auto stump = abutments::MakeStump(plan, AbutmentNotches::Of(design, design.plans, tooth), job);
-        if (!stump) return Named(tooth, stump.error());
+        if (!stump) return OfTooth(tooth, stump.error());
         design.Set(Stump, tooth, std::move(*stump));
     }
     return {};
@@ -253,7 +238,7 @@ Act<AbutmentDesign> AbutmentWorkflow::ShapePosts(const TAbutmentParams& params, 
             xPolyData* const crown = design.Mesh(Restoration, number);
             auto post = crown ? abutments::MakeAnatomicalPost(plan, crown, base)
                               : abutments::StartPost(plan.profile.controls.back(), plan.direction, plan.params);
-            if (!post) return Named(number, post.error());
+            if (!post) return OfTooth(number, post.error());
             plan.post = std::move(*post);
             ShowAbutment(design, number);
         }
@@ -280,7 +265,7 @@ Act<AbutmentDesign> AbutmentWorkflow::TraceMargin(int tooth, const std::vector<m
         if (found == design.plans.end()) return {};
         abutments::Plan& plan = found->second;
         const auto margin = abutments::TakeMargin(line, plan.seat);
-        if (!margin) return Named(tooth, margin.error());
+        if (!margin) return OfTooth(tooth, margin.error());
         plan.profile.controls = abutments::StartProfile(plan.seat, *margin).controls;
         ShowProfile(design, tooth);
         return OpenGum(design, job);

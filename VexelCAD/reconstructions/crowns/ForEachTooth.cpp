@@ -4,10 +4,6 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 
-std::string ToothName(int tooth) {
-    return QObject::tr("Tooth %1").arg(ToothText(tooth)).toStdString();
-}
-
 bool IsPontic(const CrownDesign& design, int tooth) {
     return design.teeth.at(tooth).type == Tooth::Type::Pontic;
 }
@@ -26,8 +22,8 @@ Status MakeForEach(const std::vector<int>& teeth, CrownDesign& design, const Rol
         const auto& made = *all[i];
         if (made) continue;
         if (made.error().kind == Failure::Kind::Cancelled) return tl::unexpected(made.error());
-        const std::string text = ToothName(teeth[i]) + ": " + made.error().text;
-        failure = Failure{made.error().kind, failure ? failure->text + '\n' + text : text};
+        const Failure own = OfTooth(teeth[i], made.error()).value();
+        failure = Failure{own.kind, failure ? failure->text + '\n' + own.text : own.text};
     }
     if (failure) return tl::unexpected(*failure);
     for (std::size_t i = 0; i < teeth.size(); ++i) design.Set(role, teeth[i], std::move(**all[i]));
@@ -43,7 +39,7 @@ Status ReworkBody(CrownDesign& design, int tooth, int steps, Job& job, const std
     work(chain);
     auto made = chain.Take();
     if (job.IsCancelled()) return Cancelled();
-    if (!made) return Fail(made.error().kind, ToothName(tooth) + ": " + made.error().text);
+    if (!made) return OfTooth(tooth, made.error());
     body->second = MeshPtr(std::move(*made));
     return {};
 }

@@ -2,8 +2,7 @@
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
-
-std::string ToothName(int tooth);
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
 bool IsPontic(const CrownDesign& design, int tooth);
 /// Whether its crown was, not only those beside it.

@@ -117,7 +117,7 @@ Status CrownWorkflow::KeepProtections(CrownDesign& design, Job& job) {
         if (!design.Mesh(ScrewAccess, tooth) || cut.SkipShrink || cut.TubeThickness <= 0) continue;
         const auto wall = MakeWall(design, tooth, job);
         if (job.IsCancelled()) return Cancelled();
-        if (!wall) return Fail(wall.error().kind, ToothName(tooth) + ": " + wall.error().text);
+        if (!wall) return OfTooth(tooth, wall.error());
         const Status kept = ReworkBody(design, tooth, 1, job, [&](SolidChain& chain) {
             chain.Unite(QObject::tr(Protection.name).toStdString(), wall->get());
         });

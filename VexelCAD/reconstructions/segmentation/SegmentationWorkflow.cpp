@@ -11,6 +11,7 @@
 #include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
 using namespace SegmentationWorkflow;
 using Roles::Model;
@@ -107,9 +108,7 @@ Status TakeOut(SegmentationDesign& design, Job& job) {
     if (job.IsCancelled()) return Cancelled();
     std::string failures;
     for (std::size_t i = 0; i < teeth.size(); ++i)
-        if (!crowns[i])
-            failures +=
-                QObject::tr("Tooth %1").arg(ToothText(teeth[i])).toStdString() + ": " + crowns[i].error().text + '\n';
+        if (!crowns[i]) failures += OfTooth(teeth[i], crowns[i].error()).value().text + '\n';
     if (!failures.empty()) return Fail(Failure::Kind::NoResult, failures.substr(0, failures.size() - 1));
     for (std::size_t i = 0; i < teeth.size(); ++i) {
         KeepColors(design, **crowns[i]);

@@ -10,6 +10,7 @@
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
 namespace {
 
@@ -59,22 +60,17 @@ bool HasMoved(const xMarkerRegistration& known, xPolyData& scan) {
 }
 
 Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registration, const Search& search) {
-    const auto named = [&](const Failure& failure) -> Status {
-        if (failure.kind == Failure::Kind::Cancelled) return Cancelled();
-        return Fail(
-            failure.kind,
-            QObject::tr("Tooth %1: %2").arg(ToothText(tooth)).arg(QObject::tr(failure.text.c_str())).toStdString());
-    };
     xPolyData* const scan = design.Mesh(Roles::Model);
-    if (!scan) return named({Failure::Kind::NotFound, "There is no scan of the jaw any more."});
+    if (!scan) return OfTooth(tooth, {Failure::Kind::NotFound, "There is no scan of the jaw any more."});
     const auto& marker = registration.implant->Mesh(ImplantPart::Marker);
-    if (!marker) return named({Failure::Kind::BadInput, "The implant's library has no scan body."});
+    if (!marker) return OfTooth(tooth, {Failure::Kind::BadInput, "The implant's library has no scan body."});
     const auto fit = search(ScanBody(*marker, registration.searchHeight), *scan, job);
-    if (!fit) return named(fit.error());
+    if (!fit) return OfTooth(tooth, fit.error());
     constexpr double Apart = 2;  // mm; implants are wider
     for (const auto& [other, known] : design.implants)
         if (other != tooth && known.IsRegistered() && distance(known.GetOrigin(), fit->pose.origin) < Apart)
-            return named(
+            return OfTooth(
+                tooth,
                 {Failure::Kind::BadInput,
                  QObject::tr("That scan body belongs to tooth %1 already.").arg(ToothText(other)).toStdString()});
     registration.transform = fit->pose;

@@ -10,7 +10,7 @@ using namespace CrownWorkflow;
 namespace {
 
 Status Keep(CrownDesign& crowns, int tooth, const Result<abutments::Profile>& profile) {
-    if (!profile) return Fail(profile.error().kind, ToothName(tooth) + ": " + profile.error().text);
+    if (!profile) return OfTooth(tooth, profile.error());
     abutments::Plan& plan = static_cast<WaxupBridgeDesign&>(crowns).profiles[tooth];
     plan.profile = *profile;
     plan.direction = crowns.DirectionOf(tooth);

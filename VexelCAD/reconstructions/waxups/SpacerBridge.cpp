@@ -57,7 +57,7 @@ Status MakeSpacers(CrownDesign& crowns, Job& job) {
         const auto known = design.margins.find(tooth);
         const auto foot = known == design.margins.end() ? FindFoot(design, seat)
                                                         : Result<ml::vec3f>(abutments::Middle(known->second.points));
-        if (!foot) return Fail(foot.error().kind, ToothName(tooth) + ": " + foot.error().text);
+        if (!foot) return OfTooth(tooth, foot.error());
         const abutments::Rings rings = RingsOf(design, abutments::Frame(*foot, seat.axis));
         const ml::vec3f top = abutments::Middle(rings.back());
         design.Set(Prepared, tooth, abutments::MakeSurface(rings, nullptr, &top));

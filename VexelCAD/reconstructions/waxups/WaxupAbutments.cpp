@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 
 #include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
@@ -156,42 +157,35 @@ namespace {
 Status MakeAnew(CrownDesign& design, int tooth, abutments::Plan& plan, const TAbutmentParams& params, Job& job) {
     auto made = Make(design, tooth, plan, params, job);
     if (job.IsCancelled()) return Cancelled();
-    if (!made) return Fail(made.error().kind, ToothName(tooth) + ": " + made.error().text);
+    if (!made) return OfTooth(tooth, made.error());
     plan = std::move(made->plan);
     design.Set(WaxupAbutments::Abutment, tooth, std::move(made->body));
     design.Set(WaxupAbutments::Top, tooth, std::move(made->top));
     return {};
 }
 
-Status CutNotches(CrownDesign& crowns, Job& job) {
 /// The way back from there took the bodies of those that there were.
 Status ForgetNotches(CrownDesign& crowns, Job&) {
     for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) plan.notches.clear();
     return {};
 }
 
+Status CutNotches(CrownDesign& crowns, Job& job) {
     for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels)
         if (!plan.notches.empty())
             if (Status made = MakeAnew(crowns, tooth, plan, plan.params, job); !made) return made;
     return {};
 }
 
-/// Crowns are made for the abutments as they were shaped. One that a brush has changed since wouldn't fit.
 Status NeedShapes(CrownDesign& crowns, Job&) {
-    constexpr float Same = 0.01f, Wall = 0.1f;
+    constexpr float Wall = 0.1f;
     for (const auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) {
-        xPolyData *const now = crowns.Mesh(WaxupAbutments::Abutment, tooth), *const top = crowns.Mesh(
-                                                                                 WaxupAbutments::Top, tooth);
-        const auto isThere = [&](const ml::vec3f& p) {
-            return now->polygon_tree()->closest(p, Same * Same) ||
-                   (plan.params.ExtendTube && abutments::DistanceToChannel(plan.seat, plan.channel, p) < Wall);
+        const auto isOpen = [&, &plan = plan](const ml::vec3f& p) {
+            return plan.params.ExtendTube && abutments::DistanceToChannel(plan.seat, plan.channel, p) < Wall;
         };
-        if (!now || !top || !std::ranges::all_of(top->Points(), isThere))
-            return Fail(Failure::Kind::BadInput,
-                        QObject::tr("Tooth %1: the abutment was changed after it was made, and its crown wouldn't fit. "
-                                    "Undo that, or shape it in the step before.")
-                            .arg(ToothText(tooth))
-                            .toStdString());
+        const Status same = NeedSameShape(tooth, crowns.Mesh(WaxupAbutments::Top, tooth),
+                                          crowns.Mesh(WaxupAbutments::Abutment, tooth), isOpen);
+        if (!same) return same;
     }
     return {};
 }
