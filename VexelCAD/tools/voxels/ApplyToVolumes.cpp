@@ -8,6 +8,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 bool ApplyToVolumes(const std::vector<xVolumeLabel*>& labels, const QString& step,
                     const std::function<Status(vtkImageData& volume, Job& job)>& edit) {
@@ -64,6 +65,13 @@ std::vector<xVolumeLabel*> GetSelectedVolumes(std::optional<TCADObjectType> type
     std::vector<xVolumeLabel*> labels = GetVolumeLabels(type);
     const xSelection& selection = xDocument::GetInstance()->GetSelection();
     std::erase_if(labels, [&](const xVolumeLabel* label) { return label->GetLocked() || !selection.Contains(label); });
+    return labels;
+}
+
+std::vector<xVolumeLabel*> RequireSelectedVolumes() {
+    std::vector<xVolumeLabel*> labels = GetSelectedVolumes();
+    if (labels.empty())
+        xError::ShowError(QObject::tr("To use this tool, please select an object first."), QObject::tr("Warning"));
     return labels;
 }
 

@@ -17,6 +17,8 @@ bool MergeIntoVolumes(const std::vector<xVolumeLabel*>& labels, const std::vecto
 
 /// The selected volumes, without locked ones.
 std::vector<xVolumeLabel*> GetSelectedVolumes(std::optional<TCADObjectType> type = {});
+/// The same for a button of a tool. When there are none, the user is told to select some.
+std::vector<xVolumeLabel*> RequireSelectedVolumes();
 /// What a tool may draw on: the volume with this number, or with -1 the selected ones. Neither locked nor hidden ones.
 std::vector<xVolumeLabel*> GetVolumesToDraw(int only);
 /// Of several volumes the one that a place of the world is deepest in, or nearest to. Null beside all of them.

@@ -10,8 +10,9 @@ xInterpolateWidget::xInterpolateWidget() {
 }
 
 void xInterpolateWidget::Interpolate() {
+    const std::vector<xVolumeLabel*> labels = RequireSelectedVolumes();
     const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel(), TUndoEvent::Refresh);
-    for (xVolumeLabel* const label : GetSelectedVolumes())
+    for (xVolumeLabel* const label : labels)
         if (!ApplyToVolumes({label}, GetLabel(), [&](vtkImageData& volume, Job& job) {
                 return xVolumeLibrary::InterpolateBetweenSlices(&volume, label->GetValuesPerMm(), job);
             }))

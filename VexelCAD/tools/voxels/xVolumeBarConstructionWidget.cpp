@@ -18,7 +18,6 @@
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
-#include "foundation/widgets/xError.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -407,12 +406,9 @@ void xVolumeBarConstructionWidget::MergeBars() {
 }
 
 void xVolumeBarConstructionWidget::MergeBarsWithVolumes() {
-    const std::vector<xVolumeLabel*> labels = GetSelectedVolumes();
+    const std::vector<xVolumeLabel*> labels = RequireSelectedVolumes();
+    if (labels.empty()) return;
     const std::vector<xMeshLabel*> bars = GetVisibleBars();
-    if (labels.empty()) {
-        xError::ShowError(QObject::tr("To use this tool, please select an object first."), QObject::tr("Warning"));
-        return;
-    }
     const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Merge Bars To Volume"));
     if (!MergeIntoVolumes(labels, bars, QObject::tr("Merging Bars With Volume"))) return;
     m_document->DeleteVisualObjects({bars.begin(), bars.end()}, true);

@@ -50,8 +50,9 @@ xVolumeCutByAreaWidget::xVolumeCutByAreaWidget(bool keepPart) {
 }
 
 void xVolumeCutByAreaWidget::Cut() {
-    const std::vector<xVolumeLabel*> labels = GetSelectedVolumes();
-    if (labels.empty() || m_polygon.GetPoints().size() < 3) return;
+    if (m_polygon.GetPoints().size() < 3) return;
+    const std::vector<xVolumeLabel*> labels = RequireSelectedVolumes();
+    if (labels.empty()) return;
     double diagonal = 0, finest = 1e30;
     for (const xVolumeLabel* const label : labels) {
         diagonal = std::max(diagonal, length(vec3d(label->GetVolume()->GetSpacing())));
