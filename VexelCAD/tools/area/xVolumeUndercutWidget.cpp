@@ -8,8 +8,8 @@
 #include <cmath>
 
 #include "VexelCAD/document/drawing/xGlobalSettings.h"
+#include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/library/fit/UndercutDepths.h"
 #include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -75,7 +75,7 @@ void xVolumeUndercutWidget::SetDirection(const vec3d& direction) {
 void xVolumeUndercutWidget::ShowDepths(float offset) {
     if (!m_offset) m_overlay.UseBands();
     m_offset = offset;
-    auto* const space = dynamic_cast<QWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    auto* const space = dynamic_cast<QWidget*>(SpaceView());
     if (!m_legend && space) {
         m_legend = new xScalarBar(space);
         QObject::connect(m_legend, &xScalarBar::Closed, m_legend, &QWidget::hide);
@@ -89,8 +89,7 @@ void xVolumeUndercutWidget::ShowDepths(float offset) {
 }
 
 void xVolumeUndercutWidget::SetInsertDirectionFromView() {
-    if (const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
-        SetDirection(-vec3d(space->GetCamera()->GetDirectionOfProjection()));
+    if (const xView* const space = SpaceView()) SetDirection(-vec3d(space->GetCamera()->GetDirectionOfProjection()));
 }
 
 void xVolumeUndercutWidget::Update() {
