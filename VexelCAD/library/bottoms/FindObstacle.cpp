@@ -37,7 +37,7 @@ Obstacle FindObstacle(xPolyData* inside, xPolyData* prepared, const vec3f& way, 
     Obstacle worst;
     for (float lift = Step; lift < high - low && !job.IsCancelled(); lift += Step) {
         for (int i = 0; i < 3; ++i) place->SetElement(i, 3, way[i] * lift);
-        const std::vector<float> distances = contacts.Measure(inside, place, Reach);
+        const std::vector<float> distances = contacts.Measure(inside, place, Reach, true);
         for (std::size_t i = 0; i < distances.size(); ++i)
             if (counts[i] && -distances[i] > worst.depth && isHeld(points[i] + way * lift))
                 worst = {-distances[i], points[i]};

@@ -149,6 +149,15 @@ TEST(CrownBottom, SaysWhyThereIsNone) {
     EXPECT_EQ(bottom.error().kind, Failure::Kind::Cancelled);
 }
 
+TEST(CrownBottom, TellsHowFarTheToothHoldsIt) {
+    const auto scan = Stump().Scan();
+    const auto bottom = crowns::MakeCrownBottom(scan.get(), {0, 0, 1}, {});
+    ASSERT_TRUE(bottom) << bottom.error().text;
+    EXPECT_EQ(crowns::FindObstacle(bottom->get(), scan.get(), {0, 0, 1}).depth, 0);
+    const vec3f leaning = normalized(vec3f(0.8f, 0, 1));
+    EXPECT_NEAR(crowns::FindObstacle(bottom->get(), scan.get(), leaning).depth, 2.15f, 0.1f);
+}
+
 /// Teeth from the library can be smaller than what is left of the patient's.
 TEST(CrownBottom, GrowsWhereTheCrownWouldBeTooThin) {
     const Stump stump;
