@@ -187,8 +187,8 @@ std::vector<std::vector<vec3f>> FindTightBends(const path& way, const TMillingSu
     return bends;
 }
 
-Result<std::optional<xPolyDataPtr>> Subtract(xPolyData* body, const path& way, const TMillingSubtractorParams& tool,
-                                             xPolyData* keep, Job& job) {
+Result<std::optional<milled>> Subtract(xPolyData* body, const path& way, const TMillingSubtractorParams& tool,
+                                       xPolyData* keep, Job& job) {
     if (!body || !body->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is nothing to mill.");
     if (way.curve.size() < 2 || !(length(way.direction) > 0))
         return Fail(Failure::Kind::BadInput, "Milling mesh has to be defined first!");
@@ -228,20 +228,18 @@ Result<std::optional<xPolyDataPtr>> Subtract(xPolyData* body, const path& way, c
     }
     if (Meets(MakeEnds(way, cut.corners, floor).get(), body))
         return Fail(Failure::Kind::BadInput, "The milling mesh ends within it.");
+    bool isRounded = true;
     if (tool.cutRoundness > 0) {
-        const xPolyDataPtr sharp = MakePolyData();
-        sharp->ShallowCopy(made.get());
-        if (const Status rounded =
-                xMeshLibrary::RoundMeshAlongCurves(made.get(), curves.get(), tool.cutRoundness, keep, nullptr, job);
-            !rounded)
-            return tl::unexpected(rounded.error());
-        // A thin wall leaves no room for round edges.
-        if (!UniteOverlaps(made.get(), job) || !xMeshLibrary::SmoothFolds(made.get(), job))
-            made->ShallowCopy(sharp.get());
+        xPolyDataPtr round = MakePolyData();
+        round->ShallowCopy(made.get());
+        isRounded =
+            xMeshLibrary::RoundMeshAlongCurves(round.get(), curves.get(), tool.cutRoundness, keep, nullptr, job) &&
+            UniteOverlaps(round.get(), job) && xMeshLibrary::SmoothFolds(round.get(), job);
+        if (isRounded) made = std::move(round);
     }
     constexpr double Crumb = 0.05;  // of the body
-    return SolidChain(std::move(made), 1, job).DropSmall("Milling", Crumb).Take().map([](xPolyDataPtr&& left) {
-        return std::optional(std::move(left));
+    return SolidChain(std::move(made), 1, job).DropSmall("Milling", Crumb).Take().map([=](xPolyDataPtr&& left) {
+        return std::optional(milled{std::move(left), isRounded});
     });
 }
 

@@ -33,9 +33,13 @@ xPolyDataPtr MakeSurface(const path& way, const TMillingSubtractorParams& tool);
 /// The pieces of the curve, from point to point, that bend too tightly for the tool.
 std::vector<std::vector<ml::vec3f>> FindTightBends(const path& way, const TMillingSubtractorParams& tool);
 
+struct milled {
+    xPolyDataPtr body;
+    bool isRounded = true;  ///< false: its edges stay sharp, since a thin wall leaves no room for round ones
+};
 /// The closed body without what the tool takes away; nothing when it doesn't touch it. Edges are rounded except near
 /// `keep`, which may be null. Refuses a curve that ends within the body, since no tool leaves it there.
-Result<std::optional<xPolyDataPtr>> Subtract(xPolyData* body, const path& way, const TMillingSubtractorParams& tool,
-                                             xPolyData* keep = nullptr, Job& job = Job::Silent());
+Result<std::optional<milled>> Subtract(xPolyData* body, const path& way, const TMillingSubtractorParams& tool,
+                                       xPolyData* keep = nullptr, Job& job = Job::Silent());
 
 }  // namespace milling

@@ -56,8 +56,9 @@ Act<CrownDesign> CrownWorkflow::MillAlong(int jaw, const milling::path& way, con
             if (!milled) {
                 report->refused << TeethName(teeth);
             } else if (*milled) {
-                mesh = MeshPtr(std::move(**milled));
+                mesh = MeshPtr(std::move((*milled)->body));
                 report->cut << TeethName(teeth);
+                if (!(*milled)->isRounded) report->sharp << TeethName(teeth);
                 MillingCurves& curves = design.milled[part.second];
                 curves.points.insert(curves.points.end(), way.curve.begin(), way.curve.end());
                 curves.ends.push_back(static_cast<int>(curves.points.size()));

@@ -12,6 +12,7 @@ Act<CrownDesign> SetMillingDirection(const ml::vec3f& direction);
 /// What became of the bodies, by their teeth.
 struct MillingReport {
     QStringList cut, refused;
+    QStringList sharp;    ///< have edges that couldn't be rounded
     QStringList thinned;  ///< are cut into what their walls need at least
 };
 /// Mills those of the jaw that the tool touches. Refused ones stay as they were.

@@ -104,6 +104,8 @@ void MillingPanel::Subtract(const milling::path& way, const TMillingSubtractorPa
             "Milling subtraction has been performed only partially due to the milling mesh boundary "
             "intersections.");
     if (!report->refused.isEmpty()) told << tr("Not milled: %1").arg(report->refused.join(", "));
+    if (!report->sharp.isEmpty())
+        told << tr("Edges stay sharp, since a wall is too thin to round them: %1").arg(report->sharp.join(", "));
     if (!report->thinned.isEmpty())
         told << tr("Thinner than the minimal thickness now: %1").arg(report->thinned.join(", "));
     if (!told.isEmpty()) xError::ShowError(told.join('\n'), tr("Warning"));

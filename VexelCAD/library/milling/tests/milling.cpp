@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/milling/MillingCut.h"
 #include "VexelCAD/library/tests/shapes.h"
 
@@ -55,10 +56,25 @@ TEST(Milling, TakesAwayWhatLiesLeftOfTheCurve) {
         const auto milled = milling::Subtract(body.get(), c.way, tool);
         ASSERT_TRUE(milled) << milled.error().text;
         ASSERT_TRUE(*milled);
-        const xPolyDataPtr& left = **milled;
+        const xPolyDataPtr& left = (*milled)->body;
         EXPECT_NEAR(600 - left->ComputeVolume(), c.removed, 0.5);
         EXPECT_TRUE(ml::topology::is_closed(left->Triangles(), *left->point_poly_connectivity()));
         EXPECT_EQ(body->ComputeVolume(), 600);
+    }
+}
+
+TEST(Milling, TellsWhetherTheEdgesAreRound) {
+    for (const float wall : {0.1f, 0.2f}) {  // the thinner one leaves no room for them
+        const auto shell = MakeBall(60, 4), hollow = MakeBall(60, 4 - wall);
+        ASSERT_TRUE(xMeshLibrary::Combine(shell.get(), hollow.get(), BooleanDifference, Job::Silent()));
+        milling::path way = Straight(6, -6, -3);
+        for (vec3f& p : way.curve) p.z = 4;
+        const auto sharp = milling::Subtract(shell.get(), way, {.cutRoundness = 0}),
+                   round = milling::Subtract(shell.get(), way, {.cutRoundness = 0.1f});
+        ASSERT_TRUE(sharp && *sharp && round && *round) << wall;
+        EXPECT_EQ((*round)->isRounded,
+                  std::abs((*round)->body->ComputeVolume() - (*sharp)->body->ComputeVolume()) > 1e-3)
+            << wall;
     }
 }
 
