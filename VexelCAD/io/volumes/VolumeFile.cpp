@@ -91,16 +91,16 @@ QString VolumeFile::Filter(const QString& title) {
 Result<VolumeFile> VolumeFile::Read(const QString& path) {
     const QString kind = Kind(path);
     if (kind.isEmpty()) return Damaged("it is no volume file");
-    Result<FileBytes> file = FileBytes::Read(path);
-    if (!file) return tl::unexpected(file.error());
     if (kind == ".vti") {
         VolumeFile volume;
-        const Result<VolumeHead> head = volumes::ReadVti(path, file->View(), volume.m_inflated);
+        const Result<VolumeHead> head = volumes::ReadVti(path, volume.m_inflated);
         if (!head) return tl::unexpected(head.error());
         volume.m_head = *head;
         volume.m_voxels = volume.m_inflated;
         return volume;
     }
+    Result<FileBytes> file = FileBytes::Read(path);
+    if (!file) return tl::unexpected(file.error());
     const bool isPacked = kind == ".nii.gz";
     constexpr std::size_t kNiftiHead = 352;
     const std::vector<char> start = isPacked ? Inflate(file->View(), kNiftiHead) : std::vector<char>();

@@ -5,6 +5,7 @@
 #include <vtkStreamingDemandDrivenPipeline.h>
 #include <vtkXMLImageDataReader.h>
 
+#include <QFile>
 #include <map>
 
 #include "VexelCAD/io/volumes/VolumeHeads.h"
@@ -13,12 +14,12 @@ namespace xFileUtils::volumes {
 namespace {
 
 /// Nothing can be packed more tightly, so no memory is taken for what can't come.
-bool MayHold(std::string_view file, double voxels) {
+bool MayHold(qint64 bytes, double voxels) {
     constexpr double kDensest = 1040, kMost = 1u << 31;
-    return voxels > 0 && voxels <= std::min(kMost, kDensest * static_cast<double>(file.size()));
+    return voxels > 0 && voxels <= std::min(kMost, kDensest * static_cast<double>(bytes));
 }
 
-vtkSmartPointer<vtkImageData> ReadXml(const QString& path, std::string_view file) {
+vtkSmartPointer<vtkImageData> ReadXml(const QString& path, qint64 bytes) {
     vtkNew<vtkXMLImageDataReader> reader;
     // Only the failure counts; the reader would print it.
     vtkNew<vtkCallbackCommand> quiet;
@@ -28,20 +29,22 @@ vtkSmartPointer<vtkImageData> ReadXml(const QString& path, std::string_view file
     const int* const extent = reader->GetOutputInformation(0)->Get(vtkStreamingDemandDrivenPipeline::WHOLE_EXTENT());
     double voxels = extent ? 1 : 0;
     for (int axis = 0; extent && axis < 3; ++axis) voxels *= 1. + extent[2 * axis + 1] - extent[2 * axis];
-    if (reader->GetErrorCode() != 0 || !MayHold(file, voxels)) return nullptr;
+    if (reader->GetErrorCode() != 0 || !MayHold(bytes, voxels)) return nullptr;
     reader->Update();
     return reader->GetErrorCode() == 0 ? reader->GetOutput() : nullptr;
 }
 
 }  // namespace
 
-Result<VolumeHead> ReadVti(const QString& path, std::string_view file, std::vector<char>& voxels) {
+Result<VolumeHead> ReadVti(const QString& path, std::vector<char>& voxels) {
     using Type = VolumeHead::Type;
     static const std::map<int, Type> types{
         {VTK_CHAR, Type::Int8},           {VTK_SIGNED_CHAR, Type::Int8},      {VTK_UNSIGNED_CHAR, Type::UInt8},
         {VTK_SHORT, Type::Int16},         {VTK_UNSIGNED_SHORT, Type::UInt16}, {VTK_INT, Type::Int32},
         {VTK_UNSIGNED_INT, Type::UInt32}, {VTK_FLOAT, Type::Float},           {VTK_DOUBLE, Type::Double}};
-    const auto image = ReadXml(path, file);
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly)) return Fail(Failure::Kind::Io, file.errorString().toStdString());
+    const auto image = ReadXml(path, file.size());
     if (!image || image->GetNumberOfPoints() == 0 || !image->GetScalarPointer())
         return Fail(Failure::Kind::BadFile, "it holds no volume that can be read");
     const auto type = types.find(image->GetScalarType());
