@@ -3,14 +3,15 @@
 #include "VexelCAD/library/mesh/xPolyData.h"
 
 bool xMeshLibrary::SmoothFolds(xPolyData* mesh, Job& job) {
-    for (int round = 0; round < 10 && IsSelfIntersecting(mesh, job); ++round) {
+    constexpr int Most = 10;
+    for (int round = 0; IsSelfIntersecting(mesh, job); ++round) {
+        if (round == Most) return job.IsCancelled();
         const auto triangles = mesh->Triangles();
-        const ml::rtree::triangles tree(mesh->Points(), triangles);
         std::vector<unsigned char> held(mesh->Points().size(), 1);
-        for (const int id : FindCrossingTriangles(mesh->Points(), triangles, tree, {}, job))
+        for (const int id : FindCrossingTriangles(mesh->Points(), triangles, *mesh->polygon_tree(), {}, job))
             for (const auto point : triangles[id]) held[point] = 0;
         ml::vtk::poly::simple_smooth(mesh, 2, held);
         mesh->PointsModified();
     }
-    return job.IsCancelled() || !IsSelfIntersecting(mesh, job);
+    return true;
 }
