@@ -22,14 +22,16 @@ std::vector<float> Distances(const Lines& lines, std::span<const ml::vec3f> poin
 }
 
 /// Divides the edges that may pass the tubes' walls, until they are short. What a cut left may be triangles from one
-/// side of a body to the other: of those only the ends matter, so each round looks anew.
-void Refine(xPolyData* mesh, const Lines& lines, float radius, xPolyData* protection) {
+/// side of a body to the other: of those only the ends matter, so each round looks anew. Returns how far its points are
+/// from the lines then.
+std::vector<float> Refine(xPolyData* mesh, const Lines& lines, float radius, xPolyData* protection) {
     constexpr int Enough = 8;  // halves edges to a 256th
     TProtection held(mesh->Points().size());
     if (protection) FillMeshProtection(mesh, protection, held);
-    for (int round = 0; round < Enough; ++round) {
+    for (int round = 0;; ++round) {
         const auto points = mesh->Points();
-        const std::vector<float> distances = Distances(lines, points);
+        std::vector<float> distances = Distances(lines, points);
+        if (round == Enough) return distances;
         std::vector<float> longest(points.size());
         for (const auto& t : mesh->Triangles())
             for (int k = 0; k < 3; ++k) {
@@ -42,7 +44,7 @@ void Refine(xPolyData* mesh, const Lines& lines, float radius, xPolyData* protec
         mask.resize(points.size());
         for (std::size_t i = 0; i < mask.size(); ++i) mask[i] |= std::abs(distances[i] - radius) > longest[i] / 2;
         Subdivide(mesh, mask, nullptr, radius * 0.25f, 1);
-        if (mask.size() == distances.size()) break;
+        if (mask.size() == distances.size()) return distances;
     }
 }
 
@@ -67,8 +69,7 @@ Status ExtractMeshInsideTubes(xPolyData* mesh, const std::vector<xPolyData*>& cu
         for (int i = 0; i < count; ++i) pieces.push_back({i, (i + 1) % count});
         lines.emplace_back(curve->Points(), pieces);
     }
-    Refine(work, lines, radius, protection);
-    std::vector<float> distances = Distances(lines, work->Points());
+    std::vector<float> distances = Refine(work, lines, radius, protection);
     if (protection) {
         TProtection mask;
         FillMeshProtection(work, protection, mask);
