@@ -6,6 +6,7 @@
 
 #include "VexelCAD/library/cut/deliver.h"
 #include "VexelCAD/library/ml/between.h"
+#include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -23,12 +24,6 @@ constexpr double Least = 0.7, Wider = 0.3;  ///< of a margin above the platform,
 
 vec3d At(double angle, double radius) {
     return {radius * std::cos(angle), radius * std::sin(angle), 0};
-}
-
-double Median(std::vector<double> values) {
-    const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
 }
 
 /// The point before an end of a curve that decides how the curve starts there.
@@ -77,7 +72,7 @@ Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float d
     for (int i = 0; i < Around; ++i)
         if (const auto h = height(i, radius)) known.push_back(*h);
     if (known.size() < Around / 2) return Fail(Failure::Kind::NoResult, "The scan has no gum around the implant.");
-    const double gum = Median(known);
+    const double gum = ml::median(known);
 
     std::vector<double> radii(Around, radius), heights(Around, gum);
     for (int i = 0; i < Around; ++i) {
@@ -95,7 +90,7 @@ Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float d
             r = std::min(r, radii[i]);
             near.push_back(heights[i]);
         }
-        h = std::max(Least, Median(near) - depth);
+        h = std::max(Least, ml::median(near) - depth);
         vec3d place = At(angle(6 * point), r);
         place.z = h;
         margin.push_back(frame.Out(place));

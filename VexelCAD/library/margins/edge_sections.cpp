@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/margins/closed_curve.h"
+#include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/library/ml/parallel.h"
 
 namespace ml::crest {
@@ -61,8 +62,7 @@ float estimate_noise(const surface& scan) {
         left.push_back(
             std::abs(dot(scan.point_normals[i], beside(static_cast<int>(i), [&](int k) { return beside(k, point); }))));
     if (left.empty()) return 0;
-    std::nth_element(left.begin(), left.begin() + left.size() / 2, left.end());
-    return Gain * left[left.size() / 2];
+    return Gain * median(std::move(left));
 }
 
 edge_sections::edge_sections(const scan_surface& scan, std::span<const vec3f> line, float reach, bool together)

@@ -10,6 +10,7 @@
 #include <random>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/scanbodies/PlaneStep.h"
 #include "VexelCAD/library/scanbodies/Scan.h"
@@ -248,15 +249,14 @@ ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most, double* t
             sizes.push_back(std::abs(pairs.back().off));
         }
         if (pairs.size() < 50) break;
-        const auto middle = sizes.begin() + static_cast<long>(sizes.size() / 2);
-        std::nth_element(sizes.begin(), middle, sizes.end());
-        const double counts = std::clamp(6 * *middle, 0.03, reach);
+        const double middle = ml::median(sizes);
+        const double counts = std::clamp(6 * middle, 0.03, reach);
         PlaneStep step(pose({0, 0, 5}));
         for (const Pair& pair : pairs) {
             const double part = pair.off / counts;
             if (std::abs(part) < 1) step.Add(pair.on, pair.point, pair.normal, std::pow(1 - part * part, 2));
         }
-        if (turnError) *turnError = 2 * step.TurnError(pose.z, std::hypot(Unseen, 1.48 * *middle));
+        if (turnError) *turnError = 2 * step.TurnError(pose.z, std::hypot(Unseen, 1.48 * middle));
         reach = std::max(0.15, 0.8 * reach);
         if (step.Apply(pose) < 2e-5 && i > 6) break;
     }

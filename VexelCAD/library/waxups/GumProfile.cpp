@@ -7,6 +7,7 @@
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/cut/deliver.h"
+#include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/polygon.h"
 
@@ -50,12 +51,6 @@ private:
 vec3d Way(int i, int count) {
     const double angle = 2 * std::numbers::pi * i / count;
     return {std::cos(angle), std::sin(angle), 0};
-}
-
-double Median(std::vector<double> values) {
-    const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
 }
 
 /// How far out the wax is just above that height. It may end a little higher.
@@ -138,7 +133,7 @@ Result<Profile> FindGumProfile(xPolyData* scan, xPolyData* wax, xPolyData* insid
     for (const auto& one : found)
         if (one) heights.push_back(one->z);
     if (heights.size() < Around / 2) return Fail(Failure::Kind::NoResult, "The scan has no gum around the crown.");
-    const double usual = Median(heights);
+    const double usual = ml::median(heights);
     std::vector<vec3d> margin;
     for (int point = 0; point < Points; ++point) {
         std::vector<double> radii, near;
@@ -148,8 +143,8 @@ Result<Profile> FindGumProfile(xPolyData* scan, xPolyData* wax, xPolyData* insid
         const vec3d way = Way(point, Points);
         const double least = start.RadiusOn(way) + Least;
         constexpr double Festoon = 3;  // what rises more isn't gum
-        vec3d& place = margin.emplace_back(way * (radii.empty() ? least + 1 : std::max(least, Median(radii))));
-        place.z = near.empty() ? usual : std::clamp(Median(near), usual - Festoon, usual + Festoon);
+        vec3d& place = margin.emplace_back(way * (radii.empty() ? least + 1 : std::max(least, ml::median(radii))));
+        place.z = near.empty() ? usual : std::clamp(ml::median(near), usual - Festoon, usual + Festoon);
         const double drop = Steepest * (std::hypot(place.x, place.y) - start.RadiusOn(way));
         if (onTooth) place.z = std::max(place.z, abutments::FindPassing(start.placed, way)->z - drop);
     }
