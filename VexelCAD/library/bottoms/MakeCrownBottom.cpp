@@ -6,7 +6,6 @@
 #include "VexelCAD/library/bottoms/outside.h"
 #include "VexelCAD/library/bottoms/room.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
-#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/ml/parallel.h"
 
@@ -117,20 +116,11 @@ Status NeedWhole(const sheet& cavity) {
                                              " mm around. Scan it again, or close the hole.");
 }
 
-/// Closes all borders but the longest.
-Status CloseHoles(sheet& surface, Job& job) {
-    if (CountBorders(surface) < 2) return {};
-    const xPolyDataPtr filled = surface.ToMesh();
-    Status done = xMeshLibrary::FillAllHoles(filled.get(), 0, false, false, true, job);
-    if (done) surface = sheet(filled.get());
-    return done;
-}
-
 /// The surface that covers a stump with the gap of the parameters. `isShell`: nothing has to fit it, so it may come
 /// near the margin in more places than along its border.
 Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDrawing& drawn, double spacing, Seat seat,
                     Job& job, bool isShell = false) {
-    if (const Status closed = CloseHoles(stump, job); !closed) return tl::unexpected(closed.error());
+    if (const Status closed = CloseHoles(stump, false, job); !closed) return tl::unexpected(closed.error());
     const loop margin = LongestBorder(stump);
     const std::vector<vec3f> line = EvenLine(stump.At(margin));
     if (line.size() < 8) return Fail(Failure::Kind::BadInput, "The prepared tooth has no margin.");
@@ -149,7 +139,7 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDra
     Result<sheet> inner = Trim(free->Surface(), stump, line, 0.12f);
     if (!inner) return tl::unexpected(inner.error());
     if (isShell)
-        if (const Status closed = CloseHoles(*inner, job); !closed) return tl::unexpected(closed.error());
+        if (const Status closed = CloseHoles(*inner, false, job); !closed) return tl::unexpected(closed.error());
     if (job.IsCancelled()) return Cancelled();
     job.Report(0.8);
     return EndAt(line, std::move(*inner));

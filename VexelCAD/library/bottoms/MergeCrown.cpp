@@ -10,7 +10,6 @@
 #include "VexelCAD/library/bottoms/thicken.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/deform/LaplacianDeformation.h"
-#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
@@ -56,12 +55,9 @@ Result<sheet> Open(const sheet& crown, std::span<const vec3f> rim, Job& job) {
         return Fail(Failure::Kind::BadInput, "The crown lies below the margin of its tooth.");
     kept->ShallowCopy(cutter.take(ml::csg::classification::above, false).mesh);
     sheet piece = HighestPiece(sheet(kept.get()));
-    if (CountBorders(piece) < 2) return piece;
     // Beside the tooth, towards a neighbour, wax may hang lower than the rim.
-    const xPolyDataPtr closed = piece.ToMesh();
-    if (const Status filled = xMeshLibrary::FillAllHoles(closed.get(), 0, true, false, true, job); !filled)
-        return tl::unexpected(filled.error());
-    return sheet(closed.get());
+    if (const Status closed = CloseHoles(piece, true, job); !closed) return tl::unexpected(closed.error());
+    return piece;
 }
 
 /// What the rim of a cavity encloses on the crown above it.

@@ -16,6 +16,9 @@ sheet HighestPiece(const sheet& surface);
 /// The piece that comes nearest to a place.
 sheet PieceAt(const sheet& surface, const ml::vec3f& place);
 
+/// Closes all borders but the longest, as the surface bends around them or drawn taut.
+Status CloseHoles(sheet& surface, bool taut, Job& job);
+
 /// Deforms an open surface so that it ends at the border of the inside, with the border's points as its own. z is the
 /// direction in which the crown comes off.
 Result<sheet> DrawToRim(const sheet& outside, const sheet& inside, float preservation, Job& job, Seat seat);

@@ -6,6 +6,7 @@
 #include <set>
 #include <tuple>
 
+#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -231,6 +232,14 @@ sheet OutsideOf(const sheet& body, const std::vector<xPolyData*>& insides) {
         }
     }
     return outside;
+}
+
+Status CloseHoles(sheet& surface, bool taut, Job& job) {
+    if (CountBorders(surface) < 2) return {};
+    const xPolyDataPtr filled = surface.ToMesh();
+    Status done = xMeshLibrary::FillAllHoles(filled.get(), 0, taut, false, true, job);
+    if (done) surface = sheet(filled.get());
+    return done;
 }
 
 std::vector<vec3f> NormalsOf(const sheet& surface) {
