@@ -7,20 +7,17 @@
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/ViewSprite.h"
 #include "VexelView/views/xViewWidgetBase.h"
+#include "foundation/widgets/CursorPictures.h"
 
 QImage GripPicture(int pixels, const QColor& color) {
-    QImage image(pixels, pixels, QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::transparent);
-    QPainter painter(&image);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.scale(pixels / 24.0, pixels / 24.0);
-    for (const auto& [pen, width] : {std::pair{QColor(0, 0, 0, 170), 4.0}, std::pair{color, 1.8}}) {
-        painter.setPen(QPen(pen, width, Qt::SolidLine, Qt::RoundCap));
-        painter.drawEllipse(QRectF(5, 5, 14, 14));
-        painter.drawLine(QPointF(12, 9.5), QPointF(12, 14.5));
-        painter.drawLine(QPointF(9.5, 12), QPointF(14.5, 12));
-    }
-    return image;
+    return DrawSquare(pixels, 24, [&](QPainter& painter) {
+        for (const auto& [pen, width] : {std::pair{QColor(0, 0, 0, 170), 4.0}, std::pair{color, 1.8}}) {
+            painter.setPen(QPen(pen, width, Qt::SolidLine, Qt::RoundCap));
+            painter.drawEllipse(QRectF(5, 5, 14, 14));
+            painter.drawLine(QPointF(12, 9.5), QPointF(12, 14.5));
+            painter.drawLine(QPointF(9.5, 12), QPointF(14.5, 12));
+        }
+    });
 }
 
 xImplantPinTool::xImplantPinTool(ViewHost& host, TPin& item) : m_host(host), m_item(item) {

@@ -8,19 +8,16 @@
 #include "VexelView/views/xViewWidgetBase.h"
 
 QImage HandlePicture(int pixels, const QColor& color) {
-    QImage image(pixels, pixels, QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::transparent);
-    QPainter painter(&image);
-    painter.setRenderHint(QPainter::Antialiasing);
-    QRadialGradient ball(QPointF(0.36, 0.32) * pixels, pixels * 0.6);
-    ball.setColorAt(0, color.lighter(170));
-    ball.setColorAt(1, color.darker(140));
-    painter.setOpacity(0.8);
-    painter.setBrush(ball);
-    painter.setPen(QPen(QColor(0, 0, 0, 160), pixels / 16.0));
-    const double rim = pixels / 12.0;
-    painter.drawEllipse(QRectF(rim, rim, pixels - 2 * rim, pixels - 2 * rim));
-    return image;
+    return DrawSquare(pixels, pixels, [&](QPainter& painter) {
+        QRadialGradient ball(QPointF(0.36, 0.32) * pixels, pixels * 0.6);
+        ball.setColorAt(0, color.lighter(170));
+        ball.setColorAt(1, color.darker(140));
+        painter.setOpacity(0.8);
+        painter.setBrush(ball);
+        painter.setPen(QPen(QColor(0, 0, 0, 160), pixels / 16.0));
+        const double rim = pixels / 12.0;
+        painter.drawEllipse(QRectF(rim, rim, pixels - 2 * rim, pixels - 2 * rim));
+    });
 }
 
 QCursor LoadCursorFromResources(const QString& name) {
