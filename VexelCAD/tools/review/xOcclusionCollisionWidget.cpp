@@ -49,7 +49,7 @@ xOcclusionCollisionWidget::xOcclusionCollisionWidget(xMeshLabel* jaw)
     : xMeshEditWidget(jaw),
       m_other(FindOtherJaw(*jaw) ? FindOtherJaw(*jaw)->GetId() : -1),
       m_shown(std::make_shared<xMeshLabel>(jaw, -1)),
-      m_hidden(std::make_unique<BorrowedLook>(jaw, HideObject)) {
+      m_hidden(jaw, HideObject) {
     m_shown->SetPickable(false, false);
     for (params::Number<float>* const number :
          {&m_params.RotX, &m_params.RotY, &m_params.RotZ, &m_params.TransX, &m_params.TransY, &m_params.TransZ})

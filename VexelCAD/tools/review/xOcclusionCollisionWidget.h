@@ -47,5 +47,5 @@ private:
     xOcclusionCollisionParams m_params;
     const int m_other;
     const std::shared_ptr<xMeshLabel> m_shown;
-    std::unique_ptr<BorrowedLook> m_hidden;
+    const BorrowedLook m_hidden;
 };
