@@ -23,7 +23,6 @@ xMeshEditWidget::~xMeshEditWidget() {
 
 bool xMeshEditWidget::Edit(const std::function<Status(xPolyData& mesh, Job& job)>& edit) {
     if (!m_alive) return false;
-    const ToolLock lock(m_toolLayer);
     xPolyData* const before = m_object->GetMesh();
     return Apply(m_object, [&](xPolyData& mesh, Job& job) -> Status {
         xMeshLibrary::CopyArray(before, &mesh, xArrayNames::Colors);

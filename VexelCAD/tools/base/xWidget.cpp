@@ -4,6 +4,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocumentUndo.h"
+#include "VexelCAD/tools/base/ToolLock.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -68,6 +69,7 @@ void xWidget::RemoveObject(xVisualObject* object) const {
 bool xWidget::Apply(xMeshLabel* object, const std::function<Status(xPolyData& mesh, Job& job)>& edit) {
     const auto mesh = MakePolyData();
     object->GetMesh(mesh.get());
+    const ToolLock lock(m_toolLayer);
     const Status done = RunWithProgress(GetLabel(), [&](Job& job) {
         Status edited = edit(*mesh, job);
         return edited && job.IsCancelled() ? Cancelled() : edited;

@@ -10,6 +10,7 @@
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/base/ToolLock.h"
 #include "VexelCAD/tools/margins/CrownIntersection.h"
 #include "VexelCAD/tools/margins/FindScanMove.h"
 #include "VexelCAD/tools/margins/MarginFiles.h"
@@ -351,6 +352,7 @@ Status xMarginLinesWidget::Import(const QString& folder) {
     };
     vtkSmartPointer<vtkTransform> move = m_object->GetTransform();
     if (!(place(wanted[0], move).second < Near)) {
+        const ToolLock lock(m_toolLayer);
         const auto found = RunWithProgress(QObject::tr("Import Margin Lines"),
                                            [&](Job& job) { return FindScanMove(folder, m_surface.get(), job); });
         if (found)
@@ -418,6 +420,7 @@ void xMarginLinesWidget::DetectFromIntersection() {
     for (xMeshLabel* const crown : FindCrowns(m_object))
         crown->GetTransformedMesh(crowns.emplace_back(MakePolyData()).get());
     using Curves = std::vector<std::vector<vec3f>>;
+    const ToolLock lock(m_toolLayer);
     const auto found = RunWithProgress(QObject::tr("Detect Intersection Curve"), [&](Job& job) -> Result<Curves> {
         Curves all;
         for (const xPolyDataPtr& crown : crowns) {

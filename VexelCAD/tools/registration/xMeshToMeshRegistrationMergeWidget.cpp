@@ -6,6 +6,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/tools/base/NewParts.h"
+#include "VexelCAD/tools/base/ToolLock.h"
 #include "VexelCAD/tools/registration/MergeScans.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -138,6 +139,7 @@ void xMeshToMeshRegistrationMergeWidget::Smooth() {
         mergescans::SmoothSeam(*mesh, m_original, m_params.SmoothDistance.Value, m_params.SmoothStrength.Value);
         return {};
     };
+    const ToolLock lock(m_toolLayer);
     const Status done = RunWithProgress(QObject::tr("Smoothing Merge Boundary"), smooth, {.cancelable = false});
     if (!Succeeded(done, GetLabel())) return;
     {

@@ -8,6 +8,7 @@
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
 #include "VexelCAD/library/curves/registration/move.h"
 #include "VexelCAD/library/ml/turned.h"
+#include "VexelCAD/tools/base/ToolLock.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -323,6 +324,7 @@ void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Jo
     const xMeshLabel* const other = GetOther();
     if (!other || !IsObjectAlive()) return;
     const Surfaces both(*m_object, *other);
+    const ToolLock lock(m_toolLayer);
     const Found found = RunWithProgress(GetLabel(), [&](Job& job) -> Found {
         Found result = find(both, job);
         if (result && !isSure)

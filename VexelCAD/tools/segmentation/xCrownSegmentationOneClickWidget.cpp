@@ -1,6 +1,7 @@
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/tools/base/ToolLock.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -52,6 +53,7 @@ void xCrownSegmentationOneClickWidget::SeparateOne(int tooth,
     Keep = [this, show](const Marks& marks, const QString& step) {
         if (!m_separation) return;
         m_params.SetApplyEnable(false);  // what was found before belongs to other marks
+        const ToolLock lock(m_toolLayer);
         const auto found = RunWithProgress(step, [&](Job& job) { return m_separation->Separate(marks, job); });
         if (!Succeeded(found, GetLabel())) return;
         SetTeeth(marks, *found);
