@@ -21,9 +21,11 @@ bool MayHold(qint64 bytes, double voxels) {
 
 vtkSmartPointer<vtkImageData> ReadXml(const QString& path, qint64 bytes) {
     vtkNew<vtkXMLImageDataReader> reader;
-    // Only the failure counts; the reader would print it.
+    // Only the failure counts; all three would print it.
     vtkNew<vtkCallbackCommand> quiet;
     reader->AddObserver(vtkCommand::ErrorEvent, quiet);
+    reader->GetExecutive()->AddObserver(vtkCommand::ErrorEvent, quiet);
+    reader->SetParserErrorObserver(quiet);
     reader->SetFileName(path.toLocal8Bit().constData());
     reader->UpdateInformation();
     const int* const extent = reader->GetOutputInformation(0)->Get(vtkStreamingDemandDrivenPipeline::WHOLE_EXTENT());
