@@ -1,3 +1,4 @@
+#include "VexelCAD/library/ml/median.h"
 #include "VexelView/positioning/PositioningLog.h"
 #include "VexelView/positioning/Site.h"
 
@@ -50,12 +51,6 @@ std::optional<Vec> FindInternalPoint(const Site& site, int closestSegment) {
     const Vec mean = CenterOf(pInternalPoints);
     if (contour.IsInside(mean)) return mean;
     return *std::ranges::min_element(pInternalPoints, {}, [&](const Vec& p) { return ml::distance2(p, mean); });
-}
-
-double MedianOf(std::vector<double> values) {
-    const auto middle = values.begin() + static_cast<long>(values.size() / 2);
-    std::ranges::nth_element(values, middle);
-    return *middle;
 }
 
 void TurnToClosestPoint(Site& site) {
@@ -119,16 +114,16 @@ void CentreInBone(Site& site) {
     }
     if (widths.empty()) return;
 
-    const double widthMedian = MedianOf(widths);
+    const double widthMedian = ml::median(widths);
     std::vector<double> deviations;
     for (const double width : widths) deviations.push_back(std::abs(width - widthMedian));
-    const double widthMad = MedianOf(deviations), widthDeviationThreshold = std::max(2.5 * widthMad, 0.35);
+    const double widthMad = ml::median(deviations), widthDeviationThreshold = std::max(2.5 * widthMad, 0.35);
     Log({"widthMedian", "widthMad", "widthDeviationThreshold"}, widthMedian, widthMad, widthDeviationThreshold);
     std::vector<double> usual;
     for (std::size_t i = 0; i < offsets.size(); ++i)
         if (deviations[i] <= widthDeviationThreshold) usual.push_back(offsets[i]);
     site.dentalPrincipalDirPt =
-        middles[middles.size() / 2] + widthAxis * MedianOf(usual.size() < 3 ? std::move(offsets) : std::move(usual));
+        middles[middles.size() / 2] + widthAxis * ml::median(usual.size() < 3 ? std::move(offsets) : std::move(usual));
     TurnToClosestPoint(site);
 }
 
