@@ -151,7 +151,9 @@ Result<sheet> DrawToRim(const sheet& outside, const sheet& inside, float preserv
     return sheet(whole.get());
 }
 
-sheet RiseFromRim(const sheet& outside, const sheet& inside, std::span<const vec3f> rim) {
+/// Where the margin of a cavity turns sharply, the triangles of the outside are too large to follow the inside. Beside
+/// the rim they become finer, and rise from it.
+static sheet RiseFromRim(const sheet& outside, const sheet& inside, std::span<const vec3f> rim) {
     constexpr float Beside = 0.8f, Fine = 0.08f, Rise = 0.3f, Most = 0.1f;  // mm, and mm for each mm from the rim
     const ml::rtree::segments edge = ClosedLine(rim);
     std::vector<unsigned char> held;

@@ -23,10 +23,6 @@ Status CloseHoles(sheet& surface, bool taut, Job& job);
 /// direction in which the crown comes off.
 Result<sheet> DrawToRim(const sheet& outside, const sheet& inside, float preservation, Job& job, Seat seat);
 
-/// Where the margin of a cavity turns sharply, the triangles of the outside are too large to follow the inside. Beside
-/// the rim they become finer, and rise from it.
-sheet RiseFromRim(const sheet& outside, const sheet& inside, std::span<const ml::vec3f> rim);
-
 /// Border points that lie on a point of the rim, but for rounding, get its place to the bit.
 void SnapTo(sheet& outside, std::span<const ml::vec3f> rim);
 
