@@ -80,6 +80,11 @@ void xVirtualGingivaWidget::Generate() {
     recipe.Shape.MaxThickness = recipe.Shape.PerimeterThickness = thickness;
     recipe.Shape.BorderSmoothness = 10;
     recipe.Shape.Margins = {5, 5, 5, 5, 5, 5};
+    double box[6];
+    outline->GetBounds(box);
+    const double longest = std::max({box[1] - box[0], box[3] - box[2], box[5] - box[4]}) + 10;
+    // A gap of one tooth needs no finer voxels than this.
+    recipe.Shape.Samples = std::min(recipe.Shape.Samples, static_cast<int>(longest / ToOwn(0.1)));
     xPolyDataPtr gum;
     if (!Compute([&](xPolyData& jaw, Job& job) -> Status {
             recipe.Scan = &jaw;
@@ -100,6 +105,7 @@ void xVirtualGingivaWidget::Generate() {
                                                      gum.get(), false, RenderInView);
     object->SetTransform(m_object->GetTransform());
     object->SetParentIds({m_object->GetId()});
+    object->SetMaxilla(m_object->GetMaxilla());
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Add Virtual Gingiva"));
         m_document->AddVisualObject(object, true);
