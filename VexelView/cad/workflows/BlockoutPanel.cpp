@@ -23,17 +23,18 @@ void TBlockoutPanelParams::ShowWhatCounts() {
 }
 
 void TBlockoutPanelParams::Show(const TBlockoutParams& values) {
-    SetBlockoutOffset(values.Offset);
-    SetBlockoutAngle(values.BlockoutAngle);
-    SetAllowUndercuts(values.AllowUndercuts);
-    SetRetention(values.Retention);
-    SetSmoothDiameter(values.Smooth);
-    SetRepairMeshFilter(values.RepairMesh);
-    SetAnticipateMilling(values.ApplyTool);
-    SetFlatTool(values.FlatTool);
-    SetDiameter(values.ToolDiameter);
-    SetFlatPercentage(values.FlatPercentage);
-    SetSmooth(values.FillIters);
+    SetBlockoutOffsetEmit(values.Offset, false);
+    SetBlockoutAngleEmit(values.BlockoutAngle, false);
+    SetAllowUndercutsEmit(values.AllowUndercuts, false);
+    SetRetentionEmit(values.Retention, false);
+    SetSmoothDiameterEmit(values.Smooth, false);
+    SetRepairMeshFilterEmit(values.RepairMesh, false);
+    SetAnticipateMillingEmit(values.ApplyTool, false);
+    SetFlatToolEmit(values.FlatTool, false);
+    SetDiameterEmit(values.ToolDiameter, false);
+    SetFlatPercentageEmit(values.FlatPercentage, false);
+    SetSmoothEmit(values.FillIters, false);
+    ShowWhatCounts();
 }
 
 void TBlockoutPanelParams::Take(TBlockoutParams& values) const {
@@ -57,24 +58,25 @@ BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* 
     std::vector<int> jaws;
     for (const auto& design : workflow.Take()) jaws.push_back(design->jaw);
     column->addWidget(m_jaws = new JawButtons(
-                          jaws, [this](int jaw) { dispatch([this, jaw] { ShowJaw(jaw); }); }, this));
+                          jaws,
+                          [this](int jaw) {
+                              dispatch([this, jaw] {
+                                  TakeShown();
+                                  ShowJaw(jaw);
+                              });
+                          },
+                          this));
     const auto bind = [this](params::Button& button, std::function<void(TBlockoutParams)> act) {
-        button.InvokeCallback = [this, act] {
-            dispatch([this, act] {
-                TBlockoutParams values = m_access.get(m_jaw);
-                m_params.Take(values);
-                act(values);
-            });
-        };
+        button.InvokeCallback = [this, act] { dispatch([this, act] { act(TakeShown()); }); };
     };
     bind(m_params.SetInsertDirectionFromView, [this](TBlockoutParams values) {
         values.UndercutDir = ml::vec3d(TowardsViewer());
-        Change(tr("Insert Direction"), values, true);
+        Change(m_jaw, tr("Insert Direction"), values, true);
     });
     bind(m_params.GenerateBlockoutSurface,
-         [this](const TBlockoutParams& values) { Change(tr("Blockout"), values, true); });
+         [this](const TBlockoutParams& values) { Change(m_jaw, tr("Blockout"), values, true); });
     bind(m_params.DeleteBlockoutSurface,
-         [this](const TBlockoutParams& values) { Change(tr("Delete Blockout Surface"), values, false); });
+         [this](const TBlockoutParams& values) { Change(m_jaw, tr("Delete Blockout Surface"), values, false); });
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
     column->addStretch();
     ShowJaw(jaws.front());
@@ -87,25 +89,31 @@ BlockoutPanel::~BlockoutPanel() {
 void BlockoutPanel::ShowJaw(int jaw) {
     m_jaw = jaw;
     m_jaws->Check(jaw);
-    m_params.Show(m_access.get(jaw));
+    m_params.Show(m_seen.try_emplace(jaw, m_access.get(jaw)).first->second);
     m_params.SetDeleteBlockoutSurfaceEnable(m_workflow.Find({Roles::BlockoutSurface, 0}, jaw));
     ShowOneJaw(m_workflow, jaw);
     LookAtJaw(jaw);
 }
 
-bool BlockoutPanel::Change(const QString& what, const TBlockoutParams& params, bool make) {
-    const bool done = Succeeded(m_workflow.Change(what, {m_access.set(m_jaw, params, make)}), what);
+const TBlockoutParams& BlockoutPanel::TakeShown() {
+    m_params.Take(m_seen.at(m_jaw));
+    return m_seen.at(m_jaw);
+}
+
+bool BlockoutPanel::Change(int jaw, const QString& what, const TBlockoutParams& params, bool make) {
+    const bool done = Succeeded(m_workflow.Change(what, {m_access.set(jaw, params, make)}), what);
+    if (done) m_seen[jaw] = params;
     m_params.SetDeleteBlockoutSurfaceEnable(m_workflow.Find({Roles::BlockoutSurface, 0}, m_jaw));
     return done;
 }
 
 bool BlockoutPanel::MayGoOn() {
+    TakeShown();
     for (const auto& design : m_workflow.Take()) {
         if (design->Mesh(Roles::BlockoutSurface)) continue;
-        TBlockoutParams values = m_access.get(design->jaw);
-        m_params.Take(values);
-        if (!Succeeded(m_workflow.Change(tr("Blockout"), {m_access.set(design->jaw, values, true)}), tr("Blockout")))
-            return false;
+        const auto values = m_seen.find(design->jaw);
+        if (values == m_seen.end()) return ShowJaw(design->jaw), false;
+        if (!Change(design->jaw, tr("Blockout"), values->second, true)) return false;
     }
     return true;
 }

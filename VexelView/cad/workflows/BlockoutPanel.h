@@ -49,16 +49,20 @@ public:
     BlockoutPanel(xReconstruction& workflow, Access access, QWidget* parent);
     ~BlockoutPanel() override;
 
-    /// Jaws that have no surface yet get it on the way on, as it is set here.
+    /// Jaws that have no surface yet get it on the way on, each with its own values. A jaw whose values the user hasn't
+    /// seen is shown first.
     bool MayGoOn() override;
 
 private:
     void ShowJaw(int jaw);
-    bool Change(const QString& what, const TBlockoutParams& params, bool make);
+    /// The values of the jaw that is shown, as they are set now.
+    const TBlockoutParams& TakeShown();
+    bool Change(int jaw, const QString& what, const TBlockoutParams& params, bool make);
 
     xReconstruction& m_workflow;
     const Access m_access;
     TBlockoutPanelParams m_params;
+    std::map<int, TBlockoutParams> m_seen;  ///< the values of jaws that were shown
     JawButtons* m_jaws;
     QWidget* m_controls;
     int m_jaw;

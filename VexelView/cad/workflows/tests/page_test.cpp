@@ -27,6 +27,7 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+#include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/PlanImport.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "VexelView/cad/workflows/TImageOrientationWidget.h"
@@ -49,6 +50,7 @@
 #include "VexelView/window/tests/openwindow.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/TDoubleSpinboxSlider.h"
 
 namespace {
 
@@ -59,6 +61,18 @@ void WhenOpen(std::function<void(Dialog&)> use) {
             if (auto* const dialog = dynamic_cast<Dialog*>(window); dialog && dialog->isVisible()) return use(*dialog);
         WhenOpen(use);
     });
+}
+
+Result<xReconstruction*> BeginWithBothJaws(TMainForm& form) {
+    WhenOpen<TAddNewReconstructionWidget>([](TAddNewReconstructionWidget& dialog) { dialog.reject(); });
+    form.MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
+    kit::Settle(20000);
+    WorkflowCase scans;
+    scans.lowerJaw = MakeArch({.triangles = 2000});
+    scans.upperJaw = MakeArch({.triangles = 2000});
+    return Workflows::Add(
+        *std::ranges::find(Workflows::GetAll(), &EditWorkflow::Table, [](const auto& known) { return known.table; }),
+        scans);
 }
 
 }  // namespace
@@ -226,16 +240,7 @@ TEST(ToolPage, BeginsWithTheMandibleAndEndsItsTool) {
                                  .nothing = "No scan."});
     const Program program;
     const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
-    WhenOpen<TAddNewReconstructionWidget>([](TAddNewReconstructionWidget& dialog) { dialog.reject(); });
-    window->MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
-    kit::Settle(20000);
-    const auto& all = Workflows::GetAll();
-    const auto entry =
-        std::find_if(all.begin(), all.end(), [](const auto& known) { return known.table == &EditWorkflow::Table; });
-    WorkflowCase scans;
-    scans.lowerJaw = MakeArch({.triangles = 2000});
-    scans.upperJaw = MakeArch({.triangles = 2000});
-    const auto work = Workflows::Add(*entry, scans);
+    const auto work = BeginWithBothJaws(*window);
     ASSERT_TRUE(work);
     const auto open = [&](const char* name) {
         return std::unique_ptr<QWidget>(WorkflowPanels::Open(name, **work, *window, nullptr));
@@ -268,6 +273,31 @@ TEST(ToolPage, BeginsWithTheMandibleAndEndsItsTool) {
     kit::Settle();
     EXPECT_TRUE(window->findChild<QWidget*>("ModelEditPanel"));
     kit::Save(*window, "workflow-stl-edit");
+}
+
+TEST(BlockoutPanel, FillsEachJawWithItsOwnValuesOnceTheyWereSeen) {
+    RegisterCadModule();
+    RegisterWorkflowPage();
+    const Program program;
+    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
+    const auto work = BeginWithBothJaws(*window);
+    ASSERT_TRUE(work);
+    std::map<int, float> filled;
+    const auto get = [](int) { return TBlockoutParams(); };
+    const auto set = [&filled](int jaw, const TBlockoutParams& params, bool) {
+        filled[jaw] = params.Offset;
+        return Workflow<Design>::Any([](Design&, Job&) { return Status(); });
+    };
+    BlockoutPanel panel(**work, {get, set}, nullptr);
+    kit::Show(panel, {340, 640});
+    auto* const offset = panel.findChild<TDoubleSpinboxSlider*>("BlockoutOffset");
+    offset->setValue(0.5);
+    EXPECT_FALSE(panel.MayGoOn());
+    EXPECT_TRUE(panel.findChild<QToolButton*>("btnMaxilla")->isChecked());
+    EXPECT_NEAR(offset->getValue(), 0.1, 1e-6);
+    EXPECT_EQ(filled, (std::map<int, float>{{xDocument::Mandible, 0.5f}}));
+    EXPECT_TRUE(panel.MayGoOn());
+    EXPECT_EQ(filled, (std::map<int, float>{{xDocument::Mandible, 0.5f}, {xDocument::Maxilla, 0.1f}}));
 }
 
 TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
