@@ -107,8 +107,12 @@ public:
         }
         if (!m_places.empty()) m_tooth = m_places.begin()->first;
         auto* const choose = page::Button(m_column, "btnAnalog", QObject::tr("Select Analog Library"));
-        connect(choose, &QToolButton::clicked, this,
-                [this] { dispatch([this] { ChooseAnalogFor(m_workflow, m_tooth, window()); }); });
+        connect(choose, &QToolButton::clicked, this, [this] {
+            dispatch([this] {
+                ChooseAnalogFor(m_workflow, m_tooth, window());
+                ChooseTooth(m_tooth);  // its gap may be set in another way
+            });
+        });
         choose->setVisible(!m_places.empty());
 
         const auto follow = [this](auto& element) {
@@ -135,8 +139,8 @@ public:
                 if (!m_places.empty() &&
                     StartStepTool<xImplantAnalogSetupWidget>(m_workflow.Find({Roles::Model, 0}, jaw)))
                     break;
-            ChooseTooth(m_tooth);
             AskForAnalogs();
+            ChooseTooth(m_tooth);
         });
     }
     ~AnalogsPanel() override {

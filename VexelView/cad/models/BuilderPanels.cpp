@@ -200,11 +200,8 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
     auto* const wizard = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
     const auto lead = [&](int step, const char* name, const QString& text, std::function<void()> then = {}) {
         if (!wizard || !workflow.HasPassed(step)) return;
-        QObject::connect(page::Button(column, name, text), &QToolButton::clicked, wizard, [wizard, step, then] {
-            wizard->GoBackTo(step, {}, [then](QWidget&) {
-                if (then) then();
-            });
-        });
+        QObject::connect(page::Button(column, name, text), &QToolButton::clicked, wizard,
+                         [wizard, step, then] { wizard->GoBackTo(step, then, {}); });
     };
     lead(ImplantAnalogs, "btnReviewAnalogType", QObject::tr("Review Analog Type"), [&workflow, &form] {
         for (const ModelBuilderDesign& design : workflow.Take())
