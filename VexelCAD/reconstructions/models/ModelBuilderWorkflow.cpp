@@ -629,8 +629,17 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::WithLetters(const std::map<int, Me
 Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalogParams(std::optional<int> only,
                                                               const TAnalogLibraryEntryParams& params) {
     return [=](ModelBuilderDesign& design, Job&) -> Status {
-        for (const auto& [tooth, found] : design.implants)
-            if (design.teeth.count(tooth) && (!only || tooth == *only)) design.analogs[tooth] = {params};
+        for (const auto& [tooth, found] : design.implants) {
+            if (!design.teeth.count(tooth) || (only && tooth != *only)) continue;
+            // Which of both sets the gap depends on the library. The other one wasn't shown.
+            const TAnalogLibraryEntryParams before = design.analogs.Of(tooth);
+            TAnalogLibraryEntryParams now = params;
+            if (params.Offset < 0)
+                now.Offset = before.Offset;
+            else
+                now.XYOffset = before.XYOffset;
+            design.analogs[tooth] = {now};
+        }
         return {};
     };
 }

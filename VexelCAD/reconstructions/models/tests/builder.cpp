@@ -212,6 +212,15 @@ TEST(ModelBuilder, TakesABridgeOverForAnyOfItsTeeth) {
     EXPECT_TRUE(begun->front()->Mesh(Restoration, 35));
 }
 
+TEST(ModelBuilder, LeavesTheStepsOfOtherAnalogsWhereAGapInMillimetresIsSet) {
+    ModelBuilderDesign design;
+    for (const int tooth : {35, 36}) design.teeth[tooth], design.implants[tooth];
+    design.analogs[36] = {{.Offset = 4}};
+    ASSERT_TRUE(SetAnalogParams({}, {.XYOffset = 0.2f})(design, Job::Silent()));
+    EXPECT_EQ(design.analogs.Of(35).XYOffset, 0.2f);
+    EXPECT_EQ(design.analogs.Of(36).Offset, 4);
+}
+
 TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
     ModelBuilderDesign set, read;
     set.die.ShowReplica = set.hasNamedReplicas = true;
