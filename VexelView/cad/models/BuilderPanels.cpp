@@ -160,10 +160,7 @@ private:
     void Keep(const std::vector<SupportPin>& pins, const QString& step) {
         Succeeded(m_workflow.Change(step, {ModelBuilderWorkflow::SetPins(pins)}), step);
         if (auto* const tool = FindStepTool<xSupportPinsWidget>()) tool->SetPins(m_workflow.Take().front().pins);
-        QStringList problems;
-        for (const ModelBuilderDesign& design : m_workflow.Take())
-            if (!design.problems.isEmpty()) problems << design.problems;
-        m_problems->setText(problems.join('\n'));
+        m_problems->setText(ProblemsOf(m_workflow));
     }
 
     ModelBuilder& m_workflow;
@@ -187,16 +184,16 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
                            "previous %1 step.")
                    .arg(previous))
         ->setWordWrap(true);
-    QStringList made, problems;
+    QStringList made;
     for (const ModelBuilderDesign& design : workflow.Take()) {
         made << QObject::tr(Roles::Model.name) + ": " + xDocument::GetBoneType(design.jaw);
         for (const auto& [part, mesh] : design.meshes)
             if (part.first == Die || part.first == Replica || part.first == Gingiva || part.first == Fixation)
                 made << QObject::tr(part.first.name) + ' ' + ToothText(part.second);
-        if (!design.problems.isEmpty()) problems << design.problems;
     }
     page::Text(column, "lblMade", made.join('\n'))->setWordWrap(true);
-    if (!problems.isEmpty()) page::Text(column, "lblProblems", problems.join('\n'))->setWordWrap(true);
+    if (const QString problems = ProblemsOf(workflow); !problems.isEmpty())
+        page::Text(column, "lblProblems", problems)->setWordWrap(true);
     auto* const wizard = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
     const auto lead = [&](int step, const char* name, const QString& text, std::function<void()> then = {}) {
         if (!wizard || !workflow.HasPassed(step)) return;
@@ -277,6 +274,13 @@ std::vector<ClipHandles::Clip> ClipsOf(const ModelBuilderDesign& design, bool of
             {clip.number, ml::vec3d(clip.bottom), ml::vec3d(clip.out), clip.height, shape, thickness + offset / 2});
     }
     return clips;
+}
+
+QString ProblemsOf(const ModelBuilder& workflow) {
+    QStringList lines;
+    for (const ModelBuilderDesign& design : workflow.Take())
+        if (!design.problems.isEmpty()) lines << design.problems;
+    return lines.join('\n');
 }
 
 void RegisterModelBuilderPanels() {

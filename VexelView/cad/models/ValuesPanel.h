@@ -6,6 +6,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderDesign.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/dispatch/dispatch.h"
 #include "foundation/widgets/Succeeded.h"
@@ -60,10 +61,8 @@ public:
         ShowProblems();
     }
     void ShowProblems() {
-        QStringList lines;
-        for (const ModelBuilderDesign& design : m_workflow.Take())
-            if (!design.problems.isEmpty()) lines << design.problems;
-        m_problems->setText(lines.join('\n'));
+        const QString lines = ProblemsOf(m_workflow);
+        m_problems->setText(lines);
         m_problems->setVisible(!lines.isEmpty());
     }
 
