@@ -72,7 +72,7 @@ int StumpSlotsPanel::Tooth() const {
 }
 
 int StumpSlotsPanel::Jaw() const {
-    return Tooth() < 30 ? xDocument::Maxilla : xDocument::Mandible;
+    return JawOf(Tooth());
 }
 
 xStumpSlotsWidget* StumpSlotsPanel::Tool() const {
@@ -88,7 +88,7 @@ void StumpSlotsPanel::Trace() {
     const xMeshLabel* const scan = Tooth() ? m_workflow.Find({Roles::Model, 0}, Jaw()) : nullptr;
     if (!scan) return;
     // It reads the scan of its jaw when it starts, which takes a while.
-    if (!Tool() || (Tool()->GetLine().tooth < 30) != (Tooth() < 30)) {
+    if (!Tool() || JawOf(Tool()->GetLine().tooth) != Jaw()) {
         ShowModelOf(m_workflow, Jaw());
         StartStepTool<xStumpSlotsWidget>(scan);
     }
@@ -116,7 +116,7 @@ void StumpSlotsPanel::ShowTeeth() {
     for (int i = 0; i < lstStumps->count(); ++i) {
         QListWidgetItem& row = *lstStumps->item(i);
         const int tooth = row.data(Qt::UserRole).toInt();
-        const ModelBuilderDesign design = m_workflow.TakeJaw(tooth < 30 ? xDocument::Maxilla : xDocument::Mandible);
+        const ModelBuilderDesign design = m_workflow.TakeJaw(JawOf(tooth));
         const auto line = design.margins.find(tooth);
         const bool known = line != design.margins.end() && line->second.IsDefined();
         row.setText(known ? tr("Tooth %1").arg(ToothText(tooth))
