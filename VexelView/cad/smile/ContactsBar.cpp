@@ -29,11 +29,15 @@ void ContactsBar::Follow() {
     std::vector<const xMeshLabel*> others;
     for (const auto& design : m_workflow.Take()) {
         const std::size_t before = shown.size();
+        std::vector<const xMeshLabel*> hidden;
         for (const auto& [part, mesh] : design->meshes)
             if (xMeshLabel* const tooth = part.first == m_teeth ? m_workflow.Find(part, design->jaw) : nullptr)
-                tooth->GetVisibility() ? shown.push_back(tooth) : others.push_back(tooth);
-        const xMeshLabel* const bite = m_workflow.Find({SetupWorkflow::OtherJaw, 0}, design->jaw);
-        if (bite && shown.size() > before) others.push_back(bite);
+                tooth->GetVisibility() ? shown.push_back(tooth) : hidden.push_back(tooth);
+        // The jaw that isn't looked at; a tooth that is hidden alone touches only its neighbours.
+        if (shown.size() == before)
+            others.insert(others.end(), hidden.begin(), hidden.end());
+        else if (const xMeshLabel* const bite = m_workflow.Find({SetupWorkflow::OtherJaw, 0}, design->jaw))
+            others.push_back(bite);
     }
     setVisible(!others.empty());
     if (btnContacts->isChecked() && !shown.empty() && !others.empty())
