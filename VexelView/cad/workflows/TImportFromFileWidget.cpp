@@ -9,9 +9,9 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/gui/choose/ObjectsPreview.h"
 #include "VexelCAD/io/volumes/VolumeFile.h"
 #include "VexelView/cad/workflows/EmbeddedBrowser.h"
+#include "VexelView/cad/workflows/MarkedPreview.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/recorder/QEventLoggerFileDialog.h"
 #include "foundation/settings/xIni.h"
@@ -29,14 +29,15 @@ TImportFromFileWidget::TImportFromFileWidget(const xDocument& document, std::opt
     row->addLayout(column, 2);
     AddOptions(document, *column);
     AddBrowser(*column);
-    row->addWidget(m_view = new ObjectsPreview(this), 1);
+    const auto read = [](const QString& file, Job& job) { return xFileUtils::ImportMeshFiles({file}, {}, job); };
+    const auto make = [this](const xFileUtils::ImportedMesh& one, const QString& file) {
+        const auto type = GetType();
+        return ScanImport::Object(one, type ? *type : ScanImport::TypeOf(*one.content.mesh, file), file);
+    };
+    row->addWidget(new MarkedPreview(*m_browser, read, make, this), 1);
 
     AddImportButtons(*this, *column, *m_browser, m_again)->setVisible(!type);
     resize(adjustSz({1200, 800}).boundedTo(parent->window()->size() * 0.92));
-}
-
-TImportFromFileWidget::~TImportFromFileWidget() {
-    m_reader.Drop();
 }
 
 void TImportFromFileWidget::AddOptions(const xDocument& document, QBoxLayout& column) {
@@ -73,39 +74,12 @@ void TImportFromFileWidget::AddBrowser(QBoxLayout& column) {
     m_browser = AddEmbeddedBrowser(
         *this, column, tr("Open Mesh"), ReadStringSetting("ImportFromFile", "Path", QDir::homePath()),
         xFileUtils::MeshFileFilter(tr("Mesh Files")) + ";;" + xFileUtils::VolumeFile::Filter(tr("Volume Files")));
-    connect(
-        m_browser, &QFileDialog::currentChanged, this, [this] { ShowMarked(); }, Qt::QueuedConnection);
 }
 
 std::optional<TCADObjectType> TImportFromFileWidget::GetType() const {
     if (m_type) return m_type;
     const int chosen = cmbObjectType->currentData().toInt();
     return chosen < 0 ? std::nullopt : std::optional(TCADObjectType(chosen));
-}
-
-void TImportFromFileWidget::ShowMarked() {
-    const QStringList files = MarkedFiles(*m_browser);
-    using Read = std::vector<std::pair<QString, xFileUtils::ImportedMesh>>;
-    m_reader.Ask(
-        [files](Job& job) {
-            Read read;
-            for (const QString& file : files)
-                if (auto one = xFileUtils::ImportMeshFiles({file}, {}, job); one && one->content.mesh)
-                    read.emplace_back(file, std::move(*one));
-            return read;
-        },
-        [this](const Read& read) {
-            std::vector<std::shared_ptr<xMeshLabel>> shown;
-            std::vector<const xVisualObject*> objects;
-            for (const auto& [file, one] : read) {
-                const auto type = GetType();
-                shown.push_back(
-                    ScanImport::Object(one, type ? *type : ScanImport::TypeOf(*one.content.mesh, file), file));
-                objects.push_back(shown.back().get());
-            }
-            m_view->Show(objects);
-            m_shown = std::move(shown);
-        });
 }
 
 ScanImport::Choice TImportFromFileWidget::Ask(const xDocument& document, std::optional<TCADObjectType> type,

@@ -2,10 +2,8 @@
 
 #include <QDialog>
 
-#include "VexelCAD/tools/base/Preview.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 
-class ObjectsPreview;
 class QComboBox;
 class QFileDialog;
 class QToolButton;
@@ -17,13 +15,11 @@ class TImportFromFileWidget : public QDialog {
 public:
     /// With a type he isn't asked for one, nor whether he wants more.
     static ScanImport::Choice Ask(const xDocument& document, std::optional<TCADObjectType> type, QWidget* parent);
-    ~TImportFromFileWidget() override;
 
 private:
     TImportFromFileWidget(const xDocument& document, std::optional<TCADObjectType> type, QWidget* parent);
     void AddOptions(const xDocument& document, QBoxLayout& column);
     void AddBrowser(QBoxLayout& column);
-    void ShowMarked();
     std::optional<TCADObjectType> GetType() const;
 
     const std::optional<TCADObjectType> m_type;
@@ -31,7 +27,4 @@ private:
     QFileDialog* m_browser;
     QComboBox *cmbObjectType, *cmbSameAs;
     QToolButton *btnMatching, *btnKeepOriginalPosition, *btnSameAs;
-    ObjectsPreview* m_view;
-    std::vector<std::shared_ptr<xMeshLabel>> m_shown;
-    Preview m_reader;
 };

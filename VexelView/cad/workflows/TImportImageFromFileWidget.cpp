@@ -6,8 +6,8 @@
 
 #include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/gui/choose/ObjectsPreview.h"
 #include "VexelView/cad/workflows/EmbeddedBrowser.h"
+#include "VexelView/cad/workflows/MarkedPreview.h"
 #include "VexelView/cad/workflows/TImageOrientationWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/recorder/QEventLoggerFileDialog.h"
@@ -27,41 +27,16 @@ TImportImageFromFileWidget::TImportImageFromFileWidget(QWidget* parent) : QDialo
                                    ReadStringSetting("ImportFromFile", "PicturePath",
                                                      QStandardPaths::writableLocation(QStandardPaths::DesktopLocation)),
                                    tr("Picture Files") + " (*.bmp *.jpg *.jpeg *.png *.heic)");
-    row->addWidget(m_view = new ObjectsPreview(this), 1);
-    connect(
-        m_browser, &QFileDialog::currentChanged, this, [this] { ShowMarked(); }, Qt::QueuedConnection);
+    const auto read = [](const QString& file, Job&) {
+        return PictureImport::Read({file, TCADObjectType::FrontPicture});
+    };
+    const auto make = [](const xFileUtils::ImportedMesh& picture, const QString& file) {
+        return ImportedObject::Make(picture, TCADObjectType::FrontPicture, file);
+    };
+    row->addWidget(new MarkedPreview(*m_browser, read, make, this), 1);
 
     AddImportButtons(*this, *column, *m_browser, m_again);
     resize(adjustSz({1200, 800}).boundedTo(parent->window()->size() * 0.92));
-}
-
-TImportImageFromFileWidget::~TImportImageFromFileWidget() {
-    m_reader.Drop();
-}
-
-void TImportImageFromFileWidget::ShowMarked() {
-    const QStringList files = MarkedFiles(*m_browser);
-    using Read = std::vector<std::pair<QString, xFileUtils::ImportedMesh>>;
-    m_reader.Ask(
-        [files](Job& job) {
-            Read read;
-            for (const QString& file : files) {
-                if (job.IsCancelled()) break;
-                if (auto one = PictureImport::Read({file, TCADObjectType::FrontPicture}))
-                    read.emplace_back(file, std::move(*one));
-            }
-            return read;
-        },
-        [this](const Read& read) {
-            std::vector<std::shared_ptr<xMeshLabel>> shown;
-            std::vector<const xVisualObject*> objects;
-            for (const auto& [file, picture] : read) {
-                shown.push_back(ImportedObject::Make(picture, TCADObjectType::FrontPicture, file));
-                objects.push_back(shown.back().get());
-            }
-            m_view->Show(objects);
-            m_shown = std::move(shown);
-        });
 }
 
 TImportImageFromFileWidget::Choice TImportImageFromFileWidget::Ask(QWidget* parent) {
