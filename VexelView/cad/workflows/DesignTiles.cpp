@@ -1,7 +1,6 @@
 #include "VexelView/cad/workflows/DesignTiles.h"
 
 #include <QEvent>
-#include <QGridLayout>
 #include <QToolButton>
 
 #include "VexelView/cad/workflows/DesignPicture.h"
@@ -9,14 +8,8 @@
 
 DesignTiles::DesignTiles(const std::vector<Tile>& tiles, int columns, std::function<void(int)> chosen,
                          std::function<void(const QString&)> described)
-    : m_described(std::move(described)) {
-    setWidgetResizable(true);
-    setFrameShape(QFrame::NoFrame);
+    : TileArea(columns), m_described(std::move(described)) {
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    auto* const content = new QWidget;
-    auto* const grid = new QGridLayout(content);
-    grid->setContentsMargins(0, 0, 0, 0);
-    grid->setSpacing(10);
     for (int i = 0; i < static_cast<int>(tiles.size()); ++i) {
         const Tile& tile = tiles[i];
         QToolButton* const button =
@@ -24,14 +17,11 @@ DesignTiles::DesignTiles(const std::vector<Tile>& tiles, int columns, std::funct
         button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         button->setProperty("about", tile.about);
         button->installEventFilter(this);
-        grid->addWidget(button, i / columns, i % columns);
+        Add(button);
         // The press must be over before the button goes.
         connect(
             button, &QToolButton::clicked, this, [chosen, i] { chosen(i); }, Qt::QueuedConnection);
     }
-    for (int i = 0; i < columns; ++i) grid->setColumnStretch(i, 1);
-    grid->setRowStretch(grid->rowCount(), 1);
-    setWidget(content);
 }
 
 bool DesignTiles::eventFilter(QObject* watched, QEvent* event) {
@@ -39,5 +29,5 @@ bool DesignTiles::eventFilter(QObject* watched, QEvent* event) {
         m_described(watched->property("about").toString());
     else if (event->type() == QEvent::Leave)
         m_described({});
-    return QScrollArea::eventFilter(watched, event);
+    return TileArea::eventFilter(watched, event);
 }

@@ -1,10 +1,11 @@
 #pragma once
 
-#include <QScrollArea>
 #include <functional>
 
+#include "VexelView/cad/workflows/TileArea.h"
+
 /// Designs or the ways to one, as large buttons with pictures. The one that is pointed at is described.
-class DesignTiles : public QScrollArea {
+class DesignTiles : public TileArea {
     Q_OBJECT
 public:
     struct Tile {

@@ -1,12 +1,11 @@
 #include "VexelView/cad/workflows/TImportFromPlannerUpdatedWidget.h"
 
 #include <QComboBox>
-#include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QScrollArea>
 
 #include "VexelView/cad/workflows/ScanImport.h"
+#include "VexelView/cad/workflows/TileArea.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scans/T3DObjectWidget.h"
@@ -26,14 +25,8 @@ TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form
     setWindowTitle(tr("Import 3D Objects"));
     auto* const column = new QVBoxLayout(this);
     if (!one) column->addWidget(new QLabel(tr("Toggle the selection of objects you wish to import.")));
-    auto* const scroll = new QScrollArea;
-    scroll->setFrameShape(QFrame::NoFrame);
-    scroll->setWidgetResizable(true);
-    column->addWidget(scroll, 1);
-    auto* const content = new QWidget;
-    auto* const grid = new QGridLayout(content);
-    grid->setSpacing(adjustWidth(12));
-    constexpr int columns = 4;
+    auto* const tiles = new TileArea(4);
+    column->addWidget(tiles, 1);
     for (TImplant* const object : objects) {
         Tile tile{new T3DObjectWidget(form, *object), Named(new QComboBox, "cmbObjectType")};
         tile.object->hidePropertiesWidget();
@@ -41,16 +34,11 @@ TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form
             tile.type->addItem(tr(GetObjectTypeInfo(type).name), static_cast<int>(type));
         tile.type->setCurrentIndex(std::max(0, tile.type->findData(static_cast<int>(TypeOf(*object)))));
         tile.type->setFocusPolicy(Qt::StrongFocus);
-        const int place = static_cast<int>(m_tiles.size());
-        grid->addWidget(tile.object, place / columns * 2, place % columns);
-        grid->addWidget(tile.type, place / columns * 2 + 1, place % columns);
+        tiles->Add(tile.object, tile.type);
         tile.type->setVisible(!one);
         connect(tile.object, &T3DObjectWidget::clicked, this, [this, at = m_tiles.size()] { Click(at); });
         m_tiles.push_back(tile);
     }
-    for (int i = 0; i < columns; ++i) grid->setColumnStretch(i, 1);
-    grid->setRowStretch(grid->rowCount(), 1);
-    scroll->setWidget(content);
     column->addLayout(AnswerButtons(*this, one ? QString() : tr("Import Selected")));
     findChild<QPushButton*>("okButton")->setEnabled(false);
     resize(adjustSz({1000, 600}));

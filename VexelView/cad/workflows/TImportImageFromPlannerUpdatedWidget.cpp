@@ -1,14 +1,13 @@
 #include "VexelView/cad/workflows/TImportImageFromPlannerUpdatedWidget.h"
 
 #include <QFileInfo>
-#include <QGridLayout>
 #include <QImageReader>
 #include <QLabel>
 #include <QPushButton>
-#include <QScrollArea>
 #include <QToolButton>
 
 #include "VexelView/cad/workflows/TImageOrientationWidget.h"
+#include "VexelView/cad/workflows/TileArea.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -20,14 +19,8 @@ TImportImageFromPlannerUpdatedWidget::TImportImageFromPlannerUpdatedWidget(const
     setWindowTitle(tr("Import Pictures"));
     auto* const column = new QVBoxLayout(this);
     column->addWidget(new QLabel(tr("Toggle the selection of pictures you wish to import.")));
-    auto* const scroll = new QScrollArea;
-    scroll->setFrameShape(QFrame::NoFrame);
-    scroll->setWidgetResizable(true);
-    column->addWidget(scroll, 1);
-    auto* const content = new QWidget;
-    auto* const grid = new QGridLayout(content);
-    grid->setSpacing(adjustWidth(12));
-    constexpr int columns = 4;
+    auto* const tiles = new TileArea(4);
+    column->addWidget(tiles, 1);
     const QSize size = adjustSz({210, 160});
     for (const QString& file : files) {
         QImageReader reader(file);
@@ -41,19 +34,14 @@ TImportImageFromPlannerUpdatedWidget::TImportImageFromPlannerUpdatedWidget(const
         tile->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
         tile->setCheckable(true);
         tile->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-        const int place = static_cast<int>(m_tiles.size());
         m_tiles.push_back({file, tile, new TImageOrientationWidget(52, this)});
-        grid->addWidget(tile, place / columns * 2, place % columns);
-        grid->addWidget(m_tiles.back().side, place / columns * 2 + 1, place % columns);
+        tiles->Add(tile, m_tiles.back().side);
         connect(tile, &QToolButton::toggled, this, [this] {
             findChild<QPushButton*>("okButton")->setEnabled(std::ranges::any_of(m_tiles, [](const Tile& one) {
                 return one.picture->isChecked();
             }));
         });
     }
-    for (int i = 0; i < columns; ++i) grid->setColumnStretch(i, 1);
-    grid->setRowStretch(grid->rowCount(), 1);
-    scroll->setWidget(content);
     column->addLayout(AnswerButtons(*this, tr("Import Selected")));
     findChild<QPushButton*>("okButton")->setEnabled(false);
     resize(adjustSz({1200, 600}).boundedTo(parent->window()->size() * 0.92));
