@@ -4,7 +4,6 @@
 #include <QHBoxLayout>
 #include <algorithm>
 
-#include "VexelCAD/catalogues/MillingPreSets.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/pages/PageForm.h"
@@ -38,7 +37,7 @@ bool MaterialChooser::IsOffered(const TProductionCenterMaterial& material) const
 
 MaterialChooser::MaterialChooser(Lists lists, const TProductionCenterMaterial& now,
                                  std::function<void(const TProductionCenterMaterial&)> chosen)
-    : m_now(now), m_chosen(std::move(chosen)) {
+    : m_knownPreSets(xDocument::GetInstance()->GetRoot()), m_now(now), m_chosen(std::move(chosen)) {
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     const auto add = [row](const char* label, const QString& text, const char* name) {
@@ -62,7 +61,10 @@ MaterialChooser::MaterialChooser(Lists lists, const TProductionCenterMaterial& n
     m_materials =
         add("lblProductionCenterMaterialLibrary", tr("Material Library"), "cmbProductionCenterMaterialLibrary");
     m_colors = add("lblProductionCenterColor", tr("Color"), "cmbProductionCenterColor");
-    if (lists == ByCenter) m_preSets = add("lblPreSetLibrary", tr("Pre-Set Library"), "cmbPreSetLibrary");
+    if (lists == ByCenter) {
+        m_preSets = add("lblPreSetLibrary", tr("Pre-Set Library"), "cmbPreSetLibrary");
+        m_knownPreSets.Load();
+    }
     FillMaterials();
     ShowColors();
     FillPreSets();
@@ -94,11 +96,9 @@ void MaterialChooser::FillCenters() {
 /// Those for the material, or for none in particular.
 void MaterialChooser::FillPreSets() {
     if (!m_preSets) return;
-    xMillingParametersDatabase known(xDocument::GetInstance()->GetRoot());
-    known.Load();
     m_preSets->clear();
-    for (const auto id : known.GetIds()) {
-        const MillingPreSet& one = *known.Find(id);
+    for (const auto id : m_knownPreSets.GetIds()) {
+        const MillingPreSet& one = *m_knownPreSets.Find(id);
         if (one.ProductionCenterId == m_now.ProductionCenterId && one.MaterialId == m_now.MaterialId)
             m_preSets->addItem(one.GetDescription(), id);
     }
@@ -107,9 +107,8 @@ void MaterialChooser::FillPreSets() {
 }
 
 std::optional<TMilledBottomParams> MaterialChooser::GetPreSet() const {
-    xMillingParametersDatabase known(xDocument::GetInstance()->GetRoot());
-    known.Load();
-    const MillingPreSet* const chosen = m_preSets ? known.Find(m_preSets->currentData().toULongLong()) : nullptr;
+    const MillingPreSet* const chosen =
+        m_preSets ? m_knownPreSets.Find(m_preSets->currentData().toULongLong()) : nullptr;
     return chosen ? std::optional<TMilledBottomParams>(*chosen) : std::nullopt;
 }
 

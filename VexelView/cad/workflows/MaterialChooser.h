@@ -3,6 +3,7 @@
 #include <QWidget>
 #include <functional>
 
+#include "VexelCAD/catalogues/MillingPreSets.h"
 #include "VexelCAD/catalogues/xProductionCenterDatabase.h"
 
 class QComboBox;
@@ -41,6 +42,7 @@ private:
     void ShowColors();
 
     xProductionCenterDatabase m_database;
+    xMillingParametersDatabase m_knownPreSets;
     std::vector<const TProductionCenterMaterial*> m_offered;  ///< as the list has them
     TProductionCenterMaterial m_now;
     const std::function<void(const TProductionCenterMaterial&)> m_chosen;
