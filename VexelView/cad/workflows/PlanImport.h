@@ -7,7 +7,7 @@ class xDocument;
 namespace PlanImport {
 
 bool HasTeeth(const TMainForm& form);
-/// The plan's teeth as one waxup.
+/// The plan's teeth as a waxup of each jaw.
 void TeethAsWaxup(TMainForm& form, xDocument& document);
 /// Implants with their abutments, once.
 void Implants(TMainForm& form, xDocument& document);
