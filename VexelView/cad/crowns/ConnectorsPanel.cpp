@@ -4,6 +4,7 @@
 
 #include <QCheckBox>
 #include <QLabel>
+#include <QPointer>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -13,6 +14,7 @@
 #include "VexelCAD/library/boolean/IntersectionCurve.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelView/cad/crowns/TCrownBridgeConnectorsEditWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
@@ -95,7 +97,7 @@ ConnectorsPanel::~ConnectorsPanel() {
 }
 
 xCrownBridgeConnectorsWidget* ConnectorsPanel::Tool() const {
-    return dynamic_cast<xCrownBridgeConnectorsWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xCrownBridgeConnectorsWidget>();
 }
 
 /// Whether its connectors are thick enough.
@@ -163,17 +165,17 @@ void ConnectorsPanel::Apply(std::optional<int> connector) {
 
 void ConnectorsPanel::Edit() {
     TCrownBridgeConnectorsEditWidget::Source source;
-    const int jaw = Jaw();
+    const auto take = [&workflow = m_workflow, jaw = Jaw()] { return workflow.TakeJaw(jaw); };
     for (const auto& [tooth, joint] : Design().joints)
         if (joint.enabled) source.connectors.push_back(tooth);
     std::ranges::sort(source.connectors, {}, teeth::OrderOf);
     if (source.connectors.empty()) return;
-    source.name = [this, jaw](int tooth) {
-        const Joint joint = m_workflow.TakeJaw(jaw).joints.at(tooth);
+    source.name = [take](int tooth) {
+        const Joint joint = take().joints.at(tooth);
         return TeethName({tooth, joint.next}) + ": " + AreaText(joint);
     };
-    source.look = [this, jaw](int tooth) -> std::optional<ConnectorScene> {
-        const CrownDesign design = m_workflow.TakeJaw(jaw);
+    source.look = [take](int tooth) -> std::optional<ConnectorScene> {
+        const CrownDesign design = take();
         const Joint& joint = design.joints.at(tooth);
         ConnectorScene scene;
         scene.shape = joint.shape;
@@ -188,11 +190,13 @@ void ConnectorsPanel::Edit() {
             scene.outwards = ml::vec3d(joint.shape.points[1]) - ml::vec3d(scan->GetCenter());
         return scene;
     };
-    source.change = [this](int tooth, const bridges::Connector& shape) {
-        Change(tr("Edit Contours"), {SetConnector(tooth, shape)});
+    source.change = [&workflow = m_workflow](int tooth, const bridges::Connector& shape) {
+        const QString what = tr("Edit Contours");
+        Succeeded(workflow.Change(what, {SetConnector(tooth, shape)}), what);
     };
+    const QPointer<QWidget> shown(this);  // an undo there makes this panel anew
     TCrownBridgeConnectorsEditWidget(source, Selected(Design()), window()).exec();
-    Follow();
+    if (shown) ShowTeeth();
 }
 
 void ConnectorsPanel::Enable(int tooth, bool enable) {
@@ -231,9 +235,7 @@ void ConnectorsPanel::ShowCollisions(const CrownDesign& design) {
 void ConnectorsPanel::Follow() {
     ShowAreas();
     const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
-    if (!Tool() && scan)
-        xDocument::GetInputMode()->SetTool(xCrownBridgeConnectorsWidget::Kind, ToolFor(scan), TToolLayer::Default, true,
-                                           nullptr, true);
+    if (!Tool() && scan) StartStepTool<xCrownBridgeConnectorsWidget>(scan);
     if (!Tool()) return;
     const CrownDesign design = Design();
     std::vector<xCrownBridgeConnectorsWidget::Held> held;
