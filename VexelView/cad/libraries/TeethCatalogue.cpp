@@ -9,10 +9,12 @@
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelView/cad/libraries/KeepNamed.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "VexelView/items/ToothNames.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 
@@ -30,12 +32,6 @@ QStringList TextsOf(const xTeethLibrary& library) {
     return {word(0), word(1), library.name};
 }
 
-/// The first number in a name, if a tooth has it; otherwise 0.
-int NumberOf(const QString& name) {
-    const int number = QRegularExpression("[0-9]+").match(name).captured().toInt();
-    return teeth::IsToothNumber(number) ? number : 0;
-}
-
 /// The body of a single tooth, whose name has its number first.
 struct NamedTooth {
     QString name;
@@ -50,16 +46,17 @@ Result<SetupWorkflow::OwnLibrary> ReadTeeth(const std::vector<NamedTooth>& bodie
     }
     for (const auto& [name, readBody] : bodies) {
         if (job.IsCancelled()) return Cancelled();
-        const int number = NumberOf(name);
+        const int number = FindToothIn(name);
         if (!number)
-            return Fail(Failure::Kind::BadInput,
-                        QObject::tr("The name of %1 doesn't tell its tooth, such as 36.").arg(name).toStdString());
+            return Fail(Failure::Kind::BadInput, QObject::tr("The name of %1 doesn't tell its tooth, such as %2.")
+                                                     .arg(name, ToothText(36))
+                                                     .toStdString());
         const auto body = readBody();
         if (!body) return tl::unexpected(body.error());
         const int jaw = teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible;
         if (!designs[jaw].meshes.try_emplace({SetupWorkflow::Body, number}, *body).second)
             return Fail(Failure::Kind::BadInput,
-                        QObject::tr("There are several bodies of tooth %1.").arg(number).toStdString());
+                        QObject::tr("There are several bodies of tooth %1.").arg(ToothText(number)).toStdString());
     }
     return SetupWorkflow::MakeTeethLibrary(designs, job);
 }
@@ -120,7 +117,8 @@ public:
         std::vector<NamedTooth> bodies;
         for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
             const auto* const label = dynamic_cast<const xMeshLabel*>(object.get());
-            if (!label || !std::ranges::count(Kinds, label->GetType()) || !NumberOf(label->GetDisplayText())) continue;
+            if (!label || !std::ranges::count(Kinds, label->GetType()) || !FindToothIn(label->GetDisplayText()))
+                continue;
             bodies.push_back({label->GetDisplayText(), [mesh = PatientMesh(*label)] { return Result<MeshPtr>(mesh); }});
         }
         if (!bodies.empty()) return Keep(bodies, QObject::tr("Add From Project"), parent);
@@ -175,6 +173,10 @@ private:
 };
 
 }  // namespace
+
+int FindToothIn(const QString& name) {
+    return TTeethUtil::ToFdi(QString::number(QRegularExpression("[0-9]+").match(name).captured().toInt()));
+}
 
 QString ShowTeethLibraries(const QString& first, QWidget* parent) {
     const xTeethDatabase database(xTeethDatabase::Folders());

@@ -1,13 +1,18 @@
 #include <gtest/gtest.h>
 
 #include <QElapsedTimer>
+#include <QFile>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QTemporaryDir>
 #include <QToolButton>
 
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
+#include "VexelView/cad/libraries/TeethCatalogue.h"
+#include "foundation/Context.h"
+#include "foundation/settings/xIni.h"
 #include "testing/kit/screen.h"
 
 namespace {
@@ -131,4 +136,22 @@ TEST(Choosers, KeepWhatEachPlaceHas) {
     ASSERT_TRUE(chosen[0] && chosen[1]);
     EXPECT_EQ(screws.entries[*chosen[0]], first);
     EXPECT_EQ(screws.entries[*chosen[1]], second);
+}
+
+TEST(TeethLibraries, ReadNumbersAsTheUserWritesThem) {
+    const Context context;
+    const QTemporaryDir settings;
+    SetLocalSettingsPath(settings.path() + '/');
+    ASSERT_TRUE(QFile(settings.filePath("options.ini")).open(QFile::WriteOnly));
+    InitSettingsEngine();
+    for (const auto& [american, name, tooth] : {std::tuple(false, "Crown 18", 18),
+                                                {false, "lower_036", 36},
+                                                {false, "Crown 19", 0},
+                                                {true, "Crown 18", 37},
+                                                {true, "Crown 19", 36},
+                                                {true, "Crown 36", 0},
+                                                {true, "Crown", 0}}) {
+        WriteIntegerSetting("MainSettings", "UseUSToothMap", american);
+        EXPECT_EQ(FindToothIn(name), tooth) << name;
+    }
 }
