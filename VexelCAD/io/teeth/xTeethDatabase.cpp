@@ -14,6 +14,11 @@
 
 namespace {
 
+/// The library that the settings name, which may be missing.
+QString Wanted() {
+    return xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {});
+}
+
 /// The teeth that were asked for, by their numbers.
 class Shelf {
 public:
@@ -30,22 +35,20 @@ public:
     Result<std::shared_ptr<const teeth::LibraryTooth>> Find(const QString& guid, int number) {
         const std::lock_guard lock(m_mutex);
         if (!m_database) m_database = std::make_unique<xTeethDatabase>(xTeethDatabase::Folders());
-        const auto& all = m_database->GetTeethLibraries();
-        if (all.empty() && guid.isEmpty()) return teeth::FindGenericTooth(number);
-        const QString name = guid.isEmpty() ? xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}) : guid;
-        const QString usual = "QV Generic JP-1";
-        const xTeethLibrary* const chosen = m_database->GetTeethLibrary(name.isEmpty() ? usual : name, guid.isEmpty());
-        if (!chosen && !guid.isEmpty())
+        const xTeethLibrary* const library =
+            guid.isEmpty() ? m_database->GetUsualLibrary() : m_database->GetTeethLibrary(guid, false);
+        if (!library && guid.isEmpty()) return teeth::FindGenericTooth(number);
+        if (!library)
             return Fail(Failure::Kind::NotFound,
-                        QObject::tr("The teeth library %1 isn't installed.").arg(name).toStdString());
-        const xTeethLibrary* const other = m_database->GetTeethLibrary(usual, true);
-        const xTeethLibrary& library = chosen ? *chosen : other ? *other : all.front();
-        if (!chosen && !name.isEmpty() && std::exchange(m_missing, name) != name)
+                        QObject::tr("The teeth library %1 isn't installed.").arg(guid).toStdString());
+        const QString wanted = guid.isEmpty() ? Wanted() : QString();
+        if (!wanted.isEmpty() && !m_database->GetTeethLibrary(wanted, true) &&
+            std::exchange(m_missing, wanted) != wanted)
             logging::xGlobalLogger::GetLogger()->WriteString(
-                QString("Missing %1 Teeth Library Replaced With %2").arg(name, library.name), true);
-        auto& tooth = m_teeth[{library.guid, number}];
+                QString("Missing %1 Teeth Library Replaced With %2").arg(wanted, library->name), true);
+        auto& tooth = m_teeth[{library->guid, number}];
         if (!tooth) {
-            auto loaded = library.LoadTooth(number);
+            auto loaded = library->LoadTooth(number);
             if (!loaded) return loaded;
             tooth = *loaded;
         }
@@ -61,8 +64,7 @@ private:
 
 /// The settings go on naming the same library.
 void FollowInSettings(const QString& before, const QString& now) {
-    if (xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}) == before)
-        xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", now);
+    if (Wanted() == before) xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", now);
 }
 
 }  // namespace
@@ -90,6 +92,12 @@ const xTeethLibrary* xTeethDatabase::GetTeethLibrary(const QString& key, bool by
     for (const xTeethLibrary& library : m_libraries)
         if (byName ? library.name.compare(key, Qt::CaseInsensitive) == 0 : library.guid == key) return &library;
     return nullptr;
+}
+
+const xTeethLibrary* xTeethDatabase::GetUsualLibrary() const {
+    for (const QString& name : {Wanted(), QString("QV Generic JP-1")})
+        if (const xTeethLibrary* const known = GetTeethLibrary(name, true)) return known;
+    return m_libraries.empty() ? nullptr : &m_libraries.front();
 }
 
 void xTeethDatabase::ServeWorkflows() {

@@ -16,6 +16,9 @@ public:
     const std::vector<xTeethLibrary>& GetTeethLibraries() const { return m_libraries; }
     /// By its GUID or, in any case, by its name; null when there is none.
     const xTeethLibrary* GetTeethLibrary(const QString& key, bool byName) const;
+    /// From which teeth come when nobody chooses: the one that the settings name, or else the generic one. Null when
+    /// none is installed.
+    const xTeethLibrary* GetUsualLibrary() const;
 
     /// Keeps a library among the user's own, in place of one with the same name or GUID. What was there goes only once
     /// the new one is whole.

@@ -307,8 +307,7 @@ void TAddNewReconstructionWidget::AddTeethLibraries(QBoxLayout& column) {
     row->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"), 1);
     const xTeethDatabase known(xTeethDatabase::Folders());
     for (const xTeethLibrary& library : known.GetTeethLibraries()) cmbTeethLibrary->addItem(library.name);
-    const QString usual = ReadStringSetting("Options", "TeethLibrary", {});
-    cmbTeethLibrary->setCurrentText(usual.isEmpty() ? "QV Generic JP-1" : usual);
+    if (const xTeethLibrary* const usual = known.GetUsualLibrary()) cmbTeethLibrary->setCurrentText(usual->name);
 }
 
 int TAddNewReconstructionWidget::Chosen(Kind kind) const {

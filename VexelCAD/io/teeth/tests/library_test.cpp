@@ -7,6 +7,8 @@
 #include <cmath>
 
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
+#include "foundation/Context.h"
+#include "foundation/settings/xIni.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -93,6 +95,21 @@ TEST(TeethLibraries, GetTheWisdomTeethThatTheyLack) {
     ASSERT_TRUE(wisdom && second);
     EXPECT_EQ((*wisdom)->number, 38);
     EXPECT_NEAR((*wisdom)->pontic->ComputeVolume(), (*second)->pontic->ComputeVolume(), 1e-3);
+}
+
+TEST(TeethLibraries, TellTheUsualOne) {
+    const Context context;
+    const QTemporaryDir folder, settings;
+    SetLocalSettingsPath(settings.path() + '/');
+    ASSERT_TRUE(QFile(settings.filePath("options.ini")).open(QFile::WriteOnly));
+    InitSettingsEngine();
+    for (const char* const name : {"A", "QV Generic JP-1"})
+        ASSERT_TRUE(Make(name, 0).Write(folder.filePath(name), &teeth::FindGenericTooth));
+    const xTeethDatabase database({folder.path()});
+    for (const auto& [wanted, usual] : {std::pair("a", "A"), {"missing", "QV Generic JP-1"}, {"", "QV Generic JP-1"}}) {
+        WriteStringSetting("Options", "TeethLibrary", wanted);
+        EXPECT_EQ(database.GetUsualLibrary()->name, usual) << wanted;
+    }
 }
 
 TEST(TeethLibraries, OfTheUserAreRenamedAndRemoved) {

@@ -14,7 +14,6 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/pages/PageForm.h"
-#include "foundation/settings/xGUI.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -66,9 +65,9 @@ void TTeethReplaceWidget::FindLibraries(const QString& first) {
     cmbTeethLibrary->clear();
     for (const xTeethLibrary& library : m_database.GetTeethLibraries())
         cmbTeethLibrary->addItem(library.name, library.guid);
-    int place = cmbTeethLibrary->findData(first);
-    if (place < 0) place = cmbTeethLibrary->findText(xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {}));
-    cmbTeethLibrary->setCurrentIndex(std::max(0, place));
+    const xTeethLibrary* const known = m_database.GetTeethLibrary(first, false);
+    if (const xTeethLibrary* const shown = known ? known : m_database.GetUsualLibrary())
+        cmbTeethLibrary->setCurrentIndex(cmbTeethLibrary->findData(shown->guid));
 }
 
 /// From the front, a little from above.
