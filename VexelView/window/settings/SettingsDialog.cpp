@@ -17,7 +17,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/settings/xIni.h"
-#include "foundation/widgets/ColorText.h"
+#include "foundation/widgets/IconColouring.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -153,11 +153,8 @@ QWidget* SettingsDialog::GeneralPage() {
     auto* const reset = Named(new QPushButton(tr("Reset background gradient")), "reset3DGradient");
     reset->setAutoDefault(false);
     connect(reset, &QPushButton::clicked, this, [this] {
-        const auto standard = [](const char* key, const char* fallback) {
-            return getRGBFromString(ReadStringSetting(COLOR_SCHEME, key, fallback));
-        };
-        gradient3DStart->setColorToButton(standard("BackgroundStartDefault", GradientBottom));
-        gradient3DEnd->setColorToButton(standard("BackgroundEndDefault", GradientTop));
+        gradient3DStart->setColorToButton(SchemeColor("BackgroundStartDefault", GradientBottom));
+        gradient3DEnd->setColorToButton(SchemeColor("BackgroundEndDefault", GradientTop));
     });
     grid->addWidget(reset, 0, 4);
     AddWindow(Group(page, tr("Default Brightness/Contrast")));
