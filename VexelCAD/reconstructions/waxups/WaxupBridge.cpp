@@ -133,12 +133,14 @@ void WaxupBridge::OpenToScrews(WorkflowTable& table, int anatomical, int shrunk)
         }
 }
 
-AbutmentPlans WaxupBridge::FindChannels(const xReconstruction& workflow, int jaw) {
-    for (const auto& one : workflow.Take()) {
-        if (one->jaw != jaw) continue;
-        WaxupBridgeDesign design = static_cast<const WaxupBridgeDesign&>(*one);
-        static_cast<void>(TakeHand(design, Job::Silent()));
-        return design.channels;
+std::optional<abutments::Plan> WaxupBridge::FindChannel(const xReconstruction& workflow, int tooth) {
+    for (const auto& design : workflow.Take()) {
+        const AbutmentPlans& known = static_cast<const WaxupBridgeDesign&>(*design).channels;
+        const auto channel = known.find(tooth);
+        if (channel == known.end()) continue;
+        abutments::Plan plan = channel->second;
+        Follow(plan, design->Mesh(ScrewAccess, tooth));
+        return plan;
     }
     return {};
 }

@@ -26,8 +26,8 @@ const WorkflowTable& Table();
 
 /// Upright in the middle of each margin.
 Status PlaceChannels(CrownDesign& design, Job& job);
-/// The channels of a jaw as they are now, with what the user's hand has moved.
-AbutmentPlans FindChannels(const xReconstruction& workflow, int jaw);
+/// That tooth's channel as it is now, with what the user's hand has moved; or nothing.
+std::optional<abutments::Plan> FindChannel(const xReconstruction& workflow, int tooth);
 /// One tooth's channel gets another shape, or another axis through the middle of its seat.
 Act<CrownDesign> SetChannel(int tooth, const TPillarParams& shape, bool enabled,
                             const std::optional<ml::vec3f>& axis = {});

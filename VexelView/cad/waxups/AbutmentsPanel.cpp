@@ -55,8 +55,7 @@ WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, QWidget*
 }
 
 void WaxupAbutmentsPanel::OnToothChosen() {
-    const AbutmentPlans plans = WaxupBridge::FindChannels(m_workflow, Jaw());
-    if (const auto plan = plans.find(Tooth()); plan != plans.end()) m_params.Show(plan->second.params);
+    if (const auto plan = WaxupBridge::FindChannel(m_workflow, Tooth())) m_params.Show(plan->params);
 }
 
 WaxupNotchesPanel::WaxupNotchesPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
@@ -90,9 +89,8 @@ WaxupNotchesPanel::WaxupNotchesPanel(CrownReconstruction& workflow, QWidget* par
 }
 
 std::vector<TAbutmentNotchParams> WaxupNotchesPanel::Notches() const {
-    const AbutmentPlans plans = WaxupBridge::FindChannels(m_workflow, Jaw());
-    const auto plan = plans.find(Tooth());
-    return plan == plans.end() ? std::vector<TAbutmentNotchParams>() : plan->second.notches;
+    const auto plan = WaxupBridge::FindChannel(m_workflow, Tooth());
+    return plan ? plan->notches : std::vector<TAbutmentNotchParams>();
 }
 
 void WaxupNotchesPanel::Reshape() {

@@ -53,12 +53,6 @@ ScrewsPanel::ScrewsPanel(CrownReconstruction& workflow, QWidget* parent) : Crown
     ShowTeeth();
 }
 
-std::optional<abutments::Plan> ScrewsPanel::Channel(int tooth) const {
-    const AbutmentPlans all = WaxupBridge::FindChannels(m_workflow, Jaw());
-    const auto known = all.find(tooth);
-    return known == all.end() ? std::nullopt : std::optional(known->second);
-}
-
 bool ScrewsPanel::IsDone(const CrownDesign&, int tooth) const {
     const auto channel = Channel(tooth);
     return channel && channel->params.ExtendTube;
@@ -75,5 +69,5 @@ void ScrewsPanel::Follow() {
     const auto now = Channel(Tooth());
     if (!now) return;
     m_params.Show(*now);
-    if (const xMeshLabel* const channel = Find(WaxupBridge::ScrewAccess)) MoveByHandles(channel);
+    MoveByHandles(Find(WaxupBridge::ScrewAccess));
 }
