@@ -346,6 +346,13 @@ TAbutmentNotchParams xAbutmentNotchParams::Get() const {
     return {Thickness.Value, Width.Value, Height.Value, Roundness.Value, CutRoundness.Value, Subtract.Value};
 }
 
+void xAbutmentNotchParams::OnChanged(const std::function<void()>& call) {
+    const auto changed = [call](auto, auto) { call(); };
+    for (auto* const number : {&Height, &Width, &Thickness, &Roundness, &CutRoundness})
+        number->ChangedCallback = changed;
+    Subtract.ChangedCallback = changed;
+}
+
 AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent)
     : RingsPanel(workflow, false, parent), m_withList(ReadIntegerSetting("Custom", "FLAT_TOPS_SELECTION_ON", 0) == 1) {
     BindNotches();
@@ -453,7 +460,7 @@ void AbutmentsPanel::BindNotches() {
         ChangeNotches(m_notch.ApplyToAll.Label, change, m_chosenNotch);
     });
     // The sizes are those of the notch that has the handles.
-    const auto reshape = [this](auto, auto) {
+    m_notch.OnChanged([this] {
         dispatch([this] {
             const int notch = m_chosenNotch;
             if (notch < 0 || notch >= static_cast<int>(Plan().notches.size())) return;
@@ -463,11 +470,7 @@ void AbutmentsPanel::BindNotches() {
             };
             ChangeNotches(tr("Notch"), change, notch);
         });
-    };
-    for (auto* const number :
-         {&m_notch.Height, &m_notch.Width, &m_notch.Thickness, &m_notch.Roundness, &m_notch.CutRoundness})
-        number->ChangedCallback = reshape;
-    m_notch.Subtract.ChangedCallback = reshape;
+    });
 }
 
 void AbutmentsPanel::OnChosen(int notch) {

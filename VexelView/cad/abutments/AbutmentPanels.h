@@ -141,6 +141,8 @@ public:
     void ShowWhatCounts(bool placing, bool any, bool chosen);
     void Show(const TAbutmentNotchParams& notch);
     TAbutmentNotchParams Get() const;
+    /// The user has changed what Get returns.
+    void OnChanged(const std::function<void()>& call);
 };
 
 /// The part of each abutment above its margin, and the channel of its screw.

@@ -76,11 +76,7 @@ WaxupNotchesPanel::WaxupNotchesPanel(CrownReconstruction& workflow, QWidget* par
     bind(m_params.AddNotch, [this] { return WaxupAbutments::AddNotch(Tooth(), m_params.Get(), TowardsViewer()); });
     bind(m_params.RemoveLastNotch, remove(AbutmentNotches::RemoveLast));
     bind(m_params.RemoveAllNotches, remove(AbutmentNotches::RemoveAll));
-    const auto reshape = [this](auto, auto) { dispatch([this] { Reshape(); }); };
-    for (auto* const number :
-         {&m_params.Height, &m_params.Width, &m_params.Thickness, &m_params.Roundness, &m_params.CutRoundness})
-        number->ChangedCallback = reshape;
-    m_params.Subtract.ChangedCallback = reshape;
+    m_params.OnChanged([this] { dispatch([this] { Reshape(); }); });
     m_params.Notch.Expanded = true;
     AddControls(m_params);
     m_items->addStretch();
