@@ -12,14 +12,13 @@
 #include "VexelCAD/library/abutments/Notch.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
-#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/xWidget.h"
-#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/abutments/AbutmentReview.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
+#include "VexelView/cad/abutments/GumLines.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -66,15 +65,16 @@ EmergencePanel::EmergencePanel(AbutmentReconstruction& workflow, QWidget* parent
     m_trace = page::Button(m_items, "btnDetectEmergenceProfile", tr("Detect Emergence Profile"), true);
     connect(m_trace, &QToolButton::clicked, this, &EmergencePanel::SetTracing, Qt::QueuedConnection);
     m_shape = AddControls(m_params);
-    m_items->addWidget(m_lines = new QWidget);
-    auto* const lines = new QVBoxLayout(m_lines);
-    lines->setContentsMargins(0, 0, 0, 0);
-    page::Text(
-        lines, "lblDetectHelp",
+    m_lines = new GumLines(
         tr("Click points around the scan body where the abutment is to leave the gum. The profile follows as soon "
-           "as they enclose the implant."))
-        ->setWordWrap(true);
-    lines->addWidget(new TActiveToolWidget(m_lines));
+           "as they enclose the implant."));
+    m_lines->ToothChosen = [this](int tooth) { Choose(tooth); };
+    m_lines->Drawn = [this](const xMarginLine& line, const QString& step) {
+        const auto plan = Design().plans.find(line.tooth);
+        if (line.IsDefined() && plan != Design().plans.end() && abutments::TakeMargin(line.points, plan->second.seat))
+            Change(step, TraceMargin(line.tooth, line.points));
+    };
+    m_items->addWidget(m_lines);
     m_lines->hide();
     m_items->addStretch();
     Follow();
@@ -87,45 +87,15 @@ void EmergencePanel::SetTracing(bool on) {
     if (!on) ShowLimits(true);
 }
 
-static xMarginLinesWidget* LinesTool() {
-    const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<xMarginLinesWidget*>(input->GetToolWidget()) : nullptr;
-}
-
 void EmergencePanel::Trace() {
     const int jaw = Design().jaw;
-    xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, jaw);
-    if (!scan) return;
-    if (!LinesTool() || (LinesTool()->GetLine().tooth < 30) != (Tooth() < 30)) {
-        m_looks.clear();
-        m_looks.push_back(std::make_unique<BorrowedLook>(scan, [](xVisualObject& shown) {
-            shown.SetVisibility(true, false);
-            shown.SetOpacity(1, false);
-        }));
-        for (const auto& [tooth, plan] : Design().plans)
-            m_looks.push_back(std::make_unique<BorrowedLook>(m_workflow.Find({Profile, tooth}), HideObject));
-        m_looks.push_back(std::make_unique<BorrowedLook>(m_workflow.Find({Gingiva, 0}, jaw), HideObject));
-        xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr,
-                                           true);
-    }
-    xMarginLinesWidget* const tool = LinesTool();
-    if (!tool) return;
-    std::vector<xMarginLine> lines;
+    std::vector<int> teeth;
+    std::vector<xMeshLabel*> covering{m_workflow.Find({Gingiva, 0}, jaw)};
     for (const auto& [tooth, plan] : Design().plans) {
-        // Gums have no edges that could be followed.
-        const auto drawn = m_margins.find(tooth);
-        lines.push_back(drawn == m_margins.end() ? xMarginLine{.tooth = tooth, .manual = true} : drawn->second);
+        teeth.push_back(tooth);
+        covering.push_back(m_workflow.Find({Profile, tooth}));
     }
-    tool->SetLines(std::move(lines));
-    tool->SetTooth(Tooth());
-    tool->ToothChosen = [this](int tooth) { Choose(tooth); };
-    tool->Keep = [this](const xMarginLine& line, const QString& step) {
-        m_margins[line.tooth] = line;
-        // With the first points it doesn't run around the implant yet.
-        const auto plan = Design().plans.find(line.tooth);
-        if (line.IsDefined() && plan != Design().plans.end() && abutments::TakeMargin(line.points, plan->second.seat))
-            Change(step, TraceMargin(line.tooth, line.points));
-    };
+    m_lines->Draw(m_workflow.Find({Roles::Model, 0}, jaw), teeth, Tooth(), covering);
 }
 
 void EmergencePanel::SetShape() {
@@ -137,7 +107,6 @@ void EmergencePanel::SetShape() {
 }
 
 EmergencePanel::~EmergencePanel() {
-    if (LinesTool()) LinesTool()->Keep = {}, LinesTool()->ToothChosen = {};
     if (SurfaceColors* const colors = SurfaceColors::Get()) colors->Hide();
 }
 
@@ -145,7 +114,7 @@ void EmergencePanel::Follow() {
     SurfaceColors* const colors = SurfaceColors::Get();
     if (colors) colors->Hide();
     if (m_trace->isChecked()) return Trace();
-    m_looks.clear();
+    m_lines->End();
     RingsPanel::Follow();
     // How it presses on the gum, while it is what the implant allows.
     xMeshLabel *const profile = Find(Profile), *const gum = m_workflow.Find({Gingiva, 0}, Design().jaw);

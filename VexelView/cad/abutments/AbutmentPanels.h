@@ -2,11 +2,10 @@
 
 #include "VexelCAD/catalogues/xParametricScrewChannelDatabase.h"
 #include "VexelCAD/io/implants/xAbutmentMaterials.h"
-#include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/abutments/AbutmentPanel.h"
 
-class BorrowedLook;
+class GumLines;
 class TMainForm;
 
 class xEditEmergencyProfilesParams : public QObject {
@@ -37,10 +36,9 @@ private:
     void Trace();
 
     xEditEmergencyProfilesParams m_params;
-    QWidget *m_shape, *m_lines;
+    QWidget* m_shape;
+    GumLines* m_lines;
     QToolButton* m_trace;
-    std::map<int, xMarginLine> m_margins;  ///< that were drawn since the step was opened
-    std::vector<std::unique_ptr<BorrowedLook>> m_looks;
 };
 
 /// Of both kinds of abutment: each shows what it knows.

@@ -4,12 +4,9 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/waxups/GumProfile.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
-#include "VexelCAD/tools/base/BorrowedLook.h"
-#include "VexelCAD/tools/margins/xMarginLinesWidget.h"
-#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/abutments/GumLines.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 
@@ -19,12 +16,13 @@ GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(
     m_params.SetGingivalMarginDiameterLimitVisible(false);
     m_params.SetGingivalMarginHeightLimitVisible(false);
     m_shape = AddControls(m_params);
-    m_items->addWidget(m_lines = new QWidget);
-    auto* const lines = new QVBoxLayout(m_lines);
-    lines->setContentsMargins(0, 0, 0, 0);
-    page::Text(lines, "lblDetectHelp", tr("Click points on the gum around the tooth, where its crown is to end."))
-        ->setWordWrap(true);
-    lines->addWidget(new TActiveToolWidget(m_lines));
+    m_lines = new GumLines(tr("Click points on the gum around the tooth, where its crown is to end."));
+    m_lines->ToothChosen = [this](int tooth) { Choose(tooth); };
+    m_lines->Drawn = [this](const xMarginLine& line, const QString& step) {
+        constexpr std::size_t Around = 4;
+        if (line.IsDefined() && line.seeds.size() >= Around) Change(step, {GumSteps::Trace(line.tooth, line.points)});
+    };
+    m_items->addWidget(m_lines);
     m_lines->hide();
     m_items->addStretch();
 
@@ -45,7 +43,6 @@ GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(
 
 GumPanel::~GumPanel() {
     if (auto* const rings = FindStepTool<xEditEmergencyProfilesWidget>()) rings->Follow = {}, rings->Keep = {};
-    if (auto* const lines = FindStepTool<xMarginLinesWidget>()) lines->Keep = {}, lines->ToothChosen = {};
 }
 
 void GumPanel::SetShape(const std::vector<int>& teeth) {
@@ -63,7 +60,7 @@ void GumPanel::SetShape(const std::vector<int>& teeth) {
 
 void GumPanel::Follow() {
     if (m_trace->isChecked()) return Trace();
-    m_looks.clear();
+    m_lines->End();
     const auto profile = GumSteps::Find(m_workflow, Tooth());
     if (!profile) return;
     m_params.SetTopShapeEmit(profile->shape.TopShape, false);
@@ -85,27 +82,8 @@ void GumPanel::Follow() {
 }
 
 void GumPanel::Trace() {
-    const CrownDesign design = Design();
-    auto* tool = FindStepTool<xMarginLinesWidget>();
-    if (!tool || JawOf(tool->GetLine().tooth) != Jaw()) {
-        m_looks.clear();
-        for (const int tooth : design.Crowned())
-            m_looks.push_back(std::make_unique<BorrowedLook>(m_workflow.Find({GumSteps::Profile, tooth}), HideObject));
-        tool = StartStepTool<xMarginLinesWidget>(m_workflow.Find({Roles::Model, 0}, Jaw()));
-    }
-    if (!tool) return;
-    std::vector<xMarginLine> lines;
-    for (const int tooth : design.Crowned()) {
-        m_traced.try_emplace(tooth, xMarginLine{.tooth = tooth, .manual = true});  // gums have no edges to follow
-        lines.push_back(m_traced.at(tooth));
-    }
-    tool->SetLines(std::move(lines));
-    tool->SetTooth(Tooth());
-    tool->ToothChosen = [this](int tooth) { Choose(tooth); };
-    tool->Keep = [this](const xMarginLine& line, const QString& step) {
-        m_traced[line.tooth] = line;
-        // With the first points it doesn't run around the tooth yet.
-        constexpr std::size_t Around = 4;
-        if (line.IsDefined() && line.seeds.size() >= Around) Change(step, {GumSteps::Trace(line.tooth, line.points)});
-    };
+    const std::vector<int> teeth = Design().Crowned();
+    std::vector<xMeshLabel*> covering;
+    for (const int tooth : teeth) covering.push_back(m_workflow.Find({GumSteps::Profile, tooth}));
+    m_lines->Draw(m_workflow.Find({Roles::Model, 0}, Jaw()), teeth, Tooth(), covering);
 }

@@ -18,8 +18,7 @@ private:
     void SetShape(const std::vector<int>& teeth);
 
     xEditEmergencyProfilesParams m_params;
-    QWidget *m_shape, *m_lines;
+    QWidget* m_shape;
+    GumLines* m_lines;
     QToolButton* m_trace;
-    std::map<int, xMarginLine> m_traced;  ///< since the step was opened
-    std::vector<std::unique_ptr<BorrowedLook>> m_looks;
 };
