@@ -179,6 +179,22 @@ void ShapePanel::AddTools() {
     ShowTeeth();
 }
 
+void ShapePanel::PutAboveTools(QWidget* controls) {
+    constexpr int Tools = 2;  // the palette and the space below it
+    m_items->removeWidget(controls);
+    m_items->insertWidget(m_items->count() - Tools, controls);
+}
+
+void ShapePanel::AddFindings(std::function<std::vector<FinishedBody>()> take, std::vector<Finding> known,
+                             TMainForm& form) {
+    auto* const review = new ReviewPanel(std::move(take), std::move(known), this);
+    connect(review, &ReviewPanel::Chosen, this, &ShapePanel::Choose);
+    review->SetActions(m_workflow, [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
+    review->SetMargins(m_workflow, FindMargins(m_workflow));
+    OfferToothEntries([review](QMenu& menu) { review->AddToothActions(menu); });
+    m_items->addWidget(review);
+}
+
 std::unique_ptr<xObject> ShapePanel::ToolParameters() const {
     const xMeshLabel* const own = Shape();
     auto parameters = ToolFor(own);
@@ -433,25 +449,18 @@ void ModelationPanel::AddBottoms() {
 }
 
 void ModelationPanel::AddReview(TMainForm& form) {
-    constexpr int TheTools = 2;  // the palette and the space below it
     const auto find = [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); };
-    m_items->insertWidget(m_items->count() - TheTools, new ReviewActions(m_workflow, find, this));
+    PutAboveTools(new ReviewActions(m_workflow, find, this));
 }
 
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, Finished, parent) {
-    auto* const review =
-        new ReviewPanel([&workflow] { return TakeFinishedBodies(workflow); }, FindKnown(workflow), this);
-    connect(review, &ReviewPanel::Chosen, this, &FinishPanel::Choose);
-    review->SetActions(workflow, [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
-    review->SetMargins(workflow, FindMargins(workflow));
-    OfferToothEntries([review](QMenu& menu) { review->AddToothActions(menu); });
     if (workflow.GetTable().pontics && FindModelation(workflow)) {
         page::Text(m_items, "lblHelp", tr("Click on Tooth Marker to add a tooth"));
         LetAddTeeth(
             [this, &form](int tooth) { ChangeReviewedTooth(m_workflow, tooth, ::Tooth{::Tooth::Type::Pontic}, form); });
     }
-    m_items->addWidget(review);
+    AddFindings([&workflow] { return TakeFinishedBodies(workflow); }, FindKnown(workflow), form);
     for (const CrownDesign& design : workflow.Take())
         if (!design.remarks.isEmpty()) page::Text(m_items, "lblRemarks", design.remarks)->setWordWrap(true);
     const auto button = [&](const char* name, const QString& text, std::optional<ConstructionFormat> metadata = {}) {

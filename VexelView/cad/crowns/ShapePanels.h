@@ -3,6 +3,7 @@
 #include "VexelCAD/reconstructions/crowns/CutSteps.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/review/FinishedBody.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
 
@@ -16,8 +17,12 @@ protected:
     /// also by its thickness and its undercuts.
     void AddContacts(bool finished = false);
     void ShowContacts();
+    /// What is wrong with finished bodies, and the ways back to where that is mended, which the chart has, too.
+    void AddFindings(std::function<std::vector<FinishedBody>()> take, std::vector<Finding> known, TMainForm& form);
     /// The free-form tools, with the panel of the one that is on, and above them the size of sections.
     void AddTools();
+    /// Just before the palette of these tools.
+    void PutAboveTools(QWidget* controls);
     void OnToothChosen() override;
     bool IsDone(const CrownDesign& design, int tooth) const override {
         return design.Mesh(m_shaped, PlaceOf(design, tooth));

@@ -4,7 +4,6 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/waxups/Handles.h"
 #include "VexelView/cad/workflows/ExportParts.h"
@@ -110,12 +109,7 @@ void WaxupNotchesPanel::Follow() {
 
 WaxupAbutmentFinishPanel::WaxupAbutmentFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, WaxupAbutments::Abutment, parent) {
-    auto* const review = new ReviewPanel([this] { return TakeBodies(); }, {}, this);
-    connect(review, &ReviewPanel::Chosen, this, &WaxupAbutmentFinishPanel::Choose);
-    review->SetActions(workflow, [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); });
-    review->SetMargins(workflow, FindMargins(workflow));
-    OfferToothEntries([review](QMenu& menu) { review->AddToothActions(menu); });
-    m_items->addWidget(review);
+    AddFindings([this] { return TakeBodies(); }, {}, form);
     QToolButton* const save = page::Button(m_items, "btnExportAbutments", tr("Export STL"));
     connect(
         save, &QToolButton::clicked, this, [this, &form] { Export(form); }, Qt::QueuedConnection);

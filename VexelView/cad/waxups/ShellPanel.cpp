@@ -1,7 +1,5 @@
 #include "VexelView/cad/waxups/ShellPanel.h"
 
-#include <QVBoxLayout>
-
 ShellPanel::ShellPanel(CrownReconstruction& workflow, QWidget* parent) : ModelationPanel(workflow, parent) {
     const auto designs = static_cast<const xReconstruction&>(workflow).Take();
     const auto& known = static_cast<const ShellDesign&>(*designs.front());
@@ -14,8 +12,5 @@ ShellPanel::ShellPanel(CrownReconstruction& workflow, QWidget* parent) : Modelat
     };
     m_shell.ShellThickness.ChangedCallback = changed;
     m_shell.ShellMargin.ChangedCallback = changed;
-    QWidget* const controls = AddControls(m_shell);
-    m_items->removeWidget(controls);
-    constexpr int AboveTheTools = 2;  // the palette and the space below it
-    m_items->insertWidget(m_items->count() - AboveTheTools, controls);
+    PutAboveTools(AddControls(m_shell));
 }
