@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelView/cad/workflows/HistoryButtons.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 
@@ -31,8 +32,7 @@ TCrownBridgeConnectorsEditWidget::TCrownBridgeConnectorsEditWidget(Source source
         for (const int view : {ConnectorView::None, ConnectorView::Middle}) m_views[1 + view]->SetTransforms(on);
     });
     button("btnResetViews", tr("Reset Views"), [this] { ResetViews(); });
-    m_undo = button("btnUndo", tr("Undo"), [] { xDocument::GetUndoManager()->Undo(); });
-    m_redo = button("btnRedo", tr("Redo"), [] { xDocument::GetUndoManager()->Redo(); });
+    AddHistoryButtons(*tools);
     button("btnClose", tr("Close"), [this] { accept(); });
 
     auto* const grid = new QGridLayout;
@@ -81,8 +81,6 @@ void TCrownBridgeConnectorsEditWidget::Follow() {
     const int connector = m_source.connectors[m_place];
     m_previous->setEnabled(m_place > 0);
     m_next->setEnabled(m_place + 1 < m_source.connectors.size());
-    m_undo->setEnabled(xDocument::GetUndoManager()->CanUndo());
-    m_redo->setEnabled(xDocument::GetUndoManager()->CanRedo());
     m_name->setText(m_source.name(connector));
     const auto scene = m_source.look(connector);
     if (!scene) return;

@@ -28,7 +28,7 @@ private:
 
     const Source m_source;
     std::size_t m_place = 0;
-    QToolButton *m_previous, *m_next, *m_undo, *m_redo;
+    QToolButton *m_previous, *m_next;
     QLabel* m_name;
     std::vector<QLabel*> m_titles;
     std::vector<ConnectorView*> m_views;

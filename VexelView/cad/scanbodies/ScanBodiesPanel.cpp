@@ -119,8 +119,8 @@ int ScanBodiesPanel::Jaw() const {
     return JawOf(m_tooth);
 }
 
-std::shared_ptr<const Design> ScanBodiesPanel::TakeJaw(int jaw) const {
-    for (const auto& design : m_workflow.Take())
+std::shared_ptr<const Design> TakeJaw(const xReconstruction& workflow, int jaw) {
+    for (const auto& design : workflow.Take())
         if (design->jaw == jaw) return design;
     return std::make_shared<Design>();
 }

@@ -20,6 +20,9 @@ class xVisualObject;
 class xMarkerRegistrationWidget;
 enum class MarkerFit;
 
+/// An empty design when there is none for the jaw.
+std::shared_ptr<const Design> TakeJaw(const xReconstruction& workflow, int jaw);
+
 class TScanAbutmentMarginParams : public QObject {
     Q_OBJECT
     PARAM_LABEL(Implant, "", 0)
@@ -80,7 +83,7 @@ public:
 
 private:
     int Jaw() const;
-    std::shared_ptr<const Design> TakeJaw(int jaw) const;
+    std::shared_ptr<const Design> TakeJaw(int jaw) const { return ::TakeJaw(m_workflow, jaw); }
     std::vector<int> Teeth(const Design& design) const;
     void AddCharts();
     void AddControls(QObject& params);

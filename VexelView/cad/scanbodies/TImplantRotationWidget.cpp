@@ -2,18 +2,18 @@
 
 #include <QGraphicsView>
 #include <QPushButton>
-#include <QToolButton>
 #include <QVBoxLayout>
 
-#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelView/cad/libraries/CataloguePreview.h"
 #include "VexelView/cad/scanbodies/ScanAround.h"
+#include "VexelView/cad/workflows/HistoryButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
@@ -32,14 +32,16 @@ TImplantRotationWidget::TImplantRotationWidget(xReconstruction& workflow, int to
     auto* const column = new QVBoxLayout(this);
     auto* const history = new QHBoxLayout;
     column->addLayout(history);
-    AddHistory(*history);
+    history->addStretch();
+    AddHistoryButtons(*history);
     auto* const row = new QHBoxLayout;
     row->setSpacing(12);
     column->addLayout(row, 1);
     auto* const left = new QVBoxLayout;
     row->addLayout(left);
     for (const bool isUpper : {true, false})
-        if (std::ranges::any_of(m_teeth, [&](int one) { return (one < 30) == isUpper; })) AddChart(*left, isUpper);
+        if (std::ranges::any_of(m_teeth, [&](int one) { return teeth::IsUpper(one) == isUpper; }))
+            AddChart(*left, isUpper);
     left->addWidget(m_controls = new TActiveToolWidget(&m_params, nullptr));
     left->addStretch();
     row->addWidget(m_preview, 1);
@@ -75,35 +77,10 @@ void TImplantRotationWidget::AddChart(QVBoxLayout& column, bool isUpper) {
         Qt::QueuedConnection);
 }
 
-void TImplantRotationWidget::AddHistory(QBoxLayout& row) {
-    row.addStretch();
-    m_undo = page::Button(&row, "btnUndo", tr("Undo"));
-    m_redo = page::Button(&row, "btnRedo", tr("Redo"));
-    for (QToolButton* const button : {m_undo, m_redo}) button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    connect(
-        m_undo, &QToolButton::clicked, this, [] { xDocument::GetUndoManager()->Undo(); }, Qt::QueuedConnection);
-    connect(
-        m_redo, &QToolButton::clicked, this, [] { xDocument::GetUndoManager()->Redo(); }, Qt::QueuedConnection);
-}
-
-void TImplantRotationWidget::ShowHistory() {
-    const xUndoManager& history = *xDocument::GetUndoManager();
-    m_undo->setEnabled(history.CanUndo());
-    m_redo->setEnabled(history.CanRedo());
-    m_undo->setToolTip(history.CanUndo() ? tr("Undo") + ' ' + history.GetUndoDescription() : tr("Nothing to Undo"));
-    m_redo->setToolTip(history.CanRedo() ? tr("Redo") + ' ' + history.GetRedoDescription() : tr("Nothing to Redo"));
-}
-
-std::shared_ptr<const Design> TImplantRotationWidget::TakeJaw() const {
-    for (const auto& design : m_workflow.Take())
-        if (design->jaw == JawOf(m_tooth)) return design;
-    return std::make_shared<Design>();
-}
-
 void TImplantRotationWidget::Choose(int tooth) {
     if (!std::ranges::count(m_teeth, tooth)) return;
     m_tooth = tooth;
-    const auto design = TakeJaw();
+    const auto design = TakeJaw(m_workflow, JawOf(m_tooth));
     if (const xMarkerRegistration* const known = design->implants.Registered(tooth)) {
         m_frame = *known->transform;
         m_params.Update(*known->implant);
@@ -112,14 +89,13 @@ void TImplantRotationWidget::Choose(int tooth) {
 }
 
 void TImplantRotationWidget::Show() {
-    ShowHistory();
     for (TTeethView* const chart : m_charts) {
         for (const int tooth : m_teeth)
             chart->setObjectInfo(ToothText(tooth), tooth == m_tooth ? ItemStatus::UsedSelected : ItemStatus::Used,
                                  nullptr);
         chart->updateItems();
     }
-    const auto design = TakeJaw();
+    const auto design = TakeJaw(m_workflow, JawOf(m_tooth));
     const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
     m_controls->setEnabled(known);
     if (!known) return m_preview->Show(tr("This tooth has no implant any more."));

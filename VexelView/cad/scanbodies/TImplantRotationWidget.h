@@ -6,7 +6,6 @@
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 
 class CataloguePreview;
-class QToolButton;
 class TTeethView;
 
 /// Turns implants about their axes, and shows each in what the scan shows around it.
@@ -20,17 +19,13 @@ public:
 
 private:
     void AddChart(class QVBoxLayout& column, bool isUpper);
-    void AddHistory(class QBoxLayout& row);
-    std::shared_ptr<const Design> TakeJaw() const;
     void Choose(int tooth);
     void Show();
-    void ShowHistory();
 
     xReconstruction& m_workflow;
     xImplantLibraryEntryRotationParams m_params;
     QWidget* m_controls;
     CataloguePreview* m_preview;
-    QToolButton *m_undo, *m_redo;
     std::vector<TTeethView*> m_charts;
     std::vector<int> m_teeth;
     int m_tooth = 0;

@@ -1,0 +1,6 @@
+#pragma once
+
+class QBoxLayout;
+
+/// Undo and redo, for windows that cover the toolbar.
+void AddHistoryButtons(QBoxLayout& row);
