@@ -17,6 +17,7 @@
 #include "VexelView/cad/abutments/AbutmentReview.h"
 #include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Succeeded.h"
@@ -168,8 +169,7 @@ void RingsPanel::GoToScanBody(int tooth, bool replace) const {
 }
 
 RingsWidget* RingsPanel::Tool() const {
-    const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<RingsWidget*>(input->GetToolWidget()) : nullptr;
+    return FindStepTool<RingsWidget>();
 }
 
 namespace {

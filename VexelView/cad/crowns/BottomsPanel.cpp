@@ -18,6 +18,7 @@
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/xError.h"
 
@@ -29,8 +30,7 @@ namespace {
 constexpr float degree = std::numbers::pi_v<float> / 180;
 
 xCrownBridgeCrownBottomsWidget* Tool() {
-    const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<xCrownBridgeCrownBottomsWidget*>(input->GetToolWidget()) : nullptr;
+    return FindStepTool<xCrownBridgeCrownBottomsWidget>();
 }
 
 }  // namespace
@@ -268,9 +268,7 @@ void BottomsPanel::ShowDirection() {
     xMeshLabel* const prepared = Find(CrownWorkflow::Prepared);
     if (!prepared) return;
     prepared->SetUndercutDirection(ml::vec3d(Design().margins.at(Tooth()).direction).data());
-    xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(prepared), TToolLayer::Default, true,
-                                       nullptr, true);
-    auto* const arrow = dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    auto* const arrow = StartStepTool<xVolumeUndercutWidget>(prepared);
     if (!arrow) return;
     ShowUndercuts();
     arrow->Dragged = [this, arrow, tooth = Tooth()] {
@@ -291,7 +289,7 @@ void BottomsPanel::ShowDirection() {
 }
 
 void BottomsPanel::ShowUndercuts() const {
-    if (auto* const arrow = dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget()))
+    if (auto* const arrow = FindStepTool<xVolumeUndercutWidget>())
         arrow->ShowDepths(m_params.AllowUndercuts.Value ? m_params.UndercutsUpTo.Value : 0);
 }
 

@@ -3,10 +3,10 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
-#include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 
 MarginsPanel::MarginsPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
@@ -23,7 +23,7 @@ MarginsPanel::~MarginsPanel() {
 }
 
 xMarginLinesWidget* MarginsPanel::Tool() const {
-    return dynamic_cast<xMarginLinesWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xMarginLinesWidget>();
 }
 
 bool MarginsPanel::IsDone(const CrownDesign& design, int tooth) const {
@@ -35,9 +35,7 @@ void MarginsPanel::OnToothChosen() {
     const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
     if (!scan) return;
     // It read the scan of its jaw when it started, which took a while.
-    if (!Tool() || (Tool()->GetLine().tooth < 30) != (Tooth() < 30))
-        xDocument::GetInputMode()->SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr,
-                                           true);
+    if (!Tool() || JawOf(Tool()->GetLine().tooth) != Jaw()) StartStepTool<xMarginLinesWidget>(scan);
     if (!Tool()) return;
     const CrownDesign design = Design();
     std::vector<xMarginLine> lines;

@@ -8,6 +8,7 @@
 #include "VexelCAD/reconstructions/crowns/MillingSteps.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/xError.h"
 
@@ -16,7 +17,7 @@ using CrownWorkflow::Finished;
 namespace {
 
 xCrownBridgeMillingSubtractionWidget* Tool() {
-    return dynamic_cast<xCrownBridgeMillingSubtractionWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xCrownBridgeMillingSubtractionWidget>();
 }
 
 }  // namespace
@@ -52,9 +53,7 @@ void MillingDirectionPanel::ShowDirection() {
     xMeshLabel* const body = Body();
     if (!body) return;
     body->SetUndercutDirection(ml::vec3d(Design().millingDirection).data());
-    xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(body), TToolLayer::Default, true, nullptr,
-                                       true);
-    auto* const arrow = dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    auto* const arrow = StartStepTool<xVolumeUndercutWidget>(body);
     if (!arrow) return;
     arrow->Dragged = [this, arrow] { dispatch([this, d = ml::vec3f(arrow->GetDirection())] { SetDirection(d); }); };
 }
@@ -71,8 +70,7 @@ MillingPanel::MillingPanel(CrownReconstruction& workflow, QWidget* parent) : Bod
 void MillingPanel::Start() {
     xMeshLabel* const body = Body();
     if (!body || (m_started == Jaw() && Tool())) return;
-    xDocument::GetInputMode()->SetTool(xCrownBridgeMillingSubtractionWidget::Kind, ToolFor(body), TToolLayer::Default,
-                                       true, nullptr, true);
+    StartStepTool<xCrownBridgeMillingSubtractionWidget>(body);
     auto* const tool = Tool();
     if (!tool) return;
     m_started = Jaw();

@@ -6,6 +6,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/xCrownBridgeSelectAreaCutIntersectionsWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/xError.h"
@@ -15,8 +16,7 @@ using namespace CrownWorkflow;
 namespace {
 
 xCrownBridgeSelectAreaCutIntersectionsWidget* CutTool() {
-    const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<xCrownBridgeSelectAreaCutIntersectionsWidget*>(input->GetToolWidget()) : nullptr;
+    return FindStepTool<xCrownBridgeSelectAreaCutIntersectionsWidget>();
 }
 
 }  // namespace
@@ -62,8 +62,7 @@ void ModelationPanel::StartCut(TCutIntersections kind) {
     const Role& role = kind == TCutIntersections::Occlusal ? Antagonist : Roles::Model;
     xMeshLabel* const scan = m_workflow.Find({role, 0}, Jaw());
     if (ends || !scan) return;
-    xDocument::GetInputMode()->SetTool(xCrownBridgeSelectAreaCutIntersectionsWidget::Kind, ToolFor(scan),
-                                       TToolLayer::Default, true, nullptr, true);
+    StartStepTool<xCrownBridgeSelectAreaCutIntersectionsWidget>(scan);
     auto* const tool = CutTool();
     if (!tool) return;
     const CrownDesign design = Design();

@@ -6,14 +6,13 @@
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "foundation/widgets/Succeeded.h"
 
 void SegmentFromScan(CrownReconstruction& workflow, int tooth, int id) {
     xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id);
-    const auto& input = xDocument::GetInputMode();
     if (!scan) return;
-    input->SetTool(xCrownSegmentationOneClickWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr, true);
-    auto* const tool = dynamic_cast<xCrownSegmentationOneClickWidget*>(input->GetToolWidget());
+    auto* const tool = StartStepTool<xCrownSegmentationOneClickWidget>(scan);
     if (!tool) return;
     // They go with the tool.
     const auto looks = std::make_shared<std::vector<std::unique_ptr<BorrowedLook>>>();

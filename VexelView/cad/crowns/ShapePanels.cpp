@@ -30,6 +30,7 @@
 #include "VexelView/cad/crowns/TScrewAccessTubeProtectionWidget.h"
 #include "VexelView/cad/review/ReviewPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 
 using namespace CrownWorkflow;
@@ -301,7 +302,7 @@ PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) :
 void PlacementPanel::Start(TTool tool) {
     auto& input = *xDocument::GetInputMode();
     input.SetTool(tool, ToolFor(Find(Crown)), TToolLayer::Default, true, nullptr, true);
-    auto* const row = dynamic_cast<xTeethSetupWidget*>(input.GetToolWidget());
+    auto* const row = FindStepTool<xTeethSetupWidget>();
     if (!row) return;
     std::vector<xTeethChainsWidget::Tooth> all;
     for (const CrownDesign& design : m_workflow.Take())
@@ -317,7 +318,7 @@ void PlacementPanel::Start(TTool tool) {
 void PlacementPanel::OnToothChosen() {
     if (AreMerged()) return ShapePanel::OnToothChosen();
     ShowContacts();
-    auto* const row = dynamic_cast<xTeethSetupWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    auto* const row = FindStepTool<xTeethSetupWidget>();
     if (row && row->ToothChosen && row->Choose(Tooth())) return;
     const TTool tool = xDocument::GetInputMode()->GetTool();
     Start(tool == TTool::None ? xFreeTransformObjectsByTypeWidget::Kind : tool);
@@ -388,23 +389,21 @@ void ModelationPanel::Follow() {
 }
 
 void ModelationPanel::ReviseMargin(bool on) {
-    auto& input = *xDocument::GetInputMode();
-    const auto tool = [&input] { return dynamic_cast<xMarginLinesWidget*>(input.GetToolWidget()); };
     const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
     const CrownDesign design = Design();
     const auto line = design.margins.find(Tooth());
     if (!on || !scan || line == design.margins.end()) {
-        if (tool()) input.ResetTools();
+        if (FindStepTool<xMarginLinesWidget>()) xDocument::GetInputMode()->ResetTools();
         return m_margin->setChecked(false);
     }
-    input.SetTool(xMarginLinesWidget::Kind, ToolFor(scan), TToolLayer::Default, true, nullptr, true);
-    if (!tool()) return m_margin->setChecked(false);
+    auto* const tool = StartStepTool<xMarginLinesWidget>(scan);
+    if (!tool) return m_margin->setChecked(false);
     for (const Role& role : {Bottom, MinimalThickness, Crown, Merged})
         if (xMeshLabel* const object = Find(role))
             m_hidden.push_back(std::make_unique<BorrowedLook>(object, HideObject));
-    tool()->SetLines({line->second});
-    tool()->SetTooth(Tooth());
-    tool()->Keep = [this](const xMarginLine& changed, const QString&) {
+    tool->SetLines({line->second});
+    tool->SetTooth(Tooth());
+    tool->Keep = [this](const xMarginLine& changed, const QString&) {
         if (!changed.IsDefined() || Change(tr("Modify Margin Line"), {CrownWorkflow::ReviseMargin(changed)})) return;
         dispatch([this] {  // the tool shows what was refused
             m_margin->setChecked(false);

@@ -8,6 +8,7 @@
 #include "VexelCAD/library/curves/meshes/Protections.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
@@ -21,8 +22,7 @@ namespace {
 constexpr float Noticed = 0.05f;  // mm that a cut-back lacks
 
 xCrownBridgeShrinkAreaWidget2* Tool() {
-    const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<xCrownBridgeShrinkAreaWidget2*>(input->GetToolWidget()) : nullptr;
+    return FindStepTool<xCrownBridgeShrinkAreaWidget2>();
 }
 
 }  // namespace
@@ -136,7 +136,7 @@ void ShrinkPanel::Segment() {
     xMeshLabel* const crown = Find(ShrinkBase);
     if (ends || !crown) return;
     input->SetTool(xCrownSegmentationOneClickWidget::Kind, ToolFor(crown));
-    auto* const tool = dynamic_cast<xCrownSegmentationOneClickWidget*>(input->GetToolWidget());
+    auto* const tool = FindStepTool<xCrownSegmentationOneClickWidget>();
     if (!tool) return;
     tool->NameTooth = ToothText;
     tool->SeparateOne(Tooth(), [this, tooth = Tooth()](const std::vector<bool>& inside) {

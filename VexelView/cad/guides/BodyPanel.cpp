@@ -9,6 +9,7 @@
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -90,7 +91,7 @@ BodyPanel::~BodyPanel() {
 }
 
 xDrawSurgicalGuideWidget* BodyPanel::Tool() const {
-    return dynamic_cast<xDrawSurgicalGuideWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xDrawSurgicalGuideWidget>();
 }
 
 /// What shapes a shell on the scan has no part in it.

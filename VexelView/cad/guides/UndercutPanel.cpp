@@ -13,6 +13,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
@@ -119,7 +120,7 @@ UndercutPanel::~UndercutPanel() {
 }
 
 xVolumeUndercutWidget* UndercutPanel::Tool() const {
-    return dynamic_cast<xVolumeUndercutWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xVolumeUndercutWidget>();
 }
 
 Act<GuideDesign> UndercutPanel::Take() const {
@@ -218,8 +219,7 @@ void UndercutPanel::Follow() {
     } else {
         // Anew, since undo may have turned the direction back.
         model->SetUndercutDirection(Design().direction.data());
-        xDocument::GetInputMode()->SetTool(xVolumeUndercutWidget::Kind, ToolFor(model), TToolLayer::Default, true,
-                                           nullptr, true);
+        StartStepTool<xVolumeUndercutWidget>(model);
         if (!Tool()) return;
         Tool()->ShowDepths(m_params.BottomSideUppercuts.Value);
         Tool()->Dragged = [panel = QPointer(this)] {

@@ -6,6 +6,7 @@
 
 #include "VexelCAD/catalogues/xAnalogsDatabase.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelView/cad/libraries/AssetCatalogue.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
@@ -50,7 +51,7 @@ public:
     QString GetDetails(std::size_t entry) const override { return m_analogs[entry].supplier; }
     /// The jaw's teeth, with the one that it is for.
     QImage GetThumbnail(std::size_t) override {
-        TTeethView chart(m_tooth < 30 ? JawboneType::Maxilla : JawboneType::Mandible);
+        TTeethView chart(teeth::IsUpper(m_tooth) ? JawboneType::Maxilla : JawboneType::Mandible);
         chart.setObjectInfo(ToothText(m_tooth), ItemStatus::UsedSelected, nullptr);
         chart.updateItems();
         const QSizeF size = chart.sceneRect().size().scaled(220, 120, Qt::KeepAspectRatio);

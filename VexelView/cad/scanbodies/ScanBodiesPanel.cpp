@@ -23,6 +23,7 @@
 #include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
@@ -247,16 +248,13 @@ void ScanBodiesPanel::ShowPreview() {
 }
 
 xMarkerRegistrationWidget* ScanBodiesPanel::Tool() const {
-    const auto& input = xDocument::GetInputMode();
-    return input ? dynamic_cast<xMarkerRegistrationWidget*>(input->GetToolWidget()) : nullptr;
+    return FindStepTool<xMarkerRegistrationWidget>();
 }
 
 void ScanBodiesPanel::StartTool() {
     const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
     if (!scan) return;
-    if (!Tool() || Tool()->GetScan() != scan)
-        xDocument::GetInputMode()->SetTool(xMarkerRegistrationWidget::Kind, ToolFor(scan), TToolLayer::Default, true,
-                                           nullptr, true);
+    if (!Tool() || Tool()->GetScan() != scan) StartStepTool<xMarkerRegistrationWidget>(scan);
     if (!Tool()) return;
     Tool()->OnRegistrationPointsComplete = [this](const ml::vec3d& point) {
         m_points[m_tooth] = point;

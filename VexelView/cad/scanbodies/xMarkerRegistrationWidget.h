@@ -32,7 +32,6 @@ public:
     void EndFit();
     MarkerFit GetFit() const { return m_fit; }
     /// Null without one.
-    const xMeshLabel* GetBody() const { return m_body.get(); }
     teeth::ToothPose GetBodyPose() const;
     /// In the patient.
     std::vector<ScanBody::Pair> GetPairs() const;

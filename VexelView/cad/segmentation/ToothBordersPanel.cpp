@@ -5,6 +5,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationCurveEditWidget.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 
 using namespace SegmentationWorkflow;
 
@@ -21,7 +22,7 @@ ToothBordersPanel::~ToothBordersPanel() {
 }
 
 xCrownSegmentationCurveEditWidget* ToothBordersPanel::Tool() const {
-    return dynamic_cast<xCrownSegmentationCurveEditWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xCrownSegmentationCurveEditWidget>();
 }
 
 void ToothBordersPanel::Follow() {
@@ -29,9 +30,7 @@ void ToothBordersPanel::Follow() {
     m_chart->SetTeeth({}, design.Found(), Tooth());
     const xMeshLabel* const scan = Scan();
     if (!scan) return;
-    if (!Tool() || Tool()->GetScanId() != scan->GetId())
-        xDocument::GetInputMode()->SetTool(xCrownSegmentationCurveEditWidget::Kind, ToolFor(scan), TToolLayer::Default,
-                                           true, nullptr, true);
+    if (!Tool() || Tool()->GetScanId() != scan->GetId()) StartStepTool<xCrownSegmentationCurveEditWidget>(scan);
     if (!Tool()) return;
     if (m_gingiva) Tool()->SetGingivalMargin();
     Tool()->SetLabels(m_gingiva ? design.United() : design.Labels(),

@@ -10,6 +10,7 @@
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 #include "VexelView/cad/segmentation/ExportSegmentation.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "foundation/widgets/xError.h"
 
 using namespace SegmentationWorkflow;
@@ -67,7 +68,7 @@ ToothMarksPanel::~ToothMarksPanel() {
 }
 
 xCrownSegmentationOneClickWidget* ToothMarksPanel::Tool() const {
-    return dynamic_cast<xCrownSegmentationOneClickWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xCrownSegmentationOneClickWidget>();
 }
 
 void ToothMarksPanel::AddOptions() {
@@ -105,9 +106,7 @@ void ToothMarksPanel::Follow() {
     const xMeshLabel* const scan = Scan();
     if (!scan) return;
     // It has prepared the scan of its jaw, which took a while.
-    if (!Tool() || Tool()->GetScanId() != scan->GetId())
-        xDocument::GetInputMode()->SetTool(xCrownSegmentationOneClickWidget::Kind, ToolFor(scan), TToolLayer::Default,
-                                           true, nullptr, true);
+    if (!Tool() || Tool()->GetScanId() != scan->GetId()) StartStepTool<xCrownSegmentationOneClickWidget>(scan);
     if (!Tool()) return;
     Tool()->NameTooth = ToothText;
     Tool()->SetTeeth(design.marks, design.labels);

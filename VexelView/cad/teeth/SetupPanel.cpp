@@ -16,6 +16,7 @@
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -85,7 +86,7 @@ TSetTeethMarkersPanel::~TSetTeethMarkersPanel() {
 }
 
 xSetTeethMarkersWidget* TSetTeethMarkersPanel::Tool() const {
-    return dynamic_cast<xSetTeethMarkersWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    return FindStepTool<xSetTeethMarkersWidget>();
 }
 
 void TSetTeethMarkersPanel::ShowMenu(int tooth) {
@@ -130,9 +131,7 @@ void TSetTeethMarkersPanel::Follow() {
     const SetupDesign design = m_workflow.TakeJaw(Jaw());
     const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
     if (!scan) return;
-    if (!Tool() || Tool()->GetScanId() != scan->GetId())
-        xDocument::GetInputMode()->SetTool(xSetTeethMarkersWidget::Kind, ToolFor(scan), TToolLayer::Default, true,
-                                           nullptr, true);
+    if (!Tool() || Tool()->GetScanId() != scan->GetId()) StartStepTool<xSetTeethMarkersWidget>(scan);
     std::vector<int> marked, chosen = design.waiting;
     for (const ToothMarker& marker : design.markers) marked.push_back(marker.tooth);
     if (!std::ranges::count(marked, selected)) selected = 0;

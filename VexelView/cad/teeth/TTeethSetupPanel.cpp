@@ -24,6 +24,7 @@
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
@@ -83,8 +84,7 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
 }
 
 TTeethSetupPanel::~TTeethSetupPanel() {
-    if (auto* const tool = dynamic_cast<xTeethSetupWidget*>(xDocument::GetInputMode()->GetToolWidget()))
-        tool->ToothChosen = {};
+    if (auto* const tool = FindStepTool<xTeethSetupWidget>()) tool->ToothChosen = {};
 }
 
 int TTeethSetupPanel::Tooth() const {
@@ -117,7 +117,7 @@ void TTeethSetupPanel::OnJawShown() {
 
 void TTeethSetupPanel::OnToothChosen() {
     ShowTeeth();
-    auto* const row = dynamic_cast<xTeethSetupWidget*>(xDocument::GetInputMode()->GetToolWidget());
+    auto* const row = FindStepTool<xTeethSetupWidget>();
     if (row && row->ToothChosen && Tooth() && row->Choose(Tooth())) return row->SetSelected(m_chart->GetSelection());
     const TTool tool = xDocument::GetInputMode()->GetTool();
     Start(m_modes.count(tool) ? tool : xTeethChainsWidget::Kind);
@@ -130,7 +130,7 @@ void TTeethSetupPanel::Start(TTool tool) {
     else
         input.ResetTool(TToolLayer::Default);
     for (const auto& [kind, button] : m_modes) button->setChecked(kind == input.GetTool());
-    auto* const row = dynamic_cast<xTeethSetupWidget*>(input.GetToolWidget());
+    auto* const row = FindStepTool<xTeethSetupWidget>();
     if (!row) return;
     std::vector<xTeethSetupWidget::Tooth> all;
     for (const SetupDesign& design : m_workflow.Take())
@@ -154,7 +154,7 @@ Tool* TTeethSetupPanel::StartOther(const Part& part) {
     if (!object || !input.SetTool(Tool::Kind, ToolFor(object), TToolLayer::Default, true, nullptr, true))
         return nullptr;
     for (const auto& [kind, button] : m_modes) button->setChecked(false);
-    return dynamic_cast<Tool*>(input.GetToolWidget());
+    return FindStepTool<Tool>();
 }
 
 void TTeethSetupPanel::Delete(const std::vector<int>& teeth) {
