@@ -103,6 +103,8 @@ choose("", "Drop Up", kind="QComboBox")
 press(label="Selected Connector")
 press(label="Edit Contours")
 drag("middleSection", start=(0.5, 0.5), end=(0.5, 0.53))
+press("btnUndo", window="CrownBridgeConnectorsEditWidget")  # makes the panel below it anew
+drag("middleSection", start=(0.5, 0.5), end=(0.5, 0.53))
 picture("bridge-3-contours")
 press("btnClose")
 press(label="Undo")
