@@ -63,11 +63,11 @@ Status JoinTeeth(SetupDesign& design, Job& job) {
 }
 
 Status TakeOffJaw(SetupDesign& design, Job& job) {
-    const MeshPtr merged = design.meshes.count({Merged, 0}) ? design.meshes.at({Merged, 0}) : nullptr;
+    xPolyData* const merged = design.Mesh(Merged);
     if (!merged) return {};
     if (const Status jaw = ::Blockout::Need(design, job); !jaw) return jaw;
     xPolyDataPtr body = MakePolyData();
-    body->DeepCopy(merged.get());
+    body->DeepCopy(merged);
     constexpr double Crumb = 0.05;
     const std::string step = QObject::tr("Anatomy Only").toStdString();
     return SolidChain(std::move(body), 2, job)
@@ -85,6 +85,7 @@ std::unique_ptr<xReconstruction> OpenModel(const std::vector<SetupDesign>& hosts
         own->step = 1;
         own->jaw = host.jaw;
         own->meshes[{Roles::Model, 0}] = host.meshes.at({Roles::Model, 0});
+        ModelWorkflow::TakeRemembered(*own);
         start.push_back(own);
     }
     return Guests::Open<ModelDesign>(ModelWorkflow::Table, start);

@@ -30,6 +30,7 @@ std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts)
         model->meshes[{Roles::Model, 0}] = crowns.meshes.at({Roles::Model, 0});
         model->margins = crowns.margins;
         model->hasOtherJaw = hosts.size() > 1;
+        ModelWorkflow::TakeRemembered(*model);
         start.push_back(model);
     }
     return Guests::Open<ModelBuilderDesign>(ModelBuilderWorkflow::Table, start);
