@@ -57,10 +57,9 @@ Act<CrownDesign> CrownWorkflow::ChangeTooth(int tooth, std::optional<Tooth> kind
         if (!kind) return {};
         if (kind->type == Tooth::Type::Crown) {
             if (!design.margins[tooth].IsDefined())
-                return Fail(Failure::Kind::BadInput,
-                            ToothName(tooth) + ": " +
-                                QObject::tr("It has no margin line. Go back to the step \"Margin Lines\" and trace it.")
-                                    .toStdString());
+                return OfTooth(
+                    tooth, {Failure::Kind::BadInput,
+                            QT_TR_NOOP("It has no margin line. Go back to the step \"Margin Lines\" and trace it.")});
             if (Status cut = CutPreparedTooth(design, tooth, job); !cut) return cut;
         }
         for (const Act<CrownDesign>& act :

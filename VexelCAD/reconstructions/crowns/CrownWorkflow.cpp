@@ -152,8 +152,7 @@ Act<CrownDesign> CrownWorkflow::ReplaceCrown(int tooth, MeshPtr crown) {
         MeshPtr placed = crown;
         if (IsPontic(design, tooth) ? !Replaces(*crown, standing) : !Covers(*crown, design.margins.at(tooth))) {
             if (!standing)
-                return Fail(Failure::Kind::BadInput,
-                            ToothName(tooth) + ": " + Tr("The crown doesn't lie over the tooth."));
+                return OfTooth(tooth, {Failure::Kind::BadInput, QT_TR_NOOP("The crown doesn't lie over the tooth.")});
             placed = StandIn(*crown, *standing, design.DirectionOf(tooth));
         }
         design.meshes[{Crown, tooth}] = placed;

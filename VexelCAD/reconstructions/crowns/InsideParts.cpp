@@ -117,8 +117,7 @@ Status CrownWorkflow::ShowMinimalThickness(CrownDesign& design, Job& job) {
 Status CrownWorkflow::ShapeCopings(CrownDesign& design) {
     for (const auto& [tooth, on] : design.copings) {
         xPolyData* const shell = design.Mesh(MinimalThickness, tooth);
-        if (!shell)
-            return Fail(Failure::Kind::NoResult, ToothName(tooth) + ": " + Tr("The offset coping can't be made."));
+        if (!shell) return OfTooth(tooth, {Failure::Kind::NoResult, QT_TR_NOOP("The offset coping can't be made.")});
         xPolyDataPtr shape = MakePolyData();
         xMeshLibrary::CopyMesh(shell, shape.get(), false, false);
         design.Set(Crown, tooth, std::move(shape));
@@ -161,8 +160,7 @@ Act<CrownDesign> CrownWorkflow::FindBestDirection(const std::vector<int>& chosen
         ml::vec3f start;
         for (const int one : teeth) {
             xPolyData* const prepared = stumps.emplace_back(design.Mesh(Prepared, one));
-            if (!prepared)
-                return Fail(Failure::Kind::NotFound, ToothName(one) + ": " + Tr("The prepared tooth is missing."));
+            if (!prepared) return OfTooth(one, {Failure::Kind::NotFound, QT_TR_NOOP("The prepared tooth is missing.")});
             start += FindInsertDirection(design.margins.at(one), prepared);
         }
         const xPolyDataPtr all = MakePolyData();

@@ -54,9 +54,8 @@ Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Jo
         NaturalTooth found{
             tooth, {}, WithoutCavity(*scan, *labels, tooth, *design.Mesh(CrownWorkflow::Prepared, tooth))};
         if (borders.empty() || !borders.front().closed || !found.crown->HasPointsPolys())
-            return Fail(Failure::Kind::BadInput,
-                        ToothName(tooth) + ": " +
-                            QObject::tr("The scan has to show the whole tooth around the cavity.").toStdString());
+            return OfTooth(tooth, {Failure::Kind::BadInput,
+                                   QT_TR_NOOP("The scan has to show the whole tooth around the cavity.")});
         found.neck = borders.front().points;
         teeth.push_back(std::move(found));
     }

@@ -81,8 +81,7 @@ Status NeedWholeLayers(CrownDesign& design, Job& job) {
         for (const int tooth : design.TeethOf(body)) {
             xPolyData* const crown = design.Mesh(Whole, tooth);
             if (!crown || !design.Mesh(Overpress::SingleCrown, tooth))
-                return Fail(Failure::Kind::NotFound,
-                            ToothName(tooth) + ": " + QObject::tr("The crown is missing.").toStdString());
+                return OfTooth(tooth, {Failure::Kind::NotFound, QT_TR_NOOP("The crown is missing.")});
             if (job.IsCancelled()) return Cancelled();
             if (IsCutBack(design, tooth) &&
                 crowns::FindThinnestLayer(CutOf(design, tooth), design.Mesh(Overpress::BlockoutSurface, body), crown)
