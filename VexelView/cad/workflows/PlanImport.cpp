@@ -67,7 +67,8 @@ void PlanImport::Implants(TMainForm& form, xDocument& document) {
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         const auto* const implant = dynamic_cast<const TImplant*>(item);
         if (!implant || implant->IsDeleted() || implant->ImplantType() != TImplantType::Implant) continue;
-        const bool upper = teeth::IsUpper(TTeethUtil::ToFdi(implant->GetName()));
+        const int tooth = TTeethUtil::ToFdi(implant->GetName());
+        const bool upper = tooth ? teeth::IsUpper(tooth) : form.IsMaxillaOrientation();
         const auto add = [&](xPolyDataPtr mesh, int kind) {
             if (mesh) objects.push_back(Take(std::move(mesh), implant->GetDisplayText(), kind, upper));
         };
