@@ -24,6 +24,10 @@ ShowButton::ShowButton(QToolButton* button, QString step, std::function<Targets(
     connect(button, &QToolButton::released, this, &ShowButton::Release);
 }
 
+QString ShowButton::Hint() {
+    return "\n(" + QObject::tr("Hold to change opacity") + ")\n(" + QObject::tr("CTRL + Click to reset opacity") + ')';
+}
+
 /// From the end of the wait on, faster and faster.
 void ShowButton::Fade() {
     if (m_before.empty()) {

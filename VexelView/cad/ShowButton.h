@@ -20,6 +20,8 @@ public:
     };
     /// `toggles`: a click hides the objects when some of them are to be seen.
     ShowButton(QToolButton* button, QString step, std::function<Targets()> find, bool toggles);
+    /// For the end of the button's tool tip.
+    static QString Hint();
 
 private:
     void Fade();

@@ -80,10 +80,9 @@ T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* vo
     if (volume)
         connect(Add("btnDICOM", "eye", tr("Show/Hide DICOM")), &QToolButton::clicked, this,
                 [volume] { volume->SetVisibility(!volume->GetVisibility()); });
-    const QString hold = "\n(" + tr("Hold to change opacity") + ")\n(" + tr("CTRL + Click to reset opacity") + ")";
     for (const KindInfo& kind : kinds)
         m_kinds.push_back(std::make_unique<Kind>(
-            kind, Add(kind.name, kind.icon, QCoreApplication::translate("QObject", kind.hint) + hold)));
+            kind, Add(kind.name, kind.icon, QCoreApplication::translate("QObject", kind.hint) + ShowButton::Hint())));
     m_elements = Add("btnElements", "ik_showHideElements", tr("Show/Hide Elements"));
     connect(m_elements, &QToolButton::clicked, this, [this] { (new TShowElementsWidget(m_elements))->show(); });
     if (volume)

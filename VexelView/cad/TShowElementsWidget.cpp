@@ -72,8 +72,7 @@ TShowElementsWidget::TShowElementsWidget(QWidget* anchor) : QFrame(anchor, Qt::P
     rows->setSpacing(2);
     auto* const title = new QLabel("<b>" + QObject::tr("Show/Hide Elements") + "</b>");
     rows->addWidget(title, 0, 0, 1, 5);
-    const QString hold =
-        "\n(" + QObject::tr("Hold to change opacity") + ")\n(" + QObject::tr("CTRL + Click to reset opacity") + ")";
+    const QString hold = ShowButton::Hint();
     for (const Element& element : elements) {
         if (Find(element).empty()) continue;
         const int row = rows->rowCount();

@@ -42,16 +42,23 @@ struct Stage {
     xViewLayout* views = nullptr;
 };
 
+constexpr int tooth = 35;
+
+/// The tooth has its margin.
+CrownDesign At(int step) {
+    CrownDesign design;
+    design.jaw = xDocument::Mandible;
+    design.step = step;
+    design.teeth[tooth] = {};
+    design.margins[tooth] = {.tooth = tooth, .points = {{4, 0, 0}, {0, 4, 0}, {-4, 0, 0}}, .direction = {0, 0, 1}};
+    return design;
+}
+
 }  // namespace
 
 TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
     Stage stage;
-    constexpr int tooth = 35;
-    CrownDesign design;
-    design.jaw = xDocument::Mandible;
-    design.step = CrownWorkflow::InsideParts;
-    design.teeth[tooth] = {};
-    design.margins[tooth] = {.tooth = tooth, .points = {{4, 0, 0}, {0, 4, 0}, {-4, 0, 0}}, .direction = {0, 0, 1}};
+    CrownDesign design = At(CrownWorkflow::InsideParts);
     design.Set(CrownWorkflow::Prepared, tooth, MakeBall(30, 9));
     design.Set(CrownWorkflow::Bottom, tooth, MakeBall(60));
     {
@@ -75,12 +82,7 @@ TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
 
 TEST(CrownPanels, AskForAWallAroundTheScrew) {
     Stage stage;
-    constexpr int tooth = 35;
-    CrownDesign design;
-    design.jaw = xDocument::Mandible;
-    design.step = CrownWorkflow::Modelation;
-    design.teeth[tooth] = {};
-    design.margins[tooth] = {.tooth = tooth, .points = {{4, 0, 0}, {0, 4, 0}, {-4, 0, 0}}, .direction = {0, 0, 1}};
+    CrownDesign design = At(CrownWorkflow::Modelation);
     design.Set(CrownWorkflow::Merged, tooth, MakeBall(60, 5));
     xPolyDataPtr way = MakeBall(40, 1.2f);
     for (vec3f& p : way->Points()) p = {p.x + 3.2f, p.y, p.z * 20};
