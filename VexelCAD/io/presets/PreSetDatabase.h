@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QFileInfo>
 #include <map>
 #include <memory>
 
@@ -21,13 +22,21 @@ public:
     PreSetDatabase(QString folder, const QString& name, const QString& element = {})
         : m_folder(std::move(folder)), m_name(name), m_element(element.isEmpty() ? name : element) {}
 
-    /// False without a file; then nothing changes.
+    /// False without a file; then nothing changes. A damaged one is kept beside that which is saved next.
     bool Load() {
         auto project = std::make_unique<xLoadProject>(m_folder, m_name, TMode::CAD_UNKNOWN);
         project->SetExtension("db");
-        return xSerialize::Load(project);
+        const bool loaded = xSerialize::Load(project);
+        m_isDamaged = !loaded && QFileInfo::exists(Path());
+        return loaded;
     }
     bool Save() {
+        if (m_isDamaged) {
+            const QString kept = Path() + ".damaged";
+            QFile::remove(kept);
+            if (!QFile::rename(Path(), kept)) return false;
+            m_isDamaged = false;
+        }
         auto project = std::make_unique<xSaveProject>(m_folder, m_name, TMode::CAD_UNKNOWN, false);
         project->SetExtension("db");
         return xSerialize::Save(project, m_element);
@@ -123,6 +132,9 @@ private:
         return known ? sound : ReadData(element, project, false);
     }
 
+    QString Path() const { return m_folder + '/' + m_name + ".dbpr"; }
+
     QString m_folder, m_name, m_element;
+    bool m_isDamaged = false;
     std::map<Id, Entry> m_entries;
 };

@@ -127,14 +127,18 @@ Status xTeethDatabase::AddTeethLibrary(xTeethLibrary& library, const teeth::Toot
         return written;
     }
     library.m_folder = folder;
-    for (const xTeethLibrary& old : before)
-        if ((old.guid == library.guid || old.name.compare(library.name, Qt::CaseInsensitive) == 0) &&
-            !xFileUtils::RemoveFolder(old.m_folder)) {
-            xFileUtils::RemoveFolder(folder);
-            return Fail(Failure::Kind::Io, QObject::tr("The teeth library can't be deleted.").toStdString());
-        }
+    bool hasReplaced = false;
+    Status replaced;
+    for (const xTeethLibrary& old : before) {
+        if (old.guid != library.guid && old.name.compare(library.name, Qt::CaseInsensitive) != 0) continue;
+        if (xFileUtils::RemoveFolder(old.m_folder))
+            hasReplaced = true;
+        else
+            replaced = Fail(Failure::Kind::Io, QObject::tr("The teeth library can't be deleted.").toStdString());
+    }
+    if (!replaced && !hasReplaced) xFileUtils::RemoveFolder(folder);
     Shelf::Get().Clear();
-    return {};
+    return replaced;
 }
 
 Status xTeethDatabase::RenameTeethLibrary(xTeethLibrary library, const QString& name) {

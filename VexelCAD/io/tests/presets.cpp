@@ -55,3 +55,17 @@ TEST(PreSetDatabase, KeepsRecordsByTheirNames) {
     ASSERT_TRUE(newer.Load());
     EXPECT_EQ(newer.Find(Tools::GetId("a"))->Size, 1) << "a member that the file lacks has its default";
 }
+
+TEST(PreSetDatabase, KeepsADamagedFile) {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("Tools.dbpr"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("sets of years") > 0);
+    file.close();
+    PreSetDatabase<Tool> tools(folder.path(), "Tools");
+    EXPECT_FALSE(tools.Load());
+    tools.Add({"a", 5, false});
+    EXPECT_TRUE(tools.Save() && tools.Load());
+    QFile kept(folder.filePath("Tools.dbpr.damaged"));
+    ASSERT_TRUE(kept.open(QIODevice::ReadOnly));
+    EXPECT_EQ(kept.readAll(), "sets of years");
+}

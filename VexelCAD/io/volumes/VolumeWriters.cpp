@@ -3,6 +3,7 @@
 #include <vtkImageData.h>
 #include <zlib.h>
 
+#include <QFile>
 #include <algorithm>
 #include <vector>
 
@@ -90,7 +91,9 @@ Status MHDWrite(const QString& folder, const QString& name, vtkImageData* volume
         name.toUtf8() + ".raw\n";
     const QString path = folder + '/' + name;
     if (const Status written = WriteFile(path + ".raw", Voxels(volume)); !written) return written;
-    return WriteFile(path + ".mhd", std::span<const char>(head.data(), head.size()));
+    const Status written = WriteFile(path + ".mhd", std::span<const char>(head.data(), head.size()));
+    if (!written) QFile::remove(path + ".raw");  // an older head would describe it wrongly
+    return written;
 }
 
 Status NIFTIWrite(const QString& folder, const QString& name, vtkImageData* volume) {
