@@ -49,6 +49,7 @@ bool LeftTurns() {
 }  // namespace
 
 std::function<void(xVisualObject&, QPoint, QWidget*)> ViewInput::ObjectMenu;
+std::function<bool(QPoint, QPoint, xViewWidget&)> ViewInput::MeasureMenu;
 std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClick;
 std::function<void(xVisualObject*, QPoint, xViewWidget&, TModifierKeys)> ViewInput::LeftClick;
 std::function<std::optional<vec3d>(const vec3d&, const vec3d&)> ViewInput::PickVolume;
@@ -192,6 +193,7 @@ xVisualObject* ViewInput::ObjectAt(QPoint at) const {
 }
 
 void ViewInput::OpenMenu(QPoint at, QPoint place) const {
+    if (MeasureMenu && MeasureMenu(at, place, m_view)) return;
     if (xVisualObject* const object = ObjectMenu ? ObjectAt(at) : nullptr) ObjectMenu(*object, place, &m_view);
 }
 

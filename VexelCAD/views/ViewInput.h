@@ -29,6 +29,9 @@ public:
     /// tool has a use for that.
     static std::function<void(xVisualObject& object, QPoint place, QWidget* view)> ObjectMenu;
 
+    /// The same for what lies over the objects, which is asked first. False when nothing is there.
+    static std::function<bool(QPoint at, QPoint place, xViewWidget& view)> MeasureMenu;
+
     /// The same for clicks with the middle button, while the object may be null. True when it has used the click.
     static std::function<bool(xVisualObject* object, Qt::KeyboardModifiers keys)> MiddleClick;
 

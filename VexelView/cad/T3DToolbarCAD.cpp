@@ -37,6 +37,12 @@ const KindInfo kinds[]{
     {"btnProsthesis", "IKD_32_05", QT_TRANSLATE_NOOP("QObject", "Show/Hide Prosthesis"), {30}},
     {"btnUndercut", "ik_undercut", QT_TRANSLATE_NOOP("QObject", "Show/Hide Undercut"), {25}},
     {"btnGuide", "ik_guide", QT_TRANSLATE_NOOP("QObject", "Show/Hide Guide"), {27, 31}},
+    {"btnExtrusions", "ik_extrusions", QT_TRANSLATE_NOOP("QObject", "Show/Hide Extrusions"), {37, 38}},
+    {"btnSupports", "ik_supports", QT_TRANSLATE_NOOP("QObject", "Show/Hide Supports"), {34}},
+    {"btnAnalogExtrusions", "ik_analog_extrusion", QT_TRANSLATE_NOOP("QObject", "Show/Hide Analog Extrusions"), {73}},
+    {"btnPinExtrusions", "ik_pin_extrusion", QT_TRANSLATE_NOOP("QObject", "Show/Hide Pin Extrusions"), {72}},
+    {"btnTopExtrusions", "ik_top_extrusion", QT_TRANSLATE_NOOP("QObject", "Show/Hide Top Extrusions"), {71}},
+    {"btnBottomExtrusions", "ik_bottom_extrusion", QT_TRANSLATE_NOOP("QObject", "Show/Hide Bottom Extrusions"), {70}},
 };
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 #include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 #include "VexelCAD/gui/objects/TToolPanel.h"
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
@@ -258,6 +259,14 @@ bool xVexelCADPlanner::IsModified() const {
 void xVexelCADPlanner::SetSaved() {
     m_modified = false;
     m_unchanged = m_document->GetRevision();
+}
+
+std::pair<QString, QString> xVexelCADPlanner::GetOpenStep() const {
+    if (!m_open || m_open->page->cadMode != TMode::CAD_RECONSTRUCTION) return {};
+    const auto& step = m_document->GetActiveReconstructionStepTitle();
+    const auto* const workflow = dynamic_cast<const xReconstruction*>(m_document->GetActiveReconstruction());
+    if (!workflow || workflow->GetType() != step.type) return {};
+    return {QObject::tr(workflow->GetTable().name), step.title};
 }
 
 Result<cadfiles::Snapshot> xVexelCADPlanner::TakeFiles() {

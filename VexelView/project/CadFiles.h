@@ -25,6 +25,8 @@ public:
     /// Something was designed since the plan was opened or saved.
     virtual bool IsModified() const = 0;
     virtual void SetSaved() = 0;
+    /// Which kind of work is open, and its step; empty when none is.
+    virtual std::pair<QString, QString> GetOpenStep() const = 0;
     /// What is designed now.
     virtual Result<cadfiles::Snapshot> TakeFiles() = 0;
     /// Goes on with what that plan holds; without a name, with nothing.

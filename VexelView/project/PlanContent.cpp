@@ -110,7 +110,12 @@ void PlanContent::SaveSummary(xVarororAzerudiDocument& document) const {
     if (!image.isNull() && buffer.open(QIODevice::WriteOnly) &&
         image.scaledToHeight(720, Qt::SmoothTransformation).save(&buffer, "JPEG", 75))
         document.SetData("PROJECT_SCREENSHOT", bytes.constData(), bytes.size());
-    document.SetData("PLANNER_PROJECT_STEP", m_form.MainTabWidget->getCurrentTabName());
+    const auto* const cad = dynamic_cast<const IxCadProject*>(m_form.Cad.get());
+    const auto [type, step] = cad ? cad->GetOpenStep() : std::pair<QString, QString>();
+    if (type.isEmpty())
+        return (void)document.SetData("PLANNER_PROJECT_STEP", m_form.MainTabWidget->getCurrentTabName());
+    document.SetData("CAD_PROJECT_RECONSTRUCTION_TYPE", type);
+    document.SetData("CAD_PROJECT_RECONSTRUCTION_STEP", step);
 }
 
 void PlanContent::KeepUnknown(PlanRecord& record) const {

@@ -20,6 +20,10 @@ void SetMeasureShape(vtkPolyData* shape, const xMeasure& measure) {
     shapes::Join(shape, both);
 }
 
+ToolLabels::Label MeasureLabel(const xMeasure& measure) {
+    return {measure.GetText(), ml::vec3d(measure.annotationPoint.data()), measure.color};
+}
+
 MeasuresInView::MeasuresInView(xViewWidget& space, QObject* parent) : QObject(parent), m_space(space) {
     xDocument::GetDocumentState()->RegisterLambda(this, [this](void*, xMeasures::Event) { Update(); });
     Update();
@@ -42,7 +46,7 @@ void MeasuresInView::Update() {
         const xMeasure& measure = *shown[i];
         SetMeasureShape(m_shapes[i], measure);
         m_actors.Get(i)->GetProperty()->SetColor(measure.color.red, measure.color.green, measure.color.blue);
-        labels.push_back({measure.GetText(), ml::vec3d(measure.annotationPoint.data()), measure.color});
+        labels.push_back(MeasureLabel(measure));
     }
     m_labels.Show(labels);
     m_actors.OnViewWidgetEvent(&m_space, TViewEvent::Repaint);

@@ -11,6 +11,9 @@ class xViewWidget;
 /// Balls around the places that were clicked, and a line from one to the next.
 void SetMeasureShape(vtkPolyData* shape, const xMeasure& measure);
 
+/// What is written beside it.
+ToolLabels::Label MeasureLabel(const xMeasure& measure);
+
 /// Draws the document's measurements into the space view, over whatever lies before them. The view outlives it.
 class MeasuresInView : public QObject {
 public:

@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/tools/base/xPicker.h"
+#include "VexelCAD/tools/measures/MeasureMenu.h"
 #include "VexelCAD/tools/measures/MeasuresInView.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -159,6 +160,7 @@ bool xMeasuresWidget::OnKeyPress(int key, bool, TModifierKeys, xViewWidget*) {
 }
 
 void RegisterMeasureTools() {
+    RegisterMeasureMenu();
     xInputMode::RegisterTool(xMeasuresWidget::Kind, [](std::unique_ptr<xObject>& parameters) {
         const QVariant type = parameters ? parameters->GetProperty("Type") : QVariant();
         return std::make_unique<xMeasuresWidget>(type.isValid() ? TCADObjectType(type.toInt()) : xMeasure::Distance);

@@ -201,19 +201,11 @@ void Menu::AddExports() {
 }
 
 void Menu::AddTools(const xVisualObject& object) {
-    const bool isMesh = dynamic_cast<const xMeshLabel*>(&object);
     const xReconstructionBase* const owner = GetReconstructionOf(object);
     QMenu* const tools = addMenu(tr("Tools"));
     for (const auto& [kind, title, suits, changes] : Tools()) {
         if (!suits(object)) continue;
-        Add(tools, title, [kind = kind, isMesh](const Objects& objects) {
-            auto parameters = std::make_unique<xObject>();
-            parameters->SetProperty(isMesh ? "MeshLabel" : "VolumeLabel", objects.front()->GetId());
-            QVariantList all;
-            for (const xVisualObject* const one : objects) all << one->GetId();
-            parameters->SetProperty("Objects", all);
-            xDocument::GetInputMode()->SetTool(kind, std::move(parameters), TToolLayer::Top, true, nullptr, true);
-        });
+        Add(tools, title, [kind = kind](const Objects& objects) { StartObjectTool(kind, objects); });
         tools->actions().last()->setEnabled(!owner || !changes);
     }
     tools->menuAction()->setVisible(!tools->isEmpty());
@@ -228,7 +220,7 @@ void Menu::AddTools(const xVisualObject& object) {
 void Menu::Fill(const xVisualObject& object, TMode mode) {
     const auto* const label = dynamic_cast<const xMeshLabel*>(&object);
     const bool inTree = m_where == ObjectMenuPlace::Tree;
-    const bool exportable = ExportObjects::IsPossible(object);
+    const bool exportable = ExportObjects::IsPossible(object), isPicture = IsPicture(object.GetType());
     if (!inTree &&
         IsOneOf(mode, {TMode::CAD_EDIT_STL, TMode::CAD_MODEL, TMode::CAD_EDIT_STL_ONLY, TMode::CAD_STL_MATCHING})) {
         AddTools(object);
@@ -258,9 +250,10 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
     AddPercents(tr("Transparency"), Property::Opacity);
     AddPercents(tr("Brightness"), Property::Diffuse);
     AddRepresentations(addMenu(tr("Representation")));
-    if (label && IsOneOf(mode, {TMode::CAD_RECONSTRUCTION, TMode::CAD_IP_SMILE_DESIGN, TMode::CAD_SANDBOX,
-                                TMode::CAD_PLUGINS, TMode::CAD_IP_TESSALY_DECODING, TMode::CAD_IP_TESSALY_DECODING_2,
-                                TMode::CAD_IP_TRY_IN_RX_GUIDE_ONLY}))
+    if (label && !isPicture &&
+        IsOneOf(mode,
+                {TMode::CAD_RECONSTRUCTION, TMode::CAD_IP_SMILE_DESIGN, TMode::CAD_SANDBOX, TMode::CAD_PLUGINS,
+                 TMode::CAD_IP_TESSALY_DECODING, TMode::CAD_IP_TESSALY_DECODING_2, TMode::CAD_IP_TRY_IN_RX_GUIDE_ONLY}))
         AddMaterials(addMenu(tr("Material")));
     addSeparator();
     Add(this, tr("Change Color"), [this](const Objects& objects) { ChooseColor(objects, false, parentWidget()); });
@@ -274,7 +267,7 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
                 });
             });
     }
-    if (!inTree) {
+    if (!inTree && !isPicture) {
         addSeparator();
         Add(this, tr("Analyze Thickness"),
             [this](const Objects& objects) { ShowAnalyzeThickness(*objects.front(), parentWidget()); });
@@ -312,6 +305,16 @@ void OfferObjectTool(ObjectTool tool) {
     known == Tools().end() ? Tools().push_back(std::move(tool)) : void(*known = std::move(tool));
 }
 
+void StartObjectTool(TTool kind, const Objects& objects) {
+    const bool isMesh = dynamic_cast<const xMeshLabel*>(objects.front());
+    auto parameters = std::make_unique<xObject>();
+    parameters->SetProperty(isMesh ? "MeshLabel" : "VolumeLabel", objects.front()->GetId());
+    QVariantList all;
+    for (const xVisualObject* const one : objects) all << one->GetId();
+    parameters->SetProperty("Objects", all);
+    xDocument::GetInputMode()->SetTool(kind, std::move(parameters), TToolLayer::Top, true, nullptr, true);
+}
+
 void OfferObjectEntries(AddObjectEntries add) {
     if (std::find(Entries().begin(), Entries().end(), add) == Entries().end()) Entries().push_back(add);
 }
@@ -324,16 +327,18 @@ void ShowObjectMenu(const Objects& objects, ObjectMenuPlace where, QPoint place,
     if (!objects.empty()) (new Menu(objects, where, parent))->popup(place);
 }
 
+bool HasObjectMenu() {
+    using M = TMode;
+    return IsOneOf(xDocument::GetInstance()->GetMode(),
+                   {M::CAD_RECONSTRUCTION, M::CAD_SANDBOX, M::CAD_IP_SMILE_DESIGN, M::CAD_IP_TEETH_SETUP,
+                    M::CAD_PLUGINS, M::CAD_BONE_GRAFT, M::CAD_BONE_GRID, M::CAD_IP_TRY_IN_RX_GUIDE_ONLY,
+                    M::CAD_EDIT_STL, M::CAD_MODEL, M::CAD_EDIT_STL_ONLY, M::CAD_STL_MATCHING});
+}
+
 void RegisterObjectMenu() {
     objectshortcuts::WatchKeys();
     ViewInput::MiddleClick = objectshortcuts::Run;
     ViewInput::ObjectMenu = [](xVisualObject& object, QPoint place, QWidget* view) {
-        using M = TMode;
-        // Steps that design one thing only have no menu in their views.
-        if (IsOneOf(xDocument::GetInstance()->GetMode(),
-                    {M::CAD_RECONSTRUCTION, M::CAD_SANDBOX, M::CAD_IP_SMILE_DESIGN, M::CAD_IP_TEETH_SETUP,
-                     M::CAD_PLUGINS, M::CAD_BONE_GRAFT, M::CAD_BONE_GRID, M::CAD_IP_TRY_IN_RX_GUIDE_ONLY,
-                     M::CAD_EDIT_STL, M::CAD_MODEL, M::CAD_EDIT_STL_ONLY, M::CAD_STL_MATCHING}))
-            ShowObjectMenu({&object}, ObjectMenuPlace::View, place, view);
+        if (HasObjectMenu()) ShowObjectMenu({&object}, ObjectMenuPlace::View, place, view);
     };
 }

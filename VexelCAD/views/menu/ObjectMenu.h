@@ -26,6 +26,8 @@ struct ObjectTool {
     bool changes = true;
 };
 void OfferObjectTool(ObjectTool tool);
+/// On the first of the objects.
+void StartObjectTool(TTool kind, const std::vector<xVisualObject*>& objects);
 /// Adds further entries for the object under the mouse.
 using AddObjectEntries = void (*)(QMenu& menu, const xVisualObject& object);
 void OfferObjectEntries(AddObjectEntries add);
@@ -34,5 +36,7 @@ void OfferObjectEntries(AddObjectEntries add);
 using EditMaterials = void (*)(const std::vector<xVisualObject*>& objects, QWidget* parent);
 void OfferMaterialOptions(EditMaterials edit);
 
+/// Steps that design one thing only have no menu in their views.
+bool HasObjectMenu();
 /// Opens it for objects that are clicked in space with the right button; the middle one has shortcuts.
 void RegisterObjectMenu();

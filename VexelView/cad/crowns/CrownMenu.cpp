@@ -10,8 +10,14 @@
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
+#include "VexelView/cad/crowns/ToothOptionsMenu.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xGUI.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
@@ -22,11 +28,11 @@ using CrownReconstruction = Reconstruction<CrownDesign>;
 
 namespace {
 
-/// The tooth whose crown it is, or 0.
-int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) {
+/// The tooth that has it in one of these roles, or 0.
+int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object, std::initializer_list<Role> roles) {
     for (const CrownDesign& design : workflow.Take())
         for (const int tooth : design.Restored())
-            for (const Role& role : {Crown, Merged})
+            for (const Role& role : roles)
                 if (workflow.Find({role, tooth}) == &object) return tooth;
     return 0;
 }
@@ -56,7 +62,8 @@ MeshPtr AskForFile() {
     return nullptr;
 }
 
-void AddCrown(QMenu& menu, const CrownReconstruction& workflow, int id, int tooth) {
+void AddCrown(QMenu& object, const CrownReconstruction& workflow, int id, int tooth) {
+    QMenu& menu = *object.addMenu(QObject::tr("Replace"));
     QObject::connect(
         menu.addAction(QObject::tr("Tooth From Library")), &QAction::triggered, qApp,
         [=] { TakeFromLibrary(id, {tooth}, true); }, Qt::QueuedConnection);
@@ -67,35 +74,49 @@ void AddCrown(QMenu& menu, const CrownReconstruction& workflow, int id, int toot
         QObject::connect(
             menu.addAction(QObject::tr("Teeth From Library")), &QAction::triggered, qApp,
             [=] { TakeFromLibrary(id, all, false); }, Qt::QueuedConnection);
+    menu.addSeparator();
+    AddShapeEntries(menu, id, tooth);
+    if (IsModelation(workflow.Panel()) && !FindImported().empty())
+        QObject::connect(
+            menu.addAction(QObject::tr("Segment From Intraoral Object/Situ")), &QAction::triggered, qApp,
+            [=] {
+                auto* const found = FindCrownWorkflow(id);
+                auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
+                if (found && form) SegmentCrown(*found, tooth, *form);
+            },
+            Qt::QueuedConnection);
     QObject::connect(
         menu.addAction(QObject::tr("Import From File")), &QAction::triggered, qApp,
         [=] {
             if (const MeshPtr crown = AskForFile()) Change(id, QObject::tr("Replace"), ReplaceCrown(tooth, crown));
         },
         Qt::QueuedConnection);
-    AddShapeEntries(menu, id, tooth);
-}
-
-void AddAntagonist(QMenu& menu, int id) {
-    const auto replace = [id](const MeshPtr& scan) {
-        if (scan) Change(id, QObject::tr("Replace"), ReplaceAntagonist(scan));
-    };
-    QMenu* const imported = menu.addMenu(QObject::tr("Select From Imported"));
-    for (const xMeshLabel* const one : FindImported())
-        QObject::connect(
-            imported->addAction(one->GetDisplayText()), &QAction::triggered, qApp,
-            [replace, number = one->GetId()] {
-                const xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(number);
-                if (scan) replace(PatientMesh(*scan));
-            },
-            Qt::QueuedConnection);
-    imported->menuAction()->setEnabled(!imported->isEmpty());
-    QObject::connect(
-        menu.addAction(QObject::tr("Import From File")), &QAction::triggered, qApp,
-        [replace] { replace(AskForFile()); }, Qt::QueuedConnection);
+    AddToothOptions(object, id, tooth);
 }
 
 }  // namespace
+
+void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPtr&)>& replace) {
+    const auto add = [](QMenu& menu, const QString& text, const std::function<void()>& act) {
+        QObject::connect(menu.addAction(text), &QAction::triggered, qApp, act, Qt::QueuedConnection);
+    };
+    QMenu& menu = *object.addMenu(QObject::tr("Replace"));
+    QMenu* const imported = menu.addMenu(QObject::tr("Select From Imported"));
+    for (const xMeshLabel* const one : FindImported())
+        add(*imported, one->GetDisplayText(), [replace, number = one->GetId()] {
+            const xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(number);
+            if (scan) replace(PatientMesh(*scan));
+        });
+    imported->menuAction()->setEnabled(!imported->isEmpty());
+    add(menu, QObject::tr("Import From File"), [replace] {
+        if (const MeshPtr scan = AskForFile()) replace(scan);
+    });
+    for (const auto& [text, tool] : {std::pair(QObject::tr("Modify Placement"), xTransformSelectionWidget::Kind),
+                                     {QObject::tr("Matching"), xSTLRegistrationWidget::Kind}})
+        add(object, text, [id, tool = tool] {
+            if (xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id)) StartObjectTool(tool, {scan});
+        });
+}
 
 bool MayReplaceAntagonist(const CrownReconstruction& workflow) {
     const std::vector<CrownDesign> designs = workflow.Take();
@@ -106,11 +127,15 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
         const int id = known->GetId();
         const auto* const workflow = FindCrownWorkflow(id);
-        const QString step = workflow ? workflow->Panel() : QString();
+        if (!workflow) continue;
+        if (const int tooth = FindTooth(*workflow, object, {Crown, Merged, Bottom, MinimalThickness}))
+            AddModifyEntries(menu, id, tooth);
+        const QString step = workflow->Panel();
         if (step != "CrownPlacement" && !IsModelation(step)) continue;
-        if (const int tooth = FindTooth(*workflow, object))
+        if (const int tooth = FindTooth(*workflow, object, {Crown, Merged}))
             AddCrown(menu, *workflow, id, tooth);
         else if (MayReplaceAntagonist(*workflow) && workflow->Find({Antagonist, 0}) == &object)
-            AddAntagonist(menu, id);
+            AddScanEntries(menu, object.GetId(),
+                           [id](const MeshPtr& scan) { Change(id, QObject::tr("Replace"), ReplaceAntagonist(scan)); });
     }
 }

@@ -117,15 +117,33 @@ static TWorkflowPage* FindPage(TMainForm& form) {
     return dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
 }
 
-void ChangeReviewedTooth(CrownReconstruction& workflow, int tooth, std::optional<::Tooth> kind, TMainForm& form) {
-    const std::optional<int> modelation = FindModelation(workflow);
+void ChangeShapedTeeth(CrownReconstruction& workflow, const QString& what, const std::vector<Act<CrownDesign>>& acts,
+                       int tooth, TMainForm& form) {
     TWorkflowPage* const page = FindPage(form);
-    if (!modelation || !page) return;
+    if (!page) return;
     const auto change = [=, &workflow] {
-        const QString what = kind ? QObject::tr("Set Type") : QObject::tr("Remove Tooth");
-        if (Succeeded(workflow.Change(what, {ChangeTooth(tooth, kind)}), what) && kind) workflow.SetActiveTooth(tooth);
+        if (Succeeded(workflow.Change(what, acts), what) && tooth) workflow.SetActiveTooth(tooth);
     };
-    page->GoBackTo(*modelation, change, {});
+    page->GoBackTo(FindModelation(workflow).value_or(workflow.GetWizardStep()), change, {});
+}
+
+void ChangeReviewedTooth(CrownReconstruction& workflow, int tooth, std::optional<::Tooth> kind, TMainForm& form) {
+    const CrownDesign design = workflow.TakeJaw(JawOf(tooth));
+    const auto known = design.teeth.find(tooth);
+    if (kind && known != design.teeth.end() && known->second == *kind) return;  // its crown would be made anew
+    ChangeShapedTeeth(workflow, kind ? QObject::tr("Set Type") : QObject::tr("Remove Tooth"),
+                      {ChangeTooth(tooth, kind)}, kind ? tooth : 0, form);
+}
+
+void PressInModelation(CrownReconstruction& workflow, int tooth, const char* button, TMainForm& form) {
+    const std::optional<int> step = FindModelation(workflow);
+    TWorkflowPage* const page = FindPage(form);
+    if (!page || !step) return;
+    page->GoBackTo(
+        *step, [tooth, &workflow] { workflow.SetActiveTooth(tooth); },
+        [button](QWidget& panel) {
+            if (auto* const found = panel.findChild<QAbstractButton*>(button)) found->click();
+        });
 }
 
 /// What a tooth can be, to be chosen in a menu.
@@ -154,6 +172,13 @@ static int AskForScan() {
     return chosen ? chosen->data().toInt() : -1;
 }
 
+void SegmentCrown(CrownReconstruction& workflow, int tooth, TMainForm& form) {
+    const std::optional<int> step = FindModelation(workflow);
+    TWorkflowPage* const page = FindPage(form);
+    const int scan = page && step ? AskForScan() : -1;
+    if (scan >= 0) page->GoBackTo(*step, {}, [=, &workflow](QWidget&) { SegmentFromScan(workflow, tooth, scan); });
+}
+
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form) {
     using enum ReviewAction::Place;
     std::vector<ReviewAction> actions;
@@ -161,11 +186,7 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
     if (!page) return actions;
     const std::optional<int> modelation = FindModelation(workflow);
     const auto press = [&](ReviewAction::Place place, const QString& text, const char* button) {
-        actions.push_back({place, text, [page, button, step = *modelation] {
-                               page->GoBackTo(step, {}, [button](QWidget& panel) {
-                                   if (auto* const found = panel.findChild<QAbstractButton*>(button)) found->click();
-                               });
-                           }});
+        actions.push_back({place, text, [=, &workflow, &form] { PressInModelation(workflow, tooth, button, form); }});
     };
     const auto take = [&](ReviewAction::Place place, const QString& text, const Part& part) {
         actions.push_back({place, text, [page, text, part, &workflow, step = *modelation] {
@@ -191,12 +212,8 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
         if (workflow.Find({Merged, teeth::MirroredNumber(tooth)}))
             take(Replace, QObject::tr("Mirror Modelled Crown"), crown);
         if (!FindImported().empty())
-            actions.push_back(
-                {Replace, QObject::tr("Segment From Intraoral Object/Situ"), [=, &workflow, step = *modelation] {
-                     const int scan = AskForScan();
-                     if (scan < 0) return;
-                     page->GoBackTo(step, {}, [=, &workflow](QWidget&) { SegmentFromScan(workflow, tooth, scan); });
-                 }});
+            actions.push_back({Replace, QObject::tr("Segment From Intraoral Object/Situ"),
+                               [tooth, &workflow, &form] { SegmentCrown(workflow, tooth, form); }});
         take(Replace, QObject::tr("Select From Imported"), crown);
         take(Replace, QObject::tr("Import From File"), crown);
         if (std::ranges::count(design.Crowned(), tooth)) {

@@ -12,7 +12,15 @@ std::vector<Finding> FindKnown(const CrownReconstruction& workflow);
 std::optional<int> FindStep(const CrownReconstruction& workflow, const QString& panel);
 std::optional<int> FindModelation(const CrownReconstruction& workflow);
 std::vector<xMarginLine> FindMargins(const CrownReconstruction& workflow);
-/// Leads back to the step in which the crowns are shaped, where the tooth gets one or another kind, or none.
+/// Leads back to the step in which the crowns are shaped, unless they are only placed yet, and changes the design
+/// there. Then that tooth is worked on; 0: any.
+void ChangeShapedTeeth(CrownReconstruction& workflow, const QString& what, const std::vector<Act<CrownDesign>>& acts,
+                       int tooth, TMainForm& form);
+/// There the tooth gets one or another kind, or none.
 void ChangeReviewedTooth(CrownReconstruction& workflow, int tooth, std::optional<::Tooth> kind, TMainForm& form);
+/// Presses a button of that step for the tooth.
+void PressInModelation(CrownReconstruction& workflow, int tooth, const char* button, TMainForm& form);
+/// Lets the user take the shape of the tooth out of a scan that no design uses.
+void SegmentCrown(CrownReconstruction& workflow, int tooth, TMainForm& form);
 /// For the finished work of one tooth, and of all. They lead back to the step in which that is changed.
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form);

@@ -114,9 +114,8 @@ bool IsModelation(const QString& panel) {
     return panel == "CrownModelation" || panel == "ShellModelation";
 }
 
-void AddShapeEntries(QMenu& object, int id, int tooth) {
+void AddShapeEntries(QMenu& menu, int id, int tooth) {
     const CrownReconstruction& workflow = *FindCrownWorkflow(id);
-    QMenu& menu = *object.addMenu(QObject::tr("Crown"));  // all in one row don't fit onto small screens
     const Entries entries(id, tooth);
     const int opposite = teeth::MirroredNumber(tooth);
     const xMeshLabel* modelled = FindCrown(workflow, opposite);
@@ -131,11 +130,4 @@ void AddShapeEntries(QMenu& object, int id, int tooth) {
     for (const xMeshLabel* const mesh : FindImported())
         entries.AddShape(*imported, mesh->GetDisplayText(), *mesh, false);
     imported->menuAction()->setEnabled(!imported->isEmpty());
-
-    if (!IsModelation(workflow.Panel())) return;
-    menu.addSeparator();
-    entries.Add(menu, QObject::tr("Merge"), Merge(workflow.TakeJaw(JawOf(tooth)).preservation, tooth),
-                QObject::tr("Merge"));
-    if (workflow.Find({Merged, tooth}))
-        entries.Add(menu, QObject::tr("Reset Merge"), ResetMerge(tooth), QObject::tr("Reset Merge"));
 }

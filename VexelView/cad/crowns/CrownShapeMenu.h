@@ -14,5 +14,5 @@ std::vector<const xMeshLabel*> FindImported();
 /// Whether that is a step's panel in which crowns get their shape: shells have one of their own.
 bool IsModelation(const QString& panel);
 
-/// Entries in the menu of a crown that is being placed or modelled: other shapes for it, and its merge with the margin.
-void AddShapeEntries(QMenu& object, int workflow, int tooth);
+/// Other shapes for a crown that is being placed or modelled, from what the project has.
+void AddShapeEntries(QMenu& menu, int workflow, int tooth);

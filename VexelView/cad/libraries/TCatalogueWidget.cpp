@@ -298,12 +298,10 @@ void TCatalogueWidget::Fill(int column) {
     Take(column);
 }
 
-/// The row of the last list to begin with, or -1. Other makers call theirs the same, so all texts count; and a single
-/// entry isn't chosen in place of one that the library lacks, unless the user has searched for it.
+/// The row of the last list to begin with, or -1. Other makers call theirs the same, so all texts count. What becomes
+/// part of a patient's work is chosen by the user, also when only one is left.
 int TCatalogueWidget::FindWanted() const {
-    const bool isOnly = m_rows.size() == 1;
-    if (isOnly && m_found.size() < m_entries.size()) return 0;
-    if (!isOnly && m_wanted.size() < m_texts.columns.size()) return -1;
+    if (m_wanted.size() < m_texts.columns.size()) return -1;
     const auto fits = [this](std::size_t entry) {
         return std::equal(m_wanted.begin(), m_wanted.end(), m_entries[entry].begin());
     };

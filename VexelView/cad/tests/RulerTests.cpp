@@ -48,6 +48,14 @@ TEST(Ruler, MeasuresOnWhatACadPageShows) {
     ASSERT_EQ(xMeasures::GetAll().size(), 1u) << "annotations stay";
     EXPECT_EQ(xMeasures::GetAll()[0].GetText(), "Check");
 
+    const ml::vec3d text = space.WorldToDisplay({});
+    kit::Click(space, {static_cast<int>(text.x), space.height() - 1 - static_cast<int>(text.y)}, Qt::RightButton);
+    auto* const own = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(own && own->actions().front()->text() == "Edit Annotation");
+    own->actions().back()->trigger();
+    own->close();
+    EXPECT_TRUE(xMeasures::GetAll().empty());
+
     Press(*window, "nextButton");
     EXPECT_EQ(ruler->menu(), usual);
 }

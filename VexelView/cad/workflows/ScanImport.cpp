@@ -62,6 +62,12 @@ static vtkSmartPointer<vtkTransform> PlaceLike(const xVisualObject& other, vtkTr
     return place;
 }
 
+/// Tells those apart whose kind nobody knows. The first one keeps the colour of its kind.
+static void ColorizeVisualObject(xVisualObject& object, std::ptrdiff_t others) {
+    const xColor second(1, 150 / 255.f, 2 / 255.f), more(0, 213 / 255.f, 1);
+    if (others > 0) object.SetColor(others == 1 ? second : more, false);
+}
+
 void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chosen) {
     const auto& [files, type, sameAs, again, matches] = chosen;
     std::vector<xFileUtils::ImportedMesh> read;
@@ -102,6 +108,10 @@ void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chos
             // Where its files had it stays known, for those that come later.
             if (sameAs) objects.back()->SetTransform(PlaceLike(*sameAs, read[i].transform));
         }
+    const auto isGeneric = [](const auto& object) { return object->GetType() == TCADObjectType::Generic; };
+    std::ptrdiff_t generic = std::ranges::count_if(document.GetUnarrangedVisualObjects(), isGeneric);
+    for (const auto& object : objects)
+        if (isGeneric(object)) ColorizeVisualObject(*object, generic++);
     Add(document, objects, QObject::tr("Import Object"));
     if (!moved.isEmpty()) form.ShowInfo(List(moved));
     if (!problems.isEmpty()) xError::ShowError(List(problems), QObject::tr("Error"));

@@ -63,6 +63,8 @@ TEST(Choosers, FindOneOfVeryMany) {
         dialog.findChild<QLineEdit*>("edtSearch")->setText("line 12345");
         RecordProperty("search", static_cast<int>(clock.elapsed()));
         EXPECT_EQ(sizes->count(), 1);
+        EXPECT_FALSE(dialog.findChild<QPushButton*>("okButton")->isEnabled()) << "the search has chosen one";
+        sizes->setCurrentRow(0);
         dialog.accept();
     });
     EXPECT_EQ(chosen, 12345u);
@@ -85,8 +87,9 @@ TEST(Choosers, ReplaceNothingThatTheLibraryLacks) {
     Screws screws(1);
     for (const auto& [first, chosen] : {std::pair(QStringList{"Maker 7", "Line 7", "0 mm"}, false),
                                         {{"Maker 7", "Line 0"}, false},
-                                        {{"Maker 0"}, true},
-                                        {{}, true}})
+                                        {{"Maker 0"}, false},
+                                        {{}, false},
+                                        {{"Maker 0", "Line 0", "0 mm"}, true}})
         Choose(screws, first, [chosen = chosen](TCatalogueWidget& dialog) {
             EXPECT_EQ(dialog.findChild<QPushButton*>("okButton")->isEnabled(), chosen);
             dialog.reject();
