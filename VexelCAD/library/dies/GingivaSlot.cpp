@@ -63,41 +63,102 @@ std::vector<xPolyDataPtr> MakeCones(const Corners& whole, const abutments::Frame
     return cones;
 }
 
+/// What a closed line has where it passes nearest to a place, seen along z.
+struct Passing {
+    double height = 0;
+    vec3d moved;
+};
+
+Passing FindPassing(std::span<const vec3d> line, std::span<const vec3d> moved, const ml::plane::point& place) {
+    Passing nearest;
+    double least = std::numeric_limits<double>::max();
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        const std::size_t next = (i + 1) % line.size();
+        const vec3d way = line[next] - line[i];
+        const double x = place[0] - line[i].x, y = place[1] - line[i].y, length2 = way.x * way.x + way.y * way.y;
+        const double t = length2 > 0 ? std::clamp((x * way.x + y * way.y) / length2, 0., 1.) : 0;
+        const double away = std::hypot(x - way.x * t, y - way.y * t);
+        if (away >= least) continue;
+        least = away;
+        nearest = {line[i].z + way.z * t, moved[i] + (moved[next] - moved[i]) * t};
+    }
+    return nearest;
+}
+
 }  // namespace
 
+std::vector<vec3f> SpreadMoves(std::span<const vec3f> line, std::span<const vec3f> places,
+                               std::span<const vec3f> moves) {
+    if (line.empty() || moves.empty() || moves.size() != places.size()) return {};
+    std::vector<long> at;
+    for (const vec3f& place : places)
+        at.push_back(std::ranges::min_element(line, {}, [&](const vec3f& p) { return ml::length(p - place); }) -
+                     line.begin());
+    const long size = static_cast<long>(line.size());
+    std::vector<vec3f> spread(line.size());
+    for (std::size_t k = 0; k < at.size(); ++k) {
+        const std::size_t next = (k + 1) % at.size();
+        const long count = (at[next] - at[k] + size) % size;
+        for (long i = 0; i < count; ++i)
+            spread[(at[k] + i) % size] =
+                moves[k] + (moves[next] - moves[k]) * (static_cast<float>(i) / static_cast<float>(count));
+    }
+    return spread;
+}
+
 Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& out, double depth, double offset,
-                                     const TGingivaSlotParams& params, Job& job) {
+                                     const TGingivaSlotParams& params, std::span<const vec3f> moved, Job& job) {
     constexpr double Tall = 20;
     vec3d middle;
     for (const vec3f& p : line) middle += vec3d(p) / static_cast<double>(line.size());
     const abutments::Frame frame{vec3f(middle), vec3f(normalized(out))};
     const Corners corners = Enclosed(line, frame, offset);
     ml::plane::triangulation inside;
-    if (corners.size() < 3 || inside.run_polygon(corners) != ml::plane::outcome::ok ||
-        inside.triangles().size() + 2 != corners.size())
-        return Fail(Failure::Kind::BadInput, "the slot encloses nothing.");
+    const auto fill = [&](const Corners& polygon) {
+        return polygon.size() >= 3 && inside.run_polygon(polygon) == ml::plane::outcome::ok &&
+               inside.triangles().size() + 2 == polygon.size();
+    };
+    if (!fill(corners)) return Fail(Failure::Kind::BadInput, "the slot encloses nothing.");
 
+    std::vector<vec3d> path, ways;
     double low = 0, high = 0;
     for (const vec3f& p : line) {
-        low = std::min(low, frame.In(p).z);
-        high = std::max(high, frame.In(p).z);
+        path.push_back(frame.In(p));
+        low = std::min(low, path.back().z);
+        high = std::max(high, path.back().z);
     }
+    const bool isMoved = !line.empty() && moved.size() == line.size();
+    if (isMoved)
+        for (std::size_t i = 0; i < line.size(); ++i) ways.push_back(frame.In(line[i] + moved[i]) - path[i]);
+    const auto below = [&](Corners places) {
+        if (isMoved)
+            for (auto& place : places) {
+                const vec3d way = FindPassing(path, ways, place).moved;
+                place = {place[0] + way.x, place[1] + way.y};
+            }
+        return places;
+    };
+
     std::vector<vec3f> points;
-    for (const double height : {low - depth + offset, high + Tall})
-        for (const auto& [x, y] : corners) points.push_back(frame.Out({x, y, height}));
     std::vector<ml::triangle_ids> triangles;
-    const long long n = static_cast<long long>(corners.size());
-    for (const auto& [a, b, c] : inside.triangles()) {
-        triangles.push_back({a, c, b});
-        triangles.push_back({a + n, b + n, c + n});
-    }
-    for (long long i = 0; i < n; ++i) {
-        const long long next = (i + 1) % n;
-        triangles.push_back({i, next, next + n});
-        triangles.push_back({i, next + n, i + n});
-    }
+    const long long n = static_cast<long long>(corners.size()), top = isMoved ? 2 * n : n;
+    for (const auto& [a, b, c] : inside.triangles()) triangles.push_back({a + top, b + top, c + top});
+    const Corners bottom = below(corners);
+    if (isMoved && !fill(bottom)) return Fail(Failure::Kind::BadInput, "the slot's bottom crosses itself.");
+    for (const auto& [a, b, c] : inside.triangles()) triangles.push_back({a, c, b});
+    for (const auto& [x, y] : bottom) points.push_back(frame.Out({x, y, low - depth + offset}));
+    if (isMoved)  // above the line the way is free
+        for (const auto& place : corners)
+            points.push_back(frame.Out({place[0], place[1], FindPassing(path, ways, place).height}));
+    for (const auto& [x, y] : corners) points.push_back(frame.Out({x, y, high + Tall}));
+    for (long long ring = 0; ring < top; ring += n)
+        for (long long i = ring; i < ring + n; ++i) {
+            const long long next = i + 1 < ring + n ? i + 1 : ring;
+            triangles.push_back({i, next, next + n});
+            triangles.push_back({i, next + n, i + n});
+        }
     xPolyDataPtr slot = MakeMesh(points, triangles);
-    const auto cones = MakeCones(Enclosed(line, frame, 0), frame, low - depth, offset, params);
+    const auto cones = MakeCones(below(Enclosed(line, frame, 0)), frame, low - depth, offset, params);
     if (cones.empty()) return slot;
     std::vector<xPolyData*> bodies{slot.get()};
     for (const xPolyDataPtr& cone : cones) bodies.push_back(cone.get());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/ml/vec3.h"
@@ -25,7 +26,14 @@ struct TGingivaSlotParams {
 };
 
 /// The space of gum that comes off a printed model: what the closed line on it encloses, down to `depth` below the line
-/// and up along `out`, with cones where there is room for them. `offset` makes it smaller all around. Fails when
+/// and up along `out`, with cones where there is room for them. `offset` makes it smaller all around. `moved`: how far
+/// the flat bottom is led aside from below each point of the line; without it the walls stand upright. Fails when
 /// nothing is left.
 Result<xPolyDataPtr> MakeGingivaSlot(std::span<const ml::vec3f> line, const ml::vec3d& out, double depth, double offset,
-                                     const TGingivaSlotParams& cones = {}, Job& job = Job::Silent());
+                                     const TGingivaSlotParams& cones = {}, std::span<const ml::vec3f> moved = {},
+                                     Job& job = Job::Silent());
+
+/// Moves that were made at some places of a closed line, in their order along it, for all of its points. Empty when
+/// there are none.
+std::vector<ml::vec3f> SpreadMoves(std::span<const ml::vec3f> line, std::span<const ml::vec3f> places,
+                                   std::span<const ml::vec3f> moves);

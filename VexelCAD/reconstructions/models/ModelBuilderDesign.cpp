@@ -10,25 +10,6 @@ float TAnalogLibraryEntryParams::GetGap() const {
     return Offset < 0 ? XYOffset : Steps[std::min<std::size_t>(Offset, Steps.size() - 1)];
 }
 
-TAnalogLibraryEntryParams AnalogParams::Of(int tooth) const {
-    const auto known = find(tooth);
-    return known == end() ? TAnalogLibraryEntryParams() : TAnalogLibraryEntryParams(known->second);
-}
-
-void AnalogParams::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
-    QDomElement list = xSerializeLibrary::AppendParentNode(document, parent, name, static_cast<int>(size()));
-    for (const auto& [tooth, params] : *this) {
-        params.Write(document, list, "AnalogLibraryEntryParams");
-        list.lastChildElement().setAttribute("Key", tooth);
-    }
-}
-
-void AnalogParams::Read(const QDomElement& list) {
-    clear();
-    for (QDomElement one = list.firstChildElement(); !one.isNull(); one = one.nextSiblingElement())
-        if (const int tooth = one.attribute("Key").toInt(); tooth >= 11 && tooth <= 48) (*this)[tooth].Read(one);
-}
-
 std::vector<int> ModelBuilderDesign::Stumps() const {
     std::vector<int> stumps;
     for (const auto& [number, tooth] : teeth)

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/dies/GingivaSlot.h"
 #include "VexelCAD/library/dies/SupportPin.h"
 #include "VexelCAD/library/dies/TStumpDieParams.h"
+#include "VexelCAD/library/dies/xMarginLineExtrusion.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
@@ -26,6 +27,7 @@ struct Stored : Params {
 
 /// How the analog of an implant sits in the model. Lengths in mm.
 struct TAnalogLibraryEntryParams {
+    static constexpr auto Element = "AnalogLibraryEntryParams";
     float XYOffset = 0.05f;            ///< the gap around it
     float ProtectionThickness = 1.3f;  ///< of the wall around it in a hollow model
     bool BottomAccess = false;         ///< a channel leads to it from below
@@ -60,10 +62,25 @@ struct TGingivaFixationParams {
     }
 };
 /// By their teeth.
-struct AnalogParams : std::map<int, Stored<TAnalogLibraryEntryParams>> {
-    TAnalogLibraryEntryParams Of(int tooth) const;
-    void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
-    void Read(const QDomElement& element);
+template <class Params>
+struct ParamsOfTeeth : std::map<int, Stored<Params>> {
+    /// The usual ones for a tooth without its own.
+    Params Of(int tooth) const {
+        const auto known = this->find(tooth);
+        return known == this->end() ? Params() : Params(known->second);
+    }
+    void Write(QDomDocument& document, QDomElement& parent, const char* name) const {
+        QDomElement list = xSerializeLibrary::AppendParentNode(document, parent, name, static_cast<int>(this->size()));
+        for (const auto& [tooth, params] : *this) {
+            params.Write(document, list, Params::Element);
+            list.lastChildElement().setAttribute("Key", tooth);
+        }
+    }
+    void Read(const QDomElement& list) {
+        this->clear();
+        for (QDomElement one = list.firstChildElement(); !one.isNull(); one = one.nextSiblingElement())
+            if (const int tooth = one.attribute("Key").toInt(); tooth >= 11 && tooth <= 48) (*this)[tooth].Read(one);
+    }
 };
 
 /// Where a die comes out of the model, as it was made.
@@ -93,22 +110,25 @@ struct ClipMove {
 struct ModelBuilderDesign : ModelDesign {
     /// Of the teeth whose stumps can become dies, with the directions in which those come out.
     PerTooth<xMarginLine> margins;
-    std::vector<int> withoutDie;          ///< teeth with a margin line that stay in the model
-    Stored<TStumpDieParams> die;          ///< of all dies
-    float dieOffset = 0;                  ///< the gap around them
-    std::vector<DieWay> dieWays;          ///< of those that were made
-    bool hasNamedReplicas = false;        ///< their feet have the names
-    AnalogParams analogs;                 ///< of which the user has changed something
-    std::vector<int> analogsChosen;       ///< the teeth whose analogs the user chose among several
-    bool gingiva = false;                 ///< the gum around implants comes off
-    float gingivaOffset = 0.05f;          ///< the gap around all gum that comes off
-    Stored<TGingivaSlotParams> gumCones;  ///< that hold it
+    std::vector<int> withoutDie;    ///< teeth with a margin line that stay in the model
+    Stored<TStumpDieParams> die;    ///< of all dies
+    float dieOffset = 0;            ///< the gap around them
+    std::vector<DieWay> dieWays;    ///< of those that were made
+    bool hasNamedReplicas = false;  ///< their feet have the names
+    /// Above the implants; none for those of models that never came to that step.
+    ParamsOfTeeth<TMarginLineExtrusionParams> extrusions;
+    ParamsOfTeeth<TAnalogLibraryEntryParams> analogs;  ///< of which the user has changed something
+    std::vector<int> analogsChosen;                    ///< the teeth whose analogs the user chose among several
+    bool gingiva = false;                              ///< the gum around implants comes off
+    float gingivaOffset = 0.05f;                       ///< the gap around all gum that comes off
+    Stored<TGingivaSlotParams> gumCones;               ///< that hold it
     Stored<TGingivaFixationParams> gumFixation;
     std::vector<ClipPlace> clips;
     std::vector<ClipMove> clipMoves;
-    PerTooth<xMarginLine> gingivaSlots;  ///< where more gum comes off, by their numbers from 1
-    std::vector<float> gingivaHeights;   ///< of those pieces, in the same order
-    bool stampOut = false;               ///< finished crowns are cut out
+    PerTooth<xMarginLine> gingivaSlots;               ///< where more gum comes off, by their numbers from 1
+    std::vector<float> gingivaHeights;                ///< of those pieces, in the same order
+    PerTooth<std::vector<ml::vec3f>> gingivaBottoms;  ///< how far those are led aside below each seed of their lines
+    bool stampOut = false;                            ///< finished crowns are cut out
     float stampOutOffset = 0.1f;
     bool hasOtherJaw = false;      ///< which gets a model too
     std::vector<SupportPin> pins;  ///< the same for both jaws
@@ -129,6 +149,7 @@ struct ModelBuilderDesign : ModelDesign {
         field("StumpDieOffset", &ModelBuilderDesign::dieOffset);
         field("StumpDieWays", &ModelBuilderDesign::dieWays);
         field("StumpDieReplicasNamed", &ModelBuilderDesign::hasNamedReplicas);
+        field("MarginLineExtrusions", &ModelBuilderDesign::extrusions);
         field("AnalogParams", &ModelBuilderDesign::analogs);
         field("AnalogsChosen", &ModelBuilderDesign::analogsChosen);
         field("DetachableGingiva", &ModelBuilderDesign::gingiva);
@@ -139,6 +160,7 @@ struct ModelBuilderDesign : ModelDesign {
         field("StumpFixationMoves", &ModelBuilderDesign::clipMoves);
         field("GingivaSlots", &ModelBuilderDesign::gingivaSlots);
         field("GingivaSlotHeights", &ModelBuilderDesign::gingivaHeights);
+        field("GingivaSlotBottoms", &ModelBuilderDesign::gingivaBottoms);
         field("StampOut", &ModelBuilderDesign::stampOut);
         field("StampOutOffset", &ModelBuilderDesign::stampOutOffset);
         field("HasOtherJaw", &ModelBuilderDesign::hasOtherJaw);

@@ -63,6 +63,27 @@ Status OpenGum(ModelBuilderDesign& design, Job& job) {
     return {};
 }
 
+/// As wide as the gum's opening, which is narrower beside neighbours.
+Status DefineExtrusions(ModelBuilderDesign& design, Job& job) {
+    constexpr double Least = 1;
+    for (const auto& [tooth, found] : design.implants) {
+        if (!found.IsRegistered() || !design.teeth.count(tooth) || design.extrusions.count(tooth)) continue;
+        if (job.IsCancelled()) return Cancelled();
+        TMarginLineExtrusionParams& shape = design.extrusions[tooth];
+        const abutments::Seat seat = SeatOf(found);
+        const auto margin = abutments::FindMargin(design.Mesh(Model), seat, NeckRadius, BelowGum);
+        if (!margin) continue;
+        const abutments::Frame frame(seat.platform, seat.axis);
+        double radius = NeckRadius;
+        for (const ml::vec3f& p : abutments::Sample(*margin)) {
+            const ml::vec3d at = frame.In(p);
+            radius = std::min(radius, std::hypot(at.x, at.y));
+        }
+        shape.Diameter = static_cast<float>(2 * std::max(radius - shape.ConeOffset - shape.CylinderOffset, Least));
+    }
+    return {};
+}
+
 /// The line's own direction, or the one that its stump has.
 ml::vec3d WayOut(const ModelBuilderDesign& design, const xMarginLine& line, Job& job) {
     if (ml::length(line.direction) > 0) return ml::vec3d(line.direction);
@@ -126,7 +147,8 @@ struct GumPiece {
     int number;
     abutments::Ring line;
     ml::vec3d out;
-    double height = 2;  ///< from the lowest point of the line to its bottom
+    double height = 2;                  ///< from the lowest point of the line to its bottom
+    std::vector<ml::vec3f> moved = {};  ///< as MakeGingivaSlot takes them
 };
 
 /// What the user drew, and a piece around each implant that stands in none of those.
@@ -137,6 +159,8 @@ std::vector<GumPiece> FindGumPieces(ModelBuilderDesign& design, const ml::vec3d&
         pieces.push_back({number, slot.points, up});
         if (const auto place = static_cast<std::size_t>(number - 1); place < design.gingivaHeights.size())
             pieces.back().height = design.gingivaHeights[place];
+        if (const auto bottom = design.gingivaBottoms.find(number); bottom != design.gingivaBottoms.end())
+            pieces.back().moved = SpreadMoves(slot.points, slot.seeds, bottom->second);
     }
     const std::size_t drawn = pieces.size();
     if (!design.gingiva) return pieces;
@@ -243,10 +267,10 @@ Status MakeGingivas(ModelBuilderDesign& design, const xModelBuilder::ModelBase& 
         const auto make = [&]() -> Status {
             const bool isFixed = design.gumFixation.ApplyFixation && IsFree(design, piece);
             const double depth = DepthOf(design, piece, isFixed);
-            auto slot = MakeGingivaSlot(piece.line, piece.out, depth, 0, design.gumCones, job);
+            auto slot = MakeGingivaSlot(piece.line, piece.out, depth, 0, design.gumCones, piece.moved, job);
             if (!slot) return tl::unexpected(slot.error());
-            const auto inner =
-                MakeGingivaSlot(piece.line, piece.out, depth, design.gingivaOffset + Free, design.gumCones, job);
+            const auto inner = MakeGingivaSlot(piece.line, piece.out, depth, design.gingivaOffset + Free,
+                                               design.gumCones, piece.moved, job);
             if (!inner) return tl::unexpected(inner.error());
             xPolyDataPtr gum = MakePolyData();
             gum->ShallowCopy(base.Body.get());
@@ -464,9 +488,11 @@ bool HasOtherJaw(const ModelBuilderDesign& design) {
     return design.hasOtherJaw;
 }
 
+/// Teeth whose stumps can still become dies.
 bool HasOthers(const ModelBuilderDesign& design) {
-    return std::ranges::any_of(design.teeth,
-                               [&](const auto& tooth) { return !design.implants.Registered(tooth.first); });
+    return design.dieWays.empty() && std::ranges::any_of(design.teeth, [&](const auto& tooth) {
+               return !design.implants.Registered(tooth.first);
+           });
 }
 
 }  // namespace
@@ -644,15 +670,31 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalogParams(std::optional<int>
     };
 }
 
+Act<ModelBuilderDesign> ModelBuilderWorkflow::SetExtrusion(std::optional<int> only,
+                                                           const TMarginLineExtrusionParams& params) {
+    return [=](ModelBuilderDesign& design, Job&) -> Status {
+        for (auto& [tooth, shape] : design.extrusions) {
+            if (only && tooth != *only) continue;
+            const float diameter = only ? params.Diameter : shape.Diameter;
+            shape = {params};
+            shape.Diameter = diameter;
+        }
+        return {};
+    };
+}
+
 Act<ModelBuilderDesign> ModelBuilderWorkflow::SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines,
-                                                              const std::vector<float>& heights) {
+                                                              const std::vector<float>& heights,
+                                                              const std::vector<std::vector<ml::vec3f>>& bottoms) {
     return [=](ModelBuilderDesign& design, Job&) -> Status {
         if (design.jaw != jaw) return {};
         design.gingivaSlots.clear();
+        design.gingivaBottoms.clear();
         design.gingivaHeights = heights;
         for (const xMarginLine& slot : lines) {
             const int number = static_cast<int>(design.gingivaSlots.size()) + 1;
             design.gingivaSlots[number] = slot;
+            if (!bottoms[number - 1].empty()) design.gingivaBottoms[number] = bottoms[number - 1];
         }
         return {};
     };
@@ -680,8 +722,11 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .next(3, GingivaSlots, QT_TR_NOOP("Gingiva Slots"), {ModelWorkflow::NeedsScan, ::ScanBodies::NeedSameScan, OpenGum})
         .step(ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
-            .next(0, ImplantAnalogs, QT_TR_NOOP("Next Step"), {::ScanBodies::NeedSameScan, OpenGum})
-        .step(ImplantAnalogs, QT_TR_NOOP("Implant Analogs"), "ModelAnalogs").makes({Gum, Analog})
+            .next(0, ImplantExtrusions, QT_TR_NOOP("Next Step"), {::ScanBodies::NeedSameScan, OpenGum, DefineExtrusions})
+        .step(ImplantExtrusions, QT_TR_NOOP("Implant Extrusions"), "ImplantExtrusions").makes({Gum, Analog})
+            .shows({{Gum, 0.5}, {Analog, 1}})
+            .next(0, ImplantAnalogs, QT_TR_NOOP("Next Step"))
+        .step(ImplantAnalogs, QT_TR_NOOP("Implant Analogs"), "ModelAnalogs")
             .shows({{Gum, 0.5}, {Analog, 1}, {Roles::Implant, 1}})
             .next(0, StumpSlots, QT_TR_NOOP("Stump Slots")).when(HasOthers)
             .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
@@ -697,7 +742,17 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
             .next(0, DetachableDies, QT_TR_NOOP("Next Step"), {MakeDies})
         .step(DetachableDies, QT_TR_NOOP("Detachable Dies"), "StumpDies").makes({Die, Cone, Replica})
             .shows({{Model, 0.3}, {Die, 1}, {Cone, 0.5}, {Replica, 1}, {Analog, 0.5}})
-            .next(0, AddText, QT_TR_NOOP("Next Step"), {MakeModel})
+            .next(0, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
+            .next(1, DieGingivaSlots, QT_TR_NOOP("Gingiva Slots"))
+            .next(2, Review, QT_TR_NOOP("Review"), {MakeModel})
+            .next(3, SupportPins, QT_TR_NOOP("Support Pins"), {MakeModel}).when(HasOtherJaw)
+            .next(4, Occlusors, QT_TR_NOOP("Occlusor"), {MakeModel}).when(HasOtherJaw)
+        .step(DieGingivaSlots, QT_TR_NOOP("Gingiva Slots"), "GingivaSlots").shows({{Model, 1}})
+            .next(0, AddText, QT_TR_NOOP("Add Text"), {MakeModel})
+            .next(1, GingivaFixations, QT_TR_NOOP("Gingiva Fixations"), {PlaceGumClips})
+            .next(2, Review, QT_TR_NOOP("Review"), {MakeModel})
+            .next(3, SupportPins, QT_TR_NOOP("Support Pins"), {MakeModel}).when(HasOtherJaw)
+            .next(4, Occlusors, QT_TR_NOOP("Occlusor"), {MakeModel}).when(HasOtherJaw)
         .step(AddText, QT_TR_NOOP("Add Text"), "ModelText").makes({ModelWorkflow::Blank, Gingiva, Fixation})
             .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}})
             .next(0, Review, QT_TR_NOOP("Review"))

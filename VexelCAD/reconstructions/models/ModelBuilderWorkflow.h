@@ -12,8 +12,10 @@ enum Step {
     StumpSlots = 2,
     GingivaSlots = 3,
     DetachableDies = 4,
+    DieGingivaSlots = 5,
     SupportPins = 6,
     Occlusors = 7,
+    ImplantExtrusions = 8,
     ImplantAnalogs = 9,
     AddText = 10,
     Review = 11,
@@ -64,9 +66,12 @@ Act<ModelBuilderDesign> SetDieDirection(const ml::vec3f& way, std::optional<int>
 Act<ModelBuilderDesign> WithLetters(const std::map<int, MeshPtr>& letters);
 /// Changes how the tooth's analog sits in the model. Without a tooth: all of them.
 Act<ModelBuilderDesign> SetAnalogParams(std::optional<int> tooth, const TAnalogLibraryEntryParams& params);
-/// Replaces the lines around which gum comes off one jaw's model.
+/// Changes what is left free above the tooth's implant. Without a tooth: above all of them, each as wide as it was.
+Act<ModelBuilderDesign> SetExtrusion(std::optional<int> tooth, const TMarginLineExtrusionParams& params);
+/// Replaces the lines around which gum comes off one jaw's model. `bottoms`: see ModelBuilderDesign::gingivaBottoms.
 Act<ModelBuilderDesign> SetGingivaSlots(int jaw, const std::vector<xMarginLine>& lines,
-                                        const std::vector<float>& heights);
+                                        const std::vector<float>& heights,
+                                        const std::vector<std::vector<ml::vec3f>>& bottoms);
 /// Without points it removes the line.
 Act<ModelBuilderDesign> SetMargin(const xMarginLine& line);
 

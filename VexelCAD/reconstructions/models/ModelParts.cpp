@@ -89,6 +89,12 @@ std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& des
         xMeshLibrary::TransformPoints(hole->GetPoints(), found.transform->Matrix().data(), false);
         hole->PointsModified();
         cuts.push_back({name, MeshPtr(std::move(hole)), false, false, params.ProtectionThickness});
+        if (const auto above = design.extrusions.find(tooth); above != design.extrusions.end()) {
+            xPolyDataPtr free = MakeMarginLineExtrusion(above->second);
+            xMeshLibrary::TransformPoints(free->GetPoints(), found.transform->Matrix().data(), false);
+            free->PointsModified();
+            cuts.push_back({name, MeshPtr(std::move(free)), true, true});
+        }
         if (params.BottomAccess)
             cuts.push_back({name, MeshPtr(MakeChannel(found, params.BottomAccessDiameter, end - Below, end + IntoHole)),
                             true, true, params.ProtectionThickness});

@@ -157,13 +157,22 @@ Status ModelWorkflow::NeedsScan(Design& design, Job&) {
 // clang-format off
 const Workflow<ModelDesign> ModelWorkflow::Table =
     Workflow<ModelDesign>(5, "ModelReconstruction", QT_TR_NOOP("Model"), "MOpposingReconstructionsMap")
-        .step(0, QT_TR_NOOP("Model Edit"), "ObjectEdit").shows({{Model, 1}, {Extrusion, 0.5}})
+        .step(0, QT_TR_NOOP("Model Edit"), "ModelSource").shows({{Model, 1}, {Extrusion, 0.5}})
             .next(0, 1, QT_TR_NOOP("Next Step"), {NeedsScan})
         .step(1, QT_TR_NOOP("Boundary Extrude"), "ModelShape").shows({{Model, 1}, {Extrusion, 0.5}})
             .next(0, 2, QT_TR_NOOP("Next Step"), {NeedsScan, MakeModel})
         .step(2, QT_TR_NOOP("Add Text"), "ModelText").makes({Blank, Uncut, TopExtrusion, BottomExtrusion})
             .shows({{Model, 1}, {TopExtrusion, 0.5}, {BottomExtrusion, 1}});
 // clang-format on
+
+Act<ModelDesign> ModelWorkflow::TakeScan(int jaw, const MeshPtr& scan) {
+    return [=](ModelDesign& design, Job&) -> Status {
+        if (design.jaw != jaw) return {};
+        design.meshes[{Model, 0}] = scan;
+        design.up = {};
+        return {};
+    };
+}
 
 Act<ModelDesign> ModelWorkflow::SetUp(const ml::vec3f& way) {
     return [=](ModelDesign& design, Job&) -> Status {

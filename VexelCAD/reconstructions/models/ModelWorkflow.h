@@ -133,6 +133,8 @@ xModelBuilder::ModelShape ShapeOf(const ModelDesign& design, xPolyData* scan);
 /// Refuses when the scan was deleted.
 Status NeedsScan(Design& design, Job& job);
 
+/// The jaw's model is made of another scan.
+Act<ModelDesign> TakeScan(int jaw, const MeshPtr& scan);
 /// The direction in which the models stand on their bottoms; the other way round for the jaw that it leads into.
 /// Zero: as the scans' rims lie.
 Act<ModelDesign> SetUp(const ml::vec3f& way);

@@ -3,6 +3,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/tools/base/Tubes.h"
+#include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/widgets/xError.h"
 
@@ -11,7 +12,7 @@ using ml::vec3f;
 
 namespace {
 
-constexpr double tubeRadius = 0.2;
+constexpr double tubeRadius = 0.2, pointRadius = 0.35;
 const xColor slotColor(1, 0.45f, 0.45f), selectedColor(0.22f, 0.87f, 0.13f);
 
 void ShowWhatCounts(xGingivaSlotsParams& params) {
@@ -20,6 +21,19 @@ void ShowWhatCounts(xGingivaSlotsParams& params) {
     params.SetHeightVisible(with);
     params.SetBottomRadiusVisible(with);
     params.SetTopRadiusVisible(with);
+}
+
+/// A line that was drawn anew leaves the bottom as it was led aside before.
+std::vector<vec3f> KeepMoves(const xGingivaSlotsWidget::Slot& before, const std::vector<vec3f>& seeds) {
+    const std::vector<vec3f> moves = SpreadMoves(before.points, before.seeds, before.below);
+    std::vector<vec3f> kept;
+    if (moves.empty()) return kept;
+    for (const vec3f& seed : seeds) {
+        const auto nearest =
+            std::ranges::min_element(before.points, {}, [&](const vec3f& p) { return ml::length(p - seed); });
+        kept.push_back(moves[nearest - before.points.begin()]);
+    }
+    return kept;
 }
 
 }  // namespace
@@ -35,9 +49,11 @@ xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model)
               ValuesChanged(QObject::tr("Pre-Set Library"));
           }) {
     m_actors.Add(m_others, slotColor);
-    m_actors.Add(m_chosen, selectedColor);
+    m_actors.Add(m_selectedTube, selectedColor);
     m_actors.Add(m_marginTubes, xColor(1, 0, 0));
     m_below.Add(m_bottoms, slotColor);
+    m_below.Add(m_bottomPoints, slotColor);
+    m_below.Add(m_chosenPoints, xColor(1, 0, 0));
     m_params.SlotList.ChangedCallback = [this](int now, int) {
         dispatch([this, now] {
             if (!m_curve) m_selected = now;  // while it is drawn, it is the one that changes
@@ -54,6 +70,7 @@ xGingivaSlotsWidget::xGingivaSlotsWidget(xMeshLabel* model)
         vec3d middle;
         for (const vec3f& p : slot.seeds) middle += vec3d(p) / static_cast<double>(slot.seeds.size());
         for (vec3f& p : slot.seeds) p = Turned(p - vec3f(middle));
+        for (vec3f& way : slot.below) way = Turned(way);
         SaveToLibrary(slot);
     });
     m_params.SlotHeight.ChangedCallback = [this](float now, float) {
@@ -120,7 +137,8 @@ void xGingivaSlotsWidget::ValuesChanged(const QString& step) {
 
 void xGingivaSlotsWidget::SetSlots(Slots lines) {
     m_slots = std::move(lines);
-    m_selected = -1;
+    m_selected = m_held = -1;
+    m_chosen.clear();
     m_grip.reset();
     Refresh();
 }
@@ -139,7 +157,8 @@ void xGingivaSlotsWidget::PlaceFromLibrary() {
     m_pending = TakeFromLibrary();
     m_selected = -1;
     if (m_pending)
-        for (vec3f& p : m_pending->seeds) p = Turned(p);
+        for (auto* const all : {&m_pending->seeds, &m_pending->below})
+            for (vec3f& p : *all) p = Turned(p);
     Refresh();
 }
 
@@ -196,6 +215,32 @@ void xGingivaSlotsWidget::EditMargins(bool on) {
         if (KeepMargin) KeepMargin(line, QObject::tr("Correct Margin Line"));
 }
 
+std::vector<vec3d> xGingivaSlotsWidget::GetBottomPoints() const {
+    std::vector<vec3d> points;
+    if (m_selected < 0 || m_curve || m_params.MarginLineEdit.State) return points;
+    const Slot& slot = m_slots[m_selected];
+    const double floor = FloorOf(slot);
+    for (std::size_t i = 0; i < slot.seeds.size(); ++i) {
+        points.push_back(Drop(slot.seeds[i], floor));
+        if (i < slot.below.size()) points.back() += vec3d(slot.below[i]);
+    }
+    return points;
+}
+
+int xGingivaSlotsWidget::FindBottomPoint(int x, int y, const xViewWidget* view) const {
+    int found = -1;
+    double nearest = 9 * view->GetPixelRatio();
+    const std::vector<vec3d> points = GetBottomPoints();
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const vec3d at = view->WorldToDisplay(points[i]);
+        if (const double away = DisplayDistance(at, at, x, y); away < nearest) {
+            nearest = away;
+            found = static_cast<int>(i);
+        }
+    }
+    return found;
+}
+
 int xGingivaSlotsWidget::Find(int x, int y, xViewWidget* view) const {
     constexpr double Reach = 1.5;
     vec3d place;
@@ -221,8 +266,19 @@ bool xGingivaSlotsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys,
         return true;
     }
     if (m_curve || m_params.MarginLineEdit.State) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    m_held = view->IsViewMode3D() ? FindBottomPoint(x, y, view) : -1;
+    if (m_held >= 0) {
+        if (keys == TModifierKeys::Shift) {
+            if (!m_chosen.erase(m_held)) m_chosen.insert(m_held);
+            m_held = -1;
+        }
+        m_way = {};
+        DrawBottoms();
+        return true;
+    }
     const int slot = Find(x, y, view);
     if (slot < 0) return false;
+    if (slot != m_selected) m_chosen.clear();
     m_selected = slot;
     keys == TModifierKeys::Control ? Draw(slot) : Refresh();
     const vec3d depth(m_slots[slot].points.front());
@@ -235,7 +291,20 @@ bool xGingivaSlotsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModif
     if (vec3d place; m_pending && view->IsViewMode3D() && view->Pick(x, y, {m_model->GetActor()}, place)) {
         std::vector<vec3f> line;
         for (const vec3f& p : m_pending->seeds) line.push_back(p + vec3f(place));
-        shapes::SetTube(m_chosen, line, true, tubeRadius);
+        shapes::SetTube(m_selectedTube, line, true, tubeRadius);
+        xDocument::GetDocumentState()->SceneRefresh();
+        return true;
+    }
+    if (m_held >= 0) {
+        Slot& slot = m_slots[m_selected];
+        const vec3d from = GetBottomPoints()[m_held];
+        vec3d way = view->DisplayToWorld(x, y, &from) - view->DisplayToWorld(lastX, lastY, &from);
+        way -= m_up * dot(way, m_up);  // the bottom stays flat
+        slot.below.resize(slot.seeds.size());
+        for (int i = 0; i < static_cast<int>(slot.below.size()); ++i)
+            if (i == m_held || (m_chosen.count(m_held) && m_chosen.count(i))) slot.below[i] += vec3f(way);
+        m_way += way;
+        DrawBottoms();
         xDocument::GetDocumentState()->SceneRefresh();
         return true;
     }
@@ -243,12 +312,21 @@ bool xGingivaSlotsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModif
     m_way = view->DisplayToWorld(x, y, &*m_grip) - *m_grip;
     std::vector<vec3f> moved = m_slots[m_selected].points;
     for (vec3f& p : moved) p += vec3f(m_way);
-    shapes::SetTube(m_chosen, moved, true, tubeRadius);
+    shapes::SetTube(m_selectedTube, moved, true, tubeRadius);
     xDocument::GetDocumentState()->SceneRefresh();
     return true;
 }
 
 bool xGingivaSlotsWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (std::exchange(m_held, -1) >= 0) {
+        const int selected = m_selected;
+        const std::set<int> chosen = m_chosen;
+        if (length(m_way) > 0) Change(Slots(m_slots), QObject::tr("Points Modified"));
+        m_selected = selected;
+        m_chosen = chosen;
+        Refresh();
+        return true;
+    }
     if (!std::exchange(m_grip, std::nullopt)) return xWidget::OnMouseLeftEndDrag(x, y, keys, view);
     if (length(m_way) == 0) return true;
     Slots lines = m_slots;
@@ -289,8 +367,11 @@ void xGingivaSlotsWidget::Apply() {
     if (m_curve->GetControlPoints().size() < 3)
         return (void)xError::ShowError(QObject::tr("A slot needs at least three points."), GetLabel());
     Slot slot;
-    if (m_selected >= 0) slot.height = m_slots[m_selected].height;
     for (const vec3d& p : m_curve->GetControlPoints()) slot.seeds.emplace_back(p);
+    if (m_selected >= 0) {
+        slot.height = m_slots[m_selected].height;
+        slot.below = KeepMoves(m_slots[m_selected], slot.seeds);
+    }
     slot.points = m_curve->GetPath(true);
     Slots lines = m_slots;
     const bool isNew = m_selected < 0;
@@ -307,23 +388,44 @@ void xGingivaSlotsWidget::Change(Slots lines, const QString& step) {
     if (Keep) Keep(m_slots, step);
 }
 
+double xGingivaSlotsWidget::FloorOf(const Slot& slot) const {
+    double low = std::numeric_limits<double>::max();
+    for (const vec3f& p : slot.points) low = std::min(low, dot(vec3d(p), m_up));
+    return low - slot.height;
+}
+
+vec3d xGingivaSlotsWidget::Drop(const vec3f& p, double floor) const {
+    return vec3d(p) - m_up * (dot(vec3d(p), m_up) - floor);
+}
+
+void xGingivaSlotsWidget::DrawBottoms() {
+    std::vector<std::vector<vec3f>> bottoms;
+    for (const Slot& slot : m_slots) {
+        const double floor = FloorOf(slot);
+        const std::vector<vec3f> moves = SpreadMoves(slot.points, slot.seeds, slot.below);
+        auto& line = bottoms.emplace_back();
+        for (std::size_t i = 0; i < slot.points.size(); ++i)
+            line.push_back(vec3f(Drop(slot.points[i], floor)) + (moves.empty() ? vec3f() : moves[i]));
+    }
+    shapes::SetTubes(m_bottoms, bottoms, true, tubeRadius / 2);
+    std::vector<vec3d> plain, chosen;
+    const std::vector<vec3d> points = GetBottomPoints();
+    for (std::size_t i = 0; i < points.size(); ++i)
+        (m_chosen.count(static_cast<int>(i)) ? chosen : plain).push_back(points[i]);
+    shapes::SetBalls(m_bottomPoints, plain, pointRadius);
+    shapes::SetBalls(m_chosenPoints, chosen, pointRadius);
+}
+
 void xGingivaSlotsWidget::Refresh() {
     std::vector<std::vector<vec3f>> chosen, others, margins;
     for (std::size_t i = 0; i < m_slots.size(); ++i) {
         const bool isSelected = static_cast<int>(i) == m_selected;
         if (!isSelected || !m_curve) (isSelected ? chosen : others).push_back(m_slots[i].points);
     }
-    std::vector<std::vector<vec3f>> bottoms;
-    for (const Slot& slot : m_slots) {
-        double low = std::numeric_limits<double>::max();
-        for (const vec3f& p : slot.points) low = std::min(low, dot(vec3d(p), m_up));
-        auto& line = bottoms.emplace_back(slot.points);
-        for (vec3f& p : line) p -= vec3f(m_up * (dot(vec3d(p), m_up) - low + slot.height));
-    }
-    shapes::SetTubes(m_bottoms, bottoms, true, tubeRadius / 2);
+    DrawBottoms();
     for (const Margin& margin : m_margins)
         if (!margin.curve) margins.push_back(margin.line.points);
-    shapes::SetTubes(m_chosen, chosen, true, tubeRadius);
+    shapes::SetTubes(m_selectedTube, chosen, true, tubeRadius);
     shapes::SetTubes(m_others, others, true, tubeRadius);
     shapes::SetTubes(m_marginTubes, margins, true, tubeRadius / 2);
     std::vector<int> numbers;

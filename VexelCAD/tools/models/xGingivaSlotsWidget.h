@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "VexelCAD/library/dies/GingivaSlot.h"
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
@@ -26,6 +28,11 @@ class xGingivaSlotsParams : public QObject {
     PARAM_NUMBER(float, TopRadius, QObject::tr("Primitives Top Radius"), "mm", 0.5f, 0.1f, 10, 0.1f, 15)
     PARAM_LABEL(Help, QObject::tr("Click a slot to select it, with CTRL to edit its points."), 16)
     PARAM_LABEL(SlotGlobalMovements, QObject::tr("Slot Global Movements: SHIFT + Left Mouse Button"), 17)
+    PARAM_LABEL(
+        SlotBottomMovements,
+        QObject::tr("Drag the points of its bottom to shape that apart, with SHIFT + Left Mouse Button selected "
+                    "ones together."),
+        18)
 };
 
 /// What all slots of the models share. Also what the user keeps by name.
@@ -42,13 +49,14 @@ struct TGingivaSlotPreSetParams : TGingivaSlotParams {
 };
 
 /// Draws the edges of the pieces of gum that come off a printed model: closed curves on its surface. A second line
-/// shows how deep each piece goes.
+/// shows the flat bottom of each piece. Where the curve goes, that follows; its own points lead it aside.
 class xGingivaSlotsWidget : public xWidget {
 public:
     static constexpr TTool Kind{109};
     /// In the world, with its control points as seeds.
     struct Slot : xMarginLine {
-        float height = 2;  ///< from the lowest point of the line to the flat bottom below
+        float height = 2;              ///< from the lowest point of the line to the flat bottom below
+        std::vector<ml::vec3f> below{};  ///< how far that is led aside below each seed; empty: nowhere
     };
     using Slots = std::vector<Slot>;
 
@@ -81,6 +89,14 @@ public:
 
 private:
     int Find(int x, int y, xViewWidget* view) const;
+    /// The points of the selected slot's bottom below its seeds.
+    std::vector<ml::vec3d> GetBottomPoints() const;
+    int FindBottomPoint(int x, int y, const xViewWidget* view) const;
+    /// How high the slot's bottom lies, along the way out of the jaw.
+    double FloorOf(const Slot& slot) const;
+    /// There, below a place.
+    ml::vec3d Drop(const ml::vec3f& p, double floor) const;
+    void DrawBottoms();
     /// A new slot, or the one of that number again.
     void Draw(int slot);
     void StopDrawing();
@@ -104,6 +120,8 @@ private:
     std::optional<Slot> m_pending;             ///< follows the mouse
     std::optional<ml::vec3d> m_grip;           ///< where the selected slot was taken to be moved
     ml::vec3d m_way;                           ///< and how far it went
+    int m_held = -1;                           ///< a point of the selected slot's bottom
+    std::set<int> m_chosen;                    ///< others that go with it
     xCurveOnSurfaceWidget* m_curve = nullptr;  ///< a part, while a slot is drawn
     struct Margin {
         xMarginLine line;
@@ -113,6 +131,6 @@ private:
     std::vector<Margin> m_margins;
     xGingivaSlotsParams m_params;
     PreSetLibrary<TGingivaSlotPreSetParams> m_preSets;
-    vtkNew<vtkPolyData> m_others, m_chosen, m_marginTubes, m_bottoms;
+    vtkNew<vtkPolyData> m_others, m_selectedTube, m_marginTubes, m_bottoms, m_bottomPoints, m_chosenPoints;
     ToolActors m_actors, m_below{TRenderingLayer::Overlay};
 };

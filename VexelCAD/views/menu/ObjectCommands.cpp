@@ -95,9 +95,15 @@ xVisualObject* objectcommands::Duplicate(const xVisualObject& object) {
     return copy;
 }
 
+static bool isRemovingEnabled = true;
+
+void objectcommands::EnableRemoving(bool on) {
+    isRemovingEnabled = on;
+}
+
 bool objectcommands::CanRemove(const xVisualObject& object) {
     constexpr short mayRemove = 1;
-    if (object.GetLocked() || !(object.GetObjectEditingFlags() & mayRemove)) return false;
+    if (!isRemovingEnabled || object.GetLocked() || !(object.GetObjectEditingFlags() & mayRemove)) return false;
     const auto& workflows = xDocument::GetInstance()->GetReconstructions();
     if (std::any_of(workflows.begin(), workflows.end(), [&](const auto& workflow) {
             const auto* const keeper = dynamic_cast<const IxChildObjects*>(workflow.get());

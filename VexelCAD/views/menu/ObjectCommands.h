@@ -24,6 +24,8 @@ void Rename(xVisualObject& object, QWidget* parent);
 xVisualObject* Duplicate(const xVisualObject& object);
 /// Not what is locked, belongs to a workflow or was declared to stay.
 bool CanRemove(const xVisualObject& object);
+/// Off while the user works on one object alone, and doesn't see what he would remove.
+void EnableRemoving(bool on);
 /// Those of them that can be.
 void Remove(Objects objects);
 void ShowVolume(const xVisualObject& object);

@@ -7,6 +7,7 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/models/xGingivaFixationsWidget.h"
 #include "VexelCAD/tools/models/xGingivaSlotsWidget.h"
+#include "VexelCAD/tools/models/xILProvisionalMarginLinesWidget.h"
 #include "VexelCAD/tools/models/xImplantAnalogSetupWidget.h"
 #include "VexelCAD/tools/models/xOcclusorWidget.h"
 #include "VexelCAD/tools/models/xStumpDiesWidget.h"
@@ -17,6 +18,7 @@
 #include "VexelView/cad/models/StumpSlotsPanel.h"
 #include "VexelView/cad/models/ValuesPanel.h"
 #include "VexelView/cad/workflows/JawButtons.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -101,7 +103,8 @@ private:
     void ShowJaw(int jaw) {
         m_jaw = jaw;
         m_jaws->Check(jaw);
-        ShowModelOf(m_workflow, jaw);
+        ShowOneJaw(m_workflow, jaw);
+        LookAtJaw(jaw);
         Follow();
     }
     void Follow() {
@@ -177,7 +180,7 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
     auto* const column = new QVBoxLayout(panel);
     column->setContentsMargins(0, 0, 0, 0);
     QString previous;
-    for (const int step : {AddText, SupportPins, Occlusors})
+    for (const int step : {DetachableDies, DieGingivaSlots, GingivaFixations, AddText, SupportPins, Occlusors})
         if (workflow.HasPassed(step)) previous = QObject::tr(Table.steps.at(step).title);
     page::Text(column, "lblReview",
                QObject::tr("Review the modified and newly created objects, then either finalize or return to the "
@@ -205,6 +208,7 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
             for (const auto& [tooth, found] : design.implants)
                 if (found.IsRegistered() && design.teeth.count(tooth)) ChooseAnalogFor(workflow, tooth, &form);
     });
+    lead(ImplantExtrusions, "btnReviewExtrusions", QObject::tr("Review Implant Extrusions"));
     lead(ImplantAnalogs, "btnReviewAnalogGap", QObject::tr("Review Implant Analogs"));
     lead(DetachableDies, "btnReviewStumpParameters", QObject::tr("Review Stump Parameters"));
     lead(GingivaSlots, "btnReviewGingivaGap", QObject::tr("Review Gingiva Gap"));
@@ -212,11 +216,12 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
     return panel;
 }
 
-/// The tool of the step, on one jaw's model.
+/// The tool of both steps, on one jaw's model.
 void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
     auto& workflow = dynamic_cast<ModelBuilder&>(any);
     auto& tool = dynamic_cast<xGingivaSlotsWidget&>(started);
-    ShowModelOf(workflow, jaw);
+    ShowOneJaw(workflow, jaw);
+    LookAtJaw(jaw);
     const ModelBuilderDesign design = workflow.TakeJaw(jaw);
     tool.TakeFromLibrary = [] { return slotlibrary::Choose(frmmainform); };
     tool.SaveToLibrary = [](const xGingivaSlotsWidget::Slot& slot) { slotlibrary::Save(slot, frmmainform); };
@@ -225,10 +230,13 @@ void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
     for (const auto& [number, slot] : design.gingivaSlots) {
         lines.push_back({slot});
         if (lines.size() <= design.gingivaHeights.size()) lines.back().height = design.gingivaHeights[lines.size() - 1];
+        if (const auto bottom = design.gingivaBottoms.find(number); bottom != design.gingivaBottoms.end())
+            lines.back().below = bottom->second;
     }
     tool.SetSlots(std::move(lines));
     std::vector<xMarginLine> margins;
-    for (const int tooth : design.Stumps()) margins.push_back(design.margins.at(tooth));
+    if (workflow.GetWizardStep() != ModelBuilderWorkflow::DieGingivaSlots)  // those of the dies that are made stay
+        for (const int tooth : design.Stumps()) margins.push_back(design.margins.at(tooth));
     tool.SetMargins(std::move(margins));
     tool.KeepMargin = [&workflow](const xMarginLine& line, const QString& step) {
         Succeeded(workflow.Change(step, {ModelBuilderWorkflow::SetMargin(line)}), step);
@@ -239,10 +247,13 @@ void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
     tool.SetValues(values);
     tool.Keep = [&workflow, jaw](const xGingivaSlotsWidget::Slots& now, const QString& step) {
         std::vector<float> heights;
-        for (const auto& slot : now) heights.push_back(slot.height);
-        Succeeded(
-            workflow.Change(step, {ModelBuilderWorkflow::SetGingivaSlots(jaw, {now.begin(), now.end()}, heights)}),
-            step);
+        std::vector<std::vector<ml::vec3f>> bottoms;
+        for (const auto& slot : now) {
+            heights.push_back(slot.height);
+            bottoms.push_back(slot.below);
+        }
+        const auto set = ModelBuilderWorkflow::SetGingivaSlots(jaw, {now.begin(), now.end()}, heights, bottoms);
+        Succeeded(workflow.Change(step, {set}), step);
     };
     tool.KeepValues = [&workflow](const TGingivaSlotPreSetParams& now, const QString& step) {
         const Act<ModelBuilderDesign> set = [=](ModelBuilderDesign& each, Job&) -> Status {
@@ -285,10 +296,12 @@ QString ProblemsOf(const ModelBuilder& workflow) {
 
 void RegisterModelBuilderPanels() {
     using namespace ModelBuilderWorkflow;
+    RegisterModelSource();
     RegisterPanel("StumpSlots", [](ModelBuilder& workflow, QWidget* parent) -> QWidget* {
         return new StumpSlotsPanel(workflow, parent);
     });
     RegisterPanel("StumpDies", MakeStumpDiesPanel);
+    RegisterPanel("ImplantExtrusions", MakeImplantExtrusionsPanel);
     RegisterPanel("ModelAnalogs", MakeAnalogsPanel);
     RegisterPanel("SupportPins", MakePinsPanel);
     RegisterPanel("Occlusors", MakeOcclusorPanel);
@@ -301,6 +314,7 @@ void RegisterModelBuilderPanels() {
     RegisterMeshTool<xStumpDiesWidget>();
     RegisterMeshTool<xStumpSlotsWidget>();
     RegisterMeshTool<xSupportPinsWidget>();
+    RegisterMeshTool<xILProvisionalMarginLinesWidget>();
     RegisterMeshTool<xImplantAnalogSetupWidget>();
     xOcclusorWidget::Register();
     RegisterToolPage("GingivaSlots", {.tool = xGingivaSlotsWidget::Kind,
@@ -311,8 +325,11 @@ void RegisterModelBuilderPanels() {
                                       .started = BeginGingivaSlots});
     WorkflowPanels::RegisterQuestion(Table.element, [](xReconstruction& any, TMainForm& form, int choice) {
         auto& workflow = dynamic_cast<ModelBuilder&>(any);
-        for (const auto& way : Table.steps.at(workflow.GetWizardStep()).ways)
-            if (way.choice == choice && way.to == AddText && HasRestorations(workflow))
+        const int step = workflow.GetWizardStep();
+        const bool areMade = step == AddText || step == SupportPins || step == Occlusors;
+        for (const auto& way : Table.steps.at(step).ways)
+            if (way.choice == choice && !areMade && HasRestorations(workflow) &&
+                (way.to == AddText || way.to == Review || way.to == SupportPins || way.to == Occlusors))
                 ShowStampOutOptions(workflow, &form);  // the models are made on that way
         return true;
     });

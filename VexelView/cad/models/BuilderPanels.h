@@ -9,8 +9,11 @@ class Reconstruction;
 
 /// The panels of the workflow "Model Builder", and what becomes of its models.
 void RegisterModelBuilderPanels();
+/// The first panel of the workflow "Model".
+void RegisterModelSource();
 
 QWidget* MakeStumpDiesPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);
+QWidget* MakeImplantExtrusionsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);
 QWidget* MakeAnalogsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);
 QWidget* MakeOcclusorPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);
 /// Of the dies or of the gum, as the tools show them.

@@ -11,21 +11,37 @@ namespace {
 struct SavedSlot {
     QString Name, Points;  ///< three numbers for each
     float Height = 0;
+    QString Below;  ///< the same for the moves of its bottom
 
     const QString& GetName() const { return Name; }
     static void Fields(auto&& field) {
         field("Name", &SavedSlot::Name);
         field("Points", &SavedSlot::Points);
         field("Height", &SavedSlot::Height);
+        field("Below", &SavedSlot::Below);
     }
 };
+
+std::vector<ml::vec3f> Unpack(const QString& text) {
+    std::vector<ml::vec3f> points;
+    const QStringList numbers = text.split(' ', Qt::SkipEmptyParts);
+    for (int i = 0; i + 2 < numbers.size(); i += 3)
+        points.emplace_back(numbers[i].toFloat(), numbers[i + 1].toFloat(), numbers[i + 2].toFloat());
+    return points;
+}
+
+QString Pack(const std::vector<ml::vec3f>& points) {
+    QString text;
+    for (const ml::vec3f& p : points)
+        for (const float value : {p.x, p.y, p.z}) text += QString::number(value) + ' ';
+    return text;
+}
 
 Slot Unpack(const SavedSlot& saved) {
     Slot slot;
     slot.height = saved.Height;
-    const QStringList numbers = saved.Points.split(' ', Qt::SkipEmptyParts);
-    for (int i = 0; i + 2 < numbers.size(); i += 3)
-        slot.seeds.emplace_back(numbers[i].toFloat(), numbers[i + 1].toFloat(), numbers[i + 2].toFloat());
+    slot.seeds = Unpack(saved.Points);
+    slot.below = Unpack(saved.Below);
     return slot;
 }
 
@@ -54,7 +70,7 @@ public:
     }
     Result<std::vector<Body>> GetBodies(std::size_t entry) override {
         const Slot slot = Get(entry);
-        return MakeGingivaSlot(slot.seeds, {0, 0, 1}, slot.height, 0).map([](xPolyDataPtr&& body) {
+        return MakeGingivaSlot(slot.seeds, {0, 0, 1}, slot.height, 0, {}, slot.below).map([](xPolyDataPtr&& body) {
             constexpr float Above = 1;  // as a cutter it is higher
             for (ml::vec3f& p : body->Points()) p.z = std::min(p.z, Above);
             return std::vector<Body>{{std::shared_ptr<xPolyData>(std::move(body)), xColor(1, 0.45f, 0.45f)}};
@@ -99,9 +115,7 @@ std::optional<Slot> slotlibrary::Choose(QWidget* parent) {
 
 void slotlibrary::Save(const Slot& slot, QWidget* parent) {
     SlotCatalogue catalogue;
-    SavedSlot saved{{}, {}, slot.height};
-    for (const ml::vec3f& p : slot.seeds)
-        for (const float value : {p.x, p.y, p.z}) saved.Points += QString::number(value) + ' ';
+    SavedSlot saved{{}, Pack(slot.seeds), slot.height, Pack(slot.below)};
     KeepNamed({}, parent, [&](const QString& name) {
         saved.Name = name;
         return catalogue.Add(saved);

@@ -224,7 +224,8 @@ private:
         m_jaws->Check(jaw);
         m_params.Show(m_workflow.TakeJaw(jaw).die);
         m_preSets.Show();
-        ShowModelOf(m_workflow, jaw);
+        ShowOneJaw(m_workflow, jaw);
+        LookAtJaw(jaw);
         Follow();
     }
     /// Shows what was made for the jaw: arrows for its dies, and replicas in their place.

@@ -19,12 +19,6 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 
-void ShowModelOf(const xReconstruction& workflow, int jaw) {
-    for (const int each : {xDocument::Mandible, xDocument::Maxilla})
-        if (xMeshLabel* const model = workflow.Find({Roles::Model, 0}, each)) model->SetVisibility(each == jaw, false);
-    LookAtJaw(jaw);
-}
-
 /// Outside of the row of teeth, where nobody clicks to trace a margin.
 static ml::vec3d BesideStump(const ModelBuilderDesign& design, int tooth) {
     constexpr double Away = 3;
@@ -89,7 +83,8 @@ void StumpSlotsPanel::Trace() {
     if (!scan) return;
     // It reads the scan of its jaw when it starts, which takes a while.
     if (!Tool() || JawOf(Tool()->GetLine().tooth) != Jaw()) {
-        ShowModelOf(m_workflow, Jaw());
+        ShowOneJaw(m_workflow, Jaw());
+        LookAtJaw(Jaw());
         StartStepTool<xStumpSlotsWidget>(scan);
     }
     if (!Tool()) return;

@@ -8,9 +8,6 @@
 class QListWidget;
 class xStumpSlotsWidget;
 
-/// Only that jaw's, from the side of its teeth.
-void ShowModelOf(const xReconstruction& workflow, int jaw);
-
 /// The step that tells which stumps become dies, and where their margins are.
 class StumpSlotsPanel : public QWidget, public qv::enable_dispatch_t {
     Q_OBJECT

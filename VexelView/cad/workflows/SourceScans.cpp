@@ -24,6 +24,33 @@ static std::optional<SourceScans::Kind> ByTeeth(double up) {
                            : std::nullopt;
 }
 
+/// A closed scan of a jaw shows as much room on either side, but its teeth have more surface than its base.
+static std::optional<SourceScans::Kind> ByRelief(auto& mesh) {
+    constexpr double wall = 0.2, clearly = 0.08;
+    constexpr float narrowest = 30, widest = 110, highest = 45;  // of a jaw, in mm
+    double above = 0, below = 0;
+    ml::box3f room;
+    for (const auto& ids : mesh.Triangles()) {
+        const ml::vec3d corner(mesh.Points()[ids[0]]);
+        const ml::vec3d part =
+            cross(ml::vec3d(mesh.Points()[ids[1]]) - corner, ml::vec3d(mesh.Points()[ids[2]]) - corner);
+        const double size = length(part);
+        if (std::abs(part.z) > wall * size) (part.z > 0 ? above : below) += size;
+        room.add(ml::vec3f(corner));
+    }
+    const ml::vec3f size = room.max - room.min;
+    if (size.x < narrowest || size.x > widest || size.z > highest) return {};
+    const double more = (above - below) / (above + below);
+    return more > clearly    ? std::optional(SourceScans::LowerJaw)
+           : more < -clearly ? std::optional(SourceScans::UpperJaw)
+                             : std::nullopt;
+}
+
+static std::optional<SourceScans::Kind> ByTeeth(double up, auto& mesh) {
+    const auto open = ByTeeth(up);
+    return open ? open : ByRelief(mesh);
+}
+
 /// What the user calls something else is none.
 std::optional<SourceScans::Kind> SourceScans::KindOf(const xMeshLabel& label) {
     switch (static_cast<int>(label.GetType())) {
@@ -45,7 +72,7 @@ std::optional<SourceScans::Kind> SourceScans::KindOf(const xMeshLabel& label) {
             return Waxup;
         case static_cast<int>(TCADObjectType::Model):
         case static_cast<int>(TCADObjectType::ModelAntagonist):
-            return ByTeeth(xModelBuilder::FindUp(label.GetMesh())[2]);
+            return ByTeeth(xModelBuilder::FindUp(label.GetMesh())[2], *label.GetMesh());
         default:
             return {};
     }
@@ -58,8 +85,10 @@ int SourceScans::Find() {
     };
     for (TImplant* const object : planmesh::All(m_form))
         if (!isKnown(object))
-            m_scans.push_back({object->GetDisplayText(),
-                               ByTeeth(planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2]), object, object});
+            m_scans.push_back(
+                {object->GetDisplayText(),
+                 ByTeeth(planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2], object->GetPolyObjectVTK()->Mesh()),
+                 object, object});
     for (xVisualObject* const object : m_document.GetUnarrangedVisualObjects())
         if (const auto* const label = dynamic_cast<const xMeshLabel*>(object);
             label && !IsPicture(label->GetType()) && !isKnown(label))

@@ -17,6 +17,7 @@
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 #include "VexelCAD/tools/registration/TMatchingWidgetParams.h"
+#include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelView/cad/workflows/AssetFiles.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/PictureImport.h"
@@ -208,6 +209,7 @@ void TProjectSetupWizard::ShowTask(QWidget* task) {
 bool TProjectSetupWizard::CloseTask() {
     if (!m_task) return false;
     delete std::exchange(m_task, nullptr);
+    objectcommands::EnableRemoving(true);
     for (const auto& [id, visible] : std::exchange(m_shown, {}))
         if (xVisualObject* const object = m_document.GetVisualObjectById(id)) object->SetVisibility(visible, false);
     if (const auto& state = xDocument::GetDocumentState()) {
@@ -219,7 +221,10 @@ bool TProjectSetupWizard::CloseTask() {
 }
 
 void TProjectSetupWizard::EditObject() {
-    if (!Need(1, tr("An object has to be imported first."))) return;
+    const bool hasAny = std::ranges::any_of(m_document.GetVisualObjects(), [](const auto& object) {
+        return !IsPicture(object->GetType());  // those of workflows can be copied
+    });
+    if (!hasAny && !Need(1, tr("An object has to be imported first."))) return;
     const auto all = [](const xVisualObject&) { return true; };
     const auto chosen =
         TSelectObjectToEditWidget({TSelectObjectToEditWidget::tr("Select Object To Edit"), all}, &m_form).showDialog();
@@ -244,6 +249,7 @@ void TProjectSetupWizard::EditObject() {
     page::Text(column, "lblObject", chosen.object->GetDisplayText());
     column->addWidget(MakeEditPanel(*m_document.GetVisualObjectById(id), task), 1);
     ShowTask(task);
+    objectcommands::EnableRemoving(false);
 }
 
 void TProjectSetupWizard::MatchObjects() {

@@ -206,6 +206,27 @@ TEST(GingivaSlot, FollowsALineThatBendsAroundTeeth) {
     EXPECT_NEAR((*held)->GetBounds()[4], -3.9, 0.01);
 }
 
+TEST(GingivaSlot, NarrowsToABottomThatWasLedAside) {
+    const std::vector<vec3f> corners{{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}},
+        moves{{0, 0, 0}, {-1, 0, 0}, {-1, 0, 0}, {0, 0, 0}};
+    std::vector<vec3f> line;
+    for (int i = 0; i < 40; ++i)
+        line.push_back(corners[i / 10] + (corners[(i / 10 + 1) % 4] - corners[i / 10]) * (i % 10 / 10.f));
+    const auto moved = SpreadMoves(line, corners, moves);
+    const auto slot = MakeGingivaSlot(line, {0, 0, 1}, 2, 0, {}, moved),
+               piece = MakeGingivaSlot(line, {0, 0, 1}, 2, 0.1, {}, moved);
+    ASSERT_TRUE(slot && piece);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(slot->get()));
+    EXPECT_NEAR((*slot)->ComputeVolume(), 95 * 2 + 100 * 20, 1);
+    for (const vec3f& p : (*piece)->Points()) {
+        if (p.z >= 19) continue;
+        EXPECT_GT((*slot)->polygon_tree()->closest(p).distance2, 0.085 * 0.085);
+    }
+    std::vector<vec3f> crossed(line.size());
+    for (int i = 0; i < 10; ++i) crossed[i].y = 20;
+    EXPECT_FALSE(MakeGingivaSlot(line, {0, 0, 1}, 2, 0, {}, crossed));
+}
+
 TEST(SupportPin, HoldsBothJawsAndComesApart) {
     const auto lower = MakeBall(30, 20, {0, 0, -21}), upper = MakeBall(30, 20, {0, 0, 21});
     const auto pins = PlaceSupportPins(lower.get(), upper.get(), {});

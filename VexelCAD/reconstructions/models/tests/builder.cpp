@@ -227,6 +227,8 @@ TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
     set.die.FixationProtection = 1.5f;
     set.dieWays = {{35, {1, 2, 3}, {0, 0, 1}}};
     set.analogs[36] = {{.XYOffset = 0.2f, .BottomAccess = true}};
+    set.extrusions[36] = {{.ConeHeight = 3}};
+    set.gingivaBottoms[1] = {{1, 0, 0}};
     set.gumCones.Primitives = true;
     set.gumFixation.ApplyFixation = true;
     set.gingivaSlots[1] = {.points = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
@@ -243,5 +245,5 @@ TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
         field.read(read, root.firstChildElement(field.name), nullptr);
         EXPECT_TRUE(field.equal(set, read)) << field.name;
     }
-    EXPECT_EQ(changed, 9);
+    EXPECT_EQ(changed, 11);
 }
