@@ -106,29 +106,66 @@ Status NeedEdge(const edge& start) {
     return {};
 }
 
+/// Nowhere wider than that, and without what lies flat on the gum. Each column keeps its shape up to there.
+void EndWithin(Rings& rings, float widest, const vec3f& up) {
+    constexpr float Steep = .35f, Narrow = .1f;
+    constexpr std::size_t Reach = 10;
+    const Rings whole = rings;
+    const std::size_t last = whole.size() - 1, count = whole.front().size();
+    std::vector<float> ends;
+    for (std::size_t i = 0; i < count; ++i) {
+        const auto isWithin = [&](std::size_t row) {
+            const vec3f step = whole[row + 1][i] - whole[row][i];
+            const float width = distance(whole[row][i], whole[0][i]);
+            return width < Narrow || (width < widest && dot(step, up) > Steep * length(step));
+        };
+        std::size_t end = 1;
+        while (end < last && isWithin(end)) ++end;
+        ends.push_back(static_cast<float>(end));
+    }
+    for (std::size_t i = 0; i < count; ++i) {
+        float end = 0;
+        for (std::size_t k = 0; k <= 2 * Reach; ++k) end += ends[(i + k + count - Reach) % count] / (2 * Reach + 1);
+        for (std::size_t row = 1; row <= last; ++row) {
+            const float at = end * static_cast<float>(row) / static_cast<float>(last);
+            const auto below = std::min(static_cast<std::size_t>(at), last - 1);
+            const float part = at - static_cast<float>(below);
+            rings[row][i] = whole[below][i] * (1 - part) + whole[below + 1][i] * part;
+        }
+    }
+}
+
 }  // namespace
 
-Result<Profile> FindGumProfile(xPolyData* scan, xPolyData* wax, xPolyData* inside, const vec3f& direction,
-                               bool onTooth) {
+Result<std::optional<Profile>> FindGumProfile(xPolyData* scan, xPolyData* wax, xPolyData* inside,
+                                              const vec3f& direction, bool onTooth) {
     constexpr int Between = 6, Around = Points * Between;
-    constexpr double Widest = 6;  // from the edge
+    constexpr double Widest = 6;     // from the edge
+    constexpr double Uncovered = 1;  // where more of the tooth shows below its edge, the crown ends there
     constexpr double Steepest = 1.2;
     const edge start(inside, direction);
     if (const Status there = NeedEdge(start); !there) return tl::unexpected(there.error());
     std::vector<std::optional<vec3d>> found(Around);  // radius, nothing, height
+    std::vector<char> bare(Around);
     ml::alg::parallel_for(Around, [&](long i) {
         const vec3d way = Way(static_cast<int>(i), Around);
-        const double least = start.RadiusOn(way) + Least;
+        const double least = start.RadiusOn(way) + Least, level = abutments::FindPassing(start.placed, way)->z;
         double radius = least + 1;
         for (int pass = 0; pass < 5; ++pass) {
             const auto height = abutments::GumHeight(scan, start.frame, way * radius, Below);
             if (!height) break;
             found[i] = vec3d(radius, 0, *height);
+            if (onTooth && *height < level - Uncovered) {
+                found[i] = vec3d(least, 0, level);
+                bare[i] = 1;
+                break;
+            }
             const auto reach = ReachOf(wax, start.frame, way, *height);
             if (!reach) break;
             radius = std::clamp(*reach, least, least + Widest);
         }
     });
+    if (std::ranges::count(bare, 1) > Around / 3) return std::nullopt;
     std::vector<double> heights;
     for (const auto& one : found)
         if (one) heights.push_back(one->z);
@@ -209,8 +246,10 @@ Rings SampleGumProfile(const Profile& profile, xPolyData* inside, const vec3f& d
     return rings;
 }
 
-Result<xPolyDataPtr> LeadToGum(const Profile& profile, xPolyData* inside, const vec3f& direction, Job& job) {
-    const Rings rings = SampleGumProfile(profile, inside, direction);
+Result<xPolyDataPtr> LeadToGum(const Profile& profile, xPolyData* inside, const vec3f& direction, Job& job,
+                               float widest) {
+    Rings rings = SampleGumProfile(profile, inside, direction);
+    if (widest > 0) EndWithin(rings, widest, normalized(direction));
     crowns::sheet surface(inside);
     crowns::loop from = crowns::LongestBorder(surface);
     for (std::size_t row = 1; row < rings.size(); ++row) {

@@ -21,15 +21,16 @@ Status Keep(CrownDesign& crowns, int tooth, const Result<abutments::Profile>& pr
 }
 
 Status FindProfiles(CrownDesign& design, Job& job) {
-    CrownDesign parted = design;
-    if (Status taken = WaxupWorkflow::TakeWaxup(parted, job); !taken) return taken;
+    static_cast<WaxupBridgeDesign&>(design).profiles.clear();
+    if (Status taken = WaxupWorkflow::TakeWaxup(design, job); !taken) return taken;
     for (const int tooth : design.Crowned()) {
         if (job.IsCancelled()) return Cancelled();
-        const Status kept = Keep(
-            design, tooth,
-            waxups::FindGumProfile(design.Mesh(Roles::Model), parted.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
-                                   design.DirectionOf(tooth), !design.implants.Registered(tooth)));
-        if (!kept) return kept;
+        const auto found =
+            waxups::FindGumProfile(design.Mesh(Roles::Model), design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
+                                   design.DirectionOf(tooth), !design.implants.Registered(tooth));
+        if (!found) return OfTooth(tooth, found.error());
+        if (*found)
+            if (Status kept = Keep(design, tooth, **found); !kept) return kept;
     }
     return {};
 }
@@ -43,7 +44,9 @@ Status LeadInsides(CrownDesign& design, Job& job) {
 }
 
 Status OpenWax(CrownDesign& design, Job&) {
-    return MakeForEach(design.Crowned(), design, Crown, [&](int tooth) {
+    std::vector<int> led;
+    for (const auto& [tooth, plan] : static_cast<const WaxupBridgeDesign&>(design).profiles) led.push_back(tooth);
+    return MakeForEach(led, design, Crown, [&](int tooth) {
         return waxups::OpenWax(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth));
     });
 }
@@ -64,7 +67,7 @@ void GumSteps::Add(WorkflowTable& table, int bottoms, int number, int to) {
     auto& step = table.steps[number];
     step.title = QT_TR_NOOP("Edit Emergence Profile");
     step.panel = "GumProfiles";
-    step.makes = {Profile};
+    step.makes = {Profile, Crown};
     step.shows = {{Roles::Model, 1}, {Bottom, 1}, {Profile, 1}};
     direct.choice = 0;
     direct.label = QT_TR_NOOP("Next Step");

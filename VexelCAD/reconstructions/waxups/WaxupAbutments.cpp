@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 
 #include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/waxups/GumProfile.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -23,18 +24,66 @@ struct made_abutment {
     xPolyDataPtr body, top;
 };
 
+/// Widens the post where the wall over its base needs that. The top follows its wall.
+void Cover(abutments::Post& post, xPolyData* base, const ml::vec3f& direction, float wall) {
+    constexpr double Far = 15;
+    const abutments::Frame frame(abutments::Middle(BorderOf(base)), direction);
+    const auto tree = base->polygon_tree();
+    std::vector<double> wider(post.rings.front().size(), 1);
+    for (std::size_t row = 0; row < post.rings.size(); ++row)
+        for (std::size_t i = 0; i < wider.size(); ++i) {
+            ml::vec3f& p = post.rings[row][i];
+            const ml::vec3d own = frame.In(p);
+            const double radius = std::hypot(own.x, own.y);
+            if (row <= post.wallEnd && radius > 0) {
+                const ml::vec3d out = ml::vec3d(own.x, own.y, 0) / radius;
+                const ml::vec3d from(frame.Out(out * Far + ml::vec3d(0, 0, own.z))), to(frame.Out({0, 0, own.z}));
+                const auto hit = tree->first_hit({from, to - from}, 0, 1);
+                wider[i] = hit ? std::max(1., (Far * (1 - hit.t) + wall) / radius) : 1;
+            }
+            p = frame.Out({own.x * wider[i], own.y * wider[i], own.z});
+        }
+}
+
+/// The outside of a post whose shoulder begins at the edge.
+xPolyDataPtr StandWithin(std::span<const ml::vec3f> edge, const abutments::Post& post) {
+    constexpr std::ptrdiff_t Clear = 3;  // the first rings run along the edge
+    crowns::sheet outside(
+        abutments::MakeSurface({post.rings.begin() + Clear, post.rings.end()}, nullptr, &post.top).get());
+    const crowns::loop foot = crowns::LongestBorder(outside);
+    outside.Join(foot, outside.Add(edge));
+    return outside.ToMesh();
+}
+
+/// The same where there is no room for a shoulder: the wall alone goes on down, and is led out to the edge from there.
+Result<xPolyDataPtr> LeadOut(const abutments::Post& post, xPolyData* bottom, const ml::vec3f& direction, Job& job) {
+    constexpr float Below = 3;
+    abutments::Rings rings(post.rings.begin() + static_cast<std::ptrdiff_t>(post.wall), post.rings.end());
+    rings.insert(rings.begin(), rings.front());
+    for (ml::vec3f& p : rings.front()) p -= direction * Below;
+    return crowns::MergeCrown(abutments::MakeSurface(rings, nullptr, &post.top).get(), bottom, direction, 1, job);
+}
+
+/// `widens`: it follows the profile through the gum, if there is one.
 Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments::Plan& channel,
-                           const TAbutmentParams& params, Job& job) {
+                           const TAbutmentParams& params, Job& job, bool widens = true) {
     const abutments::Notches notches =
         AbutmentNotches::Of(design, static_cast<const WaxupBridgeDesign&>(design).channels, tooth);
     // Its edge is finer than a crown's: that one still comes over it.
     TMilledBottomParams edge = design.BottomOf(tooth);
     edge.HorizontalOffset = 0.05f;
     edge.AngledLength = 0.1f;
-    const auto inside = crowns::MakeCrownBottom(design.Mesh(Prepared, tooth), design.DirectionOf(tooth), edge, job,
-                                                design.GapOf(tooth), design.seat);
-    if (!inside) return tl::unexpected(inside.error());
-    xPolyData* const bottom = inside->get();
+    auto base = crowns::MakeCrownBottom(design.Mesh(Prepared, tooth), design.DirectionOf(tooth), edge, job,
+                                        design.GapOf(tooth), design.seat);
+    if (!base) return tl::unexpected(base.error());
+    Result<xPolyDataPtr> led;
+    const AbutmentPlans& profiles = static_cast<const WaxupBridgeDesign&>(design).profiles;
+    if (const auto through = profiles.find(tooth); widens && through != profiles.end()) {
+        constexpr float Widest = 1;  // from there on the crown goes to the gum
+        led = waxups::LeadToGum(through->second.profile, base->get(), design.DirectionOf(tooth), job, Widest);
+        if (!led) return tl::unexpected(led.error());
+    }
+    xPolyData* const bottom = *led ? led->get() : base->get();
     made_abutment made{channel, {}, {}};
     abutments::Plan& plan = made.plan;
     plan.direction = design.DirectionOf(tooth);
@@ -51,16 +100,14 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     auto post = abutments::StartPost(plan.profile.controls[0], plan.direction, plan.params);
     if (!post) return tl::unexpected(post.error());
     plan.post = std::move(*post);
-    // The wall alone goes on down to the edge, and is led out to it from there.
     abutments::Post shape = abutments::SamplePost(plan.profile.controls[0], plan.post, plan.direction, plan.params);
-    shape.rings.erase(shape.rings.begin(), shape.rings.begin() + static_cast<std::ptrdiff_t>(shape.wall));
-    constexpr float Below = 3;
-    shape.rings.insert(shape.rings.begin(), shape.rings.front());
-    for (ml::vec3f& p : shape.rings.front()) p -= plan.direction * Below;
-    const xPolyDataPtr surface = abutments::MakeSurface(shape.rings, nullptr, &shape.top);
-    const auto outside = crowns::MergeCrown(surface.get(), bottom, plan.direction, 1, job, design.seat);
+    const bool hasShoulder = *led || design.seat == crowns::Seat::Cavity;
+    if (hasShoulder) Cover(shape, base->get(), plan.direction, wall);
+    const auto outside = hasShoulder ? StandWithin(border, shape) : LeadOut(shape, bottom, plan.direction, job);
     if (!outside) return tl::unexpected(outside.error());
     auto closed = crowns::FinishCrown(outside->get(), bottom, plan.direction, wall, job, design.seat);
+    // Where the gum hardly rises over the edge there is no room for a shoulder.
+    if (!closed && *led && !job.IsCancelled()) return Make(design, tooth, channel, params, job, false);
     if (!closed) return tl::unexpected(closed.error());
     if (std::ranges::any_of(notches, [](xPolyData* notch) { return notch; })) {
         constexpr float Left = 0.2f;
@@ -135,6 +182,7 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
     crowns->teeth = host.teeth;
     crowns->material = host.material;
     crowns->channels = host.channels;
+    crowns->profiles = host.profiles;
     for (const Role& role : {Roles::Model, Antagonist, WaxupWorkflow::Waxup})
         if (const auto scan = host.meshes.find({role, 0}); scan != host.meshes.end()) crowns->meshes.insert(*scan);
     for (const int tooth : host.Restored())

@@ -3,6 +3,7 @@
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
@@ -86,7 +87,7 @@ Status WaxupBridge::PlaceChannels(CrownDesign& crowns, Job&) {
 }
 
 const WorkflowTable& WaxupBridge::Table() {
-    enum Own : int { Modelled = 5, ScrewAccesses = 6, Anatomical = 7, ShrunkWaxup = 14 };
+    enum Own : int { EmergenceProfiles = 4, Modelled = 5, ScrewAccesses = 6, Anatomical = 7, ShrunkWaxup = 14 };
     static const WorkflowTable table = [] {
         WorkflowTable own = WaxupWorkflow::MakeTable({{MarginLines, 0},
                                                       {InsideParts, 2},
@@ -114,6 +115,7 @@ const WorkflowTable& WaxupBridge::Table() {
         WaxupAbutments::AddSteps(own, ScrewAccesses);
         own.steps.at(Modelled).ways = {
             {0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(NeedMerged), any(PlaceChannels)}, {}}};
+        GumSteps::Add(own, 2, EmergenceProfiles, Modelled);
         OpenToScrews(own, Anatomical, ShrunkWaxup);
         for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
         WaxupWorkflow::AddModelSetup(own, 23);

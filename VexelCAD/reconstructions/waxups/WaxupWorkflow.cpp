@@ -82,6 +82,7 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
 }
 
 Status WaxupWorkflow::TakeWaxup(CrownDesign& design, Job& job) {
+    if (std::ranges::all_of(design.Restored(), [&](int tooth) { return design.Mesh(Crown, tooth); })) return {};
     const auto isShaped = [&](int tooth) { return design.Mesh(Shaped, tooth); };
     if (std::ranges::all_of(design.Restored(), isShaped)) {
         for (const int tooth : design.Restored()) design.meshes[{Crown, tooth}] = design.meshes.at({Shaped, tooth});

@@ -20,7 +20,7 @@ WorkflowTable MakeTable(const std::map<int, int>& numbers, std::array<const char
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 
 /// The waxup's parts stand where crowns from the library would. Those that were shaped before, for what these crowns
-/// stand on now, keep that shape.
+/// stand on now, keep that shape. Parts that stand there already stay.
 Status TakeWaxup(CrownDesign& design, Job& job);
 
 /// A way from the margins to a printable model with them, under that number.

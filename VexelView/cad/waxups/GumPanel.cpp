@@ -12,6 +12,10 @@
 
 GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
     m_trace = page::Button(m_items, "btnDetectEmergenceProfile", tr("Detect Emergence Profile"), true);
+    m_ends = page::Text(m_items, "lblEnds",
+                        tr("The edge of the inside stands clear of the gum, and the crown ends there. Detect the "
+                           "emergence profile to lead it to the gum."));
+    m_ends->setWordWrap(true);
     m_params.SetAbutmentConstraintsVisible(false);
     m_params.SetGingivalMarginDiameterLimitVisible(false);
     m_params.SetGingivalMarginHeightLimitVisible(false);
@@ -29,7 +33,6 @@ GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(
     connect(
         m_trace, &QToolButton::clicked, this,
         [this](bool on) {
-            m_shape->setVisible(!on);
             m_lines->setVisible(on);
             Follow();
         },
@@ -59,6 +62,9 @@ void GumPanel::SetShape(const std::vector<int>& teeth) {
 }
 
 void GumPanel::Follow() {
+    const bool isLed = GumSteps::Find(m_workflow, Tooth()).has_value();
+    m_ends->setVisible(!isLed);
+    m_shape->setVisible(isLed && !m_trace->isChecked());
     if (m_trace->isChecked()) return Trace();
     m_lines->End();
     const auto profile = GumSteps::Find(m_workflow, Tooth());

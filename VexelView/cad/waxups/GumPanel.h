@@ -18,6 +18,7 @@ private:
     void SetShape(const std::vector<int>& teeth);
 
     xEditEmergencyProfilesParams m_params;
+    QLabel* m_ends;
     QWidget* m_shape;
     GumLines* m_lines;
     QToolButton* m_trace;

@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
+#include "VexelCAD/library/abutments/EmergenceProfile.h"
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -68,6 +72,16 @@ private:
 
 const WaxupBridgeDesign& Channels(const Bench& bench) {
     return static_cast<const WaxupBridgeDesign&>(bench.design());
+}
+
+/// The largest between the crown's edge and the gum.
+float FindGap(const CrownDesign& design, int tooth) {
+    const auto gum = design.Mesh(Roles::Model)->polygon_tree();
+    const crowns::sheet inside(design.Mesh(Bottom, tooth));
+    float gap = 0;
+    for (const ml::vec3f& p : inside.At(crowns::LongestBorder(inside)))
+        gap = std::max(gap, std::sqrt(gum->closest(p).distance2));
+    return gap;
 }
 
 }  // namespace
@@ -193,17 +207,63 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
     Bench cut(SpacerBridge::Table(), static_cast<const SpacerBridgeDesign&>(bench.design()));
     go(bench, {6});
     go(cut, {7, 8});
-    const auto gum = start.Mesh(Roles::Model)->polygon_tree();
     for (const Bench* const made : {&direct, &bench, &cut}) {
         xPolyData *const crown = made->design().Mesh(Finished, 46), *const inside = made->design().Mesh(Bottom, 46);
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(crown));
         EXPECT_GT(crowns::FindThinnestWall(crown, inside).thickness, 0.39);
-        const crowns::sheet seat(inside);
-        float gap = 0;
-        for (const ml::vec3f& p : seat.At(crowns::LongestBorder(seat)))
-            gap = std::max(gap, std::sqrt(gum->closest(p).distance2));
-        EXPECT_LT(gap, made == &direct ? 2 : 0.2) << "between the crown's edge and the gum";
+        EXPECT_LT(FindGap(made->design(), 46), made == &direct ? 2 : 0.2) << "between the crown's edge and the gum";
     }
+}
+
+/// In place of the scan body of 46: a titanium base with an edge, under the gum, and a chimney.
+Bench BeginOnBase() {
+    constexpr int Tooth = 46, Around = 120;
+    constexpr double Edge = 2.2, Deep = 0.8;
+    phantom::HeadOptions options;
+    options.implants = {Tooth};
+    const phantom::Head head(options);
+    const phantom::ImplantTruth& truth = head.Truth().implants.front();
+    const abutments::Seat seat{ml::vec3f(truth.platform.data()), ml::vec3f(truth.axis.data())};
+    const xPolyDataPtr scan = MakeArch(head, {.triangles = 150'000});
+    const abutments::Ring gum = *abutments::FindMargin(scan.get(), seat, Edge + 0.3f, 0);
+    const abutments::Frame frame(abutments::Middle(gum) - seat.axis * float(Deep), seat.axis);
+    abutments::Rings rings;
+    for (const auto& [radius, height] :
+         {std::pair(Edge + 0.15, -0.6), {Edge, -0.2}, {Edge, 0.}, {1.8, 0.02}, {1.7, 0.1}, {1.6, 4.5}, {1.3, 4.6}}) {
+        abutments::Ring& ring = rings.emplace_back();
+        for (int i = 0; i < Around; ++i) {
+            const double angle = 2 * std::numbers::pi * i / Around;
+            ring.push_back(frame.Out({radius * std::cos(angle), radius * std::sin(angle), height}));
+        }
+    }
+    const ml::vec3f top = abutments::Middle(rings.back());
+    const xPolyDataPtr open = *abutments::OpenGum(scan.get(), seat, gum);
+    xPolyDataPtr jaw = MakePolyData();
+    xMeshLibrary::MergePolys({open.get(), abutments::MakeSurface(rings, nullptr, &top).get()}, jaw.get(), true, false);
+    WaxupBridgeDesign start;
+    static_cast<CrownDesign&>(start) =
+        WaxupWorkflow::Begin({"waxup", {{Tooth, {}}}, std::move(jaw), nullptr, ToMesh(head.Waxup({.teeth = {Tooth}}))})
+            ->front();
+    start.margins[Tooth] = {.tooth = Tooth, .points = rings[2]};
+    return {WaxupBridge::Table(), start};
+}
+
+TEST(Waxup, GoesThroughTheGumFromABaseBelowIt) {
+    Bench bench = BeginOnBase();
+    const auto go = [&](std::initializer_list<int> steps) {
+        for (const int step : steps) {
+            const Status went = bench.Go(step);
+            ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+        }
+    };
+    go({2, 4, 5, 6, 9, 10, 11});
+    xPolyData* const abutment = bench.design().Mesh(WaxupAbutments::Abutment, 46);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
+    EXPECT_LT(abutment->ComputeVolume(), 100) << "it is as wide as the crown";
+    bench = Bench(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(Channels(bench)));
+    go({2, 4, 5});
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bench.design().Mesh(Finished, 46)));
+    EXPECT_LT(FindGap(bench.design(), 46), 0.3);
 }
 
 TEST(Waxup, IsMadeForTheUpperJaw) {
