@@ -162,6 +162,23 @@ xPolyDataPtr MakeEnds(const path& way, const std::vector<profile::corner>& tool,
     return MakeMesh(points, triangles);
 }
 
+/// Rounds the edges that a cut has left, where that can be done, and drops crumbs.
+Result<std::optional<milled>> Finish(xPolyDataPtr made, xPolyDataPtr curves, float roundness, xPolyData* keep,
+                                     Job& job) {
+    bool isRounded = true;
+    if (roundness > 0) {
+        xPolyDataPtr round = MakePolyData();
+        round->ShallowCopy(made.get());
+        isRounded = xMeshLibrary::RoundMeshAlongCurves(round.get(), curves.get(), roundness, keep, nullptr, job) &&
+                    UniteOverlaps(round.get(), job) && xMeshLibrary::SmoothFolds(round.get(), job);
+        if (isRounded) made = std::move(round);
+    }
+    constexpr double Crumb = 0.05;  // of the body
+    auto left = SolidChain(std::move(made), 1, job).DropSmall("Milling", Crumb).Take();
+    if (!left) return tl::unexpected(left.error());
+    return milled{std::move(*left), isRounded, std::move(curves)};
+}
+
 }  // namespace
 
 xPolyDataPtr MakeSurface(const path& way, const TMillingSubtractorParams& tool) {
@@ -210,8 +227,8 @@ Result<std::optional<milled>> Subtract(xPolyData* body, const path& way, const T
     AddEnd(all, 0, width, false);
     AddEnd(all, (rows - 1) * width, width, true);
     for (long long k = 0; k < width; ++k) AddStrip(all, rows, width, k);
-    const xPolyDataPtr cutter = MakeMesh(Sweep(way, cut.corners), all), curves = MakePolyData();
-    xPolyDataPtr made = MakePolyData();
+    const xPolyDataPtr cutter = MakeMesh(Sweep(way, cut.corners), all);
+    xPolyDataPtr made = MakePolyData(), curves = MakePolyData();
     if (cutter->ComputeVolume() < 0) cutter->ReversePolys();
     const Result<xPolyDataPtr> ground = Clear(way, foot, above, depth);
     if (!ground) return tl::unexpected(ground.error());
@@ -228,19 +245,22 @@ Result<std::optional<milled>> Subtract(xPolyData* body, const path& way, const T
     }
     if (Meets(MakeEnds(way, cut.corners, floor).get(), body))
         return Fail(Failure::Kind::BadInput, "The milling mesh ends within it.");
-    bool isRounded = true;
-    if (tool.cutRoundness > 0) {
-        xPolyDataPtr round = MakePolyData();
-        round->ShallowCopy(made.get());
-        isRounded =
-            xMeshLibrary::RoundMeshAlongCurves(round.get(), curves.get(), tool.cutRoundness, keep, nullptr, job) &&
-            UniteOverlaps(round.get(), job) && xMeshLibrary::SmoothFolds(round.get(), job);
-        if (isRounded) made = std::move(round);
-    }
-    constexpr double Crumb = 0.05;  // of the body
-    return SolidChain(std::move(made), 1, job).DropSmall("Milling", Crumb).Take().map([=](xPolyDataPtr&& left) {
-        return std::optional(milled{std::move(left), isRounded});
-    });
+    return Finish(std::move(made), std::move(curves), tool.cutRoundness, keep, job);
+}
+
+Result<std::optional<milled>> Attach(xPolyData* body, xPolyData* other, bool subtract, float roundness, xPolyData* keep,
+                                     Job& job) {
+    if (!body || !body->HasPointsPolys() || !other || !other->HasPointsPolys())
+        return Fail(Failure::Kind::BadInput, "There is nothing to join.");
+    if (body->polygon_tree()->close_pairs(*other->polygon_tree(), 0).empty()) return std::nullopt;
+    xPolyDataPtr made = MakePolyData(), curves = MakePolyData();
+    const auto [done, why] =
+        xMeshLibrary::Boolean(body, other, made.get(), curves.get(), subtract ? BooleanDifference : BooleanUnion, false,
+                              {}, false, true, nullptr, false, 0, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
+    if (!curves->HasLines()) return std::nullopt;
+    return Finish(std::move(made), std::move(curves), subtract ? roundness : 0, keep, job);
 }
 
 }  // namespace milling

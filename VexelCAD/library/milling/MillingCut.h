@@ -36,10 +36,16 @@ std::vector<std::vector<ml::vec3f>> FindTightBends(const path& way, const TMilli
 struct milled {
     xPolyDataPtr body;
     bool isRounded = true;  ///< false: its edges stay sharp, since a thin wall leaves no room for round ones
+    xPolyDataPtr curves;    ///< along which it was cut
 };
 /// The closed body without what the tool takes away; nothing when it doesn't touch it. Edges are rounded except near
 /// `keep`, which may be null. Refuses a curve that ends within the body, since no tool leaves it there.
 Result<std::optional<milled>> Subtract(xPolyData* body, const path& way, const TMillingSubtractorParams& tool,
                                        xPolyData* keep = nullptr, Job& job = Job::Silent());
+
+/// The closed body united with another one, or without what that cuts out of it; nothing when they don't meet. Edges of
+/// a cut are rounded except near `keep`, which may be null.
+Result<std::optional<milled>> Attach(xPolyData* body, xPolyData* other, bool subtract, float roundness,
+                                     xPolyData* keep = nullptr, Job& job = Job::Silent());
 
 }  // namespace milling

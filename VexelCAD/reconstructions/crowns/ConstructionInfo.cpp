@@ -12,9 +12,24 @@
 
 namespace {
 
+std::vector<ml::vec3f> EdgeOf(const CrownDesign& design, int tooth) {
+    std::vector<xPolyDataPtr> borders;
+    if (xPolyData* const bottom = design.Mesh(CrownWorkflow::Bottom, tooth))
+        xMeshLibrary::BoundaryEdges(bottom, borders);
+    if (borders.empty()) return {};
+    const auto points = borders.front()->Points();
+    return {points.begin(), points.end()};
+}
+
 void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement& used, const CrownDesign& design,
                  int tooth) {
     const xMarginLine& line = design.margins.at(tooth);
+    if (!design.Mesh(CrownWorkflow::Prepared, tooth)) {  // a shell, which is lined in the mouth, fits no tooth
+        writer.Point(geometry, "Axis", line.direction);
+        writer.Curve(geometry, "Margin", line.points);
+        if (const auto edge = EdgeOf(design, tooth); !edge.empty()) writer.Curve(geometry, "MarginInternal", edge);
+        return;
+    }
     const TMilledBottomParams params = design.BottomOf(tooth);
     const bool isPart = writer.format == ConstructionFormat::HyperDENT, fills = design.seat == crowns::Seat::Cavity;
     if (!isPart) writer.Curve(geometry, "MarginInternalCrownGapLimit", line.points);
@@ -26,28 +41,34 @@ void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement&
     writer.Parameter(used, "MinThickness", params.MinimalThickness);
     writer.Curve(geometry, !isPart ? "Margin" : fills ? "Onlay" : "Coping", line.points);
     if (fills) return;  // an inlay has no edge of its own
-    std::vector<xPolyDataPtr> borders;
-    if (xPolyData* const bottom = design.Mesh(CrownWorkflow::Bottom, tooth))
-        xMeshLibrary::BoundaryEdges(bottom, borders);
-    if (!borders.empty()) writer.Curve(geometry, "MarginBorder", borders.front()->Points());
+    if (const auto edge = EdgeOf(design, tooth); !edge.empty()) writer.Curve(geometry, "MarginBorder", edge);
     writer.Parameter(used, "CrownBorderHorizontalSize", params.HorizontalOffset);
     writer.Parameter(used, "CrownBorderVerticalSize", params.VerticalOffset);
     writer.Parameter(used, "CrownBorderAngledSize", params.AngledLength);
     writer.Parameter(used, "CrownBorderAngle", params.Angle * 180 / std::numbers::pi);
 }
 
-/// The curves along which a tool has milled the body, and the direction that it came from.
-void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int body) {
-    const auto milled = design.milled.find(body);
-    if (milled == design.milled.end()) return;
-    QDomElement milling = writer.Add(writer.root, "ParallelometerMilling");
-    writer.Point(milling, "Axis", design.millingDirection);
-    QDomElement curves = writer.Add(milling, "ExternalCurves");
-    const std::span<const ml::vec3f> points = milled->second.points;
+void WriteCurves(ConstructionWriter& writer, QDomElement& parent, const MillingCurves& known) {
+    QDomElement curves = writer.Add(parent, "ExternalCurves");
+    const std::span<const ml::vec3f> points = known.points;
     std::size_t begin = 0;
-    for (const int end : milled->second.ends) {
+    for (const int end : known.ends) {
         writer.Curve(curves, "ExternalCurve", points.subspan(begin, end - begin));
         begin = end;
+    }
+}
+
+/// The curves along which a tool has milled the body, and the direction that it came from; then those along which
+/// attachments are joined to it.
+void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int body) {
+    if (const auto milled = design.milled.find(body); milled != design.milled.end()) {
+        QDomElement milling = writer.Add(writer.root, "ParallelometerMilling");
+        writer.Point(milling, "Axis", design.millingDirection);
+        WriteCurves(writer, milling, milled->second);
+    }
+    if (const auto attached = design.attached.find(body); attached != design.attached.end()) {
+        QDomElement attachment = writer.Add(writer.root, "Attachment");
+        WriteCurves(writer, attachment, attached->second);
     }
 }
 

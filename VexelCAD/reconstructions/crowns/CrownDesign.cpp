@@ -120,6 +120,17 @@ void Visit(T& curves, auto&& member) {
     member("Ends", curves.ends);
 }
 
+template <class T>
+requires requires(T attachment) {
+    attachment.bought;
+}
+void Visit(T& attachment, auto&& member) {
+    member("Subtract", attachment.subtract);
+    member("Protect", attachment.protect);
+    member("WithElements", attachment.bought);
+    member("Axis", attachment.axis);
+}
+
 void Visit(auto& number, auto&& member) {
     member("Value", number);
 }
@@ -181,6 +192,7 @@ template struct PerTooth<std::vector<ml::vec3f>>;
 template struct PerTooth<int>;
 template struct PerTooth<Joint>;
 template struct PerTooth<MillingCurves>;
+template struct PerTooth<BarAttachment>;
 
 namespace {
 
@@ -233,6 +245,7 @@ int CrownDesign::BodyOf(int tooth) const {
 }
 
 QString CrownDesign::PlaceOf(const Part& part) const {
+    if (attachments.count(part.second)) return QString::number(part.second);
     const bool joined = part.first == CrownWorkflow::Finished && BodyOf(part.second) == part.second;
     return joined ? TeethName(TeethOf(part.second)) : ToothText(part.second);
 }

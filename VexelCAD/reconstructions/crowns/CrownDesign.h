@@ -39,6 +39,15 @@ struct MillingCurves {
     bool operator==(const MillingCurves&) const = default;
 };
 
+/// What the user has put on finished bodies: a body of its own until it becomes part of them.
+struct BarAttachment {
+    bool subtract = false;  ///< it is cut out of them
+    bool protect = true;    ///< sculpting leaves the place alone
+    bool bought = false;    ///< from the library, with what snaps onto it
+    ml::vec3f axis;         ///< along which it stands, in the frame of its object
+    bool operator==(const BarAttachment&) const = default;
+};
+
 /// Crowns on the prepared teeth of one jaw, and pontics between them.
 struct CrownDesign : Design {
     crowns::Seat seat = crowns::Seat::Stump;  ///< of all crowns that cover prepared teeth
@@ -57,6 +66,9 @@ struct CrownDesign : Design {
     PerTooth<float> leastCuts;                     ///< where the whole amount was wanted
     ml::vec3f millingDirection;                    ///< out of the teeth, against the tool; zero: not known yet
     PerTooth<MillingCurves> milled;                ///< by bodies
+    PerTooth<BarAttachment> attachments;           ///< by numbers that no tooth has
+    PerTooth<MillingCurves> attached;              ///< by bodies: where they met attachments
+    float attachmentRoundness = 0.1f;              ///< of edges that attachments cut, in mm
     float gum = 0;                                 ///< from the gum to the pontics; below 0 they press into it
     PerTooth<Joint> joints;                        ///< by the first of both teeth
     float minimalArea = 5, currentArea = 6;        ///< of connectors, in mm2: below the first one they are too thin
@@ -106,6 +118,9 @@ struct CrownDesign : Design {
         field("LeastCuts", &CrownDesign::leastCuts);
         field("MillingDirection", &CrownDesign::millingDirection);
         field("MillingSubtractionExternalCurves", &CrownDesign::milled);
+        field("BarAttachments", &CrownDesign::attachments);
+        field("AttachmentExternalCurves", &CrownDesign::attached);
+        field("CutRoundness", &CrownDesign::attachmentRoundness);
         field("PonticOffset", &CrownDesign::gum);
         field("Connectors", &CrownDesign::joints);
         field("MinimalArea", &CrownDesign::minimalArea);

@@ -5,6 +5,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/reconstructions/crowns/Attachments.h"
 
 using namespace CrownWorkflow;
 using Roles::Model;
@@ -24,6 +25,7 @@ Status FindMillingDirection(CrownDesign& design, Job&) {
 /// Milling works on copies, so that the way back leads to the bodies as they were.
 Status CopyBodies(CrownDesign& design, Job&) {
     design.milled.clear();
+    design.attached.clear();
     for (auto& [part, mesh] : design.meshes)
         if (part.first == Finished) {
             xPolyDataPtr copy = MakePolyData();
@@ -81,8 +83,9 @@ void CrownWorkflow::AddMillingSteps(Workflow<CrownDesign>& table) {
             .shows({{Model, 1}, {Finished, 1}})
             .next(0, MillingSubtraction, QT_TR_NOOP("Next Step"), {CopyBodies})
         .step(MillingSubtraction, QT_TR_NOOP("Milling Subtraction"), "CrownMilling")
-            .shows({{Finished, 1}})
-            .next(0, MillingEnd, QT_TR_NOOP("Finalize"))
+            .makes({Attachment, AttachmentHousing, AttachmentMatrix})
+            .shows({{Finished, 1}, {Attachment, 1}, {AttachmentHousing, 0.5}, {AttachmentMatrix, 0.5}})
+            .next(0, MillingEnd, QT_TR_NOOP("Finalize"), {NeedNoAttachments})
         .step(MillingEnd, QT_TR_NOOP("Free Form Modeling"), "CrownFinish")
             .shows({{Model, 1}, {Finished, 1}});
 }

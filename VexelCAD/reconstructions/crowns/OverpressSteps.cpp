@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/cutback/Layer.h"
 #include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/reconstructions/crowns/Attachments.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
@@ -200,7 +201,7 @@ void CrownWorkflow::AddOverpressSteps(Workflow<CrownDesign>& table) {
     for (const int cut : {ShrunkCrowns, ShrunkBridge})
         table.from(cut).next(1, Overpress::StandsIn, QT_TR_NOOP("Overpress"));
     table.from(MillingSubtraction)
-        .next(1, Overpress::StandsIn, QT_TR_NOOP("Overpress"))
+        .next(1, Overpress::StandsIn, QT_TR_NOOP("Overpress"), {NeedNoAttachments})
         .when([](const CrownDesign& design) {
             return std::ranges::any_of(design.Restored(), [&](int tooth) { return IsCutBack(design, tooth); });
         });

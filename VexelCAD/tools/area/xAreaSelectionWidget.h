@@ -43,6 +43,8 @@ public:
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     void OnLeave(xViewWidget* view) override;
+    void Hide() override { m_overlay.SetVisibility(false); }
+    void Show() override { m_overlay.SetVisibility(true); }
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:

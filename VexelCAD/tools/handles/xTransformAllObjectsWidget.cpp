@@ -3,8 +3,56 @@
 #include <vtkBoundingBox.h>
 #include <vtkCubeSource.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/ml/frame.h"
+
+using ml::vec3d;
+
+void LetFollow(xMeshLabelTransformWidget& handles, std::function<std::vector<xVisualObject*>()> objects) {
+    // Into the step that the handles have just made.
+    handles.OnTransformStart = [objects] {
+        xUndoManager& history = *xDocument::GetUndoManager();
+        if (!history.Merge()) return;
+        for (xVisualObject* const object : objects())
+            history.Add(object, std::make_unique<xVisualObjectTransformUndo>(object));
+        history.Pop();
+    };
+    handles.OnTransformChanged = [objects](vtkTransform* delta) {
+        for (xVisualObject* const object : objects()) {
+            vtkNew<vtkTransform> placed;
+            placed->PostMultiply();
+            placed->SetMatrix(object->GetTransform()->GetMatrix());
+            placed->Concatenate(delta);
+            object->SetMatrix(placed->GetMatrix());
+        }
+    };
+}
+
+void TurnTogether(const std::vector<xMeshLabel*>& objects, const vec3d& from, const vec3d& to) {
+    vec3d middle;
+    for (const xMeshLabel* const object : objects) {
+        vec3d center;
+        object->GetCenter(center.data(), true);
+        middle += center / static_cast<double>(objects.size());
+    }
+    const vec3d across = cross(from, to);
+    const vec3d axis = length(across) > 1e-9 ? across : ml::frame::upright({}, normalized(to)).x;
+    const double angle = std::atan2(length(across), dot(from, to)) * 180 / std::numbers::pi;
+    for (xMeshLabel* const object : objects) {
+        vtkNew<vtkTransform> placed;
+        placed->PostMultiply();
+        placed->SetMatrix(object->GetTransform()->GetMatrix());
+        placed->Translate((-middle).data());
+        placed->RotateWXYZ(angle, axis.data());
+        placed->Translate(middle.data());
+        xDocument::GetUndoManager()->Add(object, std::make_unique<xVisualObjectTransformUndo>(object));
+        object->SetMatrix(placed->GetMatrix());
+    }
+}
 
 static xPolyDataPtr MakeBoxAround(const std::vector<xVisualObject*>& objects) {
     vtkBoundingBox all;
@@ -36,23 +84,7 @@ xTransformAllObjectsWidget::xTransformAllObjectsWidget(const std::vector<xVisual
     for (xVisualObject* const object : m_objects) actors.push_back(object->GetActor());
     m_handles.SetExternalMeshPickingProps(std::move(actors));
     SetHint(QObject::tr("Rings turn and cones move the objects. Click a handle to enter a value."));
-    // Into the step that the handles have just made.
-    m_handles.OnTransformStart = [this] {
-        xUndoManager& history = *xDocument::GetUndoManager();
-        if (!history.Merge()) return;
-        for (xVisualObject* const object : m_objects)
-            history.Add(object, std::make_unique<xVisualObjectTransformUndo>(object));
-        history.Pop();
-    };
-    m_handles.OnTransformChanged = [this](vtkTransform* delta) {
-        for (xVisualObject* const object : m_objects) {
-            vtkNew<vtkTransform> placed;
-            placed->PostMultiply();
-            placed->SetMatrix(object->GetTransform()->GetMatrix());
-            placed->Concatenate(delta);
-            object->SetMatrix(placed->GetMatrix());
-        }
-    };
+    LetFollow(m_handles, [this] { return m_objects; });
 }
 
 xTransformAllObjectsWidget::~xTransformAllObjectsWidget() {

@@ -3,6 +3,11 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 
+/// The objects go with what these handles move, in the same step of undo. They are asked for each time.
+void LetFollow(xMeshLabelTransformWidget& handles, std::function<std::vector<xVisualObject*>()> objects);
+/// Turns objects as one around their middle, so that what looked to `from` looks to `to`. Records into the open step.
+void TurnTogether(const std::vector<xMeshLabel*>& objects, const ml::vec3d& from, const ml::vec3d& to);
+
 /// Neither shown nor in the document. A base, since the handles need it from their start to their end.
 struct BoxAroundObjects {
     explicit BoxAroundObjects(const std::vector<xVisualObject*>& objects);

@@ -35,14 +35,15 @@ xPolyDataPtr Placed(const xMeshLabel& object) {
     return mesh;
 }
 
-/// Each point of the result gets the colour of the object on whose surface it lies. Nothing happens when neither has
-/// colours.
+/// Each point of the result gets the colour of the object on whose surface it lies, as it is seen. Nothing happens when
+/// neither shows colours.
 void JoinColors(const std::array<const xMeshLabel*, 2>& objects, xPolyData& result) {
     std::array<xPolyDataPtr, 2> meshes;
     std::array<vtkSmartPointer<vtkUnsignedCharArray>, 2> colors;
     for (std::size_t i = 0; i < 2; ++i) {
         meshes[i] = Placed(*objects[i]);
-        colors[i] = TextureColors::Transfer(*meshes[i], objects[i]->GetTextureImage(), result);
+        if (objects[i]->GetEnableTextureColor())
+            colors[i] = TextureColors::Transfer(*meshes[i], objects[i]->GetTextureImage(), result);
     }
     if (!colors[0] && !colors[1]) return;
     std::array<std::vector<float>, 2> away;
@@ -202,6 +203,7 @@ void xMeshBooleanWidget::Apply() {
         if (m_params.CreateNewObject.Value) {
             result->TransformPoints(target->GetInverseTransform(), false);
             xMeshLabel* const part = AddPart(target, result.get(), QObject::tr("Boolean"));
+            if (tool->GetEnableTextureColor()) part->SetEnableTextureColor(true, false);
             if (operation == BooleanOperationType::Merge)
                 for (const int id : tool->GetParentIds()) part->AppendParentId(id);
             hide(target);

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 
@@ -54,6 +55,23 @@ xOcclusionCollisionWidget::xOcclusionCollisionWidget(xMeshLabel* jaw)
     for (params::Number<float>* const number :
          {&m_params.RotX, &m_params.RotY, &m_params.RotZ, &m_params.TransX, &m_params.TransY, &m_params.TransZ})
         number->ChangedCallback = [this](float, float) { UpdateTransform(); };
+    const auto paint = [this, upper = jaw->GetMaxilla()](bool, bool) {
+        const bool on = m_params.UpperJaw.Value || m_params.LowerJaw.Value;
+        Paint(on ? std::optional(m_params.UpperJaw.Value == upper ? Own : Other) : std::nullopt);
+    };
+    m_params.UpperJaw.ChangedCallback = [this, paint](bool on, bool) {
+        if (on) m_params.SetLowerJawEmit(false, false);
+        paint(on, on);
+    };
+    m_params.LowerJaw.ChangedCallback = [this, paint](bool on, bool) {
+        if (on) m_params.SetUpperJawEmit(false, false);
+        paint(on, on);
+    };
+    m_params.ToolSize.ChangedCallback = [this](float now, float) {
+        for (xAreaSelectionWidget* const area : m_painted)
+            if (area) area->SetToolSize(now / 2);
+    };
+    m_params.SetToolSizeVisible(false);
     Bind(m_params.Automatically, [this] { ResolveCollisions(); });
     Bind(m_params.Apply, [this] {
         if (IsObjectAlive()) Keep(m_shown->GetTransform()->GetMatrix());
@@ -70,6 +88,31 @@ xOcclusionCollisionWidget::~xOcclusionCollisionWidget() {
 void xOcclusionCollisionWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
     xMeshEditWidget::OnViewWidgetEvent(view, event);
     m_shown->OnViewWidgetEvent(view, event);
+}
+
+void xOcclusionCollisionWidget::Paint(std::optional<Side> side) {
+    xMeshLabel* const other = m_document->GetMeshLabelById(m_other);
+    if (side && !m_painted[*side] && other) {
+        xAreaSelectionWidget* const area = m_painted[*side] = m_parts.Own(std::make_unique<xAreaSelectionWidget>(
+            *side == Own ? m_shown.get() : other, this, TAreaSelectionMode::Brush));
+        area->SetToolSize(m_params.ToolSize.Value / 2);
+        xDocument::GetDocumentState()->SceneRepaint();  // the views don't know it yet
+    }
+    for (const Side one : {Own, Other})
+        if (m_painted[one]) m_parts.SetActive(m_painted[one], one == side);
+    m_params.SetToolSizeVisible(side.has_value());
+}
+
+xPolyDataPtr xOcclusionCollisionWidget::WhatCounts(xPolyData& jaw, Side side) const {
+    xPolyDataPtr left = MakePolyData();
+    const std::vector<float> painted = m_painted[side] ? m_painted[side]->GetScalars() : std::vector<float>();
+    std::vector<int> counts;
+    for (const float value : painted) counts.push_back(value >= 0);
+    if (static_cast<vtkIdType>(counts.size()) == jaw.GetNumberOfPoints() && std::ranges::count(counts, 0))
+        xMeshLibrary::ExtractMeshFromMask(&jaw, left.get(), counts.data(), 1);
+    else
+        left->ShallowCopy(&jaw);
+    return left;
 }
 
 void xOcclusionCollisionWidget::UpdateTransform() {
@@ -102,11 +145,12 @@ void xOcclusionCollisionWidget::ResolveCollisions() {
     };
     const bool parted = Compute([&](xPolyData& mesh, Job& job) -> Status {
         constexpr double Most = 20, Exact = 1e-3;  // mm
+        const xPolyDataPtr own = WhatCounts(mesh, Own), theirs = WhatCounts(*other->GetMesh(), Other);
         const auto collides = [&](double by) {
             moved(by);
             vtkNew<vtkMatrix4x4> onOther;
             vtkMatrix4x4::Multiply4x4(back, place, onOther);
-            return xMeshLibrary::AreColliding(&mesh, onOther, other->GetMesh());
+            return xMeshLibrary::AreColliding(own.get(), onOther, theirs.get());
         };
         double low = 0, high = Most;
         if (!collides(low))

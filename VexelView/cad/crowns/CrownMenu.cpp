@@ -51,17 +51,6 @@ void TakeFromLibrary(int workflow, const std::vector<int>& teeth, bool single) {
            CrownWorkflow::TakeFromLibrary(choice->teeth));
 }
 
-MeshPtr AskForFile() {
-    const QString file = QFileDialog::getOpenFileName(QApplication::activeWindow(), QObject::tr("Import From File"),
-                                                      ReadStringSetting("ImportScans", "Path", QDir::homePath()),
-                                                      xFileUtils::MeshFileFilter(QObject::tr("3D Files")));
-    if (file.isEmpty()) return nullptr;
-    auto read = xFileUtils::ReadMeshFile(file);
-    if (read) return MeshPtr(std::move(read->mesh));
-    xError::ShowError(QString::fromStdString(read.error().text), QObject::tr("Import From File"));
-    return nullptr;
-}
-
 void AddCrown(QMenu& object, const CrownReconstruction& workflow, int id, int tooth) {
     QMenu& menu = *object.addMenu(QObject::tr("Replace"));
     QObject::connect(
@@ -88,13 +77,25 @@ void AddCrown(QMenu& object, const CrownReconstruction& workflow, int id, int to
     QObject::connect(
         menu.addAction(QObject::tr("Import From File")), &QAction::triggered, qApp,
         [=] {
-            if (const MeshPtr crown = AskForFile()) Change(id, QObject::tr("Replace"), ReplaceCrown(tooth, crown));
+            if (const MeshPtr crown = AskForMesh(QObject::tr("Import From File")))
+                Change(id, QObject::tr("Replace"), ReplaceCrown(tooth, crown));
         },
         Qt::QueuedConnection);
     AddToothOptions(object, id, tooth);
 }
 
 }  // namespace
+
+MeshPtr AskForMesh(const QString& title) {
+    const QString file = QFileDialog::getOpenFileName(QApplication::activeWindow(), title,
+                                                      ReadStringSetting("ImportScans", "Path", QDir::homePath()),
+                                                      xFileUtils::MeshFileFilter(QObject::tr("3D Files")));
+    if (file.isEmpty()) return nullptr;
+    auto read = xFileUtils::ReadMeshFile(file);
+    if (read) return MeshPtr(std::move(read->mesh));
+    xError::ShowError(QString::fromStdString(read.error().text), title);
+    return nullptr;
+}
 
 void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPtr&)>& replace) {
     const auto add = [](QMenu& menu, const QString& text, const std::function<void()>& act) {
@@ -109,7 +110,7 @@ void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPt
         });
     imported->menuAction()->setEnabled(!imported->isEmpty());
     add(menu, QObject::tr("Import From File"), [replace] {
-        if (const MeshPtr scan = AskForFile()) replace(scan);
+        if (const MeshPtr scan = AskForMesh(QObject::tr("Import From File"))) replace(scan);
     });
     for (const auto& [text, tool] : {std::pair(QObject::tr("Modify Placement"), xTransformSelectionWidget::Kind),
                                      {QObject::tr("Matching"), xSTLRegistrationWidget::Kind}})

@@ -41,6 +41,7 @@ void RegisterCrownPanels() {
     RegisterMeshTool<xCrownBridgeShrinkAreaWidget2>();
     RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();
     RegisterMeshTool<xCrownBridgeConnectorsWidget>();
+    RegisterMeshTool<xBarAttachmentsWidget>();
     WorkflowPanels::RegisterExport(
         CrownWorkflow::Table.element, CrownWorkflow::Finished, [](xReconstruction& workflow, TMainForm& form) {
             ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);

@@ -14,7 +14,8 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::opt
     std::vector<ExportPart> parts;
     const bool isMilled = FindStep(workflow, "CrownMilling").has_value();
     for (CrownDesign& design : workflow.Take()) {
-        if (!isMilled) design.milled.clear();  // they are kept for the next time when the user goes back
+        if (!isMilled)
+            design.milled.clear(), design.attached.clear();  // they are kept for the next time when the user goes back
         for (const int tooth : design.Restored()) {
             if (design.BodyOf(tooth) != tooth) continue;
             const auto mesh = design.meshes.find({CrownWorkflow::Finished, tooth});

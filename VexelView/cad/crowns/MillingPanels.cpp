@@ -59,21 +59,42 @@ void MillingDirectionPanel::ShowDirection() {
 }
 
 MillingPanel::MillingPanel(CrownReconstruction& workflow, QWidget* parent) : BodiesPanel(workflow, parent) {
+    auto* const row = new QHBoxLayout;
+    m_items->addLayout(row);
+    m_mills = page::Button(row, "btnMillingSubtraction", tr("Milling Subtraction"), true);
+    m_attaches = page::Button(row, "btnAttachments", tr("Attachments"), true);
+    for (const QToolButton* const button : {m_mills, m_attaches})
+        connect(
+            button, &QToolButton::clicked, this, [this, button] { Start(button == m_attaches); }, Qt::QueuedConnection);
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({xCrownBridgeMillingSubtractionWidget::Kind});
+    controls->SetEnabledFor({xCrownBridgeMillingSubtractionWidget::Kind, xBarAttachmentsWidget::Kind});
     m_items->addWidget(controls);
     m_items->addStretch();
     ShowTeeth();
-    Start();
+    const auto hasSome = [](const CrownDesign& design) { return !design.attachments.empty(); };
+    Start(std::ranges::any_of(workflow.Take(), hasSome));  // after an undo the user goes on with them
 }
 
-void MillingPanel::Start() {
-    xMeshLabel* const body = Body();
-    if (!body || (m_started == Jaw() && Tool())) return;
-    StartStepTool<xCrownBridgeMillingSubtractionWidget>(body);
-    auto* const tool = Tool();
-    if (!tool) return;
+void MillingPanel::OnToothChosen() {
+    Start(m_attaches->isChecked());
+}
+
+void MillingPanel::Start(bool attaches) {
+    m_mills->setChecked(!attaches);
+    m_attaches->setChecked(attaches);
+    const xMeshLabel* const body = Body();
+    if (!body || (m_started == Jaw() && (attaches ? m_placing != nullptr : Tool() != nullptr))) return;
+    m_placing.reset();
     m_started = Jaw();
+    if (attaches)
+        m_placing = std::make_unique<AttachmentPlacing>(m_workflow, Jaw(), *body, window());
+    else
+        StartMilling(*body);
+}
+
+void MillingPanel::StartMilling(const xMeshLabel& body) {
+    auto* const tool = StartStepTool<xCrownBridgeMillingSubtractionWidget>(&body);
+    if (!tool) return;
     const CrownDesign design = Design();
     const ml::vec3d up(design.millingDirection);
     ml::box3f box;
@@ -102,10 +123,17 @@ void MillingPanel::Subtract(const milling::path& way, const TMillingSubtractorPa
             "Milling subtraction has been performed only partially due to the milling mesh boundary "
             "intersections.");
     if (!report->refused.isEmpty()) told << tr("Not milled: %1").arg(report->refused.join(", "));
-    if (!report->sharp.isEmpty())
-        told << tr("Edges stay sharp, since a wall is too thin to round them: %1").arg(report->sharp.join(", "));
-    if (!report->thinned.isEmpty())
-        told << tr("Thinner than the minimal thickness now: %1").arg(report->thinned.join(", "));
+    told << DescribeHarm(*report);
     if (!told.isEmpty()) xError::ShowError(told.join('\n'), tr("Warning"));
     if (auto* const tool = Tool(); tool && !report->cut.isEmpty()) tool->Clear();
+}
+
+QStringList DescribeHarm(const CrownWorkflow::MillingReport& report) {
+    QStringList told;
+    if (!report.sharp.isEmpty())
+        told
+            << QObject::tr("Edges stay sharp, since a wall is too thin to round them: %1").arg(report.sharp.join(", "));
+    if (!report.thinned.isEmpty())
+        told << QObject::tr("Thinner than the minimal thickness now: %1").arg(report.thinned.join(", "));
+    return told;
 }

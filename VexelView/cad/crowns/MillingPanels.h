@@ -1,7 +1,10 @@
 #pragma once
 
+#include "VexelView/cad/crowns/AttachmentPlacing.h"
 #include "VexelView/cad/crowns/CrownPanel.h"
 #include "VexelView/cad/crowns/xCrownBridgeMillingSubtractionWidget.h"
+
+class QToolButton;
 
 /// The finished bodies, before a tool works on them from above.
 class BodiesPanel : public CrownPanel {
@@ -24,15 +27,21 @@ private:
     void SetDirection(const ml::vec3f& direction);
 };
 
-/// What a tool takes away from them along curves that the user draws.
+/// What a tool takes away from them along curves that the user draws, and the attachments that they get.
 class MillingPanel : public BodiesPanel {
 public:
     MillingPanel(CrownReconstruction& workflow, QWidget* parent);
 
 private:
-    void OnToothChosen() override { Start(); }
-    void Start();
+    void OnToothChosen() override;
+    void Start(bool attaches);
+    void StartMilling(const xMeshLabel& body);
     void Subtract(const milling::path& way, const TMillingSubtractorParams& tool);
 
+    QToolButton *m_mills, *m_attaches;
+    std::unique_ptr<AttachmentPlacing> m_placing;
     int m_started = -1;  ///< the jaw
 };
+
+/// Edges that stay sharp, and walls that became thin; nothing when all is well.
+QStringList DescribeHarm(const CrownWorkflow::MillingReport& report);

@@ -58,6 +58,8 @@ void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body) {
     for (const int tooth : design.TeethOf(body))
         if (xPolyData* const bottom = design.Mesh(Bottom, tooth))
             for (const ml::vec3f& p : bottom->Points()) inside.insert({p.x, p.y, p.z});
+    if (const auto cut = design.cutSurfaces.find(body); cut != design.cutSurfaces.end())
+        for (const ml::vec3f& p : cut->second) inside.insert({p.x, p.y, p.z});
     std::vector<xPolyData*> fitted{design.Mesh(Overpress::BlockoutSurface, body)};
     for (const int tooth : design.TeethOf(body)) fitted.push_back(design.Mesh(ScrewAccess, tooth));
     std::erase(fitted, nullptr);

@@ -1,10 +1,12 @@
 #include "VexelView/cad/libraries/Libraries.h"
 
 #include <QApplication>
+#include <QFileInfo>
 
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/crowns/AttachmentPlacing.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
 #include "VexelView/cad/libraries/AssetCatalogue.h"
 #include "VexelView/cad/libraries/CrossSectionCatalogue.h"
@@ -12,10 +14,12 @@
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/libraries/PartCatalogue.h"
 #include "VexelView/cad/libraries/TEditCrossSectionWidget.h"
+#include "VexelView/cad/libraries/TSelectPrimitiveWidget.h"
 #include "VexelView/cad/libraries/TeethCatalogue.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/Succeeded.h"
 
 namespace {
 
@@ -24,10 +28,37 @@ void ShowParts(TMainForm& form) {
     ChoosePart(Sort, {}, {}, &form);
 }
 
+std::optional<AttachmentPlacing::Chosen> ChooseAttachment(QWidget* window) {
+    const auto part = ChoosePart(parts::Attachments, {}, {}, window);
+    if (!part) return {};
+    const auto bodies = parts::Load(*part);
+    if (!Succeeded(bodies, QObject::tr(parts::Attachments.title))) return {};
+    AttachmentPlacing::Chosen chosen;
+    for (const parts::Body& body : *bodies)
+        (body.role->type == TCADObjectType{154}   ? chosen.housing
+         : body.role->type == TCADObjectType{155} ? chosen.matrix
+                                                  : chosen.body) = body.mesh;
+    // So the makers mark bodies that are to be cut out.
+    for (const auto& file : part->files)
+        chosen.subtract |=
+            file.role == &parts::Attachments.roles.front() && QFileInfo(file.path).fileName().startsWith("S_P");
+    return chosen;
+}
+
+std::optional<AttachmentPlacing::Chosen> ChoosePrimitive(QWidget* window) {
+    TSelectPrimitiveWidget dialog(window);
+    if (dialog.exec() != QDialog::Accepted) return {};
+    MeshPtr mesh(dialog.GetMesh());
+    if (!mesh) return {};
+    return AttachmentPlacing::Chosen{std::move(mesh), {}, {}};
+}
+
 }  // namespace
 
 void RegisterLibraries() {
     using Wizard = TProjectSetupWizard;
+    AttachmentPlacing::FromLibrary = ChooseAttachment;
+    AttachmentPlacing::Primitive = ChoosePrimitive;
     OfferObjectEntries(CustomObjects::AddEntries);
     TTeethReplaceWidget::ManageLibraries = &ShowTeethLibraries;
     xVolumeBarConstructionWidget::EditSection =

@@ -1,9 +1,7 @@
 #include <vtkTransform.h>
 
 #include <QToolButton>
-#include <numbers>
 
-#include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/dies/SupportPin.h"
@@ -151,26 +149,9 @@ private:
         for (int number = 1; number <= Last(); ++number) {
             const std::vector<xMeshLabel*> parts = Find(number);
             const double upright[3]{0, 0, 1};
-            vec3d now, middle;
+            vec3d now;
             parts.front()->GetTransform()->TransformVector(upright, now.data());
-            for (const xMeshLabel* const part : parts) {
-                vec3d center;
-                part->GetCenter(center.data(), true);
-                middle += center / static_cast<double>(parts.size());
-            }
-            const vec3d across = cross(now, to);
-            const vec3d axis = length(across) > 1e-9 ? across : vec3d(1, 0, 0);
-            const double angle = std::atan2(length(across), dot(now, to)) * 180 / std::numbers::pi;
-            for (xMeshLabel* const part : parts) {
-                vtkNew<vtkTransform> placed;
-                placed->PostMultiply();
-                placed->SetMatrix(part->GetTransform()->GetMatrix());
-                placed->Translate((-middle).data());
-                placed->RotateWXYZ(angle, axis.data());
-                placed->Translate(middle.data());
-                history.Add(part, std::make_unique<xVisualObjectTransformUndo>(part));
-                part->SetMatrix(placed->GetMatrix());
-            }
+            TurnTogether(parts, now, to);
         }
         xDocument::GetDocumentState()->SceneRefresh();
         dispatch([this] { Follow(); });

@@ -94,3 +94,17 @@ TEST(Milling, FindsBendsThatAreTooTight) {
     EXPECT_TRUE(milling::FindTightBends(Arc(1.2f, 0, 3), tool).empty());
     EXPECT_TRUE(milling::FindTightBends(Arc(0.8f, 3, 0), tool).empty()) << "the tool runs around it";
 }
+
+TEST(Milling, JoinsAnotherBodyOrCutsItOut) {
+    const auto block = Block();
+    const double half = 2 * M_PI / 3 * 8;
+    for (const auto& [subtract, place, change] :
+         {std::tuple(false, vec3f(5, 5, 6), half), {true, vec3f(5, 5, 6), -half}, {true, vec3f(5, 5, 9), 0.}}) {
+        const auto made = milling::Attach(block.get(), MakeBall(60, 2, place).get(), subtract, 0);
+        ASSERT_TRUE(made) << made.error().text;
+        ASSERT_EQ(made->has_value(), change != 0) << "the last one doesn't touch it";
+        if (*made) {
+            EXPECT_NEAR((*made)->body->ComputeVolume(), 600 + change, 0.2);
+        }
+    }
+}

@@ -4,12 +4,15 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/tests/stump.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/reconstructions/crowns/Attachments.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
+#include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 
 using namespace CrownWorkflow;
 
@@ -61,6 +64,50 @@ TEST(ConstructionInfo, HasASecondFormatWithPlacesInOneLine) {
     EXPECT_EQ(margin.attribute("type").toStdString(), "Coping");
     EXPECT_EQ(margin.firstChildElement("Points").firstChildElement("P").text().toStdString(), "4 0 0");
     EXPECT_TRUE(read.elementsByTagName("Parameter").isEmpty());
+}
+
+TEST(ConstructionInfo, TellsWhereALayerEndsAndWhereItsScrewGoesThrough) {
+    CrownDesign design;
+    AddStump(design, 35, 0, 0);
+    const xPolyDataPtr framework = MakeBall(60, 4), channel = MakeBall(40, 1), below = MakeCube();
+    for (vec3f& p : channel->Points()) p.z *= 9;
+    for (vec3f& p : below->Points()) p = {20 * p.x - 10, 20 * p.y - 10, 10 * p.z - 10.1f};
+    for (const bool screwed : {false, true}) {
+        auto layer = SolidChain(MakeBall(60, 5), 3, Job::Silent())
+                         .Subtract("below", below.get())
+                         .Subtract("framework", framework.get())
+                         .Subtract("screw", screwed ? channel.get() : nullptr)
+                         .Take();
+        ASSERT_TRUE(layer) << layer.error().text;
+        design.Set(Overpress::Layer, 35, std::move(*layer));
+        design.Set(Overpress::BlockoutSurface, 35, MakeBall(60, 4));
+        const QByteArray told = MakeConstructionInfo(design, 35, "35.stl");
+        EXPECT_TRUE(told.contains("<MarginOverpress>"));
+        EXPECT_EQ(told.contains("<InnerMarginOverpress>"), screwed);
+    }
+}
+
+TEST(Crowns, TakeOverTheAttachmentsThatTouchThem) {
+    CrownDesign design;
+    AddStump(design, 35, 0, 0);
+    design.Set(Finished, 35, MakeBall(60, 5));
+    const auto add = [&](float height) {
+        return AddAttachment(design.jaw, {{}, MeshPtr(MakeBall(40, 1, {0, 0, height})), {}, {}})(design, Job::Silent());
+    };
+    ASSERT_TRUE(add(5) && add(9));
+    const auto open = AddAttachment(design.jaw, {{}, MeshPtr(Stump().Scan(0.5)), {}, {}})(design, Job::Silent());
+    EXPECT_FALSE(open) << "only closed bodies can be joined";
+    const auto report = std::make_shared<AttachmentReport>();
+    ASSERT_TRUE(SubtractAttachments(design.jaw, 0.1f, report)(design, Job::Silent()));
+    EXPECT_EQ(report->cut, QStringList("1"));
+    EXPECT_EQ(report->apart, QStringList("2"));
+    EXPECT_NEAR(design.Mesh(Finished, 35)->GetBounds()[5], 6, 0.02);
+    EXPECT_FALSE(design.Mesh(Attachment, 1));
+    EXPECT_TRUE(design.Mesh(Attachment, 2));
+    EXPECT_TRUE(MakeConstructionInfo(design, 35, "35.stl").contains("<ExternalCurve>"));
+    EXPECT_FALSE(NeedNoAttachments(design, Job::Silent()));
+    ASSERT_TRUE(RemoveAttachments(design.jaw)(design, Job::Silent()));
+    EXPECT_TRUE(NeedNoAttachments(design, Job::Silent()));
 }
 
 TEST(Crowns, BeginWithAScanForEachTooth) {

@@ -55,4 +55,15 @@ TEST(OcclusionCollision, PartsTheJaws) {
     }
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(height(), 0);
+    {
+        xOcclusionCollisionWidget tool(upper.get());
+        params(tool).SetLowerJaw(true);
+        std::vector<float> top;
+        for (const ml::vec3f& p : lower->GetMesh()->Points()) top.push_back(p.z > 9.5f ? -1 : 1);
+        tool.GetPainted(false)->SetScalars(top);
+        params(tool).Automatically.InvokeCallback();
+        kit::Settle();
+        EXPECT_GT(height(), 0.1);
+        EXPECT_LT(height(), 1.5) << "what was painted doesn't count";
+    }
 }

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+
+#include "VexelCAD/reconstructions/crowns/Attachments.h"
+#include "VexelView/cad/crowns/xBarAttachmentsWidget.h"
+
+/// What the user does with attachments on the finished bodies of a jaw, while its tool is on.
+class AttachmentPlacing : public qv::enable_dispatch_t {
+public:
+    /// Starts the tool on one of the bodies.
+    AttachmentPlacing(Reconstruction<CrownDesign>& workflow, int jaw, const xMeshLabel& body, QWidget* window);
+    ~AttachmentPlacing();
+
+    /// Upright over the origin. Nothing when the user chose none.
+    struct Chosen {
+        MeshPtr body, housing, matrix;
+        bool subtract = false;  ///< the library says so
+    };
+    using Choose = std::function<std::optional<Chosen>(QWidget* window)>;
+    static Choose FromLibrary, Primitive;  ///< set by who has the dialogs
+
+private:
+    void Follow();
+    void Add(const Choose& choose, bool bought);
+    void Put(const Chosen& chosen, bool bought, const ml::frame& place);
+    void Remove(const QString& what, std::optional<bool> lastBought);
+    void TurnToView();
+    void Finalize();
+    bool Change(const QString& what, const Act<CrownDesign>& act);
+    CrownDesign Design() const { return m_workflow.TakeJaw(m_jaw); }
+    /// By their numbers.
+    std::map<int, xBarAttachmentsWidget::Parts> Standing(const CrownDesign& design) const;
+    /// As it stands now.
+    static ml::vec3d AxisOf(const BarAttachment& how, const xMeshLabel& object);
+
+    Reconstruction<CrownDesign>& m_workflow;
+    const int m_jaw;
+    QWidget* const m_window;
+};
