@@ -105,8 +105,11 @@ Status xTeethLibrary::Write(const QString& folder, const teeth::ToothSource& fin
             if (Status written = xFileUtils::PolyDataWrite(path + ".expd", mesh.get(), false); !written) return written;
         }
         // Where the gum begins.
-        const xPolyDataPtr neck = MakePolyData();
-        xMeshLibrary::BoundaryEdges((*found)->crown.get(), neck.get());
+        std::shared_ptr<xPolyData> neck = (*found)->neck;
+        if (!neck) {
+            neck = MakePolyData();
+            xMeshLibrary::BoundaryEdges((*found)->crown.get(), neck.get());
+        }
         ml::buffer<char> block;
         xFileUtils::LoadLinesDataToStreamData(block, neck.get());
         const QString path = to.filePath(FileOf(tooth.number, false)) + ".xld";

@@ -1,9 +1,13 @@
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 
+#include <vtkCellArray.h>
+#include <vtkPoints.h>
+
 #include <algorithm>
 
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/teeth/NeckLine.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 
@@ -79,7 +83,8 @@ void PartTeeth(std::span<const PlacedMesh> teeth) {
         }
 }
 
-Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPose& stands) {
+Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPose& stands,
+                                      std::span<const vec3f> neck) {
     LibraryTooth tooth{number, PlacedTooth(body, stands.Inverse()), nullptr, {}};
     tooth.pontic = tooth.crown;
     float low = 1e9f, high = -1e9f;
@@ -88,13 +93,12 @@ Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPo
         heights.push_back(p.z);
         low = std::min(low, p.z), high = std::max(high, p.z);
     }
-    // Where the neck is, above what closes the body.
-    constexpr double neck = .15;
     const auto fail = [number] {
         return Fail(Failure::Kind::NoResult, "Tooth " + ToothText(number).toStdString() + " has no usable crown.");
     };
     ml::vtk::poly::scalar_cutter cutter;
-    if (!cutter.build(tooth.pontic.get(), std::span<const float>(heights), low + (high - low) * neck)) return fail();
+    if (!cutter.build(tooth.pontic.get(), std::span<const float>(heights), low + (high - low) * NeckHeight))
+        return fail();
     std::shared_ptr<xPolyData> crown = MakePolyData();
     if (cutter.empty(ml::csg::classification::above) ||
         !crown->Adopt(cutter.take(ml::csg::classification::above, false).mesh) || !crown->HasPointsPolys())
@@ -103,6 +107,16 @@ Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPo
     crown->ComputeNormals(false);
     tooth.crown = std::move(crown);
     tooth.landmarks = FindToothLandmarks(tooth.crown.get(), number);
+    if (neck.empty()) return tooth;
+    vtkNew<vtkPoints> points;
+    vtkNew<vtkCellArray> line;
+    line->InsertNextCell(static_cast<int>(neck.size()) + 1);
+    const ToothPose own = stands.Inverse();
+    for (const vec3f& p : neck) line->InsertCellPoint(points->InsertNextPoint(own(vec3d(p)).data()));
+    line->InsertCellPoint(0);
+    tooth.neck = MakePolyData();
+    tooth.neck->SetPoints(points);
+    tooth.neck->SetLines(line);
     return tooth;
 }
 

@@ -26,7 +26,8 @@ xPolyDataPtr MirroredBody(xPolyData* body, const Midline& midline);
 void PartTeeth(std::span<const PlacedMesh> teeth);
 
 /// A tooth of a library from a closed body that lies in the patient. The body is the pontic; without its bottom it is
-/// the crown.
-Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPose& stands);
+/// the crown. `neck`: where the gum begins on it.
+Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPose& stands,
+                                      std::span<const ml::vec3f> neck = {});
 
 }  // namespace teeth

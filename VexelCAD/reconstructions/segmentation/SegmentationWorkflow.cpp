@@ -22,19 +22,15 @@ std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
 }
 
-/// Also when the scan was changed, or a project is damaged.
-Status Separate(SegmentationDesign& design, Job& job, const ToothSeparation* prepared = nullptr) {
+/// When the last marks are new, the scan was changed, or a project is damaged.
+Status Separate(SegmentationDesign& design, Job& job) {
     xPolyData* const scan = design.Mesh(Model);
     if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    const std::size_t points = scan->Points().size();
-    auto labels = prepared ? prepared->Separate(design.marks, job) : ::Result<ToothLabels>();
-    if (labels && labels->size() != points) {
-        const auto made = ToothSeparation::Make(scan, job);
-        if (!made) return tl::unexpected(made.error());
-        labels = made->Separate(design.marks, job);
-    }
+    const auto made = ToothSeparation::Make(scan, job);
+    if (!made) return tl::unexpected(made.error());
+    auto labels = made->Separate(design.marks, job);
     if (!labels) return tl::unexpected(labels.error());
-    design.labels = std::move(*labels);
+    design.found = std::move(*labels);
     design.modified.clear();
     design.united.clear();
     return {};
@@ -165,14 +161,16 @@ const Workflow<SegmentationDesign> SegmentationWorkflow::Table =
             .shows({{Crown, 1}, {Gingiva, 1}});
 // clang-format on
 
-Act<SegmentationDesign> SegmentationWorkflow::SetMarks(int jaw, std::vector<ToothMark> marks,
-                                                       std::shared_ptr<const ToothSeparation> prepared) {
-    return [=](SegmentationDesign& design, Job& job) -> Status {
+Act<SegmentationDesign> SegmentationWorkflow::SetMarks(int jaw, std::vector<ToothMark> marks) {
+    return [=](SegmentationDesign& design, Job&) -> Status {
         if (design.jaw != jaw) return {};
         design.marks = marks;
         for (const ToothMark& mark : marks)
             if (mark.tooth) design.teeth[mark.tooth];
-        return Separate(design, job, prepared.get());
+        design.found = FoundTeeth();
+        design.modified.clear();
+        design.united.clear();
+        return {};
     };
 }
 
@@ -233,8 +231,10 @@ Act<SegmentationDesign> SegmentationWorkflow::Renumber(std::map<int, int> number
             return {};
         std::erase_if(design.marks, [&](const ToothMark& mark) { return mark.tooth && !now(mark.tooth); });
         for (ToothMark& mark : design.marks) mark.tooth = now(mark.tooth);
-        for (ToothLabels* const labels : {&design.labels, &design.modified})
+        ToothLabels found = design.found.Get();
+        for (ToothLabels* const labels : {&found, &design.modified})
             for (unsigned char& label : *labels) label = static_cast<unsigned char>(now(label));
+        design.found = std::move(found);
         std::map<int, Tooth> teeth;
         for (const auto& [number, tooth] : design.teeth)
             if (now(number)) teeth[now(number)] = tooth;

@@ -1,21 +1,22 @@
 #pragma once
 
-#include "VexelCAD/library/segmentation/ToothSeparation.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/segmentation/FoundTeeth.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
 /// The teeth of one scanned jaw. Those that the user wants are in `teeth`, whether they are marked yet or not.
 struct SegmentationDesign : Design {
     std::vector<ToothMark> marks;
-    ToothLabels labels;       ///< of the scan's points, as they follow from the marks
-    ToothLabels modified;     ///< the same with redrawn borders; empty without any
+    FoundTeeth found;         ///< by the marks
+    ToothLabels modified;     ///< what was found, with redrawn borders; empty without any
     ToothLabels united;       ///< all teeth as 1, where the border of the gingiva was redrawn; empty otherwise
     bool gingiva = false;     ///< is taken out too
     bool keepCrowns = false;  ///< beside the gingiva
     bool choosesMode = true;  ///< the user says which of them are taken out
     bool scanColors = false;  ///< go with the crowns and the gingiva, where the scan has any
 
-    const ToothLabels& Labels() const { return modified.empty() ? labels : modified; }
+    /// Empty while the teeth are still looked for.
+    const ToothLabels& Labels() const { return modified.empty() ? found.Get() : modified; }
     ToothLabels United() const;
     /// The teeth that were found on the scan.
     std::vector<int> Found() const;
@@ -23,7 +24,7 @@ struct SegmentationDesign : Design {
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("Seeds", &SegmentationDesign::marks);
-        field("Segmentation", &SegmentationDesign::labels);
+        field("Segmentation", &SegmentationDesign::found);
         field("ModifiedSegmentation", &SegmentationDesign::modified);
         field("GingivaSegmentation", &SegmentationDesign::united);
         field("ExtractGingiva", &SegmentationDesign::gingiva);
@@ -43,9 +44,8 @@ inline constexpr Role Gingiva{"SegmentedGingivaId", TCADObjectType{197}, "Gingiv
 
 extern const Workflow<SegmentationDesign> Table;
 
-/// `prepared` was made from the scan of that jaw; without it the scan is prepared first.
-Act<SegmentationDesign> SetMarks(int jaw, std::vector<ToothMark> marks,
-                                 std::shared_ptr<const ToothSeparation> prepared);
+/// What they show is found by whoever needs it: the panel in the background, or the way to the next step.
+Act<SegmentationDesign> SetMarks(int jaw, std::vector<ToothMark> marks);
 /// The border of the tooth, or with number 1 that of all teeth towards the gingiva, runs along the stroke now. With
 /// `protectTeeth` the gingiva gets nothing of the teeth that were separated.
 Act<SegmentationDesign> RedrawBorder(int jaw, int tooth, std::vector<ml::vec3f> stroke, bool protectTeeth = false);

@@ -36,6 +36,10 @@ std::vector<RowTooth> RowOf(const SetupDesign& design) {
     return teeth::RowOf(placed);
 }
 
+teeth::ToothPose StandsAt(const RowTooth& tooth) {
+    return {normalized(tooth.pose.x), normalized(tooth.pose.y), normalized(tooth.pose.z), tooth.Centre()};
+}
+
 /// What the segmentation has separated.
 Status TakeOwnTeeth(SetupDesign& design, Job&) {
     const auto& guest = dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest);
@@ -159,6 +163,7 @@ Act<SetupDesign> SetupWorkflow::PlaceTeeth(LibraryTeeth teeth, QString library) 
             design.Set(Body, tooth.number, teeth::PlacedTooth(teeth.at(tooth.number)->pontic.get(), tooth.pose));
             design.teeth[tooth.number];
             design.sources.erase(tooth.number);
+            std::erase_if(design.necks, [&](const teeth::NeckPlace& place) { return place.tooth == tooth.number; });
             if (!library.isEmpty()) design.sources[tooth.number] = library;
         }
         return {};
@@ -187,6 +192,28 @@ Act<SetupDesign> SetupWorkflow::MirrorTeeth(int jaw, bool fromRight, const teeth
             if ((quadrant == 1 || quadrant == 4) != fromRight) continue;
             design.Set(Body, other, teeth::MirroredBody(design.Mesh(Body, tooth.number), plane));
             design.teeth[other];
+        }
+        return {};
+    };
+}
+
+std::vector<NeckLine> SetupWorkflow::FindNeckLines(const SetupDesign& design) {
+    std::vector<NeckLine> lines;
+    for (const RowTooth& tooth : RowOf(design))
+        lines.push_back({tooth.number, StandsAt(tooth),
+                         teeth::FindNeckLine(tooth.number, design.Mesh(Body, tooth.number), StandsAt(tooth),
+                                             design.Mesh(Gum), design.necks)});
+    return lines;
+}
+
+Act<SetupDesign> SetupWorkflow::SetNeckLines(int jaw, std::map<int, std::vector<ml::vec3f>> lines) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        for (const auto& [tooth, line] : lines) {
+            xPolyData* const body = design.jaw == jaw ? design.Mesh(Body, tooth) : nullptr;
+            if (!body) continue;
+            std::erase_if(design.necks, [tooth = tooth](const teeth::NeckPlace& p) { return p.tooth == tooth; });
+            const auto places = teeth::KeepNeckLine(tooth, body, line);
+            design.necks.insert(design.necks.end(), places.begin(), places.end());
         }
         return {};
     };
@@ -284,13 +311,16 @@ Act<SetupDesign> SetupWorkflow::RemoveAllReferences(int jaw, const Role& kind) {
 Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign>& designs, Job& job) {
     std::vector<RowTooth> all;
     std::map<int, xPolyData*> bodies;
+    std::map<int, std::vector<ml::vec3f>> necks;
     std::array<int, 5> count{};
-    for (const SetupDesign& design : designs)
+    for (const SetupDesign& design : designs) {
+        for (NeckLine& line : FindNeckLines(design)) necks[line.tooth] = std::move(line.points);
         for (const RowTooth& tooth : RowOf(design)) {
             all.push_back(tooth);
             bodies[tooth.number] = design.Mesh(Body, tooth.number);
             ++count[teeth::QuadrantOf(tooth.number)];
         }
+    }
     constexpr int enough = 7;
     if (*std::ranges::max_element(count) < enough)
         return Fail(Failure::Kind::BadInput, Tr("Left or right arch teeth have to be segmented."));
@@ -302,9 +332,8 @@ Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign
         if (job.IsCancelled()) return Cancelled();
         const int quadrant = teeth::QuadrantOf(tooth.number), other = teeth::MirroredNumber(tooth.number);
         if ((quadrant == 1 || quadrant == 4) != right) continue;
-        const teeth::ToothPose stands{ml::normalized(tooth.pose.x), ml::normalized(tooth.pose.y),
-                                      ml::normalized(tooth.pose.z), tooth.Centre()};
-        auto made = teeth::MakeLibraryTooth(tooth.number, bodies[tooth.number], stands);
+        const teeth::ToothPose stands = StandsAt(tooth);
+        auto made = teeth::MakeLibraryTooth(tooth.number, bodies[tooth.number], stands, necks[tooth.number]);
         if (!made) return tl::unexpected(made.error());
         own.teeth[other] = std::make_shared<const teeth::LibraryTooth>(teeth::MirroredTooth(*made));
         own.teeth[tooth.number] = std::make_shared<const teeth::LibraryTooth>(std::move(*made));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/io/teeth/xTeethLibrary.h"
+#include "VexelCAD/library/teeth/NeckLine.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/library/teeth/TeethMarks.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
@@ -17,6 +18,7 @@ struct SetupDesign : Design, TeethMarks {
     ml::vec3d up;              ///< out of the gum
     TBlockoutParams blockout;  ///< in workflows that have the step
     ToothSources sources;
+    std::vector<teeth::NeckPlace> necks;  ///< as they were drawn
 
     /// Reference planes and lines are counted.
     QString PlaceOf(const Part& part) const;
@@ -30,6 +32,7 @@ struct SetupDesign : Design, TeethMarks {
         field("HiddenMarkers", &SetupDesign::hidden);
         field("LandmarkControlPoints", &SetupDesign::guides);
         field("ToothLibraries", &SetupDesign::sources);
+        field("GingivalAttachments", &SetupDesign::necks);
     }
 };
 
@@ -70,6 +73,15 @@ Act<SetupDesign> DeleteTeeth(std::vector<int> teeth);
 Result<teeth::Midline> FindMidline(const SetupDesign& design);
 /// The teeth of one side become mirror images of the others'.
 Act<SetupDesign> MirrorTeeth(int jaw, bool fromRight, const teeth::Midline& plane);
+
+/// Where the gum begins on a tooth that stands in the setup.
+struct NeckLine {
+    int tooth;
+    teeth::ToothPose stands;  ///< not scaled; its origin is the tooth's middle
+    std::vector<ml::vec3f> points;
+};
+std::vector<NeckLine> FindNeckLines(const SetupDesign& design);
+Act<SetupDesign> SetNeckLines(int jaw, std::map<int, std::vector<ml::vec3f>> lines);
 
 /// Parts the teeth of both jaws where they cut into each other. `jaws`: all that there are. `cut` gets their names.
 Act<SetupDesign> CutOcclusion(const std::vector<SetupDesign>& jaws, float offset, float roundness,

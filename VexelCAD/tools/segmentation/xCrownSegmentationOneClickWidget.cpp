@@ -1,7 +1,11 @@
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 
+#include <numbers>
+
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/tools/base/ToolLock.h"
+#include "VexelCAD/tools/segmentation/xCrownSegmentationCurveEditWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -17,15 +21,17 @@ constexpr double reach = 12;  // of the mouse to a ball, in pixels before scalin
 }  // namespace
 
 xCrownSegmentationOneClickWidget::xCrownSegmentationOneClickWidget(xMeshLabel* scan)
-    : xMeshEditWidget(scan), m_colors(scan) {
-    m_parts.Add(m_colors, m_actors, m_numbers);
+    : xMeshEditWidget(scan, false), m_colors(scan) {
+    m_parts.Add(m_colors, m_actors, m_brushActor, m_numbers);
     Bind(m_params.ClearAllPoints, [this] { Clear(-1); });
     Bind(m_params.ExportSegmentations, [this] {
         if (Export) Export();
     });
     Bind(m_params.ClearCurrentCrownSeeds, [this] { Clear(m_tooth); });
     m_params.SetInvertSegmentationVisible(false);
+    m_params.SetCurveEditVisible(false);
     m_params.SetApplyVisible(false);
+    m_brushActor.Add(m_brush, xColor(0.06f, 0.87f, 0.06f));
 }
 
 std::vector<bool> xCrownSegmentationOneClickWidget::FindOne() const {
@@ -36,30 +42,20 @@ std::vector<bool> xCrownSegmentationOneClickWidget::FindOne() const {
 }
 
 void xCrownSegmentationOneClickWidget::SeparateOne(int tooth,
-                                                   std::function<void(const std::vector<bool>& inside)> apply) {
+                                                   std::function<void(const std::vector<bool>& inside)> apply,
+                                                   const Marks& known) {
     m_params.SetExportSegmentationsVisible(false);
     m_params.SetClearCurrentCrownSeedsVisible(false);
     m_params.SetSelectSeedsLabelVisible(false);
     m_params.SetInvertSegmentationVisible(true);
+    m_params.SetCurveEditVisible(true);
+    m_params.SetCurveEditEnable(false);
     m_params.SetApplyVisible(true);
     m_params.SetApplyEnable(false);
-    const auto show = [this] {
-        ToothLabels shown;
-        for (const bool inside : FindOne()) shown.push_back(static_cast<unsigned char>(inside ? m_tooth : 0));
-        m_colors.Show(shown);
-        if (const auto& state = xDocument::GetDocumentState()) state->SceneRefresh();
-    };
-    m_params.InvertSegmentation.ChangedCallback = [show](bool, bool) { show(); };
-    Keep = [this, show](const Marks& marks, const QString& step) {
-        if (!m_separation) return;
-        m_params.SetApplyEnable(false);  // what was found before belongs to other marks
-        const ToolLock lock(m_toolLayer);
-        const auto found = RunWithProgress(step, [&](Job& job) { return m_separation->Separate(marks, job); });
-        if (!Succeeded(found, GetLabel())) return;
-        SetTeeth(marks, *found);
-        m_params.SetApplyEnable(std::ranges::count(m_labels, m_tooth) > 0);
-        show();
-    };
+    m_params.InvertSegmentation.ChangedCallback = [this](bool, bool) { ShowOne(); };
+    Keep = [this](const Marks& marks, const QString& step) { SeparateMarks(marks, step); };
+    if (!known.empty()) Ready = [this, known] { SeparateMarks(known, GetLabel()); };
+    Bind(m_params.CurveEdit, [this] { EditBorder(!m_edit); });
     Bind(m_params.Apply, [this, apply = std::move(apply)] {
         const auto last = apply;  // it may end the tool
         last(FindOne());
@@ -67,23 +63,76 @@ void xCrownSegmentationOneClickWidget::SeparateOne(int tooth,
     SetTooth(tooth);
 }
 
+void xCrownSegmentationOneClickWidget::SeparateMarks(const Marks& marks, const QString& step) {
+    if (!m_separation) return;
+    EditBorder(false);
+    // What was found before belongs to other marks.
+    m_params.SetApplyEnable(false);
+    m_params.SetCurveEditEnable(false);
+    const ToolLock lock(m_toolLayer);
+    const auto found = RunWithProgress(step, [&](Job& job) { return m_separation->Separate(marks, job); });
+    if (!Succeeded(found, GetLabel())) return;
+    SetTeeth(marks, *found);
+    const bool there = std::ranges::count(m_labels, m_tooth) > 0;
+    m_params.SetApplyEnable(there);
+    m_params.SetCurveEditEnable(there);
+    ShowOne();
+}
+
+void xCrownSegmentationOneClickWidget::ShowOne() {
+    ToothLabels shown;
+    if (!m_edit)
+        for (const bool inside : FindOne()) shown.push_back(static_cast<unsigned char>(inside ? m_tooth : 0));
+    m_colors.Show(shown);
+    if (const auto& state = xDocument::GetDocumentState()) state->SceneRefresh();
+}
+
+void xCrownSegmentationOneClickWidget::EditBorder(bool on) {
+    if (on == (m_edit != nullptr)) return;
+    m_params.SetCurveEditState(on);
+    m_actors.SetVisibility(!on);
+    if (!on) {
+        m_parts.Remove(std::exchange(m_edit, nullptr));
+        Refresh();
+        return ShowOne();
+    }
+    for (unsigned char& label : m_labels)
+        if (label != m_tooth) label = 0;
+    m_edit = m_parts.Own(std::make_unique<xCrownSegmentationCurveEditWidget>(m_object));
+    m_edit->Keep = [this](int tooth, const std::vector<vec3f>& stroke) {
+        if (Succeeded(RedrawToothBorder(m_surface.get(), m_labels, tooth, stroke), GetLabel()))
+            m_edit->SetLabels(m_labels, true);
+    };
+    m_edit->Reset = [this, found = m_labels] { m_edit->SetLabels(m_labels = found, false); };
+    m_numbers.Show({});
+    ShowOne();
+    SetHint(QObject::tr("You can edit each crown margin by drawing the desired outline with the LMB."));
+    m_edit->SetLabels(m_labels, false);
+}
+
 void xCrownSegmentationOneClickWidget::OnStarted() {
-    const xPolyDataPtr surface = MakePolyData();
-    m_object->GetTransformedMesh(surface.get());
+    m_object->GetTransformedMesh(m_surface.get());
+    const ToolLock lock(m_toolLayer);
     auto made = RunWithProgress(QObject::tr("Preprocess Mesh"),
-                                [&](Job& job) { return ToothSeparation::Make(surface.get(), job); });
+                                [&](Job& job) { return ToothSeparation::Make(m_surface.get(), job); });
     if (!Succeeded(made, GetLabel())) return Finish();
     m_separation = std::make_shared<const ToothSeparation>(std::move(*made));
     Refresh();
+    if (Ready) Ready();
 }
 
 void xCrownSegmentationOneClickWidget::SetTeeth(const Marks& marks, const ToothLabels& labels) {
     m_marks = marks;
     m_drag = Drag::None;
     m_held = -1;
+    if (!labels.empty()) SetLabels(labels);
+    Refresh();
+}
+
+void xCrownSegmentationOneClickWidget::SetLabels(const ToothLabels& labels) {
     m_labels = labels;
     m_colors.Show(labels);
-    Refresh();
+    if (const auto& state = xDocument::GetDocumentState()) state->SceneRefresh();
 }
 
 void xCrownSegmentationOneClickWidget::SetTooth(int tooth) {
@@ -106,17 +155,21 @@ int xCrownSegmentationOneClickWidget::FindClick(int x, int y, const xViewWidget*
     return found;
 }
 
-bool xCrownSegmentationOneClickWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+bool xCrownSegmentationOneClickWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys,
+                                                   xViewWidget* view) {
+    if (m_edit) return xMeshEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
     if (!view->IsViewMode3D()) return false;
+    vec3d place;
     if (m_drag == Drag::None) {
         const int held = FindClick(x, y, view);
+        const bool paints = held < 0 && keys != TModifierKeys::None;
+        ShowBrush(paints && view->Pick(x, y, {m_object->GetActor()}, place) ? std::optional(place) : std::nullopt);
         if (held != std::exchange(m_held, held)) Refresh();
         return held >= 0;
     }
-    vec3d place;
     if (m_drag == Drag::Removes || !view->Pick(x, y, {m_object->GetActor()}, place)) return true;
     if (m_drag == Drag::Paints || m_drag == Drag::Wipes)
-        Paint(vec3f(place));
+        Paint(vec3f(place)), ShowBrush(place);
     else
         m_marks[m_held].place = vec3f(place);
     Refresh();
@@ -124,6 +177,7 @@ bool xCrownSegmentationOneClickWidget::OnMouseMove(int x, int y, int, int, TModi
 }
 
 bool xCrownSegmentationOneClickWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (m_edit) return xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view);
     vec3d place;
     if (!view->IsViewMode3D() || !m_separation || !view->Pick(x, y, {m_object->GetActor()}, place)) return false;
     m_before = m_marks;
@@ -152,7 +206,8 @@ bool xCrownSegmentationOneClickWidget::OnMouseLeftBeginDrag(int x, int y, TModif
     return true;
 }
 
-bool xCrownSegmentationOneClickWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+bool xCrownSegmentationOneClickWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (m_edit) return xMeshEditWidget::OnMouseLeftEndDrag(x, y, keys, view);
     const Drag drag = std::exchange(m_drag, Drag::None);
     if (drag == Drag::None) return false;
     if (drag == Drag::Moves && m_marks == m_before) {
@@ -195,10 +250,47 @@ bool xCrownSegmentationOneClickWidget::OnMouseWheel(double steps, TModifierKeys 
     if (keys != TModifierKeys::Shift) return xMeshEditWidget::OnMouseWheel(steps, keys, view);
     const auto& size = m_params.BrushDiameter;
     m_params.SetBrushDiameterEmit(size.Clamped(size.Value + static_cast<float>(steps) * size.Step), true);
+    ShowBrush(m_brushAt);
     return true;
 }
 
-bool xCrownSegmentationOneClickWidget::OnKeyPress(int key, bool, TModifierKeys, xViewWidget*) {
+void xCrownSegmentationOneClickWidget::ShowBrush(const std::optional<vec3d>& place) {
+    if (!place && !m_brushAt) return;
+    m_brushAt = place;
+    m_brush->Initialize();
+    if (place && m_surface->HasPolys()) {
+        const auto tree = m_surface->polygon_tree();
+        const auto points = m_surface->Points();
+        const auto [a, b, c] = m_surface->Triangles()[tree->closest(vec3f(*place)).id];
+        const vec3d up(normalized(cross(points[b] - points[a], points[c] - points[a])));
+        const ml::frame plane = ml::frame::upright(*place, up);
+        const double radius = m_params.BrushDiameter.Value / 2;
+        constexpr int Steps = 36;
+        constexpr double Width = 0.07;
+        std::vector<vec3f> ring;
+        for (int i = 0; i < Steps; ++i) {
+            const double angle = 2 * std::numbers::pi * i / Steps;
+            const vec3d beside(plane.Out({std::cos(angle) * radius, std::sin(angle) * radius, 0}));
+            ring.push_back(tree->closest(vec3f(beside)).point);
+        }
+        shapes::SetTube(m_brush, ring, true, Width);
+    }
+    m_brush->Modified();
+    if (const auto& state = xDocument::GetDocumentState()) state->SceneRefresh();
+}
+
+bool xCrownSegmentationOneClickWidget::OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) {
+    if (m_drag == Drag::None) ShowBrush({});
+    return xMeshEditWidget::OnKeyRelease(key, autoRepeat, keys, view);
+}
+
+void xCrownSegmentationOneClickWidget::OnLeave(xViewWidget* view) {
+    ShowBrush({});
+    xMeshEditWidget::OnLeave(view);
+}
+
+bool xCrownSegmentationOneClickWidget::OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) {
+    if (m_edit) return xMeshEditWidget::OnKeyPress(key, autoRepeat, keys, view);
     if ((key != Qt::Key_Left && key != Qt::Key_Right) || m_drag != Drag::None || !Step) return false;
     Step(key == Qt::Key_Right ? 1 : -1);
     return true;

@@ -11,6 +11,7 @@
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xSetTeethMarkersWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
+#include "VexelCAD/tools/teeth/xTeethLibraryGingivalAttachmentsWidget.h"
 #include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
 #include "VexelCAD/tools/teeth/xTeethOcclusionCutWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -283,6 +284,7 @@ void RegisterTeethTools() {
     RegisterMeshTool<xReorientateTeethChainWidget>();
     RegisterMeshTool<xSetTeethMarkersWidget>();
     RegisterMeshTool<xTeethLibraryPlacementWidget>();
+    RegisterMeshTool<xTeethLibraryGingivalAttachmentsWidget>();
     RegisterMeshTool<xTeethOcclusionCutWidget>();
     RegisterMeshTool<xAddReferencePlaneWidget>();
     RegisterMeshTool<xAddReferenceLineWidget>();

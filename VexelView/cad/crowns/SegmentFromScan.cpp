@@ -4,10 +4,20 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "foundation/widgets/Succeeded.h"
+
+/// Whoever has separated the teeth of this scan already needn't click again.
+static std::vector<ToothMark> FindMarks(const xMeshLabel& scan) {
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions())
+        if (const auto* const other = dynamic_cast<const Reconstruction<SegmentationDesign>*>(known.get()))
+            for (const SegmentationDesign& design : other->Take())
+                if (other->Find({Roles::Model, 0}, design.jaw) == &scan) return design.marks;
+    return {};
+}
 
 void SegmentFromScan(CrownReconstruction& workflow, int tooth, int id) {
     xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id);
@@ -21,14 +31,17 @@ void SegmentFromScan(CrownReconstruction& workflow, int tooth, int id) {
     looks->push_back(
         std::make_unique<BorrowedLook>(scan, [](xVisualObject& object) { object.SetVisibility(true, false); }));
     tool->NameTooth = ToothText;
-    tool->SeparateOne(tooth, [looks, scan, tooth, crowns = &workflow](const std::vector<bool>& inside) {
-        const std::vector<unsigned char> mask(inside.begin(), inside.end());
-        const MeshPtr whole = PatientMesh(*scan), crown = MakePolyData();
-        ml::vtk::poly::subset_polys_from_point_mask(whole.get(), crown.get(), mask, false);
-        const Act<CrownDesign> replace = CrownWorkflow::ReplaceCrown(tooth, crown);
-        CrownReconstruction& changed = *crowns;
-        xDocument::GetInputMode()->ResetTools();  // and this with it
-        Succeeded(changed.Change(QObject::tr("Replace"), {replace}), QObject::tr("Replace"));
-    });
+    tool->SeparateOne(
+        tooth,
+        [looks, scan, tooth, crowns = &workflow](const std::vector<bool>& inside) {
+            const std::vector<unsigned char> mask(inside.begin(), inside.end());
+            const MeshPtr whole = PatientMesh(*scan), crown = MakePolyData();
+            ml::vtk::poly::subset_polys_from_point_mask(whole.get(), crown.get(), mask, false);
+            const Act<CrownDesign> replace = CrownWorkflow::ReplaceCrown(tooth, crown);
+            CrownReconstruction& changed = *crowns;
+            xDocument::GetInputMode()->ResetTools();  // and this with it
+            Succeeded(changed.Change(QObject::tr("Replace"), {replace}), QObject::tr("Replace"));
+        },
+        FindMarks(*scan));
     xDocument::GetDocumentState()->SceneRepaint();
 }

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/segmentation/TSelectCrownSegmentationTeethWidget.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/dispatch/dispatch.h"
 
-class TMainForm;
 class xCrownSegmentationCurveEditWidget;
 class xCrownSegmentationOneClickWidget;
 class xMeshLabel;
@@ -45,8 +46,9 @@ class SegmentationOptions : public QObject {
     PARAM_SWITCH(PreserveTextures, QObject::tr("Preserve Textures"), false, 3)
 };
 
-/// One click for each tooth, and seeds where that isn't enough.
-class ToothMarksPanel : public SegmentationPanel {
+/// One click for each tooth, and seeds where that isn't enough. What they show is found in the background, so the user
+/// can go on clicking.
+class ToothMarksPanel : public SegmentationPanel, public AsksBeforeNext {
 public:
     ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm& form, QWidget* parent);
     ~ToothMarksPanel() override;
@@ -55,12 +57,17 @@ private:
     xCrownSegmentationOneClickWidget* Tool() const;
     void Follow() override;
     void Keep(const std::vector<ToothMark>& marks, const QString& step);
+    void FindTeeth();
+    /// For whoever needs them at once. False when that was cancelled or failed.
+    bool WaitForTeeth();
+    bool MayGoOn() override { return WaitForTeeth(); }
     /// Whether the borders that were redrawn may go; the user is asked when there are any.
     bool MayRedraw();
     void AddOptions();
 
     SegmentationOptions m_options;
     QWidget* m_controls = nullptr;
+    Preview m_finding;
 };
 
 /// The borders are led to where they belong: those of the teeth, or that of the gingiva.

@@ -20,7 +20,7 @@ SegmentedCrownsPanel::SegmentedCrownsPanel(SegmentationReconstruction& workflow,
     QToolButton* const save = page::Button(m_items, "btnExportCrowns", tr("Export STL"));
     connect(
         save, &QToolButton::clicked, this, [this, &form] { Export(form); }, Qt::QueuedConnection);
-    m_items->addStretch();
+    m_items->addStretch(1);
     for (const SegmentationDesign& design : workflow.Take())
         for (const auto& [part, mesh] : design.meshes)
             if (part.first == Crown && !(design.scanColors && mesh->GetPointData()->HasArray(xArrayNames::Colors)))

@@ -13,7 +13,7 @@ ToothBordersPanel::ToothBordersPanel(SegmentationReconstruction& workflow, TMain
     : SegmentationPanel(workflow, TSelectCrownSegmentationTeethWidget::SelectCrown, parent),
       m_gingiva(workflow.GetWizardStep() == GingivaBorder) {
     m_items->addWidget(new TActiveToolWidget(this));
-    m_items->addStretch();
+    m_items->addStretch(1);
     ShowJaw(Jaw());
 }
 

@@ -11,6 +11,8 @@
 #include "VexelView/cad/segmentation/ExportSegmentation.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using namespace SegmentationWorkflow;
@@ -40,13 +42,13 @@ ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm
     : SegmentationPanel(workflow, TSelectCrownSegmentationTeethWidget::SegmentCrowns, parent) {
     m_items->addWidget(new TActiveToolWidget(this));
     AddOptions();
-    m_items->addStretch();
+    m_items->addStretch(1);
     m_chart->OnToothRemoved = [this](int tooth) {
         if (!MayRedraw()) return;
         std::vector<ToothMark> marks = Design().marks;
         std::erase_if(marks, [=](const ToothMark& mark) { return mark.tooth == tooth; });
         if (tooth == Tooth()) Choose(0);
-        if (Tool()) Change(tr("Point Removed"), SetMarks(Jaw(), marks, Tool()->GetSeparation()));
+        Change(tr("Point Removed"), SetMarks(Jaw(), marks));
     };
     m_chart->OnTeethShifted = [this](int from, int to) {
         const auto numbers = ShiftTeeth(Clicked(Design().marks), from, to);
@@ -63,7 +65,7 @@ ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm
 }
 
 ToothMarksPanel::~ToothMarksPanel() {
-    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->Step = {}, Tool()->Export = {};
+    if (Tool()) Tool()->Ready = {}, Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->Step = {}, Tool()->Export = {};
     delete m_controls;  // reads the options as long as it lives
 }
 
@@ -109,15 +111,42 @@ void ToothMarksPanel::Follow() {
     if (!Tool() || Tool()->GetScanId() != scan->GetId()) StartStepTool<xCrownSegmentationOneClickWidget>(scan);
     if (!Tool()) return;
     Tool()->NameTooth = ToothText;
-    Tool()->SetTeeth(design.marks, design.labels);
+    Tool()->SetTeeth(design.marks, design.found.Get());
     Tool()->SetTooth(Tooth());
     Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };
     Tool()->Step = [this](int way) {
         const int place = Tooth() ? PlaceOf(Tooth()) + way : way > 0 ? 1 : 16;
         if (place >= 1 && place <= 16) Choose(ToothAt(place, Jaw()));
     };
-    Tool()->Export = [this] { ExportSegmentation(Design(), this); };
+    Tool()->Export = [this] {
+        if (WaitForTeeth()) ExportSegmentation(Design(), this);
+    };
     Tool()->Keep = [this](const auto& marks, const QString& step) { Keep(marks, step); };
+    Tool()->Ready = [this] { FindTeeth(); };
+    FindTeeth();
+}
+
+void ToothMarksPanel::FindTeeth() {
+    const SegmentationDesign design = Design();
+    const auto separation = Tool() ? Tool()->GetSeparation() : nullptr;
+    if (!separation || !design.found.Get().empty()) return;
+    m_finding.Ask([separation, marks = design.marks](Job& job) { return separation->Separate(marks, job); },
+                  [this, found = design.found](::Result<ToothLabels> labels) {
+                      if (!Succeeded(labels, tr("Crown Segmentation"))) return;
+                      found.Give(std::move(*labels));
+                      if (Tool() && Design().found == found) Tool()->SetLabels(found.Get());
+                  });
+}
+
+bool ToothMarksPanel::WaitForTeeth() {
+    const SegmentationDesign design = Design();
+    const auto separation = Tool() ? Tool()->GetSeparation() : nullptr;
+    if (!separation || !design.found.Get().empty()) return true;
+    auto labels =
+        RunWithProgress(tr("Crown Segmentation"), [&](Job& job) { return separation->Separate(design.marks, job); });
+    if (!Succeeded(labels, tr("Crown Segmentation"))) return false;
+    design.found.Give(std::move(*labels));
+    return true;
 }
 
 bool ToothMarksPanel::MayRedraw() {
@@ -132,7 +161,7 @@ bool ToothMarksPanel::MayRedraw() {
 void ToothMarksPanel::Keep(const std::vector<ToothMark>& marks, const QString& step) {
     if (!MayRedraw()) return;
     const bool added = Clicked(marks).size() > Clicked(Design().marks).size();
-    Change(step, SetMarks(Jaw(), marks, Tool()->GetSeparation()));
+    Change(step, SetMarks(Jaw(), marks));
     const SegmentationDesign design = Design();
     if (added && design.marks == marks) Choose(FindNext(design, Tooth()));
 }

@@ -75,6 +75,8 @@ private:
     void Delete(const std::vector<int>& teeth);
     void Mirror();
     void CutOcclusion();
+    /// Where the gum begins on the teeth. Goes on until another tool is chosen.
+    void EditNecks();
     void AddReferenceButton(QHBoxLayout* row, const Role& kind);
     /// Reference planes that stand elsewhere in the plan may come back from there.
     void AskForPlannedPlanes();

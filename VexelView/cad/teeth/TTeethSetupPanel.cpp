@@ -19,8 +19,10 @@
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
+#include "VexelCAD/tools/teeth/xTeethLibraryGingivalAttachmentsWidget.h"
 #include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
 #include "VexelCAD/tools/teeth/xTeethOcclusionCutWidget.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
@@ -54,6 +56,9 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     auto* const mirrored = new QHBoxLayout;
     m_items->addLayout(mirrored);
     button(mirrored, "btnMirrorTeeth", tr("Mirror Teeth"), [this] { Mirror(); });
+    auto* const necks = new QHBoxLayout;
+    m_items->addLayout(necks);
+    button(necks, "btnGingivalAttachments", tr("Gingival Attachments"), [this] { EditNecks(); });
     auto* const references = new QHBoxLayout;
     m_items->addLayout(references);
     for (const Role& kind : {ReferencePlane, ReferenceLine}) AddReferenceButton(references, kind);
@@ -85,6 +90,7 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
 
 TTeethSetupPanel::~TTeethSetupPanel() {
     if (auto* const tool = FindStepTool<xTeethSetupWidget>()) tool->ToothChosen = {};
+    if (auto* const tool = FindStepTool<xTeethLibraryGingivalAttachmentsWidget>()) tool->Keep = {}, tool->SetTeeth({});
 }
 
 int TTeethSetupPanel::Tooth() const {
@@ -117,6 +123,7 @@ void TTeethSetupPanel::OnJawShown() {
 
 void TTeethSetupPanel::OnToothChosen() {
     ShowTeeth();
+    if (FindStepTool<xTeethLibraryGingivalAttachmentsWidget>()) return EditNecks();
     auto* const row = FindStepTool<xTeethSetupWidget>();
     if (row && row->ToothChosen && Tooth() && row->Choose(Tooth())) return row->SetSelected(m_chart->GetSelection());
     const TTool tool = xDocument::GetInputMode()->GetTool();
@@ -204,13 +211,39 @@ void TTeethSetupPanel::Mirror() {
 void TTeethSetupPanel::CutOcclusion() {
     auto* const tool = StartOther<xTeethOcclusionCutWidget>({Gum, 0});
     if (!tool) return;
-    tool->OnCut = [this, title = tool->GetLabel()](float offset, float roundness) {
+    std::vector<xMeshLabel*> bodies;
+    for (const SetupDesign& design : m_workflow.Take())
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == Body) bodies.push_back(m_workflow.Find(part));
+    if (SurfaceColors::Get())
+        SurfaceColors::Get()->Show(bodies, SurfaceColors::By::Contacts, {bodies.begin(), bodies.end()});
+    const std::shared_ptr<void> colors(nullptr, [](void*) {  // go with the tool
+        if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
+    });
+    tool->OnCut = [this, colors, title = tool->GetLabel()](float offset, float roundness) {
         xDocument::GetInputMode()->ResetTools(false);
         const auto cut = std::make_shared<QStringList>();
         if (Change(title, SetupWorkflow::CutOcclusion(m_workflow.Take(), offset, roundness, cut)))
             m_form.ShowInfo(cut->isEmpty() ? tr("No teeth cut into each other.")
                                            : tr("These teeth were cut: %1.").arg(cut->join(' ')));
         ShowTeeth();  // no tool yet: it would keep the cut from being undone
+    };
+}
+
+void TTeethSetupPanel::EditNecks() {
+    using Tool = xTeethLibraryGingivalAttachmentsWidget;
+    auto* tool = FindStepTool<Tool>();
+    if (!tool) tool = StartOther<Tool>({Gum, 0});
+    if (!tool) return;
+    const SetupDesign design = m_workflow.TakeJaw(Jaw());
+    std::vector<Tool::Tooth> teeth;
+    for (NeckLine& neck : FindNeckLines(design))
+        teeth.push_back({neck.tooth, m_workflow.Find({Body, neck.tooth}), design.meshes.at({Body, neck.tooth}),
+                         neck.stands, std::move(neck.points)});
+    tool->SetTeeth(std::move(teeth));
+    tool->Keep = [this](const auto& lines) {
+        Change(tr("Edit Margin Line"), SetNeckLines(Jaw(), lines));
+        EditNecks();
     };
 }
 

@@ -2,6 +2,8 @@
 
 #include <vtkBoundingBox.h>
 
+#include <tuple>
+
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
@@ -13,6 +15,9 @@
 static xViewWidget* Space() {
     return dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
 }
+
+/// The workflow, its step and the jaw that the view was turned to.
+static std::tuple<unsigned long long, int, int> turned;
 
 int JawOf(int tooth) {
     return teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
@@ -27,6 +32,9 @@ void ShowOneJaw(const xReconstruction& workflow, int jaw) {
 }
 
 void LookAtJaw(int jaw) {
+    const auto* const active = dynamic_cast<xReconstruction*>(xDocument::GetInstance()->GetActiveReconstruction());
+    const std::tuple now(active ? active->GetHash() : 0, active ? active->GetCurrent().GetWizardStep() : 0, jaw);
+    if (std::exchange(turned, now) == now) return;
     constexpr double AtLeast = 0.1;  // from the front, teeth hide each other
     xViewWidget* const view = Space();
     const bool upper = jaw == xDocument::Maxilla;
@@ -37,6 +45,7 @@ void LookAtJaw(int jaw) {
 void LookFromFront(double aside) {
     xViewWidget* const view = Space();
     if (!view) return;
+    turned = {};
     view->SetViewOrientation(TViewOrientation::Front);
     view->GetCamera()->Azimuth(aside);
     xDocument::GetDocumentState()->SceneRefresh();

@@ -11,7 +11,8 @@ int JawOf(int tooth);
 /// Shows the step's objects, those of the other jaw excepted: it would cover the teeth. The tree of objects shows it
 /// again.
 void ShowOneJaw(const xReconstruction& workflow, int jaw);
-/// From where its teeth are seen, unless the view is on that side already.
+/// From where its teeth are seen, unless the view is on that side already. Once for each step: when undo makes the
+/// panel anew, the view stays as the user has turned it.
 void LookAtJaw(int jaw);
 /// Where both jaws are seen, and the front of a model. `aside`, in degrees: engraved letters have no shade when they
 /// are looked at straight.

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/NeckLine.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -62,4 +63,24 @@ TEST(LibraryTeeth, OfBothSidesMirrorEachOther) {
     EXPECT_LT(left->landmarks.mesial.y, -4);
     EXPECT_NEAR(right->pontic->ComputeVolume(), left->pontic->ComputeVolume(), 1e-2);
     EXPECT_FALSE(teeth::FindLibraryTooth(19));
+}
+
+TEST(NeckLines, GoWhereTheToothGoes) {
+    const auto tooth = *teeth::FindLibraryTooth(36);
+    xPolyData* const body = tooth->pontic.get();
+    std::vector<vec3f> line = teeth::FindNeckLine(36, body, {}, nullptr, {});
+    ASSERT_GT(line.size(), 50u);
+    for (vec3f& p : line) p.z += 1;
+    const auto kept = teeth::KeepNeckLine(36, body, line);
+    const teeth::ToothPose moved = teeth::Rotation({0, 0.6, 0.8}, 30, {}).Moved({5, 0, 2});
+    const xPolyDataPtr there = teeth::PlacedTooth(body, moved);
+    const auto before = teeth::FindNeckLine(36, body, {}, nullptr, kept);
+    const auto now = teeth::FindNeckLine(36, there.get(), moved, nullptr, kept);
+    ASSERT_EQ(now.size(), before.size());
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        EXPECT_LT(ml::distance(now[i], vec3f(moved(vec3d(before[i])))), 0.001f);
+        EXPECT_LT(ml::distance(before[i], line[i]), 1);
+    }
+    const auto other = *teeth::FindLibraryTooth(11);  // no line was drawn on this one
+    EXPECT_NE(teeth::FindNeckLine(36, other->pontic.get(), {}, nullptr, kept).size(), before.size());
 }

@@ -139,8 +139,7 @@ Status ClickTeeth(xReconstruction& workflow) {
         for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
             if ((tooth.fdi < 30) == (jaw == xDocument::Maxilla) && tooth.fdi % 10 == 5)
                 marks.push_back({tooth.fdi, ml::vec3f(tooth.tip.data()), 0});
-        if (Status set = segmentation.Change("Point Added", {SegmentationWorkflow::SetMarks(jaw, marks, nullptr)});
-            !set)
+        if (Status set = segmentation.Change("Point Added", {SegmentationWorkflow::SetMarks(jaw, marks)}); !set)
             return set;
     }
     const Act<SegmentationDesign> withGingiva = [](SegmentationDesign& design, Job&) -> Status {

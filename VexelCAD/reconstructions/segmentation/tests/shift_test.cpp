@@ -38,11 +38,24 @@ TEST(CrownSegmentation, KeepsWhatWasFoundUnderItsNewNumber) {
     design.jaw = xDocument::Mandible;
     design.teeth = {{45, {}}, {46, {}}};
     design.marks = {{45, {1, 0, 0}, 0}, {46, {2, 0, 0}, 0}, {0, {3, 0, 0}, 1}};
-    design.labels = {0, 45, 46, 46};
+    design.found = ToothLabels{0, 45, 46, 46};
     ASSERT_TRUE(Renumber({{45, 44}, {46, 0}})(design, Job::Silent()));
-    EXPECT_EQ(design.labels, (ToothLabels{0, 44, 0, 0}));
+    EXPECT_EQ(design.Labels(), (ToothLabels{0, 44, 0, 0}));
     EXPECT_EQ(design.marks, (std::vector<ToothMark>{{44, {1, 0, 0}, 0}, {0, {3, 0, 0}, 1}}));
     EXPECT_EQ(design.teeth.size(), 1u);
+}
+
+TEST(CrownSegmentation, GivesALateAnswerToTheMarksItIsFor) {
+    SegmentationDesign first;
+    first.jaw = xDocument::Mandible;
+    ASSERT_TRUE(SetMarks(first.jaw, {{45, {1, 0, 0}, 0}})(first, Job::Silent()));
+    const SegmentationDesign kept = first;  // by the history
+    SegmentationDesign next = first;
+    ASSERT_TRUE(SetMarks(first.jaw, {{45, {1, 0, 0}, 0}, {46, {2, 0, 0}, 0}})(next, Job::Silent()));
+    first.found.Give({0, 45});
+    EXPECT_EQ(kept.Labels(), (ToothLabels{0, 45}));
+    EXPECT_TRUE(next.Labels().empty());
+    EXPECT_FALSE(next.found == first.found);
 }
 
 TEST(CrownSegmentation, RemembersTheModeOnlyWhereItIsChosen) {

@@ -49,6 +49,15 @@ void TSelectTeethWidget::SetMaxillaMandibleOnly(bool maxilla) {
     m_lower.view->setVisible(!maxilla);
 }
 
+void TSelectTeethWidget::SetSelectable(const std::vector<int>& teeth) {
+    m_selectable = teeth;
+    for (const Jaw& jaw : {m_upper, m_lower}) {
+        jaw.chart->SetAllTeethMode(ToothEditMode::Locked);
+        for (const int tooth : teeth) jaw.chart->SetToothMode(ToothText(tooth), ToothEditMode::Default);
+    }
+    SetSelection(m_selection.teeth);
+}
+
 void TSelectTeethWidget::SetPresent(std::vector<int> teeth) {
     m_present = std::move(teeth);
     UpdateTeethMap();
@@ -56,7 +65,13 @@ void TSelectTeethWidget::SetPresent(std::vector<int> teeth) {
 
 void TSelectTeethWidget::SetSelection(std::vector<int> teeth) {
     m_selection.teeth = std::move(teeth);
+    DropOthers();
     UpdateTeethMap();
+}
+
+void TSelectTeethWidget::DropOthers() {
+    if (m_selectable)
+        std::erase_if(m_selection.teeth, [this](int tooth) { return !std::ranges::count(*m_selectable, tooth); });
 }
 
 void TSelectTeethWidget::Click(int tooth, Qt::KeyboardModifiers keys) {
@@ -64,6 +79,7 @@ void TSelectTeethWidget::Click(int tooth, Qt::KeyboardModifiers keys) {
         m_selection.teeth = {tooth};
     else
         m_selection.Click(tooth, keys & Qt::ShiftModifier, keys & Qt::ControlModifier, m_replaces);
+    DropOthers();
     UpdateTeethMap();
     if (SelectionChanged) SelectionChanged();
 }

@@ -2,6 +2,7 @@
 
 #include <QWidget>
 #include <functional>
+#include <optional>
 
 #include "VexelCAD/library/teeth/SelectTeeth.h"
 
@@ -20,6 +21,8 @@ public:
     /// A click always chooses one tooth alone.
     void SetSingleSelection() { m_single = true; }
     void SetMaxillaMandibleOnly(bool maxilla);
+    /// Only these can be chosen.
+    void SetSelectable(const std::vector<int>& teeth);
     /// Those that are there look different from free places.
     void SetPresent(std::vector<int> teeth);
     void SetSelection(std::vector<int> teeth);
@@ -29,6 +32,8 @@ public:
 
 private:
     void Click(int tooth, Qt::KeyboardModifiers keys);
+    /// A range may pass teeth that can't be chosen.
+    void DropOthers();
     void UpdateTeethMap() const;
 
     struct Jaw {
@@ -38,6 +43,7 @@ private:
     Jaw m_upper, m_lower;
     teeth::ToothSelection m_selection;
     std::vector<int> m_present;
+    std::optional<std::vector<int>> m_selectable;
     const bool m_replaces;
     bool m_single = false;
 };

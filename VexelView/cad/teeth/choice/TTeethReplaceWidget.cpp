@@ -74,6 +74,11 @@ void TTeethReplaceWidget::FindLibraries(const QString& first) {
 void TTeethReplaceWidget::ShowLibrary() const {
     const xTeethLibrary* const library = m_database.GetTeethLibrary(cmbTeethLibrary->currentData().toString(), false);
     if (!library) return m_picture->setText(tr("Library is empty."));
+    if (selectTeethWidget) {
+        std::vector<int> numbers;
+        for (const xTeethLibrary::Tooth& tooth : library->teeth) numbers.push_back(tooth.number);
+        selectTeethWidget->SetSelectable(numbers);
+    }
     std::vector<xPolyDataPtr> bodies(library->teeth.size());
     ml::alg::parallel_for(
         static_cast<long>(bodies.size()),
