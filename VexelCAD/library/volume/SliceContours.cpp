@@ -8,10 +8,6 @@
 namespace xVolumeLibrary {
 namespace {
 
-ml::voxel::slice SliceOf(vtkImageData* volume, const int* index, TViewMode mode) {
-    return {ml::voxel::grid(volume), index, mode == TViewMode::WholeVolume ? TViewMode::View3D : mode};
-}
-
 template <class Test>
 bool Any(long count, Test&& test) {
     std::atomic<bool> found{false};
@@ -50,8 +46,8 @@ T Combined(TDrawOperation operation, T label, T contour) {
 
 }  // namespace
 
-bool VolumeSliceEmpty(vtkImageData* volume, const int* index, const TViewMode& mode) {
-    const ml::voxel::slice slice = SliceOf(volume, index, mode);
+bool VolumeSliceEmpty(vtkImageData* volume, const int* index, int axis) {
+    const ml::voxel::slice slice(ml::voxel::grid(volume), index, axis);
     bool empty = false;
     xUtil::ExecuteOnCastScalarPointer(
         [&](const auto* voxels) {
@@ -62,8 +58,8 @@ bool VolumeSliceEmpty(vtkImageData* volume, const int* index, const TViewMode& m
     return empty;
 }
 
-bool VolumeContourIntersection(vtkImageData* volume, vtkImageData* contour, const int* index, const TViewMode& mode) {
-    const ml::voxel::slice slice = SliceOf(volume, index, mode);
+bool VolumeContourIntersection(vtkImageData* volume, vtkImageData* contour, const int* index, int axis) {
+    const ml::voxel::slice slice(ml::voxel::grid(volume), index, axis);
     bool outside = false;
     xUtil::ExecuteOnCastScalarPointers(
         [&](const auto* voxels, const auto* pixels) {
@@ -74,10 +70,10 @@ bool VolumeContourIntersection(vtkImageData* volume, vtkImageData* contour, cons
     return outside;
 }
 
-void VolumeContourBoolean(vtkImageData* volume, vtkImageData* contour, const int* index, const TViewMode& mode,
+void VolumeContourBoolean(vtkImageData* volume, vtkImageData* contour, const int* index, int axis,
                           const TDrawOperation& operation, bool planeEmpty, bool labelOutside, bool alwaysCombine,
                           const double* range) {
-    const ml::voxel::slice slice = SliceOf(volume, index, mode);
+    const ml::voxel::slice slice(ml::voxel::grid(volume), index, axis);
     const double band = GetMaxSpacing(volume);
     TDrawOperation how = operation;
     bool clears = false;

@@ -16,12 +16,11 @@ using ml::voxel::slice;
 
 namespace {
 
-constexpr TViewMode Across[]{TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial};
 constexpr float Far = 1e20f;
 
 slice SliceOf(vtkImageData* volume, int axis, int place) {
     const int index[]{place, place, place};
-    return {ml::voxel::grid(volume), index, Across[axis]};
+    return {ml::voxel::grid(volume), index, axis};
 }
 
 /// Squared distances along a line to the nearest low place, where `values` has the squared distances so far: the lower

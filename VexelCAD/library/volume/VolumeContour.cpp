@@ -11,11 +11,10 @@
 
 namespace xVolumeLibrary {
 
-void VolumeContour(vtkImageData* volume, xPolyData* out, const int* index, TViewMode mode) {
+void VolumeContour(vtkImageData* volume, xPolyData* out, const int* index, int axis) {
     out->ResetAll();
-    if (mode == TViewMode::WholeVolume) return;
     const ml::voxel::grid grid(volume);
-    const ml::voxel::slice slice(grid, index, mode);
+    const ml::voxel::slice slice(grid, index, axis);
     vtkNew<vtkImageData> picture;
     xUtil::ExecuteOnCastScalarPointerWithArgs(
         [&](const auto* voxels) {

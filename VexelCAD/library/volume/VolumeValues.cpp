@@ -7,14 +7,14 @@
 
 namespace xVolumeLibrary {
 
-void ClampValuesToMaxSpacing(vtkImageData* volume, const int* index, TViewMode mode, const double* range) {
+void ClampValuesToMaxSpacing(vtkImageData* volume, const int* index, int axis, const double* range) {
     xUtil::ExecuteOnCastScalarPointer(
         [&]<class T>(T* voxels) {
             if (!voxels) return;
             using Limits = std::numeric_limits<T>;
             const T low = range ? xArrayLibrary::Saturate<T>(range[0]) : Limits::lowest();
             const T high = range ? xArrayLibrary::Saturate<T>(range[1]) : Limits::max();
-            const ml::voxel::slice slice(ml::voxel::grid(volume), index, mode);
+            const ml::voxel::slice slice(ml::voxel::grid(volume), index, axis);
             ml::alg::parallel_for(slice.count, [&](long n) {
                 T& value = voxels[slice.voxel(n)];
                 if (value < low)

@@ -1,15 +1,13 @@
 #pragma once
 
-#include "VexelCAD/library/volume/TViewMode.h"
-
 class vtkImageData;
 
 /// Changes of voxel values in place. They don't mark the volume as modified.
 namespace xVolumeLibrary {
 
-/// Limits the values of a slice, or of the whole volume, to [low, high]; first what is too low. Without a range only
-/// infinite values change.
-void ClampValuesToMaxSpacing(vtkImageData* volume, const int* index, TViewMode mode, const double* range);
+/// Limits the values of the slice across an axis, or with -1 of the whole volume, to [low, high]; first what is too
+/// low. Without a range only infinite values change.
+void ClampValuesToMaxSpacing(vtkImageData* volume, const int* index, int axis, const double* range);
 
 /// Adds to every value. Integers drop the fraction of the shift and stay within their type's limits.
 void Shift(vtkImageData* volume, double shift);

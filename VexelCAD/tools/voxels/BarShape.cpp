@@ -109,6 +109,23 @@ std::vector<vec3f> CarryUp(const std::vector<vec3f>& along, bool closed) {
     return up;
 }
 
+/// Pushes points out that are nearer to the surface than a share of their distance.
+void KeepAway(const xMeshLabel& surface, std::vector<vec3f>& points, const std::vector<double>& distances,
+              double share) {
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const vec3d place(points[i]);
+        vec3d on;
+        if (surface.FindClosestPointOnMesh(place.data(), on.data(), true) < 0) continue;
+        surface.GetTransform()->TransformPoint(on.data(), on.data());
+        const vec3d normal = GetSurfaceNormal(surface, on), way = place - on;
+        constexpr double Touching = 1e-3;
+        const double length = ml::length(way), wanted = distances[i] * share;
+        const bool outside = dot(way, normal) > 0;
+        if (outside && length >= wanted) continue;
+        points[i] = vec3f(on + (outside && length > Touching ? way / length : normal) * wanted);
+    }
+}
+
 }  // namespace
 
 bars::Outline MakeRing(const bars::Outline& outline, double turn) {
@@ -147,14 +164,19 @@ BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<vec3f>& path,
                       const std::vector<double>& heights, bool closed, int smoothing) {
     BarLine line = MakeLine(path, places, closed);
     const std::vector<Between> between = FindBetween(line);
+    std::vector<double> away;
     for (std::size_t i = 0; i < line.points.size(); ++i) {
         const auto& [from, to, share] = between[i];
         line.up.emplace_back(GetSurfaceNormal(surface, vec3d(line.points[i])));
-        line.points[i] += line.up[i] * static_cast<float>(std::lerp(heights[from], heights[to], share));
+        away.push_back(std::lerp(heights[from], heights[to], share));
     }
-    // What follows the surface would follow its bumps too.
-    constexpr int Even = 6;
-    Smooth(line.points, closed, Even + smoothing);
+    // It rises a little at a time, so that it doesn't fold in hollows, and spans what is narrower than the bar.
+    constexpr int Rise = 10, Even = 6;
+    for (int round = 1; round <= Rise + Even + smoothing; ++round) {
+        KeepAway(surface, line.points, away, std::min(1., double(round) / Rise));
+        Smooth(line.points, closed, 1);
+    }
+    KeepAway(surface, line.points, away, 1);
     Smooth(line.up, closed, 4 * Even + smoothing);
     return line;
 }

@@ -25,8 +25,8 @@ bars::Outline MakeRing(const bars::Outline& outline, double turn);
 
 /// Straight through the space between the control points.
 BarLine MakeFreeLine(const std::vector<ml::vec3d>& places, const std::vector<BarSection>& sections, bool closed);
-/// Along a path on the surface, off it by the height that each control point has, and evened out. Cross-sections stand
-/// on the surface.
+/// Along a path on the surface, nowhere nearer to it than the height that each control point has, and evened out.
+/// Cross-sections stand on the surface.
 BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<ml::vec3f>& path,
                       const std::vector<ml::vec3d>& places, const std::vector<double>& heights, bool closed,
                       int smoothing);

@@ -15,6 +15,8 @@ public:
 
     xInterpolateWidget();
 
+    /// After it the user may want to undo what was drawn, too.
+    bool IgnoreUndoWidget() const override { return true; }
     QString GetLabel() const override { return QObject::tr("Interpolate"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 

@@ -5,11 +5,12 @@
 
 #include "VexelCAD/document/drawing/LineMappers.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/ExtentAround.h"
-#include "VexelCAD/tools/voxels/PolygonPrism.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/settings/xIni.h"
 
@@ -31,6 +32,9 @@ xVolumeLassoWidget::xVolumeLassoWidget(const xVolumeLabel* label)
     m_actor->GetProperty()->LightingOff();
     m_params.Add.InvokeCallback = [this] { SetMode(true, false); };
     m_params.Remove.InvokeCallback = [this] { SetMode(false, false); };
+    m_params.DeleteSagittal.InvokeCallback = [this] { DeleteContours(TViewMode::Sagittal); };
+    m_params.DeleteCoronal.InvokeCallback = [this] { DeleteContours(TViewMode::Coronal); };
+    m_params.DeleteAxial.InvokeCallback = [this] { DeleteContours(TViewMode::Axial); };
     SetMode(m_adds, false);
     SetHint(QObject::tr("Draw around a place in a slice."));
 }
@@ -104,22 +108,49 @@ void xVolumeLassoWidget::Accept() {
     SetOutline({});
     xVolumeLabel* const label = GetVolumeLabelById(m_target);
     if (!label || outline.size() < 3) return;
-    const vec3d normal = normalized(vec3d(m_view->GetPlane()->GetNormal()));
+    Draw(Adds() ? PolygonPrism::Edit::Add : PolygonPrism::Edit::Remove, outline, *m_view, *label, GetLabel());
+}
+
+void xVolumeLassoWidget::DeleteContours(TViewMode mode) {
+    const xScene* const scene = xDocumentContext::Get().scene;
+    const auto* const slice = dynamic_cast<x2DViewWidget*>(scene ? scene->GetView(mode) : nullptr);
+    if (!slice) return;
+    const QString step = m_params.DeleteContours.Text;
+    const xUndoStep all(xDocument::GetUndoManager().get(), step, TUndoEvent::Refresh);
+    const vec3d place(slice->GetPlane()->GetOrigin()), normal(slice->GetPlane()->GetNormal());
+    for (xVolumeLabel* const label : GetVolumesToDraw(m_fixed)) {
+        double bounds[6];
+        label->GetTransformedBounds(bounds);
+        const vec3d low(bounds[0], bounds[2], bounds[4]), high(bounds[1], bounds[3], bounds[5]);
+        const vec3d middle = (low + high) / 2;
+        const double reach = distance(low, high) / 2, away = dot(place - middle, normal);
+        if (std::abs(away) > reach) continue;
+        const auto [centre, x, y, z] = ml::frame::upright(middle + normal * away, normal);
+        Draw(PolygonPrism::Edit::Remove,
+             {centre - x * reach - y * reach, centre + x * reach - y * reach, centre + x * reach + y * reach,
+              centre - x * reach + y * reach},
+             *slice, *label, step);
+    }
+}
+
+void xVolumeLassoWidget::Draw(PolygonPrism::Edit edit, const std::vector<vec3d>& outline, const x2DViewWidget& slice,
+                              xVolumeLabel& label, const QString& step) {
+    const vec3d normal = normalized(vec3d(slice.GetPlane()->GetNormal()));
     // The slices of the CT may be thicker than those of the volume.
-    const double half = std::max(m_view->GetSliceSpacing(), label->GetMinSpacing()) / 2 + label->GetMaxSpacing() / 4;
-    const double reach = half + 2 * label->GetMaxSpacing();
-    PolygonPrism prism(outline, outline.front(), normal, 2 * reach, label->GetMinSpacing());
+    const double half = std::max(slice.GetSliceSpacing(), label.GetMinSpacing()) / 2 + label.GetMaxSpacing() / 4;
+    const double reach = half + 2 * label.GetMaxSpacing();
+    PolygonPrism prism(outline, outline.front(), normal, 2 * reach, label.GetMinSpacing());
     prism.SetHeights(-half, half);
     std::vector<ml::vec3f> own(outline.begin(), outline.end());
-    for (ml::vec3f& p : own) label->GetInverseTransform()->TransformPoint(p.data(), p.data());
-    const VoxelExtent extent = ExtentAround(*label->GetVolume(), own, reach);
-    auto record = std::make_unique<xVolumeLabelPartModifyUndo>(label);
+    for (ml::vec3f& p : own) label.GetInverseTransform()->TransformPoint(p.data(), p.data());
+    const VoxelExtent extent = ExtentAround(*label.GetVolume(), own, reach);
+    auto record = std::make_unique<xVolumeLabelPartModifyUndo>(&label);
     record->Keep(extent);
-    prism.Apply(Adds() ? PolygonPrism::Edit::Add : PolygonPrism::Edit::Remove, *label, *label->GetVolume(), extent);
-    label->ApplyVolumeMask(extent);
+    prism.Apply(edit, label, *label.GetVolume(), extent);
+    label.ApplyVolumeMask(extent);
     if (!record->Finish()) return;
-    xDocument::GetUndoManager()->PushPop(label, std::move(record), GetLabel(), TUndoEvent::Refresh);
-    label->Reconstruct();
+    xDocument::GetUndoManager()->PushPop(&label, std::move(record), step, TUndoEvent::Refresh);
+    label.Reconstruct();
     xDocument::GetDocumentState()->SceneRefresh();
 }
 

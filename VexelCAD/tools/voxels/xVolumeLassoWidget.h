@@ -5,6 +5,7 @@
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/voxels/PolygonPrism.h"
 
 class x2DViewWidget;
 
@@ -13,9 +14,14 @@ class xVolumeLassoParams : public QObject {
     PARAM_BUTTON(Add, QObject::tr("Add"), 0)
     PARAM_BUTTON(Remove, QObject::tr("Remove"), 0)
     PARAM_LABEL(Info, QObject::tr("Info: Hold CTRL to temporarly switch between add and remove modes."), 1)
+    PARAM_LABEL(DeleteContours, QObject::tr("Delete all contours"), 2)
+    PARAM_BUTTON(DeleteSagittal, QObject::tr("Sagittal"), 3)
+    PARAM_BUTTON(DeleteCoronal, QObject::tr("Coronal"), 3)
+    PARAM_BUTTON(DeleteAxial, QObject::tr("Axial"), 3)
 };
 
-/// Adds to a volume what the user draws a line around in a slice, or takes it out. Each outline is one step.
+/// Adds to a volume what the user draws a line around in a slice, or takes it out. Each outline is one step. What a
+/// view shows of the volume can be taken out as a whole, to draw the slice anew or to fill it from its neighbours.
 class xVolumeLassoWidget : public xWidget {
 public:
     static constexpr TTool Kind{183};
@@ -40,6 +46,10 @@ private:
     bool Adds() const { return m_adds != m_turned; }
     void SetOutline(std::vector<ml::vec3d> outline);
     void Accept();
+    void DeleteContours(TViewMode mode);
+    /// Changes the slice that a view shows, within the outline.
+    static void Draw(PolygonPrism::Edit edit, const std::vector<ml::vec3d>& outline, const x2DViewWidget& slice,
+                     xVolumeLabel& label, const QString& step);
 
     const int m_fixed;
     xVolumeLassoParams m_params;

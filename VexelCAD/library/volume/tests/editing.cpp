@@ -59,12 +59,11 @@ TEST(PrincipalAxisOffset, LeavesOutWrongSigns) {
 
 /// A label of short values with one voxel inside, and a contour of distances around the pixels of a slice.
 struct Drawing {
-    explicit Drawing(TViewMode view) : mode(view), label(Make(VTK_SHORT, {4, 3, 5}, -1000)) {
+    explicit Drawing(int across) : axis(across), label(Make(VTK_SHORT, {4, 3, 5}, -1000)) {
         label->SetSpacing(0.5, 0.5, 0.5);
         label->SetScalarComponentFromDouble(2, 1, 3, 0, 1000);
     }
     double Draw(TDrawOperation operation, float distance) {
-        const int axis = static_cast<int>(mode) - 1;
         std::array<int, 3> size{4, 3, 5};
         size[axis] = 1;
         const auto contour = Make(VTK_FLOAT, size, -1);
@@ -73,21 +72,21 @@ struct Drawing {
         contour->SetScalarComponentFromDouble(pixel[0], pixel[1], pixel[2], 0, distance);
         std::array<int, 3> place{99, 99, 99};  // only the index across the slice counts
         place[axis] = index[axis];
-        empty = xVolumeLibrary::VolumeSliceEmpty(label, place.data(), mode);
-        outside = xVolumeLibrary::VolumeContourIntersection(label, contour, place.data(), mode);
-        xVolumeLibrary::VolumeContourBoolean(label, contour, place.data(), mode, operation, empty, outside, false,
+        empty = xVolumeLibrary::VolumeSliceEmpty(label, place.data(), axis);
+        outside = xVolumeLibrary::VolumeContourIntersection(label, contour, place.data(), axis);
+        xVolumeLibrary::VolumeContourBoolean(label, contour, place.data(), axis, operation, empty, outside, false,
                                              nullptr);
         return label->GetScalarComponentAsDouble(index[0], index[1], index[2], 0);
     }
 
-    TViewMode mode;
+    int axis;
     vtkNew<vtkImageData> label;
     std::array<int, 3> index{2, 1, 3};
     bool empty = false, outside = false;
 };
 
 TEST(SliceContours, CombineWithTheLabel) {
-    for (const TViewMode mode : {TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial}) {
+    for (const int axis : {0, 1, 2}) {
         for (const auto& [operation, distance, expected] : {std::tuple{TDrawOperation::Add, 0.25f, 16383},
                                                             {TDrawOperation::Add, -1.f, 1000},
                                                             {TDrawOperation::Erase, 0.25f, -32768},
@@ -97,7 +96,7 @@ TEST(SliceContours, CombineWithTheLabel) {
                                                             {TDrawOperation::Xor, 0.25f, -1000},
                                                             {TDrawOperation::Xor, -1.f, 1000},
                                                             {TDrawOperation::Replace, 0.f, 0}}) {
-            Drawing drawing(mode);
+            Drawing drawing(axis);
             EXPECT_EQ(drawing.Draw(operation, distance), expected) << int(operation) << ' ' << distance;
             EXPECT_EQ(drawing.outside, distance < 0);
             EXPECT_FALSE(drawing.empty);
@@ -110,7 +109,7 @@ TEST(SliceContours, DrawIntoEmptySlices) {
                                               {TDrawOperation::Xor, 32767},
                                               {TDrawOperation::Intersect, -32768},
                                               {TDrawOperation::Erase, -32768}}) {
-        Drawing drawing(TViewMode::Axial);
+        Drawing drawing(2);
         drawing.index = {1, 1, 2};
         EXPECT_EQ(drawing.Draw(operation, 2), expected);
         EXPECT_TRUE(drawing.empty);

@@ -149,16 +149,12 @@ TEST(VolumeValues, ShiftAndClampKeepToTheType) {
     volume->AllocateScalars(VTK_SHORT, 1);
     const int index[3]{1, 2, 3};
     const double range[2]{-0.5, 2.7};
-    for (const auto& [mode, voxels] : {std::pair{TViewMode::Sagittal, 20},
-                                       {TViewMode::Coronal, 15},
-                                       {TViewMode::Axial, 12},
-                                       {TViewMode::WholeVolume, 60},
-                                       {TViewMode::View3D, 0}}) {
+    for (const auto& [axis, voxels] : {std::pair{0, 20}, {1, 15}, {2, 12}, {-1, 60}}) {
         xVolumeLibrary::MemSetImageData(volume, 9);
-        xVolumeLibrary::ClampValuesToMaxSpacing(volume, index, mode, range);
+        xVolumeLibrary::ClampValuesToMaxSpacing(volume, index, axis, range);
         const std::vector<double> values = Values(volume);
         EXPECT_EQ(std::count(values.begin(), values.end(), 2), voxels);
-        EXPECT_EQ(volume->GetScalarComponentAsDouble(1, 2, 3, 0), voxels > 0 ? 2 : 9);
+        EXPECT_EQ(volume->GetScalarComponentAsDouble(1, 2, 3, 0), 2);
     }
 }
 
@@ -187,7 +183,7 @@ TEST(VolumeContour, CutsABallInEachDirection) {
     const int index[3]{13, 12, 11};
     for (int axis = 0; axis < 3; ++axis) {
         const xPolyDataPtr curve = MakeCube();
-        xVolumeLibrary::VolumeContour(volume, curve.get(), index, static_cast<TViewMode>(axis + 1));
+        xVolumeLibrary::VolumeContour(volume, curve.get(), index, axis);
         EXPECT_FALSE(curve->HasPolys());
         EXPECT_EQ(curve->GetNumberOfLines(), 1);
         for (const vec3f& p : curve->Points()) {

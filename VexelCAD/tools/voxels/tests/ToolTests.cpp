@@ -7,6 +7,7 @@
 #include "VexelCAD/document/volumes/ImportVolumeLabel.h"
 #include "VexelCAD/io/volumes/VolumeWriters.h"
 #include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
 #include "VexelCAD/tools/voxels/ExportToVolume.h"
@@ -258,6 +259,32 @@ TEST(BarLine, RunsStraightBetweenHardCorners) {
     }
 }
 
+TEST(BarLine, SpansHollowsThatAreNarrowerThanTheBar) {
+    constexpr int Count = 241;
+    constexpr float Step = 0.1f, Height = 1.5f;
+    std::vector<ml::vec3f> points, path;
+    std::vector<ml::triangle_ids> triangles;
+    for (int i = 0; i < Count; ++i) {
+        const float x = Step * static_cast<float>(i), z = 0.8f * std::sin(2 * x);
+        path.emplace_back(x, 0, z);
+        for (const float y : {-6.f, 6.f}) points.emplace_back(x, y, z);
+        const auto at = static_cast<ml::triangle_ids::value_type>(2 * i);
+        if (i == 0) continue;
+        triangles.push_back({at - 2, at, at + 1});
+        triangles.push_back({at - 2, at + 1, at - 1});
+    }
+    const xPolyDataPtr ripples = MakeMesh(points, triangles);
+    ripples->ComputeNormals(false);
+    const xMeshLabel surface({}, TCADObjectType::Generic, -1, ripples.get());
+    const BarLine line =
+        MakeLineAbove(surface, path, {ml::vec3d(path.front()), ml::vec3d(path.back())}, {Height, Height}, false, 0);
+    ASSERT_GT(line.points.size(), 40u);
+    for (std::size_t i = 1; i < line.points.size(); ++i) {
+        EXPECT_GT(line.points[i].x, line.points[i - 1].x) << "it folds at " << i;
+        EXPECT_GT(std::sqrt(ripples->polygon_tree()->closest(line.points[i]).distance2), Height - 0.02f);
+    }
+}
+
 TEST_F(VoxelTools, KeepTheWayOfABarForLater) {
     RegisterVolumeLabels();
     Start(132);
@@ -371,6 +398,25 @@ TEST_F(VoxelTools, RemoveLoosePieces) {
     // The cap beyond the cut is gone, and one cut off at x = 4 remains.
     const double cap = M_PI * 16 * (3 * radius - 4) / 3;
     EXPECT_NEAR(Volume(), whole - cap, whole / 100);
+}
+
+TEST_F(VoxelTools, DeleteWhatASliceShowsAndFillItFromItsNeighbours) {
+    const std::string before = Voxels(*label);
+    const double whole = Volume();
+    Start(183);
+    GetParams<xVolumeLassoParams>().InvokeDeleteAxial();
+    const double disc = M_PI * radius * radius;
+    EXPECT_LT(Volume(), whole - 0.4 * disc);
+    EXPECT_GT(Volume(), whole - 1.5 * disc);
+    kit::Settle();
+    kit::Save(window, "slice-deleted");
+    Start(141);
+    GetParams<xInterpolateWidgetParams>().InvokeApply();
+    kit::Settle();
+    EXPECT_NEAR(Volume(), whole, whole / 100);
+    for (int step = 0; step < 3; ++step)
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());  // one is the change of tools
+    EXPECT_TRUE(Voxels(*label) == before);
 }
 
 TEST_F(VoxelTools, DrawInSlicesAndFillThoseBetween) {
