@@ -64,6 +64,13 @@ void xCurveOnSurfaceWidget::Edit(std::vector<vec3d> points, bool closed) {
     Record();
 }
 
+void xCurveOnSurfaceWidget::SetFree(bool free) {
+    if (std::exchange(m_free, free) == free) return;
+    std::vector<vec3d> points = m_state.points;
+    if (!free) std::ranges::transform(points, points.begin(), [this](const vec3d& p) { return PutDown(p); });
+    Edit(std::move(points), m_state.closed);
+}
+
 std::vector<vec3f> xCurveOnSurfaceWidget::GetPath(bool closed) const {
     const std::size_t count = m_state.points.size();
     if (count < 2) return {};
@@ -78,7 +85,7 @@ std::vector<vec3f> xCurveOnSurfaceWidget::GetPath(bool closed) const {
                                SplineKochanek, false, false);
     smooth->InsertNextPoint(closed ? smooth->GetPoint(0) : control->GetPoint(count - 1));
     const auto isApart = [&](const vec3d& p) { return FindPiece(p) != FindPiece(m_state.points.front()); };
-    if (m_enableGaps && std::ranges::any_of(m_state.points, isApart))
+    if (m_free || (m_enableGaps && std::ranges::any_of(m_state.points, isApart)))
         path->DeepCopy(smooth);
     else
         xMeshLibrary::xProjectCurveToMesh().Project(m_surface->GetMesh(), smooth, path);
@@ -94,9 +101,13 @@ std::vector<vec3f> xCurveOnSurfaceWidget::GetPath(bool closed) const {
 xCurveOnSurfaceWidget::Under xCurveOnSurfaceWidget::Find(int x, int y, xViewWidget* view) const {
     Under under;
     under.surface = view->Pick(x, y, {m_surface->GetActor()}, under.place) != nullptr;
-    if (!under.surface) return under;
+    if (!under.surface && !m_free) return under;
     // What lies behind the surface can't be meant.
-    const auto isNear = [&](const vec3d& p) { return length(p - under.place) < 4 * pointRadius; };
+    const vec3d ahead(view->GetCamera()->GetDirectionOfProjection());
+    const auto isNear = [&](const vec3d& p) {
+        const vec3d way = p - under.place;
+        return m_free ? !under.surface || dot(way, ahead) < 4 * pointRadius : length(way) < 4 * pointRadius;
+    };
     double nearest = reach * view->GetPixelRatio();
     for (std::size_t i = 0; i < m_state.points.size(); ++i) {
         const vec3d at = view->WorldToDisplay(m_state.points[i]);
@@ -116,6 +127,7 @@ xCurveOnSurfaceWidget::Under xCurveOnSurfaceWidget::Find(int x, int y, xViewWidg
         place = i;
     }
     if (place == m_path.size()) return under;
+    if (m_free) under.place = vec3d(m_path[place]);
     // The last control point at or before the place begins the piece.
     const std::vector<std::size_t> places = PlacesOnPath();
     under.piece = static_cast<int>(std::ranges::upper_bound(places, place) - places.begin()) - 1;
@@ -143,24 +155,43 @@ bool xCurveOnSurfaceWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, x
     const Under under = Find(x, y, view);
     if (m_drag == Drag::None) {
         Highlight(under.point, under.piece >= 0);
-        return under.surface;
+        return under.surface || under.point >= 0 || under.piece >= 0;
+    }
+    if (m_free) {
+        DragFreely(x, y, *view);
+        return true;
     }
     if (m_drag == Drag::Redraws && under.surface && MayHold(under.place)) DrawOn(under.place);
     if (m_drag == Drag::MovesAll && under.surface) MoveAll(under.place - m_from);
     if (m_drag != Drag::Moves || !under.surface || !MayHold(under.place)) return true;
+    MoveTo(under.place);
+    return true;
+}
+
+void xCurveOnSurfaceWidget::MoveTo(const vec3d& place) {
     std::vector<vec3d>& points = m_state.points;
     const int last = static_cast<int>(points.size()) - 1;
     const bool atEnd = !m_state.closed && last >= 3 && (m_active == last || m_active == 0);
-    if (atEnd && length(under.place - points[m_active == 0 ? last : 0]) <= pointRadius) {
+    if (atEnd && length(place - points[m_active == 0 ? last : 0]) <= pointRadius) {
         points.pop_back();
         m_state.closed = true;
         m_active = 0;
     } else {
-        if (m_enableMerge) Merge(under.place);
-        points[m_active] = under.place;
+        if (m_enableMerge) Merge(place);
+        points[m_active] = place;
     }
     Changed();
-    return true;
+}
+
+/// As far away from the viewer as the point or the curve was.
+void xCurveOnSurfaceWidget::DragFreely(int x, int y, const xViewWidget& view) {
+    const vec3d at = view.DisplayToWorld(x, y), ahead(view.GetCamera()->GetDirectionOfProjection());
+    const auto besides = [&](const vec3d& p) { return at + ahead * dot(p - at, ahead); };
+    if (m_drag == Drag::Moves) MoveTo(besides(m_state.points[m_active]));
+    if (m_drag != Drag::MovesAll) return;
+    const vec3d way = besides(m_from) - m_from;
+    for (std::size_t i = 0; i < m_state.points.size(); ++i) m_state.points[i] = m_before.points[i] + way;
+    Changed();
 }
 
 bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
@@ -177,9 +208,9 @@ bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys key
         m_from = under.place;
         return true;
     }
-    const bool redraws = under.piece < 0 && m_state.closed;
-    if (!under.surface || keys != TModifierKeys::None || (redraws && !IsBeside(under.place))) return false;
-    if (!MayHold(under.place)) return true;
+    const bool redraws = under.piece < 0 && m_state.closed, holds = under.surface || under.piece >= 0;
+    if (!holds || keys != TModifierKeys::None || (redraws && (m_free || !IsBeside(under.place)))) return false;
+    if (!m_free && !MayHold(under.place)) return true;
     if (redraws) {
         m_drag = Drag::Redraws;
         m_stroke = {under.place};

@@ -24,6 +24,9 @@ public:
     void SetEnableMerge(bool enable) { m_enableMerge = enable; }
     /// The curve may then lead from one loose piece of the surface to another, through the space between them.
     void SetEnableGaps(bool enable) { m_enableGaps = enable; }
+    /// Free curves run through space: only new points lie on the surface, and the mouse drags them in front of it.
+    /// Without it those that were dragged away return to the surface.
+    void SetFree(bool free);
     /// The points of a closed curve are otherwise there only while the mouse is at it.
     void SetShowControlPointsWhenClosed(bool show);
     bool GetClosed() const { return m_state.closed; }
@@ -63,7 +66,9 @@ private:
     int FindPiece(const ml::vec3d& place) const;
     void Highlight(int point, bool curve);
     void Remove(int point);
+    void MoveTo(const ml::vec3d& place);
     void MoveAll(const ml::vec3d& way);
+    void DragFreely(int x, int y, const xViewWidget& view);
     void Merge(const ml::vec3d& place);
     bool IsBeside(const ml::vec3d& place) const;
     void DrawOn(const ml::vec3d& place);
@@ -88,7 +93,7 @@ private:
     Drag m_drag = Drag::None;
     ml::vec3d m_from;  ///< where it began
     int m_active = -1;
-    bool m_curveHovered = false, m_enableMerge = false, m_enableGaps = false, m_showPoints = false;
+    bool m_curveHovered = false, m_enableMerge = false, m_enableGaps = false, m_showPoints = false, m_free = false;
     std::vector<ml::vec3d> m_stroke;
     vtkNew<vtkPolyData> m_balls, m_activeBall, m_tube, m_strokeTube;
     ToolActors m_actors;

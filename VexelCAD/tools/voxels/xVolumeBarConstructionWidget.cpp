@@ -54,6 +54,7 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget(xVolumeBar* bar)
     m_remembered.Keep(m_params.SubtractVisibleObjects, "BooleanWithVisibleObjects");
     m_remembered.Keep(m_params.HardConstraints, "HardConstraints");
     m_remembered.Keep(m_params.BarCenterOffset, "BarCenterOffset");
+    m_remembered.Keep(m_params.SplineSnap, "Snap");
     m_curve.SetEnableGaps(true);  // from one implant to the next
     TakeSurface(Merge(GetVisibleParts()));
     m_curve.SetShowControlPointsWhenClosed(true);
@@ -88,7 +89,8 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget(xVolumeBar* bar)
     m_params.CloseBar.ChangedCallback = [this](bool closed, bool) {
         if (m_curve.GetClosed() != closed) m_curve.Edit(m_curve.GetControlPoints(), closed);
     };
-    m_params.ContactType.ChangedCallback = [this](int, int) { Update(); };
+    m_params.ContactType.ChangedCallback = [this](int, int) { UpdateFreedom(); };
+    m_params.SplineSnap.ChangedCallback = [this](bool, bool) { UpdateFreedom(); };
     m_params.BarCenterOffset.ChangedCallback = [this](float, float) { Update(); };
     m_params.SmoothSplineStrength.ChangedCallback = [this](int, int) { Update(); };
     m_params.CreateBar.InvokeCallback = [this] { CreateBar(); };
@@ -106,6 +108,7 @@ xVolumeBarConstructionWidget::xVolumeBarConstructionWidget(xVolumeBar* bar)
         m_look.emplace(m_edited, HideObject);
         m_params.CreateBar.Label = QObject::tr("Update Bar");
     }
+    UpdateFreedom();
     SetDraws(false);
     if (path.IsWhole()) SetPath(path, m_edited ? m_edited->GetTransform() : nullptr);
 }
@@ -171,6 +174,7 @@ void xVolumeBarConstructionWidget::SetPath(const BarPath& path, vtkTransform* pl
         if (place) place->TransformPoint(point.data(), point.data());
         m_knots.push_back({point, path.sections[i], path.constraints[i] != 0});
     }
+    UpdateFreedom();
     m_curve.SetControlPoints(std::move(points), path.closed);
 }
 
@@ -302,6 +306,11 @@ BarLine xVolumeBarConstructionWidget::GetLine(const std::vector<BarSection>& sec
                          m_params.SmoothSplineStrength.Value);
 }
 
+void xVolumeBarConstructionWidget::UpdateFreedom() {
+    m_curve.SetFree(m_params.ContactType.Selected == Free && !m_params.SplineSnap.Value);
+    Update();
+}
+
 void xVolumeBarConstructionWidget::Update() {
     if (m_stroke.empty()) {
         const std::vector<BarSection> sections = GetSections();
@@ -320,6 +329,7 @@ void xVolumeBarConstructionWidget::Update() {
     const std::size_t points = m_curve.GetControlPoints().size(), bars = GetVisibleBars().size();
     m_params.SetCloseBarEmit(m_curve.GetClosed(), false);
     m_params.SetRoundedEndEnable(!m_curve.GetClosed());
+    m_params.SetSplineSnapVisible(contact == Free && !m_draws);
     m_params.SetBarCenterOffsetVisible(contact == Center);
     m_params.SetSmoothSplineStrengthVisible(contact != Free);
     m_params.SetClearLastPointEnable(points > 0);
@@ -472,16 +482,18 @@ void xVolumeBarConstructionWidget::Changed() {
 
 void xVolumeBarConstructionWidget::TakeSurface(const Mesh& merged) {
     m_stale = false;
+    const auto isLoose = [this](const vec3d& place) {
+        constexpr double Near = 0.75;
+        vec3d on;
+        return m_surface.FindClosestPointOnMesh(place.data(), on.data(), true) < 0 || distance(on, place) > Near;
+    };
+    std::vector<vec3d> points = m_curve.GetControlPoints(), floating;
+    std::ranges::copy_if(points, std::back_inserter(floating), isLoose);
     m_surface.UpdateMesh(merged.get(), false);
     if (std::exchange(m_hidden, false)) {
         // Points that lay only on what is hidden now go.
-        std::vector<vec3d> points = m_curve.GetControlPoints();
-        const auto isLoose = [this](const vec3d& place) {
-            constexpr double Near = 0.75;
-            vec3d on;
-            return m_surface.FindClosestPointOnMesh(place.data(), on.data(), true) < 0 || distance(on, place) > Near;
-        };
-        if (std::erase_if(points, isLoose) > 0) {
+        const auto isLeft = [&](const vec3d& place) { return isLoose(place) && !std::ranges::count(floating, place); };
+        if (std::erase_if(points, isLeft) > 0) {
             const bool closed = m_curve.GetClosed() && points.size() > 2;
             m_curve.Edit(std::move(points), closed);
         }

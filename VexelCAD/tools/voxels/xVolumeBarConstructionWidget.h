@@ -25,6 +25,7 @@ class xVolumeBarConstructionParams : public QObject {
     PARAM_SWITCH(CloseBar, QObject::tr("Closed Bar"), false, 8)
     PARAM_SWITCH(RoundedEnd, QObject::tr("Rounded Ends"), false, 9)
     PARAM_SWITCH(HardConstraints, QObject::tr("Hard Constraints"), false, 10)
+    PARAM_SWITCH(SplineSnap, QObject::tr("Snap"), false, 11)
     PARAM_SWITCH(SubtractVisibleObjects, QObject::tr("Subtract Visible Objects"), false, 12)
     PARAM_COMBOBOX(ContactType, QObject::tr("Contact Type"), {0, 1, 2},
                    {QObject::tr("Free"), QObject::tr("Center"), QObject::tr("Tangent")}, 0, 13)
@@ -37,8 +38,9 @@ class xVolumeBarConstructionParams : public QObject {
 };
 
 /// Lays bars over the visible objects, along points that are clicked on them or a line that is painted, and joins bars
-/// with volumes. Each point has its own cross-section, which a right click changes. A path that was begun waits in the
-/// project until the tool is started again.
+/// with volumes. The points of bars that needn't touch anything can be dragged through space, unless they snap. Each
+/// point has its own cross-section, which a right click changes. A path that was begun waits in the project until the
+/// tool is started again.
 class xVolumeBarConstructionWidget : public xWidget, private IxObjectsChangeEvent {
 public:
     static constexpr TTool Kind{132};
@@ -92,6 +94,7 @@ private:
     void FinishStroke();
     std::vector<BarSection> GetSections() const;
     BarLine GetLine(const std::vector<BarSection>& sections) const;
+    void UpdateFreedom();
     void Update();
     void CreateBar();
     void ReplaceBar(xPolyData* mesh);

@@ -340,6 +340,26 @@ TEST_F(VoxelTools, TakePointsOfABarAwayWithWhatTheyLieOn) {
     EXPECT_EQ(points(), 2u);
 }
 
+TEST_F(VoxelTools, DragABarThroughSpaceUnlessItSnaps) {
+    for (const bool snaps : {true, false}) {
+        Start(132);
+        auto& params = GetParams<xVolumeBarConstructionParams>();
+        params.SetContactTypeSelected(xVolumeBarConstructionWidget::Free);
+        params.SetSplineSnap(snaps);
+        params.InvokeClearAllPoints();
+        for (const double x : {-5., 0., 5.}) Stroke(TViewMode::View3D, {x, 0}, {x, 0});
+        Stroke(TViewMode::View3D, {0, 0}, {0, 12});
+        const auto middle = [] {
+            const auto* const data = xDocument::GetInputMode()->GetToolData(TTool(132));
+            return ml::vec3d(dynamic_cast<const xUnfinishedBar&>(*data).Path.points.at(1).data());
+        };
+        EXPECT_NEAR(length(middle()), snaps ? radius : std::hypot(12, radius), 0.3);
+        params.SetContactTypeSelected(xVolumeBarConstructionWidget::Tangent);
+        EXPECT_NEAR(length(middle()), radius, 0.3) << "what touches the surface lies on it";
+        xDocument::GetInputMode()->ResetTools();
+    }
+}
+
 TEST_F(VoxelTools, TakeBackADragOfABar) {
     Start(132);
     for (const double x : {-5., 0., 5.}) Stroke(TViewMode::View3D, {x, 0}, {x, 0});
