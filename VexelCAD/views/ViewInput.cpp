@@ -114,9 +114,10 @@ ViewInput::Motion ViewInput::ChooseMotion(Qt::MouseButtons held, TModifierKeys k
     if (both || held == Qt::MiddleButton) return Motion::Pan;
     if (held != Qt::LeftButton && held != Qt::RightButton) return Motion::None;
     if (!m_view.IsViewMode3D()) return held == Qt::LeftButton ? Motion::Origin : Motion::Zoom;
+    const Motion turn = m_view.IsCameraRotationDisabled() ? Motion::Pan : Motion::Rotate;
     if (!LeftTurns())  // the left one is for picking alone
-        return held == Qt::RightButton ? Motion::Rotate : Motion::None;
-    return held == Qt::LeftButton ? Motion::Rotate : Motion::Zoom;
+        return held == Qt::RightButton ? turn : Motion::None;
+    return held == Qt::LeftButton ? turn : Motion::Zoom;
 }
 
 void ViewInput::Press(const QMouseEvent& event) {

@@ -67,7 +67,8 @@ const std::vector<Cell>& CellsOf(TViewLayout layout) {
           {M::Coronal, narrow, first},
           {M::Sagittal, narrow, second},
           {M::Axial, narrow, third}}},
-        {xViewLayouts::TwoSlices, {{M::View3D, wide, all}, {M::Coronal, narrow, left}, {M::Axial, narrow, right}}}};
+        {xViewLayouts::TwoSlices, {{M::View3D, wide, all}, {M::Coronal, narrow, left}, {M::Axial, narrow, right}}},
+        {xViewLayouts::Registration, {{M::View3D, left, all}, {M::Registration3D, right, all}}}};
     static const std::vector<Cell> none;
     const auto found = cells.find(static_cast<int>(layout));
     return found == cells.end() ? none : found->second;
@@ -119,19 +120,39 @@ private:
 };
 
 xViewLayout::xViewLayout(QWidget* parent, xDataset* dataset) : m_area(new Area(parent, *this)), m_dataset(dataset) {
-    m_views[TViewMode::View3D] = new x3DViewWidget(m_area);
+    Take(TViewMode::View3D, new x3DViewWidget(m_area));
     for (const TViewMode mode : {TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial})
-        m_views[mode] = new x2DViewWidget(mode, dataset, m_area);
-    const std::map<TViewMode, const char*> names{{TViewMode::View3D, "cadView3D"},
-                                                 {TViewMode::Sagittal, "cadViewSagittal"},
-                                                 {TViewMode::Coronal, "cadViewCoronal"},
-                                                 {TViewMode::Axial, "cadViewAxial"}};
-    for (const auto& [mode, view] : m_views) {
-        view->setObjectName(names.at(mode));
-        view->installEventFilter(m_area);
-    }
+        Take(mode, new x2DViewWidget(mode, dataset, m_area));
     if (const auto& input = xDocument::GetInputMode()) input->xResliceChangeEventSource::Register(this);
     Arrange();
+}
+
+void xViewLayout::Take(TViewMode mode, xViewWidget* view) {
+    static const std::map<TViewMode, const char*> names{{TViewMode::View3D, "cadView3D"},
+                                                        {TViewMode::Sagittal, "cadViewSagittal"},
+                                                        {TViewMode::Coronal, "cadViewCoronal"},
+                                                        {TViewMode::Axial, "cadViewAxial"},
+                                                        {TViewMode::DentalCurve, "cadViewPanorama"},
+                                                        {TViewMode::Registration3D, "cadViewRegistration"}};
+    m_views[mode] = view;
+    view->setObjectName(names.at(mode));
+    view->installEventFilter(m_area);
+    if (Dress) Dress(*view);
+}
+
+void xViewLayout::CreateViewWidget(TViewMode mode) {
+    if (m_views[mode]) return;
+    Take(mode, new x3DViewWidget(m_area, mode));
+    Arrange();
+}
+
+void xViewLayout::DestroyViewWidget(TViewMode mode) {
+    const auto found = m_views.find(mode);
+    if (found == m_views.end()) return;
+    const QPointer<xViewWidget> view = found->second;
+    m_views.erase(found);
+    if (m_alone == mode) m_alone.reset();
+    delete view;
 }
 
 /// Some tools work on the voxels' own slices.
@@ -142,13 +163,10 @@ void xViewLayout::OnEnableDisableRotations(IxResliceChangeEvent*, bool enabled) 
 }
 
 void xViewLayout::SetDentalCurve(const xDentalCurve& curve, double height, const QColor& color) {
-    QPointer<xViewWidget>& view = m_views[TViewMode::DentalCurve];
-    delete view;
-    view = new xDentalCurveViewWidget(curve, height, *m_dataset, m_area);
-    view->setObjectName("cadViewPanorama");
+    DestroyViewWidget(TViewMode::DentalCurve);
+    Take(TViewMode::DentalCurve, new xDentalCurveViewWidget(curve, height, *m_dataset, m_area));
     m_dentalCurve = curve.GetPoints();
     m_dentalCurveColor = color;
-    view->installEventFilter(m_area);
     Arrange();
 }
 

@@ -27,6 +27,7 @@ enum : int {
     Large3D = 9,            ///< space, and three small slices
     TwoSlices = 10,
     CoronalOverPanorama = 11,  ///< beside space
+    Registration = 12,         ///< two views of space: what objects are matched to, and what moves
 };
 /// In the order of their frames; empty for numbers without an arrangement.
 std::vector<TViewMode> GetVisibleWidgets(TViewLayout layout);
@@ -47,6 +48,11 @@ public:
     void SetViewLayout(TViewLayout layout);
     /// Shows one view alone, or with the same view again the arrangement.
     void ToggleFullScreen(TViewMode mode);
+    /// A view in space that only some arrangements have, until it is destroyed. One that is there already stays.
+    void CreateViewWidget(TViewMode mode);
+    void DestroyViewWidget(TViewMode mode);
+    /// Puts what the window offers into a view that came later.
+    std::function<void(xViewWidget&)> Dress;
     xViewWidget* GetViewWidget(TViewMode mode) const;
     /// Adds the panorama, which arrangements lack until then. Beside it the axial slice shows the curve in that colour.
     /// Needs a dataset.
@@ -70,6 +76,7 @@ public:
 
 private:
     class Area;
+    void Take(TViewMode mode, xViewWidget* view);
     std::vector<xViewWidget*> GetAll() const;
     template <class F>
     void ForEach(const TViewTarget& target, F&& f) const;

@@ -57,6 +57,10 @@ public:
 
     /// With `animate` the camera glides there, if somebody sees it and the way is worth it.
     void UpdateCamera(const TCameraParams& params, bool animate, bool refresh) override;
+    TCameraParams GetCameraParams() const;
+    /// Drags then move the view instead, such as one that shows a picture from its front.
+    void SetDisableCameraRotation(bool disable) { m_rotates = !disable; }
+    bool IsCameraRotationDisabled() const { return !m_rotates; }
     /// Keeps what is looked at and from how far.
     void SetViewOrientation(TViewOrientation orientation, bool animate = false);
     /// The camera is where it was going.
@@ -96,7 +100,6 @@ protected:
 
 private:
     void OnCameraModified();
-    TCameraParams GetCameraParams() const;
     void SetCameraParams(const TCameraParams& params);
 
     const TViewMode m_mode;
@@ -106,7 +109,7 @@ private:
     std::array<double, 16> m_projection{};
     std::unique_ptr<ViewInput> m_input;
     TRenderQuality m_quality = TRenderQuality::High;
-    bool m_moving = false;
+    bool m_moving = false, m_rotates = true;
     double m_leastReach = 0;
     QVariantAnimation m_glide;
     std::optional<ml::vec3d> m_zoomAnchor, m_focal;

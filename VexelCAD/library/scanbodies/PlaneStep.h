@@ -36,15 +36,26 @@ public:
         return move.tail<3>().norm() + 5 * axis.norm();
     }
 
-    /// The standard deviation of the turn about an axis, in radians, when `noise` is that of the points from their
-    /// planes.
-    double TurnError(const ml::vec3d& axis, double noise) const {
-        Eigen::Matrix<double, 6, 6> left = m_left.selfadjointView<Eigen::Lower>();
-        left.diagonal().array() += 1e-9 * m_weight;
-        Eigen::Matrix<double, 6, 1> about = Eigen::Matrix<double, 6, 1>::Zero();
-        about.head<3>() << axis.x, axis.y, axis.z;
-        return noise * std::sqrt(std::max(0., about.dot(left.ldlt().solve(about))));
-    }
+    /// How far the pose turns about an axis, in radians, for each millimetre that a point lies off its plane.
+    class Turn {
+    public:
+        Turn(const PlaneStep& step, const ml::vec3d& axis) : m_middle(step.m_middle) {
+            Eigen::Matrix<double, 6, 6> left = step.m_left.selfadjointView<Eigen::Lower>();
+            left.diagonal().array() += 1e-9 * step.m_weight;
+            Eigen::Matrix<double, 6, 1> about = Eigen::Matrix<double, 6, 1>::Zero();
+            about.head<3>() << axis.x, axis.y, axis.z;
+            m_answer = left.ldlt().solve(about);
+        }
+        double By(const ml::vec3d& at, const ml::vec3d& normal, double weight) const {
+            const ml::vec3d turn = cross(at - m_middle, normal);
+            const Eigen::Matrix<double, 6, 1> row(turn.x, turn.y, turn.z, normal.x, normal.y, normal.z);
+            return weight * row.dot(m_answer);
+        }
+
+    private:
+        const ml::vec3d m_middle;
+        Eigen::Matrix<double, 6, 1> m_answer;
+    };
 
 private:
     const ml::vec3d m_middle;

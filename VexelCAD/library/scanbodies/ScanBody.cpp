@@ -1,6 +1,7 @@
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <functional>
@@ -222,6 +223,50 @@ ScanBody::Pose ScanBody::Approach(const Scan& scan, Pose pose) const {
     return pose;
 }
 
+/// How far the turn of a fit may be off. Part of what a scan does wrong differs from point to point, and makes up for
+/// itself. The rest is alike over a millimetre or two, and is told by how far whole patches lie off.
+class TurnDoubt {
+public:
+    /// `noise`: the standard deviation of single points, in mm.
+    TurnDoubt(const PlaneStep& step, const vec3d& axis, double noise) : m_turn(step, axis), m_noise(noise) {}
+
+    /// `own`: the place on the body, in its frame.
+    void Add(const vec3d& own, const vec3d& at, const vec3d& normal, double off, double weight) {
+        constexpr double Size = 2;  // mm
+        const auto cell = [](double x) { return static_cast<int>(std::floor(x / Size)); };
+        Patch& patch = m_patches[{cell(own.x), cell(own.y), cell(own.z)}];
+        const double turn = m_turn.By(at, normal, weight);
+        patch.weight += weight;
+        patch.off += weight * off;
+        patch.turn += turn;
+        m_single += turn * turn;
+    }
+    /// The standard deviation, in radians.
+    double Get() const {
+        constexpr double Fitted = 6;    // what the pose took from them
+        constexpr double Made = 0.005;  // mm; no body is made more exactly
+        const auto count = static_cast<double>(m_patches.size());
+        if (count <= Fitted) return std::numbers::pi;
+        double all = 0, off = 0, turn = 0;
+        for (const auto& [cell, patch] : m_patches) {
+            all += patch.weight;
+            off += patch.off * patch.off / patch.weight;
+            turn += patch.turn * patch.turn;
+        }
+        const double alike = (off - m_noise * m_noise * count) / all * count / (count - Fitted);
+        return std::sqrt(m_single * m_noise * m_noise + turn * std::max(alike, Made * Made));
+    }
+
+private:
+    struct Patch {
+        double weight = 0, off = 0, turn = 0;
+    };
+    const PlaneStep::Turn m_turn;
+    const double m_noise;
+    double m_single = 0;
+    std::map<std::array<int, 3>, Patch> m_patches;
+};
+
 /// From the scan's points to the body, whose surface is exact. Points that lie off count less and less.
 ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most, double* turnError) const {
     struct Pair {
@@ -230,8 +275,7 @@ ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most, double* t
     };
     std::vector<Pair> pairs;
     std::vector<double> sizes;
-    constexpr float Blunt = 0.25f;   // scans round edges off by less than that
-    constexpr double Unseen = 0.01;  // what edges shift, and no point tells
+    constexpr float Blunt = 0.25f;  // scans round edges off by less than that
     double reach = 0.4;
     for (int i = 0; i < most; ++i) {
         const Pose back = pose.Inverse();
@@ -256,7 +300,15 @@ ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most, double* t
             const double part = pair.off / counts;
             if (std::abs(part) < 1) step.Add(pair.on, pair.point, pair.normal, std::pow(1 - part * part, 2));
         }
-        if (turnError) *turnError = 2 * step.TurnError(pose.z, std::hypot(Unseen, 1.48 * middle));
+        if (turnError) {
+            TurnDoubt doubt(step, pose.z, 1.48 * middle);
+            for (const Pair& pair : pairs) {
+                const double part = pair.off / counts;
+                if (std::abs(part) < 1)
+                    doubt.Add(back(pair.on), pair.on, pair.normal, pair.off, std::pow(1 - part * part, 2));
+            }
+            *turnError = 2 * doubt.Get();
+        }
         reach = std::max(0.15, 0.8 * reach);
         if (step.Apply(pose) < 2e-5 && i > 6) break;
     }

@@ -30,7 +30,7 @@ Status NeedSameScan(Design& design, Job& job);
 
 /// Whether the scan is known to show too little of the scan body to tell how the implant is turned.
 inline bool IsTurnUncertain(const xMarkerRegistration& registration) {
-    constexpr float Most = 0.2f;  // degrees
+    constexpr float Most = 0.5f;  // degrees; 0.04 mm at the margin of a crown
     return registration.turnError && *registration.turnError > Most;
 }
 

@@ -18,7 +18,7 @@ namespace {
 constexpr float lift = 0.02f;
 }
 
-AreaOverlay::AreaOverlay(const xMeshLabel* object, const std::optional<xColor>& color) {
+AreaOverlay::AreaOverlay(const xMeshLabel* object, const std::optional<xColor>& color) : m_mode(object->GetViewMode()) {
     // A hair above the object, so that the two don't fight for the same pixels.
     const auto own = object->GetMesh()->Points();
     std::vector<ml::vec3f> normals(own.size());
@@ -97,7 +97,7 @@ void AreaOverlay::Show(const std::vector<float>& values) {
 }
 
 void AreaOverlay::OnViewWidgetEvent(xView* view, TViewEvent event) const {
-    if (view->GetViewMode() != TViewMode::View3D) return;
+    if (view->GetViewMode() != m_mode) return;
     if (event == TViewEvent::Repaint)
         view->AddActor(m_actor, TRenderingLayer::Scene, TActorProperties::Unchanged, 1, false);
     if (event == TViewEvent::Closed) view->RemoveActor(m_actor);

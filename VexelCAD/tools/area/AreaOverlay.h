@@ -28,6 +28,7 @@ private:
     /// From the lowest value to the highest, four bytes each.
     void SetColors(const std::vector<unsigned char>& dots);
 
+    const TViewMode m_mode;  ///< where the object is shown
     vtkNew<vtkPolyData> m_surface;
     vtkNew<vtkActor> m_actor;
 };

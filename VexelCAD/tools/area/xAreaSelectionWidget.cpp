@@ -89,7 +89,12 @@ xAreaSelectionWidget::xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAr
     m_marks.Add(m_brush, BrushColor);
     m_marks.Add(m_lassoLine, xColor(1, 0, 0));
     m_marks.Add(m_cone, xColor(BrushColor.red, BrushColor.green, BrushColor.blue, 0.6f));
+    m_marks.SetViewMode(object->GetViewMode());
     m_curve.SetVisibility(mode == TAreaSelectionMode::Spline);
+}
+
+bool xAreaSelectionWidget::IsIn(const xViewWidget& view) const {
+    return view.GetViewMode() == m_object->GetViewMode();
 }
 
 void xAreaSelectionWidget::SetMode(TAreaSelectionMode mode) {
@@ -321,7 +326,7 @@ void xAreaSelectionWidget::TakeSeen(const std::vector<float>& taken, const xView
 
 bool xAreaSelectionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
     if (m_mode == TAreaSelectionMode::Spline) return m_curve.OnMouseMove(x, y, lastX, lastY, keys, view);
-    if (!view->IsViewMode3D()) return false;
+    if (!IsIn(*view)) return false;
     if (m_mode != TAreaSelectionMode::Lasso) {
         Paint(x, y, keys == TModifierKeys::Control, view);
         return m_dragging;
@@ -339,7 +344,7 @@ bool xAreaSelectionWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModi
 bool xAreaSelectionWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (m_mode == TAreaSelectionMode::Spline) return m_curve.OnMouseLeftBeginDrag(x, y, keys, view);
     vec3d place;
-    const bool on = view->IsViewMode3D() && view->Pick(x, y, {m_object->GetActor()}, place);
+    const bool on = IsIn(*view) && view->Pick(x, y, {m_object->GetActor()}, place);
     // Beside the object the mouse turns the view; a lasso with Shift may begin there.
     if (!on && (m_mode != TAreaSelectionMode::Lasso || keys != TModifierKeys::Shift)) return false;
     m_dragging = true;

@@ -49,6 +49,8 @@ public:
 
 private:
     class Undo;
+    /// The object may be shown in a view of its own.
+    bool IsIn(const xViewWidget& view) const;
     void UpdateRegion();
     void Paint(int x, int y, bool wipe, xViewWidget* view);
     void PaintFromView(const ml::vec3d& place, bool wipe, xViewWidget* view);

@@ -12,8 +12,16 @@
 #include "VexelCAD/tools/base/Tubes.h"
 
 ToolActors::~ToolActors() {
+    Leave();
+}
+
+void ToolActors::Leave() const {
     if (xScene* const scene = xDocumentContext::Get().scene)
         for (const auto& actor : m_actors) scene->RemoveActor(actor);
+}
+
+void ToolActors::SetViewMode(TViewMode mode) {
+    if (std::exchange(m_mode, mode) != mode) Leave();
 }
 
 vtkActor* ToolActors::Add(vtkPolyData* shape, const xColor& color) {
@@ -34,7 +42,7 @@ void ToolActors::SetVisibility(bool visible) {
 }
 
 void ToolActors::OnViewWidgetEvent(xView* view, TViewEvent event) const {
-    if (view->GetViewMode() != TViewMode::View3D) return;
+    if (view->GetViewMode() != m_mode) return;
     for (const auto& actor : m_actors) {
         if (event == TViewEvent::Repaint) view->AddActor(actor, m_layer, TActorProperties::Unchanged, 1, true);
         if (event == TViewEvent::Closed) view->RemoveActor(actor);

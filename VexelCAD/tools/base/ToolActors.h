@@ -11,8 +11,8 @@
 #include "VexelCAD/document/drawing/xView.h"
 #include "VexelCAD/library/ml/vec3.h"
 
-/// What a tool draws into the space view beside the objects: shapes of one colour each. Nobody can pick them. They go
-/// with this.
+/// What a tool draws beside the objects: shapes of one colour each, in the space view unless it tells another one.
+/// Nobody can pick them. They go with this.
 class ToolActors {
 public:
     explicit ToolActors(TRenderingLayer layer = TRenderingLayer::Scene) : m_layer(layer) {}
@@ -24,10 +24,15 @@ public:
     vtkActor* Add(vtkPolyData* shape, const xColor& color);
     vtkActor* Get(std::size_t number) const { return m_actors[number]; }
     void SetVisibility(bool visible);
+    /// They come there with its next repaint.
+    void SetViewMode(TViewMode mode);
     void OnViewWidgetEvent(xView* view, TViewEvent event) const;
 
 private:
+    void Leave() const;
+
     TRenderingLayer m_layer;
+    TViewMode m_mode = TViewMode::View3D;
     std::vector<vtkSmartPointer<vtkActor>> m_actors;
 };
 

@@ -25,8 +25,18 @@ bool ToolLabels::IsAt(const Label& label, int x, int y, const xViewWidget& view,
 }
 
 ToolLabels::~ToolLabels() {
+    Leave();
+}
+
+void ToolLabels::Leave() const {
     if (xScene* const scene = xDocumentContext::Get().scene)
         for (const auto& actor : m_actors) scene->RemoveActor(actor);
+}
+
+void ToolLabels::SetViewMode(TViewMode mode) {
+    if (std::exchange(m_mode, mode) == mode) return;
+    Leave();
+    m_views.clear();
 }
 
 void ToolLabels::Show(const std::vector<Label>& labels) {
@@ -56,7 +66,7 @@ void ToolLabels::Show(const std::vector<Label>& labels) {
 }
 
 void ToolLabels::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    if (view->GetViewMode() != TViewMode::View3D) return;
+    if (view->GetViewMode() != m_mode) return;
     std::erase(m_views, view);
     if (event != TViewEvent::Closed) m_views.push_back(view);
     const auto* const widget = dynamic_cast<const xViewWidget*>(view);

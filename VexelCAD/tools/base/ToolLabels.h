@@ -10,8 +10,8 @@
 #include "VexelCAD/document/drawing/xView.h"
 #include "VexelCAD/library/ml/vec3.h"
 
-/// Texts beside places in the space view. They keep their size and face the viewer, wherever the camera goes. A part
-/// for tools.
+/// Texts beside places, in the space view unless another one is told. They keep their size and face the viewer,
+/// wherever the camera goes. A part for tools.
 class ToolLabels {
 public:
     struct Label {
@@ -31,9 +31,14 @@ public:
     ToolLabels& operator=(const ToolLabels&) = delete;
 
     void Show(const std::vector<Label>& labels);
+    /// They come there with its next repaint.
+    void SetViewMode(TViewMode mode);
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
+    void Leave() const;
+
+    TViewMode m_mode = TViewMode::View3D;
     std::vector<vtkSmartPointer<vtkBillboardTextActor3D>> m_actors;
     std::vector<xView*> m_views;
 };

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/views/xViewLayout.h"
 
 using ml::vec3f;
 
@@ -16,6 +17,27 @@ MatchingWidget::MatchingWidget(xMeshLabel* object)
 
 MatchingWidget::~MatchingWidget() {
     m_stand.UndoRender();
+}
+
+void MatchingWidget::OnStarted() {
+    if (m_toolLayer != TToolLayer::Top) ShowTwoViews();
+    ChooseOther();
+}
+
+void MatchingWidget::ShowTwoViews() {
+    m_stand.UndoRender();
+    m_stand.SetViewMode(TViewMode::Registration3D);
+    m_layout.Apply(TViewLayout(xViewLayouts::Registration), {{TViewMode::Registration3D, TViewMode::View3D}});
+}
+
+void MatchingWidget::ShowOneView() {
+    m_stand.UndoRender();
+    m_layout.Restore();
+}
+
+xViewWidget* MatchingWidget::GetStandView() const {
+    const auto* const all = dynamic_cast<const xViewLayout*>(xDocument::GetViewLayout().get());
+    return all && m_stand.GetViewMode() != TViewMode::View3D ? all->GetViewWidget(m_stand.GetViewMode()) : nullptr;
 }
 
 void MatchingWidget::ShowOnly(const xVisualObject* shown) {

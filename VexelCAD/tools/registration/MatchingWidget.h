@@ -4,11 +4,13 @@
 #include "VexelCAD/tools/base/OtherObjects.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/registration/PointPairs.h"
+#include "VexelCAD/views/xMementoViewLayout.h"
 
 class vtkMatrix4x4;
 
 /// What the tools have in common that bring an object onto another one by places that the user marks on both.
-/// Meanwhile a copy stands beside the other one for the object, which moves when the places are known.
+/// Meanwhile a copy stands for the object, which moves when the places are known. It has a view of its own beside that
+/// of the other one.
 class MatchingWidget : public xMeshEditWidget {
 public:
     explicit MatchingWidget(xMeshLabel* object);
@@ -23,10 +25,14 @@ protected:
     /// Lists the other objects, and lets the buttons take marks away.
     template <class Params>
     void Connect(Params& params);
-    void OnStarted() override { ChooseOther(); }
+    void OnStarted() override;
     virtual void ChooseOther() = 0;
     virtual void UpdateButtons() = 0;
 
+    void ShowTwoViews();
+    /// Null when both objects are in one view: the panels of tools that lie over the views need the room.
+    xViewWidget* GetStandView() const;
+    void ShowOneView();
     /// Hides all other objects of the document while the tool is on.
     void ShowOnly(const xVisualObject* shown);
     struct Marks {
@@ -36,6 +42,7 @@ protected:
     /// As one step. After that the object counts as matched.
     void MoveObject(vtkMatrix4x4* move);
 
+    xMementoViewLayout m_layout;
     std::vector<std::unique_ptr<BorrowedLook>> m_looks;
     xMeshLabel m_stand;  ///< not in the document
     PointPairs m_pairs;

@@ -24,10 +24,19 @@ private:
     Points m_kept;
 };
 
+PointPairs::Marks::Marks() {
+    actors.Add(balls, xColor(1, 0, 0));
+    actors.Add(around, xColor(1, 0, 0, 0.2f));
+}
+
 void PointPairs::SetObjects(xMeshLabel* left, xMeshLabel* right) {
     m_objects = {left, right};
-    for (int side = 0; side < Sides; ++side)
+    for (int side = 0; side < Sides; ++side) {
         m_alive[side] = m_objects[side] ? std::optional(m_objects[side]->track_lifetime()) : std::nullopt;
+        if (!m_objects[side]) continue;
+        m_marks[side].actors.SetViewMode(m_objects[side]->GetViewMode());
+        m_marks[side].labels.SetViewMode(m_objects[side]->GetViewMode());
+    }
     m_points = {};
     Show();
 }
@@ -67,31 +76,35 @@ void PointPairs::SetReach(double radius) {
 }
 
 void PointPairs::Show() {
-    if (!std::exchange(m_added, true)) {
-        m_actors.Add(m_balls, xColor(1, 0, 0));
-        m_actors.Add(m_around, xColor(1, 0, 0, 0.2f));
-    }
-    std::vector<vec3d> places;
-    std::vector<ToolLabels::Label> labels;
-    for (int side = 0; side < Sides; ++side)
+    for (int side = 0; side < Sides; ++side) {
+        std::vector<vec3d> places;
+        std::vector<ToolLabels::Label> labels;
         for (std::size_t i = 0; m_visible && Object(side) && i < m_points[side].size(); ++i) {
             places.push_back(InWorld(side, m_points[side][i]));
             labels.push_back({QString::number(i + 1), places.back()});
         }
-    shapes::SetBalls(m_balls, places, m_radius);
-    m_balls->Modified();
-    shapes::SetBalls(m_around, m_reach > m_radius ? places : std::vector<vec3d>(), m_reach);
-    m_around->Modified();
-    m_labels.Show(labels);
+        Marks& marks = m_marks[side];
+        // Pictures have no size of their own yet.
+        const bool sized = !Object(side) || !IsPicture(Object(side)->GetType());
+        shapes::SetBalls(marks.balls, places, sized ? m_radius : Object(side)->GetRadius() / 60);
+        marks.balls->Modified();
+        shapes::SetBalls(marks.around, m_reach > m_radius ? places : std::vector<vec3d>(), m_reach);
+        marks.around->Modified();
+        marks.labels.Show(labels);
+    }
     if (Changed) Changed();
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool PointPairs::IsIn(int side, const xViewWidget& view) const {
+    return Object(side) && Object(side)->GetViewMode() == view.GetViewMode();
 }
 
 PointPairs::Place PointPairs::Find(int x, int y, const xViewWidget* view) const {
     double nearest = 10 * view->GetPixelRatio();
     Place found;
     for (int side = 0; side < Sides; ++side)
-        for (std::size_t i = 0; Object(side) && i < m_points[side].size(); ++i) {
+        for (std::size_t i = 0; IsIn(side, *view) && i < m_points[side].size(); ++i) {
             const vec3d at = view->WorldToDisplay(InWorld(side, m_points[side][i]));
             const double far = std::hypot(at.x - x, at.y - y);
             if (far < nearest) nearest = far, found = {side, i};
@@ -100,7 +113,7 @@ PointPairs::Place PointPairs::Find(int x, int y, const xViewWidget* view) const 
 }
 
 bool PointPairs::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (!view->IsViewMode3D() || !Object(Left) || !Object(Right)) return false;
+    if (!Object(Left) || !Object(Right)) return false;
     m_held = Find(x, y, view);
     if (m_held.side >= 0) {
         Record();
@@ -112,8 +125,11 @@ bool PointPairs::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWid
         }
         return m_dragging = true;
     }
+    std::vector<vtkActor*> shown;
+    for (const int side : {Left, Right})
+        if (IsIn(side, *view)) shown.push_back(Object(side)->GetActor());
     vec3d place;
-    const vtkActor* const hit = view->Pick(x, y, {Object(Left)->GetActor(), Object(Right)->GetActor()}, place);
+    const vtkActor* const hit = shown.empty() ? nullptr : view->Pick(x, y, shown, place);
     if (!hit) return false;
     const int side = hit == Object(Left)->GetActor() ? Left : Right;
     Record();
@@ -127,7 +143,7 @@ bool PointPairs::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWid
 bool PointPairs::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
     if (!m_dragging) return false;
     vec3d place;
-    xMeshLabel* const object = Object(m_held.side);
+    xMeshLabel* const object = IsIn(m_held.side, *view) ? Object(m_held.side) : nullptr;
     if (object && m_held.number < m_points[m_held.side].size() && view->Pick(x, y, {object->GetActor()}, place)) {
         object->GetInverseTransform()->TransformPoint(place.data(), place.data());
         m_points[m_held.side][m_held.number] = vec3f(place);
@@ -137,6 +153,8 @@ bool PointPairs::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget*
 }
 
 void PointPairs::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    m_actors.OnViewWidgetEvent(view, event);
-    m_labels.OnViewWidgetEvent(view, event);
+    for (Marks& marks : m_marks) {
+        marks.actors.OnViewWidgetEvent(view, event);
+        marks.labels.OnViewWidgetEvent(view, event);
+    }
 }

@@ -13,7 +13,7 @@
 #include "VexelCAD/views/xToolInput.h"
 
 /// Numbered points on two objects; those of one number belong together. A click on an object adds one, a drag moves it,
-/// Control and a click remove it. A part for tools, in the space view.
+/// Control and a click remove it. Each object may have a view of its own. A part for tools.
 class PointPairs : public xToolInput {
 public:
     enum Side { Left, Right, Sides };
@@ -50,6 +50,8 @@ private:
     };
     /// Null once it is gone.
     xMeshLabel* Object(int side) const { return m_alive[side] && *m_alive[side] ? m_objects[side] : nullptr; }
+    /// Whether that view shows the object.
+    bool IsIn(int side, const xViewWidget& view) const;
     Place Find(int x, int y, const xViewWidget* view) const;
     ml::vec3d InWorld(int side, const ml::vec3f& own) const;
     void Record();
@@ -62,8 +64,11 @@ private:
     Points m_points;
     Place m_held;
     bool m_dragging = false, m_visible = true;
-    vtkNew<vtkPolyData> m_balls, m_around;
-    ToolActors m_actors;
-    ToolLabels m_labels;
-    bool m_added = false;
+    struct Marks {
+        Marks();
+        vtkNew<vtkPolyData> balls, around;
+        ToolActors actors;
+        ToolLabels labels;
+    };
+    std::array<Marks, Sides> m_marks;
 };

@@ -1,6 +1,5 @@
 #include "VexelCAD/tools/registration/xMeshToImageRegistrationByPointsWidget.h"
 
-#include <vtkBoundingBox.h>
 #include <vtkMatrix4x4.h>
 
 #include "VexelCAD/document/observers/SpaceView.h"
@@ -8,6 +7,7 @@
 #include "VexelCAD/library/matching/PictureMatch.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
 #include "VexelCAD/tools/registration/PictureRefinement.h"
+#include "VexelCAD/views/xViewWidget.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3d;
@@ -40,69 +40,34 @@ xMeshToImageRegistrationByPointsWidget::xMeshToImageRegistrationByPointsWidget(x
     Bind(m_params.Apply, [this] { Apply(); });
     Bind(m_params.Edit, [this] { EndRefinement(); });
     UpdateButtons();
-    xDocument::GetInputMode()->xActiveCameraEventSource::Register(this);
-}
-
-xMeshToImageRegistrationByPointsWidget::~xMeshToImageRegistrationByPointsWidget() {
-    if (const auto& input = xDocument::GetInputMode()) input->xActiveCameraEventSource::Unregister(this);
 }
 
 void xMeshToImageRegistrationByPointsWidget::ChooseOther() {
     if (m_refinement) EndRefinement();
     BorrowLooks();
     xMeshLabel* const other = GetOther();
-    xView* const view = SpaceView();
-    if (other && view && IsObjectAlive()) {
-        other->UpdateCameraToMeshCenter(view, SideOf(*m_object, *other), false);
-        StandBeside(*other, *view);
-        vtkBoundingBox both;
-        for (const xMeshLabel* const shown : {static_cast<const xMeshLabel*>(other), &std::as_const(m_stand)}) {
-            double bounds[6];
-            shown->GetTransformedBounds(bounds);
-            both.AddBounds(bounds);
-        }
-        double bounds[6];
-        both.GetBounds(bounds);
-        xDocument::GetDocumentState()->SceneReset(bounds, view);
+    if (other && IsObjectAlive()) {
+        other->UpdateCameraToMeshCenter(SpaceView(), SideOf(*m_object, *other), false);
+        FacePicture();
     }
     m_pairs.SetObjects(other, &m_stand);
     UpdateButtons();
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
+void xMeshToImageRegistrationByPointsWidget::FacePicture() {
+    xViewWidget* const view = GetStandView();
+    if (!view) return;
+    const PicturePlane plane(m_stand);
+    const vec3d look = -plane.front;
+    m_stand.UpdateCameraToMeshCenter(view, look.data(), plane.up.data(), false);
+    view->SetDisableCameraRotation(true);
+}
+
 /// While the placement is corrected, copies stand for all.
 void xMeshToImageRegistrationByPointsWidget::BorrowLooks() {
     m_looks.clear();
     if (const xMeshLabel* const other = GetOther()) ShowOnly(m_refinement ? nullptr : other);
-}
-
-void xMeshToImageRegistrationByPointsWidget::StandBeside(const xMeshLabel& other, const xView& view) {
-    const vec3d look(view.GetCamera()->GetDirectionOfProjection());
-    const vec3d right = normalized(cross(look, vec3d(view.GetCamera()->GetViewUp()))), up = cross(right, look);
-    m_stand.SetTransform(vtkNew<vtkTransform>());
-    const PicturePlane own(m_stand);
-    const double radius = other.GetRadius(), scale = 2.4 * radius / std::max(own.width, own.height);
-    vec3d goal;
-    other.GetCenter(goal.data(), false);
-    goal += right * (1.1 * radius + scale * own.width / 2);
-    vtkNew<vtkMatrix4x4> place;
-    for (int row = 0; row < 3; ++row) {
-        for (int column = 0; column < 3; ++column)
-            place->SetElement(
-                row, column,
-                scale * (right[row] * own.right[column] + up[row] * own.up[column] - look[row] * own.front[column]));
-        double moved = 0;
-        for (int column = 0; column < 3; ++column) moved += place->GetElement(row, column) * own.middle[column];
-        place->SetElement(row, 3, goal[row] - moved);
-    }
-    m_stand.SetMatrix(place);
-}
-
-void xMeshToImageRegistrationByPointsWidget::OnActiveCameraChange(IxActiveCameraEvent*, xView* view) {
-    const xMeshLabel* const other = GetOther();
-    if (view != SpaceView() || !other || m_refinement || m_looks.empty()) return;
-    StandBeside(*other, *view);
-    m_pairs.Show();
 }
 
 void xMeshToImageRegistrationByPointsWidget::UpdateButtons() {
@@ -151,6 +116,7 @@ void xMeshToImageRegistrationByPointsWidget::Refine(vtkMatrix4x4* move) {
     xMeshLabel* const other = GetOther();
     if (!other || !IsObjectAlive()) return;
     m_params.SetReOrientateWidgetEmit(false, false);
+    ShowOneView();
     m_refinement = m_parts.Own(std::make_unique<PictureRefinement>(*m_object, *other, move));
     BorrowLooks();
     m_stand.SetVisibility(false, false);
@@ -164,8 +130,8 @@ void xMeshToImageRegistrationByPointsWidget::EndRefinement() {
     m_stand.SetVisibility(true, false);
     m_parts.SetActive(&m_pairs, true);
     BorrowLooks();
-    const xMeshLabel* const other = GetOther();
-    if (const xView* const view = SpaceView(); other && view) StandBeside(*other, *view);
+    ShowTwoViews();
+    FacePicture();
     m_pairs.SetVisibility(true);
     xDocument::GetDocumentState()->SceneRepaint();
 }

@@ -18,15 +18,14 @@ class xMeshToImageRegistrationByPointsParams : public QObject {
     PARAM_BUTTON(Edit, QObject::tr("Edit"), 6)
 };
 
-/// Brings a picture of the patient onto a scan, so that it shows what one sees from there. The picture stands beside
-/// the scan and faces the viewer, who turns the scan to how the picture shows it and marks the same places on both.
-/// What was found can be corrected before the picture moves.
-class xMeshToImageRegistrationByPointsWidget : public MatchingWidget, private IxActiveCameraEvent {
+/// Brings a picture of the patient onto a scan, so that it shows what one sees from there. The user turns the scan to
+/// how the picture beside it shows it, and marks the same places on both. What was found can be corrected before the
+/// picture moves.
+class xMeshToImageRegistrationByPointsWidget : public MatchingWidget {
 public:
     static constexpr TTool Kind{134};
 
     explicit xMeshToImageRegistrationByPointsWidget(xMeshLabel* picture);
-    ~xMeshToImageRegistrationByPointsWidget() override;
 
     /// Null while points are marked.
     PictureRefinement* GetRefinement() const { return m_refinement; }
@@ -37,10 +36,9 @@ public:
 
 private:
     xMeshLabel* GetOther() const { return FindChosen(m_params.To); }
-    void OnActiveCameraChange(IxActiveCameraEvent*, xView* view) override;
     void ChooseOther() override;
     void BorrowLooks();
-    void StandBeside(const xMeshLabel& other, const xView& view);
+    void FacePicture();
     void UpdateButtons() override;
     void Fit();
     /// The user corrects the picture after this move.

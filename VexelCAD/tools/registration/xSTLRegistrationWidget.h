@@ -25,7 +25,8 @@ class xSTLRegistrationParams : public QObject {
 };
 
 /// Brings an object onto another one that shows some of the same: without any marks, by points, or by areas that the
-/// user paints. While he marks, the object stands at the right of the other one. It moves when he agrees to the error.
+/// user paints. While he marks, the object stands at the right of the other one, turned alike. It moves when he agrees
+/// to the error.
 class xSTLRegistrationWidget : public MatchingWidget {
 public:
     static constexpr TTool Kind{103};

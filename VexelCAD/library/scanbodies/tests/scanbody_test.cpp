@@ -52,15 +52,16 @@ TEST(ScanBodies, AreFoundWhenPartlyCoveredButNotWhenTheirTurnIsHidden) {
 
 TEST(ScanBodies, TellHowFarTheirTurnMayBeOff) {
     const ScanBody body(*GenericScanBody());
-    constexpr double Exact = 0.2;
-    for (const auto& [tooth, truth] : Clean().truth) {
-        const auto all = body.Find(*Clean().mesh, truth({-1, -1, 10}));
+    constexpr double Doubtful = 0.5;
+    const ScannedImplants rough(0.03);
+    for (const auto& [tooth, truth] : rough.truth) {
+        const auto all = body.Find(*rough.mesh, truth({-1, -1, 10}));
         ASSERT_TRUE(all) << all.error().text;
-        EXPECT_LT(all->turnError, Exact);
-        const auto hidden = Clean().Without(tooth, [](const vec3d& p) { return p.x > 1.2 && (p.z < 8 || p.y > 0); });
+        EXPECT_LT(all->turnError, Doubtful) << "noise alone doesn't hide how it is turned";
+        const auto hidden = rough.Without(tooth, [](const vec3d& p) { return p.x > 1.2 && (p.z < 8 || p.y > 0); });
         const auto part = body.Find(*hidden, truth({-1, -1, 10}));
         ASSERT_TRUE(part) << part.error().text;
-        EXPECT_GT(part->turnError, Exact);
+        EXPECT_GT(part->turnError, Doubtful);
         EXPECT_LT(Degrees(part->pose.x, truth.x), part->turnError);
     }
 }

@@ -94,9 +94,10 @@ struct TwoScans : ScanToEdit {
         const phantom::Head head = Head(patient);
         ml::vec3d at(std::ranges::find(head.Truth().teeth, fdi, &phantom::ToothTruth::fdi)->tip.data());
         object.GetTransform()->TransformPoint(at.data(), at.data());
-        const ml::vec3d pixel = At(at);
-        EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View()));
-        tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View());
+        xViewWidget& view = *views->GetViewWidget(object.GetViewMode());
+        const ml::vec3d pixel = view.WorldToDisplay(at);
+        EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &view));
+        tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &view);
     }
     /// How far the second scan lies from where it belongs.
     double Error() const {
@@ -126,6 +127,8 @@ TEST_F(TwoScans, ComeTogetherWhenTheUserAgrees) {
     EXPECT_LT(Error(), 0.02);
     EXPECT_EQ(xDocument::GetInputMode()->GetTool(), TTool::None);
     EXPECT_TRUE(old->GetRender() && fresh->GetRender());
+    EXPECT_EQ(views->GetViewLayout(), TViewLayout(xViewLayouts::View3D)) << "the user's own arrangement";
+    EXPECT_FALSE(views->GetViewWidget(TViewMode::Registration3D));
 
     auto& merge = Start<xMeshToMeshRegistrationMergeWidget>(fresh);
     kit::Save(window, "registration_overlap");
@@ -209,19 +212,20 @@ TEST_F(TwoScans, ComeTogetherByPaintedAreas) {
     const phantom::Head head;
     for (const xMeshLabel* const object :
          {static_cast<const xMeshLabel*>(old), static_cast<const xMeshLabel*>(&tool.GetStand())}) {
+        xViewWidget& view = *views->GetViewWidget(object->GetViewMode());
         ml::vec3d pixel;
         for (const int fdi : {42, 41, 31}) {
             const auto& teeth = head.Truth().teeth;
             ml::vec3d at(std::ranges::find_if(teeth, [&](const auto& one) { return one.fdi == fdi; })->tip.data());
             object->GetTransform()->TransformPoint(at.data(), at.data());
-            pixel = At(at);
+            pixel = view.WorldToDisplay(at);
             const int x = int(pixel.x), y = int(pixel.y);
             if (fdi == 42)
-                EXPECT_TRUE(tool.OnMouseLeftBeginDrag(x, y, TModifierKeys::None, &View()));
+                EXPECT_TRUE(tool.OnMouseLeftBeginDrag(x, y, TModifierKeys::None, &view));
             else
-                tool.OnMouseMove(x, y, x, y, TModifierKeys::None, &View());
+                tool.OnMouseMove(x, y, x, y, TModifierKeys::None, &view);
         }
-        tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View());
+        tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &view);
     }
     kit::Save(window, "registration_areas");
     Invoke(tool, "Fit");
@@ -300,10 +304,11 @@ TEST_F(Photographed, LiesWhereItWasTakenAfterPointsWereMarked) {
     for (const ml::vec3d& tooth : teeth) {
         ml::vec3d mark = Pixel(tooth) * PictureScale;
         tool.GetStand().GetTransform()->TransformPoint(mark.data(), mark.data());
-        for (const ml::vec3d& place : {tooth, mark}) {
-            const ml::vec3d pixel = At(place);
-            EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View()));
-            tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &View());
+        for (const auto& [place, mode] : {std::pair(tooth, TViewMode::View3D), {mark, TViewMode::Registration3D}}) {
+            xViewWidget& view = *views->GetViewWidget(mode);
+            const ml::vec3d pixel = view.WorldToDisplay(place);
+            EXPECT_TRUE(tool.OnMouseLeftBeginDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &view));
+            tool.OnMouseLeftEndDrag(int(pixel.x), int(pixel.y), TModifierKeys::None, &view);
         }
     }
     kit::Save(window, "registration_picture_points");
