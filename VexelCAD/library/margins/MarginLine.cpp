@@ -145,8 +145,9 @@ Result<xMarginLineDetection> xMarginLineDetection::Make(xPolyData* scan, Job& jo
 }
 
 vec3f xMarginLineDetection::Snap(const vec3f& click, const vec3f& sight, bool ridge) const {
+    if (length2(sight) > 0) return crest::find_edge_in_sight(m->scan, click, sight, ridge ? kind::ridge : kind::ravine);
     const crest::crest_ground& ground = m->grounds[ridge ? 0 : 1];
-    const int found = length2(sight) > 0 ? ground.find_along(click, sight) : ground.find(click, 1.5f);
+    const int found = ground.find(click, 1.5f);
     return found < 0 ? click : ground.place(found);
 }
 

@@ -43,8 +43,8 @@ public:
     xMarginLineDetection(xMarginLineDetection&&) noexcept;
     xMarginLineDetection& operator=(xMarginLineDetection&&) noexcept;
 
-    /// The place on a crest that a click on the surface means, seen along the unit vector `sight`; without one near it
-    /// the click itself. With a zero `sight` a crest may lie 1.5 mm away to any side.
+    /// The place on an edge that a click on the surface means, seen along the unit vector `sight`. With a zero `sight`
+    /// it is the nearest crest up to 1.5 mm away to any side, or the click itself.
     ml::vec3f Snap(const ml::vec3f& click, const ml::vec3f& sight, bool ridge = true) const;
 
     /// The closed line along the crest of the surface that passes the seeds, in any order. Each may lie up to 0.75 mm

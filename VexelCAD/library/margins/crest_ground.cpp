@@ -41,31 +41,15 @@ void crest_ground::add(const surface& mesh, const lines& found, bool sharp) {
     m_lines += static_cast<int>(found.features.size());
 }
 
-template <class Distance>
-int crest_ground::find(const vec3f& around, float radius, Distance&& away) const {
+int crest_ground::find(const vec3f& to, float reach) const {
     constexpr float Precision = 0.15f;  // of a hand
     int best = -1;
     float least = std::numeric_limits<float>::max();
-    for (const int i : tree.within(around, radius)) {
-        const float value = (away(m_candidates[i]) + Precision) / std::sqrt(m_strengths[i]);
+    for (const int i : tree.within(to, reach)) {
+        const float value = (distance(m_candidates[i], to) + Precision) / std::sqrt(m_strengths[i]);
         if (value < least) least = value, best = i;
     }
     return best;
-}
-
-int crest_ground::find(const vec3f& to, float reach) const {
-    return find(to, reach, [&](const vec3f& p) { return distance(p, to); });
-}
-
-int crest_ground::find_along(const vec3f& click, const vec3f& sight) const {
-    // Beside an edge the eye sees down the wall below it.
-    // There the top of the tooth may lie as near to the sight, but farther up.
-    constexpr float Beside = 0.5f, Above = 3, Below = 0.3f, Climb = 0.2f;
-    return find(click, Above, [&](const vec3f& p) {
-        const float behind = dot(p - click, sight), beside = distance(p, click + sight * behind);
-        return behind < Below && beside < Beside ? beside + Climb * std::abs(behind)
-                                                 : std::numeric_limits<float>::infinity();
-    });
 }
 
 int crest_ground::snap(const vec3f& to, float reach) const {

@@ -25,15 +25,11 @@ struct crest_ground {
     int snap(const vec3f& to, float reach) const;
     /// The place of a crest that a click means, as a number for `place`, or -1.
     int find(const vec3f& click, float reach) const;
-    /// The place of the crest that a click from afar means, along whose line of sight it lies; as a number for `place`.
-    int find_along(const vec3f& click, const vec3f& sight) const;
     const vec3f& place(int found) const { return m_candidates[found]; }
     /// The two ends of the line that a click means, or two places far apart on a closed one; empty without a line.
     std::vector<int> ends_of_line(const vec3f& near, float reach) const;
 
 private:
-    template <class Distance>
-    int find(const vec3f& around, float radius, Distance&& away) const;
     void add(const surface& mesh, const lines& found, bool sharp);
     std::vector<vec3f> m_candidates;
     std::vector<float> m_strengths;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <numeric>
 
 #include "VexelCAD/library/ml/parallel.h"
@@ -11,36 +12,43 @@
 namespace ml::crest {
 namespace {
 
-/// The cheapest way around a ring of rows, one place in each. It goes around twice and leaves out the halves in which
-/// it doesn't know its neighbours yet, so that it closes. Steps are measured in space: where two surfaces lie close
+/// The cheapest way over rows, one place in each. Around a ring it goes twice and leaves out the halves in which it
+/// doesn't know its neighbours yet, so that it closes. Steps are measured in space: where two surfaces lie close
 /// together, neighbouring sections may begin on different ones.
-std::vector<int> cheapest_round(std::span<const vec3f> places, std::span<const float> costs, int rows, int width) {
-    constexpr float Bend = 40;  // for a square millimetre to the side
-    const int all = 2 * rows;
-    std::vector<float> sum(costs.begin(), costs.begin() + width), next(width);
-    std::vector<short> came(static_cast<std::size_t>(all) * width);
-    for (int i = 1; i < all; ++i) {
-        const vec3f* const from = &places[static_cast<std::size_t>((i - 1) % rows) * width];
-        const vec3f* const to = &places[static_cast<std::size_t>(i % rows) * width];
-        const float straight = distance2(from[width / 2], to[width / 2]);
-        for (int j = 0; j < width; ++j) {
-            float least = std::numeric_limits<float>::max();
-            for (int b = 0; b < width; ++b) {
-                const float cost = sum[b] + Bend * std::max(0.f, distance2(from[b], to[j]) - std::min(straight, 0.02f));
-                if (cost < least) least = cost, came[static_cast<std::size_t>(i) * width + j] = static_cast<short>(b);
+struct cheapest_way {
+    cheapest_way(std::span<const vec3f> places, std::span<const float> costs, int rows, int width, bool closed)
+        : at(rows) {
+        constexpr float Bend = 40;  // for a square millimetre to the side
+        const int all = closed ? 2 * rows : rows;
+        std::vector<float> sum(costs.begin(), costs.begin() + width), next(width);
+        std::vector<short> came(static_cast<std::size_t>(all) * width);
+        for (int i = 1; i < all; ++i) {
+            const vec3f* const from = &places[static_cast<std::size_t>((i - 1) % rows) * width];
+            const vec3f* const to = &places[static_cast<std::size_t>(i % rows) * width];
+            const float straight = distance2(from[width / 2], to[width / 2]);
+            for (int j = 0; j < width; ++j) {
+                float least = std::numeric_limits<float>::max();
+                for (int b = 0; b < width; ++b) {
+                    const float cost =
+                        sum[b] + Bend * std::max(0.f, distance2(from[b], to[j]) - std::min(straight, 0.02f));
+                    if (cost < least)
+                        least = cost, came[static_cast<std::size_t>(i) * width + j] = static_cast<short>(b);
+                }
+                next[j] = least + costs[static_cast<std::size_t>(i % rows) * width + j];
             }
-            next[j] = least + costs[static_cast<std::size_t>(i % rows) * width + j];
+            std::swap(sum, next);
         }
-        std::swap(sum, next);
+        int j = static_cast<int>(std::min_element(sum.begin(), sum.end()) - sum.begin());
+        cost = sum[j];
+        const int last = closed ? rows / 2 : 0;
+        for (int i = all - 1; i >= last; --i) {
+            if (i < last + rows) at[i % rows] = j;
+            j = came[static_cast<std::size_t>(i) * width + j];
+        }
     }
-    std::vector<int> way(rows);
-    int j = static_cast<int>(std::min_element(sum.begin(), sum.end()) - sum.begin());
-    for (int i = all - 1; i >= rows / 2; --i) {
-        if (i < rows / 2 + rows) way[i % rows] = j;
-        j = came[static_cast<std::size_t>(i) * width + j];
-    }
-    return way;
-}
+    std::vector<int> at;
+    float cost;
+};
 
 /// Two straight pieces that meet at a place of a section, fitted to it. What depends on that place alone is made once.
 class corner_fit {
@@ -112,10 +120,57 @@ std::vector<vec3f> find_edge_beside(const scan_surface& scan, std::span<const ve
             }
         }
     });
-    const std::vector<int> way = cheapest_round(places, costs, rows, width);
+    const std::vector<int> way = cheapest_way(places, costs, rows, width, true).at;
     std::vector<vec3f> found(rows);
     for (int i = 0; i < rows; ++i) found[i] = places[static_cast<std::size_t>(i) * width + way[i]];
     return found;
+}
+
+vec3f find_edge_in_sight(const scan_surface& scan, const vec3f& click, const vec3f& sight, kind k) {
+    constexpr int Directions = 12, Middle = 15, Rows = 2 * Middle + 1, Stride = 2, WidestWindow = 10;
+    constexpr float Reach = 3, Spacing = 0.1f, Nowhere = 1000;
+    constexpr float Round = 2, Most = 1;  // how much a round back counts against an edge
+    constexpr float Hand = 0.45f, Miss = 0.1f,
+                    Far = 0.03f;  // a hand aims as well as that to the side, but not in depth
+    constexpr int reach = static_cast<int>(Reach / edge_sections::Step) / Stride, width = 2 * reach + 1;
+    const vec3f one = normalized(cross(sight, std::abs(sight.x) < 0.8f ? vec3f(1, 0, 0) : vec3f(0, 1, 0))),
+                other = cross(sight, one);
+    const float outer = k == kind::ridge ? 1.f : -1.f;
+    std::array<std::pair<float, vec3f>, Directions> found;
+    alg::parallel_blocks(Directions, 1, [&](long begin, long end) {
+        std::vector<float> costs(static_cast<std::size_t>(Rows) * width);
+        std::vector<vec3f> places(costs.size());
+        for (long d = begin; d < end; ++d) {
+            const float angle = static_cast<float>(d) * std::numbers::pi_v<float> / Directions;
+            const vec3f along = one * std::cos(angle) + other * std::sin(angle);
+            std::array<vec3f, Rows> line;
+            for (int i = 0; i < Rows; ++i) line[i] = click + along * (static_cast<float>(i - Middle) * Spacing);
+            const edge_sections sections(scan, line, Reach + 1, false, false);
+            const int window = std::min(sections.window() * 6 / 5, WidestWindow);
+            const auto turn = [&](int row, int step) { return outer * sections.turn(row, step, window); };
+            for (int i = 0; i < Rows; ++i)
+                for (int j = -reach; j <= reach; ++j) {
+                    const std::size_t at = static_cast<std::size_t>(i) * width + j + reach;
+                    const int step = j * Stride;
+                    const float round = std::max(0.f, turn(i, step - window)) + std::max(0.f, turn(i, step + window));
+                    // Not cut off at 0: over all rows noise has to cancel out.
+                    const float edge = std::min(turn(i, step) - Round * round, Most);
+                    places[at] = sections.at(i, step);
+                    if (!std::isfinite(edge) || !std::isfinite(places[at].x)) {
+                        places[at] = line[i];
+                        costs[at] = Nowhere;
+                        continue;
+                    }
+                    const float depth = dot(places[at] - line[i], sight);
+                    const float beside = distance(places[at], line[i] + sight * depth) / Hand;
+                    costs[at] = Miss * std::pow(beside, 4.f) + Far * std::abs(depth) - edge;
+                }
+            const cheapest_way way(places, costs, Rows, width, false);
+            found[d] = {way.cost, places[static_cast<std::size_t>(Middle) * width + way.at[Middle]]};
+        }
+    });
+    const auto& [cost, place] = *std::ranges::min_element(found, {}, &std::pair<float, vec3f>::first);
+    return cost < Nowhere ? place : click;
 }
 
 std::vector<edge_place> find_edge_at(const scan_surface& scan, std::span<const vec3f> line, kind k) {

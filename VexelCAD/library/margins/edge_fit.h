@@ -16,6 +16,10 @@ struct pull {
 std::vector<vec3f> find_edge_beside(const scan_surface& scan, std::span<const vec3f> line, std::span<const pull> pulls,
                                     const click_guide& guide, float reach, kind k);
 
+/// The place on an edge that a click from afar means, seen along the unit vector `sight`: beside an edge the eye sees
+/// down the wall below it, or the gum. On a surface without edges it is the click itself, or near it.
+vec3f find_edge_in_sight(const scan_surface& scan, const vec3f& click, const vec3f& sight, kind k);
+
 /// What the surface shows around a point of a line.
 struct edge_place {
     /// Where the surfaces on both sides would meet. On a mesh whose triangles cut the edge off, that is nearer to the

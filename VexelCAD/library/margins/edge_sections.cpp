@@ -65,9 +65,11 @@ float estimate_noise(const surface& scan) {
     return Gain * median(std::move(left));
 }
 
-edge_sections::edge_sections(const scan_surface& scan, std::span<const vec3f> line, float reach, bool together)
+edge_sections::edge_sections(const scan_surface& scan, std::span<const vec3f> line, float reach, bool together,
+                             bool closed)
     : m_rows(static_cast<int>(line.size())),
       m_half(static_cast<int>(reach / Step)),
+      m_closed(closed),
       m_along(line.size()),
       m_noise(scan.noise) {
     constexpr int Ahead = 3;
@@ -79,7 +81,7 @@ edge_sections::edge_sections(const scan_surface& scan, std::span<const vec3f> li
             const auto& [a, b, c] = scan.triangles[start.id];
             const vec3f &p = scan.points[a], &q = scan.points[b], &r = scan.points[c];
             sides[i] = (distance(p, q) + distance(q, r) + distance(r, p)) / 3;
-            m_along[i] = normalized(line[(i + Ahead) % m_rows] - line[(i + m_rows - Ahead) % m_rows]);
+            m_along[i] = normalized(line[row_at(i + Ahead)] - line[row_at(i - Ahead)]);
             const vec3f across = cross(m_along[i], cross(q - p, r - p));
             vec3f* const middle = &m_places[i * (2 * m_half + 1) + m_half];
             *middle = start.point;
@@ -118,7 +120,7 @@ void edge_sections::smooth(std::span<const vec3f> line) {
             vec3f* const mean = &means[i * width];
             std::fill(weights.begin(), weights.end(), 0.f);
             for (int n = -half; n <= half; ++n) {
-                const long row = (i + n + m_rows) % m_rows;
+                const long row = row_at(i + n);
                 // It turns as the line does.
                 const vec3f *const other = &m_places[row * width], axis = cross(m_along[row], along);
                 const float bend = 1 / std::max(0.1f, 1 + dot(m_along[row], along));

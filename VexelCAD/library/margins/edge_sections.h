@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -20,14 +21,16 @@ struct scan_surface {
 /// How far the points of a scan lie beside a smooth surface, as a standard deviation in mm.
 float estimate_noise(const surface& scan);
 
-/// Sections through the surface across a closed line, one at each of its points. They follow the surface as far as it
+/// Sections through the surface across a line, one at each of its points. They follow the surface as far as it
 /// goes, up walls and down grooves, in steps of 0.05 mm.
 class edge_sections {
 public:
     static constexpr float Step = 0.05f;
     /// With `together` each section is smoothed along the line, over the more of them the noisier the scan and the
     /// fainter the edge: noise goes, while an edge that runs along with the line stays.
-    edge_sections(const scan_surface& scan, std::span<const vec3f> line, float reach, bool together);
+    /// An open line doesn't lead from its last point to the first.
+    edge_sections(const scan_surface& scan, std::span<const vec3f> line, float reach, bool together,
+                  bool closed = true);
 
     int rows() const { return m_rows; }
     /// From -reach to reach, 0 on the line. Beyond a border of the scan a place is NaN.
@@ -47,7 +50,9 @@ public:
 
 private:
     void smooth(std::span<const vec3f> line);
+    long row_at(long i) const { return m_closed ? (i + m_rows) % m_rows : std::clamp(i, 0L, m_rows - 1L); }
     int m_rows, m_half;
+    bool m_closed;
     std::vector<vec3f> m_along, m_places;
     float m_spacing = 0, m_noise;
 };

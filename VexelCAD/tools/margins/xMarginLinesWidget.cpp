@@ -125,6 +125,7 @@ void xMarginLinesWidget::OnStarted() {
 }
 
 bool xMarginLinesWidget::Prepare() {
+    const ToolLock lock(m_toolLayer);
     auto made = RunWithProgress(QObject::tr("Compute Curvature"),
                                 [this](Job& job) { return xMarginLineDetection::Make(m_surface.get(), job); });
     if (!Succeeded(made, GetLabel())) return false;

@@ -134,6 +134,27 @@ TEST(Margins, StayOnAFaintEdgeThoughAClickFellOnTheGum) {
     }
 }
 
+TEST(Margins, AreMeantByClicksThatTheEyeSeesPastTheEdge) {
+    // The edge lies at a distance of 4 mm and turns by 20 degrees; the gum beside it is as high.
+    const std::vector<std::array<float, 2>> feather{{0.3f, 5},       {2, 4.8f},       {2.8f, 4.5f},    {3.1f, 4},
+                                                    {4, 0},          {3.91f, -0.6f},  {3.98f, -0.74f}, {4.11f, -0.8f},
+                                                    {4.21f, -0.77f}, {4.27f, -0.47f}, {4.4f, -0.19f},  {4.61f, -0.03f},
+                                                    {4.86f, 0.03f},  {6.4f, -0.6f},   {7.4f, -2}};
+    for (const float noise : {0.f, 0.01f}) {
+        const xPolyDataPtr scan = MakeRoundStump(feather, 0.2f, noise);
+        const auto detection = xMarginLineDetection::Make(scan.get());
+        ASSERT_TRUE(detection);
+        for (const auto& [radius, height] : {std::pair{3.7f, 1.33f}, {3.85f, 0.67f}, {4.15f, -0.79f}, {4.35f, -0.3f}})
+            for (const float a : {0.f, 1.f, 3.f}) {
+                const vec3f click(radius * std::cos(a), radius * std::sin(a), height);
+                const vec3f meant = detection->Snap(click, {0, 0, -1});
+                EXPECT_LT(std::hypot(std::hypot(meant.x, meant.y) - 4, meant.z), 0.2f)
+                    << radius << " mm from the axis, noise " << noise;
+                EXPECT_LT(distance(meant, vec3f(4 * std::cos(a), 4 * std::sin(a), 0)), 0.5f) << "beside the click";
+            }
+    }
+}
+
 TEST(Margins, RefuseWhatIsNoMargin) {
     const phantom::Head head = MakePrepared({35});
     const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = 60000, .loosePieces = 1}));
