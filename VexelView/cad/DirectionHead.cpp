@@ -7,13 +7,18 @@
 
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/views/TCubeIndicator.h"
+#include "VexelView/views/TCustomViewOrientationMenu.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/widgets/ScreenScale.h"
 
 namespace {
 
 class Head : public TCubeIndicator {
 public:
-    explicit Head(xViewWidget& view) : TCubeIndicator(&view), m_view(view), m_menu(new QMenu(this)) {
+    Head(xViewWidget& view, TMainForm& form) : TCubeIndicator(&view), m_view(view), m_menu(new QMenu(this)) {
         const std::pair<QString, TViewOrientation> directions[] = {
             {tr("Top"), TViewOrientation::Top},     {tr("Bottom"), TViewOrientation::Bottom},
             {tr("Left"), TViewOrientation::Left},   {tr("Right"), TViewOrientation::Right},
@@ -21,7 +26,18 @@ public:
         for (const auto& [text, direction] : directions)
             m_menu->addAction(text, this,
                               [this, direction = direction] { m_view.SetViewOrientation(direction, true); });
-        if (view.IsViewMode3D()) EnableOrientationMenu(m_menu);
+        if (view.IsViewMode3D()) {
+            xViewWidget3D& plan = *form.LayoutManager->Get3DWindow()->Widget3D();
+            const TurnedView turned{[this] {
+                                        xCameraInterface& camera = *m_view.GetCamera();
+                                        return CustomViews::Orientation{
+                                            VolumeVector::From(camera.GetViewUp()),
+                                            VolumeVector::From(camera.GetDirectionOfProjection())};
+                                    },
+                                    [this](const CustomViews::Orientation& wanted) { Look(wanted); }};
+            m_menu->addMenu(new TCustomViewOrientationMenu(plan.GetCustomViews(), plan.Host(), turned, m_menu));
+            EnableOrientationMenu(m_menu);
+        }
         setFixedSize(adjustSz({54, 54}));
         view.installEventFilter(this);
         view.RegisterLambda(this, [this](xCameraInterface*) { Follow(); });
@@ -31,6 +47,15 @@ public:
 
 private:
     void Place() { move(2, parentWidget()->height() - height() - 2); }
+    void Look(const CustomViews::Orientation& wanted) {
+        m_view.MoveCamera([&](xCameraInterface& camera) {
+            const VolumePoint focal = VolumePoint::From(camera.GetFocalPoint());
+            const VolumePoint at = focal - wanted.DirectionOfProjection * camera.GetDistance();
+            camera.SetPosition(at.v[0], at.v[1], at.v[2]);
+            camera.SetViewUp(wanted.ViewUp.v[0], wanted.ViewUp.v[1], wanted.ViewUp.v[2]);
+        });
+        m_view.Refresh();
+    }
     void Follow() {
         xCameraInterface& camera = *m_view.GetCamera();
         SetCubeOrientation(VolumeVector::From(camera.GetDirectionOfProjection()),
@@ -51,6 +76,6 @@ private:
 
 }  // namespace
 
-void AddDirectionHead(xViewWidget& view) {
-    new Head(view);
+void AddDirectionHead(xViewWidget& view, TMainForm& form) {
+    new Head(view, form);
 }

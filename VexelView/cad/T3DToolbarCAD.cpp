@@ -6,11 +6,12 @@
 #include <QToolButton>
 #include <set>
 
-#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/PlanVolume.h"
 #include "VexelView/cad/ShowButton.h"
 #include "VexelView/cad/TGridDialog.h"
@@ -91,6 +92,7 @@ T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* vo
             kind, Add(kind.name, kind.icon, QCoreApplication::translate("QObject", kind.hint) + ShowButton::Hint())));
     m_elements = Add("btnElements", "ik_showHideElements", tr("Show/Hide Elements"));
     connect(m_elements, &QToolButton::clicked, this, [this] { (new TShowElementsWidget(m_elements))->show(); });
+    AddPictures();
     if (volume)
         for (const auto& [name, icon, hint, mode] :
              {std::tuple("btnScoutPlanes", "TB_38_a", tr("Show Scout Planes"), TScoutMode::Planes),
@@ -137,6 +139,30 @@ void T3DToolbarCAD::AddGridMenu(xViewLayout& views) {
     button->setPopupMode(QToolButton::InstantPopup);
 }
 
+/// What the patient looks like, behind what is designed for him.
+void T3DToolbarCAD::AddPictures() {
+    m_pictures = Add("btnSmileSetupView", "ik_smileDesign", tr("Show/Hide Smile Setup View"));
+    auto* const menu = new QMenu(m_pictures);
+    connect(menu, &QMenu::aboutToShow, this, [menu] {
+        menu->clear();
+        for (const xVisualObject* const picture : PatientPicture::FindAll()) {
+            if (!picture->GetMatched()) continue;
+            QAction* const entry = menu->addAction(picture->GetDisplayText());
+            entry->setCheckable(true);
+            entry->setChecked(PatientPicture::Get()->GetShown() == picture->GetId());
+            connect(entry, &QAction::toggled, menu, [id = picture->GetId()](bool on) {
+                const xMeshLabel* middle = nullptr;
+                for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+                    if (object->GetVisibility() && !IsPicture(object->GetType()) && !middle)
+                        middle = dynamic_cast<const xMeshLabel*>(object.get());
+                PatientPicture::Get()->Show(on ? id : -1, middle);
+            });
+        }
+    });
+    m_pictures->setMenu(menu);
+    m_pictures->setPopupMode(QToolButton::InstantPopup);
+}
+
 QToolButton* T3DToolbarCAD::Add(const char* name, const QString& icon, const QString& hint) {
     QToolButton* const button = page::IconButton(m_row, name, icon, hint, false);
     button->setFocusPolicy(Qt::NoFocus);  // keys go on to the view
@@ -153,4 +179,5 @@ void T3DToolbarCAD::ShowKinds() {
     if (!xDocument::GetInstance()) return;
     for (const auto& kind : m_kinds) kind->button->setVisible(!kind->Find().empty());
     m_elements->setVisible(TShowElementsWidget::IsUseful());
+    m_pictures->setVisible(std::ranges::any_of(PatientPicture::FindAll(), &xVisualObject::GetMatched));
 }

@@ -13,8 +13,9 @@ class TMainForm;
 class xViewLayout;
 
 /// The toolbar of the space view of the CAD module: full screen, a picture, the CT, a button for each kind of object
-/// that is there, which hides and shows all of them, or fades them in while it is held, the places of the slices and
-/// the grid. Made while the module is loaded, and gone before it is unloaded.
+/// that is there, which hides and shows all of them, or fades them in while it is held, photographs
+/// of the patient, the places of the slices and the grid. Made while the module is loaded, and gone before it is
+/// unloaded.
 class T3DToolbarCAD : public QFrame, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
     Q_OBJECT
 public:
@@ -27,11 +28,12 @@ private:
     QToolButton* Add(const char* name, const QString& icon, const QString& hint);
     void ShowKinds();
     void AddGridMenu(xViewLayout& views);
+    void AddPictures();
 
     struct Kind;
     std::vector<std::unique_ptr<Kind>> m_kinds;
     QHBoxLayout* m_row;
-    QToolButton* m_elements;
+    QToolButton *m_elements, *m_pictures;
     bool m_waiting = false;
     const QVector3D m_gridOrigin;  ///< that of the plan, which measures places in other units
 };

@@ -40,6 +40,7 @@
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
 #include "VexelView/cad/GuideRegion.h"
+#include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/PlanVolume.h"
 #include "VexelView/cad/RulerMenu.h"
 #include "VexelView/cad/T3DToolbarCAD.h"
@@ -162,6 +163,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     xDocument::GetInputMode()->RegisterLambda(
         this, [this](TTool, TTool, TToolLayer, xInputMode::TToolEndChange) { ShowUndo(); });
     m_region = std::make_unique<GuideRegion>(*xDocument::GetInputMode());
+    m_picture = std::make_unique<PatientPicture>();
     m_cover->show();
     m_cover->raise();
     if (!step.passing) LoadDesign();
@@ -169,7 +171,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_greeted.clear();
     Open(step);
     for (const TViewMode mode : {TViewMode::View3D, TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial})
-        AddDirectionHead(*m_views->GetViewWidget(mode));
+        AddDirectionHead(*m_views->GetViewWidget(mode), m_form);
     if (m_dataset) m_volume = std::make_unique<PlanVolume>(m_form, *m_views, *m_dataset);
     m_toolbar = new T3DToolbarCAD(m_form, *m_views, m_volume.get());
     new MeasuresInView(*m_views->GetViewWidget(TViewMode::View3D), m_toolbar);
@@ -217,6 +219,7 @@ void xVexelCADPlanner::Unload(bool keep) {
     delete m_review;
     m_colors.reset();
     m_region.reset();
+    m_picture.reset();
     static_cast<xUndoManagerEventSource&>(*xDocument::GetInputMode()).Unregister(this);
     m_panels.reset();
     m_document->Destroy();

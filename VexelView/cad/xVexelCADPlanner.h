@@ -13,6 +13,7 @@
 #include "VexelView/window/CadModule.h"
 
 class GuideRegion;
+class PatientPicture;
 class PlanVolume;
 class ReviewTools;
 class SurfaceColors;
@@ -98,6 +99,7 @@ private:
     QPointer<ReviewTools> m_review;
     std::unique_ptr<SurfaceColors> m_colors;
     std::unique_ptr<PlanVolume> m_volume;  ///< null without a CT
+    std::unique_ptr<PatientPicture> m_picture;
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;
     const Step* m_open = nullptr;

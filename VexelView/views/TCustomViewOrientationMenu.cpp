@@ -1,41 +1,38 @@
 #include "VexelView/views/TCustomViewOrientationMenu.h"
 
-#include <vtkCamera.h>
-
 #include <QApplication>
 #include <QHBoxLayout>
 #include <QToolButton>
 #include <QWidgetAction>
 
 #include "VexelView/views/ViewHost.h"
-#include "VexelView/views/xViewWidget3D.h"
 #include "foundation/widgets/Icons.h"
 
-using namespace views;
 
 static constexpr int PreviewDelay = 500;  // ms
 
-TCustomViewOrientationMenu::TCustomViewOrientationMenu(xViewWidget3D& view, QWidget* parent)
-    : QMenu(tr("Custom"), parent), m_view(view) {
+TCustomViewOrientationMenu::TCustomViewOrientationMenu(CustomViews& known, ViewHost& host, TurnedView view,
+                                                       QWidget* parent)
+    : QMenu(tr("Custom"), parent), m_known(known), m_host(host), m_view(std::move(view)) {
     setObjectName("customOrientations");
     m_preview.setSingleShot(true);
-    connect(&m_preview, &QTimer::timeout, this, [this] { Look(m_next); });
+    connect(&m_preview, &QTimer::timeout, this, [this] { m_view.look(m_next); });
     connect(this, &QMenu::aboutToShow, this, [this] {
-        m_active = Present();
+        m_active = m_view.present();
         Load();
     });
     connect(this, &QMenu::aboutToHide, this, [this] {
         m_preview.stop();
-        Look(m_active);
+        m_view.look(m_active);
     });
 }
 
 void TCustomViewOrientationMenu::Load() {
     clear();
-    connect(addAction(tr("Add Current")), &QAction::triggered, this, [this] { m_view.GetCustomViews().Add(m_active); });
-    if (m_view.GetCustomViews().All().empty()) return;
+    connect(addAction(tr("Add Current")), &QAction::triggered, this, [this] { m_known.Add(m_active); });
+    if (m_known.All().empty()) return;
     addSeparator();
-    for (const auto& [name, orientation] : m_view.GetCustomViews().All()) AddRow(name);
+    for (const auto& [name, orientation] : m_known.All()) AddRow(name);
 }
 
 void TCustomViewOrientationMenu::AddRow(const QString& name) {
@@ -59,7 +56,7 @@ void TCustomViewOrientationMenu::AddRow(const QString& name) {
         return added;
     };
     connect(button(name, {}), &QToolButton::clicked, this, [this, name] {
-        m_active = m_view.GetCustomViews().All().at(name);
+        m_active = m_known.All().at(name);
         while (QWidget* const menu = QApplication::activePopupWidget()) menu->close();
     });
     connect(button(tr("Rename"), "TB_25_a"), &QToolButton::clicked, this, [this, name] {
@@ -73,7 +70,7 @@ void TCustomViewOrientationMenu::AddRow(const QString& name) {
     }();
     connect(button(tr("Delete"), "TB_19_a"), &QToolButton::clicked, this, [this, name, action] {
         m_preview.stop();
-        m_view.GetCustomViews().Remove(name);
+        m_known.Remove(name);
         removeAction(action);
         action->deleteLater();
     });
@@ -81,36 +78,20 @@ void TCustomViewOrientationMenu::AddRow(const QString& name) {
 }
 
 void TCustomViewOrientationMenu::Rename(const QString& name) {
-    const auto wanted = m_view.Host().ChooseText(tr("Rename Object"), name);
-    if (!wanted || wanted->isEmpty() || m_view.GetCustomViews().Rename(name, *wanted)) return;
-    m_view.Host().ReportError(
-        tr("An entry with the name '%1' already exists. Please choose a different name.").arg(*wanted));
+    const auto wanted = m_host.ChooseText(tr("Rename Object"), name);
+    if (!wanted || wanted->isEmpty() || m_known.Rename(name, *wanted)) return;
+    m_host.ReportError(tr("An entry with the name '%1' already exists. Please choose a different name.").arg(*wanted));
 }
 
 bool TCustomViewOrientationMenu::eventFilter(QObject* row, QEvent* event) {
-    const auto& all = m_view.GetCustomViews().All();
+    const auto& all = m_known.All();
     const auto found = all.find(row->objectName());
     if (found != all.end() && event->type() == QEvent::Enter) LookSoon(found->second);
     if (event->type() == QEvent::Leave) LookSoon(m_active);
     return QMenu::eventFilter(row, event);
 }
 
-CustomViews::Orientation TCustomViewOrientationMenu::Present() const {
-    vtkCamera* const camera = m_view.GetCamera();
-    return {VolumeVector::From(camera->GetViewUp()), VolumeVector::From(camera->GetDirectionOfProjection())};
-}
-
 void TCustomViewOrientationMenu::LookSoon(const CustomViews::Orientation& orientation) {
     m_next = orientation;
     m_preview.start(PreviewDelay);
-}
-
-void TCustomViewOrientationMenu::Look(const CustomViews::Orientation& orientation) {
-    m_view.MoveCamera([&](vtkCamera& camera) {
-        const VolumePoint focal = VolumePoint::From(camera.GetFocalPoint());
-        const double distance = camera.GetDistance();
-        camera.SetPosition((focal - orientation.DirectionOfProjection * distance).v);
-        camera.SetViewUp(orientation.ViewUp.v);
-    });
-    m_view.Render(1);
 }

@@ -70,7 +70,21 @@ QMenu* TPresenterWindow3D::OrientationMenu() {
     add(tr("Right"), [](xViewWidget3D& view) { view.SetSagittalView(1); });
     add(tr("Front"), [](xViewWidget3D& view) { view.SetCoronalView(1, 1); });
     add(tr("Back"), [](xViewWidget3D& view) { view.SetCoronalView(-1, 1); });
-    m_menu->addMenu(new TCustomViewOrientationMenu(*Widget3D(), m_menu));
+    const TurnedView turned{[this] {
+                                vtkCamera* const camera = Widget3D()->GetCamera();
+                                return CustomViews::Orientation{VolumeVector::From(camera->GetViewUp()),
+                                                                VolumeVector::From(camera->GetDirectionOfProjection())};
+                            },
+                            [this](const CustomViews::Orientation& orientation) {
+                                Widget3D()->MoveCamera([&](vtkCamera& camera) {
+                                    const VolumePoint focal = VolumePoint::From(camera.GetFocalPoint());
+                                    const double distance = camera.GetDistance();
+                                    camera.SetPosition((focal - orientation.DirectionOfProjection * distance).v);
+                                    camera.SetViewUp(orientation.ViewUp.v);
+                                });
+                                Widget3D()->Render(1);
+                            }};
+    m_menu->addMenu(new TCustomViewOrientationMenu(Widget3D()->GetCustomViews(), Host(), turned, m_menu));
     if (!Widget3D()->GetViewVolume()) return m_menu;
     m_menu->addSeparator();
     const auto addSwitch = [this](const QString& text, auto turn) {

@@ -1,0 +1,44 @@
+#include <QMenu>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelView/cad/PatientPicture.h"
+#include "VexelView/cad/tests/use.h"
+#include "VexelView/cad/xVexelCADPlanner.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/project/TPlannerProject.h"
+#include "VexelView/scans/Scans.h"
+
+TEST(Pictures, StandBehindTheTeethFromTheToolbar) {
+    RegisterProject();
+    RegisterScans();
+    RegisterCadModule();
+    const Program program;
+    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
+    planmesh::Add(*window, *MakeArch({.triangles = 20'000}), "Anatomy", QColor(230, 220, 200));
+    Open(*window, TabWidgetTab::DataImport);
+    Press(*window, "btnFilter");
+    auto* const button = window->findChild<QToolButton*>("btnSmileSetupView");
+    ASSERT_TRUE(button && button->isHidden());
+
+    // From the lower left corner to the upper right one, before the patient.
+    const xPolyDataPtr plane =
+        MakeMesh({{-60, -60, -40}, {60, -60, -40}, {-60, -60, 40}, {60, -60, 40}}, {{0, 1, 3}, {0, 3, 2}});
+    const auto picture = std::make_shared<xMeshLabel>("Front", TCADObjectType::FrontPicture, 900, plane.get());
+    picture->SetMatched(true);
+    xDocument::GetInstance()->AddVisualObject(picture, false);
+    kit::Settle();
+    ASSERT_FALSE(button->isHidden());
+    const auto choose = [&] {
+        emit button->menu()->aboutToShow();
+        ASSERT_EQ(button->menu()->actions().size(), 1);
+        button->menu()->actions().front()->trigger();
+        kit::Settle();
+    };
+    choose();
+    EXPECT_EQ(PatientPicture::Get()->GetShown(), 900);
+    kit::Save(*window, "patient-picture");
+    choose();
+    EXPECT_LT(PatientPicture::Get()->GetShown(), 0);
+}
