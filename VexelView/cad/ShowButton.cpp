@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QToolButton>
+#include <QToolTip>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
@@ -35,6 +36,7 @@ void ShowButton::Fade() {
         m_timer.start(50);
     }
     const double part = std::min<qint64>(m_held.elapsed(), FadeFor) / double(FadeFor);
+    QToolTip::showText(QCursor::pos() + QPoint(0, 8), QString("%1%").arg(std::lround(100 * part * part)));
     const Targets targets = m_find();
     const auto set = [this](xVisualObject& object, bool visible) {
         m_before.try_emplace(object.GetId(), object.GetOpacity(), object.GetVisibility());

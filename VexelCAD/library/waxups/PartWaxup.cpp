@@ -213,6 +213,17 @@ Result<std::vector<xPolyDataPtr>> Divide(xPolyDataPtr piece, const std::vector<c
     return parts;
 }
 
+/// Wax that goes on to teeth which nobody has chosen would become part of this one.
+Status HoldOneTooth(xPolyData& part, const place& tooth) {
+    constexpr double Widest = 11;  // mm, from the middle of a molar, with room to spare
+    for (const vec3f& p : part.Points()) {
+        const vec3d way = vec3d(p) - tooth.at;
+        if (length(way - tooth.up * dot(way, tooth.up)) > Widest)
+            return Refuse(*tooth.site, "The waxup goes on to a tooth beside it. Choose that one, too.");
+    }
+    return {};
+}
+
 }  // namespace
 
 Result<std::vector<xPolyDataPtr>> PartWaxup(xPolyData* scan, std::span<const Site> sites, Job& job) {
@@ -239,7 +250,10 @@ Result<std::vector<xPolyDataPtr>> PartWaxup(xPolyData* scan, std::span<const Sit
         if (pieces[k]->ComputeVolume() < 0) pieces[k]->ReversePolys();
         auto divided = Divide(std::move(pieces[k]), own, job);
         if (!divided) return divided;
-        for (std::size_t i = 0; i < own.size(); ++i) parts[own[i]->site - sites.data()] = std::move((*divided)[i]);
+        for (std::size_t i = 0; i < own.size(); ++i) {
+            if (const Status fits = HoldOneTooth(*(*divided)[i], *own[i]); !fits) return tl::unexpected(fits.error());
+            parts[own[i]->site - sites.data()] = std::move((*divided)[i]);
+        }
     }
     return parts;
 }

@@ -2,22 +2,12 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelView/cad/PatientPicture.h"
-#include "VexelView/cad/tests/use.h"
-#include "VexelView/cad/xVexelCADPlanner.h"
-#include "VexelView/meshes/PlanMesh.h"
-#include "VexelView/project/TPlannerProject.h"
-#include "VexelView/scans/Scans.h"
+#include "VexelView/cad/tests/ScannedWindow.h"
 
 TEST(Pictures, StandBehindTheTeethFromTheToolbar) {
-    RegisterProject();
-    RegisterScans();
-    RegisterCadModule();
-    const Program program;
-    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
-    planmesh::Add(*window, *MakeArch({.triangles = 20'000}), "Anatomy", QColor(230, 220, 200));
-    Open(*window, TabWidgetTab::DataImport);
+    const ScannedWindow scanned;
+    const OpenWindow& window = scanned.window;
     Press(*window, "btnFilter");
     auto* const button = window->findChild<QToolButton*>("btnSmileSetupView");
     ASSERT_TRUE(button && button->isHidden());

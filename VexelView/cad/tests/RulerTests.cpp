@@ -3,25 +3,15 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/document/xMeasures.h"
-#include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
-#include "VexelView/cad/tests/use.h"
-#include "VexelView/cad/xVexelCADPlanner.h"
-#include "VexelView/meshes/PlanMesh.h"
-#include "VexelView/project/TPlannerProject.h"
-#include "VexelView/scans/Scans.h"
+#include "VexelView/cad/tests/ScannedWindow.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/widgets/TButton.h"
 
 TEST(Ruler, MeasuresOnWhatACadPageShows) {
-    RegisterProject();
-    RegisterScans();
-    RegisterCadModule();
-    const Program program;
-    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
-    planmesh::Add(*window, *MakeArch({.triangles = 20'000}), "Anatomy", QColor(230, 220, 200));
-    Open(*window, TabWidgetTab::DataImport);
+    const ScannedWindow scanned;
+    const OpenWindow& window = scanned.window;
     TButton* const ruler = window->UpperToolbar->Button("Ruler");
     const QMenu* const usual = ruler->menu();
     Press(*window, "btnFilter");

@@ -77,7 +77,7 @@ TEST(PartWaxup, ClosesWhatWasScannedOnItsModel) {
     }
 }
 
-TEST(PartWaxup, RefusesWhatTheScanMissesAndNamesTheTooth) {
+TEST(PartWaxup, RefusesScansOfOtherTeethAndNamesTheTooth) {
     const vec3f top = TopOf(35);
     const struct {
         const char* what;
@@ -88,6 +88,7 @@ TEST(PartWaxup, RefusesWhatTheScanMissesAndNamesTheTooth) {
     } cases[]{{"a side", {35}, {.teeth = {35}}, [=](const vec3f& p) { return p.x > top.x; }, "margin"},
               {"its top", {35}, {.teeth = {35}}, [=](const vec3f& p) { return distance(p, top) < 3; }, "hole"},
               {"one tooth", {35, 37}, {.teeth = {35}}, {}, "margin"},
+              {"teeth beside it", {35}, {.teeth = {35, 36, 37}}, {}, "beside"},
               {"the pontic", {35, 36, 37}, {.teeth = {35, 37}}, {}, "cover"},
               {"the top of a bridge",
                {35, 36, 37},
