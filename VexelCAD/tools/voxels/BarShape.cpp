@@ -4,12 +4,14 @@
 
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "VexelCAD/catalogues/xParametricCrossSection.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/curves/splines/xParametricSpline.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/tools/voxels/BarSupports.h"
 #include "VexelCAD/tools/voxels/PickSurface.h"
 
 using ml::vec3d;
@@ -109,21 +111,48 @@ std::vector<vec3f> CarryUp(const std::vector<vec3f>& along, bool closed) {
     return up;
 }
 
+/// How a place lies to the surface.
+struct Height {
+    vec3d on, out;  ///< the nearest place there, and the direction away from it
+    double mm;      ///< below 0 inside
+};
+
+std::optional<Height> GetHeight(const xMeshLabel& surface, const vec3d& place) {
+    vec3d on;
+    if (surface.FindClosestPointOnMesh(place.data(), on.data(), true) < 0) return {};
+    surface.GetTransform()->TransformPoint(on.data(), on.data());
+    const vec3d normal = GetSurfaceNormal(surface, on), way = place - on;
+    constexpr double Touching = 1e-3;
+    const double length = ml::length(way);
+    if (dot(way, normal) <= 0) return Height{on, normal, -length};
+    return Height{on, length > Touching ? way / length : normal, length};
+}
+
 /// Pushes points out that are nearer to the surface than a share of their distance.
 void KeepAway(const xMeshLabel& surface, std::vector<vec3f>& points, const std::vector<double>& distances,
               double share) {
     for (std::size_t i = 0; i < points.size(); ++i) {
-        const vec3d place(points[i]);
-        vec3d on;
-        if (surface.FindClosestPointOnMesh(place.data(), on.data(), true) < 0) continue;
-        surface.GetTransform()->TransformPoint(on.data(), on.data());
-        const vec3d normal = GetSurfaceNormal(surface, on), way = place - on;
-        constexpr double Touching = 1e-3;
-        const double length = ml::length(way), wanted = distances[i] * share;
-        const bool outside = dot(way, normal) > 0;
-        if (outside && length >= wanted) continue;
-        points[i] = vec3f(on + (outside && length > Touching ? way / length : normal) * wanted);
+        const double wanted = distances[i] * share;
+        const auto height = GetHeight(surface, vec3d(points[i]));
+        if (height && height->mm < wanted) points[i] = vec3f(height->on + height->out * wanted);
     }
+}
+
+/// The place on the support at that height above the surface; of several the nearest to `on`.
+vec3d FindOnSupport(const xMeshLabel& surface, const BarSupport& support, double wanted, const vec3d& on) {
+    constexpr double Step = 0.05, Nearer = 0.05;
+    const int steps = static_cast<int>(distance(support.from, support.to) / Step) + 1;
+    vec3d best = on;
+    double least = HUGE_VAL;
+    for (int i = 0; i <= steps; ++i) {
+        const vec3d place = support.from + (support.to - support.from) * (static_cast<double>(i) / steps);
+        const auto height = GetHeight(surface, place);
+        const double off = height ? std::abs(height->mm - wanted) + Nearer * distance(place, on) : HUGE_VAL;
+        if (off >= least) continue;
+        least = off;
+        best = place;
+    }
+    return best;
 }
 
 }  // namespace
@@ -138,7 +167,8 @@ bars::Outline MakeRing(const bars::Outline& outline, double turn) {
     return ring;
 }
 
-BarLine MakeFreeLine(const std::vector<vec3d>& places, const std::vector<BarSection>& sections, bool closed) {
+BarLine MakeFreeLine(const std::vector<vec3d>& places, const std::vector<BarSection>& sections, bool closed,
+                     const std::vector<BarSupport>& supports) {
     if (places.size() < 2) return {};
     vtkNew<vtkPoints> control, samples;
     vtkNew<vtkDoubleArray> tension;
@@ -157,11 +187,14 @@ BarLine MakeFreeLine(const std::vector<vec3d>& places, const std::vector<BarSect
     std::vector<vec3f> path;
     for (vtkIdType i = 0; i < samples->GetNumberOfPoints(); ++i) path.emplace_back(vec3d(samples->GetPoint(i)));
     if (!closed) path.emplace_back(places.back());
-    return MakeLine(path, places, closed);
+    BarLine line = MakeLine(path, places, closed);
+    RestOnSupports(line, supports, [](const BarSupport&, std::size_t, const vec3d& on) { return on; });
+    return line;
 }
 
 BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<vec3f>& path, const std::vector<vec3d>& places,
-                      const std::vector<double>& heights, bool closed, int smoothing) {
+                      const std::vector<double>& heights, bool closed, int smoothing,
+                      const std::vector<BarSupport>& supports) {
     BarLine line = MakeLine(path, places, closed);
     const std::vector<Between> between = FindBetween(line);
     std::vector<double> away;
@@ -177,6 +210,9 @@ BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<vec3f>& path,
         Smooth(line.points, closed, 1);
     }
     KeepAway(surface, line.points, away, 1);
+    RestOnSupports(line, supports, [&](const BarSupport& support, std::size_t point, const vec3d& on) {
+        return FindOnSupport(surface, support, away[point], on);
+    });
     Smooth(line.up, closed, 4 * Even + smoothing);
     return line;
 }

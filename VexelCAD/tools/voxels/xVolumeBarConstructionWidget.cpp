@@ -15,6 +15,7 @@
 #include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
+#include "VexelCAD/tools/voxels/BarSupports.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -120,7 +121,9 @@ xVolumeBarConstructionWidget::~xVolumeBarConstructionWidget() {
 std::vector<xVolumeBarConstructionWidget::Placed> xVolumeBarConstructionWidget::GetVisibleParts() const {
     std::vector<Placed> parts;
     for (const auto& object : m_document->GetVisualObjects()) {
-        if (!object->GetVisibility() || !object->GetMesh()->HasPointsPolys() || object.get() == m_edited) continue;
+        if (!object->GetVisibility() || !object->GetMesh()->HasPointsPolys() || object.get() == m_edited ||
+            object->GetType() == SupportType)
+            continue;
         const auto& [mesh, place] = parts.emplace_back(MakePolyData(), vtkSmartPointer<vtkTransform>::New());
         object->GetMesh(mesh.get());
         place->SetMatrix(object->GetTransform()->GetMatrix());
@@ -293,9 +296,13 @@ std::vector<BarSection> xVolumeBarConstructionWidget::GetSections() const {
 }
 
 BarLine xVolumeBarConstructionWidget::GetLine(const std::vector<BarSection>& sections) const {
+    std::vector<BarSupport> supports;
+    for (const auto& object : m_document->GetVisualObjects())
+        if (object->GetVisibility() && object->GetType() == SupportType)
+            if (const auto support = FindBarSupport(*object)) supports.push_back(*support);
     const int contact = m_params.ContactType.Selected;
     const std::vector<vec3d>& places = m_curve.GetControlPoints();
-    if (contact == Free) return MakeFreeLine(places, sections, m_curve.GetClosed());
+    if (contact == Free) return MakeFreeLine(places, sections, m_curve.GetClosed(), supports);
     std::vector<double> heights;
     for (const BarSection& section : sections) {
         double depth = 0;
@@ -303,7 +310,7 @@ BarLine xVolumeBarConstructionWidget::GetLine(const std::vector<BarSection>& sec
         heights.push_back(contact == Center ? m_params.BarCenterOffset.Value : depth);
     }
     return MakeLineAbove(m_surface, m_curve.GetPath(false), places, heights, m_curve.GetClosed(),
-                         m_params.SmoothSplineStrength.Value);
+                         m_params.SmoothSplineStrength.Value, supports);
 }
 
 void xVolumeBarConstructionWidget::UpdateFreedom() {

@@ -44,7 +44,8 @@ class xVolumeBarConstructionParams : public QObject {
 class xVolumeBarConstructionWidget : public xWidget, private IxObjectsChangeEvent {
 public:
     static constexpr TTool Kind{132};
-    static constexpr TCADObjectType BarType{166};
+    /// Bars rest on the visible pins of the second type.
+    static constexpr TCADObjectType BarType{166}, SupportType{34};
     enum TVolumeBarContactType : int { Free = 0, Center = 1, Tangent = 2 };
 
     /// Lets the user change a cross-section or choose another one.

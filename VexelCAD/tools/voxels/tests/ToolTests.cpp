@@ -7,6 +7,7 @@
 #include "VexelCAD/document/volumes/ImportVolumeLabel.h"
 #include "VexelCAD/io/volumes/VolumeWriters.h"
 #include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/curves/shape/MakeCurves.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
@@ -338,6 +339,31 @@ TEST_F(VoxelTools, TakePointsOfABarAwayWithWhatTheyLieOn) {
                      TUndoEvent::Refresh);
     for (int i = 0; i < 100 && points() == 3; ++i) kit::Settle();
     EXPECT_EQ(points(), 2u);
+}
+
+TEST_F(VoxelTools, RestABarOnThePinsNearIt) {
+    using Bar = xVolumeBarConstructionWidget;
+    const auto pin = MakePolyData();
+    shapes::SetTube(pin.get(), {{0, 3, 2}, {0, 3, 14}}, false, 1);
+    document.AddVisualObject(std::make_shared<xMeshLabel>("Pin", Bar::SupportType, 9, pin.get()), false);
+    for (const int contact : {Bar::Free, Bar::Tangent}) {
+        Start(132);
+        auto& params = GetParams<xVolumeBarConstructionParams>();
+        params.SetContactTypeSelected(contact);
+        for (const double x : {-7., 7.}) Stroke(TViewMode::View3D, {x, 0}, {x, 0});
+        params.InvokeCreateBar();
+        kit::Settle();
+        kit::Save(window, "bar-pin");
+        // Through the pin either straight or where it touches the ball.
+        constexpr double Half = 1.5, Aside = 3;
+        const double height = contact == Bar::Free ? std::sqrt(radius * radius - 49)
+                                                   : std::sqrt((radius + Half) * (radius + Half) - Aside * Aside);
+        const double* const bounds = document.GetVisualObjects().back()->GetMesh()->GetBounds();
+        EXPECT_NEAR(bounds[3], Aside + Half, 0.2) << contact;
+        EXPECT_NEAR(bounds[5], height + Half, 0.3) << contact;
+        document.DeleteVisualObject(document.GetVisualObjects().back().get(), false);
+        xDocument::GetInputMode()->ResetTools();
+    }
 }
 
 TEST_F(VoxelTools, DragABarThroughSpaceUnlessItSnaps) {
