@@ -204,9 +204,10 @@ BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<vec3f>& path,
         away.push_back(std::lerp(heights[from], heights[to], share));
     }
     // It rises a little at a time, so that it doesn't fold in hollows, and spans what is narrower than the bar.
-    constexpr int Rise = 10, Even = 6;
+    constexpr int Rise = 10, Even = 6, Between = 4;
     for (int round = 1; round <= Rise + Even + smoothing; ++round) {
-        KeepAway(surface, line.points, away, std::min(1., double(round) / Rise));
+        if (round <= Rise || round % Between == 0)
+            KeepAway(surface, line.points, away, std::min(1., double(round) / Rise));
         Smooth(line.points, closed, 1);
     }
     KeepAway(surface, line.points, away, 1);
