@@ -205,9 +205,9 @@ BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<vec3f>& path,
     }
     // It rises a little at a time, so that it doesn't fold in hollows, and spans what is narrower than the bar.
     constexpr int Rise = 10, Even = 6, Between = 4;
-    for (int round = 1; round <= Rise + Even + smoothing; ++round) {
-        if (round <= Rise || round % Between == 0)
-            KeepAway(surface, line.points, away, std::min(1., double(round) / Rise));
+    for (int round = 1; round <= Rise + smoothing + Even; ++round) {
+        const bool evens = round <= Rise || round > Rise + smoothing;
+        if (evens || round % Between == 0) KeepAway(surface, line.points, away, std::min(1., double(round) / Rise));
         Smooth(line.points, closed, 1);
     }
     KeepAway(surface, line.points, away, 1);
