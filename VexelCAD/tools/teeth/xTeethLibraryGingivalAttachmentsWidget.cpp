@@ -11,7 +11,7 @@ using ml::vec3d;
 using ml::vec3f;
 
 xTeethLibraryGingivalAttachmentsWidget::xTeethLibraryGingivalAttachmentsWidget(xMeshLabel* gum)
-    : xMeshEditWidget(gum, false), m_gum(gum, [](xVisualObject& object) { object.SetOpacity(0.4, false); }) {
+    : xMeshEditWidget(gum, false) {
     m_parts.Add(m_actors);
     m_actors.Add(m_lines, xColor(0.9f, 0.1f, 0.1f));
     m_actors.Add(m_others, xColor(0.5f, 0.5f, 0.5f));
@@ -37,9 +37,23 @@ void xTeethLibraryGingivalAttachmentsWidget::SetTeeth(std::vector<Tooth> teeth) 
     m_teeth = std::move(teeth);
     m_pointed = -1;
     m_dragging = false;
+    m_gum.reset();  // whoever calls this may have shown all objects anew
+    if (!m_teeth.empty()) m_gum.emplace(m_object, [](xVisualObject& object) { object.SetOpacity(0.4, false); });
     m_picker.Clear();
-    for (const Tooth& tooth : m_teeth) m_picker.Add(tooth.object);
+    m_alive.clear();
+    for (const Tooth& tooth : m_teeth) {
+        m_picker.Add(tooth.object);
+        m_alive.push_back(tooth.object->track_lifetime());
+    }
     Refresh();
+}
+
+int xTeethLibraryGingivalAttachmentsWidget::Pick(int x, int y, xViewWidget* view) {
+    std::vector<Tooth> left;  // the user may have deleted some
+    for (std::size_t i = 0; i < m_teeth.size(); ++i)
+        if (m_alive[i]) left.push_back(m_teeth[i]);
+    if (left.size() != m_teeth.size()) SetTeeth(std::move(left));
+    return m_picker.Pick(x, y, view);
 }
 
 int xTeethLibraryGingivalAttachmentsWidget::FindLine(const vec3f& place) const {
@@ -81,7 +95,7 @@ void xTeethLibraryGingivalAttachmentsWidget::Drag(const vec3d& to, bool single) 
 bool xTeethLibraryGingivalAttachmentsWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys,
                                                          xViewWidget* view) {
     if (!view->IsViewMode3D()) return false;
-    const bool over = m_picker.Pick(x, y, view) >= 0;
+    const bool over = Pick(x, y, view) >= 0;
     if (!m_dragging) {
         const int pointed = over ? FindLine(vec3f(m_picker.PickedPoint())) : -1;
         if (pointed != std::exchange(m_pointed, pointed)) Refresh();
@@ -95,7 +109,7 @@ bool xTeethLibraryGingivalAttachmentsWidget::OnMouseMove(int x, int y, int, int,
 
 bool xTeethLibraryGingivalAttachmentsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!view->IsViewMode3D() || (keys != TModifierKeys::None && keys != TModifierKeys::Control)) return false;
-    const int tooth = m_picker.Pick(x, y, view);
+    const int tooth = Pick(x, y, view);
     if (tooth < 0) return false;
     m_from = m_picker.PickedPoint();
     m_pointed = FindLine(vec3f(m_from));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 
 #include "VexelCAD/library/teeth/ToothPose.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
@@ -33,7 +34,7 @@ public:
 
     explicit xTeethLibraryGingivalAttachmentsWidget(xMeshLabel* gum);
 
-    /// Who keeps the lines calls this again after each change, and before any of the objects goes.
+    /// Who keeps the lines calls this again after each change.
     void SetTeeth(std::vector<Tooth> teeth);
     /// Takes over the lines that were changed, as one step of undo.
     std::function<void(const std::map<int, std::vector<ml::vec3f>>& lines)> Keep;
@@ -48,6 +49,8 @@ public:
 private:
     bool IsGroup() const { return m_params.GroupModify.State; }
     bool IsChosen(int tooth) const { return !IsGroup() || m_chosen.count(m_teeth[tooth].number); }
+    /// The tooth under the mouse; -1: none.
+    int Pick(int x, int y, xViewWidget* view);
     int FindLine(const ml::vec3f& place) const;
     void Drag(const ml::vec3d& to, bool single);
     /// One side of the line goes up or down, and the other one stays.
@@ -56,13 +59,14 @@ private:
 
     xTeethLibraryGingivalAttachmentsParams m_params;
     std::vector<Tooth> m_teeth, m_before;
-    std::set<int> m_chosen;  ///< by their numbers
-    int m_pointed = -1;      ///< the tooth whose line is under the mouse
+    std::vector<qv::is_live_t> m_alive;  ///< for each tooth its object
+    std::set<int> m_chosen;              ///< by their numbers
+    int m_pointed = -1;                  ///< the tooth whose line is under the mouse
     bool m_dragging = false;
     ml::vec3d m_from;
     std::size_t m_at = 0;  ///< the point of the line that was taken hold of
     xPicker m_picker;
-    BorrowedLook m_gum;  ///< hides the lines that lie too low
+    std::optional<BorrowedLook> m_gum;  ///< hides the lines that lie too low
     vtkNew<vtkPolyData> m_lines, m_others, m_held;
     ToolActors m_actors;
 };

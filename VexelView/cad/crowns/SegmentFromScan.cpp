@@ -12,10 +12,18 @@
 
 /// Whoever has separated the teeth of this scan already needn't click again.
 static std::vector<ToothMark> FindMarks(const xMeshLabel& scan) {
+    constexpr float Same = 0.01f;  // mm
+    const MeshPtr here = PatientMesh(scan);
+    const auto isSame = [&](const MeshPtr& other) {
+        return std::ranges::equal(here->Points(), other->Points(),
+                                  [](const auto& a, const auto& b) { return distance2(a, b) < Same * Same; });
+    };
     for (const auto& known : xDocument::GetInstance()->GetReconstructions())
         if (const auto* const other = dynamic_cast<const Reconstruction<SegmentationDesign>*>(known.get()))
             for (const SegmentationDesign& design : other->Take())
-                if (other->Find({Roles::Model, 0}, design.jaw) == &scan) return design.marks;
+                if (const auto model = design.meshes.find({Roles::Model, 0});
+                    model != design.meshes.end() && isSame(model->second))
+                    return design.marks;
     return {};
 }
 

@@ -29,6 +29,7 @@
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/TOverWidget.h"
 #include "VexelView/pages/TTeethView.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
@@ -255,15 +256,20 @@ void TAddNewReconstructionWidget::AddTeeth(QBoxLayout& row) {
     btnCrown->setAutoExclusive(true);
     btnPontic->setAutoExclusive(true);
     btnCrown->setChecked(true);
+    auto* const charts = new QWidget;
+    column->addWidget(charts);
+    auto* const jaws = new QVBoxLayout(charts);
+    jaws->setContentsMargins(0, 0, 0, 0);
     for (const JawboneType jaw : {JawboneType::Maxilla, JawboneType::Mandible}) {
         auto* const chart = new TTeethView(jaw);
         m_charts.push_back(chart);
-        page::Chart(column, jaw == JawboneType::Maxilla ? "gwMaxilla" : "gwMandible", chart);
+        page::Chart(jaws, jaw == JawboneType::Maxilla ? "gwMaxilla" : "gwMandible", chart);
         const auto click = [this](const QString& tooth) { Click(TTeethUtil::ToFdi(tooth)); };
         connect(chart, &JawChart::addObject, this, click);
         connect(chart, &JawChart::appendObject, this, click);
         connect(chart, &JawChart::objectIdLeftClick, this, click);
     }
+    new TOverWidget(charts);
     column->addStretch();
 }
 

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/TOverWidget.h"
 #include "VexelView/pages/TTeethView.h"
 
 namespace {
@@ -47,6 +48,10 @@ TSelectTeethWidget::TSelectTeethWidget(bool replaces, QWidget* parent) : QWidget
 void TSelectTeethWidget::SetMaxillaMandibleOnly(bool maxilla) {
     m_upper.view->setVisible(maxilla);
     m_lower.view->setVisible(!maxilla);
+}
+
+void TSelectTeethWidget::showCrossHair() {
+    new TOverWidget(this);
 }
 
 void TSelectTeethWidget::SetSelectable(const std::vector<int>& teeth) {

@@ -21,6 +21,8 @@ public:
     /// A click always chooses one tooth alone.
     void SetSingleSelection() { m_single = true; }
     void SetMaxillaMandibleOnly(bool maxilla);
+    /// Between the jaws and the patient's sides.
+    void showCrossHair();
     /// Only these can be chosen.
     void SetSelectable(const std::vector<int>& teeth);
     /// Those that are there look different from free places.

@@ -49,7 +49,10 @@ TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool sin
         choices->addWidget(selectTeethWidget = new TSelectTeethWidget(false, this));
         selectTeethWidget->setObjectName("selectTeethWidget");
         selectTeethWidget->SetSelection(teeth);
-        if (m_jaw) selectTeethWidget->SetMaxillaMandibleOnly(*m_jaw);
+        if (m_jaw)
+            selectTeethWidget->SetMaxillaMandibleOnly(*m_jaw);
+        else
+            selectTeethWidget->showCrossHair();
     }
     choices->addStretch();
     row->addWidget(m_picture = Named(new QLabel, "lblPreview"), 1);
