@@ -5,6 +5,7 @@
 #include <QMenu>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/ParseReconstructionData.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
@@ -270,6 +271,14 @@ std::pair<QString, QString> xVexelCADPlanner::GetOpenStep() const {
     const auto* const workflow = dynamic_cast<const xReconstruction*>(m_document->GetActiveReconstruction());
     if (!workflow || workflow->GetType() != step.type) return {};
     return {QObject::tr(workflow->GetTable().name), step.title};
+}
+
+std::vector<DesignRecord> xVexelCADPlanner::GetDesigns() const {
+    constexpr TMode mode = TMode::CAD_RECONSTRUCTION;
+    std::vector<DesignRecord> designs;
+    for (const ReconstructionHeader& one : ParseReconstructionData(Folder(), cadfiles::Name, mode))
+        designs.push_back({one.name, one.type, one.id, one.hash, static_cast<int>(mode)});
+    return designs;
 }
 
 Result<cadfiles::Snapshot> xVexelCADPlanner::TakeFiles() {

@@ -50,7 +50,8 @@ static Json Pin(const TPin& pin) {
     return entry;
 }
 
-QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& project) {
+QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& project,
+                           const std::vector<DesignRecord>& designs) {
     Json implants = Json::array(), pins = Json::array();
     std::map<std::string, int> sleeves;
     for (const TObject3D* const item : items.AllItems()) {
@@ -61,17 +62,24 @@ QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& pat
         implant ? implants.push_back(Implant(*implant)) : pins.push_back(Pin(*pin));
     }
     sleeves["VKO00986"] = 1;  // comes with every order
-    const Json order{{"project",
-                      {{"name", project.toStdString()},
-                       // The cloud names its orders.
-                       {"zazadazId", ""},
-                       {"orderUID", ""},
-                       {"patient",
-                        {{"id", patient.PatientId.toStdString()},
-                         {"name", patient.PatientName.toStdString()},
-                         {"birthDate", patient.PatientDob.toStdString()}}},
-                       {"implants", implants},
-                       {"pins", pins},
-                       {"sleeve_list", sleeves}}}};
+    Json order{{"project",
+                {{"name", project.toStdString()},
+                 // The cloud names its orders.
+                 {"zazadazId", ""},
+                 {"orderUID", ""},
+                 {"patient",
+                  {{"id", patient.PatientId.toStdString()},
+                   {"name", patient.PatientName.toStdString()},
+                   {"birthDate", patient.PatientDob.toStdString()}}},
+                 {"implants", implants},
+                 {"pins", pins},
+                 {"sleeve_list", sleeves}}}};
+    for (const DesignRecord& design : designs)
+        order["project"]["cad_reconstructions"].push_back({{"cad_reconstruction",
+                                                            {{"name", design.name.toStdString()},
+                                                             {"type", design.type},
+                                                             {"id", design.id},
+                                                             {"hash", design.hash},
+                                                             {"mode", design.mode}}}});
     return QByteArray::fromStdString(order.dump(1, '\t', false, Json::error_handler_t::replace));
 }

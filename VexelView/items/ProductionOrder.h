@@ -2,10 +2,20 @@
 
 #include <QByteArray>
 #include <QString>
+#include <vector>
 
 class TObject3DCollection;
 class TRawData;
 
-/// What a production centre needs to make and deliver the plan: implants, pins and sleeves with their articles, as
-/// JSON.
-QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& project);
+/// What was designed for the plan.
+struct DesignRecord {
+    QString name;
+    int type, id;
+    unsigned long long hash;
+    int mode;  ///< of the CAD module
+};
+
+/// What a production centre needs to make and deliver the plan: implants, pins and sleeves with their articles, and
+/// what was designed, as JSON.
+QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& project,
+                           const std::vector<DesignRecord>& designs = {});

@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <memory>
 
+#include "VexelView/items/ProductionOrder.h"
 #include "foundation/Result.h"
 
 /// What the CAD module designed for a plan: a pair of files for each of its modes, under one name.
@@ -27,6 +28,8 @@ public:
     virtual void SetSaved() = 0;
     /// Which kind of work is open, and its step; empty when none is.
     virtual std::pair<QString, QString> GetOpenStep() const = 0;
+    /// All that is kept, without the present step's changes; see TakeFiles.
+    virtual std::vector<DesignRecord> GetDesigns() const = 0;
     /// What is designed now.
     virtual Result<cadfiles::Snapshot> TakeFiles() = 0;
     /// Goes on with what that plan holds; without a name, with nothing.

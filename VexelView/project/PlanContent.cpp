@@ -46,12 +46,14 @@ Result<PlanRecord> PlanContent::Take(const QString& projectName) {
     volume.SaveToXML(record.Summary, version, GetVersionInfoCompanyString());
     m_form.Item3DCollection->SaveInfoToXML(record.Summary, "COLLECTION_3D::");
     SaveSummary(record.Summary);
+    std::vector<DesignRecord> designs;
     if (auto* const cad = dynamic_cast<IxCadProject*>(m_form.Cad.get())) {
         auto files = cad->TakeFiles();
         if (!files) return tl::unexpected(files.error());
         record.Cad = std::move(*files);
+        designs = cad->GetDesigns();
     }
-    record.Order = ProductionOrder(*m_form.Item3DCollection, volume, projectName);
+    record.Order = ProductionOrder(*m_form.Item3DCollection, volume, projectName, designs);
     KeepUnknown(record);
     record.Voxels = volume.GetMainImageArray();
     record.VoxelSum = SumOfVoxels(record.Voxels);

@@ -19,7 +19,9 @@ TEST(ProductionOrder, ListsPartsAndCountsSleeves) {
     window.PlacePin(1.5, 14, {{40, 30, 30}}, {{0, 0, 1}})->DeleteObject();
     window.Volume()->PatientId = "17";
 
-    const auto order = nlohmann::json::parse(ProductionOrder(window.Items, *window.Volume(), "Łódź 1").toStdString());
+    const std::vector<DesignRecord> designs{{"Crown 36", 0, 4, 18'000'000'000'000'000'000u, 3}};
+    const auto order =
+        nlohmann::json::parse(ProductionOrder(window.Items, *window.Volume(), "Łódź 1", designs).toStdString());
     const auto& project = order["project"];
     EXPECT_EQ(project["name"], "Łódź 1");
     EXPECT_EQ(project["patient"]["id"], "17");
@@ -29,6 +31,7 @@ TEST(ProductionOrder, ListsPartsAndCountsSleeves) {
     EXPECT_EQ(project["implants"][1]["diameter"], "3.75");
     EXPECT_FALSE(project["implants"][1].contains("sleeve"));
     EXPECT_EQ(project["pins"].size(), 1u);
+    EXPECT_EQ(project["cad_reconstructions"][0]["cad_reconstruction"]["hash"], designs[0].hash);
     EXPECT_EQ(project["sleeve_list"], (nlohmann::json{{"S-50", 2}, {"VKO00986", 1}}));
 }
 

@@ -1,0 +1,24 @@
+#include "VexelCAD/document/ParseReconstructionData.h"
+
+#include "VexelCAD/io/project/xLoadProject.h"
+#include "VexelCAD/io/project/xSerializeLibrary.h"
+
+using namespace xSerializeLibrary;
+
+std::vector<ReconstructionHeader> ParseReconstructionData(const QString& folder, const QString& name, TMode mode) {
+    std::vector<ReconstructionHeader> headers;
+    xLoadProject project(folder, name, mode);
+    QDomDocument description;
+    if (!project.Exists() || !project.Open(true) || !description.setContent(project.GetProjectBuffer())) return headers;
+    const QDomNodeList lists = description.elementsByTagName("Reconstructions");
+    for (int i = 0; i < lists.size(); ++i)
+        for (QDomElement one = lists.at(i).firstChildElement(); !one.isNull(); one = one.nextSiblingElement()) {
+            if (one.tagName() == "SelectedReconstructions") continue;
+            ReconstructionHeader& header = headers.emplace_back();
+            ReadString(one.firstChildElement("Name"), header.name);
+            ReadArray(one.firstChildElement("Type"), &header.type);
+            ReadArray(one.firstChildElement("Id"), &header.id);
+            ReadArray(one.firstChildElement("Hash"), &header.hash);
+        }
+    return headers;
+}
