@@ -1,6 +1,8 @@
 #include "VexelView/cad/T3DToolbarCAD.h"
 
 #include <QCoreApplication>
+#include <QEvent>
+#include <QGraphicsOpacityEffect>
 #include <QHBoxLayout>
 #include <QMenu>
 #include <QToolButton>
@@ -104,6 +106,9 @@ T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* vo
     move(adjustWidth(4), adjustHeight(4));
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
     ShowKinds();
+    setGraphicsEffect(new QGraphicsOpacityEffect);
+    moreTransparent(!parentWidget()->underMouse());
+    parentWidget()->installEventFilter(this);
     show();
 }
 
@@ -113,6 +118,17 @@ T3DToolbarCAD::~T3DToolbarCAD() {
     grid.Origin = m_gridOrigin;
     grid.FollowRendererCenterPoint = true;
     GridLines::SetSettings(grid);
+}
+
+/// While the mouse is elsewhere, what lies below counts.
+void T3DToolbarCAD::moreTransparent(bool more) {
+    static_cast<QGraphicsOpacityEffect*>(graphicsEffect())->setOpacity(more ? 0.6 : 0.95);
+}
+
+bool T3DToolbarCAD::eventFilter(QObject* view, QEvent* event) {
+    if (event->type() == QEvent::Enter || event->type() == QEvent::Leave)
+        moreTransparent(event->type() == QEvent::Leave);
+    return QFrame::eventFilter(view, event);
 }
 
 void T3DToolbarCAD::AddGridMenu(xViewLayout& views) {

@@ -25,6 +25,8 @@ public:
 
 private:
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
+    bool eventFilter(QObject* view, QEvent* event) override;
+    void moreTransparent(bool more);
     QToolButton* Add(const char* name, const QString& icon, const QString& hint);
     void ShowKinds();
     void AddGridMenu(xViewLayout& views);
