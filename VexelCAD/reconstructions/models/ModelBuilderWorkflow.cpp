@@ -10,6 +10,7 @@
 #include "VexelCAD/library/dies/xStumpFixation.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
@@ -233,12 +234,17 @@ Result<ClipPlace> PlaceGumClip(const ModelBuilderDesign& design, const xModelBui
                                const GumPiece& piece) {
     constexpr double Above = 40, Rounding = 1e-3;
     const abutments::Frame middle{abutments::Middle(piece.line), ml::vec3f(ml::normalized(piece.out))};
-    std::vector<ml::vec3d> line;
+    std::vector<ml::vec3d> line, below;
     double low = 0;
-    for (const ml::vec3f& p : piece.line) low = std::min(low, line.emplace_back(middle.In(p)).z);
+    for (std::size_t i = 0; i < piece.line.size(); ++i) {
+        low = std::min(low, line.emplace_back(middle.In(piece.line[i])).z);
+        below.push_back(piece.moved.empty() ? line.back() : middle.In(piece.line[i] + piece.moved[i]));
+    }
     const abutments::Frame bottom = Moved(
         design, piece.number, true, {middle.Out({0, 0, low - DepthOf(design, piece, true)}), ml::vec3f(middle.z)});
-    if (ml::geom::room_inside(line, middle.In(ml::vec3f(bottom.origin))) < xStumpFixation::GetRadius() + WallAroundClip)
+    const ml::vec3d place = middle.In(ml::vec3f(bottom.origin));
+    if (std::min(ml::geom::room_inside(line, place), ml::geom::room_inside(below, place)) <
+        xStumpFixation::GetRadius() + WallAroundClip)
         return Fail(Failure::Kind::BadInput, QT_TR_NOOP("the gum is too narrow for it."));
     const auto surface = base.Body->polygon_tree()->first_hit({bottom.origin + bottom.z * Above, -bottom.z});
     const double thickness = surface ? Above - surface.t : 0;
@@ -484,6 +490,12 @@ bool HasTeeth(const ModelBuilderDesign& design) {
     return !design.teeth.empty();
 }
 
+/// It needs no base, and nothing is to come off it.
+bool IsWholeAlready(const ModelBuilderDesign& design) {
+    xPolyData* const scan = design.Mesh(Model);
+    return design.teeth.empty() && scan && scan->HasPointsPolys() && xMeshLibrary::IsMeshClosed(scan);
+}
+
 bool HasOtherJaw(const ModelBuilderDesign& design) {
     return design.hasOtherJaw;
 }
@@ -714,7 +726,8 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
     Workflow<ModelBuilderDesign>(24, "ModelBuilderReconstruction", QT_TR_NOOP("Model Builder"))
         .use({Restoration})
         .step(ModelEdit, QT_TR_NOOP("Model Edit"), "ModelEdit").shows({{Model, 1}})
-            .next(0, BoundaryExtrude, QT_TR_NOOP("Next Step"), {ModelWorkflow::NeedsScan})
+            .next(0, BoundaryExtrude, QT_TR_NOOP("Boundary Extrude"), {ModelWorkflow::NeedsScan}).when(std::not_fn(IsWholeAlready))
+            .next(1, AddText, QT_TR_NOOP("Add Text"), {MakeModel}).when(IsWholeAlready)
         .step(BoundaryExtrude, QT_TR_NOOP("Boundary Extrude"), "ModelShape").shows({{Model, 1}})
             .next(0, ScanBodies, QT_TR_NOOP("Implant Analogs"), {ModelWorkflow::NeedsScan}).when(HasTeeth)
             .next(1, StumpSlots, QT_TR_NOOP("Stump Slots"), {ModelWorkflow::NeedsScan, ::ScanBodies::NeedSameScan, OpenGum}).when(HasTeeth)
