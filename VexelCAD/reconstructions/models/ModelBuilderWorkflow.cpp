@@ -53,6 +53,8 @@ Status OpenGum(ModelBuilderDesign& design, Job& job) {
         const abutments::Seat seat = SeatOf(found);
         if (const MeshPtr analog = ::ScanBodies::Placed(found, ImplantPart::Analog))
             design.meshes[{Analog, tooth}] = analog;
+        else
+            Note(design, NameOf(Analog, tooth), {Failure::Kind::NotFound, modelparts::NoAnalog});
         const auto margin = abutments::FindMargin(design.Mesh(Model), seat, NeckRadius, BelowGum);
         auto open = margin ? abutments::OpenGum(gum.get(), seat, *margin) : tl::unexpected(margin.error());
         if (open)
@@ -595,6 +597,9 @@ Act<ModelBuilderDesign> ModelBuilderWorkflow::SetAnalog(int tooth,
         if (found == design.implants.end()) return {};
         found->second.implant = implant;
         if (!std::ranges::count(design.analogsChosen, tooth)) design.analogsChosen.push_back(tooth);
+        QStringList problems = design.problems.split('\n', Qt::SkipEmptyParts);
+        problems.removeAll(NameOf(Analog, tooth) + ": " + QObject::tr(modelparts::NoAnalog));
+        design.problems = problems.join('\n');
         if (const MeshPtr analog = ::ScanBodies::Placed(found->second, ImplantPart::Analog))
             design.meshes[{Analog, tooth}] = analog;
         else

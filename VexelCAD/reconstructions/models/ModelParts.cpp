@@ -32,6 +32,8 @@ Ingredients Tell(const ModelBuilderDesign& design, const std::vector<modelparts:
 
 }  // namespace
 
+const char* const modelparts::NoAnalog = QT_TR_NOOP("the implant's library has no analog.");
+
 xPolyData* modelparts::Surface(const ModelBuilderDesign& design) {
     xPolyData* const gum = design.Mesh(ModelBuilderWorkflow::Gum);
     return gum ? gum : design.Mesh(Roles::Model);
@@ -82,7 +84,7 @@ std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& des
         const TAnalogLibraryEntryParams params = design.AnalogOf(tooth);
         xPolyDataPtr hole = MakeAnalogHole(analog.get(), params.GetGap(), Access);
         if (!hole) {
-            Note(design, name, {Failure::Kind::NotFound, QT_TR_NOOP("the implant's library has no analog.")});
+            Note(design, name, {Failure::Kind::NotFound, NoAnalog});
             continue;
         }
         const double end = hole->GetBounds()[4];

@@ -11,6 +11,9 @@ xPolyData* Surface(const ModelBuilderDesign& design);
 /// A line for the user about what can't be made.
 void Note(ModelBuilderDesign& design, const QString& what, const Failure& failure);
 
+/// Of an implant that gets no hole.
+extern const char* const NoAnalog;
+
 /// Bodies that the model leaves free.
 struct Cut {
     QString name;

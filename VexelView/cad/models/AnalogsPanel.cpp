@@ -111,6 +111,7 @@ public:
             dispatch([this] {
                 ChooseAnalogFor(m_workflow, m_tooth, window());
                 ChooseTooth(m_tooth);  // its gap may be set in another way
+                ShowProblems();
             });
         });
         choose->setVisible(!m_places.empty());
@@ -140,6 +141,7 @@ public:
                     StartStepTool<xImplantAnalogSetupWidget>(m_workflow.Find({Roles::Model, 0}, jaw)))
                     break;
             AskForAnalogs();
+            ShowProblems();
             ChooseTooth(m_tooth);
         });
     }
@@ -187,7 +189,8 @@ private:
                     channels.push_back(std::move(channel));
         if (auto* const tool = FindStepTool<xImplantAnalogSetupWidget>()) tool->ShowChannels(channels);
     }
-    /// Where several fit, the user tells which one he has: once for all implants of a kind.
+    /// Where several fit, or the implant's library has none, the user tells which one he has: once for all implants of
+    /// a kind.
     void AskForAnalogs() {
         static std::set<std::pair<int, int>> asked;
         std::map<QString, std::shared_ptr<const xImplantLibraryEntry>> known;
@@ -199,8 +202,8 @@ private:
             };
             find([&, tooth = tooth](const auto& implant, bool isChosen) {
                 const QString kind = implant->dir + '/' + implant->keywords.join('/');
-                if (isChosen || CountAnalogs(*implant) < 2 || !asked.emplace(PlanNumber(m_workflow), tooth).second)
-                    return;
+                const bool isClear = implant->Mesh(ImplantPart::Analog) && CountAnalogs(*implant) < 2;
+                if (isChosen || isClear || !asked.emplace(PlanNumber(m_workflow), tooth).second) return;
                 if (const auto same = known.find(kind); same != known.end()) {
                     if (same->second)
                         (void)m_workflow.Change(QObject::tr("Implant Analog") + ' ' + ToothText(tooth),

@@ -265,6 +265,14 @@ void BeginGingivaSlots(xReconstruction& any, int jaw, xToolBase& started) {
     };
 }
 
+bool LacksAnalog(const ModelBuilder& workflow) {
+    for (const ModelBuilderDesign& design : workflow.Take())
+        for (const auto& [tooth, found] : design.implants)
+            if (found.IsRegistered() && design.teeth.count(tooth) && !design.Mesh(ModelBuilderWorkflow::Analog, tooth))
+                return true;
+    return false;
+}
+
 void RegisterPanel(const char* name, QWidget* (*make)(ModelBuilder&, QWidget*)) {
     WorkflowPanels::Register(name, [make](xReconstruction& workflow, TMainForm&, QWidget* parent) {
         return make(dynamic_cast<ModelBuilder&>(workflow), parent);
@@ -326,6 +334,10 @@ void RegisterModelBuilderPanels() {
     WorkflowPanels::RegisterQuestion(Table.element, [](xReconstruction& any, TMainForm& form, int choice) {
         auto& workflow = dynamic_cast<ModelBuilder&>(any);
         const int step = workflow.GetWizardStep();
+        if (step == ImplantAnalogs && LacksAnalog(workflow) &&
+            !form.AskCautiously(QObject::tr("Warning"), QObject::tr("Implant analogs have not been imported.") +
+                                                            "\n\n" + QObject::tr("Do you want to proceed anyway?")))
+            return false;
         const bool areMade = step == AddText || step == SupportPins || step == Occlusors;
         for (const auto& way : Table.steps.at(step).ways)
             if (way.choice == choice && !areMade && HasRestorations(workflow) &&
