@@ -304,7 +304,6 @@ QString ProblemsOf(const ModelBuilder& workflow) {
 
 void RegisterModelBuilderPanels() {
     using namespace ModelBuilderWorkflow;
-    RegisterModelSource();
     RegisterPanel("StumpSlots", [](ModelBuilder& workflow, QWidget* parent) -> QWidget* {
         return new StumpSlotsPanel(workflow, parent);
     });

@@ -9,8 +9,6 @@ class Reconstruction;
 
 /// The panels of the workflow "Model Builder", and what becomes of its models.
 void RegisterModelBuilderPanels();
-/// The first panel of the workflow "Model".
-void RegisterModelSource();
 
 QWidget* MakeStumpDiesPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);
 QWidget* MakeImplantExtrusionsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent);

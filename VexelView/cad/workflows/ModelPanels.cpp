@@ -24,6 +24,7 @@
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/ModelSource.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -597,6 +598,7 @@ void RegisterModelPanels() {
         };
     });
     RegisterMeshTool<xBoundaryEdgesExtrudeWidget>();
+    RegisterModelSource();
     WorkflowPanels::Register("ModelShape", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new ModelShapePanel(workflow, form, parent);
     });

@@ -426,16 +426,15 @@ TEST(WorkflowPage, LeadsFromTheScanToTheModelInThePlan) {
     scan.SetTransform(aside);
     press("prevButton");
 
-    // Without any object of his he may take the plan's teeth.
+    // Without objects enough of his own he may take the plan's teeth.
     planmesh::Add(form, *MakeArch({.triangles = 1000}), "36", Qt::white)->SetType(_TOOTH_OBJECT);
     WhenOpen<QDialog>([](QDialog& question) {
-        kit::Save(question, "workflow-nothing-to-edit");
-        WhenOpen<TSelectObjectToEditWidget>([](TSelectObjectToEditWidget& choice) { choice.reject(); });
+        kit::Save(question, "workflow-nothing-to-match");
         for (QAbstractButton* const way : question.findChildren<QAbstractButton*>())
             if (way->text() == "Import Teeth As Waxup") return way->click();
         question.reject();
     });
-    press("btnEditObject");
+    press("btnMatching");
     ASSERT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().size(), 1u);
     EXPECT_EQ(xDocument::GetInstance()->GetUnarrangedVisualObjects().front()->GetType(), TCADObjectType(75));
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());

@@ -1,3 +1,5 @@
+#include "VexelView/cad/workflows/ModelSource.h"
+
 #include <QComboBox>
 #include <QLabel>
 #include <QVBoxLayout>
@@ -5,7 +7,6 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
-#include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/workflows/SourceScans.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -41,7 +42,7 @@ public:
     }
 
 private:
-    static constexpr int AsItIs = -2;  ///< the scan was edited, or is gone
+    static constexpr int AsItIs = -2;  ///< the scan was edited, or deleted
 
     void AddJaw(QVBoxLayout& column, const ModelDesign& design) {
         const int jaw = design.jaw;
@@ -50,11 +51,12 @@ private:
         m_scans.Fill(*list, isUpper ? SourceScans::UpperJaw : SourceScans::LowerJaw);
         list->removeItem(list->findData(-1));
         int source = -1;
-        for (int i = 0; i < list->count() && source < 0; ++i)
-            if (const MeshPtr mesh = m_scans.GetMesh(list->itemData(i).toInt());
-                mesh && IsSame(*mesh, *design.Mesh(Roles::Model)))
+        xPolyData* const model = design.Mesh(Roles::Model);
+        for (int i = 0; model && i < list->count() && source < 0; ++i)
+            if (const MeshPtr mesh = m_scans.GetMesh(list->itemData(i).toInt()); mesh && IsSame(*mesh, *model))
                 source = i;
-        if (source < 0) list->insertItem(source = 0, m_workflow.Find({Roles::Model, 0}, jaw)->GetDisplayText(), AsItIs);
+        const xMeshLabel* const shown = m_workflow.Find({Roles::Model, 0}, jaw);
+        if (source < 0) list->insertItem(source = 0, shown ? shown->GetDisplayText() : QString(), AsItIs);
         list->setCurrentIndex(source);
         list->setMinimumContentsLength(6);
         list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -63,18 +65,21 @@ private:
         picture->setAlignment(Qt::AlignCenter);
         dispatch([this, picture, jaw] { ShowPicture(*picture, jaw); });
         connect(list, QOverload<int>::of(&QComboBox::activated), this,
-                [=, this] { dispatch([=, this] { Take(list->currentData().toInt(), jaw, *picture); }); });
+                [=, this] { dispatch([=, this] { Take(*list, jaw, *picture); }); });
     }
     void ShowPicture(QLabel& picture, int jaw) {
         if (xMeshLabel* const model = m_workflow.Find({Roles::Model, 0}, jaw))
             picture.setPixmap(QPixmap::fromImage(
                 model->GetScreenshot(adjustHeight(120), adjustHeight(70), palette().color(QPalette::Window))));
     }
-    void Take(int scan, int jaw, QLabel& picture) {
+    void Take(QComboBox& list, int jaw, QLabel& picture) {
+        const int scan = list.currentData().toInt();
         const MeshPtr mesh = scan == AsItIs ? nullptr : m_scans.GetMesh(scan);
         if (!mesh) return;
         const QString what = QObject::tr("Select Object");
-        if (Succeeded(m_workflow.Change(what, {ModelWorkflow::TakeScan(jaw, mesh)}), what)) ShowPicture(picture, jaw);
+        if (!Succeeded(m_workflow.Change(what, {ModelWorkflow::TakeScan(jaw, mesh)}), what)) return;
+        list.removeItem(list.findData(AsItIs));  // undo brings it back
+        ShowPicture(picture, jaw);
     }
 
     Reconstruction<ModelDesign>& m_workflow;
