@@ -84,8 +84,9 @@ struct ThinWall {
     float thickness;
     ml::vec3f place;  ///< on the outside
 };
-/// The thinnest wall over that inside, of a body that was changed or joined with others since. Its edge doesn't count.
-ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat = Seat::Stump);
+/// The thinnest wall over that inside, of a body that was changed or joined with others since. Its edge doesn't count,
+/// which is wider the thicker walls have to be.
+ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat = Seat::Stump, float wanted = 0);
 
 struct Obstacle {
     float depth = 0;  ///< 0: none

@@ -20,24 +20,28 @@ using ml::vec3f;
 
 namespace {
 
-/// How far above the crown's edge walls reach their full thickness.
-constexpr float Ramp = 0.25f;
+/// How far above the crown's edge walls reach their full thickness. Thicker ones rise no steeper, or they would stand
+/// over their edge like a ragged skirt.
+float RampOf(float thickness) {
+    constexpr float Ramp = 0.25f, Usual = 0.4f;
+    return Ramp * std::max(1.f, thickness / Usual);
+}
 
 /// The way from a crown's inside to places on its outside.
 class walls {
 public:
-    walls(const sheet& inside, std::span<const vec3f> rim, Seat seat)
+    walls(const sheet& inside, std::span<const vec3f> rim, Seat seat, float thickness)
         : m_tree(inside.points, inside.triangles),
           m_normals(inside.points, inside.triangles),
           m_edge(ClosedLine(rim)),
-          m_seat(seat) {}
+          m_seat(seat),
+          m_ramp(RampOf(thickness) * (seat == Seat::Cavity ? 2.f : 1.f)) {}
 
     /// How much of its thickness the wall has so near to the crown's edge. The flush surface of an inlay meets the
     /// walls of the cavity there, so it counts how deep in the cavity the nearest place is.
     float Share(const vec3f& p) const {
-        const float ramp = m_seat == Seat::Cavity ? 2 * Ramp : Ramp;
-        const auto away = m_edge.closest(m_seat == Seat::Cavity ? m_tree.closest(p).point : p, ramp * ramp);
-        return away ? std::sqrt(away.distance2) / ramp : 1;
+        const auto away = m_edge.closest(m_seat == Seat::Cavity ? m_tree.closest(p).point : p, m_ramp * m_ramp);
+        return away ? std::sqrt(away.distance2) / m_ramp : 1;
     }
     struct wall {
         float thickness;  ///< negative where the outside lies within the tooth
@@ -58,6 +62,7 @@ private:
     facing m_normals;
     ml::rtree::segments m_edge;
     Seat m_seat;
+    float m_ramp;
 };
 
 /// Some points come further from the edge on their way out, where the wall has to be thicker still.
@@ -154,7 +159,7 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
         SnapTo(body, rim);
     }
     const sheet seated = seat == Seat::Cavity ? inside : WithoutEdge(inside, border);
-    const walls within(seated, rim, seat);
+    const walls within(seated, rim, seat, thickness);
     if (thickness > 0) {
         Thicken(body, within, thickness);
         SnapTo(body, rim);
@@ -180,12 +185,12 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     return FinishedCrown{std::move(solid), thinnest};
 }
 
-ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat) {
+ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat, float wanted) {
     const sheet inside(bottom), whole(body);
     const loop border = LongestBorder(inside);
     const std::vector<vec3f> rim = inside.At(border);
     const sheet seated = seat == Seat::Cavity ? inside : WithoutEdge(inside, border);
-    const walls within(seated, rim, seat);
+    const walls within(seated, rim, seat, wanted);
     const auto key = [](const vec3f& p) { return std::tuple(p.x, p.y, p.z); };
     std::set<std::tuple<float, float, float>> own;
     for (const vec3f& p : inside.points) own.insert(key(p));

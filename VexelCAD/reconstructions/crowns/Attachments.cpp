@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
 
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 
 using namespace CrownWorkflow;
@@ -50,7 +51,10 @@ bool Join(CrownDesign& design, int number, int body, AttachmentReport& report, J
         report.refused << name + ": " + QObject::tr("it would reach the inside.");
         return false;
     }
-    auto made = milling::Attach(design.Mesh(Finished, body), attachment, how.subtract, design.attachmentRoundness,
+    const xPolyDataPtr fine = MakePolyData();  // the body gets its triangles
+    constexpr float Longest = 0.4f;
+    if (!xMeshLibrary::AdaptiveSubdivide(attachment, fine.get(), Longest)) fine->ShallowCopy(attachment);
+    auto made = milling::Attach(design.Mesh(Finished, body), fine.get(), how.subtract, design.attachmentRoundness,
                                 inside.get(), job);
     if (!made) report.refused << name + ": " + QString::fromStdString(made.error().text);
     if (!made || !*made) return false;

@@ -51,7 +51,8 @@ float AboveGum(const Tooth& tooth, xPolyData& body) {
 void FindWalls(const FinishedBody& body, std::vector<Finding>& found) {
     for (const Tooth& tooth : body.teeth) {
         if (!tooth.inside) continue;
-        const crowns::ThinWall wall = crowns::FindThinnestWall(body.body.get(), tooth.inside.get(), body.seat);
+        const crowns::ThinWall wall =
+            crowns::FindThinnestWall(body.body.get(), tooth.inside.get(), body.seat, tooth.thickness);
         if (wall.thickness == ml::rtree::Anywhere) {
             found.push_back({tooth.number, true, QObject::tr("its walls can't be measured"), tooth.middle});
             continue;
