@@ -96,11 +96,16 @@ void xOcclusionCollisionWidget::Paint(std::optional<Side> side) {
         xAreaSelectionWidget* const area = m_painted[*side] = m_parts.Own(std::make_unique<xAreaSelectionWidget>(
             *side == Own ? m_shown.get() : other, this, TAreaSelectionMode::Brush));
         area->SetToolSize(m_params.ToolSize.Value / 2);
-        xDocument::GetDocumentState()->SceneRepaint();  // the views don't know it yet
     }
-    for (const Side one : {Own, Other})
-        if (m_painted[one]) m_parts.SetActive(m_painted[one], one == side);
+    for (const Side one : {Own, Other}) {
+        if (!m_painted[one]) continue;
+        m_parts.SetActive(m_painted[one], one == side);
+        if (one != side) m_painted[one]->OnLeave(nullptr);  // takes its brush along
+    }
     m_params.SetToolSizeVisible(side.has_value());
+    m_shown->SetVisibility(side != Other, false);
+    m_covering = side == Own && other ? std::make_unique<BorrowedLook>(other, HideObject) : nullptr;
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 xPolyDataPtr xOcclusionCollisionWidget::WhatCounts(xPolyData& jaw, Side side) const {

@@ -49,7 +49,7 @@ public:
 
 private:
     enum Side : std::size_t { Own, Other };
-    /// Lets the user paint on one of the jaws, or on none.
+    /// Lets the user paint on one of the jaws, which the other one would cover, or on none.
     void Paint(std::optional<Side> side);
     /// Without what was painted there.
     xPolyDataPtr WhatCounts(xPolyData& jaw, Side side) const;
@@ -62,5 +62,6 @@ private:
     const int m_other;
     const std::shared_ptr<xMeshLabel> m_shown;
     const BorrowedLook m_hidden;
+    std::unique_ptr<BorrowedLook> m_covering;
     std::array<xAreaSelectionWidget*, 2> m_painted{};  ///< among the parts
 };
