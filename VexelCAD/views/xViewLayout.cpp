@@ -68,7 +68,8 @@ const std::vector<Cell>& CellsOf(TViewLayout layout) {
           {M::Sagittal, narrow, second},
           {M::Axial, narrow, third}}},
         {xViewLayouts::TwoSlices, {{M::View3D, wide, all}, {M::Coronal, narrow, left}, {M::Axial, narrow, right}}},
-        {xViewLayouts::Registration, {{M::View3D, left, all}, {M::Registration3D, right, all}}}};
+        {xViewLayouts::Registration, {{M::View3D, left, all}, {M::Registration3D, right, all}}},
+        {xViewLayouts::RegistrationAtPanel, {{M::View3D, wide, all}, {M::Registration3D, narrow, all}}}};
     static const std::vector<Cell> none;
     const auto found = cells.find(static_cast<int>(layout));
     return found == cells.end() ? none : found->second;

@@ -28,6 +28,7 @@ enum : int {
     TwoSlices = 10,
     CoronalOverPanorama = 11,  ///< beside space
     Registration = 12,         ///< two views of space: what objects are matched to, and what moves
+    RegistrationAtPanel = 16,  ///< the same where a tool's panel lies over the first one
 };
 /// In the order of their frames; empty for numbers without an arrangement.
 std::vector<TViewMode> GetVisibleWidgets(TViewLayout layout);

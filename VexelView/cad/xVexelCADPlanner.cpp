@@ -16,6 +16,7 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/base/ToolPanelInput.h"
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/handles/HandleTools.h"
@@ -36,10 +37,12 @@
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/views/xDentalCurve.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/DirectionHead.h"
+#include "VexelView/cad/FrameToolbar.h"
 #include "VexelView/cad/GuideRegion.h"
 #include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/PlanVolume.h"
@@ -48,6 +51,8 @@
 #include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/TSTLEditWizard.h"
 #include "VexelView/cad/review/ReviewTools.h"
+#include "VexelView/cad/xSpinningProgressIndicator.h"
+#include "VexelView/cad/xViewSlider.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
@@ -171,8 +176,9 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_unchanged = m_document->GetRevision();
     m_greeted.clear();
     Open(step);
+    m_views->Dress = [this](xViewWidget& view) { Dress(view); };
     for (const TViewMode mode : {TViewMode::View3D, TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial})
-        AddDirectionHead(*m_views->GetViewWidget(mode), m_form);
+        Dress(*m_views->GetViewWidget(mode));
     if (m_dataset) m_volume = std::make_unique<PlanVolume>(m_form, *m_views, *m_dataset);
     m_toolbar = new T3DToolbarCAD(m_form, *m_views, m_volume.get());
     new MeasuresInView(*m_views->GetViewWidget(TViewMode::View3D), m_toolbar);
@@ -183,6 +189,14 @@ void xVexelCADPlanner::Load(const Step& step) {
     m_colors = std::make_unique<SurfaceColors>(m_views->GetViewWidget(TViewMode::View3D));
     xDocument::GetDocumentState()->SceneRepaint(true);
     ShowUndo();
+}
+
+void xVexelCADPlanner::Dress(xViewWidget& view) {
+    if (view.ShowsWorld()) AddDirectionHead(view, m_form);
+    if (auto* const slice = dynamic_cast<x2DViewWidget*>(&view); slice && slice->GetDataset()) new xViewSlider(*slice);
+    if (view.GetViewMode() != TViewMode::View3D) return (new FrameToolbar(m_form, *m_views, view))->show();
+    auto* const busy = new xSpinningProgressIndicator(&view);
+    Preview::BusyChanged = [busy](bool on) { on ? busy->startAnimation() : busy->stopAnimation(); };
 }
 
 void xVexelCADPlanner::Switch(const Step& step) {
@@ -213,6 +227,7 @@ void xVexelCADPlanner::Unload(bool keep) {
             QObject::tr("What was designed can't be kept.") + '\n' + QString::fromStdString(stored.error().text),
             QObject::tr("Error"));
     m_open = nullptr;
+    Preview::BusyChanged = nullptr;
     delete m_toolbar;
     m_volume.reset();
     delete m_tree;
@@ -342,6 +357,8 @@ bool xVexelCADPlanner::AddPanorama() {
 
 void xVexelCADPlanner::ChooseLayout() {
     if (!m_dataset) return;
+    if (m_views->GetViewWidget(TViewMode::Registration3D))
+        return m_form.ShowInfo(QObject::tr("Matching needs both views. Yours come back when it ends."));
     QMenu menu(&m_form);
     menu.setObjectName("cadLayouts");
     const auto add = [&](const QString& text, int layout) {

@@ -26,6 +26,7 @@ struct PlannerPage;
 class xDataset;
 class xDocument;
 class xViewLayout;
+class xViewWidget;
 
 /// The CAD module in a planning window. Its views stand over the planner's while a step of CAD work is open. The
 /// document stays loaded, with its history, as long as the steps that are opened share a mode. What they design is
@@ -77,6 +78,8 @@ private:
     /// From a step to another one of its mode.
     void Switch(const Step& step);
     void Open(const Step& step);
+    /// Puts into a view what all of its kind have.
+    void Dress(xViewWidget& view);
     void Unload(bool keep);
     /// What the window designed so far lies in its private folder.
     QString Folder() const;

@@ -6,7 +6,17 @@
 
 #include "foundation/dispatch/dispatch.h"
 
+std::function<void(bool)> Preview::BusyChanged;
+
 struct Preview::Worker : qv::lifetime_tracker_t {
+    ~Worker() { SetBusy(false); }
+    /// For the GUI thread.
+    void SetBusy(bool on) {
+        static int all = 0;
+        if (std::exchange(busy, on) == on) return;
+        all += on ? 1 : -1;
+        if (all == on && BusyChanged) BusyChanged(on);
+    }
     void Run() {
         for (std::unique_lock lock(mutex);;) {
             wakeUp.wait(lock, [&] { return task || stop; });
@@ -25,6 +35,11 @@ struct Preview::Worker : qv::lifetime_tracker_t {
                     if (!job->IsCancelled()) show();
                 });
             lock.lock();
+            if (!task)
+                qv::dispatch(this, [this, job] {
+                    const std::lock_guard guard(mutex);
+                    if (!task && running == job) SetBusy(false);
+                });
         }
     }
 
@@ -32,7 +47,7 @@ struct Preview::Worker : qv::lifetime_tracker_t {
     std::condition_variable wakeUp;
     Task task;
     std::shared_ptr<Job> running;
-    bool stop = false;
+    bool stop = false, busy = false;
     std::thread thread{[this] { Run(); }};
 };
 
@@ -49,6 +64,7 @@ Preview::~Preview() {
 }
 
 void Preview::Start(Task task) {
+    if (task) m_worker->SetBusy(true);
     {
         const std::lock_guard lock(m_worker->mutex);
         m_worker->task = std::move(task);

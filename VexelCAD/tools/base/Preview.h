@@ -9,6 +9,9 @@
 /// one that runs: only the newest answer is shown. For the GUI thread.
 class Preview {
 public:
+    /// Hears when the first one begins to compute, and when none does any more. On the GUI thread.
+    static std::function<void(bool busy)> BusyChanged;
+
     Preview();
     /// Waits until the last computation has noticed that nobody wants it.
     ~Preview();

@@ -24,8 +24,14 @@ void RegisterHandleTools() {
         for (const char* const key : {"MeshLabel", "VolumeLabel"})
             if (const QVariant id = parameters ? parameters->GetProperty(key) : QVariant(); id.isValid() && !chosen)
                 chosen = xDocument::GetInstance()->GetVisualObjectById(id.toInt());
-        if (!parameters || !parameters->GetProperty("UnarrangedOnly").toBool())
-            return chosen ? std::make_unique<Tool>(chosen) : nullptr;
+        if (!parameters || !parameters->GetProperty("UnarrangedOnly").toBool()) {
+            if (!chosen) return nullptr;
+            auto tool = std::make_unique<Tool>(chosen);
+            const TCADObjectType type = chosen->GetType();
+            const bool isScan = type == TCADObjectType::Model || type == TCADObjectType::ModelAntagonist;
+            if (isScan && GetReconstructionOf(*chosen)) tool->KeepSize();  // a design is made to its measure
+            return tool;
+        }
         std::vector<int> others;
         for (xVisualObject* const object : xDocument::GetInstance()->GetUnarrangedVisualObjects()) {
             if (!IsFree(*object)) continue;

@@ -26,10 +26,15 @@ xTransformSelectionWidget::~xTransformSelectionWidget() {
     if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
 }
 
+void xTransformSelectionWidget::KeepSize() {
+    m_handles.SetScaleOptions(0);
+    SetHint(QObject::tr("Rings turn and cones move the object. Click a handle to enter a value."));
+}
+
 void xTransformSelectionWidget::ChooseByHovering(std::vector<int> objects) {
     m_others = std::move(objects);
     m_away.start();
-    m_handles.SetScaleOptions(0);
+    KeepSize();
     SetHint(
         QObject::tr("Rings turn and cones move the object. Click a handle to enter a value. To place another object, "
                     "go there with the mouse."));

@@ -21,6 +21,8 @@ public:
     explicit xTransformSelectionWidget(xVisualObject* object) : xTransformSelectionWidget(object, {object}) {}
     ~xTransformSelectionWidget() override;
 
+    /// Nothing scales it.
+    void KeepSize();
     /// For placing several scans one after the other: the handles go to another of these objects when the mouse comes
     /// upon it, once it has been away from the present one for a while. Nothing scales then.
     void ChooseByHovering(std::vector<int> objects);

@@ -3,6 +3,8 @@
 #include <vtkMatrix4x4.h>
 
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
+#include "VexelCAD/document/observers/xDocumentContext.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/views/xViewLayout.h"
 
@@ -17,17 +19,20 @@ MatchingWidget::MatchingWidget(xMeshLabel* object)
 
 MatchingWidget::~MatchingWidget() {
     m_stand.UndoRender();
+    m_layout.Restore();
+    if (xScene* const scene = xDocumentContext::Get().scene) scene->SceneReset(1, TViewMode::View3D);
 }
 
 void MatchingWidget::OnStarted() {
-    if (m_toolLayer != TToolLayer::Top) ShowTwoViews();
+    ShowTwoViews();
     ChooseOther();
 }
 
 void MatchingWidget::ShowTwoViews() {
     m_stand.UndoRender();
     m_stand.SetViewMode(TViewMode::Registration3D);
-    m_layout.Apply(TViewLayout(xViewLayouts::Registration), {{TViewMode::Registration3D, TViewMode::View3D}});
+    m_layout.Apply(TViewLayout(IsUnderPanel() ? xViewLayouts::RegistrationAtPanel : xViewLayouts::Registration),
+                   {{TViewMode::Registration3D, TViewMode::View3D}});
 }
 
 void MatchingWidget::ShowOneView() {
@@ -37,7 +42,7 @@ void MatchingWidget::ShowOneView() {
 
 xViewWidget* MatchingWidget::GetStandView() const {
     const auto* const all = dynamic_cast<const xViewLayout*>(xDocument::GetViewLayout().get());
-    return all && m_stand.GetViewMode() != TViewMode::View3D ? all->GetViewWidget(m_stand.GetViewMode()) : nullptr;
+    return all ? all->GetViewWidget(TViewMode::Registration3D) : nullptr;
 }
 
 void MatchingWidget::ShowOnly(const xVisualObject* shown) {

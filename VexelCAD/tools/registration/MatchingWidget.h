@@ -30,7 +30,9 @@ protected:
     virtual void UpdateButtons() = 0;
 
     void ShowTwoViews();
-    /// Null when both objects are in one view: the panels of tools that lie over the views need the room.
+    /// Whether the tool's panel lies over the left side of the first one.
+    bool IsUnderPanel() const { return m_toolLayer == TToolLayer::Top; }
+    /// Null while there is only one.
     xViewWidget* GetStandView() const;
     void ShowOneView();
     /// Hides all other objects of the document while the tool is on.

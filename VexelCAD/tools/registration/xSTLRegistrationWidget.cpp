@@ -219,28 +219,23 @@ void xSTLRegistrationWidget::StandBeside(const xMeshLabel& other) {
         place->Concatenate(turn);
         place->Concatenate(back);
     }
-    double bounds[6], more[6];
-    other.GetTransformedBounds(bounds);
-    if (GetStandView()) {
-        place->Translate(goal.data());
-        m_stand.SetTransform(place);
-        m_stand.GetTransformedBounds(more);
-        scene->SceneReset(bounds, TViewMode::View3D);
-        m_layout.UpdateCameras();
-        return scene->SceneReset(more, TViewMode::Registration3D);
-    }
-    const vec3d right =
-        cross(vec3d(view->GetCamera()->GetDirectionOfProjection()), vec3d(view->GetCamera()->GetViewUp()));
-    const vec3d way = normalized(right) * (1.1 * (m_object->GetRadius() + other.GetRadius()));
-    place->Translate((goal + way).data());
+    place->Translate(goal.data());
     m_stand.SetTransform(place);
-    m_stand.GetTransformedBounds(more);
-    const vec3d free = goal - way * 2.5;  // for the tool's panel, which lies over the left side of the view
-    for (int i = 0; i < 3; ++i) {
-        bounds[2 * i] = std::min({bounds[2 * i], more[2 * i], free[i]});
-        bounds[2 * i + 1] = std::max({bounds[2 * i + 1], more[2 * i + 1], free[i]});
+    double bounds[6];
+    other.GetTransformedBounds(bounds);
+    if (IsUnderPanel()) {
+        const vec3d right =
+            cross(vec3d(view->GetCamera()->GetDirectionOfProjection()), vec3d(view->GetCamera()->GetViewUp()));
+        const vec3d covered = goal - normalized(right) * (2.7 * other.GetRadius());
+        for (int i = 0; i < 3; ++i) {
+            bounds[2 * i] = std::min(bounds[2 * i], covered[i]);
+            bounds[2 * i + 1] = std::max(bounds[2 * i + 1], covered[i]);
+        }
     }
     scene->SceneReset(bounds, TViewMode::View3D);
+    m_layout.UpdateCameras();
+    m_stand.GetTransformedBounds(bounds);
+    scene->SceneReset(bounds, TViewMode::Registration3D);
 }
 
 void xSTLRegistrationWidget::ChooseMethod() {

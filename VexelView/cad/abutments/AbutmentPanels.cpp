@@ -19,6 +19,7 @@
 #include "VexelView/cad/abutments/AbutmentReview.h"
 #include "VexelView/cad/abutments/ExportAbutments.h"
 #include "VexelView/cad/abutments/GumLines.h"
+#include "VexelView/cad/review/AddAnalysis.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -650,6 +651,7 @@ AbutmentFinishPanel::AbutmentFinishPanel(AbutmentReconstruction& workflow, TMain
     button("btnExportAbutments", tr("Export STL"), AbutmentFiles::Meshes);
     button("btnExportAbutmentMetadata", tr("Export Production Metadata"), AbutmentFiles::Metadata);
     button("btnExportHyperDent", tr("Export HyperDENT"), AbutmentFiles::HyperDent);
+    AddAnalysis(*m_items, *this, [this] { return ToolFor(Shaped()); });
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},

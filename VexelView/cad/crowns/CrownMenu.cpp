@@ -115,7 +115,10 @@ void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPt
     for (const auto& [text, tool] : {std::pair(QObject::tr("Modify Placement"), xTransformSelectionWidget::Kind),
                                      {QObject::tr("Matching"), xSTLRegistrationWidget::Kind}})
         add(object, text, [id, tool = tool] {
-            if (xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id)) StartObjectTool(tool, {scan});
+            xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id);
+            if (!scan) return;
+            scan->SetVisibility(true, true);  // the step may hide it
+            StartObjectTool(tool, {scan});
         });
 }
 

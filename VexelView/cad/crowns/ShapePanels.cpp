@@ -18,7 +18,6 @@
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
-#include "VexelCAD/tools/review/xSectionAnalysisWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/sculpt/xReshapeWidget.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
@@ -28,6 +27,7 @@
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/TScrewAccessTubeProtectionWidget.h"
+#include "VexelView/cad/review/AddAnalysis.h"
 #include "VexelView/cad/review/ReviewPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -153,28 +153,8 @@ void ShapePanel::ShowContacts() {
     SurfaceColors::Get()->Hide();
 }
 
-void ShapePanel::AddAnalysis() {
-    constexpr TTool tool = xSectionAnalysisWidget::Kind;
-    QToolButton* const analyze = page::Button(m_items, "btnAnalyze", tr("Analyze"), true);
-    auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({tool});
-    m_items->addWidget(controls);
-    xDocument::GetInputMode()->RegisterLambda(
-        analyze,
-        [analyze](TTool now, TTool, TToolLayer, xInputMode::TToolEndChange) { analyze->setChecked(now == tool); });
-    connect(analyze, &QObject::destroyed, [analyze] {
-        if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(analyze);
-    });
-    connect(
-        analyze, &QToolButton::clicked, this,
-        [this](bool on) {
-            xDocument::GetInputMode()->SetTool(on ? tool : TTool::None, on ? ToolParameters() : nullptr);
-        },
-        Qt::QueuedConnection);
-}
-
 void ShapePanel::AddTools() {
-    AddAnalysis();
+    AddAnalysis(*m_items, *this, [this] { return ToolParameters(); });
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},

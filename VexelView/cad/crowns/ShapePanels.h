@@ -33,7 +33,6 @@ protected:
     const Role m_shaped;
 
 private:
-    void AddAnalysis();
     /// Free-form tools work the chosen crown, and the same tooth of the other side if the user likes.
     std::unique_ptr<xObject> ToolParameters() const;
     /// As it is worked on: a placed crown may be merged already.
