@@ -1,5 +1,9 @@
 #include "VexelCAD/tools/margins/MarginLineActors.h"
 
+#include <vtkAppendPolyData.h>
+#include <vtkConeSource.h>
+#include <vtkPointData.h>
+
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/base/Tubes.h"
 
@@ -10,7 +14,7 @@ namespace {
 
 constexpr double seedRadius = 0.15, lineRadius = 0.05;
 const xColor activeColor(0, 0, 0), otherColor(1, 0, 0), hoverColor(0.22f, 0.87f, 0.13f), unclearColor(1, 0.8f, 0),
-    cutColor(1, 1, 0), textColor(1, 1, 1);
+    cutColor(1, 1, 0), textColor(1, 1, 1), stumpColor(219 / 255.f, 214 / 255.f, 165 / 255.f);
 
 /// Beside the line, away from its tooth.
 ToolLabels::Label NumberOf(const xMarginLine& line, bool active) {
@@ -49,6 +53,8 @@ MarginLineActors::MarginLineActors() {
     m_actors.Add(m_hoveredLine, hoverColor);
     m_actors.Add(m_cut, cutColor);
     m_actors.Add(m_cutPoint, otherColor);
+    m_actors.Add(m_stumps, stumpColor);
+    m_actors.Add(m_arrows, hoverColor);
 }
 
 void MarginLineActors::Show(const std::vector<xMarginLine>& lines, std::size_t active, bool withSeeds,
@@ -90,6 +96,40 @@ void MarginLineActors::ShowSection(const MarginSection& section) {
 
 void MarginLineActors::ShowSectionPoint(const vec3f* point) {
     shapes::SetBalls(m_cutPoint, point ? std::vector{vec3d(*point)} : std::vector<vec3d>(), seedRadius);
+}
+
+void MarginLineActors::ShowStumps(const std::vector<Stump>& stumps) {
+    constexpr float Lift = 0.03f;  // above the scan, with which it would flicker
+    constexpr float Tip = 9, Head = 1.5f, Length = 5;
+    vtkNew<vtkAppendPolyData> surfaces, arrows;
+    for (const Stump& stump : stumps) {
+        const auto points = stump.surface->Points();
+        const float* const normals = stump.surface->GetPointNormalsPointer();
+        vtkNew<vtkPoints> lifted;
+        for (std::size_t i = 0; i < points.size(); ++i)
+            lifted->InsertNextPoint((points[i] + vec3f(normals + 3 * i) * Lift).data());
+        vtkNew<vtkPolyData> surface;
+        surface->SetPoints(lifted);
+        surface->SetPolys(stump.surface->GetPolys());
+        surface->GetPointData()->SetNormals(stump.surface->GetPointData()->GetNormals());
+        surfaces->AddInputData(surface);
+
+        const auto at = [&](float height) { return stump.middle + stump.direction * height; };
+        vtkNew<vtkPolyData> shaft;
+        shapes::SetTube(shaft, {at(Tip + Head), at(Tip + Length)}, false, 0.15);
+        arrows->AddInputData(shaft);
+        vtkNew<vtkConeSource> head;
+        const vec3d middle(at(Tip + Head / 2)), way(-stump.direction);
+        head->SetCenter(middle.x, middle.y, middle.z);
+        head->SetDirection(way.x, way.y, way.z);
+        head->SetHeight(Head);
+        head->SetRadius(0.5);
+        head->SetResolution(24);
+        head->Update();
+        arrows->AddInputData(head->GetOutput());
+    }
+    shapes::Join(m_stumps, surfaces);
+    shapes::Join(m_arrows, arrows);
 }
 
 void MarginLineActors::OnViewWidgetEvent(xView* view, TViewEvent event) {

@@ -24,10 +24,18 @@ public:
     void ShowSection(const MarginSection& section);
     /// What can be dragged along it; null: nothing.
     void ShowSectionPoint(const ml::vec3f* point);
+    /// What a line encloses of the scan, and out of the tooth how its crown comes off.
+    struct Stump {
+        xPolyData* surface;  ///< with normals
+        ml::vec3f middle, direction;
+    };
+    /// Tinted, each with an arrow along which its crown is put on.
+    void ShowStumps(const std::vector<Stump>& stumps);
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
-    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_unclear, m_others, m_hoveredLine, m_cut, m_cutPoint;
+    vtkNew<vtkPolyData> m_seeds, m_hovered, m_line, m_unclear, m_others, m_hoveredLine, m_cut, m_cutPoint, m_stumps,
+        m_arrows;
     ToolActors m_actors;
     ToolLabels m_numbers;
 };

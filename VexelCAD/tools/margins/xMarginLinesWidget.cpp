@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/margins/closed_curve.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/ToolLock.h"
@@ -48,6 +49,12 @@ std::vector<xMeshLabel*> FindCrowns(const xMeshLabel* scan) {
         if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get()); mesh && mesh != scan && !IsJaw(mesh->GetType()))
             crowns.push_back(mesh);
     return crowns;
+}
+
+vec3f MiddleOf(const std::vector<vec3f>& line) {
+    vec3f middle;
+    for (const vec3f& p : line) middle += p / static_cast<float>(line.size());
+    return middle;
 }
 
 /// The owner may have gone since, and may replace the callback while it runs.
@@ -143,6 +150,7 @@ void xMarginLinesWidget::FollowScan() {
         return;
     m_surface->DeepCopy(now.get());
     m_detection.reset();
+    m_stumps.clear();
     m_drag = Drag::None;
     if (!Prepare()) return Finish();
     ShowOther();
@@ -287,21 +295,49 @@ void xMarginLinesWidget::PullInSection(const std::array<float, 2>& to) {
     m_actors.ShowSectionPoint(&place);
 }
 
+void xMarginLinesWidget::ShowStumps() {
+    if (!ShowsStumps || !m_detection || m_drag != Drag::None) return;
+    std::vector<MarginLineActors::Stump> shown;
+    for (const xMarginLine& line : m_lines) {
+        if (!line.IsDefined()) continue;
+        Stump& stump = m_stumps[line.tooth];
+        if (stump.line != line.points) {
+            auto cut = ExtractMarginMesh(m_surface.get(), line);
+            stump = {line.points, cut ? std::move(*cut) : nullptr, {}};
+            stump.direction = FindInsertDirection(line, stump.surface.get());
+        }
+        if (stump.surface)
+            shown.push_back({stump.surface.get(), MiddleOf(line.points),
+                             length2(line.direction) > 0 ? line.direction : stump.direction});
+    }
+    m_actors.ShowStumps(shown);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool xMarginLinesWidget::IsElsewhereInRow() const {
+    std::vector<teeth::ToothPlace> places;
+    vec3d up;
+    for (const xMarginLine& line : m_lines) {
+        const auto stump = m_stumps.find(line.tooth);
+        if (!line.IsDefined() || stump == m_stumps.end() || !stump->second.surface) continue;
+        places.push_back({line.tooth, vec3d(MiddleOf(line.points))});
+        up += vec3d(stump->second.direction);
+    }
+    const std::vector<int> exchanged = FindExchangedTeeth(m_surface.get(), places, up);
+    return std::ranges::count(exchanged, GetLine().tooth) > 0;
+}
+
 void xMarginLinesWidget::CheckTooth() {
     const xMarginLine& line = GetLine();
     if (!line.IsDefined() || line.tooth == 0) return;
-    const auto middle = [](const xMarginLine& one) {
-        vec3f sum;
-        for (const vec3f& p : one.points) sum += p / static_cast<float>(one.points.size());
-        return sum;
-    };
-    const vec3f own = middle(line);
+    const vec3f own = MiddleOf(line.points);
     float radius = 0;
     for (const vec3f& p : line.points) radius += distance(p, own) / static_cast<float>(line.points.size());
     const auto isSame = [&](const xMarginLine& other) {
-        return &other != &line && other.IsDefined() && distance(middle(other), own) < radius / 2;
+        return &other != &line && other.IsDefined() && distance(MiddleOf(other.points), own) < radius / 2;
     };
-    if (std::none_of(m_lines.begin(), m_lines.end(), isSame)) return;
+    ShowStumps();
+    if (std::none_of(m_lines.begin(), m_lines.end(), isSame) && !IsElsewhereInRow()) return;
     dispatch([tooth = line.tooth] {
         xError::ShowError(QObject::tr("Detected margin line doesn't overlap with the corresponding %1 tooth number.")
                               .arg(ToothText(tooth)),
@@ -370,16 +406,16 @@ Status xMarginLinesWidget::Import(const QString& folder) {
                                                      .toStdString());
         lines.push_back(line);
     }
-    TakeOver(lines);
+    TakeOver(lines, QObject::tr("Import Margin Lines"));
     return {};
 }
 
-void xMarginLinesWidget::TakeOver(const std::vector<xMarginLine>& lines) {
+void xMarginLinesWidget::TakeOver(const std::vector<xMarginLine>& lines, const QString& step) {
     const int chosen = GetLine().tooth;
     for (const xMarginLine& line : lines) {
         SetTooth(line.tooth);
         const xMarginLine before = std::exchange(m_lines[m_active], line);
-        Finished(before, QObject::tr("Import Margin Lines"));
+        Finished(before, step);
     }
     SetTooth(chosen);
     Refresh();
@@ -395,7 +431,7 @@ bool xMarginLinesWidget::ImportFromOthers() {
             std::all_of(other.points.begin(), other.points.end(), isOn))
             found.push_back(other);
     }
-    TakeOver(found);
+    TakeOver(found, QObject::tr("Import Margin Lines"));
     return !found.empty();
 }
 
@@ -420,46 +456,60 @@ void xMarginLinesWidget::DetectFromIntersection() {
     std::vector<xPolyDataPtr> crowns;
     for (xMeshLabel* const crown : FindCrowns(m_object))
         crown->GetTransformedMesh(crowns.emplace_back(MakePolyData()).get());
-    using Curves = std::vector<std::vector<vec3f>>;
+    using Edges = std::vector<CrownEdge>;
     const ToolLock lock(m_toolLayer);
-    const auto found = RunWithProgress(QObject::tr("Detect Intersection Curve"), [&](Job& job) -> Result<Curves> {
-        Curves all;
+    const auto found = RunWithProgress(QObject::tr("Detect Intersection Curve"), [&](Job& job) -> Result<Edges> {
+        Edges all;
         for (const xPolyDataPtr& crown : crowns) {
             if (job.IsCancelled()) return Cancelled();
             const auto curves = FindCrownIntersections(m_surface.get(), crown.get());
             if (!curves) return tl::unexpected(curves.error());
             // More than one: it doesn't stand on a single tooth.
-            if (curves->size() == 1) all.push_back(curves->front());
+            if (curves->size() == 1)
+                all.push_back({curves->front(), vec3f(crown->GetPointsCenter()) - MiddleOf(curves->front())});
         }
         return all;
     });
     if (!found && found.error().kind == Failure::Kind::Cancelled) return;
     // Of several crowns that one belongs to the tooth which stands at its points, or where no other line is.
     const xMarginLine before = GetLine();
-    Curves own;
-    for (const auto& curve : found.value_or(Curves())) {
+    Edges own, others;
+    for (const CrownEdge& edge : found.value_or(Edges())) {
         const auto isNear = [&](const vec3f& place) {
-            return std::any_of(curve.begin(), curve.end(), [&](const vec3f& p) { return distance(p, place) < 2; });
+            return std::ranges::any_of(edge.line, [&](const vec3f& p) { return distance(p, place) < 2; });
         };
         const auto isOther = [&](const xMarginLine& line) {
             return &line != &GetLine() && line.IsDefined() && isNear(line.points.front());
         };
-        if (std::all_of(before.seeds.begin(), before.seeds.end(), isNear) &&
-            std::none_of(m_lines.begin(), m_lines.end(), isOther))
-            own.push_back(curve);
+        if (std::ranges::any_of(m_lines, isOther)) continue;
+        (std::ranges::all_of(before.seeds, isNear) ? own : others).push_back(edge);
     }
-    if (own.size() != 1) {
+    // What was clicked for other teeth stays.
+    std::vector<int> teeth;
+    for (const xMarginLine& line : m_lines)
+        if (&line != &GetLine() && !line.IsDefined() && line.seeds.empty()) teeth.push_back(line.tooth);
+    const bool isClear = own.size() == 1;
+    if (!isClear) {
+        teeth.push_back(before.tooth);
+        std::swap(own, others);
+    }
+    std::vector<xMarginLine> lines;
+    const auto take = [&](int tooth, const CrownEdge& edge) {
+        lines.push_back({.tooth = tooth, .points = edge.line, .ridge = before.ridge});
+    };
+    if (isClear) take(before.tooth, own.front());
+    const std::vector<int> owners = FindTeethOfCrowns(m_surface.get(), others, teeth);
+    for (std::size_t i = 0; i < owners.size(); ++i) take(owners[i], others[i]);
+    if (lines.empty()) {
         xError::ShowError(
-            own.empty()
+            others.empty()
                 ? QObject::tr("The algorithm was not able to detect an adequate intersection curve!")
                 : QObject::tr("Several crowns stand on the scan. Click on the edge of this tooth's preparation first."),
             QObject::tr("Margin line error"));
         return;
     }
-    xMarginLine& line = m_lines[m_active];
-    line = {.tooth = before.tooth, .points = std::move(own.front()), .ridge = before.ridge};
+    TakeOver(lines, QObject::tr("Detect From Intersection"));
     m_pulling = m_pullsAll;
-    Finished(before, QObject::tr("Detect From Intersection"));
     Refresh();
 }
 
@@ -672,6 +722,7 @@ void xMarginLinesWidget::Refresh() {
     m_actors.Highlight(held ? &line.seeds[m_held] : nullptr);
     m_hoveredLine = -1;
     m_actors.HighlightLine(nullptr);
+    if (ShowsStumps && m_drag == Drag::None) dispatch([this] { ShowStumps(); });
     xDocument::GetDocumentState()->SceneRefresh();
 }
 

@@ -35,6 +35,9 @@ public:
     /// when there are none or they lie elsewhere.
     Status Import(const QString& folder);
 
+    /// Whether it shows what the lines enclose, and how crowns come off it: for prepared teeth.
+    bool ShowsStumps = false;
+
     /// The user clicked the line of another tooth, or let the mouse rest on it. It is edited now.
     std::function<void(int tooth)> ToothChosen;
 
@@ -85,15 +88,17 @@ private:
     void TouchSection(const params::ImageTouch& touch);
     /// Moves the line's point to the place of the cut that is nearest to that one.
     void PullInSection(const std::array<float, 2>& to);
+    void ShowStumps();
     /// Warns when the line runs around the stump of another tooth.
     void CheckTooth();
+    bool IsElsewhereInRow() const;
     void Delete();
     void ChooseImport();
     /// False when no other design knows a line that is missing here.
     bool ImportFromOthers();
     /// Each as a step.
-    void TakeOver(const std::vector<xMarginLine>& lines);
-    /// Takes the curve in which a crown that stands on the scan cuts through it.
+    void TakeOver(const std::vector<xMarginLine>& lines, const QString& step);
+    /// Takes the curves in which crowns that stand on the scan cut through it, for all teeth without a line.
     void DetectFromIntersection();
     /// Finds the line through the seeds anew, or tells why there is none.
     void Trace();
@@ -114,6 +119,12 @@ private:
     int m_held = -1, m_hoveredLine = -1;
     QTimer m_rest;  ///< until the mouse has rested on the line of another tooth
     xMarginLine m_before;
+    struct Stump {
+        std::vector<ml::vec3f> line;  ///< that was cut along
+        xPolyDataPtr surface;         ///< null when it encloses nothing
+        ml::vec3f direction;
+    };
+    std::map<int, Stump> m_stumps;  ///< by tooth
     xMarginLinesParams m_params;
     MarginLineActors m_actors;
 };

@@ -43,6 +43,7 @@ void MarginsPanel::OnToothChosen() {
         const auto known = design.margins.find(tooth);
         lines.push_back(known == design.margins.end() ? xMarginLine{.tooth = tooth} : known->second);
     }
+    Tool()->ShowsStumps = true;
     Tool()->SetLines(std::move(lines));
     Tool()->SetTooth(Tooth());
     Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };

@@ -310,6 +310,7 @@ void ScanBodiesPanel::Follow() {
     const bool isHeld = fit != MarkerFit::None;
     for (const Role& role : {Roles::ScanBody, Roles::Implant})
         if (xMeshLabel* const object = m_workflow.Find({role, m_tooth})) object->SetVisibility(!isHeld, false);
+    m_parts.Show(design->implants, isHeld ? m_tooth : 0);
     ShowDistances();
     const bool places = found || shown.count(m_tooth);
     m_params.SetReplaceMarkerEnable(ScanBodies::IsImplantReplaceEnabled(found));

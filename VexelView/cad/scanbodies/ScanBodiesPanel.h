@@ -7,6 +7,7 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/scanbodies/ImplantParts.h"
 #include "foundation/dispatch/dispatch.h"
 
 class CataloguePreview;
@@ -143,6 +144,7 @@ private:
     QStringList m_unread;               ///< libraries of which the user was told
     std::map<int, ml::vec3d> m_points;  ///< that were clicked, also where nothing was found
     int m_tooth = 0;
+    ImplantParts m_parts;
 };
 
 void RegisterScanBodyPanels();

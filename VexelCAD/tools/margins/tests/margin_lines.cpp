@@ -295,24 +295,35 @@ TEST(StoredMarkers, LieWhereTheirFilesTell) {
 }
 
 TEST_F(MarginLines, AreTakenFromACrownThatStandsOnTheScan) {
-    const vec3d middle = (At(0) + At(90) + At(180) + At(270)) / 4;
-    vtkNew<vtkSphereSource> ball;
-    ball->SetCenter(middle.x, middle.y, middle.z + 3);
-    ball->SetRadius(6);
-    ball->SetThetaResolution(60);
-    ball->SetPhiResolution(60);
-    ball->Update();
-    const xPolyDataPtr crown = MakePolyData();
-    crown->DeepCopy(ball->GetOutput());
-    const auto label =
-        std::make_shared<xMeshLabel>("Crown", TCADObjectType::Crown, document.GetFirstAvailableObjectId(), crown.get());
-    document.AddVisualObject(label, false);
+    std::vector<vec3d> middles;
+    for (const auto& margin : head.Truth().margins) {
+        vec3d& middle = middles.emplace_back();
+        for (const auto& p : margin.line) middle += vec3d(p.data()) / static_cast<double>(margin.line.size());
+    }
+    for (const vec3d& middle : {middles[1], middles[0]}) {  // in the document they stand in any order
+        vtkNew<vtkSphereSource> ball;
+        ball->SetCenter(middle.x, middle.y, middle.z + 3);
+        ball->SetRadius(6);
+        ball->SetThetaResolution(60);
+        ball->SetPhiResolution(60);
+        ball->Update();
+        const xPolyDataPtr crown = MakePolyData();
+        crown->DeepCopy(ball->GetOutput());
+        const auto label = std::make_shared<xMeshLabel>("Crown", TCADObjectType::Crown,
+                                                        document.GetFirstAvailableObjectId(), crown.get());
+        document.AddVisualObject(label, false);
+    }
     QMetaObject::invokeMethod(const_cast<QObject*>(&*Tool().GetParams()[0].mParams), "InvokeNextIntersection");
     kit::Settle();
-    ASSERT_TRUE(Tool().GetLine().IsDefined());
-    for (const vec3f& p : Tool().GetLine().points) EXPECT_NEAR(distance(vec3d(p), middle + vec3d(0, 0, 3)), 6, 0.05);
+    for (std::size_t i = 0; i < 2; ++i) {
+        const xMarginLine& line = Tool().GetLines()[i];
+        ASSERT_TRUE(line.IsDefined()) << line.tooth;
+        for (const vec3f& p : line.points) ASSERT_NEAR(distance(vec3d(p), middles[i] + vec3d(0, 0, 3)), 6, 0.05);
+    }
+    EXPECT_EQ(Tool().GetLine().tooth, 35) << "the chosen tooth stays";
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
-    EXPECT_FALSE(Tool().GetLine().IsDefined());
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_FALSE(Tool().GetLines()[0].IsDefined() || Tool().GetLines()[1].IsDefined());
 }
 
 TEST_F(MarginLines, AreImportedFromBesideTheScan) {
