@@ -114,6 +114,7 @@ void MarginLineActors::ShowStumps(const std::vector<Stump>& stumps) {
         surface->GetPointData()->SetNormals(stump.surface->GetPointData()->GetNormals());
         surfaces->AddInputData(surface);
 
+        if (length2(stump.direction) == 0) continue;
         const auto at = [&](float height) { return stump.middle + stump.direction * height; };
         vtkNew<vtkPolyData> shaft;
         shapes::SetTube(shaft, {at(Tip + Head), at(Tip + Length)}, false, 0.15);

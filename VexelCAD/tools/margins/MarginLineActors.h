@@ -24,7 +24,7 @@ public:
     void ShowSection(const MarginSection& section);
     /// What can be dragged along it; null: nothing.
     void ShowSectionPoint(const ml::vec3f* point);
-    /// What a line encloses of the scan, and out of the tooth how its crown comes off.
+    /// What a line encloses of the scan, and out of the tooth how its crown comes off; zero: nobody knows yet.
     struct Stump {
         xPolyData* surface;  ///< with normals
         ml::vec3f middle, direction;

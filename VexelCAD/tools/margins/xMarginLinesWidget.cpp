@@ -7,6 +7,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
@@ -303,12 +304,14 @@ void xMarginLinesWidget::ShowStumps() {
         Stump& stump = m_stumps[line.tooth];
         if (stump.line != line.points) {
             auto cut = ExtractMarginMesh(m_surface.get(), line);
-            stump = {line.points, cut ? std::move(*cut) : nullptr, {}};
+            stump = {line.points, cut ? std::move(*cut) : nullptr, {}, {}};
             stump.direction = FindInsertDirection(line, stump.surface.get());
+            if (stump.surface)
+                stump.best = crowns::FindInsertionDirection(stump.surface.get(), stump.direction).value_or(vec3f());
         }
         if (stump.surface)
             shown.push_back({stump.surface.get(), MiddleOf(line.points),
-                             length2(line.direction) > 0 ? line.direction : stump.direction});
+                             length2(line.direction) > 0 ? line.direction : stump.best});
     }
     m_actors.ShowStumps(shown);
     xDocument::GetDocumentState()->SceneRefresh();

@@ -122,7 +122,8 @@ private:
     struct Stump {
         std::vector<ml::vec3f> line;  ///< that was cut along
         xPolyDataPtr surface;         ///< null when it encloses nothing
-        ml::vec3f direction;
+        ml::vec3f direction;          ///< out of the tooth, roughly
+        ml::vec3f best;               ///< along which a crown comes off; zero when there is none
     };
     std::map<int, Stump> m_stumps;  ///< by tooth
     xMarginLinesParams m_params;
