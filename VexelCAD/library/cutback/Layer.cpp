@@ -51,16 +51,19 @@ constexpr float Alike = 0.3f;
 constexpr float Own = 0.35f;
 constexpr float Beside = 0.3f;
 constexpr float Wholly = 0.9f;  ///< of the amount that was to be cut
+constexpr float Nearly = 0.7f;  ///< where the crown grows already, so that it does so enough where all was to be cut
 
 /// The places around areas that the user kept. The framework reaches the surface there, and needs room for the tool
 /// beside them: the layer ends there and has no hole.
 class ends {
 public:
     ends(const sheet& whole, const CutCrown& crown) : m_tree(Kept(whole, crown)) {}
-    bool AreNear(const vec3f& p) const { return !m_tree.empty() && m_tree.closest(p, Around * Around); }
+    bool AreNear(const vec3f& p, float around = 0.8f) const {
+        return !m_tree.empty() && m_tree.closest(p, around * around);
+    }
 
 private:
-    static constexpr float Around = 0.8f, Slope = 0.35f;
+    static constexpr float Slope = 0.35f;
     static std::vector<vec3f> Kept(const sheet& whole, const CutCrown& crown) {
         const auto& keep = crown.areas.keep;
         std::vector<vec3f> kept;
@@ -102,7 +105,7 @@ Result<GrownCrown> MakeRoomForLayer(const CutCrown& crown, xPolyData* framework,
             if (on.before < -Behind || dot(on.looks, out[i]) < Alike) return;  // it is on the inside
             // Thin edges belong to a layer: it fades out towards the margin and areas that stay.
             share[i] = cut.At(whole.Sheet(), whole.Sheet().triangles[on.triangle], on.foot) / full;
-            if (share[i] >= Wholly && !kept.AreNear(on.foot)) wanted[i] = std::min(thickness, full / 2);
+            if (share[i] >= Nearly && !kept.AreNear(on.foot, 0.5f)) wanted[i] = std::min(thickness, full / 2);
         },
         64);
     const auto push = [&](long i, vec3f& p) {

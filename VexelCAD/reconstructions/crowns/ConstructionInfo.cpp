@@ -112,13 +112,14 @@ bool IsScrewed(const CrownDesign& design, int tooth) {
 }
 
 /// As people at the partner read it.
-QString PartName(const CrownDesign& design, const std::vector<int>& teeth) {
+QString PartName(const CrownDesign& design, const std::vector<int>& teeth, bool waxup) {
     const QString place = TeethName(teeth, Number);
-    if (teeth.size() > 1) return "Teeth " + place + " - Merged bridge";
+    if (teeth.size() > 1) return "Teeth " + place + (waxup ? " (Anatomic waxup) - Merged bridge" : " - Merged bridge");
     const int tooth = teeth.front();
     return "Tooth " + place +
            (design.copings.count(tooth) ? " (Offset coping) - Restoration"
             : IsReduced(design, tooth)  ? " (Anatomic coping) - Restoration"
+            : waxup                     ? " (Anatomic waxup) - " + place
                                         : " (Anatomic crown) - " + place);
 }
 
@@ -126,24 +127,25 @@ QString PartName(const CrownDesign& design, const std::vector<int>& teeth) {
 void WriteType(ConstructionWriter& writer, QDomElement& own, const CrownDesign& design, int tooth) {
     const bool pontic = IsPontic(design, tooth), cut = IsReduced(design, tooth), coping = design.copings.count(tooth);
     const bool fills = design.seat == crowns::Seat::Cavity && !pontic;
+    const auto name = [&](const char* usual, const char* waxed) { return writer.waxup ? waxed : usual; };
     if (writer.format == ConstructionFormat::HyperDENT)
-        own.setAttribute("type", pontic   ? "Pontic"
-                                 : coping ? "OffsetCoping"
-                                 : cut    ? "Coping"
+        own.setAttribute("type", pontic   ? name("Pontic", cut ? "ReducedWaxupPontic" : "WaxupPontic")
+                                 : coping ? name("OffsetCoping", "OffsetCopingWaxup")
+                                 : cut    ? name("Coping", "ReducedWaxup")
                                  : fills  ? "Inlay"
-                                          : "Crown");
+                                          : name("Crown", "Waxup"));
     else if (fills)
         own.setAttribute("type", "AnatomicInlay");
     else
         writer.Text(own, "ReconstructionType",
-                    coping ? "OffsetCoping"
-                    : cut  ? (pontic ? "ReducedPontic" : "Coping")
-                           : (pontic ? "AnatomicPontic" : "AnatomicCrown"));
+                    coping ? name("OffsetCoping", "OffsetCopingWaxup")
+                    : cut  ? (pontic ? name("ReducedPontic", "ReducedWaxupPontic") : name("Coping", "ReducedWaxup"))
+                           : (pontic ? name("AnatomicPontic", "WaxupPontic") : name("AnatomicCrown", "AnatomicWaxup")));
 }
 
 void WriteCentre(ConstructionWriter& writer, QDomElement& own, const CrownDesign& design, int tooth) {
     xPolyData* const merged = design.Mesh(CrownWorkflow::Merged, tooth);
-    if (!merged) return;
+    if (!merged || writer.waxup) return;
     const ml::vec3f centre(merged->GetPointsCenter());
     if (writer.format == ConstructionFormat::ProductionMetadata) return writer.Point(own, "Center", centre);
     if (!IsPontic(design, tooth)) return;
@@ -193,9 +195,10 @@ void WriteRestoration(ConstructionWriter& writer, const CrownDesign& design, con
 
 }  // namespace
 
-QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile,
-                                ConstructionFormat format) {
+QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile, ConstructionFormat format,
+                                bool waxup) {
     ConstructionWriter writer(format);
+    writer.waxup = waxup;
     if (format == ConstructionFormat::ProductionMetadata) {
         writer.root.setAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
         writer.root.setAttribute("xmlns:xsd", "http://www.w3.org/2001/XMLSchema");
@@ -209,6 +212,6 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
         writer.Point(list, "MainDirection", {0, 0, design.jaw == xDocument::Maxilla ? -1.f : 1.f});
     for (const int tooth : teeth) WriteTooth(writer, list, design, tooth);
     const bool screwed = std::ranges::any_of(teeth, [&](int tooth) { return IsScrewed(design, tooth); });
-    return writer.Finish({meshFile, teeth, teeth.size() > 1 ? "MergedBridge" : "MergedTooth", PartName(design, teeth),
-                          screwed, design.material});
+    return writer.Finish({meshFile, teeth, teeth.size() > 1 ? "MergedBridge" : "MergedTooth",
+                          PartName(design, teeth, waxup), screwed, design.material});
 }

@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 
 /// What the program of a milling partner reads beside the mesh of a finished crown, as XML: its tooth, margin and
-/// insertion direction, and how its inside was made. All lies in the frame of the mesh.
+/// insertion direction, and how its inside was made. All lies in the frame of the mesh. `waxup`: it was modelled in
+/// wax.
 QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QString& meshFile,
-                                ConstructionFormat format = ConstructionFormat::ProductionMetadata);
+                                ConstructionFormat format = ConstructionFormat::ProductionMetadata, bool waxup = false);

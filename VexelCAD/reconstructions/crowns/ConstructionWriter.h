@@ -37,6 +37,7 @@ public:
     QByteArray Finish(const File& mesh);
 
     const ConstructionFormat format;
+    bool waxup = false;  ///< the restoration was modelled in wax
 
     static QString Number(double value) { return QString::number(value, 'g', 6); }
 

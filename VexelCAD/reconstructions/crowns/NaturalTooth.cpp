@@ -49,10 +49,17 @@ Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Jo
     if (!labels) return tl::unexpected(labels.error());
     std::vector<NaturalTooth> teeth;
     for (const int tooth : design.Crowned()) {
-        if (design.posts.count(tooth)) continue;
+        xPolyData& cavity = *design.Mesh(CrownWorkflow::Prepared, tooth);
+        NaturalTooth found{tooth, {}, WithoutCavity(*scan, *labels, tooth, cavity)};
+        if (design.posts.count(tooth)) {
+            if (found.crown->HasPointsPolys() && found.crown->ComputeArea() > cavity.ComputeArea())
+                return OfTooth(tooth,
+                               {Failure::Kind::BadInput,
+                                QT_TR_NOOP("A post core takes the place of the tooth's crown, which still stands "
+                                           "around the cavity. Switch \"Post Core\" off.")});
+            continue;
+        }
         const std::vector<ToothBorder> borders = FindToothBorders(scan, *labels, tooth);
-        NaturalTooth found{
-            tooth, {}, WithoutCavity(*scan, *labels, tooth, *design.Mesh(CrownWorkflow::Prepared, tooth))};
         if (borders.empty() || !borders.front().closed || !found.crown->HasPointsPolys())
             return OfTooth(tooth, {Failure::Kind::BadInput,
                                    QT_TR_NOOP("The scan has to show the whole tooth around the cavity.")});

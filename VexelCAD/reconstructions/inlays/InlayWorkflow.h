@@ -3,13 +3,13 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 /// Inlays, onlays and veneers: what fills the cavity of a tooth. The steps are those of crowns; what differs is where
-/// they sit, which their designs say.
+/// they sit, which their designs say. Instead, an abutment may stand in the cavity and carry a crown.
 namespace InlayWorkflow {
 
 /// The only step with another number than in the workflow of crowns.
 inline constexpr int ShrunkBridge = 10;
 
-extern const Workflow<CrownDesign> Table;
+const WorkflowTable& Table();
 
 void Register();
 

@@ -109,31 +109,12 @@ std::function<bool(const SetupDesign&)> Has(const Role& role) {
     };
 }
 
-/// The teeth of the last setup in the project that has any in that jaw.
-void TakeSetup(std::vector<SetupDesign>& designs) {
-    const xDocument* const document = xDocument::GetInstance();
-    if (!document) return;
-    for (const auto& any : document->GetReconstructions()) {
-        const auto* const setup = dynamic_cast<const Reconstruction<SetupDesign>*>(any.get());
-        if (!setup || &setup->GetTable() != &SetupWorkflow::Table) continue;
-        for (SetupDesign& design : designs) {
-            const SetupDesign own = setup->TakeJaw(design.jaw);
-            if (!Has(Body)(own)) continue;
-            std::erase_if(design.meshes, [](const auto& earlier) { return earlier.first.first == SetUp; });
-            for (const auto& [part, mesh] : own.meshes) {
-                if (!(part.first == Body)) continue;
-                xPolyDataPtr tooth = MakePolyData();
-                tooth->DeepCopy(mesh.get());
-                design.Set(SetUp, part.second, std::move(tooth));
-            }
-        }
-    }
-}
-
 Result<std::vector<SetupDesign>> Start(const WorkflowCase& material) {
     return SetupWorkflow::Begin(material).map([](std::vector<SetupDesign> designs) {
-        for (SetupDesign& design : designs) design.step = MockupWorkflow::Blockout;
-        TakeSetup(designs);
+        for (SetupDesign& design : designs) {
+            design.step = MockupWorkflow::Blockout;
+            for (const auto& [tooth, mesh] : FindSetupTeeth(design.jaw)) design.meshes[{SetUp, tooth}] = mesh;
+        }
         return designs;
     });
 }
@@ -163,6 +144,26 @@ const Workflow<SetupDesign> MockupWorkflow::Table =
             .next(0, Model, QT_TR_NOOP("Next Step"), {PutOnModel})
         .step(Model, QT_TR_NOOP("Free Form Modeling"), "MockupModel").makes({PrintedModel}).shows({{PrintedModel, 1}});
 // clang-format on
+
+std::map<int, MeshPtr> MockupWorkflow::FindSetupTeeth(int jaw) {
+    std::map<int, MeshPtr> teeth;
+    const xDocument* const document = xDocument::GetInstance();
+    if (!document) return teeth;
+    for (const auto& any : document->GetReconstructions()) {
+        const auto* const setup = dynamic_cast<const Reconstruction<SetupDesign>*>(any.get());
+        if (!setup || &setup->GetTable() != &SetupWorkflow::Table) continue;
+        const SetupDesign own = setup->TakeJaw(jaw);
+        if (!Has(Body)(own)) continue;
+        teeth.clear();
+        for (const auto& [part, mesh] : own.meshes) {
+            if (!(part.first == Body)) continue;
+            xPolyDataPtr tooth = MakePolyData();
+            tooth->DeepCopy(mesh.get());
+            teeth[part.second] = std::move(tooth);
+        }
+    }
+    return teeth;
+}
 
 void MockupWorkflow::Register() {
     Workflows::Register<SetupDesign>(

@@ -19,6 +19,9 @@ inline constexpr Role PrintedModel{"MockupModelId", TCADObjectType::Model, "Mock
 
 extern const Workflow<SetupDesign> Table;
 
+/// Copies of the teeth of the last setup in the project that has any in that jaw.
+std::map<int, MeshPtr> FindSetupTeeth(int jaw);
+
 void Register();
 
 }  // namespace MockupWorkflow

@@ -74,7 +74,9 @@ void GumSteps::Add(WorkflowTable& table, int bottoms, int number, int to) {
     direct.acts.front() = any(LeadInsides);
     direct.acts.insert(direct.acts.end() - 1, any(OpenWax));  // before it is merged
     step.ways = {direct};
-    ways.insert(ways.begin(), {0, number, QT_TR_NOOP("Emergence Profile"), {needBottoms, any(FindProfiles)}, {}});
+    const bool isUsual = ways.front().to == to;
+    ways.insert(isUsual ? ways.begin() : ways.end(),
+                {0, number, QT_TR_NOOP("Emergence Profile"), {needBottoms, any(FindProfiles)}, {}});
     for (std::size_t i = 0; i < ways.size(); ++i) ways[i].choice = static_cast<int>(i);
 }
 

@@ -105,7 +105,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     if (hasShoulder) Cover(shape, base->get(), plan.direction, wall);
     const auto outside = hasShoulder ? StandWithin(border, shape) : LeadOut(shape, bottom, plan.direction, job);
     if (!outside) return tl::unexpected(outside.error());
-    auto closed = crowns::FinishCrown(outside->get(), bottom, plan.direction, wall, job, design.seat);
+    auto closed = crowns::FinishCrown(outside->get(), bottom, plan.direction, wall, job);
     // Where the gum hardly rises over the edge there is no room for a shoulder.
     if (!closed && *led && !job.IsCancelled()) return Make(design, tooth, channel, params, job, false);
     if (!closed) return tl::unexpected(closed.error());
@@ -114,8 +114,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
         const auto reaches = [&](xPolyData* notch) { return notch && !abutments::FindMeetings(bottom, notch).empty(); };
         auto cut = abutments::CutNotches(std::move(closed->body), plan, notches, job);
         if (!cut) return tl::unexpected(cut.error());
-        if (std::ranges::any_of(notches, reaches) ||
-            crowns::FindThinnestWall(cut->get(), bottom, design.seat).thickness < Left)
+        if (std::ranges::any_of(notches, reaches) || crowns::FindThinnestWall(cut->get(), bottom).thickness < Left)
             return Fail(Failure::Kind::BadInput,
                         QObject::tr("A notch leaves too little of the wall. Make it thinner, or move it outwards.")
                             .toStdString());
@@ -238,6 +237,10 @@ Status NeedShapes(CrownDesign& crowns, Job&) {
     return {};
 }
 
+Status NeedMerged(CrownDesign& design, Job& job) {
+    return Merge(design.preservation)(design, job);
+}
+
 /// Prepared teeth have no screws.
 Status PlanTelescopes(CrownDesign& crowns, Job& job) {
     if (Status placed = WaxupBridge::PlaceChannels(crowns, job); !placed) return placed;
@@ -269,11 +272,37 @@ void AddLast(WorkflowTable::Step& step) {
     step.shows = {{Roles::Model, 1}, {WaxupAbutments::Abutment, 1}};
 }
 
+void AddWay(WorkflowTable& table, int from, const WaxupAbutments::Steps& steps, const char* label,
+            std::vector<WorkflowTable::AnyAct> acts) {
+    auto& ways = table.steps.at(from).ways;
+    ways.push_back({static_cast<int>(ways.size()), steps.shape, label, std::move(acts), {}});
+}
+
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
     WorkflowTable::Designs start;
     for (const auto& host : hosts)
         start.push_back(WaxupAbutments::BeginCrowns(static_cast<const WaxupBridgeDesign&>(*host)));
     return Guests::Open<CrownDesign>(WaxupAbutments::CrownTable(), start);
+}
+
+void AddLaterSteps(WorkflowTable& table, const WaxupAbutments::Steps& steps) {
+    const auto any = &Workflow<CrownDesign>::Any;
+    auto& shape = table.steps[steps.shape];
+    AddShape(shape);
+    shape.ways = {{0, steps.notches, QT_TR_NOOP("Next Step"), {any(ForgetNotches)}, std::not_fn(IsTelescopic)},
+                  {0, steps.last, QT_TR_NOOP("Next Step"), {}, IsTelescopic}};
+    auto& notches = table.steps[steps.notches];
+    notches.title = QT_TR_NOOP("Abutment Notch");
+    notches.panel = "WaxupNotches";
+    notches.makes = {AbutmentNotches::Notch};
+    notches.shows = {{Roles::Model, 1}, {WaxupAbutments::Abutment, 1}, {AbutmentNotches::Notch, 0.5}};
+    notches.ways = {{0, steps.last, QT_TR_NOOP("Next Step"), {any(CutNotches)}, {}}};
+    auto& last = table.steps[steps.last];
+    AddLast(last);
+    last.ways = {{0, steps.crowns, QT_TR_NOOP("Crowns"), {any(NeedShapes)}, {}}};
+    auto& crowns = table.steps[steps.crowns];
+    crowns.title = QT_TR_NOOP("Crowns");
+    crowns.guest = Open;
 }
 
 }  // namespace
@@ -317,31 +346,18 @@ Act<CrownDesign> WaxupAbutments::ChangeNotches(const std::function<void(Design&,
     };
 }
 
-void WaxupAbutments::AddSteps(WorkflowTable& bridge, int channels) {
-    enum Own : int { Abutments = 9, AbutmentNotches = 10, AbutmentNotchesCut = 11, WaxupAbutments = 12 };
+void WaxupAbutments::AddSteps(WorkflowTable& bridge, int channels, const Steps& steps) {
     const auto any = &Workflow<CrownDesign>::Any;
-    auto& ways = bridge.steps.at(channels).ways;
-    const auto add = [&](const char* label, const TAbutmentParams& params) {
-        ways.push_back({static_cast<int>(ways.size()), Abutments, label, {any(Shape(params))}, {}});
-    };
-    add(QT_TR_NOOP("Custom/Robotic Abutments"), {});
-    add(Telescopes, Telescope);
-    auto& shape = bridge.steps[Abutments];
-    AddShape(shape);
-    shape.ways = {{0, AbutmentNotches, QT_TR_NOOP("Next Step"), {any(ForgetNotches)}, std::not_fn(IsTelescopic)},
-                  {0, AbutmentNotchesCut, QT_TR_NOOP("Next Step"), {}, IsTelescopic}};
-    auto& notches = bridge.steps[AbutmentNotches];
-    notches.title = QT_TR_NOOP("Abutment Notch");
-    notches.panel = "WaxupNotches";
-    notches.makes = {::AbutmentNotches::Notch};
-    notches.shows = {{Roles::Model, 1}, {Abutment, 1}, {::AbutmentNotches::Notch, 0.5}};
-    notches.ways = {{0, AbutmentNotchesCut, QT_TR_NOOP("Next Step"), {any(CutNotches)}, {}}};
-    auto& last = bridge.steps[AbutmentNotchesCut];
-    AddLast(last);
-    last.ways = {{0, WaxupAbutments, QT_TR_NOOP("Crowns"), {any(NeedShapes)}, {}}};
-    auto& crowns = bridge.steps[WaxupAbutments];
-    crowns.title = QT_TR_NOOP("Crowns");
-    crowns.guest = Open;
+    AddWay(bridge, channels, steps, QT_TR_NOOP("Custom/Robotic Abutments"), {any(Shape({}))});
+    AddWay(bridge, channels, steps, Telescopes, {any(Shape(Telescope))});
+    AddLaterSteps(bridge, steps);
+}
+
+void WaxupAbutments::AddCemented(WorkflowTable& crowns, int modelled, const Steps& steps) {
+    const auto any = &Workflow<CrownDesign>::Any;
+    AddWay(crowns, modelled, steps, QT_TR_NOOP("Custom/Robotic Abutments"),
+           {any(NeedMerged), any(PlanTelescopes), any(Shape({}))});
+    AddLaterSteps(crowns, steps);
 }
 
 void WaxupAbutments::AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last, const char* label) {

@@ -20,8 +20,14 @@ Act<CrownDesign> AddNotch(int tooth, const TAbutmentNotchParams& params, const m
 /// What else AbutmentNotches does with them.
 Act<CrownDesign> ChangeNotches(const std::function<void(Design&, AbutmentPlans&)>& change);
 
+/// The numbers of the steps.
+struct Steps {
+    int shape, notches, last, crowns;
+};
 /// Leads on from the step where the channels are placed.
-void AddSteps(WorkflowTable& bridge, int channels);
+void AddSteps(WorkflowTable& bridge, int channels, const Steps& steps);
+/// The same from modelled crowns on, for abutments that are cemented and have no screws.
+void AddCemented(WorkflowTable& crowns, int modelled, const Steps& steps);
 /// The same on prepared teeth: they are shaped in one step, and finished in the last one. `bottoms`: from there the
 /// way leads on, once what the step needs for its first way is there.
 void AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last,

@@ -112,7 +112,7 @@ const WorkflowTable& WaxupBridge::Table() {
         screws.makes = {ScrewAccess};
         screws.shows = {{Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}};
         screws.ways.swap(own.steps.at(Modelled).ways);
-        WaxupAbutments::AddSteps(own, ScrewAccesses);
+        WaxupAbutments::AddSteps(own, ScrewAccesses, {9, 10, 11, 12});
         own.steps.at(Modelled).ways = {
             {0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(NeedMerged), any(PlaceChannels)}, {}}};
         GumSteps::Add(own, 2, EmergenceProfiles, Modelled);

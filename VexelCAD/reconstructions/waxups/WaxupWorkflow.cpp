@@ -8,6 +8,7 @@
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
@@ -123,6 +124,7 @@ const WorkflowTable& WaxupWorkflow::Table() {
                                       {QT_TR_NOOP("Regular Waxup"), QT_TR_NOOP("Regular Waxup")});
         for (auto& way : own.steps.at(5).ways) way.acts.push_back(Workflow<CrownDesign>::Any(TakeReduction));
         WaxupAbutments::AddTelescopes(own, 2, 10, 11);
+        GumSteps::Add(own, 2, 8, 10);
         AddModelSetup(own, 16);
         own.kind = &DesignKind::Of<WaxupBridgeDesign>();
         own.type = 6;

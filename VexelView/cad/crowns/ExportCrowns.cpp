@@ -9,6 +9,12 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
+/// As partners understand it: what a provisional was modelled in doesn't count.
+static bool IsWaxupBased(const CrownReconstruction& workflow) {
+    constexpr std::array Types{3, 6, 9, 19, 22};
+    return std::ranges::count(Types, workflow.GetTable().type) > 0;
+}
+
 void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::optional<ConstructionFormat> metadata) {
     QStringList missing;
     std::vector<ExportPart> parts;
@@ -26,9 +32,10 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::opt
             const QString name = TeethName(design.TeethOf(tooth));
             parts.push_back(ExportPart::Stl(name, mesh->second));
             if (metadata)
-                parts.push_back({'_' + name + ".xml", [design, tooth, format = *metadata](const QString& path) {
+                parts.push_back({'_' + name + ".xml", [design, tooth, format = *metadata,
+                                                       waxup = IsWaxupBased(workflow)](const QString& path) {
                                      const QString file = QFileInfo(path).completeBaseName() + ".stl";
-                                     return WriteFile(path, MakeConstructionInfo(design, tooth, file, format));
+                                     return WriteFile(path, MakeConstructionInfo(design, tooth, file, format, waxup));
                                  }});
         }
     }

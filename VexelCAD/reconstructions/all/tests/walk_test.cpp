@@ -311,7 +311,7 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
            {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
            MakeArch(Prepared(), {.triangles = 150'000}),
            upper}}},
-        {InlayWorkflow::Table.element,
+        {InlayWorkflow::Table().element,
          {{"hollowed",
            {{45, {}}, {47, {}}, {26, {}}},
            MakeArch(Hollowed(), {.triangles = 100'000}),
