@@ -4,6 +4,7 @@
 #include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/waxups/Folds.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -25,7 +26,7 @@ xPolyDataPtr InsideOf(xPolyData* shell, float wall, xPolyData* crown, xPolyData*
         const ml::vec3f middle = (hollow.points[a] + hollow.points[b] + hollow.points[c]) / 3.f;
         return bool(tree->closest(middle, wall * wall / 4));
     });
-    xPolyDataPtr inside = hollow.ToMesh();
+    xPolyDataPtr inside = crowns::OutsideOf(hollow, {}).ToMesh();  // without the points of what went
     xMeshLibrary::ExtractBiggestMesh(inside.get(), inside.get(), nullptr, false);
     inside->ReversePolys();
     return inside;
@@ -37,7 +38,8 @@ Status HollowOut(CrownDesign& crowns, Job& job) {
     const ShellDesign solid = design;
     const Status made = MakeForEach(solid.Crowned(), design, Whole, [&](int tooth) {
         return crowns::MakeShell(solid.Mesh(Whole, tooth), {solid.Mesh(Bottom, tooth)}, solid.DirectionOf(tooth),
-                                 {solid.shellThickness, solid.shellMargin}, job);
+                                 {solid.shellThickness, solid.shellMargin}, job)
+            .map([&](xPolyDataPtr&& shell) { return WithoutFolds(std::move(shell), job); });
     });
     if (!made) return made;
     for (const int tooth : solid.Crowned())

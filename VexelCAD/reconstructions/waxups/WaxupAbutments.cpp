@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/waxups/Folds.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -125,7 +126,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     if (!plan.params.ExtendTube) return made;
     auto open = abutments::CutScrewAccess(made.body.get(), plan, job);
     if (!open) return tl::unexpected(open.error());
-    made.body = std::move(*open);
+    made.body = WithoutFolds(std::move(*open), job);
     return made;
 }
 

@@ -283,17 +283,26 @@ TEST(Waxup, IsMadeForTheUpperJaw) {
     EXPECT_GT(bridge->ComputeVolume(), 0.6 * bench.design().Mesh(WaxupWorkflow::Waxup)->ComputeVolume());
 }
 
-TEST(Waxup, BecomesAShellThatIsLinedInTheMouth) {
-    const Bench solid(WaxupWorkflow::Table(), {.teeth = {35, 36, 37}});
+/// Finished.
+Bench MakeShell(const std::vector<int>& teeth) {
+    const Bench solid(WaxupWorkflow::Table(), {.teeth = teeth});
     ShellDesign start;
     static_cast<CrownDesign&>(start) = solid.design();
     start.step = 4;
     Bench bench(ShellWorkflow::FromWaxup(), start);
     for (const int step : {5, 0, 1}) {
         const Status went = bench.Go(step);
-        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+        EXPECT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
-    xPolyData* const shell = bench.design().Mesh(Finished, 35);
+    return bench;
+}
+
+TEST(Waxup, BecomesAShellThatIsLinedInTheMouth) {
+    const Bench single = MakeShell({35}), bench = MakeShell({35, 36, 37});
+    xPolyData *const shell = bench.design().Mesh(Finished, 35), *const crown = single.design().Mesh(Finished, 35);
+    ASSERT_TRUE(shell && crown);
+    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(crown));
+    EXPECT_NEAR(crowns::FindThinnestWall(crown, single.design().Mesh(Bottom, 35)).thickness, 0.5, 0.12);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(shell));
     EXPECT_EQ(shell->GetNumberOfRegions(), 1);
     const double pontic = bench.design().Mesh(Whole, 36)->ComputeVolume();
