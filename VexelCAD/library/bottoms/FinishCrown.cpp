@@ -193,7 +193,8 @@ ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat, float w
     const walls within(seated, rim, seat, wanted);
     const auto key = [](const vec3f& p) { return std::tuple(p.x, p.y, p.z); };
     std::set<std::tuple<float, float, float>> own;
-    for (const vec3f& p : inside.points) own.insert(key(p));
+    for (const ml::triangle_ids& triangle : inside.triangles)  // the mesh may have more points than it uses
+        for (const auto id : triangle) own.insert(key(inside.points[id]));
     std::vector<int> one(whole.points.size(), -1);  // a triangle at each point
     for (std::size_t t = 0; t < whole.triangles.size(); ++t)
         for (const auto id : whole.triangles[t]) one[id] = static_cast<int>(t);
