@@ -146,6 +146,7 @@ void JawChart::PointAt(int index) {
     if (m_pointed >= 0) Paint(m_places[std::size_t(m_pointed)], m_places[std::size_t(m_pointed)].Status);
     m_pointed = index;
     if (m_add) m_add->hide();
+    emit placePointed(index < 0 ? QString() : m_places[std::size_t(index)].Name);
     if (index < 0) return;
     const Place& place = m_places[std::size_t(index)];
     if (place.Mode == ToothEditMode::Locked) return;
@@ -190,6 +191,10 @@ void JawChart::keyPressEvent(QKeyEvent* event) {
 }
 void JawChart::keyReleaseEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Control && !event->isAutoRepeat()) emit addObjects();
+}
+bool JawChart::event(QEvent* event) {
+    if (event->type() == QEvent::Leave) PointAt(-1);
+    return QGraphicsScene::event(event);
 }
 void JawChart::focusOutEvent(QFocusEvent* event) {
     PointAt(-1);

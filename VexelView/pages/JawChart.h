@@ -57,6 +57,7 @@ signals:
     void addObjects();                             ///< Control was released
     void removeObject(const QString& name);
     void shiftObject(const QString& from, const QString& to);
+    void placePointed(const QString& name);  ///< by the mouse or the keys; empty: none any more
 
 protected:
     struct Place {
@@ -81,6 +82,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
     int PlaceAt(QPointF point) const;  ///< -1: none

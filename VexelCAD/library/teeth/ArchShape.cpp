@@ -180,6 +180,12 @@ std::vector<vec3d> FitArch(std::span<const ToothPlace> known, const vec3d& up) {
     }
     std::vector<std::optional<vec3d>> held(16);
     for (const auto& [number, place] : known) held[OrderOf(number) % 16] = place - places[OrderOf(number) % 16];
+    // What a few neighbours lack to the mean arch says nothing of its other end.
+    constexpr int reach = 4;  // teeth
+    for (int i = 0; i < 16 && size < apart * apart; ++i)
+        if (std::ranges::all_of(known,
+                                [i](const ToothPlace& own) { return std::abs(OrderOf(own.number) % 16 - i) > reach; }))
+            held[i] = vec3d();
     const std::vector<vec3d> moves = SpreadMoves(held);
     for (std::size_t i = 0; i < places.size(); ++i) places[i] += moves[i];
     return places;

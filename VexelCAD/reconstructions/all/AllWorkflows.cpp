@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/CrownsFromLibrary.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -23,6 +24,7 @@ void RegisterWorkflows() {
     AbutmentWorkflow::Register();
     SegmentationWorkflow::Register();
     SetupWorkflow::Register();
+    TeethLibraryWorkflow::Register();
     MockupWorkflow::Register();
     WaxupWorkflow::Register();
 }

@@ -1,5 +1,8 @@
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 
+#include <vtkLandmarkTransform.h>
+#include <vtkMatrix4x4.h>
+#include <vtkNew.h>
 #include <vtkPoints.h>
 
 #include "VexelCAD/library/dies/Outline.h"
@@ -36,12 +39,70 @@ std::vector<RowTooth> RowOf(const SetupDesign& design) {
     return teeth::RowOf(placed);
 }
 
-teeth::ToothPose StandsAt(const RowTooth& tooth) {
-    return {normalized(tooth.pose.x), normalized(tooth.pose.y), normalized(tooth.pose.z), tooth.Centre()};
+teeth::ToothPose StandsAt(const SetupDesign& design, const RowTooth& tooth) {
+    teeth::ToothPose pose{normalized(tooth.pose.x), normalized(tooth.pose.y), normalized(tooth.pose.z), tooth.Centre()};
+    const auto own = std::ranges::find(design.directions, tooth.number, &ToothMarker::tooth);
+    if (own == design.directions.end()) return pose;
+    pose.z = normalized(vec3d(own->place));
+    pose.y = normalized(pose.y - pose.z * dot(pose.y, pose.z));
+    pose.x = cross(pose.y, pose.z);
+    return pose;
 }
 
-/// What the segmentation has separated.
-Status TakeOwnTeeth(SetupDesign& design, Job&) {
+/// How a mirror image of the body was moved until it was the other one; nothing when that has another shape.
+std::optional<teeth::ToothPose> FindMove(xPolyData& body, const teeth::Midline& midline, xPolyData* other) {
+    const auto from = body.Points();
+    if (!other || other->Points().size() != from.size()) return {};
+    const auto to = other->Points();
+    vtkNew<vtkPoints> source, target;
+    for (vtkPoints* const points : {source.Get(), target.Get()}) points->SetDataTypeToDouble();
+    const std::size_t step = std::max<std::size_t>(from.size() / 200, 1);
+    for (std::size_t i = 0; i < from.size(); i += step) {
+        source->InsertNextPoint(midline.Mirrored(vec3d(from[i])).data());
+        target->InsertNextPoint(vec3d(to[i]).data());
+    }
+    vtkNew<vtkLandmarkTransform> fit;
+    fit->SetModeToRigidBody();
+    fit->SetSourceLandmarks(source);
+    fit->SetTargetLandmarks(target);
+    fit->Update();
+    const auto move = teeth::ToothPose::FromMatrix(fit->GetMatrix()->GetData());
+    constexpr double same = 0.5;  // mm
+    for (vtkIdType i = 0; i < source->GetNumberOfPoints(); ++i)
+        if (distance(move(vec3d(source->GetPoint(i))), vec3d(target->GetPoint(i))) > same) return {};
+    return move;
+}
+
+/// Where the user would mark the antagonists on the jaw's own scan.
+std::vector<ToothMarker> FindAntagonists(const SetupDesign& design, const std::vector<ToothMarker>& markers) {
+    std::vector<ToothMarker> places;
+    xPolyData* const scan = design.Mesh(Model);
+    if (!scan || !scan->HasPointsPolys()) return places;
+    const auto tree = scan->polygon_tree();
+    constexpr double overlap = 4, farthest = 40;  // mm
+    for (const ToothMarker& marker : markers)
+        if (const auto hit =
+                tree->first_hit({vec3d(marker.place) + normalized(design.up) * overlap, -design.up}, 0, farthest))
+            places.push_back({teeth::AntagonistOf(marker.tooth), ml::vec3f(hit.point)});
+    return places;
+}
+
+}  // namespace
+
+// clang-format off
+const Workflow<SetupDesign> SetupWorkflow::Table =
+    Workflow<SetupDesign>(48, "TeethSetupReconstruction", QT_TR_NOOP("Teeth Setup"), "TeethSetupJaws")
+        .use({OtherJaw})
+        .step(Markers, QT_TR_NOOP("Set Teeth Markers"), "TeethMarkers").shows({{Model, 1}, {Planned, 1}})
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, StandMarked})
+            .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
+        .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, StandMarked})
+        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane, ReferenceLine})
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}});
+// clang-format on
+
+Status SetupWorkflow::TakeOwnTeeth(SetupDesign& design, Job&) {
     const auto& guest = dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest);
     const SegmentationDesign own = guest.TakeJaw(design.jaw);
     std::vector<teeth::PlacedMesh> found;
@@ -60,7 +121,7 @@ Status TakeOwnTeeth(SetupDesign& design, Job&) {
     return {};
 }
 
-std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<SetupDesign>& hosts) {
+std::unique_ptr<xReconstruction> SetupWorkflow::OpenSegmentation(const std::vector<SetupDesign>& hosts) {
     WorkflowTable::Designs start;
     for (const SetupDesign& host : hosts) {
         const auto own = std::make_shared<SegmentationDesign>();
@@ -73,21 +134,6 @@ std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<SetupDesign>
     }
     return Guests::Open<SegmentationDesign>(SegmentationWorkflow::Table, start);
 }
-
-}  // namespace
-
-// clang-format off
-const Workflow<SetupDesign> SetupWorkflow::Table =
-    Workflow<SetupDesign>(48, "TeethSetupReconstruction", QT_TR_NOOP("Teeth Setup"), "TeethSetupJaws")
-        .use({OtherJaw})
-        .step(Markers, QT_TR_NOOP("Set Teeth Markers"), "TeethMarkers").shows({{Model, 1}, {Planned, 1}})
-            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, StandMarked})
-            .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
-        .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
-            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, StandMarked})
-        .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane, ReferenceLine})
-            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}});
-// clang-format on
 
 Result<std::vector<SetupDesign>> SetupWorkflow::Begin(const WorkflowCase& material) {
     for (const auto& [number, kind] : material.teeth)
@@ -140,7 +186,10 @@ Status SetupWorkflow::StandMarked(SetupDesign& design, Job& job) {
 
 Act<SetupDesign> SetupWorkflow::SetMarkers(int jaw, TeethMarks marks) {
     return [=](SetupDesign& design, Job&) -> Status {
-        if (design.jaw == jaw) static_cast<TeethMarks&>(design) = marks;
+        if (design.jaw == jaw)
+            static_cast<TeethMarks&>(design) = marks;
+        else if (design.markers.empty() && !design.teeth.empty())
+            design.guides = FindAntagonists(design, marks.markers);
         return {};
     };
 }
@@ -200,8 +249,8 @@ Act<SetupDesign> SetupWorkflow::MirrorTeeth(int jaw, bool fromRight, const teeth
 std::vector<NeckLine> SetupWorkflow::FindNeckLines(const SetupDesign& design) {
     std::vector<NeckLine> lines;
     for (const RowTooth& tooth : RowOf(design))
-        lines.push_back({tooth.number, StandsAt(tooth),
-                         teeth::FindNeckLine(tooth.number, design.Mesh(Body, tooth.number), StandsAt(tooth),
+        lines.push_back({tooth.number, StandsAt(design, tooth),
+                         teeth::FindNeckLine(tooth.number, design.Mesh(Body, tooth.number), StandsAt(design, tooth),
                                              design.Mesh(Gum), design.necks)});
     return lines;
 }
@@ -310,6 +359,7 @@ Act<SetupDesign> SetupWorkflow::RemoveAllReferences(int jaw, const Role& kind) {
 
 Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign>& designs, Job& job) {
     std::vector<RowTooth> all;
+    std::map<int, teeth::ToothPose> stand;
     std::map<int, xPolyData*> bodies;
     std::map<int, std::vector<ml::vec3f>> necks;
     std::array<int, 5> count{};
@@ -317,6 +367,7 @@ Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign
         for (NeckLine& line : FindNeckLines(design)) necks[line.tooth] = std::move(line.points);
         for (const RowTooth& tooth : RowOf(design)) {
             all.push_back(tooth);
+            stand[tooth.number] = StandsAt(design, tooth);
             bodies[tooth.number] = design.Mesh(Body, tooth.number);
             ++count[teeth::QuadrantOf(tooth.number)];
         }
@@ -332,13 +383,15 @@ Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign
         if (job.IsCancelled()) return Cancelled();
         const int quadrant = teeth::QuadrantOf(tooth.number), other = teeth::MirroredNumber(tooth.number);
         if ((quadrant == 1 || quadrant == 4) != right) continue;
-        const teeth::ToothPose stands = StandsAt(tooth);
+        const teeth::ToothPose& stands = stand.at(tooth.number);
         auto made = teeth::MakeLibraryTooth(tooth.number, bodies[tooth.number], stands, necks[tooth.number]);
         if (!made) return tl::unexpected(made.error());
         own.teeth[other] = std::make_shared<const teeth::LibraryTooth>(teeth::MirroredTooth(*made));
         own.teeth[tooth.number] = std::make_shared<const teeth::LibraryTooth>(std::move(*made));
         own.library.teeth.push_back({tooth.number, stands});
-        own.library.teeth.push_back({other, midline->Mirrored(stands)});
+        const auto beside = bodies.find(other);
+        const auto move = FindMove(*bodies[tooth.number], *midline, beside == bodies.end() ? nullptr : beside->second);
+        own.library.teeth.push_back({other, move.value_or(teeth::ToothPose()) * midline->Mirrored(stands)});
         job.Report(static_cast<double>(own.teeth.size()) / static_cast<double>(all.size() + 1));
     }
     return own;

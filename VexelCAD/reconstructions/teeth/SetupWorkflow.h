@@ -19,6 +19,8 @@ struct SetupDesign : Design, TeethMarks {
     TBlockoutParams blockout;  ///< in workflows that have the step
     ToothSources sources;
     std::vector<teeth::NeckPlace> necks;  ///< as they were drawn
+    std::vector<ToothMarker> directions;  ///< in which teeth come off, where the user chose them
+    ml::vec3d mirrorPlace, mirrorNormal;  ///< the plane between the sides of a library, whose normal leads to the left
 
     /// Reference planes and lines are counted.
     QString PlaceOf(const Part& part) const;
@@ -33,6 +35,9 @@ struct SetupDesign : Design, TeethMarks {
         field("LandmarkControlPoints", &SetupDesign::guides);
         field("ToothLibraries", &SetupDesign::sources);
         field("GingivalAttachments", &SetupDesign::necks);
+        field("InsertDirections", &SetupDesign::directions);
+        field("MirrorPlace", &SetupDesign::mirrorPlace);
+        field("MirrorNormal", &SetupDesign::mirrorNormal);
     }
 };
 
@@ -64,6 +69,12 @@ Status StandMarked(SetupDesign& design, Job& job);
 
 using LibraryTeeth = std::map<int, std::shared_ptr<const teeth::LibraryTooth>>;  ///< by their numbers
 
+/// Separates teeth of the scans, in place of a step.
+std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<SetupDesign>& hosts);
+/// What it has separated in a jaw.
+Status TakeOwnTeeth(SetupDesign& design, Job& job);
+
+/// A jaw whose wanted teeth have no markers follows those of the other one.
 Act<SetupDesign> SetMarkers(int jaw, TeethMarks marks);
 /// Stands these into the arch, in place of those with the same numbers. `library`: the GUID, if they come from a chosen
 /// one.
@@ -98,8 +109,8 @@ Act<SetupDesign> RemoveAllReferences(int jaw, const Role& kind);
 /// The number of the last one; 0: there is none.
 int LastReference(const SetupDesign& design, const Role& kind);
 
-/// The fuller side of a setup and its mirror image, as a library of the patient's own teeth. Fails when no quadrant has
-/// enough of them.
+/// The fuller side of a setup and its mirror image, as a library of the patient's own teeth. Teeth of the other side
+/// that are mirror images already keep their places. Fails when no quadrant has enough of them.
 struct OwnLibrary {
     xTeethLibrary library;
     LibraryTeeth teeth;  ///< what its files are written from

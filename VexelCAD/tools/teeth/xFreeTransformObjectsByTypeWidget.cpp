@@ -5,6 +5,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/curves/shape/Profiles.h"
+#include "VexelCAD/library/teeth/AdaptToBite.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
@@ -56,6 +57,10 @@ xFreeTransformObjectsByTypeWidget::xFreeTransformObjectsByTypeWidget(xMeshLabel*
     for (params::Switch* const element :
          {&m_options.ResolveWithoutChain, &m_options.ResolveWithOcclusion, &m_options.ResolveWithoutOcclusion})
         element->ChangedCallback = resolve;
+    const auto adapt = [this](auto, auto) { dispatch([this] { AdaptAll(); }); };
+    m_options.Morphing.ChangedCallback = adapt;
+    m_options.Method.ChangedCallback = adapt;
+    m_options.MagneticDistance.ChangedCallback = adapt;
     SetHint(QObject::tr("Drag the handles or the tooth itself."));
     SetManual(false);
     SetMode(Mode::Move, Direction::Freely);
@@ -108,12 +113,23 @@ void xFreeTransformObjectsByTypeWidget::SetSelected(const std::vector<int>& teet
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
-bool xFreeTransformObjectsByTypeWidget::Toggle(int tooth) {
-    if (!m_manual) return false;
+void xFreeTransformObjectsByTypeWidget::Flip(int tooth) {
     std::vector<int> chosen{tooth};
     for (const auto& [number, look] : m_selected) chosen.push_back(number);
     if (m_selected.count(tooth)) std::erase(chosen, tooth);
     SetSelected(chosen);
+}
+
+bool xFreeTransformObjectsByTypeWidget::Toggle(int tooth) {
+    if (!m_manual) return false;
+    const QString step = m_selected.count(tooth) ? QObject::tr("Deselect Tooth") : QObject::tr("Select Tooth");
+    Flip(tooth);
+    xDocument::GetUndoManager()->PushPop(this, std::make_unique<xLambdaExecuteUndo>([this, tooth] {
+                                             Flip(tooth);
+                                             if (ToothChosen)
+                                                 dispatch([chosen = ToothChosen, tooth] { chosen(tooth, true); });
+                                         }),
+                                         step, TUndoEvent::Refresh);
     return true;
 }
 
@@ -140,8 +156,8 @@ void xFreeTransformObjectsByTypeWidget::OnTeethSet() {
     const bool paired = m_active >= 0 && std::ranges::any_of(m_row, [this](const teeth::RowTooth& tooth) {
                             return tooth.number == teeth::MirroredNumber(Active().number);
                         });
-    m_options.SetMovingOptionsVisible(paired);
     m_options.SetMirrorPlacementVisible(paired);
+    ShowAdapting();
     const bool others = m_row.size() > 1;
     m_options.SetCollisionOptionsVisible(others);
     m_options.SetResolveWithoutChainVisible(others);
@@ -211,6 +227,10 @@ void xFreeTransformObjectsByTypeWidget::Move(std::vector<teeth::RowTooth>& row, 
 
 void xFreeTransformObjectsByTypeWidget::OnBegin() {
     m_shapes.clear();
+    if (m_options.Morphing.Value && GetMode() != Mode::Taper)
+        for (const int tooth : Moved())
+            if (xMeshLabel* const label = FindObject(tooth))
+                xDocument::GetUndoManager()->Add(label, std::make_unique<xMeshLabelReshapeUndo>(label));
     xView* const view = SpaceView();
     if (GetMode() != Mode::Taper || m_active < 0 || !view) return;
     // To the side, as the user sees the tooth.
@@ -270,11 +290,93 @@ void xFreeTransformObjectsByTypeWidget::Resolve(std::vector<teeth::RowTooth>& ro
 }
 
 void xFreeTransformObjectsByTypeWidget::Settle() {
-    if (!std::exchange(m_shapes, {}).empty()) OnReshaped();
-    if (!Resolves()) return;
-    std::vector<teeth::RowTooth> row = m_row;
-    Resolve(row);
-    PlaceAll(row);
+    const std::vector<int> moved = Moved();
+    if (!std::exchange(m_shapes, {}).empty()) {
+        for (const int tooth : moved) m_natural.erase(tooth);  // it was given another shape
+        OnReshaped();
+    }
+    if (Resolves()) {
+        std::vector<teeth::RowTooth> row = m_row;
+        Resolve(row);
+        PlaceAll(row);
+    }
+    if (m_options.Morphing.Value) Adapt(moved);
+}
+
+// Crowns that fit to the other jaw.
+
+void xFreeTransformObjectsByTypeWidget::SetScans(std::shared_ptr<xPolyData> lower, std::shared_ptr<xPolyData> upper) {
+    m_scans[0] = std::move(lower);
+    m_scans[1] = std::move(upper);
+    ShowAdapting();
+    xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
+}
+
+void xFreeTransformObjectsByTypeWidget::ShowAdapting() {
+    const bool can = m_active >= 0 && (HasBothJaws() || m_scans[!teeth::IsUpper(GetTooth())]);
+    const bool draws = can && m_options.Morphing.Value;
+    m_options.SetMorphingVisible(can);
+    m_options.SetMethodVisible(draws);
+    m_options.SetMagneticDistanceVisible(draws && m_options.Method.Selected == 1);
+    m_options.SetMovingOptionsVisible(can || m_options.MirrorPlacement.Visible);
+}
+
+std::vector<std::shared_ptr<xPolyData>> xFreeTransformObjectsByTypeWidget::AntagonistsOf(int tooth) const {
+    std::vector<std::shared_ptr<xPolyData>> bodies;
+    const bool upper = !teeth::IsUpper(tooth);
+    if (m_scans[upper]) bodies.push_back(m_scans[upper]);
+    for (const teeth::RowTooth& other : m_row)
+        if (xMeshLabel* const label = teeth::IsUpper(other.number) == upper ? FindObject(other.number) : nullptr) {
+            label->GetTransformedMesh(bodies.emplace_back(MakePolyData()).get());
+        }
+    return bodies;
+}
+
+void xFreeTransformObjectsByTypeWidget::Adapt(const std::vector<int>& teeth) {
+    bool changed = false;
+    for (const int tooth : teeth) {
+        xMeshLabel* const label = FindObject(tooth);
+        const auto own = std::ranges::find(m_row, tooth, &teeth::RowTooth::number);
+        if (!label || own == m_row.end()) continue;
+        const auto points = label->GetMesh()->Points();
+        std::vector<ml::vec3f>& natural = m_natural[tooth];
+        if (natural.size() != points.size()) natural.assign(points.begin(), points.end());
+        const std::vector<ml::vec3f> before(points.begin(), points.end());
+        std::ranges::copy(natural, points.begin());
+        if (m_options.Morphing.Value) {
+            const xPolyDataPtr crown = MakePolyData();
+            label->GetTransformedMesh(crown.get());
+            const auto bodies = AntagonistsOf(tooth);
+            std::vector<xPolyData*> others;
+            for (const auto& body : bodies) others.push_back(body.get());
+            const bool draws = m_options.Method.Selected == 1;
+            if (teeth::AdaptToBite(*crown, own->pose.z, others,
+                                   draws ? std::optional(m_options.MagneticDistance.Value) : std::nullopt)) {
+                const auto adapted = crown->Points();
+                for (std::size_t i = 0; i < points.size(); ++i)
+                    label->GetInverseTransform()->TransformPoint(adapted[i].data(), points[i].data());
+            }
+        }
+        if (std::ranges::equal(before, points)) continue;
+        label->PointsModified();
+        changed = true;
+    }
+    if (changed) OnReshaped();
+}
+
+void xFreeTransformObjectsByTypeWidget::AdaptAll() {
+    ShowAdapting();
+    const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Adapt Crown"), TUndoEvent::Refresh);
+    std::vector<int> all;
+    for (const teeth::RowTooth& tooth : m_row) {
+        if (teeth::IsUpper(tooth.number) != teeth::IsUpper(GetTooth())) continue;
+        if (xMeshLabel* const label = FindObject(tooth.number)) {
+            xDocument::GetUndoManager()->Add(label, std::make_unique<xMeshLabelReshapeUndo>(label));
+            all.push_back(tooth.number);
+        }
+    }
+    Adapt(all);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void RegisterTeethTools() {

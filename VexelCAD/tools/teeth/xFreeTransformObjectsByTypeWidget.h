@@ -38,6 +38,9 @@ class xFreeTransformAdditionalOptionsParams : public QObject {
     Q_OBJECT
     PARAM_LABEL(MovingOptions, QObject::tr("Moving Options"), 0)
     PARAM_SWITCH(MirrorPlacement, QObject::tr("Mirror Placement"), false, 1)
+    PARAM_SWITCH(Morphing, QObject::tr("Adapt Crown (Antagonist Required)"), false, 2)
+    PARAM_COMBOBOX(Method, QObject::tr("Method"), {0, 1}, {QObject::tr("Cutting"), QObject::tr("Biharmonic")}, 0, 3)
+    PARAM_NUMBER(float, MagneticDistance, QObject::tr("Magnetic Distance"), "mm", 0.5f, 0, 1, 0.05f, 4)
     PARAM_LABEL(CollisionOptions, QObject::tr("Collision Options"), 5)
     PARAM_SWITCH(ResolveWithoutChain, QObject::tr("Resolve Without Chain"), false, 6)
     PARAM_SWITCH(ResolveWithOcclusion, QObject::tr("Resolve With Occlusion"), false, 7)
@@ -45,8 +48,8 @@ class xFreeTransformAdditionalOptionsParams : public QObject {
 };
 
 /// Moves, turns, scales, stretches or tapers one tooth or several, by handles or by dragging the tooth itself, which
-/// Control turns and Shift scales in every mode. On demand the same teeth of the other side go along, and what then
-/// collides is pushed apart.
+/// Control turns and Shift scales in every mode. On demand the same teeth of the other side go along, what then
+/// collides is pushed apart, and crowns take a shape that fits to the other jaw.
 class xFreeTransformObjectsByTypeWidget : public xTeethSetupWidget {
 public:
     static constexpr TTool Kind{5};
@@ -62,6 +65,7 @@ public:
     }
     /// Those of the same jaw go along with the held one. Several choose "Manual Selection".
     void SetSelected(const std::vector<int>& teeth) override;
+    void SetScans(std::shared_ptr<xPolyData> lower, std::shared_ptr<xPolyData> upper) override;
 
     xFreeTransformPlacementParams& Modes() { return m_modes; }
     xFreeTransformPlacementDirectionParams& Directions() { return m_directions; }
@@ -95,6 +99,14 @@ private:
     void Settle() override;
     void Resolve(std::vector<teeth::RowTooth>& row) const;
     bool Resolves() const;
+    void Flip(int tooth);
+    void ShowAdapting();
+    /// What a tooth meets: the scan of the other jaw, and the teeth that stand there.
+    std::vector<std::shared_ptr<xPolyData>> AntagonistsOf(int tooth) const;
+    /// Within the open step, from the shapes that these teeth have of their own.
+    void Adapt(const std::vector<int>& teeth);
+    /// All teeth, as a step.
+    void AdaptAll();
 
     xFreeTransformPlacementOptionsParams m_selection;
     xFreeTransformPlacementParams m_modes;
@@ -115,4 +127,6 @@ private:
         ml::vec3d middle, axis, across;
     };
     std::vector<Shape> m_shapes;
+    std::shared_ptr<xPolyData> m_scans[2];
+    std::map<int, std::vector<ml::vec3f>> m_natural;  ///< points of adapted teeth as they were, by their numbers
 };

@@ -24,10 +24,13 @@ void xTeethLibraryPlacementWidget::SetTeeth(const std::vector<xPolyData*>& teeth
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
-void xTeethLibraryPlacementWidget::Mirror() {
+teeth::Midline xTeethLibraryPlacementWidget::GetMidline() {
     const auto pose = teeth::ToothPose::FromMatrix(GetPlane().GetTransform()->GetMatrix()->GetData());
     // Its normal leads to the left, however the plane was turned.
     const vec3d normal = normalized(pose.z);
-    const teeth::Midline plane{pose.origin, normal.x < 0 ? -normal : normal};
-    if (OnPlaced) dispatch([placed = OnPlaced, plane] { placed(plane); });
+    return {pose.origin, normal.x < 0 ? -normal : normal};
+}
+
+void xTeethLibraryPlacementWidget::Mirror() {
+    if (OnPlaced) dispatch([placed = OnPlaced, plane = GetMidline()] { placed(plane); });
 }

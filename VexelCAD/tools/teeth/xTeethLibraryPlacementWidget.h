@@ -12,6 +12,8 @@ public:
 
     /// Of one side, where they lie in the patient.
     void SetTeeth(const std::vector<xPolyData*>& teeth, const teeth::Midline& plane);
+    /// As it stands now.
+    teeth::Midline GetMidline();
     /// The user has placed the plane.
     std::function<void(const teeth::Midline& plane)> OnPlaced;
 

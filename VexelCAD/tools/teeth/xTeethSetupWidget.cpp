@@ -1,6 +1,10 @@
 #include "VexelCAD/tools/teeth/xTeethSetupWidget.h"
 
 #include <vtkMatrix4x4.h>
+#include <vtkPlane.h>
+
+#include <cmath>
+#include <numbers>
 
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -8,6 +12,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
 using teeth::ToothPose;
@@ -194,7 +199,55 @@ int xTeethSetupWidget::FindTooth(int x, int y, xViewWidget* view) {
     return found < 0 ? 0 : m_row[found].number;
 }
 
+/// Whether the place is within the tooth.
+static bool Contains(xMeshLabel& tooth, vec3d place) {
+    tooth.GetInverseTransform()->TransformPoint(place.data(), place.data());
+    const auto tree = tooth.GetMesh()->polygon_tree();
+    constexpr double across = 20;
+    return std::ranges::all_of(std::array<vec3d, 4>{{{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}}},
+                               [&](const vec3d& way) {
+                                   return static_cast<bool>(tree->first_hit({place, way}, 0, across));
+                               });
+}
+
+bool xTeethSetupWidget::GrabInSlice(int x, int y, TModifierKeys keys, const xViewWidget& view) {
+    vtkPlane* const slice = view.GetPlane();
+    if (!slice || m_active < 0 || (keys != TModifierKeys::None && keys != TModifierKeys::Control)) return false;
+    const vec3d on(slice->GetOrigin()), place = view.DisplayToWorld(x, y, &on);
+    for (std::size_t i = 0; i < m_row.size(); ++i) {
+        if (!m_held[i].alive || !m_held[i].label->GetVisibility() || !Contains(*m_held[i].label, place)) continue;
+        const int tooth = m_row[i].number;
+        if (tooth != GetTooth() && (!ToothChosen || Press(tooth) || !Choose(tooth))) return ToothChosen != nullptr;
+        m_slice = {place, vec3d(view.GetCamera()->GetDirectionOfProjection()), keys == TModifierKeys::Control};
+        return true;
+    }
+    return false;
+}
+
+bool xTeethSetupWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    if (!m_slice) return xMeshEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    const auto& [from, normal, turns] = *m_slice;
+    const vec3d place = view->DisplayToWorld(x, y, &from);
+    if (!m_dragging) {
+        if (distance(place, from) < 1e-3) return true;
+        StartDrag(QObject::tr("Transform"));
+    }
+    if (!turns) return DragTo(ToothPose().Moved(place - from)), true;
+    const vec3d centre = Active().Centre(), a = from - centre, b = place - centre;
+    const double angle = std::atan2(dot(cross(a, b), normal), dot(a, b));
+    DragTo(teeth::Rotation(normal, angle * 180 / std::numbers::pi, centre));
+    return true;
+}
+
+bool xTeethSetupWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!m_slice) return xMeshEditWidget::OnMouseLeftEndDrag(x, y, keys, view);
+    m_slice.reset();
+    if (m_dragging) EndDrag();
+    return true;
+}
+
 bool xTeethSetupWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    if (!view->IsViewMode3D()) return GrabInSlice(x, y, keys, *view);
     if (Grab(x, y, keys, view)) return true;
     const int other = ToothChosen && m_active >= 0 ? FindTooth(x, y, view) : 0;
     if (!other || other == Active().number) return false;

@@ -18,6 +18,8 @@ public:
         ml::vec3d up;    ///< out of the gum
     };
     void SetTeeth(std::vector<Tooth> teeth);
+    /// The scans of the mandible and the maxilla, for tools that fit teeth to the other jaw. Either may be null.
+    virtual void SetScans(std::shared_ptr<xPolyData>, std::shared_ptr<xPolyData>) {}
     /// The one that the handles hold; 0: none.
     int GetTooth() const { return m_active < 0 ? 0 : Active().number; }
     /// They take another one. False when it isn't among the teeth.
@@ -27,7 +29,10 @@ public:
     /// The user pressed another tooth, which is `added` to the chosen ones or taken away from them.
     std::function<void(int number, bool added)> ToothChosen;
 
+    /// In slices the tooth itself is dragged, and turned with Control held.
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 protected:
     /// Takes hold of the handles, or of the moved tooth. False when neither is there.
@@ -87,6 +92,7 @@ private:
     void Begin();
     /// For the open step of undo.
     void Record();
+    bool GrabInSlice(int x, int y, TModifierKeys keys, const xViewWidget& view);
 
     std::vector<Tooth> m_setup;
     std::vector<Held> m_held;
@@ -94,6 +100,11 @@ private:
     teeth::ToothPose m_grip;   ///< of the handles, in the frame of the moved tooth
     teeth::ToothPose m_moved;  ///< by the hand, since the drag began
     bool m_dragging = false;
+    struct InSlice {
+        ml::vec3d from, normal;
+        bool turns;
+    };
+    std::optional<InSlice> m_slice;  ///< of the present drag
     xMeshLabel m_hand;  ///< what the handles hold: it goes where the hand wants it, the tooth where there is room
 
 protected:

@@ -1,14 +1,17 @@
 #pragma once
 
+#include <QToolButton>
 #include <QWidget>
 
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/Preview.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "foundation/dispatch/dispatch.h"
 
 class QHBoxLayout;
 class QLabel;
-class QToolButton;
 class QVBoxLayout;
 class TMainForm;
 class TSelectTeethWidget;
@@ -61,30 +64,56 @@ public:
     TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& form, QWidget* parent);
     ~TTeethSetupPanel() override;
 
+protected:
+    /// Across a plane that the user places.
+    virtual void Mirror();
+    /// Where the gum begins on the teeth. Goes on until another tool is chosen.
+    void EditNecks();
+    /// Beside the modes: the tool for something else, on an object of the jaw. Null when it can't be started.
+    template <class Tool>
+    Tool* StartOther(const Part& part);
+    /// For steps that don't need all of it.
+    void HideButtons(std::initializer_list<const char*> names);
+
 private:
     void OnJawShown() override;
     void OnToothChosen();
+    /// Its tooth stands out in the view while the mouse is on the chart's.
+    void OnToothPointed(int tooth);
     /// The one that the handles hold; 0: none.
     int Tooth() const;
     void ShowTeeth();
     void ShowMenu(int tooth);
     void Start(TTool tool);
-    /// Beside the modes: the tool for something else, on an object of the jaw. Null when it can't be started.
-    template <class Tool>
-    Tool* StartOther(const Part& part);
     void Delete(const std::vector<int>& teeth);
-    void Mirror();
     void CutOcclusion();
-    /// Where the gum begins on the teeth. Goes on until another tool is chosen.
-    void EditNecks();
     void AddReferenceButton(QHBoxLayout* row, const Role& kind);
+    void AddWaxupButton(QHBoxLayout* row);
     /// Reference planes that stand elsewhere in the plan may come back from there.
     void AskForPlannedPlanes();
+    /// Teeth that were marked in the plan since, or taken out of it.
+    void AskForPlannedTeeth();
+    /// What a mock-up has made of the teeth.
+    void AskForWaxedTeeth();
     void Replace();
-    void Export();
 
     TMainForm& m_form;
     std::map<TTool, QToolButton*> m_modes;
+    std::unique_ptr<BorrowedLook> m_pointed;
 };
+
+template <class Tool>
+Tool* TTeethSetupPanel::StartOther(const Part& part) {
+    auto& input = *xDocument::GetInputMode();
+    const xMeshLabel* const object = m_workflow.Find(part, Jaw());
+    if (!object || !input.SetTool(Tool::Kind, ToolFor(object), TToolLayer::Default, true, nullptr, true))
+        return nullptr;
+    for (const auto& [kind, button] : m_modes) button->setChecked(false);
+    return FindStepTool<Tool>();
+}
+
+/// As one of the user's own libraries, under a name that he can change when it is taken.
+void ExportTeethLibrary(SetupReconstruction& workflow, TMainForm& form);
+void RegisterTeethLibraryPanels();
 
 void RegisterTeethPanels();

@@ -23,10 +23,12 @@
 #include "VexelCAD/tools/teeth/xTeethLibraryPlacementWidget.h"
 #include "VexelCAD/tools/teeth/xTeethOcclusionCutWidget.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
+#include "VexelView/cad/PlanContext.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
@@ -42,10 +44,57 @@
 
 using namespace SetupWorkflow;
 
+namespace {
+
+/// Nerves, implants and pins of the plan, to be looked at beside the teeth.
+void ShowPlanned(const TMainForm& form) {
+    xDocument& document = *xDocument::GetInstance();
+    std::vector<xVisualObject*> before;
+    for (const auto& object : document.GetVisualObjects())
+        if (object->GetAuxiliary() && object->GetDisableSave()) before.push_back(object.get());
+    document.DeleteVisualObjects(before, false);
+    const std::size_t own = document.GetVisualObjects().size();
+    AddPlanContext(form, document);
+    for (std::size_t i = own; i < document.GetVisualObjects().size(); ++i) {
+        xVisualObject& object = *document.GetVisualObjects()[i];
+        object.SetDisableSave(true);
+        object.SetVisibility(true, false);
+    }
+}
+
+/// What the user has refused once isn't asked again.
+bool AskOnce(TMainForm& form, const QString& title, const QString& question) {
+    static std::set<QString> refused;
+    if (refused.count(question)) return false;
+    if (form.Ask(title, question)) return true;
+    refused.insert(question);
+    return false;
+}
+
+QString Names(const std::vector<int>& teeth) {
+    QStringList names;
+    for (const int tooth : teeth) names << ToothText(tooth);
+    return names.join(", ");
+}
+
+/// The last mock-up of the project; null: there is none.
+SetupReconstruction* FindWaxup() {
+    SetupReconstruction* last = nullptr;
+    for (const auto& any : xDocument::GetInstance()->GetReconstructions())
+        if (auto* const waxup = dynamic_cast<SetupReconstruction*>(any.get());
+            waxup && waxup->GetElementName() == "DSDMockupReconstruction")
+            last = waxup;
+    return last;
+}
+
+}  // namespace
+
 TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
     : SetupPanel(workflow, parent), m_form(form) {
     m_chart->SelectionChanged = [this] { OnToothChosen(); };
     m_chart->ToothMenu = [this](int tooth) { ShowMenu(tooth); };
+    m_chart->ToothPointed = [this](int tooth) { OnToothPointed(tooth); };
+    const bool isSetup = &workflow.GetTable() == &Table;
     const auto button = [&](QHBoxLayout* row, const char* name, const QString& text, const std::function<void()>& act) {
         connect(page::Button(row, name, text), &QToolButton::clicked, this, act, Qt::QueuedConnection);
     };
@@ -62,6 +111,7 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     auto* const references = new QHBoxLayout;
     m_items->addLayout(references);
     for (const Role& kind : {ReferencePlane, ReferenceLine}) AddReferenceButton(references, kind);
+    if (isSetup) AddWaxupButton(necks);
     for (const auto& modes :
          {std::vector{std::tuple("btnManualMode", tr("Manual Mode"), xFreeTransformObjectsByTypeWidget::Kind),
                       std::tuple("btnChainMode", tr("Chain Mode"), xTeethChainsWidget::Kind)},
@@ -83,9 +133,16 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     m_items->addStretch();
     auto* const last = new QHBoxLayout;
     m_items->addLayout(last);
-    button(last, "btnExportTeethLibrary", tr("Export Teeth Library"), [this] { Export(); });
+    button(last, "btnExportTeethLibrary", tr("Export Teeth Library"),
+           [this] { ExportTeethLibrary(m_workflow, m_form); });
     ShowJaw(Jaw());
-    dispatch([this] { AskForPlannedPlanes(); });
+    if (!isSetup) return;
+    ShowPlanned(form);
+    dispatch([this] {
+        AskForPlannedPlanes();
+        AskForPlannedTeeth();
+        AskForWaxedTeeth();
+    });
 }
 
 TTeethSetupPanel::~TTeethSetupPanel() {
@@ -130,6 +187,14 @@ void TTeethSetupPanel::OnToothChosen() {
     Start(m_modes.count(tool) ? tool : xTeethChainsWidget::Kind);
 }
 
+void TTeethSetupPanel::OnToothPointed(int tooth) {
+    m_pointed.reset();
+    if (xMeshLabel* const label = tooth ? m_workflow.Find({Body, tooth}) : nullptr)
+        m_pointed = std::make_unique<BorrowedLook>(
+            label, [](xVisualObject& object) { object.SetColor(xColor(1, 0.85f, 0.35f), false); });
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
 void TTeethSetupPanel::Start(TTool tool) {
     auto& input = *xDocument::GetInputMode();
     if (Tooth())
@@ -144,6 +209,17 @@ void TTeethSetupPanel::Start(TTool tool) {
         for (const auto& [part, mesh] : design.meshes)
             if (part.first == Body) all.push_back({part.second, m_workflow.Find(part)->GetId(), design.up});
     row->SetTeeth(std::move(all));
+    std::shared_ptr<xPolyData> scans[2];
+    for (const SetupDesign& design : m_workflow.Take()) {
+        const auto mesh = [&](const Role& role) {
+            const auto found = design.meshes.find({role, 0});
+            return found == design.meshes.end() ? nullptr : found->second;
+        };
+        const bool upper = design.jaw == xDocument::Maxilla;
+        if (const MeshPtr gum = mesh(Gum)) scans[upper] = gum;
+        if (const MeshPtr other = mesh(OtherJaw); other && !scans[!upper]) scans[!upper] = other;
+    }
+    row->SetScans(scans[0], scans[1]);
     row->SetSelected(m_chart->GetSelection());
     row->ToothChosen = [this](int tooth, bool added) {
         std::vector<int> chosen = m_chart->GetSelection();
@@ -154,14 +230,9 @@ void TTeethSetupPanel::Start(TTool tool) {
     };
 }
 
-template <class Tool>
-Tool* TTeethSetupPanel::StartOther(const Part& part) {
-    auto& input = *xDocument::GetInputMode();
-    const xMeshLabel* const object = m_workflow.Find(part, Jaw());
-    if (!object || !input.SetTool(Tool::Kind, ToolFor(object), TToolLayer::Default, true, nullptr, true))
-        return nullptr;
-    for (const auto& [kind, button] : m_modes) button->setChecked(false);
-    return FindStepTool<Tool>();
+void TTeethSetupPanel::HideButtons(std::initializer_list<const char*> names) {
+    for (const char* const name : names)
+        if (auto* const button = findChild<QToolButton*>(name)) button->hide();
 }
 
 void TTeethSetupPanel::Delete(const std::vector<int>& teeth) {
@@ -332,6 +403,109 @@ void TTeethSetupPanel::AskForPlannedPlanes() {
     OnToothChosen();
 }
 
+void TTeethSetupPanel::AskForPlannedTeeth() {
+    std::map<int, ml::vec3f> marked;
+    for (const TObject3D* const item : m_form.Item3DCollection->AllItems()) {
+        const auto* const marker = dynamic_cast<const TToothMarker*>(item);
+        const int tooth = marker && !marker->IsDeleted() ? TTeethUtil::ToFdi(marker->GetName()) : 0;
+        if (tooth) marked[tooth] = ml::vec3f(ml::vec3d(m_form.Volume()->Convert3D_mm(marker->GetOrigin()).v));
+    }
+    std::vector<int> fresh, gone;
+    const bool wasGiven = !FindGiven(m_workflow, m_form, static_cast<int>(Body.type)).isEmpty();
+    for (const SetupDesign& design : m_workflow.Take()) {
+        for (const auto& [tooth, place] : marked)
+            if (teeth::IsUpper(tooth) == (design.jaw == xDocument::Maxilla) && !design.Mesh(Body, tooth))
+                fresh.push_back(tooth);
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == Body && wasGiven && !marked.count(part.second) &&
+                !m_form.Item3DCollection->FindItem(ToothText(part.second), _TOOTH_OBJECT))
+                gone.push_back(part.second);
+    }
+    const QString title = tr("Teeth Setup");
+    if (!fresh.empty() &&
+        AskOnce(m_form, title, tr("The plan marks further teeth: %1. Do you want to place them?").arg(Names(fresh)))) {
+        xDocument::GetInputMode()->ResetTools(false);
+        const Act<SetupDesign> place = [marked, fresh](SetupDesign& design, Job& job) -> Status {
+            for (const int tooth : fresh)
+                if (teeth::IsUpper(tooth) == (design.jaw == xDocument::Maxilla) &&
+                    !std::ranges::count(design.markers, tooth, &ToothMarker::tooth))
+                    design.markers.push_back({tooth, marked.at(tooth)});
+            return StandMarked(design, job);
+        };
+        Change(title, place);
+        OnToothChosen();
+    }
+    if (!gone.empty() &&
+        AskOnce(
+            m_form, title,
+            tr("These teeth were taken out of the plan: %1. Do you want to delete them here, too?").arg(Names(gone))))
+        Delete(gone);
+}
+
+void TTeethSetupPanel::AskForWaxedTeeth() {
+    const SetupReconstruction* const waxup = FindWaxup();
+    if (!waxup) return;
+    std::vector<int> changed;
+    std::map<int, MeshPtr> made;
+    for (const SetupDesign& own : waxup->Take())
+        for (const auto& [part, mesh] : own.meshes) {
+            if (!(part.first == Body)) continue;
+            const SetupDesign design = m_workflow.TakeJaw(own.jaw);
+            xPolyData* const here = design.Mesh(Body, part.second);
+            constexpr float same = 0.05f;  // mm
+            if (here && std::ranges::equal(here->Points(), mesh->Points(),
+                                           [](const auto& a, const auto& b) { return distance(a, b) < same; }))
+                continue;
+            changed.push_back(part.second);
+            made[part.second] = mesh;
+        }
+    const QString title = tr("Waxup");
+    if (changed.empty() || !AskOnce(m_form, title,
+                                    tr("In %1 these teeth are others: %2. Do you want to take them from there?")
+                                        .arg(waxup->GetName(), Names(changed))))
+        return;
+    xDocument::GetInputMode()->ResetTools(false);
+    Change(title, [made](SetupDesign& design, Job&) -> Status {
+        for (const auto& [tooth, mesh] : made) {
+            if (teeth::IsUpper(tooth) != (design.jaw == xDocument::Maxilla)) continue;
+            xPolyDataPtr copy = MakePolyData();
+            copy->DeepCopy(mesh.get());
+            design.Set(Body, tooth, std::move(copy));
+            design.teeth[tooth];
+        }
+        return {};
+    });
+    OnToothChosen();
+}
+
+void TTeethSetupPanel::AddWaxupButton(QHBoxLayout* row) {
+    QToolButton* const button = page::Button(row, "btnWaxup", tr("Waxup"));
+    button->setPopupMode(QToolButton::InstantPopup);
+    auto* const menu = new QMenu(button);
+    button->setMenu(menu);
+    const auto add = [&](const QString& text, const std::function<void(TWorkflowPage&)>& act) {
+        QAction* const action = menu->addAction(text);
+        const auto run = [this, act] {
+            for (QWidget* above = this; above; above = above->parentWidget())
+                if (auto* const page = qobject_cast<TWorkflowPage*>(above)) return act(*page);
+        };
+        connect(action, &QAction::triggered, this, run, Qt::QueuedConnection);
+        return action;
+    };
+    add(tr("Create"), [](TWorkflowPage& page) { page.AddReconstruction(); });
+    QAction* const edit = add(tr("Edit"), [](TWorkflowPage& page) {
+        if (const SetupReconstruction* const waxup = FindWaxup()) page.OpenWorkflow(waxup->GetId());
+    });
+    QAction* const remove = add(tr("Delete"), [this](TWorkflowPage&) {
+        SetupReconstruction* const waxup = FindWaxup();
+        if (waxup && m_form.Ask(tr("Delete Waxup"), tr("Do you want to delete %1?").arg(waxup->GetName())))
+            xDocument::GetInstance()->DeleteReconstruction(waxup, true, true, true);
+    });
+    connect(menu, &QMenu::aboutToShow, this, [edit, remove] {
+        for (QAction* const action : {edit, remove}) action->setEnabled(FindWaxup());
+    });
+}
+
 void TTeethSetupPanel::Replace() {
     const std::vector<int>& chosen = m_chart->GetSelection();
     const ToothSources sources = m_workflow.TakeJaw(Jaw()).sources;
@@ -351,22 +525,24 @@ void TTeethSetupPanel::Replace() {
     if (!Succeeded(loaded, tr("Teeth Replace")) || !Change(tr("Teeth Replace"), PlaceTeeth(found, choice->guid)))
         return;
     m_chart->SetSelection(choice->teeth);
-    OnToothChosen();
+    const TTool tool = xDocument::GetInputMode()->GetTool();
+    Start(m_modes.count(tool) ? tool : xTeethChainsWidget::Kind);  // which has to learn the new shapes
+    ShowTeeth();
 }
 
-/// As one of the user's own libraries, under a name that he can change when it is taken.
-void TTeethSetupPanel::Export() {
+void ExportTeethLibrary(SetupReconstruction& workflow, TMainForm& form) {
+    const auto tr = [](const char* text) { return TTeethSetupPanel::tr(text); };
     const QString title = tr("Teeth Library Export");
-    QString name = m_workflow.GetName();
-    if (!GetInputText(title, tr("Teeth Library"), name, name, &m_form) || name.trimmed().isEmpty()) return;
+    QString name = workflow.GetName();
+    if (!GetInputText(title, tr("Teeth Library"), name, name, &form) || name.trimmed().isEmpty()) return;
     const xTeethDatabase known(xTeethDatabase::Folders());
     const xTeethLibrary* const same = known.GetTeethLibrary(name.trimmed(), true);
     if (same && !xTeethDatabase::IsOwn(*same))
         return (void)xError::ShowError(tr("The program's own libraries can't be replaced. Choose another name."),
                                        title);
-    if (same && !m_form.Ask(title, tr("Local teeth library already exists.") + '\n' + tr("Do you want to replace it?")))
+    if (same && !form.Ask(title, tr("Local teeth library already exists.") + '\n' + tr("Do you want to replace it?")))
         return;
-    const std::vector<SetupDesign> designs = m_workflow.Take();
+    const std::vector<SetupDesign> designs = workflow.Take();
     const Status done = RunWithProgress(tr("Export Teeth Library"), [&](Job& job) -> Status {
         auto own = MakeTeethLibrary(designs, job);
         if (!own) return tl::unexpected(own.error());
@@ -376,7 +552,7 @@ void TTeethSetupPanel::Export() {
             own->library,
             [&](int number) -> Result<std::shared_ptr<const teeth::LibraryTooth>> { return own->teeth.at(number); });
     });
-    if (Succeeded(done, title)) m_form.ShowInfo(tr("The teeth library %1 was saved.").arg(name.trimmed()));
+    if (Succeeded(done, title)) form.ShowInfo(tr("The teeth library %1 was saved.").arg(name.trimmed()));
 }
 
 namespace {
@@ -437,6 +613,7 @@ void RegisterTeethPanels() {
     RegisterTeethTools();
     RegisterPanel<TSetTeethMarkersPanel>("TeethMarkers");
     RegisterPanel<TTeethSetupPanel>("TeethSetup");
+    RegisterTeethLibraryPanels();
     WorkflowPanels::RegisterEnd(Table.element, TeethToPlan);
     WorkflowPanels::RegisterQuestion(Table.element, AskToSave);
 }

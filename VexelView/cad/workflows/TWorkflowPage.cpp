@@ -163,6 +163,28 @@ void TWorkflowPage::OpenScan(const QString& file) {
     ShowProject();
 }
 
+void TWorkflowPage::AddReconstruction() {
+    dispatch([this, before = m_workflow, count = m_cad.GetDocument().GetReconstructions().size()] {
+        ShowSetup();
+        m_setup->AddReconstruction();
+        if (m_cad.IsLoaded() && m_cad.GetDocument().GetReconstructions().size() == count) OpenWorkflow(before);
+    });
+}
+
+void TWorkflowPage::OpenWorkflow(int id) {
+    dispatch([this, id] {
+        xReconstructionBase* const wanted = m_cad.GetDocument().GetReconstructionById(id);
+        if (!wanted) return;
+        ClosePanel();
+        xDocument::GetInputMode()->ResetTools(false);
+        xReconstructionsSelection selection;
+        selection.Add(wanted);
+        m_cad.GetDocument().SetReconstructionsSelection(selection, nullptr, false);
+        m_workflow = id;
+        ShowStep();
+    });
+}
+
 void TWorkflowPage::Leave() {
     if (!m_form.Volume()->HasImages()) return;  // there is no plan to go back to
     m_form.LayoutManager->SetLayoutType(_IMPLANT_LAYOUT);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <random>
 
+#include "VexelCAD/library/teeth/AdaptToBite.h"
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/TeethArch.h"
 #include "VexelCAD/library/teeth/TeethBite.h"
@@ -147,5 +148,41 @@ TEST(TeethRows, MeetTheOtherJawWithoutCuttingIntoIt) {
                     free = std::min(free, hit.t - 3);
         EXPECT_GT(free, -.01) << teeth[i].number;
         EXPECT_LT(free, .2) << teeth[i].number;
+    }
+}
+
+TEST(TeethRows, CrownsAdaptToTheOtherJaw) {
+    const RowTooth upper = Arch({16})[0];
+    RowTooth lower = Arch({46})[0];
+    lower.pose = lower.pose.Moved({0, 0, -8});
+    const auto place = [](const RowTooth& tooth) {
+        return PlacedTooth((*FindLibraryTooth(tooth.number))->pontic.get(), tooth.pose);
+    };
+    const xPolyDataPtr other = place(upper);
+    xPolyData* const others[]{other.get()};
+    constexpr float deep = .5f;
+    const auto free = WaysToBite(place(lower)->Points(), {0, 0, 1}, others);
+    lower.pose = lower.pose.Moved({0, 0, *std::ranges::min_element(free) + deep});
+    for (const auto& magnet : {std::optional<float>(), std::optional(0.5f)}) {
+        SCOPED_TRACE(magnet.has_value());
+        const xPolyDataPtr crown = place(lower);
+        const auto points = crown->Points();
+        const std::vector<ml::vec3f> before(points.begin(), points.end());
+        const auto ways = WaysToBite(before, {0, 0, 1}, others);
+        ASSERT_NEAR(*std::ranges::min_element(ways), -deep, .01f);
+        ASSERT_TRUE(AdaptToBite(*crown, {0, 0, 1}, others, magnet));
+        const auto after = WaysToBite(crown->Points(), {0, 0, 1}, others);
+        EXPECT_GT(*std::ranges::min_element(after), -.01f);
+        for (std::size_t i = 0; i < before.size(); ++i) {
+            const float moved = ml::distance(before[i], crown->Points()[i]);
+            if (!magnet) {
+                EXPECT_NEAR(moved, std::max(0.f, -ways[i]), .01f) << i;
+            } else if (ways[i] < *magnet) {
+                EXPECT_LT(after[i], .01f) << i;
+            } else if (ways[i] > 1.91f) {
+                EXPECT_LT(moved, .01f) << i;
+            }
+        }
+        EXPECT_FALSE(AdaptToBite(*crown, {0, 0, 1}, others, std::nullopt));
     }
 }

@@ -17,6 +17,7 @@
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
@@ -134,10 +135,13 @@ Status TraceMargins(xReconstruction& workflow, Act<D> (*set)(const xMarginLine&)
 
 Status ClickTeeth(xReconstruction& workflow) {
     auto& segmentation = dynamic_cast<Reconstruction<SegmentationDesign>&>(workflow);
+    const bool oneSide =
+        xDocument::GetInstance()->GetReconstructions().at(0)->GetElementName() == TeethLibraryWorkflow::Table.element;
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         std::vector<ToothMark> marks;
         for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
-            if ((tooth.fdi < 30) == (jaw == xDocument::Maxilla) && tooth.fdi % 10 == 5)
+            if ((tooth.fdi < 30) == (jaw == xDocument::Maxilla) &&
+                (oneSide ? tooth.fdi / 10 % 3 == 1 : tooth.fdi % 10 == 5))
                 marks.push_back({tooth.fdi, ml::vec3f(tooth.tip.data()), 0});
         if (Status set = segmentation.Change("Point Added", {SegmentationWorkflow::SetMarks(jaw, marks)}); !set)
             return set;
@@ -333,6 +337,8 @@ TEST(Workflows, LeadThereAndBackWhateverHappens) {
         {ModelBuilderWorkflow::Table.element,
          {{"both", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), upper}}},
         {SetupWorkflow::Table.element, {{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}}},
+        {TeethLibraryWorkflow::Table.element,
+         {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}},
         {MockupWorkflow::Table.element, {{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}}},
         {SegmentationWorkflow::Table.element,
          {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}}};

@@ -42,6 +42,9 @@ TSelectTeethWidget::TSelectTeethWidget(bool replaces, QWidget* parent) : QWidget
             if (ToothMenu) ToothMenu(TTeethUtil::ToFdi(name));
         };
         connect(chart, &JawChart::objectIdRightClick, this, menu, Qt::QueuedConnection);
+        connect(chart, &JawChart::placePointed, this, [this](const QString& name) {
+            if (ToothPointed) ToothPointed(name.isEmpty() ? 0 : TTeethUtil::ToFdi(name));
+        });
     }
 }
 

@@ -29,8 +29,9 @@ public:
     void SetPresent(std::vector<int> teeth);
     void SetSelection(std::vector<int> teeth);
     const std::vector<int>& GetSelection() const { return m_selection.teeth; }
-    std::function<void()> SelectionChanged;    ///< by a click
-    std::function<void(int tooth)> ToothMenu;  ///< asked for by a right click
+    std::function<void()> SelectionChanged;       ///< by a click
+    std::function<void(int tooth)> ToothMenu;     ///< asked for by a right click
+    std::function<void(int tooth)> ToothPointed;  ///< by the mouse; 0: none any more
 
 private:
     void Click(int tooth, Qt::KeyboardModifiers keys);
