@@ -193,25 +193,57 @@ void WriteRestoration(ConstructionWriter& writer, const CrownDesign& design, con
                                                                            : "crown_bridge");
 }
 
+void WriteHead(ConstructionWriter& writer) {
+    if (writer.format == ConstructionFormat::ProductionMetadata) {
+        writer.root.setAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
+        writer.root.setAttribute("xmlns:xsd", "http://www.w3.org/2001/XMLSchema");
+    }
+    writer.Text(writer.root, "EngineBuildString", ReadStringSetting("Custom", "CAMExportVersionDetected", {}));
+}
+
+QDomElement AddTeeth(ConstructionWriter& writer, const CrownDesign& design) {
+    QDomElement list = writer.Add(writer.root, "Teeth");
+    if (writer.format == ConstructionFormat::HyperDENT)
+        writer.Point(list, "MainDirection", {0, 0, design.jaw == xDocument::Maxilla ? -1.f : 1.f});
+    return list;
+}
+
 }  // namespace
 
 QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile, ConstructionFormat format,
                                 bool waxup) {
     ConstructionWriter writer(format);
     writer.waxup = waxup;
-    if (format == ConstructionFormat::ProductionMetadata) {
-        writer.root.setAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
-        writer.root.setAttribute("xmlns:xsd", "http://www.w3.org/2001/XMLSchema");
-    }
-    writer.Text(writer.root, "EngineBuildString", ReadStringSetting("Custom", "CAMExportVersionDetected", {}));
+    WriteHead(writer);
     WriteMilling(writer, design, body);
     const std::vector<int> teeth = design.TeethOf(body);
     if (format == ConstructionFormat::HyperDENT) WriteRestoration(writer, design, teeth);
-    QDomElement list = writer.Add(writer.root, "Teeth");
-    if (format == ConstructionFormat::HyperDENT)
-        writer.Point(list, "MainDirection", {0, 0, design.jaw == xDocument::Maxilla ? -1.f : 1.f});
+    QDomElement list = AddTeeth(writer, design);
     for (const int tooth : teeth) WriteTooth(writer, list, design, tooth);
     const bool screwed = std::ranges::any_of(teeth, [&](int tooth) { return IsScrewed(design, tooth); });
     return writer.Finish({meshFile, teeth, teeth.size() > 1 ? "MergedBridge" : "MergedTooth",
                           PartName(design, teeth, waxup), screwed, design.material});
+}
+
+QByteArray MakeTelescopeInfo(const CrownDesign& design, int tooth, const QString& meshFile, ConstructionFormat format) {
+    ConstructionWriter writer(format);
+    WriteHead(writer);
+    const bool isPart = format == ConstructionFormat::HyperDENT, screwed = IsScrewed(design, tooth);
+    if (isPart) {
+        QDomElement restoration = writer.Add(writer.root, "Restoration");
+        restoration.setAttribute("type", "abutment_single");
+        writer.Point(restoration, "SecondaryDirection", design.DirectionOf(tooth));
+    }
+    QDomElement list = AddTeeth(writer, design), own = writer.Add(list, "Tooth");
+    writer.Text(own, "Number", Number(tooth));
+    QDomElement used = isPart ? writer.Drop("ParametersUsed") : writer.Add(own, "ParametersUsed");
+    if (isPart)
+        own.setAttribute("type", "Abutment");
+    else
+        writer.Text(own, "ReconstructionType", "Abutment");
+    writer.Text(own, "CutBackPerformed", "false");
+    if (!isPart) writer.Text(own, "ImplantType", screwed ? "CustomAbutment" : "None");
+    WriteBottom(writer, own, used, design, tooth);
+    writer.Point(own, "AxisAbutmentTop", design.DirectionOf(tooth));
+    return writer.Finish({meshFile, {tooth}, "Abutment", Number(tooth) + "-abutment", screwed, design.material});
 }

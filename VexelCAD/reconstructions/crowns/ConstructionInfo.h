@@ -10,3 +10,6 @@
 /// wax.
 QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QString& meshFile,
                                 ConstructionFormat format = ConstructionFormat::ProductionMetadata, bool waxup = false);
+/// The same for an abutment on the prepared tooth, which carries a crown of its own.
+QByteArray MakeTelescopeInfo(const CrownDesign& design, int tooth, const QString& meshFile,
+                             ConstructionFormat format = ConstructionFormat::ProductionMetadata);

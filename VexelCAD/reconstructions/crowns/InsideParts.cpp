@@ -5,6 +5,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 
 using namespace CrownWorkflow;
 using Roles::Model;
@@ -202,12 +203,13 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, s
         made = ShowMinimalThickness(design, job);
         if (made) made = ShapeCopings(design);
         if (!made) return made;
-        return MakeForEach(standing, design, Merged, [&](int one) {
+        made = MakeForEach(standing, design, Merged, [&](int one) {
             const bool coping = design.copings.count(one);
             return crowns::MergeCrown(design.Mesh(coping ? Crown : Merged, one), design.Mesh(Bottom, one),
                                       design.margins.at(one).direction, coping ? design.preservation : 1, job,
                                       design.OutsideSeatOf(one));
         });
+        return made ? FollowBottoms(design, standing, job) : made;
     };
 }
 

@@ -32,9 +32,8 @@ Result<crowns::FinishedCrown> Close(const CrownDesign& design, int tooth, xPolyD
     return pontic;
 }
 
-Status BeginShrinking(CrownDesign& design, Job& job) {
-    if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
-    const Status made = MakeForEach(With(design, Merged), design, ShrinkBase, [&](int tooth) -> Result<xPolyDataPtr> {
+Status MakeBases(CrownDesign& design, const std::vector<int>& teeth) {
+    return MakeForEach(teeth, design, ShrinkBase, [&](int tooth) -> Result<xPolyDataPtr> {
         xPolyDataPtr fine = MakePolyData();
         xMeshLibrary::CopyMesh(design.Mesh(Merged, tooth), fine.get(), false, false);
         std::vector<unsigned char> border;
@@ -42,7 +41,11 @@ Status BeginShrinking(CrownDesign& design, Job& job) {
         xMeshLibrary::Subdivide(fine.get(), border, nullptr, 0.25f, 5);
         return fine;
     });
-    if (!made) return made;
+}
+
+Status BeginShrinking(CrownDesign& design, Job& job) {
+    if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
+    if (Status made = MakeBases(design, With(design, Merged)); !made) return made;
     for (const int tooth : With(design, ScrewAccess))
         design.Set(Protection, tooth,
                    MakeProtection(design.Mesh(ScrewAccess, tooth), design.ShrinkOf(tooth).TubeThickness));
@@ -155,6 +158,32 @@ Act<CrownDesign> CrownWorkflow::ShrinkCrowns(const TCrownShrinkParams& params, s
         for (const int one : teeth) design.shrinks[one] = params;
         return {};
     };
+}
+
+Status CrownWorkflow::FollowBottoms(CrownDesign& design, std::vector<int> teeth, Job& job) {
+    std::erase_if(teeth, [&](int tooth) { return !design.Mesh(ShrinkBase, tooth); });
+    const std::map<Part, MeshPtr> before = design.meshes;
+    if (Status made = MakeBases(design, teeth); !made) return made;
+    for (const int tooth : teeth) {
+        const auto painted = design.shrinkAreas.find(tooth);
+        if (painted == design.shrinkAreas.end()) continue;
+        const auto places = before.at({ShrinkBase, tooth})->point_tree();
+        const auto points = design.Mesh(ShrinkBase, tooth)->Points();
+        for (std::vector<float>* const area : {&painted->second.keep, &painted->second.custom}) {
+            if (area->empty()) continue;
+            std::vector<float> carried;
+            for (const ml::vec3f& p : points) carried.push_back(area->at(places->closest(p).id));
+            area->swap(carried);
+        }
+    }
+    const auto usual = design.shrinks.find(0);
+    const TCrownShrinkParams kept = usual == design.shrinks.end() ? TCrownShrinkParams() : usual->second;
+    for (const int tooth : teeth)
+        if (design.Mesh(Shrunk, tooth)) {
+            if (Status cut = ShrinkCrowns(design.ShrinkOf(tooth), tooth)(design, job); !cut) return cut;
+            design.shrinks[0] = kept;
+        }
+    return {};
 }
 
 Result<xPolyDataPtr> CrownWorkflow::CloseWhole(const CrownDesign& design, int tooth, float thickness, Job& job) {

@@ -18,6 +18,8 @@ Act<CrownDesign> SetShrinkAreas(const ShrinkAreas& areas, int tooth);
 Act<CrownDesign> ShrinkCrowns(const TCrownShrinkParams& params, std::optional<int> tooth);
 /// The tooth's crown as it was before, closed. Its wall grows to `thickness`, if that is above 0.
 Result<xPolyDataPtr> CloseWhole(const CrownDesign& design, int tooth, float thickness, Job& job);
+/// Crowns that are cut back follow the new edges of their insides, with the same amounts and what was painted on them.
+Status FollowBottoms(CrownDesign& design, std::vector<int> teeth, Job& job);
 /// Closes each to a body, after those that the user left out were cut back too.
 Act<CrownDesign> FinishShrunkCrowns(const Role& body);
 /// A channel that is wider by the wall around it.

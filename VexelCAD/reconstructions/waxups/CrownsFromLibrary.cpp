@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/CrownsFromLibrary.h"
 
+#include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -7,7 +8,7 @@
 using namespace CrownWorkflow;
 
 const WorkflowTable& CrownsFromLibrary::Table() {
-    enum Own : int { Abutments = 15, AbutmentFreeForm = 16, ModelBuilder = 22 };
+    enum Own : int { EmergenceProfiles = 13, Abutments = 15, AbutmentFreeForm = 16, ModelBuilder = 22 };
     static const WorkflowTable table = [] {
         WorkflowTable own = CrownWorkflow::Table;
         own.kind = &DesignKind::Of<WaxupBridgeDesign>();
@@ -15,6 +16,8 @@ const WorkflowTable& CrownsFromLibrary::Table() {
             own.steps.at(step).ways.front().label = QT_TR_NOOP("Regular Bridge");
         WaxupAbutments::AddTelescopes(own, TeethPlacement, Abutments, AbutmentFreeForm,
                                       QT_TR_NOOP("Telescope Design Abutments"));
+        GumSteps::Add(own, TeethPlacement, EmergenceProfiles, Abutments);
+        own.steps.at(EmergenceProfiles).makes = {GumSteps::Profile};  // the crowns were placed before
         WaxupWorkflow::AddModelSetup(own, ModelBuilder);
         return own;
     }();

@@ -12,6 +12,7 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelView/cad/crowns/BorderPicture.h"
@@ -212,6 +213,9 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     m_items->addWidget(materials);
     materials->setVisible(materials->HasMaterials());
     m_items->addWidget(preSets);
+    auto* const drawing = new TActiveToolWidget(this);
+    drawing->SetEnabledFor({xCrownBridgeCrownBottomsWidget::Kind});
+    m_items->addWidget(drawing);
     AddControls(m_params);
     AddCopings();
     m_items->addStretch();

@@ -17,6 +17,7 @@
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/ToothOptionsMenu.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xGUI.h"
 #include "foundation/settings/xIni.h"
@@ -65,15 +66,19 @@ void AddCrown(QMenu& object, const CrownReconstruction& workflow, int id, int to
             [=] { TakeFromLibrary(id, all, false); }, Qt::QueuedConnection);
     menu.addSeparator();
     AddShapeEntries(menu, id, tooth);
-    if (IsModelation(workflow.Panel()) && !FindImported().empty())
+    const auto segment = [&](const QString& text, void (*act)(CrownReconstruction&, int tooth, TMainForm&)) {
         QObject::connect(
-            menu.addAction(QObject::tr("Segment From Intraoral Object/Situ")), &QAction::triggered, qApp,
+            menu.addAction(text), &QAction::triggered, qApp,
             [=] {
                 auto* const found = FindCrownWorkflow(id);
                 auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
-                if (found && form) SegmentCrown(*found, tooth, *form);
+                if (found && form) act(*found, tooth, *form);
             },
             Qt::QueuedConnection);
+    };
+    if (IsModelation(workflow.Panel())) segment(QObject::tr("Segment From Intraoral Model"), &SegmentFromModel);
+    if (IsModelation(workflow.Panel()) && !FindImported().empty())
+        segment(QObject::tr("Segment From Intraoral Object/Situ"), &SegmentCrown);
     QObject::connect(
         menu.addAction(QObject::tr("Import From File")), &QAction::triggered, qApp,
         [=] {
@@ -138,8 +143,16 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
         if (step != "CrownPlacement" && !IsModelation(step)) continue;
         if (const int tooth = FindTooth(*workflow, object, {Crown, Merged}))
             AddCrown(menu, *workflow, id, tooth);
-        else if (MayReplaceAntagonist(*workflow) && workflow->Find({Antagonist, 0}) == &object)
+        else if (MayReplaceAntagonist(*workflow) && workflow->Find({Antagonist, 0}) == &object) {
             AddScanEntries(menu, object.GetId(),
                            [id](const MeshPtr& scan) { Change(id, QObject::tr("Replace"), ReplaceAntagonist(scan)); });
+            QObject::connect(
+                menu.addAction(QObject::tr("Edit")), &QAction::triggered, qApp,
+                [scan = object.GetId()] {
+                    auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
+                    if (TWorkflowPage* const page = form ? FindPage(*form) : nullptr) page->EditObject(scan);
+                },
+                Qt::QueuedConnection);
+        }
     }
 }

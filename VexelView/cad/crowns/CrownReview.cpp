@@ -113,7 +113,7 @@ std::vector<xMarginLine> FindMargins(const CrownReconstruction& workflow) {
     return lines;
 }
 
-static TWorkflowPage* FindPage(TMainForm& form) {
+TWorkflowPage* FindPage(TMainForm& form) {
     return dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
 }
 
@@ -136,7 +136,10 @@ void ChangeReviewedTooth(CrownReconstruction& workflow, int tooth, std::optional
 }
 
 void PressInModelation(CrownReconstruction& workflow, int tooth, const char* button, TMainForm& form) {
-    const std::optional<int> step = FindModelation(workflow);
+    // Insides can also be changed where the crowns are cut back.
+    const std::optional<int> step = workflow.Panel() == "CrownShrink" && button == QString("btnModifyBottoms")
+                                        ? workflow.GetWizardStep()
+                                        : FindModelation(workflow);
     TWorkflowPage* const page = FindPage(form);
     if (!page || !step) return;
     page->GoBackTo(
@@ -176,7 +179,22 @@ void SegmentCrown(CrownReconstruction& workflow, int tooth, TMainForm& form) {
     const std::optional<int> step = FindModelation(workflow);
     TWorkflowPage* const page = FindPage(form);
     const int scan = page && step ? AskForScan() : -1;
-    if (scan >= 0) page->GoBackTo(*step, {}, [=, &workflow](QWidget&) { SegmentFromScan(workflow, tooth, scan); });
+    if (scan >= 0)
+        page->GoBackTo(*step, {}, [=, &workflow](QWidget&) { SegmentFromScan(workflow, tooth, scan, tooth); });
+}
+
+void SegmentFromModel(CrownReconstruction& workflow, int tooth, TMainForm& form) {
+    const std::optional<int> step = FindModelation(workflow);
+    const xMeshLabel* const model = workflow.Find({Roles::Model, 0}, JawOf(tooth));
+    TWorkflowPage* const page = FindPage(form);
+    if (!page || !step || !model) return;
+    QMenu menu;
+    for (const int from : {teeth::MirroredNumber(tooth), tooth})
+        menu.addAction(QObject::tr("Tooth %1").arg(ToothText(from)))->setData(from);
+    if (const QAction* const chosen = menu.exec(QCursor::pos()))
+        page->GoBackTo(*step, {}, [=, &workflow, scan = model->GetId(), from = chosen->data().toInt()](QWidget&) {
+            SegmentFromScan(workflow, tooth, scan, from);
+        });
 }
 
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form) {
@@ -211,6 +229,8 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
         take(Replace, QObject::tr("Tooth From Library"), crown);
         if (workflow.Find({Merged, teeth::MirroredNumber(tooth)}))
             take(Replace, QObject::tr("Mirror Modelled Crown"), crown);
+        actions.push_back({Replace, QObject::tr("Segment From Intraoral Model"),
+                           [tooth, &workflow, &form] { SegmentFromModel(workflow, tooth, form); }});
         if (!FindImported().empty())
             actions.push_back({Replace, QObject::tr("Segment From Intraoral Object/Situ"),
                                [tooth, &workflow, &form] { SegmentCrown(workflow, tooth, form); }});
@@ -240,7 +260,8 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
                                     QObject::tr("Change Minimal Thicknesses")})
             press(ModifyAll, text, "btnModifyBottoms");
         if (MayReplaceAntagonist(workflow))
-            for (const QString& text : {QObject::tr("Select From Imported"), QObject::tr("Import From File")})
+            for (const QString& text :
+                 {QObject::tr("Edit"), QObject::tr("Select From Imported"), QObject::tr("Import From File")})
                 take(ReviewAction::Place::Antagonist, text, {CrownWorkflow::Antagonist, 0});
         actions.push_back({Teeth, QObject::tr("Occlusion Cut"), [page, &workflow, step = *modelation] {
                                page->GoBackTo(step, {}, [&workflow](QWidget& panel) {

@@ -10,6 +10,9 @@
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace CrownWorkflow;
@@ -57,6 +60,11 @@ const xMeshLabel* FindCrown(const xReconstruction& workflow, int tooth) {
     return merged ? merged : workflow.Find({Crown, tooth});
 }
 
+/// The body of that tooth in the plan, or null.
+const TItem3D* FindPlanned(const TMainForm& form, int tooth) {
+    return dynamic_cast<const TItem3D*>(form.Item3DCollection->FindItem(ToothText(tooth), _TOOTH_OBJECT));
+}
+
 class Entries {
 public:
     Entries(int workflow, int tooth) : m_workflow(workflow), m_tooth(tooth) {}
@@ -69,16 +77,23 @@ public:
     void AddShape(QMenu& menu, const QString& text, const xMeshLabel& object, bool mirrored) const {
         const auto replace = [id = object.GetId(), mirrored, tooth = m_tooth](CrownReconstruction& workflow) {
             const xMeshLabel* const source = xDocument::GetInstance()->GetMeshLabelById(id);
-            const xMeshLabel* const standing = FindCrown(workflow, tooth);
-            if (!source || !standing) return Act<CrownDesign>();
-            const MeshPtr shape = PatientMesh(*source), place = PatientMesh(*standing);
-            if (!mirrored) return ReplaceCrown(tooth, shape);
-            const CrownDesign design = workflow.TakeJaw(JawOf(tooth));
-            const int opposite = teeth::MirroredNumber(tooth);
-            const ml::vec3f up = design.teeth.count(opposite) ? design.DirectionOf(opposite) : ml::vec3f();
-            return ReplaceCrown(tooth, Mirrored(*shape, up, *place, design.DirectionOf(tooth)));
+            const MeshPtr shape = source ? PatientMesh(*source) : nullptr,
+                          placed = shape && mirrored ? MirrorInto(workflow, tooth, *shape) : shape;
+            return placed ? ReplaceCrown(tooth, placed) : Act<CrownDesign>();
         };
         Connect(menu.addAction(text), replace, QObject::tr("Replace"));
+    }
+
+    void AddPlanned(QMenu& menu) const {
+        const auto* const plan = dynamic_cast<const TMainForm*>(frmmainform.data());
+        if (!plan || !FindPlanned(*plan, m_tooth)) return;
+        const auto take = [tooth = m_tooth](CrownReconstruction&) {
+            const auto* const form = dynamic_cast<const TMainForm*>(frmmainform.data());
+            const TItem3D* const planned = form ? FindPlanned(*form, tooth) : nullptr;
+            MeshPtr crown = planned ? planmesh::InPatient(*planned, *form->Volume()) : nullptr;
+            return crown ? ReplaceCrown(tooth, std::move(crown)) : Act<CrownDesign>();
+        };
+        Connect(menu.addAction(QObject::tr("Planner")), take, QObject::tr("Replace"));
     }
 
 private:
@@ -110,6 +125,15 @@ std::vector<const xMeshLabel*> FindImported() {
     return found;
 }
 
+MeshPtr MirrorInto(const CrownReconstruction& workflow, int tooth, xPolyData& opposite) {
+    const xMeshLabel* const standing = FindCrown(workflow, tooth);
+    if (!standing) return nullptr;
+    const CrownDesign design = workflow.TakeJaw(JawOf(tooth));
+    const int number = teeth::MirroredNumber(tooth);
+    const ml::vec3f up = design.teeth.count(number) ? design.DirectionOf(number) : ml::vec3f();
+    return Mirrored(opposite, up, *PatientMesh(*standing), design.DirectionOf(tooth));
+}
+
 bool IsModelation(const QString& panel) {
     return panel == "CrownModelation" || panel == "ShellModelation";
 }
@@ -125,6 +149,7 @@ void AddShapeEntries(QMenu& menu, int id, int tooth) {
     QMenu* const imported = menu.addMenu(QObject::tr("Select From Imported"));
     const std::vector<Act<CrownDesign>> all = ReplaceAll(workflow);
     if (all.size() > 1) entries.Add(*imported, QObject::tr("All Teeth"), Together(all), QObject::tr("Replace Teeth"));
+    entries.AddPlanned(*imported);
     for (const xMeshLabel* const crown : FindElsewhere(workflow, tooth))
         entries.AddShape(*imported, crown->GetDisplayText(), *crown, false);
     for (const xMeshLabel* const mesh : FindImported())

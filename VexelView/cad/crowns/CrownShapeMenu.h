@@ -11,6 +11,9 @@ Reconstruction<CrownDesign>* FindCrownWorkflow(int id);
 /// Objects of the project that belong to no design, with a surface.
 std::vector<const xMeshLabel*> FindImported();
 
+/// The tooth of the other side, mirrored into the place of this tooth's crown; null when that has none.
+std::shared_ptr<xPolyData> MirrorInto(const Reconstruction<CrownDesign>& workflow, int tooth, xPolyData& opposite);
+
 /// Whether that is a step's panel in which crowns get their shape: shells have one of their own.
 bool IsModelation(const QString& panel);
 

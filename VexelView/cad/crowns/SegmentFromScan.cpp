@@ -7,6 +7,8 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/segmentation/xCrownSegmentationOneClickWidget.h"
+#include "VexelView/cad/crowns/CrownShapeMenu.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -27,7 +29,7 @@ static std::vector<ToothMark> FindMarks(const xMeshLabel& scan) {
     return {};
 }
 
-void SegmentFromScan(CrownReconstruction& workflow, int tooth, int id) {
+void SegmentFromScan(CrownReconstruction& workflow, int tooth, int id, int from) {
     xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id);
     if (!scan) return;
     auto* const tool = StartStepTool<xCrownSegmentationOneClickWidget>(scan);
@@ -35,17 +37,20 @@ void SegmentFromScan(CrownReconstruction& workflow, int tooth, int id) {
     // They go with the tool.
     const auto looks = std::make_shared<std::vector<std::unique_ptr<BorrowedLook>>>();
     for (xVisualObject* const object : workflow.GetStepObjects())
-        looks->push_back(std::make_unique<BorrowedLook>(object, HideObject));
+        if (object != scan) looks->push_back(std::make_unique<BorrowedLook>(object, HideObject));
     looks->push_back(
         std::make_unique<BorrowedLook>(scan, [](xVisualObject& object) { object.SetVisibility(true, false); }));
+    if (from != tooth) LookAt(PatientMesh(*scan)->Points(), 0);  // it stands on the other side
     tool->NameTooth = ToothText;
     tool->SeparateOne(
-        tooth,
-        [looks, scan, tooth, crowns = &workflow](const std::vector<bool>& inside) {
+        from,
+        [looks, scan, tooth, from, crowns = &workflow](const std::vector<bool>& inside) {
             const std::vector<unsigned char> mask(inside.begin(), inside.end());
             const MeshPtr whole = PatientMesh(*scan), crown = MakePolyData();
             ml::vtk::poly::subset_polys_from_point_mask(whole.get(), crown.get(), mask, false);
-            const Act<CrownDesign> replace = CrownWorkflow::ReplaceCrown(tooth, crown);
+            const MeshPtr placed = from == tooth ? crown : MirrorInto(*crowns, tooth, *crown);
+            if (!placed) return;
+            const Act<CrownDesign> replace = CrownWorkflow::ReplaceCrown(tooth, placed);
             CrownReconstruction& changed = *crowns;
             xDocument::GetInputMode()->ResetTools();  // and this with it
             Succeeded(changed.Change(QObject::tr("Replace"), {replace}), QObject::tr("Replace"));

@@ -162,6 +162,45 @@ void ShapePanel::AddTools() {
     ShowTeeth();
 }
 
+void ShapePanel::AddBottoms(const std::function<void()>& before) {
+    m_bottoms = std::make_unique<TCrownBottomWidgetParams>();
+    QToolButton* const modify = page::Button(m_items, "btnModifyBottoms", tr("Modify Bottoms"), true);
+    const auto change = [this, before](params::Button& button, const QString& what,
+                                       const std::function<Act<CrownDesign>()>& act) {
+        button.InvokeCallback = [=, this] {
+            dispatch([=, this] {
+                before();
+                Change(what, {act()});
+            });
+        };
+    };
+    const auto turn = [&](params::Button& button, const std::function<Act<CrownDesign>()>& act) {
+        change(button, tr("Insert Direction"), [act] { return CrownWorkflow::Redirect(act()); });
+    };
+    turn(m_bottoms->SetInsertDirectionFromView,
+         [this] { return CrownWorkflow::SetDirection(TowardsViewer(), {Tooth()}); });
+    turn(m_bottoms->ToothBestDirection, [this] { return CrownWorkflow::FindBestDirection({Tooth()}); });
+    turn(m_bottoms->BestDirection, [this] { return BestForAll(Jaw()); });
+    // These are drawn on the tooth without its crown.
+    m_bottoms->SetNoCementGapCurveVisible(false);
+    m_bottoms->SetResetNoCementGapCurveVisible(false);
+    m_bottoms->SetCustomGapAreaVisible(false);
+    m_bottoms->SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
+    m_bottoms->Limit(Design().material);
+    m_bottoms->Show(Design().BottomOf(Tooth()));
+    change(m_bottoms->CreateBottom, tr("Modify Bottoms"),
+           [this] { return CrownWorkflow::MakeBottoms(m_bottoms->Get(), Tooth()); });
+    change(m_bottoms->CreateAllBottoms, tr("Modify Bottoms"),
+           [this] { return CrownWorkflow::MakeBottoms(m_bottoms->Get(), {}); });
+    QWidget* const controls = AddControls(*m_bottoms);
+    controls->hide();
+    connect(modify, &QToolButton::toggled, controls, &QWidget::setVisible);
+}
+
+void ShapePanel::ShowBottoms() {
+    if (m_bottoms) m_bottoms->Show(Design().BottomOf(Tooth()));
+}
+
 void ShapePanel::PutAboveTools(QWidget* controls) {
     constexpr int Tools = 2;  // the palette and the space below it
     m_items->removeWidget(controls);
@@ -204,6 +243,7 @@ std::unique_ptr<xObject> ShapePanel::ToolParameters() const {
 
 /// The tool that is on goes over to the other crown.
 void ShapePanel::OnToothChosen() {
+    ShowBottoms();
     ShowContacts();
     auto& input = *xDocument::GetInputMode();
     const TTool tool = input.GetTool();
@@ -328,7 +368,7 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
         m_hidden.clear();
         m_margin->setChecked(false);
     });
-    AddBottoms();
+    AddBottoms([] {});
     AddCuts();
     AddTools();
     LetChangeTeeth();
@@ -359,8 +399,7 @@ void ModelationPanel::OnToothChosen() {
     m_margin->setChecked(false);
     auto& input = *xDocument::GetInputMode();
     if (input.GetTool() == xCrownSegmentationOneClickWidget::Kind) input.ResetTools();  // it was for the other tooth
-    if (!IsCutting()) ShapePanel::OnToothChosen();
-    m_bottoms.Show(Design().BottomOf(Tooth()));
+    IsCutting() ? ShowBottoms() : ShapePanel::OnToothChosen();
     Follow();
     m_margin->setChecked(revises);
 }
@@ -393,40 +432,6 @@ void ModelationPanel::ReviseMargin(bool on) {
         });
     };
     xDocument::GetDocumentState()->SceneRepaint();
-}
-
-/// The shapes stay when the insides are made anew.
-void ModelationPanel::AddBottoms() {
-    QToolButton* const modify = page::Button(m_items, "btnModifyBottoms", tr("Modify Bottoms"), true);
-    const auto turn = [this](params::Button& button, const std::function<Act<CrownDesign>()>& act) {
-        button.InvokeCallback = [this, act] {
-            dispatch([this, act] { Change(tr("Insert Direction"), {CrownWorkflow::Redirect(act())}); });
-        };
-    };
-    turn(m_bottoms.SetInsertDirectionFromView,
-         [this] { return CrownWorkflow::SetDirection(TowardsViewer(), {Tooth()}); });
-    turn(m_bottoms.ToothBestDirection, [this] { return CrownWorkflow::FindBestDirection({Tooth()}); });
-    turn(m_bottoms.BestDirection, [this] { return BestForAll(Jaw()); });
-    // These are drawn on the tooth without its crown.
-    m_bottoms.SetNoCementGapCurveVisible(false);
-    m_bottoms.SetResetNoCementGapCurveVisible(false);
-    m_bottoms.SetCustomGapAreaVisible(false);
-    m_bottoms.SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
-    m_bottoms.Limit(Design().material);
-    m_bottoms.Show(Design().BottomOf(Tooth()));
-    const auto make = [this](params::Button& button, bool all) {
-        button.InvokeCallback = [this, all] {
-            dispatch([this, all] {
-                const std::optional<int> tooth = all ? std::nullopt : std::optional(Tooth());
-                Change(tr("Modify Bottoms"), {CrownWorkflow::MakeBottoms(m_bottoms.Get(), tooth)});
-            });
-        };
-    };
-    make(m_bottoms.CreateBottom, false);
-    make(m_bottoms.CreateAllBottoms, true);
-    QWidget* const controls = AddControls(m_bottoms);
-    controls->hide();
-    connect(modify, &QToolButton::toggled, controls, &QWidget::setVisible);
 }
 
 void ModelationPanel::AddReview(TMainForm& form) {

@@ -23,6 +23,9 @@ protected:
     void AddTools();
     /// Just before the palette of these tools.
     void PutAboveTools(QWidget* controls);
+    /// Makes the insides anew, while the shapes stay. `before`: ends what works on the crowns.
+    void AddBottoms(const std::function<void()>& before);
+    void ShowBottoms();
     void OnToothChosen() override;
     bool IsDone(const CrownDesign& design, int tooth) const override {
         return design.Mesh(m_shaped, PlaceOf(design, tooth));
@@ -46,6 +49,7 @@ private:
     std::map<Role, QToolButton*> m_contacts;  ///< by what the crown touches
     std::map<SurfaceColors::By, QToolButton*> m_measures;
     QToolButton* m_distances = nullptr;
+    std::unique_ptr<TCrownBottomWidgetParams> m_bottoms;
 };
 
 class TCrownMergeWidgetParams : public QObject {
@@ -97,7 +101,6 @@ public:
 private:
     void OnToothChosen() override;
     void Follow() override;
-    void AddBottoms();
     void AddCuts();
     static bool IsCutting();
     /// Or ends it when it is on already.
@@ -107,7 +110,6 @@ private:
     /// Shows the prepared tooth without its crown, and the tool that traces its margin.
     void ReviseMargin(bool on);
 
-    TCrownBottomWidgetParams m_bottoms;
     QToolButton* m_margin = nullptr;
     std::vector<std::unique_ptr<BorrowedLook>> m_hidden;
 };

@@ -91,6 +91,11 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     painting->SetEnabledFor({xCrownBridgeShrinkAreaWidget2::Kind, xCrownSegmentationOneClickWidget::Kind});
     m_items->addWidget(painting);
     m_result = page::Text(m_items, "lblShrink", {});
+    if (std::ranges::any_of(workflow.Take(), [](const CrownDesign& design) { return !design.Crowned().empty(); }))
+        AddBottoms([this] {
+            EndPainting();
+            xDocument::GetInputMode()->ResetTools();
+        });
     AddTools();
     Follow();
     m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });

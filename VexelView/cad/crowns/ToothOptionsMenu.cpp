@@ -140,7 +140,11 @@ void ChangeMinimalThickness(CrownReconstruction& workflow, int tooth, bool all, 
         params.MinimalThickness = *thickness;
         acts.push_back(MakeBottoms(params, one));
     }
-    if (!acts.empty()) ChangeShapedTeeth(workflow, what, acts, tooth, form);
+    if (acts.empty()) return;
+    if (workflow.Panel() == "CrownShrink")  // which follows
+        Succeeded(workflow.Change(what, acts), what);
+    else
+        ChangeShapedTeeth(workflow, what, acts, tooth, form);
 }
 
 }  // namespace

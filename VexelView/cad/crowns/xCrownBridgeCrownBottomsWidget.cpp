@@ -1,5 +1,7 @@
 #include "VexelView/cad/crowns/xCrownBridgeCrownBottomsWidget.h"
 
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
 
@@ -8,8 +10,26 @@ using ml::vec3f;
 
 xCrownBridgeCrownBottomsWidget::xCrownBridgeCrownBottomsWidget(xMeshLabel* bottom)
     : m_bottom(bottom), m_curve(bottom, this), m_area(bottom, this, TAreaSelectionMode::Brush) {
-    m_area.SetToolSize(1);
+    m_area.SetToolSize(m_params.ToolSize.Value / 2);
+    m_params.ToolSize.ChangedCallback = [this](float now, float) { m_area.SetToolSize(now / 2); };
+    m_params.FromView.ChangedCallback = [this](bool now, bool) {
+        m_area.SetMode(now ? TAreaSelectionMode::FromView : TAreaSelectionMode::Brush);
+    };
+    Bind(m_params.ClearArea, [this] { m_area.ClearSelection(); });
+    Bind(m_params.SelectAll, [this] { m_area.SelectAll(); });
     m_parts.Add(m_curve, m_area);
+}
+
+TWidgetParams xCrownBridgeCrownBottomsWidget::GetParams() {
+    if (m_draws == Draws::Curve) return {};
+    return {{QObject::tr("Define Custom Gap Area"), &m_params, false, false}};
+}
+
+bool xCrownBridgeCrownBottomsWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) {
+    if (keys != TModifierKeys::Shift || m_draws == Draws::Curve) return xWidget::OnMouseWheel(steps, keys, view);
+    const auto& size = m_params.ToolSize;
+    m_params.SetToolSizeEmit(size.Clamped(size.Value + static_cast<float>(steps) * size.Step), true);
+    return true;
 }
 
 void xCrownBridgeCrownBottomsWidget::Begin(Draws what, int tooth, const GapDrawing& drawn,
@@ -19,6 +39,7 @@ void xCrownBridgeCrownBottomsWidget::Begin(Draws what, int tooth, const GapDrawi
     m_drawn = drawn;
     m_parts.SetActive(&m_curve, what == Draws::Curve);
     m_parts.SetActive(&m_area, what == Draws::Area);
+    xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
     if (what == Draws::Curve) {
         SetHint(
             QObject::tr("Drag the points of the curve. Press on it for more, and on one with Control to remove it."));

@@ -2,6 +2,15 @@
 
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/tools/area/xAreaSelectionWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xCrownBridgeGapAreaParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, ToolSize, QObject::tr("Tool Size"), "mm", 3, 0.5f, 10, 0.5f, -1)
+    PARAM_SWITCH(FromView, QObject::tr("From View"), false, -1)
+    PARAM_BUTTON(ClearArea, QObject::tr("Clear Area(s)"), -1)
+    PARAM_BUTTON(SelectAll, QObject::tr("Select All"), -1)
+};
 
 /// Draws on the inside of a crown: where the band without cement gap ends, or areas with a gap of their own. The panel
 /// that starts it says which, and asks for the result.
@@ -20,9 +29,13 @@ public:
     std::optional<GapDrawing> TakeChange() const;
 
     QString GetLabel() const override { return QObject::tr("Crown Bottoms"); }
+    /// Only the brush has some.
+    TWidgetParams GetParams() override;
+    bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
 
 private:
     xMeshLabel* const m_bottom;
+    xCrownBridgeGapAreaParams m_params;
     xCurveOnSurfaceWidget m_curve;
     xAreaSelectionWidget m_area;
     GapDrawing m_drawn;

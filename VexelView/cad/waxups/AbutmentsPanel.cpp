@@ -1,5 +1,6 @@
 #include "VexelView/cad/waxups/AbutmentsPanel.h"
 
+#include <QFileInfo>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -10,6 +11,7 @@
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/files/WriteFile.h"
 
 void xWaxupAbutmentParams::Show(const TAbutmentParams& params) {
     m_shown = params;
@@ -110,9 +112,14 @@ void WaxupNotchesPanel::Follow() {
 WaxupAbutmentFinishPanel::WaxupAbutmentFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, WaxupAbutments::Abutment, parent) {
     AddFindings([this] { return TakeBodies(); }, {}, form);
-    QToolButton* const save = page::Button(m_items, "btnExportAbutments", tr("Export STL"));
-    connect(
-        save, &QToolButton::clicked, this, [this, &form] { Export(form); }, Qt::QueuedConnection);
+    const auto button = [&](const char* name, const QString& text, std::optional<ConstructionFormat> metadata = {}) {
+        connect(
+            page::Button(m_items, name, text), &QToolButton::clicked, this,
+            [this, &form, metadata] { Export(form, metadata); }, Qt::QueuedConnection);
+    };
+    button("btnExportAbutments", tr("Export STL"));
+    button("btnExportMetadata", tr("Export Production Metadata"), ConstructionFormat::ProductionMetadata);
+    button("btnExportHyperDENT", tr("Export HyperDENT"), ConstructionFormat::HyperDENT);
     ProtectFit();
     AddTools();
 }
@@ -143,7 +150,7 @@ std::vector<FinishedBody> WaxupAbutmentFinishPanel::TakeBodies() const {
     return bodies;
 }
 
-void WaxupAbutmentFinishPanel::Export(TMainForm& form) const {
+void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<ConstructionFormat> metadata) const {
     QStringList missing;
     std::vector<ExportPart> parts;
     for (const CrownDesign& design : m_workflow.Take())
@@ -153,7 +160,13 @@ void WaxupAbutmentFinishPanel::Export(TMainForm& form) const {
                 missing << ToothText(tooth);
                 continue;
             }
-            parts.push_back(ExportPart::Stl(ToothText(tooth) + "_abutment", mesh->second));
+            const QString name = ToothText(tooth) + "_abutment";
+            parts.push_back(ExportPart::Stl(name, mesh->second));
+            if (metadata)
+                parts.push_back({'_' + name + ".xml", [design, tooth, format = *metadata](const QString& path) {
+                                     const QString file = QFileInfo(path).completeBaseName() + ".stl";
+                                     return WriteFile(path, MakeTelescopeInfo(design, tooth, file, format));
+                                 }});
         }
     if (!parts.empty() && !MayExport(TakeBodies(), {}, &form)) return;
     ExportParts(m_workflow.GetName(), parts, form,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/review/FinishedBody.h"
@@ -65,5 +66,6 @@ private:
     /// Brushes change only the outside.
     void ProtectFit() const;
     std::vector<FinishedBody> TakeBodies() const;
-    void Export(TMainForm& form) const;
+    /// `metadata`: with a file beside each that tells a milling partner what it is.
+    void Export(TMainForm& form, std::optional<ConstructionFormat> metadata) const;
 };

@@ -49,6 +49,8 @@ public:
     void OpenWorkflow(int id);
     /// Begins with a scan instead of a plan.
     void OpenScan(const QString& file);
+    /// All tools for one object take the step's place until the user goes on.
+    void EditObject(int id);
     /// What can be done with an object of the step that is open.
     void AddEntries(QMenu& menu, const xVisualObject& object);
 
@@ -70,8 +72,6 @@ private:
     void ClosePanel();
     void ShowButtons();
     void Follow(xReconstruction* workflow);
-    /// All tools for one object take the step's place until the user goes on.
-    void EditObject(int id);
     xVisualObject* Edited() const;
     /// The open one; null while the list is shown.
     xReconstruction* Workflow() const;

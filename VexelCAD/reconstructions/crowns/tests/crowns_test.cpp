@@ -13,6 +13,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 
 using namespace CrownWorkflow;
 
@@ -320,4 +321,43 @@ TEST(Crowns, FollowTheirTeethWhenTheseChangeLater) {
     EXPECT_NE(design.meshes.at({Merged, 37}), before);
     EXPECT_EQ(design.bottoms.at(37), own);
     EXPECT_FALSE(ChangeTooth(36, Tooth{})(design, Job::Silent())) << "it has no margin line";
+}
+
+TEST(Crowns, ThatAreCutBackFollowTheirInsides) {
+    CrownDesign design;
+    AddStump(design, 35, 0, 0);
+    for (auto& [tooth, line] : design.margins) line.direction = {0, 0, 1};
+    const auto change = [&](const Act<CrownDesign>& act) {
+        const Status done = act(design, Job::Silent());
+        ASSERT_TRUE(done) << done.error().text;
+    };
+    change(MakeBottoms({}, {}));
+    xPolyDataPtr crown = MakeBall(60, 6, {0, 0, 4});
+    design.Set(Crown, 35, std::move(crown));
+    for (const auto& way : Table.steps.at(Modelation).ways)
+        if (way.to == Shrink)
+            for (const auto& act : way.acts) change([&](CrownDesign& own, Job& job) { return act(own, job); });
+    ASSERT_TRUE(design.Mesh(ShrinkBase, 35));
+    const auto isLeft = [](const ml::vec3f& p) { return p.x < 0; };
+    ShrinkAreas areas;
+    for (const ml::vec3f& p : design.Mesh(ShrinkBase, 35)->Points()) areas.keep.push_back(isLeft(p) ? -1.f : 1.f);
+    change(SetShrinkAreas(areas, 35));
+    change(ShrinkCrowns({.Shrink = 0.6f}, {}));
+    const MeshPtr before = design.meshes.at({Shrunk, 35});
+
+    change(MakeBottoms({.HorizontalOffset = 0.4f}, 35));
+    EXPECT_NE(design.meshes.at({Shrunk, 35}), before);
+    EXPECT_FLOAT_EQ(design.ShrinkOf(35).Shrink, 0.6f);
+    const auto points = design.Mesh(ShrinkBase, 35)->Points();
+    const std::vector<float>& kept = design.AreasOf(35).keep;
+    ASSERT_EQ(kept.size(), points.size());
+    for (std::size_t i = 0; i < kept.size(); ++i)
+        EXPECT_TRUE(std::abs(points[i].x) < 0.6f || (kept[i] < 0) == isLeft(points[i]));
+    const auto whole = design.Mesh(ShrinkBase, 35)->polygon_tree();
+    float left = 0, right = 0;
+    for (const ml::vec3f& p : design.Mesh(Shrunk, 35)->Points())
+        if (p.z > 5)
+            (isLeft(p) ? left : right) = std::max(isLeft(p) ? left : right, std::sqrt(whole->closest(p).distance2));
+    EXPECT_NEAR(right, 0.6f, 0.05f);
+    EXPECT_LT(left, right);
 }
