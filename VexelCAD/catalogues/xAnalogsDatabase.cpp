@@ -24,8 +24,11 @@ xAnalogLibrary Read(const QString& folder, const QDomElement& root) {
     const QDomNodeList entries = root.elementsByTagName("ModelLabAnalogEntry");
     for (int i = 0; i < entries.size(); ++i) {
         const QDomElement element = entries.at(i).toElement();
-        xAnalogLibraryEntry entry{
-            folder, LastText(element, "SubtypeInfo"), LastText(element, "ModelLabAnalogFile"), {}};
+        xAnalogLibraryEntry entry{folder,
+                                  LastText(element, "SubtypeInfo"),
+                                  LastText(element, "ModelLabAnalogFile"),
+                                  LastText(element, "ModelLabAnalogRetentionFile"),
+                                  {}};
         const QDomNodeList ids = element.elementsByTagName("string");
         for (int id = 0; id < ids.size(); ++id) entry.compatibleImplants << ids.at(id).toElement().text();
         if (!entry.analogFile.isEmpty()) library.entries.push_back(std::move(entry));
@@ -64,6 +67,16 @@ bool xAnalogLibraryEntry::Find(const xImplantLibraryEntry& implant) const {
     const QString& body = implant.Filename(ImplantPart::Implant);
     return FindCompatibleId(implant, compatibleImplants) >= 0 ||
            (!body.isEmpty() && QFileInfo(body).completeBaseName() == QFileInfo(analogFile).completeBaseName());
+}
+
+Status xAnalogLibraryEntry::PutInto(xImplantLibraryEntry& implant) const {
+    xImplantLibraryEntry with = implant;
+    const QDir own(folder);
+    if (Status done = with.Replace(ImplantPart::Analog, own.filePath(analogFile)); !done) return done;
+    const QString retention = retentionFile.isEmpty() ? QString() : own.filePath(retentionFile);
+    if (Status done = with.Replace(ImplantPart::Retention, retention); !done) return done;
+    implant = std::move(with);
+    return {};
 }
 
 xAnalogsDatabase::xAnalogsDatabase(const QStringList& folders) {

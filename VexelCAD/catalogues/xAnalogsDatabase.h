@@ -3,17 +3,22 @@
 #include <QStringList>
 #include <vector>
 
+#include "foundation/Result.h"
+
 class xImplantLibraryEntry;
 
 /// An analog that can be bought, which stands for implants in printed models.
 struct xAnalogLibraryEntry {
     QString folder;
     QString subtypeInfo, analogFile;
+    QString retentionFile;  ///< what a model leaves free for it, where that isn't its own form
     /// As "library:keyword:keyword" of implants, each with * for anything.
     QStringList compatibleImplants;
 
     /// By that, or when its file is called as the implant's.
     bool Find(const xImplantLibraryEntry& implant) const;
+    /// Becomes the implant's analog. Nothing changes when its bodies can't be read.
+    Status PutInto(xImplantLibraryEntry& implant) const;
 };
 
 struct xAnalogLibrary {

@@ -13,7 +13,9 @@ int main(int count, char** arguments) {
     }
     xSaveProject::SetDocumentExists(true);  // plain: each installation has a password of its own
     const QString folder = QString::fromLocal8Bit(arguments[1]);
-    if (WriteConnectorSections(folder + "/database/connector_cross_sections") && WriteParts(folder)) return 0;
+    if (WriteConnectorSections(folder + "/database/connector_cross_sections") && WriteParts(folder) &&
+        WriteArticulators(folder))
+        return 0;
     qCritical("The libraries can't be written: %s", qPrintable(folder));
     return 1;
 }

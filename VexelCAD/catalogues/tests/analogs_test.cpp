@@ -35,10 +35,11 @@ TEST(Analogs, AreThereForEachGenericImplant) {
                     if (!entry.Find(*implant)) continue;
                     ++fitting;
                     xImplantLibraryEntry with = *implant;
-                    EXPECT_TRUE(with.Replace(ImplantPart::Analog, entry.folder + '/' + entry.analogFile));
+                    EXPECT_TRUE(entry.PutInto(with));
                     EXPECT_TRUE(with.Mesh(ImplantPart::Analog));
+                    EXPECT_EQ(with.Mesh(ImplantPart::Retention) != nullptr, !entry.retentionFile.isEmpty());
                 }
-            EXPECT_EQ(fitting, 2);
+            EXPECT_EQ(fitting, 3);
             EXPECT_TRUE(channels.Find(*implant));
         }
 }

@@ -8,7 +8,7 @@
 #include <QColor>
 
 QImage RenderPicture(const std::vector<vtkSmartPointer<vtkActor>>& actors, const TCameraParams& view, int width,
-                     int height, const QColor& background, double zoom) {
+                     int height, const QColor& background, double zoom, std::vector<ml::vec3d>* places) {
     vtkNew<vtkRenderer> renderer;
     for (const auto& actor : actors) renderer->AddActor(actor);
     renderer->SetBackground(background.redF(), background.greenF(), background.blueF());
@@ -25,6 +25,13 @@ QImage RenderPicture(const std::vector<vtkSmartPointer<vtkActor>>& actors, const
     renderer->ResetCamera();
     camera->Zoom(zoom);
     window->Render();
+    if (places)
+        for (ml::vec3d& place : *places) {
+            renderer->SetWorldPoint(place.x, place.y, place.z, 1);
+            renderer->WorldToDisplay();
+            const double* const shown = renderer->GetDisplayPoint();
+            place = {shown[0], height - shown[1], 0};
+        }
     vtkNew<vtkUnsignedCharArray> pixels;
     // Rows of three bytes a pixel would be padded, and run over the end of the array, once a texture was drawn.
     window->GetRGBACharPixelData(0, 0, width - 1, height - 1, 0, pixels);

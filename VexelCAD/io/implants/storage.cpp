@@ -5,6 +5,7 @@
 #include "VexelCAD/io/implants/LibraryDescription.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/io/project/Tuples.h"
+#include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 
@@ -19,10 +20,16 @@ struct Body {
     const char *filename, *mesh;
 };
 /// In the order of ImplantPart.
-constexpr Body Bodies[] = {{"MarkerFilename", "MarkerMesh"},       {"MarkerCompleteFilename", "CompleteMarkerMesh"},
-                           {"SupportFilename", "SupportMesh"},     {"ImplantFilename", "ImplantMesh"},
-                           {"AbutmentFilename", "AbutmentMesh"},   {"ScrewFilename", "ScrewMesh"},
-                           {"InterfaceFilename", "InterfaceMesh"}, {"AnalogFilename", "AnalogMesh"}};
+constexpr Body Bodies[] = {{"MarkerFilename", "MarkerMesh"},
+                           {"MarkerCompleteFilename", "CompleteMarkerMesh"},
+                           {"SupportFilename", "SupportMesh"},
+                           {"ImplantFilename", "ImplantMesh"},
+                           {"AbutmentFilename", "AbutmentMesh"},
+                           {"ScrewFilename", "ScrewMesh"},
+                           {"InterfaceFilename", "InterfaceMesh"},
+                           {"AnalogFilename", "AnalogMesh"},
+                           {"ModelLabAnalogRetentionFile", "RetentionMesh"},
+                           {"", "TessalyMarkerMesh"}};
 static_assert(std::size(Bodies) == xImplantLibraryEntry::Parts);
 
 struct RangeSet {
@@ -175,6 +182,12 @@ void UnpackList(const QDomElement& list, QStringList& texts) {
         ReadValue(e, texts.insert(texts.end(), QString()).operator*());
 }
 
+/// Old projects number them in another way.
+std::optional<int> NewAbutmentType(int old) {
+    if (old < 0 || old > 2) return {};
+    return (old + 1) % 3;
+}
+
 bool UnpackColors(const QDomElement& element, xPolyData& mesh, xLoadProject& project) {
     vtkNew<vtkUnsignedCharArray> colors;
     if (!ReadTuples(element, colors, project)) return false;
@@ -282,7 +295,7 @@ QDomElement xImplantLibraryEntry::WriteData(QDomDocument& document, QDomElement&
         for (const auto& [name, range] : this->*ranges) WriteArray(document, list, name, &range.value, 4);
     }
     for (std::size_t i = 0; i < filenames.size(); ++i) {
-        Pack(document, element, Bodies[i].filename, filenames[i]);
+        if (*Bodies[i].filename) Pack(document, element, Bodies[i].filename, filenames[i]);
         if (!project || !m_meshes[i]) continue;
         WriteMesh(document, element, Bodies[i].mesh, m_meshes[i].get(), project);
         if (auto* const colors =
@@ -300,6 +313,8 @@ bool xImplantLibraryEntry::ReadData(const QDomElement& element, xLoadProject* pr
         };
         VisitOthers(*this, unpack);
         VisitShared(*this, unpack);
+        if (tag == "AbutmentType" && project && project->GetMajorVersion() >= 0 && project->ValidateVersion(1, 24, 0))
+            abutmentType = NewAbutmentType(*abutmentType);
         if (tag == "Keywords") UnpackList(e, keywords);
         if (tag == "DisplayInformations") UnpackList(e, displayInformations);
         for (const auto& [set, known] : RangeSets)

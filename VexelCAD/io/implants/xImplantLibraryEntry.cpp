@@ -57,10 +57,11 @@ Status xImplantLibraryEntry::LoadMeshes() {
 }
 
 Status xImplantLibraryEntry::Replace(ImplantPart part, const QString& path) {
-    return LoadUpright(path, axisOcclusal).map([&](const std::shared_ptr<xPolyData>& mesh) {
-        m_meshes[static_cast<std::size_t>(part)] = mesh;
-        Filename(part) = path;
-    });
+    const auto mesh = path.isEmpty() ? Result<std::shared_ptr<xPolyData>>() : LoadUpright(path, axisOcclusal);
+    if (!mesh) return tl::unexpected(mesh.error());
+    m_meshes[static_cast<std::size_t>(part)] = *mesh;
+    Filename(part) = path;
+    return {};
 }
 
 bool xImplantLibraryEntry::IsValid() const {

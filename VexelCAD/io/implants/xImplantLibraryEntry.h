@@ -28,7 +28,9 @@ enum class ImplantPart {
     Abutment,  ///< ready-made
     Screw,
     Interface,
-    Analog,  ///< stands for the implant in a printed model
+    Analog,       ///< stands for the implant in a printed model
+    Retention,    ///< what the model leaves free for the analog, where that isn't its own form
+    CodedMarker,  ///< the healing abutment that told of the implant; only projects have it
 };
 
 /// An implant of a catalogue with all that screws into it, or a line of them, whose sizes are its entries. Lengths are
@@ -52,7 +54,7 @@ public:
     enum class TAbutmentConnectionType : int { None = -1, MultiUnit, Conical, Hex, Trilobe, Internal = 6, External };
     using Limit = std::optional<std::array<float, 2>>;  ///< least and most
 
-    static constexpr int Parts = 8;
+    static constexpr int Parts = 10;
 
     int level = 0;  ///< 0: the library itself
     TImplantLibraryEntryType libraryType = TImplantLibraryEntryType::None;
@@ -95,6 +97,7 @@ public:
     /// All bodies that it names; a body that can't be read is named in the failure.
     Status LoadMeshes();
     /// Takes one body from another library, which lies in the same frame. Nothing changes when it can't be read.
+    /// Without a path there is no such body any more.
     Status Replace(ImplantPart part, const QString& path);
     /// Null when there is none, or before they were loaded. Copies of the entry share it: only read it.
     const std::shared_ptr<xPolyData>& Mesh(ImplantPart part) const { return m_meshes[static_cast<std::size_t>(part)]; }

@@ -8,7 +8,7 @@
 
 using ml::vec3d;
 
-xPolyDataPtr MakeAnalogHole(xPolyData* analog, double gap, double access) {
+xPolyDataPtr MakeAnalogHole(xPolyData* analog, double gap, double access, double below) {
     constexpr int Columns = 90;
     constexpr double Step = 0.2, Outside = 50, Inside = 1e-3;
     if (!analog || !analog->HasPointsPolys()) return nullptr;
@@ -32,7 +32,7 @@ xPolyDataPtr MakeAnalogHole(xPolyData* analog, double gap, double access) {
         std::vector<double> radii = widest;
         for (double& radius : radii) radius += gap;
         // It holds from the row below on, where an edge may lie.
-        const double from = row == 0 ? low - gap : low + (row - 1) * Step;
+        const double from = row == 0 ? low - gap - below : low + (row - 1) * Step;
         if (!levels.empty() && levels.back().radii == radii) continue;
         levels.push_back({std::move(radii), std::vector<double>(Columns, from)});
     }

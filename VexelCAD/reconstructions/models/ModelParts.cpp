@@ -3,6 +3,7 @@
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/dies/AnalogHole.h"
 #include "VexelCAD/library/dies/Outline.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -64,11 +65,22 @@ static xPolyDataPtr MakeChannel(const xMarkerRegistration& found, double diamete
     return body;
 }
 
+/// Whether the way that a library leaves free for its analog goes out of the model below.
+static bool IsOpenBelow(xPolyData* retention) {
+    if (!retention) return false;
+    std::vector<xPolyDataPtr> borders;
+    xMeshLibrary::BoundaryEdges(retention, borders);
+    const double middle = (retention->GetBounds()[4] + retention->GetBounds()[5]) / 2;
+    return borders.size() > 1 &&
+           std::ranges::any_of(borders, [&](const xPolyDataPtr& border) { return border->GetBounds()[5] < middle; });
+}
+
 xPolyDataPtr modelparts::MakeBottomAccess(const ModelBuilderDesign& design, int tooth) {
     const xMarkerRegistration* const found = design.implants.Registered(tooth);
     const TAnalogLibraryEntryParams params = design.AnalogOf(tooth);
     const auto analog = found ? found->implant->Mesh(ImplantPart::Analog) : nullptr;
-    if (!analog || !params.BottomAccess) return nullptr;
+    if (!analog || !params.BottomAccess || IsOpenBelow(found->implant->Mesh(ImplantPart::Retention).get()))
+        return nullptr;
     const double* const bounds = analog->GetBounds();
     return MakeChannel(*found, params.BottomAccessDiameter, 2 * bounds[4] - bounds[5], bounds[4]);
 }
@@ -81,8 +93,11 @@ std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& des
         if (!found.IsRegistered() || !design.teeth.count(tooth)) continue;
         const QString name = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
         const auto& analog = found.implant->Mesh(ImplantPart::Analog);
+        const auto& retention = found.implant->Mesh(ImplantPart::Retention);
         const TAnalogLibraryEntryParams params = design.AnalogOf(tooth);
-        xPolyDataPtr hole = MakeAnalogHole(analog.get(), params.GetGap(), Access);
+        const bool isOpenBelow = IsOpenBelow(retention.get());
+        xPolyDataPtr hole =
+            analog ? MakeAnalogHole((retention ? retention : analog).get(), params.GetGap(), Access) : nullptr;
         if (!hole) {
             Note(design, name, {Failure::Kind::NotFound, NoAnalog});
             continue;
@@ -97,7 +112,12 @@ std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& des
             free->PointsModified();
             cuts.push_back({name, MeshPtr(std::move(free)), true, true});
         }
-        if (params.BottomAccess)
+        if (isOpenBelow) {
+            MeshPtr way(MakeAnalogHole(retention.get(), params.GetGap(), Access, Below));
+            xMeshLibrary::TransformPoints(way->GetPoints(), found.transform->Matrix().data(), false);
+            way->PointsModified();
+            cuts.push_back({name, std::move(way), true, true, params.ProtectionThickness});
+        } else if (params.BottomAccess)
             cuts.push_back({name, MeshPtr(MakeChannel(found, params.BottomAccessDiameter, end - Below, end + IntoHole)),
                             true, true, params.ProtectionThickness});
     }

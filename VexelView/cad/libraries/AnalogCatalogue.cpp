@@ -12,6 +12,7 @@
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
 #include "VexelView/pages/TTeethView.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ public:
         for (const xAnalogLibrary& library : known.GetAnalogLibraries())
             for (const xAnalogLibraryEntry& analog : library.entries) {
                 if (!analog.Find(m_implant)) continue;
-                m_analogs.push_back({library.supplier, QDir(analog.folder).filePath(analog.analogFile)});
+                m_analogs.push_back({library.supplier, analog});
                 entries.push_back({library.displayInformation, analog.subtypeInfo.isEmpty()
                                                                    ? QFileInfo(analog.analogFile).completeBaseName()
                                                                    : analog.subtypeInfo});
@@ -44,11 +45,16 @@ public:
     }
     Result<std::vector<Body>> GetBodies(std::size_t entry) override {
         xImplantLibraryEntry with = m_implant;
-        return with.Replace(ImplantPart::Analog, m_analogs[entry].path).map([&] {
-            return std::vector<Body>{{with.Mesh(ImplantPart::Analog), xColor(0.75f, 0.6f, 0.35f)}};
+        return Get(entry).PutInto(with).map([&] {
+            std::vector<Body> bodies{{with.Mesh(ImplantPart::Analog), xColor(0.75f, 0.6f, 0.35f)}};
+            if (const auto& retention = with.Mesh(ImplantPart::Retention))
+                bodies.push_back({retention, xColor::Palette(TCADObjectType{89}), QObject::tr("Retention"), 0.3});
+            return bodies;
         });
     }
-    QString GetDetails(std::size_t entry) const override { return m_analogs[entry].supplier; }
+    QString GetDetails(std::size_t entry) const override {
+        return m_analogs[entry].supplier + '\n' + QDir::toNativeSeparators(QDir::cleanPath(Get(entry).folder));
+    }
     /// The jaw's teeth, with the one that it is for.
     QImage GetThumbnail(std::size_t) override {
         TTeethView chart(teeth::IsUpper(m_tooth) ? JawboneType::Maxilla : JawboneType::Mandible);
@@ -70,11 +76,12 @@ public:
         WriteStringSetting("AnalogLibrary", "Path", folder);
         return QStringList();
     }
-    const QString& GetPath(std::size_t entry) const { return m_analogs[entry].path; }
+    const xAnalogLibraryEntry& Get(std::size_t entry) const { return m_analogs[entry].analog; }
 
 private:
     struct Analog {
-        QString supplier, path;
+        QString supplier;
+        xAnalogLibraryEntry analog;
     };
     const xImplantLibraryEntry& m_implant;
     const int m_tooth;
@@ -88,15 +95,16 @@ std::size_t CountAnalogs(const xImplantLibraryEntry& implant) {
     return entries ? entries->size() : 0;
 }
 
-QString ChooseAnalog(const xImplantLibraryEntry& implant, int tooth, QWidget* parent) {
+bool ChooseAnalog(xImplantLibraryEntry& implant, int tooth, QWidget* parent) {
     AnalogCatalogue analogs(implant, tooth);
     QStringList present;
     const auto entries = analogs.Read(Job::Silent());
     for (std::size_t i = 0; entries && i < entries->size(); ++i)
-        if (analogs.GetPath(i) == implant.Filename(ImplantPart::Analog)) present = (*entries)[i];
+        if (QDir(analogs.Get(i).folder).filePath(analogs.Get(i).analogFile) == implant.Filename(ImplantPart::Analog))
+            present = (*entries)[i];
     QString hint = QObject::tr("Implant Analog") + ' ' + ToothText(tooth);
     if (entries && entries->size() > 1)
         hint += ": " + QObject::tr("Multiple model analogs are available for the selected one.");
     const auto chosen = TCatalogueWidget(analogs, parent).Choose(present, hint);
-    return chosen ? analogs.GetPath(*chosen) : QString();
+    return chosen && Succeeded(analogs.Get(*chosen).PutInto(implant), QObject::tr("Implant Analog"), parent);
 }

@@ -42,6 +42,7 @@ public:
         std::size_t view = 0;
         bool isColored = false;          ///< by the colours of its points
         std::optional<double> lowest{};  ///< height from which on it is shown
+        QString label{};                 ///< written over its middle
     };
     /// What an entry is chosen for, when it is done for several at once.
     struct Place {
@@ -60,6 +61,11 @@ public:
     virtual QStringList GetSizes(std::size_t) const { return {}; }
     /// From now on bodies are shown for this place.
     virtual void SetPlace(std::size_t) {}
+    /// By which the user sets the entry; null when there is nothing to be set. `changed`: its bodies are different now.
+    virtual QWidget* MakeControls(std::size_t, const std::function<void()>& changed) {
+        (void)changed;
+        return nullptr;
+    }
     /// A drawing that is shown beside the bodies.
     virtual QImage GetThumbnail(std::size_t) { return {}; }
 

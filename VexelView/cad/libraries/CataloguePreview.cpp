@@ -39,6 +39,7 @@ void CataloguePreview::Turn() {
 void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
     m_text.clear();
     m_actors.clear();
+    m_labels.clear();
     delete m_rows;
     m_rows = new QWidget(this);
     auto* const rows = new QVBoxLayout(m_rows);
@@ -68,6 +69,11 @@ void CataloguePreview::Show(const std::vector<Catalogue::Body>& bodies) {
         actor->GetProperty()->SetAmbient(0.2);  // what faces upwards gets little light
         actor->GetProperty()->SetDiffuse(0.8);
         actor->GetProperty()->SetOpacity(body.opacity);
+        if (!body.label.isEmpty()) {
+            ml::vec3d middle;
+            body.mesh->GetCenter(middle.data());
+            m_labels.emplace_back(body.label, middle);
+        }
         if (body.name.isEmpty()) continue;
         auto same = std::ranges::find(named, body.name, [](const Named& known) { return known.first->name; });
         if (same == named.end()) same = named.insert(same, {&body, {}});
@@ -127,7 +133,10 @@ void CataloguePreview::Draw() {
         if (m_isLying) up = cross(way, up);
         const TCameraParams camera{.direction = {way.x, way.y, way.z}, .viewUp = {up.x, up.y, up.z}};
         const QSize pixels = size() * devicePixelRatioF();
-        m_picture = RenderPicture(m_actors, camera, pixels.width(), pixels.height(), background, m_zoom);
+        m_labelPlaces.clear();
+        for (const auto& [text, place] : m_labels) m_labelPlaces.push_back(place);
+        m_picture =
+            RenderPicture(m_actors, camera, pixels.width(), pixels.height(), background, m_zoom, &m_labelPlaces);
     }
     update();
 }
@@ -138,6 +147,16 @@ void CataloguePreview::paintEvent(QPaintEvent*) {
     painter.setPen(palette().color(QPalette::WindowText));
     if (!m_actors.empty()) {
         painter.drawImage(rect(), m_picture);
+        for (std::size_t i = 0; i < m_labels.size(); ++i) {
+            const ml::vec3d place = m_labelPlaces[i] / devicePixelRatioF();
+            QRect around(0, 0, 60, 20);
+            around.moveCenter({qRound(place.x), qRound(place.y)});
+            painter.setPen(Qt::black);
+            painter.drawText(around.translated(1, 1), Qt::AlignCenter, m_labels[i].first);
+            painter.setPen(Qt::white);
+            painter.drawText(around, Qt::AlignCenter, m_labels[i].first);
+        }
+        painter.setPen(palette().color(QPalette::WindowText));
         return painter.drawText(rect().adjusted(8, 8, -8, -8), Qt::AlignRight | Qt::AlignBottom, m_title);
     }
     painter.drawText(rect().adjusted(16, 16, -16, -16), Qt::AlignCenter | Qt::TextWordWrap, m_text);

@@ -7,6 +7,7 @@
 #include <QWidget>
 #include <map>
 
+#include "VexelCAD/library/ml/vec3.h"
 #include "VexelView/cad/libraries/Catalogue.h"
 
 /// Shows an entry's bodies, which the mouse turns and the wheel brings nearer, or a text. Each name of
@@ -42,6 +43,8 @@ private:
     std::vector<vtkSmartPointer<vtkActor>> m_actors;
     QString m_text;
     QImage m_picture;
+    std::vector<std::pair<QString, ml::vec3d>> m_labels;  ///< where they belong
+    std::vector<ml::vec3d> m_labelPlaces;                 ///< in the picture
     QPoint m_last;
     const QString m_title;
     const bool m_isLying;

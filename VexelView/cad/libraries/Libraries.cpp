@@ -8,6 +8,7 @@
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/AttachmentPlacing.h"
 #include "VexelView/cad/crowns/TMillingLibraryWidget.h"
+#include "VexelView/cad/libraries/ArticulatorCatalogue.h"
 #include "VexelView/cad/libraries/AssetCatalogue.h"
 #include "VexelView/cad/libraries/CrossSectionCatalogue.h"
 #include "VexelView/cad/libraries/CustomObjects.h"
@@ -85,6 +86,10 @@ void RegisterLibraries() {
          ShowParts<parts::Connectors>},
         {"btnOcclusorLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Occlusor Library"),
          ShowParts<parts::Occlusors>},
+        {"btnArticulatorLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Articulator Library"),
+         [](TMainForm& form) { ShowArticulators(&form); }},
+        {"btnMovementMarkerLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Movement Marker Library"),
+         [](TMainForm& form) { ShowMovementMarkers(&form); }},
         {"btnMaterialLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Material Library"),
          [](TMainForm& form) { TAdvanceMaterialOptionsWidget::Edit({}, &form); }},
     };

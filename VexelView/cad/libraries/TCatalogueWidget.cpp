@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QToolButton>
 #include <algorithm>
 
@@ -16,6 +17,7 @@
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
 
 static void SortByNumbers(QStringList& texts) {
@@ -49,6 +51,12 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
     row->setSpacing(12);
     column->addLayout(row, 1);
     AddColumns(*row);
+    row->addWidget(m_controls = Named(new QScrollArea, "saControls"));
+    m_controls->setWidgetResizable(true);
+    m_controls->setFrameShape(QFrame::NoFrame);
+    m_controls->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_controls->setFixedWidth(adjustWidth(330));
+    m_controls->hide();
     auto* const shown = new QVBoxLayout;
     AddViews(*shown);
     auto* const below = new QHBoxLayout;
@@ -218,6 +226,7 @@ std::vector<std::optional<std::size_t>> TCatalogueWidget::Choose(const std::vect
 }
 
 void TCatalogueWidget::Read() {
+    ShowControls({});
     // Entries get other numbers: what the places have is found again by its texts.
     std::vector<QStringList> chosen;
     for (const auto& entry : m_chosen) chosen.push_back(entry ? m_entries[*entry] : QStringList());
@@ -324,8 +333,23 @@ std::optional<std::size_t> TCatalogueWidget::Selected() const {
     return row < 0 || row >= int(m_rows.size()) ? std::nullopt : std::optional(m_rows[row]);
 }
 
+void TCatalogueWidget::ShowControls(std::optional<std::size_t> entry) {
+    if (std::exchange(m_controlled, entry) == entry) return;
+    delete m_controls->takeWidget();
+    QWidget* const controls = entry ? m_catalogue.MakeControls(*entry, [this] { m_drawing.start(); }) : nullptr;
+    if (controls) m_controls->setWidget(controls);
+    m_controls->setVisible(controls);
+    // Return ends the typing of a number.
+    for (const char* const name : {"okButton", "cancelButton"}) {
+        auto* const answer = findChild<QPushButton*>(name);
+        answer->setDefault(answer == m_ok && !controls);
+        answer->setAutoDefault(!controls);
+    }
+}
+
 void TCatalogueWidget::ShowSelected() {
     const auto entry = Selected();
+    ShowControls(entry);
     m_details->setText(entry ? m_catalogue.GetDetails(*entry) : QString());
     const QImage thumbnail = entry ? m_catalogue.GetThumbnail(*entry) : QImage();
     m_thumbnail->setPixmap(QPixmap::fromImage(thumbnail));

@@ -48,6 +48,7 @@ private:
     void Take(int column);
     std::optional<std::size_t> Selected() const;
     void ShowSelected();
+    void ShowControls(std::optional<std::size_t> entry);
     void ShowText(const QString& text);
     void Add();
     void Act(const Catalogue::Action& action);
@@ -78,6 +79,8 @@ private:
     QLabel *m_placeTitle, *m_overview;
     QLabel *m_hint, *m_details, *m_thumbnail;
     QLineEdit* m_search;
+    class QScrollArea* m_controls;
+    std::optional<std::size_t> m_controlled;  ///< the entry that they are for
     std::vector<CataloguePreview*> m_previews;
     QPushButton* m_ok;
     std::vector<std::pair<QPushButton*, bool>> m_forOne;  ///< and whether it has to be the user's own

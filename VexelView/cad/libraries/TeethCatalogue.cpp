@@ -12,11 +12,12 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
-#include "VexelView/cad/libraries/KeepNamed.h"
+#include "VexelView/cad/libraries/TAddTeethLibraryWidget.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
 #include "VexelView/items/ToothNames.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 
 namespace {
 
@@ -32,32 +33,22 @@ QStringList TextsOf(const xTeethLibrary& library) {
     return {word(0), word(1), library.name};
 }
 
-/// The body of a single tooth, whose name has its number first.
-struct NamedTooth {
-    QString name;
-    std::function<Result<MeshPtr>()> read;
-};
-
-Result<SetupWorkflow::OwnLibrary> ReadTeeth(const std::vector<NamedTooth>& bodies, Job& job) {
+Result<SetupWorkflow::OwnLibrary> MakeLibrary(const TAddTeethLibraryWidget::Teeth& teeth, Job& job) {
+    constexpr int Enough = 7;
+    std::array<int, 5> count{};
     std::vector<SetupDesign> designs(2);
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         designs[jaw].jaw = jaw;
         designs[jaw].up = {0, 0, jaw == xDocument::Maxilla ? -1. : 1.};
     }
-    for (const auto& [name, readBody] : bodies) {
-        if (job.IsCancelled()) return Cancelled();
-        const int number = FindToothIn(name);
-        if (!number)
-            return Fail(Failure::Kind::BadInput, QObject::tr("The name of %1 doesn't tell its tooth, such as %2.")
-                                                     .arg(name, ToothText(36))
-                                                     .toStdString());
-        const auto body = readBody();
-        if (!body) return tl::unexpected(body.error());
-        const int jaw = teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible;
-        if (!designs[jaw].meshes.try_emplace({SetupWorkflow::Body, number}, *body).second)
-            return Fail(Failure::Kind::BadInput,
-                        QObject::tr("There are several bodies of tooth %1.").arg(ToothText(number)).toStdString());
+    for (const auto& [number, body] : teeth) {
+        designs[teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible]
+            .meshes[{SetupWorkflow::Body, number}] = body;
+        ++count[teeth::QuadrantOf(number)];
     }
+    if (*std::ranges::max_element(count) < Enough)
+        return Fail(Failure::Kind::BadInput,
+                    QObject::tr("Left or right arch teeth have to be assigned.").toStdString());
     return SetupWorkflow::MakeTeethLibrary(designs, job);
 }
 
@@ -103,44 +94,57 @@ public:
                                           xFileUtils::MeshFileFilter(QObject::tr("3D Files")));
         if (files.isEmpty()) return {};
         WriteStringSetting(group, "Path", QFileInfo(files.first()).absolutePath());
-        std::vector<NamedTooth> bodies;
-        for (const QString& file : files)
-            bodies.push_back({QFileInfo(file).completeBaseName(), [file] {
-                                  return xFileUtils::ReadMeshFile(file).map(
-                                      [](xFileUtils::MeshFile&& read) { return MeshPtr(std::move(read.mesh)); });
-                              }});
-        return Keep(bodies, title, parent);
+        using Bodies = std::vector<TAddTeethLibraryWidget::Body>;
+        auto bodies = RunWithProgress(title, [&](Job& job) -> Result<Bodies> {
+            Bodies read;
+            for (const QString& file : files) {
+                if (job.IsCancelled()) return Cancelled();
+                job.Report(double(read.size()) / files.size());
+                auto mesh = xFileUtils::ReadMeshFile(file);
+                if (!mesh) return tl::unexpected(mesh.error());
+                read.push_back({QFileInfo(file).completeBaseName(), MeshPtr(std::move(mesh->mesh))});
+            }
+            return read;
+        });
+        return Succeeded(bodies, QObject::tr("Error"), parent) ? Keep(std::move(*bodies), parent) : std::nullopt;
     }
-    /// Of its objects that are named like teeth: imported ones, or those of a setup.
+    /// Of its teeth: imported ones, those of a setup, and those that were separated from scans.
     std::optional<QStringList> AddFromProject(QWidget* parent) {
-        constexpr TCADObjectType Kinds[]{TCADObjectType{102}, TCADObjectType::Crown, TCADObjectType::Generic};
-        std::vector<NamedTooth> bodies;
+        constexpr TCADObjectType Kinds[]{TCADObjectType{102}, TCADObjectType{95}, TCADObjectType::Crown};
+        std::vector<TAddTeethLibraryWidget::Body> bodies;
         for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
             const auto* const label = dynamic_cast<const xMeshLabel*>(object.get());
-            if (!label || !std::ranges::count(Kinds, label->GetType()) || !FindToothIn(label->GetDisplayText()))
-                continue;
-            bodies.push_back({label->GetDisplayText(), [mesh = PatientMesh(*label)] { return Result<MeshPtr>(mesh); }});
+            const bool isTooth =
+                label && (std::ranges::count(Kinds, label->GetType()) ||
+                          (label->GetType() == TCADObjectType::Generic && FindToothIn(label->GetDisplayText())));
+            if (isTooth) bodies.push_back({label->GetDisplayText(), PatientMesh(*label)});
         }
-        if (!bodies.empty()) return Keep(bodies, QObject::tr("Add From Project"), parent);
+        if (!bodies.empty()) return Keep(std::move(bodies), parent);
         xError::ShowError(QObject::tr("Teeth have to be imported first."), QObject::tr("Error"), false, parent);
         return {};
     }
-    /// Under a name that the user gives it.
-    std::optional<QStringList> Keep(const std::vector<NamedTooth>& bodies, const QString& title, QWidget* parent) {
-        auto own = RunWithProgress(title, [&](Job& job) { return ReadTeeth(bodies, job); });
-        if (!Succeeded(own, title, parent)) return {};
-        own->library.guid = QUuid::createUuid().toString(QUuid::WithoutBraces);
-        const QString name = KeepNamed(QObject::tr("Generic"), parent, [&](const QString& wanted) -> Status {
-            if (wanted.trimmed().isEmpty() || m_database->GetTeethLibrary(wanted.trimmed(), true))
+    /// The user tells which teeth they are, and names the library.
+    std::optional<QStringList> Keep(std::vector<TAddTeethLibraryWidget::Body> bodies, QWidget* parent) {
+        std::optional<QStringList> added;
+        const auto keep = [&](const QString& name, bool prefabricated,
+                              const TAddTeethLibraryWidget::Teeth& teeth) -> Status {
+            if (name.isEmpty()) return Fail(Failure::Kind::BadInput, QObject::tr("Invalid name.").toStdString());
+            if (m_database->GetTeethLibrary(name, true))
                 return Fail(Failure::Kind::BadInput,
                             QObject::tr("The name is empty or taken. Choose another one.").toStdString());
-            own->library.name = wanted.trimmed();
-            return xTeethDatabase::AddTeethLibrary(
-                own->library, [&](int number) -> Result<std::shared_ptr<const teeth::LibraryTooth>> {
-                    return own->teeth.at(number);
-                });
-        });
-        return name.isEmpty() ? std::nullopt : std::optional(TextsOf(own->library));
+            auto own =
+                RunWithProgress(QObject::tr("Add Teeth Library"), [&](Job& job) { return MakeLibrary(teeth, job); });
+            if (!own) return tl::unexpected(own.error());
+            own->library.guid = QUuid::createUuid().toString(QUuid::WithoutBraces);
+            own->library.name = name;
+            own->library.prefabricated = prefabricated;
+            const auto find = [&](int number) -> Result<std::shared_ptr<const teeth::LibraryTooth>> {
+                return own->teeth.at(number);
+            };
+            return xTeethDatabase::AddTeethLibrary(own->library, find).map([&] { added = TextsOf(own->library); });
+        };
+        TAddTeethLibraryWidget(std::move(bodies), keep, parent).exec();
+        return added;
     }
     bool HasOwn() const override { return true; }
     bool IsOwn(std::size_t entry) const override { return xTeethDatabase::IsOwn(At(entry)); }

@@ -58,8 +58,7 @@ void ChooseAnalogFor(ModelBuilder& workflow, int tooth, QWidget* parent) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
         if (!found) continue;
         const auto with = std::make_shared<xImplantLibraryEntry>(*found->implant);
-        const QString path = ChooseAnalog(*with, tooth, parent);
-        if (!path.isEmpty() && Succeeded(with->Replace(ImplantPart::Analog, path), what))
+        if (ChooseAnalog(*with, tooth, parent))
             Succeeded(workflow.Change(what, {ModelBuilderWorkflow::SetAnalog(tooth, with)}), what);
         return;
     }

@@ -1,6 +1,7 @@
 #include <QDebug>
 #include <QDir>
 #include <QXmlStreamWriter>
+#include <cmath>
 
 #include "VexelCAD/io/implants/generator/bodies.h"
 #include "foundation/files/WriteFile.h"
@@ -133,18 +134,37 @@ bool Write(const Line& line, const QDir& folder) {
     return library.Finish();
 }
 
-/// Two analogs for each line.
+/// The way of an analog that is put in from below. It goes through the model, so it is open at both ends.
+generic::Mesh Passage(double radius, double low, double high) {
+    constexpr int Sides = 48;
+    const auto at = [radius](int side, double z) {
+        const double angle = 2 * M_PI * side / Sides;
+        return StlPoint{float(radius * std::cos(angle)), float(radius * std::sin(angle)), float(z)};
+    };
+    generic::Mesh wall;
+    for (int i = 0; i < Sides; ++i) {
+        wall.push_back({at(i, low), at(i + 1, low), at(i + 1, high)});
+        wall.push_back({at(i, low), at(i + 1, high), at(i, high)});
+    }
+    return wall;
+}
+
+/// Three analogs for each line.
 bool WriteAnalogs(const QDir& folder) {
     Library library(folder);
     library.Open("AnalogLibrary");
     library.Add("Supplier", "Generic");
     library.Add("DisplayInformation", "Generic Analogs");
     for (const Line& line : kLines)
-        for (const auto& [name, length] : {std::pair("Standard", 12.), {"Short", 9.}}) {
+        for (const auto& [name, length, isFromBelow] :
+             {std::tuple("Standard", 12., false), {"Short", 9., false}, {"From Below", 12., true}}) {
             library.Open("ModelLabAnalogEntry");
             library.Add("SubtypeInfo", QString("%1, %2").arg(line.name, name));
             library.AddMesh("ModelLabAnalogFile", QString("%1_%2.stl").arg(line.folder, name).toLower(),
                             generic::Analog(line.fit, length));
+            if (isFromBelow)
+                library.AddMesh("ModelLabAnalogRetentionFile", QString("%1_retention.stl").arg(line.folder),
+                                Passage(2.25, -length, -0.1));
             library.Open("CompatibleImplants");
             library.Add("string", line.folder + QString(":*"));
             library.Close();

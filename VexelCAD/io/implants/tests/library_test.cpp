@@ -13,6 +13,7 @@
 #include "VexelCAD/io/implants/xMarkerRegistration.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
+#include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 
 namespace {
@@ -98,6 +99,8 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     QDomElement root = document.createElement("Root");
     document.appendChild(root);
     entry.WriteData(document, root, &save);
+    QDomElement own = root.firstChildElement();
+    xSerializeLibrary::WriteMesh(document, own, "TessalyMarkerMesh", entry.Mesh(ImplantPart::Marker).get(), &save);
     save.AddProject(document.toByteArray());
     ASSERT_TRUE(save.Close());
 
@@ -108,6 +111,7 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     xImplantLibraryEntry back;
     ASSERT_TRUE(back.ReadData(stored.documentElement().firstChildElement(), &load));
     EXPECT_TRUE(back == entry);
+    EXPECT_TRUE(back.Mesh(ImplantPart::CodedMarker));
     EXPECT_EQ(back.material, 2);
     EXPECT_EQ(back.border, entry.border);
     vtkDataArray* const kept = back.Mesh(ImplantPart::Marker)->GetPointData()->GetArray("Colors");
@@ -117,6 +121,20 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     EXPECT_EQ(back.axisAsymmetric, entry.axisAsymmetric);
     EXPECT_EQ(back.Mesh(ImplantPart::Support)->GetNumberOfPolys(),
               entry.Mesh(ImplantPart::Support)->GetNumberOfPolys());
+}
+
+TEST(ImplantLibraries, KnowTheAbutmentsOfOldProjects) {
+    for (const auto& [version, stored, type] :
+         {std::tuple("1.24.0", 0, std::optional(1)), {"1.24.0", 2, 0}, {"1.24.0", 7, std::nullopt}, {"1.24.1", 2, 2}}) {
+        QDomDocument document;
+        QDomElement root = document.createElement("ImplantLibraryEntry");
+        xSerializeLibrary::WriteArray(document, root, "AbutmentType", &stored, 1);
+        xLoadProject project({}, {}, TMode());
+        project.ParseVersion(version);
+        xImplantLibraryEntry entry;
+        ASSERT_TRUE(entry.ReadData(root, &project));
+        EXPECT_EQ(entry.abutmentType, type) << version << ' ' << stored;
+    }
 }
 
 TEST(ToothImplants, HaveNoValuesThatTheProjectLacks) {

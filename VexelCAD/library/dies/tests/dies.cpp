@@ -171,6 +171,7 @@ TEST(AnalogHole, LetsTheAnalogInFromAbove) {
     EXPECT_NEAR(hole->ComputeVolume(), M_PI * (3.1 * 3.1 * (10 + 3) + 2. / 3 * 27), 25);
     const auto wall = hole->polygon_tree();
     for (const vec3f& p : analog->Points()) EXPECT_GT(wall->closest(p).distance2, 0.05 * 0.05);
+    EXPECT_NEAR(MakeAnalogHole(analog.get(), 0.1, 10, 20)->GetBounds()[4], hole->GetBounds()[4] - 20, 1e-4);
 }
 
 TEST(GingivaSlot, FollowsALineThatBendsAroundTeeth) {

@@ -9,6 +9,7 @@
 #include <QToolButton>
 
 #include "VexelCAD/library/tests/shapes.h"
+#include "VexelView/cad/libraries/TAddTeethLibraryWidget.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
 #include "VexelView/cad/libraries/TeethCatalogue.h"
 #include "foundation/Context.h"
@@ -139,6 +140,29 @@ TEST(Choosers, KeepWhatEachPlaceHas) {
     ASSERT_TRUE(chosen[0] && chosen[1]);
     EXPECT_EQ(screws.entries[*chosen[0]], first);
     EXPECT_EQ(screws.entries[*chosen[1]], second);
+}
+
+TEST(TeethLibraries, TakeBodiesByTheNumbersInTheirNames) {
+    std::vector<TAddTeethLibraryWidget::Body> bodies;
+    for (const char* const name : {"Tooth 36 copy 2", "molar", "lower_037", "Tooth 36"})
+        bodies.push_back({name, std::shared_ptr<xPolyData>(MakeBall(12))});
+    const auto second = bodies[2].mesh, third = bodies[3].mesh;
+    int asked = 0;
+    TAddTeethLibraryWidget dialog(
+        bodies,
+        [&](const QString& name, bool, const TAddTeethLibraryWidget::Teeth& teeth) -> Status {
+            EXPECT_EQ(name, "Generic");
+            EXPECT_EQ(teeth, (TAddTeethLibraryWidget::Teeth{{36, third}, {37, second}}));
+            return asked++ ? Status() : Cancelled();
+        },
+        nullptr);
+    dialog.show();
+    kit::Settle();
+    kit::Save(dialog, "chooser-teeth");
+    dialog.accept();
+    EXPECT_TRUE(dialog.isVisible()) << "what failed can be mended";
+    dialog.accept();
+    EXPECT_FALSE(dialog.isVisible());
 }
 
 TEST(TeethLibraries, ReadNumbersAsTheUserWritesThem) {
