@@ -24,7 +24,7 @@ row("lstColumn3", "4 x 11.5 mm", window="CatalogueWidget")
 press("okButton", window="CatalogueWidget")
 find(label="Rotate", patience=LOAD)
 picture("abutment-1-scan-body")
-go_on("Edit Emergence Profile")
+go_on("Edit Emergence Profile", way="Emergence Profile")
 picture("abutment-2-profile")
 go_on("Abutments", way="Custom/Robotic Abutments")
 type(None, "0.9", kind="QDoubleSpinBox")  # shrink value

@@ -76,5 +76,5 @@ press(label="Best Fit")
 picture("implants-4-by-brush")
 press("btnOk", window="MeshRegistrationErrorWidget")
 refused("Tooth 36: the implant may be turned by")  # the flat side wasn't painted
-go_on("Edit Emergence Profile")
+go_on("Edit Emergence Profile", way="Emergence Profile")
 picture("implants-5-profiles")

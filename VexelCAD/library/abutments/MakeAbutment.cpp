@@ -24,7 +24,7 @@ float RiseOf(const Plan& plan, const Post& post) {
     float reach = 0;
     for (const Ring& ring : post.rings)
         for (const vec3f& p : ring) reach = std::max(reach, dot(p - channel.bend, channel.direction));
-    return reach + distance(channel.bend, plan.seat.platform);
+    return reach + dot(channel.bend - plan.seat.platform, plan.seat.axis);
 }
 
 /// Where the wall around the channel ends, so that it doesn't rise out of the top.
@@ -36,7 +36,7 @@ float TubeEnd(const Plan& plan, const Post& post) {
         for (const vec3f& p : post.rings[ring])
             if (DistanceToChannel(plan.seat, plan.channel, p) < plan.params.TubeThickness - Slack)
                 end = std::min(end, dot(p - bend, direction));
-    return end - Below + distance(bend, plan.seat.platform);
+    return end - Below + dot(bend - plan.seat.platform, plan.seat.axis);
 }
 
 /// The outside below the margin, with its floor.
@@ -50,6 +50,22 @@ Result<xPolyDataPtr> MakeNotched(const Plan& plan, const Notches& notches, Job& 
         if (notch && !FindMeetings(gum.get(), notch).empty())
             return Fail(Failure::Kind::BadInput, "A notch reaches below the margin. Move it up.");
     return CutNotches(MakeOutside(plan), plan, notches, job);
+}
+
+bool HasTube(const Plan& plan) {
+    return plan.type == 0 && plan.params.TubeThickness > 0;
+}
+
+/// With its notches, and with the wall around its channel where that comes out of it.
+Result<xPolyDataPtr> MakeSolid(const Plan& plan, const Notches& notches, Job& job) {
+    auto whole = MakeNotched(plan, notches, job);
+    if (!whole || !HasTube(plan)) return whole;
+    const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
+    SolidChain chain(std::move(*whole), 2, job);
+    for (const xPolyDataPtr& tube :
+         MakeScrewChannel(plan.seat, plan.channel, 0, TubeEnd(plan, post), plan.params.TubeThickness))
+        chain.Unite("Screw Access Protection", tube.get());
+    return chain.Take();
 }
 
 /// How deep the base lies in the body, where it stands clear of the platform.
@@ -196,17 +212,9 @@ Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, c
     if (isOpen && FindThinnestWall(plan) < plan.params.TubeThickness - Slack)
         return Fail(Failure::Kind::BadInput,
                     "The wall around the screw channel is too thin. Widen the abutment, or make the channel narrower.");
-    auto whole = MakeNotched(plan, notches, job);
+    auto whole = MakeSolid(plan, notches, job);
     if (!whole) return whole;
     const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
-    if (isOpen && plan.params.TubeThickness > 0) {
-        SolidChain chain(std::move(*whole), 2, job);
-        for (const xPolyDataPtr& tube :
-             MakeScrewChannel(plan.seat, plan.channel, 0, TubeEnd(plan, post), plan.params.TubeThickness))
-            chain.Unite("Screw Access Protection", tube.get());
-        whole = chain.Take();
-        if (!whole) return whole;
-    }
     if (base && FindWallOver(base, whole->get(), plan.seat) < LeastOverBase)
         return Fail(Failure::Kind::BadInput,
                     "The implant's base comes through the abutment. Make it higher or wider there.");
@@ -229,8 +237,10 @@ Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, c
 }
 
 Result<xPolyDataPtr> MakeStump(const Plan& plan, const Notches& notches, Job& job) {
-    if (std::ranges::none_of(notches, [](xPolyData* notch) { return notch; })) return MakePostSurface(plan);
-    const auto body = MakeNotched(plan, notches, job);
+    const bool leans = plan.channel.Inclined || plan.channel.Parametric;
+    if (!(HasTube(plan) && leans) && std::ranges::none_of(notches, [](xPolyData* notch) { return notch; }))
+        return MakePostSurface(plan);
+    const auto body = MakeSolid(plan, notches, job);
     if (!body) return tl::unexpected(body.error());
     constexpr float Same = 0.002f;
     const xPolyDataPtr gum = MakeGumSurface(plan);
@@ -277,6 +287,14 @@ std::pair<Ring, Ring> FindScrewMargins(const Plan& plan) {
                            : std::ranges::max(all, {}, [&](const Ring& ring) { return dot(Middle(ring), up); });
     };
     return {highest(bodies.front().get(), -plan.seat.axis), highest(bodies.back().get(), plan.seat.axis)};
+}
+
+std::pair<Ring, Ring> FindTubeMargins(const Plan& plan) {
+    Plan wall = plan;
+    for (float* const radius :
+         {&wall.channel.SlotRadii, &wall.channel.TopRadius, &wall.channel.BottomRadius, &wall.channel.ScrewRadius})
+        *radius += plan.params.TubeThickness;
+    return FindScrewMargins(wall);
 }
 
 Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job) {

@@ -59,7 +59,8 @@ Result<xPolyDataPtr> CutNotches(xPolyDataPtr body, const Plan& plan, const Notch
 /// becomes too thin.
 Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent(),
                                   const Notches& notches = {});
-/// The surface above the margin with its notches: what a crown is made for. Its border is the margin.
+/// The surface above the margin with its notches, and with the wall around a leaning channel: what a crown is made for.
+/// Its border is the margin.
 Result<xPolyDataPtr> MakeStump(const Plan& plan, const Notches& notches, Job& job = Job::Silent());
 /// The thinnest wall beside the channel, in mm.
 float FindThinnestWall(const Plan& plan);
@@ -68,6 +69,8 @@ float FindThinnestWall(const Plan& plan);
 std::vector<Ring> FindMeetings(xPolyData* first, xPolyData* second);
 /// Where the channel comes out of the abutment, below and on top.
 std::pair<Ring, Ring> FindScrewMargins(const Plan& plan);
+/// The same for the wall around it.
+std::pair<Ring, Ring> FindTubeMargins(const Plan& plan);
 /// Takes the channel out of what stands on the abutment; a crown beside it, or one that it only grazes, stays as it is.
 Result<xPolyDataPtr> CutScrewAccess(xPolyData* crown, const Plan& plan, Job& job = Job::Silent());
 

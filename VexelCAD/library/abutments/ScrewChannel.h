@@ -21,16 +21,20 @@ struct TPillarParams {
     float ScrewV = 0.3f;  ///< and how much higher on the side that it leans away from
     float ScrewL = 20;    ///< after which a narrowing one is round
     int ScrewType = 1;    ///< 2: narrowing
+    /// By which the user has moved it off the implant's axis, above the foot, where the screw has its place.
+    ml::vec3f Aside;
     bool operator==(const TPillarParams&) const = default;
 };
 
 namespace abutments {
 
 struct ScrewChannel {
-    ml::vec3f bend;       ///< where an inclined channel leaves the implant's axis
+    ml::vec3f bend;       ///< where it leaves the implant's axis
     ml::vec3f direction;  ///< from there out
 };
 ScrewChannel FindChannel(const Seat& seat, const TPillarParams& params);
+/// How far it may be moved aside, so that a driver still gets to the screw.
+float FarthestAside(const TPillarParams& params);
 /// From a place to the channel's wall; below 0 inside.
 double DistanceToChannel(const Seat& seat, const TPillarParams& params, const ml::vec3f& place);
 

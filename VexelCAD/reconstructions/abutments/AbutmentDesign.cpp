@@ -46,6 +46,7 @@ void Visit(auto& plan, auto&& member) {
     member("ScrewV", plan.channel.ScrewV);
     member("ScrewL", plan.channel.ScrewL);
     member("ScrewChannelType", plan.channel.ScrewType);
+    member("HorizontalOffset", plan.channel.Aside);
     member("Type", plan.type);
     member("ControlContoursPts", plan.profile.controls);
     member("ControlSplinePts", plan.post);

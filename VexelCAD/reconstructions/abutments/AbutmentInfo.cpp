@@ -27,12 +27,15 @@ void WriteImplant(ConstructionWriter& writer, QDomElement& own, const xMarkerReg
 }
 
 /// Where the channel doesn't come out there is no place to tell.
-void WriteChannelCurves(ConstructionWriter& writer, QDomElement& own, bool inclined, const Ring& below,
+void WriteChannelCurves(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan, const Ring& below,
                         const Ring& above) {
+    const bool inclined = plan.channel.Inclined;
     writer.Curve(own, inclined ? "MarginScrewAboveAngulatedBend" : "MarginScrewOnImplantGeometry", below);
     writer.Curve(own, "MarginScrewOnTop", above);
     if (!below.empty()) writer.Point(own, "ScrewChannelStart", abutments::Middle(below));
     if (!above.empty()) writer.Point(own, "ScrewChannelEnd", abutments::Middle(above));
+    if (const Ring tube = abutments::FindTubeMargins(plan).second; !tube.empty() && plan.params.TubeThickness > 0)
+        writer.Curve(own, "MarginScrewTubeOnAnatomyGeometry", tube);
 }
 
 void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan) {
@@ -44,7 +47,7 @@ void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments:
                                                              : channel.Parametric ? channel.ScrewRadius
                                                                                   : channel.SlotRadii));
     if (writer.format == ConstructionFormat::HyperDENT) {
-        WriteChannelCurves(writer, own, inclined, below, above);
+        WriteChannelCurves(writer, own, plan, below, above);
         QDomElement hole = writer.Add(own, "ScrewHole");
         writer.Point(hole, "Axis", axis);
         if (!below.empty()) writer.Point(hole, "Center", abutments::Middle(below));
@@ -60,7 +63,7 @@ void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments:
         writer.Text(own, "ScrewHeight", ConstructionWriter::Number(channel.ScrewV));
         writer.Text(own, "AxisScrewAngulation", ConstructionWriter::Number(channel.Inclination));
     }
-    WriteChannelCurves(writer, own, inclined, below, above);
+    WriteChannelCurves(writer, own, plan, below, above);
     if (channel.Parametric && !below.empty()) writer.Point(own, "ScrewChannelStartAngulated", abutments::Middle(below));
 }
 

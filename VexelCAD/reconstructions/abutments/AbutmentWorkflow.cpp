@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
@@ -140,11 +141,17 @@ Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
     };
 }
 
+Result<xPolyDataPtr> MakePlanned(const AbutmentDesign& design, int tooth, Job& job) {
+    auto made = abutments::MakeAbutment(design.plans.at(tooth), design.Mesh(Base, tooth), job,
+                                        AbutmentNotches::Of(design, design.plans, tooth));
+    if (!made) return OfTooth(tooth, made.error());
+    return made;
+}
+
 Status MakeAbutments(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
-        auto made = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job,
-                                            AbutmentNotches::Of(design, design.plans, tooth));
-        if (!made) return OfTooth(tooth, made.error());
+        auto made = MakePlanned(design, tooth, job);
+        if (!made) return tl::unexpected(made.error());
         design.Set(Abutment, tooth, std::move(*made));
     }
     return {};
@@ -152,12 +159,24 @@ Status MakeAbutments(AbutmentDesign& design, Job& job) {
 
 Status NeedPlannedShape(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
-        const auto planned = abutments::MakeAbutment(plan, design.Mesh(Base, tooth), job,
-                                                     AbutmentNotches::Of(design, design.plans, tooth));
-        if (!planned) return OfTooth(tooth, planned.error());
+        const auto planned = MakePlanned(design, tooth, job);
+        if (!planned) return tl::unexpected(planned.error());
         if (Status same = NeedSameShape(tooth, design.Mesh(Abutment, tooth), planned->get()); !same) return same;
     }
     return {};
+}
+
+bool IsSamePlace(xPolyData* a, xPolyData* b) {
+    return a && b && std::ranges::equal(a->Points(), b->Points());
+}
+
+std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts) {
+    return ModelBuilderWorkflow::SetUp(hosts, [](const Design& host, ModelBuilderDesign& model) {
+        model.teeth = host.teeth;
+        model.implants = host.implants;
+        for (const auto& [part, mesh] : host.meshes)
+            if (part.first == Roles::ScanBody || part.first == Roles::Implant) model.meshes[part] = mesh;
+    });
 }
 
 Status MakeStumps(AbutmentDesign& design, Job& job) {
@@ -195,8 +214,9 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
     table.pontics = true;
     table.step(Step::ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
-            .next(0, EmergenceProfiles, QT_TR_NOOP("Next Step"),
+            .next(0, EmergenceProfiles, QT_TR_NOOP("Emergence Profile"),
                   {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, MakeProfiles})
+            .next(1, ModelSetup, QT_TR_NOOP("Model Setup"), {ModelWorkflow::NeedsScan})
         .step(EmergenceProfiles, QT_TR_NOOP("Edit Emergence Profile"), "EmergenceProfiles")
             .makes({Gingiva, Base, Profile}).shows({{Gingiva, 0.5}, {Base, 1}, {Profile, 1}})
             .next(0, Abutments, QT_TR_NOOP("Custom/Robotic Abutments"), {NeedProfiles, OpenGum, StartPosts(TAbutmentKind::Waxup)})
@@ -213,7 +233,9 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
             .guest(AbutmentCrowns::Open)
             .next(0, FinishedCrowns, QT_TR_NOOP("Next Step"), {TakeCrowns})
         .step(FinishedCrowns, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Crown, Layer})
-            .shows({{Gingiva, 1}, {Abutment, 1}, {Crown, 1}, {Layer, 1}});
+            .shows({{Gingiva, 1}, {Abutment, 1}, {Crown, 1}, {Layer, 1}})
+        .step(ModelSetup, QT_TR_NOOP("Model Setup"), "");
+    table.steps.at(ModelSetup).guest = SetUpModel;
     return table;
 }();
 // clang-format on
@@ -272,11 +294,26 @@ Act<AbutmentDesign> AbutmentWorkflow::TraceMargin(int tooth, const std::vector<m
     };
 }
 
-Status AbutmentWorkflow::TurnBases(AbutmentDesign& design, Job&) {
-    for (const auto& [tooth, plan] : design.plans)
-        if (const xMarkerRegistration* const found = design.implants.Registered(tooth))
-            if (const MeshPtr base = ::ScanBodies::Placed(*found, ImplantPart::Support))
-                design.meshes[{Base, tooth}] = base;
+Status AbutmentWorkflow::TurnBases(AbutmentDesign& design, Job& job) {
+    for (const auto& [tooth, plan] : design.plans) {
+        const xMarkerRegistration* const found = design.implants.Registered(tooth);
+        const MeshPtr base = found ? ::ScanBodies::Placed(*found, ImplantPart::Support) : nullptr;
+        if (!base || IsSamePlace(base.get(), design.Mesh(Base, tooth))) continue;
+        xPolyData* const finished = design.Mesh(Abutment, tooth);
+        if (finished) {
+            const auto before = MakePlanned(design, tooth, job);
+            if (!before || !NeedSameShape(tooth, finished, before->get())) {
+                const QString lost =
+                    QObject::tr("Tooth %1: the abutment is made anew. What was changed on it by hand will be lost.");
+                if (Status agreed = design.Confirm(lost.arg(ToothText(tooth)).toStdString()); !agreed) return agreed;
+            }
+        }
+        design.meshes[{Base, tooth}] = base;
+        if (!finished) continue;
+        auto made = MakePlanned(design, tooth, job);
+        if (!made) return tl::unexpected(made.error());
+        design.Set(Abutment, tooth, std::move(*made));
+    }
     return {};
 }
 

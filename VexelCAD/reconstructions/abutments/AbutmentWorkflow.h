@@ -15,7 +15,8 @@ enum Step : int {
     Abutments = 15,
     Finished = 17,
     Crowns = 19,
-    FinishedCrowns = 22
+    FinishedCrowns = 22,
+    ModelSetup = 29
 };
 
 /// The scan without scan bodies, open where the abutments come out.
@@ -49,7 +50,7 @@ Act<AbutmentDesign> SetDirection(int tooth, const ml::vec3f& direction);
 
 /// The margin of that tooth's abutment runs along a closed line on the scan, and the gum opens there.
 Act<AbutmentDesign> TraceMargin(int tooth, const std::vector<ml::vec3f>& line);
-/// Bases turn with their implants.
+/// Bases turn with their implants, and finished abutments are made anew for them.
 Status TurnBases(AbutmentDesign& design, Job& job);
 
 /// Whatever AbutmentNotches does with the notches.

@@ -16,6 +16,10 @@
 
 namespace {
 
+constexpr TCADObjectType Gum{15};
+/// That the user has added to a scan. It belongs to the jaw, and to no step.
+constexpr Role VirtualGingiva{"VirtualGingivaId", Gum, "Virtual Gingiva"};
+
 xDocument& Doc() {
     return *xDocument::GetInstance();
 }
@@ -45,6 +49,7 @@ void ExchangeContent(xMeshLabel& here, xMeshLabel& other) {
 
 std::set<Role> WorkflowTable::GetRoles() const {
     std::set<Role> roles = uses;
+    roles.insert(VirtualGingiva);
     for (const auto& [number, step] : steps) {
         roles.insert(step.makes.begin(), step.makes.end());
         for (const auto& [role, opacity] : step.shows) roles.insert(role);
@@ -494,22 +499,29 @@ void xReconstruction::Exchange(Differences& differences) {
 
 // The scene.
 
-/// Children are to be seen where they were made.
+/// Children are to be seen where they were made, and added gum wherever its jaw is.
 void xReconstruction::Look(xMeshLabel& object, const Part& part) const {
-    const auto shown = Here().shows.find(part.first);
-    const bool isHere = part.second >= 0 || m_road.empty() || Here().makes.count(part.first);
-    object.SetVisibility(isHere && shown != Here().shows.end(), false);
-    if (shown != Here().shows.end()) object.SetOpacity(shown->second, false);
+    const auto& shows = GetCurrent().Here().shows;
+    const auto isJaw = [](const auto& one) {
+        return one.second > 0 && (one.first.type == TCADObjectType::Model || one.first.type == Gum);
+    };
+    const bool isGum = part.first == VirtualGingiva;
+    const auto shown = isGum ? std::ranges::find_if(shows, isJaw) : shows.find(part.first);
+    const bool isHere = part.second >= 0 || isGum || m_road.empty() || Here().makes.count(part.first);
+    object.SetVisibility(isHere && shown != shows.end(), false);
+    if (shown != shows.end()) object.SetOpacity(shown->second, false);
 }
 
 void xReconstruction::WizardShow() const {
-    if (Guest()) return Guest()->WizardShow();
+    const xReconstruction* const guest = Guest();
+    if (guest) guest->WizardShow();
     for (const auto& object : Doc().GetVisualObjects())
-        if (!IsPicture(object->GetType())) object->SetVisibility(false, false);
+        if (!guest && !IsPicture(object->GetType())) object->SetVisibility(false, false);
     for (const Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : *numbers)
-                if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) Look(*object, part);
+                if (!guest || part.first == VirtualGingiva)
+                    if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) Look(*object, part);
     if (auto& state = xDocument::GetDocumentState()) {
         state->NotifyObjectsChange(nullptr, TVisualObjectEvent::Added, -1);
         state->SceneRepaint();
@@ -528,9 +540,14 @@ bool xReconstruction::ContainsObject(int objectId) const {
 }
 
 void xReconstruction::AddChildObjectId(int parentId, int childId) {
+    // Pieces of an object are no children of it to the document.
+    const xVisualObject* const child = Doc().GetVisualObjectById(childId);
+    const bool isGum = child && child->GetType() == Gum && std::ranges::count(child->GetParentIds(), parentId);
     for (Jaw& jaw : m_jaws)
-        for (const auto& [part, id] : std::map(jaw.ids))
-            if (id == parentId) jaw.ids[{part.first, -childId}] = childId;
+        for (const auto* numbers : jaw.Numbers())
+            for (const auto& [part, id] : std::map(*numbers))
+                if (id == parentId && (isGum || numbers == &jaw.ids))
+                    jaw.ids[{isGum ? VirtualGingiva : part.first, -childId}] = childId;
     for (const auto& [step, guest] : m_guests) guest->AddChildObjectId(parentId, childId);
 }
 
@@ -550,8 +567,8 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
     };
     // What no step shows is only there to work with.
     const auto isShown = [this](const Role& role) {
-        return std::any_of(m_table.steps.begin(), m_table.steps.end(),
-                           [&](const auto& step) { return step.second.shows.count(role); });
+        return role == VirtualGingiva || std::any_of(m_table.steps.begin(), m_table.steps.end(),
+                                                     [&](const auto& step) { return step.second.shows.count(role); });
     };
     for (const Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())

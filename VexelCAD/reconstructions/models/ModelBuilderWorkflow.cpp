@@ -14,6 +14,7 @@
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/models/ModelParts.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
@@ -785,6 +786,23 @@ const Workflow<ModelBuilderDesign> ModelBuilderWorkflow::Table =
         .step(Review, QT_TR_NOOP("Review"), "ModelReview")
             .shows({{Model, 1}, {Die, 1}, {Gingiva, 1}, {Fixation, 1}, {OcclusorPart, 1}});
 // clang-format on
+
+std::unique_ptr<xReconstruction> ModelBuilderWorkflow::SetUp(
+    const WorkflowTable::Designs& hosts,
+    const std::function<void(const Design& host, ModelBuilderDesign& model)>& take) {
+    WorkflowTable::Designs start;
+    for (const auto& host : hosts) {
+        const auto model = std::make_shared<ModelBuilderDesign>();
+        model->step = ModelEdit;
+        model->jaw = host->jaw;
+        model->meshes[{Model, 0}] = host->meshes.at({Model, 0});
+        model->hasOtherJaw = hosts.size() > 1;
+        take(*host, *model);
+        ModelWorkflow::TakeRemembered(*model);
+        start.push_back(model);
+    }
+    return Guests::Open<ModelBuilderDesign>(Table, start);
+}
 
 void ModelBuilderWorkflow::Register() {
     Workflows::Register<ModelBuilderDesign>(

@@ -75,6 +75,10 @@ Act<ModelBuilderDesign> SetGingivaSlots(int jaw, const std::vector<xMarginLine>&
 /// Without points it removes the line.
 Act<ModelBuilderDesign> SetMargin(const xMarginLine& line);
 
+/// Stands in for a step of another workflow, with the scans of its jaws. `take` adds what else that knows.
+std::unique_ptr<xReconstruction> SetUp(const WorkflowTable::Designs& hosts,
+                                       const std::function<void(const Design& host, ModelBuilderDesign& model)>& take);
+
 void Register();
 
 }  // namespace ModelBuilderWorkflow

@@ -6,7 +6,6 @@
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
-#include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
@@ -21,20 +20,11 @@ namespace {
 
 /// The jaw with its margins, to print it.
 std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts) {
-    WorkflowTable::Designs start;
-    for (const auto& host : hosts) {
-        const auto& crowns = static_cast<const CrownDesign&>(*host);
-        const auto model = std::make_shared<ModelBuilderDesign>();
-        model->step = ModelBuilderWorkflow::ModelEdit;
-        model->jaw = crowns.jaw;
-        for (const int tooth : crowns.Crowned()) model->teeth[tooth];
-        model->meshes[{Roles::Model, 0}] = crowns.meshes.at({Roles::Model, 0});
-        model->margins = crowns.margins;
-        model->hasOtherJaw = hosts.size() > 1;
-        ModelWorkflow::TakeRemembered(*model);
-        start.push_back(model);
-    }
-    return Guests::Open<ModelBuilderDesign>(ModelBuilderWorkflow::Table, start);
+    return ModelBuilderWorkflow::SetUp(hosts, [](const Design& host, ModelBuilderDesign& model) {
+        const auto& crowns = static_cast<const CrownDesign&>(host);
+        for (const int tooth : crowns.Crowned()) model.teeth[tooth];
+        model.margins = crowns.margins;
+    });
 }
 
 /// Wax of neighbours may reach into the room for a prepared tooth, and the bridge wouldn't go on.

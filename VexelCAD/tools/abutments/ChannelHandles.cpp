@@ -30,7 +30,7 @@ ChannelHandles::ChannelHandles() {
 }
 
 void ChannelHandles::SetChannel(const abutments::Seat& seat, const TPillarParams& params, const Limits& limits) {
-    if (!params.Inclined && !params.Parametric) return Hide();
+    if (!params.Inclined && !params.Parametric && limits.aside <= 0) return Hide();
     m_shown = {seat, params, limits};
     m_under = Part::None;
     m_dragging = false;
@@ -42,6 +42,11 @@ void ChannelHandles::Hide() {
     Show();
 }
 
+std::vector<ChannelHandles::Part> ChannelHandles::Parts() const {
+    const TPillarParams& params = m_shown->params;
+    return params.Inclined || params.Parametric ? std::vector{Part::Tip, Part::Bend} : std::vector{Part::Bend};
+}
+
 vec3d ChannelHandles::PlaceOf(Part part) const {
     const abutments::ScrewChannel channel = abutments::FindChannel(m_shown->seat, m_shown->params);
     return vec3d(channel.bend) + vec3d(channel.direction) * (part == Part::Tip ? arrowLength : 0);
@@ -50,7 +55,7 @@ vec3d ChannelHandles::PlaceOf(Part part) const {
 ChannelHandles::Part ChannelHandles::Find(int x, int y, const xViewWidget* view) const {
     Part found = Part::None;
     double nearest = reach * view->GetPixelRatio();
-    for (const Part part : {Part::Tip, Part::Bend}) {
+    for (const Part part : Parts()) {
         const vec3d at = view->WorldToDisplay(PlaceOf(part));
         const double distance = std::hypot(at.x - x, at.y - y);
         if (distance < nearest) nearest = distance, found = part;
@@ -67,7 +72,19 @@ void ChannelHandles::Tilt(const vec3d& direction) {
         m_shown->params.Rotation = Held(std::round(std::atan2(own.x, -own.y) / degree), m_shown->limits.rotation);
 }
 
-bool ChannelHandles::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+void ChannelHandles::Move(const vec3d& way, bool aside) {
+    constexpr double Step = 0.1;
+    const vec3d axis(m_shown->seat.axis);
+    const double along = dot(way, axis);
+    TPillarParams& params = m_shown->params;
+    params.VerticalOffset = Held(std::round((m_before.VerticalOffset + along) / Step) * Step, m_shown->limits.offset);
+    if (!aside) return;
+    const vec3d moved = vec3d(m_before.Aside) + way - axis * along;
+    const double far = length(moved), held = std::min<double>(far, m_shown->limits.aside);
+    params.Aside = held < Step / 2 ? vec3f() : vec3f(moved * (held / far));
+}
+
+bool ChannelHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
     if (!m_shown || !view->IsViewMode3D()) return false;
     if (!m_dragging) {
         const Part under = Find(x, y, view);
@@ -76,20 +93,17 @@ bool ChannelHandles::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWid
     }
     const vec3d to = view->DisplayToWorld(x, y, &m_start);
     m_shown->params = m_before;
-    if (m_under == Part::Tip) {
+    if (m_under == Part::Tip)
         Tilt(to - PlaceOf(Part::Bend));
-    } else {
-        constexpr double Step = 0.1;
-        const double way = dot(to - m_start, vec3d(m_shown->seat.axis));
-        m_shown->params.VerticalOffset =
-            Held(std::round((m_before.VerticalOffset + way) / Step) * Step, m_shown->limits.offset);
-    }
+    else
+        Move(to - m_start, keys == TModifierKeys::Shift);
     Show();
     return true;
 }
 
 bool ChannelHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (!m_shown || keys != TModifierKeys::None || !view->IsViewMode3D()) return false;
+    if (!m_shown || (keys != TModifierKeys::None && keys != TModifierKeys::Shift) || !view->IsViewMode3D())
+        return false;
     m_under = Find(x, y, view);
     if (m_under == Part::None) return false;
     m_before = m_shown->params;
@@ -114,8 +128,10 @@ void ChannelHandles::Show() {
     std::vector<vec3d> balls, active;
     m_line->Initialize();
     if (m_shown) {
-        for (const Part part : {Part::Bend, Part::Tip}) (part == m_under ? active : balls).push_back(PlaceOf(part));
-        shapes::SetTube(m_line, {vec3f(PlaceOf(Part::Bend)), vec3f(PlaceOf(Part::Tip))}, false, lineRadius);
+        const std::vector<Part> parts = Parts();
+        for (const Part part : parts) (part == m_under ? active : balls).push_back(PlaceOf(part));
+        if (parts.size() > 1)
+            shapes::SetTube(m_line, {vec3f(PlaceOf(Part::Bend)), vec3f(PlaceOf(Part::Tip))}, false, lineRadius);
     }
     shapes::SetBalls(m_balls, balls, ballRadius);
     shapes::SetBalls(m_active, active, 1.25 * ballRadius);

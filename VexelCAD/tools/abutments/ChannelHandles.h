@@ -8,8 +8,8 @@
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/views/xToolInput.h"
 
-/// The way to an abutment's screw where it bends: the ball in the bend moves it along the implant, the one at the
-/// arrow's tip tilts it.
+/// The way to an abutment's screw where it bends: the ball in the bend moves it along the implant, with Shift also
+/// aside, and the one at the arrow's tip tilts it.
 class ChannelHandles : public xToolInput {
 public:
     ChannelHandles();
@@ -17,10 +17,11 @@ public:
     /// How far each value may go; angles in degrees.
     struct Limits {
         std::array<float, 2> offset, inclination, rotation;
+        float aside = 0;
     };
     std::function<void(const TPillarParams&)> Released;  ///< after a drag
 
-    /// A straight channel has no handles.
+    /// A straight channel has none but the one that moves it aside, if it may go there.
     void SetChannel(const abutments::Seat& seat, const TPillarParams& params, const Limits& limits);
     void Hide();
 
@@ -32,9 +33,11 @@ public:
 
 private:
     enum class Part { None, Bend, Tip };
+    std::vector<Part> Parts() const;
     ml::vec3d PlaceOf(Part part) const;
     Part Find(int x, int y, const xViewWidget* view) const;
     void Tilt(const ml::vec3d& direction);
+    void Move(const ml::vec3d& way, bool aside);
     void Show();
 
     struct Shown {

@@ -2,6 +2,7 @@
 
 #include <vtkPoints.h>
 
+#include "VexelCAD/document/IxChildObjects.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/guides/Blockout.h"
@@ -109,6 +110,9 @@ void xVirtualGingivaWidget::Generate() {
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Add Virtual Gingiva"));
         m_document->AddVisualObject(object, true);
+        for (const auto& workflow : m_document->GetReconstructions())
+            if (auto* const keeper = dynamic_cast<IxChildObjects*>(workflow.get()))
+                keeper->AddChildObjectId(m_object->GetId(), object->GetId());
     }
     SetDrawing(false);
     xDocument::GetDocumentState()->SceneRepaint();

@@ -226,11 +226,7 @@ void RingsPanel::Follow() {
         ChangePlan(tr("Points Modified"), With(plan, moved, m_atMargin));
     };
     if (!m_profile) {
-        abutments::Plan wall = plan;
-        for (float* const radius :
-             {&wall.channel.SlotRadii, &wall.channel.TopRadius, &wall.channel.BottomRadius, &wall.channel.ScrewRadius})
-            *radius += plan.params.TubeThickness;
-        const auto inner = abutments::FindScrewMargins(plan), outer = abutments::FindScrewMargins(wall);
+        const auto inner = abutments::FindScrewMargins(plan), outer = abutments::FindTubeMargins(plan);
         tool->SetCurves({inner.first, inner.second}, {outer.first, outer.second});
     }
     ShowNames(*tool);

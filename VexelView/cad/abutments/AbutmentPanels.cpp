@@ -136,7 +136,7 @@ void EmergencePanel::Follow() {
 
 xCrownBridgeAbutmentsParams::xCrownBridgeAbutmentsParams() {
     for (params::Element* const element : std::initializer_list<params::Element*>{
-             &Type, &SlotDiameter, &Inclination, &Rotation, &TopDiameter, &TransitionHeight, &BottomHeight,
+             &HelpAside, &Type, &SlotDiameter, &Inclination, &Rotation, &TopDiameter, &TransitionHeight, &BottomHeight,
              &BottomDiameter, &OvalizationLength, &VerticalOffset, &ToleranceOffset})
         element->Group = ScrewAccess.ChildrenGroup;
     ScrewAccess.Expanded = true;
@@ -188,6 +188,8 @@ void xCrownBridgeAbutmentsParams::Limit(const xImplantLibraryEntry& implant) {
         number->Min = range->second.least, number->Max = range->second.most;
         if (range->second.step > 0) number->Step = range->second.step;
     }
+    const auto aside = implant.screwAccess.find("HorizontalOffset");
+    m_mostAside = aside == implant.screwAccess.end() ? MostAside : aside->second.value;
     const float most = implant.axisScrewChannelMaxUserAngle.value_or(Steepest);
     Inclination.Min = std::max(Inclination.Min, -most), Inclination.Max = std::min(Inclination.Max, most);
     m_channel = m_channels.Find(implant);
@@ -225,6 +227,7 @@ void xCrownBridgeAbutmentsParams::ShowWhatCounts(const abutments::Plan& plan) {
     SetTubeThicknessVisible(open);
     SetExtendTubeVisible(open);
     SetTypeVisible(open);
+    SetHelpAsideVisible(open && FarthestAside(plan.channel) > 0);
     SetSlotDiameterVisible(open && GetType() != Parametric);
     SetInclinationVisible(open && GetType() != Slot);
     SetRotationVisible(open && GetType() != Slot);
@@ -235,6 +238,10 @@ void xCrownBridgeAbutmentsParams::ShowWhatCounts(const abutments::Plan& plan) {
     SetOvalizationLengthVisible(open && inclined);
     SetVerticalOffsetVisible(open && inclined);
     SetToleranceOffsetVisible(open && ExtendTube.Value);
+}
+
+float xCrownBridgeAbutmentsParams::FarthestAside(const TPillarParams& channel) const {
+    return std::min(m_mostAside, abutments::FarthestAside(channel));
 }
 
 TAbutmentParams xCrownBridgeAbutmentsParams::GetShape(TAbutmentKind kind) const {
@@ -273,6 +280,8 @@ TPillarParams xCrownBridgeAbutmentsParams::GetChannel(TPillarParams channel) con
     channel.SplitWidth = OvalizationLength.Value;
     channel.VerticalOffset = VerticalOffset.Value;
     channel.ExtendToleranceOffset = ToleranceOffset.Value;
+    if (const float far = length(channel.Aside), most = FarthestAside(channel); far > most)
+        channel.Aside = channel.Aside * (most / far);
     return channel;
 }
 
@@ -496,7 +505,7 @@ void AbutmentsPanel::ShowBend() {
     tool->GetChannel().SetChannel(
         plan.seat, plan.channel,
         {m_params.VerticalOffset.Visible ? range(m_params.VerticalOffset) : std::array{offset, offset},
-         range(m_params.Inclination), range(m_params.Rotation)});
+         range(m_params.Inclination), range(m_params.Rotation), m_params.FarthestAside(plan.channel)});
     tool->GetChannel().Released = [this, plan](const TPillarParams& channel) {
         dispatch([=, this, moved = plan]() mutable {
             moved.channel = channel;

@@ -78,6 +78,7 @@ class xCrownBridgeAbutmentsParams : public QObject {
     PARAM_LABEL(MaterialTitle, QObject::tr("Material"), 23)
     PARAM_COMBOBOX(Material, "", {}, {}, 0, 24)
     PARAM_COLLAPSIBLE(ScrewAccess, QObject::tr("Screw Access"), TParamsGroup(1), 25)
+    PARAM_LABEL(HelpAside, QObject::tr("Move in view plane: SHIFT + Left Mouse Button"), 25)
     PARAM_COMBOBOX(Type, QObject::tr("Type"), {0, 1}, {QObject::tr("Slot"), QObject::tr("Inclined")}, 0, 26)
     PARAM_NUMBER(float, SlotDiameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 27)
     PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -30, 30, 1, 28)
@@ -104,6 +105,8 @@ public:
     TAbutmentParams GetShape(TAbutmentKind kind) const;
     /// `was`: has what isn't shown.
     TPillarParams GetChannel(TPillarParams was) const;
+    /// As the implant's library and its driver let it.
+    float FarthestAside(const TPillarParams& channel) const;
 
 private:
     enum Types : int { Slot, Inclined, Parametric };
@@ -111,6 +114,8 @@ private:
     void Limit(const xImplantLibraryEntry& implant);
     void ShowWhatCounts(const abutments::Plan& plan);
 
+    static constexpr float MostAside = 1;  ///< where the library tells nothing
+    float m_mostAside = MostAside;
     const xParametricScrewChannelDatabase m_channels;
     std::optional<xParametricScrewChannelDatabase::Channel> m_channel;  ///< that the implant asks for
 };

@@ -60,17 +60,18 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
                           const std::function<void(QWidget&)>& opened = {}) {
         if (workflow.HasPassed(step)) actions.push_back({place, text, [=] { page->GoBackTo(step, {}, opened); }});
     };
-    const auto turn = [&](bool only) {
-        return [only, tooth, &workflow](QWidget& panel) {
-            TImplantRotationWidget(workflow, tooth, only, panel.window(), {Workflow<AbutmentDesign>::Any(TurnBases)})
-                .exec();
-        };
+    const auto turn = [&](ReviewAction::Place place, const QString& text, bool only) {
+        actions.push_back({place, text, [only, tooth, &workflow, &form] {
+                               TImplantRotationWidget(workflow, tooth, only, &form,
+                                                      {Workflow<AbutmentDesign>::Any(TurnBases)})
+                                   .exec();
+                           }});
     };
     if (::ScanBodies::IsImplantReplaceEnabled(workflow.TakeJaw(JawOf(tooth)).implants.Registered(tooth)))
         actions.push_back(
             {Modify, QObject::tr("Replace Implant Connection"), [=] { GoToScanBody(*page, tooth, true); }});
     actions.push_back({Modify, QObject::tr("Modify Marker Registration"), [=] { GoToScanBody(*page, tooth, false); }});
-    lead(Modify, QObject::tr("Modify Implant Rotation"), Abutments, turn(true));
+    turn(Modify, QObject::tr("Modify Implant Rotation"), true);
     lead(Modify, QObject::tr("Modify Bottom Margin"), EmergenceProfiles, [](QWidget& panel) {
         if (auto* const trace = panel.findChild<QAbstractButton*>("btnDetectEmergenceProfile")) trace->click();
     });
@@ -78,7 +79,7 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
     lead(Teeth, QObject::tr(Table.steps.at(Abutments).title), Abutments);
     lead(Teeth, QObject::tr(Table.steps.at(Crowns).title), Crowns);
     lead(ModifyAll, QObject::tr("Modify Marker Registrations"), AbutmentWorkflow::ScanBodies);
-    lead(ModifyAll, QObject::tr("Modify Implant Rotations"), Abutments, turn(false));
+    turn(ModifyAll, QObject::tr("Modify Implant Rotations"), false);
     lead(ModifyAll, QObject::tr("Modify Emergence Profiles"), EmergenceProfiles);
     return actions;
 }

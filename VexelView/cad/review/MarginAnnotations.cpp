@@ -17,7 +17,11 @@ MarginAnnotations::~MarginAnnotations() {
 
 void MarginAnnotations::Show() {
     const auto chosen = std::ranges::find(m_lines, m_workflow.GetActiveTooth(), &xMarginLine::tooth);
-    m_actors.Show(m_lines, static_cast<std::size_t>(chosen - m_lines.begin()), false, {});
+    std::vector<xMarginLine> lines = m_lines;
+    // The page numbers several teeth itself, so that one can be chosen.
+    if (m_workflow.GetActiveTooth() && m_workflow.GetToothObjects().size() > 1)
+        for (xMarginLine& line : lines) line.tooth = 0;
+    m_actors.Show(lines, static_cast<std::size_t>(chosen - m_lines.begin()), false, {});
     if (xScene* const views = xDocument::GetViewLayout().get())
         if (xView* const space = views->GetView(TViewMode::View3D))
             m_actors.OnViewWidgetEvent(space, TViewEvent::Repaint);

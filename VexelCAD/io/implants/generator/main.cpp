@@ -113,6 +113,7 @@ bool Write(const Line& line, const QDir& folder) {
     library.AddRange("TopDiameter", 2.55, 2.4, 3.4, 0.05);
     library.AddRange("BottomDiameter", 3.2, 3, 3.6, 0.05);
     library.AddRange("TransitionHeight", 8, 1, 10, 0.1);
+    library.AddRange("HorizontalOffset", 0.5, 0, 1, 0.1);
     library.Close();
     library.AddMesh("MarkerFilename", "scan_body.stl", generic::ScanBodyOf(line.fit));
     library.AddMesh("ScrewFilename", "screw.stl", generic::Screw(line.fit));

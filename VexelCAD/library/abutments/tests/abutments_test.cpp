@@ -259,11 +259,32 @@ TEST(Abutments, LeaveRoomForEachKindOfScrew) {
         const auto body = MakeAbutment(plan, nullptr);
         ASSERT_TRUE(body) << body.error().text;
         EXPECT_EQ((*body)->GetNumberOfRegions(), 1);
+        EXPECT_NEAR((*body)->GetBounds()[5], MakeOutside(plan)->GetBounds()[5], 0.01) << "its wall stays within";
         const ml::rtree::triangles surface((*body)->Points(), (*body)->Triangles());
         const auto [bend, direction] = FindChannel(plan.seat, plan.channel);
         EXPECT_LT(length(HoleAt(surface, vec3d(0, 0, 0.4), {0, 0, 1}) - vec3d(0, 0, 0.4)), 0.02);
         EXPECT_FALSE(surface.first_hit({vec3d(bend), vec3d(direction)})) << "a driver gets to the screw";
     }
+    // Moved aside, it still has its foot over the screw.
+    plan.channel = {};
+    plan.channel.Aside = {0.4f, 0, 0};
+    const auto moved = MakeAbutment(plan, nullptr);
+    ASSERT_TRUE(moved) << moved.error().text;
+    const ml::rtree::triangles walls((*moved)->Points(), (*moved)->Triangles());
+    EXPECT_LT(length(HoleAt(walls, vec3d(0, 0, 0.4), {0, 0, 1}) - vec3d(0, 0, 0.4)), 0.02);
+    EXPECT_LT(length(HoleAt(walls, vec3d(0.4, 0, 3), {0, 0, 1}) - vec3d(0.4, 0, 3)), 0.02);
+    // What comes out beside a leaning one is there for the crown, too.
+    plan.channel = {};
+    plan.channel.Inclined = true;
+    plan.channel.Inclination = 28;
+    plan.params.TubeThickness = 0.5f;
+    const auto leaning = MakeAbutment(plan, nullptr), stump = MakeStump(plan, {});
+    ASSERT_TRUE(leaning && stump);
+    const ml::rtree::triangles under((*stump)->Points(), (*stump)->Triangles());
+    for (const vec3f& p : (*leaning)->Points())
+        if (p.z > 1.6f && DistanceToChannel(plan.seat, plan.channel, p) > 0.05)
+            EXPECT_LT(std::sqrt(under.closest(p).distance2), 0.02f) << p.x << ' ' << p.y << ' ' << p.z;
+    plan.params.TubeThickness = 0.2f;
     // Some implants take abutments that are closed above.
     plan.channel = {};
     plan.type = 1;

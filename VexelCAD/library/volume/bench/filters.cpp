@@ -1,19 +1,16 @@
 #include <benchmark/benchmark.h>
-#include <itkFlatStructuringElement.h>
-#include <itkGrayscaleDilateImageFilter.h>
 #include <itkImage.h>
 #include <itkSmoothingRecursiveGaussianImageFilter.h>
 #include <vtkImageData.h>
 #include <vtkNew.h>
 
 #include "VexelCAD/library/volume/GaussianFilter.h"
-#include "VexelCAD/library/volume/MeshOffsetInPrincipalAxis.h"
 #include "VexelCAD/library/volume/bench/peak_memory.h"
 
-/// 300 x 300 x 300 floats, smoothed by two voxels, and grown by five voxels along each axis.
+/// 300 x 300 x 300 floats, smoothed by two voxels.
 namespace {
 
-constexpr int Size = 300, Reach = 5;
+constexpr int Size = 300;
 constexpr float Sigma = 2;
 using Image = itk::Image<float, 3>;
 
@@ -60,22 +57,5 @@ void ItkGaussian(benchmark::State& state) {
     Run(state, filter);
 }
 BENCHMARK(ItkGaussian)->Name("Gaussian of 300 cubed/ITK")->Unit(benchmark::kMillisecond)->UseRealTime();
-
-void OurGrowth(benchmark::State& state) {
-    const auto volume = Ours();
-    const PeakMemory memory;
-    for (auto _ : state) xVolumeLibrary::MeshOffsetInPrincipalAxis(volume, Reach, -Reach, Reach, -Reach, Reach, -Reach);
-    state.counters["peak MB"] = memory.Megabytes();
-}
-BENCHMARK(OurGrowth)->Name("growth in 300 cubed/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
-
-void ItkGrowth(benchmark::State& state) {
-    using Box = itk::FlatStructuringElement<3>;
-    const auto filter = itk::GrayscaleDilateImageFilter<Image, Image, Box>::New();
-    filter->SetInput(Theirs());
-    filter->SetKernel(Box::Box(Box::SizeType{{Reach, Reach, Reach}}));
-    Run(state, filter);
-}
-BENCHMARK(ItkGrowth)->Name("growth in 300 cubed/ITK")->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace

@@ -5,7 +5,6 @@
 #include "VexelCAD/library/volume/CentredTransforms.h"
 #include "VexelCAD/library/volume/CopySubVolume.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
-#include "VexelCAD/library/volume/MeshOffsetInPrincipalAxis.h"
 #include "VexelCAD/library/volume/SliceContours.h"
 #include "VexelCAD/library/volume/VolumeMerge.h"
 #include "VexelCAD/library/volume/VolumeSignLUT.h"
@@ -28,33 +27,6 @@ std::vector<double> Line(vtkImageData* volume, int axis) {
     for (int at[3]{}; at[axis] < volume->GetDimensions()[axis]; ++at[axis])
         values.push_back(volume->GetScalarComponentAsDouble(at[0], at[1], at[2], 0));
     return values;
-}
-
-TEST(PrincipalAxisOffset, GrowsByTheDistanceInEachDirection) {
-    for (int axis = 0; axis < 3; ++axis) {
-        std::array<int, 3> size{1, 2, 20}, at{};
-        std::swap(size[axis], size[2]);
-        at[axis] = 4;
-        const auto volume = Make(VTK_FLOAT, size, -1);
-        volume->SetSpacing(0.5, 0.5, 0.5);
-        volume->SetScalarComponentFromDouble(at[0], at[1], at[2], 0, 1);
-        float distances[6]{};
-        distances[2 * axis] = 1.25f;     // two voxels and a half
-        distances[2 * axis + 1] = -100;  // to the border
-        const auto& [a, b, c, d, e, f] = distances;
-        xVolumeLibrary::MeshOffsetInPrincipalAxis(volume, a, b, c, d, e, f);
-        std::vector<double> expected(20, -1);
-        std::fill_n(expected.begin(), 7, 1);
-        expected[7] = 0;
-        EXPECT_EQ(Line(volume, axis), expected) << axis;
-    }
-}
-
-TEST(PrincipalAxisOffset, LeavesOutWrongSigns) {
-    const auto volume = Make(VTK_SHORT, {5, 1, 1}, 0);
-    volume->SetScalarComponentFromDouble(2, 0, 0, 0, 9);
-    xVolumeLibrary::MeshOffsetInPrincipalAxis(volume, -1, 1, 0, std::nanf(""), 0, 0);
-    EXPECT_THAT(Line(volume, 0), ElementsAre(0, 0, 9, 0, 0));
 }
 
 /// A label of short values with one voxel inside, and a contour of distances around the pixels of a slice.

@@ -287,6 +287,24 @@ TEST_F(Engine, KeepsWhatToolsCutOffItsObjects) {
     EXPECT_FALSE(document.GetVisualObjectById(piece)) << "it goes with the step that made its parent";
 }
 
+TEST_F(Engine, ShowsAddedGumWhereverItsJawIs) {
+    ASSERT_TRUE(Next());
+    const int scan = work->Find({Scan, 0})->GetId();
+    const auto gum = std::make_shared<xMeshLabel>("Gum", TCADObjectType{15}, document.GetFirstAvailableObjectId(),
+                                                  Sphere(1, 8).get());
+    gum->SetParentIds({scan});
+    document.AddVisualObject(gum, false);
+    work->AddChildObjectId(scan, gum->GetId());
+    ASSERT_TRUE(Next());
+    EXPECT_FALSE(gum->GetVisibility()) << "nor is the jaw";
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_TRUE(gum->GetVisibility());
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_TRUE(gum->GetVisibility());
+    EXPECT_EQ(document.GetVisualObjectById(gum->GetId()), gum.get());
+    EXPECT_TRUE(work->IsChildObject(gum->GetId()));
+}
+
 TEST_F(Engine, KnowsTheToothThatWasClicked) {
     std::vector<std::pair<int, int>> heard;
     work->RegisterLambda(this, [&heard](int now, int before) { heard.emplace_back(now, before); });
