@@ -13,6 +13,7 @@
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/SmoothVolume.h"
@@ -51,6 +52,22 @@ void CastWideningShadow(vtkImageData* volume, float tolerance, double angle, con
     }
 }
 
+/// Moves the places with an offset of their own, so that the offset of all brings them where they belong.
+void ShiftCustomArea(xPolyData* scan, const BlockoutShape& shape) {
+    constexpr float Border = 0.5f;  // over which one offset becomes the other
+    const ml::rtree::points area(shape.CustomArea);
+    scan->ComputeNormals(false);
+    const float* const normals = scan->GetPointNormalsPointer();
+    const auto points = scan->Points();
+    ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+        const auto near = area.closest(points[i], Border * Border);
+        if (!near) return;
+        const float part = 1 - std::sqrt(near.distance2) / Border;
+        points[i] += ml::vec3f(normals + 3 * i) * (part * (shape.CustomOffset - shape.Offset));
+    });
+    scan->PointsModified();
+}
+
 /// Smooths the places where the volume isn't as before.
 void SmoothChanges(vtkImageData* volume, vtkImageData* before, int iterations) {
     const auto* const now = static_cast<const float*>(volume->GetScalarPointer());
@@ -67,11 +84,13 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
     if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan has no surface.");
     constexpr float Margin = 2, Height = 10;
     const xPolyDataPtr even = MakePolyData();
-    if (shape.Repair > 0) {
+    const bool shifts = !shape.CustomArea.empty() && shape.CustomOffset != shape.Offset;
+    if (shape.Repair > 0 || shifts) {
         xMeshLibrary::CopyMesh(scan, even.get(), false, true);
-        ml::vtk::poly::simple_smooth(even.get(), shape.Repair);
         scan = even.get();
     }
+    if (shape.Repair > 0) ml::vtk::poly::simple_smooth(scan, shape.Repair);
+    if (shifts) ShiftCustomArea(scan, shape);
     // The volume ends with the scan where the guide comes from below.
     const float aside = Margin + Height * static_cast<float>(std::tan(shape.Angle));
     const float margins[6]{Margin, 0, aside, aside, aside, aside};

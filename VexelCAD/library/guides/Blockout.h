@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "VexelCAD/library/fit/xMillingTool.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -17,8 +18,10 @@ struct BlockoutShape {
     float Retention = 0.1f;  ///< undercuts up to this depth stay, so that a guide clicks in place
     double Angle = 0;        ///< by which the fillings widen downwards, in radians
     float SmoothDiameter = 1;
-    int Repair = 0;        ///< iterations that even out the scan first
-    float Spacing = 0.2f;  ///< between the samples
+    int Repair = 0;                          ///< iterations that even out the scan first
+    float CustomOffset = 0.1f;               ///< in place of the offset
+    std::vector<ml::vec3f> CustomArea = {};  ///< around these places, not farther apart than points of the scan
+    float Spacing = 0.2f;                    ///< between the samples
 };
 
 /// The surface of a scan without its undercuts, so that a rigid part made on it can be lifted off along `direction`,

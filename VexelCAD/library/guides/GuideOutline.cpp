@@ -1,6 +1,7 @@
 #include "VexelCAD/library/guides/GuideOutline.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 #include <optional>
@@ -124,6 +125,47 @@ double Length(const std::vector<vec3d>& loop) {
 }
 
 }  // namespace
+
+std::vector<vec3d> FindArch(xPolyData* scan, const vec3d& direction) {
+    constexpr int Sectors = 72, Fewest = 12;
+    constexpr double Stands = 6;  // mm, of the lowest teeth below the highest
+    const vec3d up = normalized(direction);
+    const vec3d x = normalized(cross(std::abs(up.x) < 0.9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), up)), y = cross(up, x);
+    double low[2]{1e9, 1e9}, high[2]{-1e9, -1e9};
+    for (const vec3f& p : scan->Points())
+        for (const int axis : {0, 1}) {
+            const double place = dot(vec3d(p), axis ? y : x);
+            low[axis] = std::min(low[axis], place);
+            high[axis] = std::max(high[axis], place);
+        }
+    const vec3d middle = x * ((low[0] + high[0]) / 2) + y * ((low[1] + high[1]) / 2);
+    // The highest place in each direction.
+    std::array<std::optional<vec3d>, Sectors> tops;
+    std::vector<double> heights;
+    for (const vec3f& p : scan->Points()) {
+        const vec3d to = vec3d(p) - middle;
+        const double turn = std::atan2(dot(to, y), dot(to, x)) / (2 * M_PI) + 0.5;
+        auto& top = tops[std::min(static_cast<int>(turn * Sectors), Sectors - 1)];
+        if (!top || dot(vec3d(p) - *top, up) > 0) top = vec3d(p);
+    }
+    for (const auto& top : tops)
+        if (top) heights.push_back(dot(*top, up));
+    if (heights.empty()) return {};
+    const auto usual = heights.begin() + static_cast<long>(heights.size() * 3 / 4);
+    std::ranges::nth_element(heights, usual);
+    for (auto& top : tops)
+        if (top && dot(*top, up) < *usual - Stands) top.reset();
+    // The jaw is open where the most directions lead past the teeth.
+    int begin = 0, widest = 0;
+    for (int i = 0, wide = 0; i < 2 * Sectors; ++i) {
+        wide = tops[i % Sectors] ? 0 : wide + 1;
+        if (wide > widest) widest = wide, begin = i + 1;
+    }
+    std::vector<vec3d> arch;
+    for (int i = 0; i < Sectors; ++i)
+        if (const auto& top = tops[(begin + i) % Sectors]) arch.push_back(*top);
+    return widest > 0 && arch.size() >= Fewest ? arch : std::vector<vec3d>();
+}
 
 Result<std::vector<vec3d>> ProposeOutline(xPolyData* mesh, const OutlineNeeds& needs, Job& job) {
     const Surface surface(mesh);

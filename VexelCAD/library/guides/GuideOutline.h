@@ -21,6 +21,10 @@ struct OutlineNeeds {
     std::vector<ml::vec3d> Rim;  ///< the border of the scan, which the guide keeps away from
 };
 
+/// Along the teeth of a scan, from one end to the other, as far as they stand out from what surrounds them. Empty when
+/// they don't.
+std::vector<ml::vec3d> FindArch(xPolyData* scan, const ml::vec3d& up);
+
 /// A closed curve on the surface of a jaw that runs around the teeth along the arch, and around all sites. Fails when
 /// the arch doesn't lie over the surface.
 Result<std::vector<ml::vec3d>> ProposeOutline(xPolyData* surface, const OutlineNeeds& needs, Job& job = Job::Silent());

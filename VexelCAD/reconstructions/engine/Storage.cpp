@@ -1,6 +1,7 @@
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 
 using namespace xSerializeLibrary;
@@ -41,6 +42,9 @@ constexpr auto GuestStep = "GuestStep";
 /// Numbers of the objects that the workflow only uses.
 constexpr auto ObjectIds = "ObjectIds";
 constexpr auto LabelEdit = "MeshLabelEditReconstruction";
+constexpr auto TeethLibrary = "TeethLibraryGUID";
+/// Marks the material that the workflow began with. It is only kept.
+constexpr auto Initial = "Initial";
 
 std::map<QString, Role> ByElement(const std::set<Role>& all) {
     std::map<QString, Role> roles;
@@ -58,6 +62,8 @@ QDomElement xReconstruction::WriteData(QDomDocument& document, QDomElement& pare
     WriteArray(document, element, "Id", &m_id, 1);
     WriteArray(document, element, "Hash", &m_hash, 1);
     WriteArray(document, element, "WizardStep", &m_wizardStep, 1);
+    if (const QString library = GetTeethLibraryGUID(*this); !library.isEmpty())
+        WriteString(document, element, TeethLibrary, library);
     if (m_jaws.size() == 1) {
         WriteJaw(document, element, m_jaws.front(), project);
     } else {
@@ -138,6 +144,11 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
     if (tag == "Id") return ReadArray(child, &m_id);
     if (tag == "Hash") return ReadArray(child, &m_hash);
     if (tag == "WizardStep") return ReadArray(child, &m_wizardStep);
+    if (tag == TeethLibrary) {
+        QString library;
+        if (ReadString(child, library) && m_hash) SetTeethLibraryGUID(*this, library);
+        return true;
+    }
     if (tag == m_table.jaws) {
         m_jaws.clear();
         for (QDomElement own = child.firstChildElement(); !own.isNull(); own = own.nextSiblingElement()) {
@@ -159,7 +170,8 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
             return true;
         }
     }
-    if (!ReadJaw(child, m_jaws.front(), project)) m_unknown.push_back(m_keeper.importNode(child, true).toElement());
+    if (child.hasAttribute(Initial) || !ReadJaw(child, m_jaws.front(), project))
+        m_unknown.push_back(m_keeper.importNode(child, true).toElement());
     return true;
 }
 

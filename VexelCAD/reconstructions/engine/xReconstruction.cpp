@@ -129,6 +129,19 @@ xReconstruction::~xReconstruction() {
     if (auto& history = xDocument::GetUndoManager()) history->Remove(this, false);
 }
 
+/// The material that a workflow begins with, as projects keep it beside the present one.
+static std::vector<QDomElement> InitialMaterial(const Design& design, const DesignKind& kind, QDomDocument& document) {
+    std::vector<QDomElement> found;
+    QDomElement list = document.createElement("Materials");
+    for (const DesignKind::Field& field : kind.fields)
+        if (QString(field.name) == "ProductionCenterMaterial") field.write(design, document, list, nullptr);
+    for (QDomElement one = list.firstChildElement(); !one.isNull(); one = one.nextSiblingElement()) {
+        one.setAttribute("Initial", 1);
+        found.push_back(one);
+    }
+    return found;
+}
+
 void xReconstruction::Begin(const Designs& start) {
     m_hash = QRandomGenerator::system()->generate64();  // numbers are given again after a workflow was deleted
     m_jaws.clear();
@@ -138,6 +151,7 @@ void xReconstruction::Begin(const Designs& start) {
         values->meshes.clear();
         m_jaws.push_back({m_table.kind->make(values.get()), {}});
     }
+    m_unknown = InitialMaterial(*start.front(), *m_table.kind, m_keeper);
     Differences differences = Compare(before, start);
     m_wizardStep = start.front()->step;
     Exchange(differences);

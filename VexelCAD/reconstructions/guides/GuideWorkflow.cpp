@@ -3,7 +3,6 @@
 #include <vtkPoints.h>
 
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/reconstructions/steps/Blockout.h"
 #include "foundation/settings/xIni.h"
 
 using Roles::Model;
@@ -38,11 +37,11 @@ Result<std::vector<GuideDesign>> Begin(const WorkflowCase& material) {
     const auto last = [](const char* key, float& value) {
         value = static_cast<float>(ReadFloatSetting("Undercut", key, value));
     };
-    last("Blockout_Offset", design.blockoutOffset);
-    last("Blockout_Angle", design.blockoutAngle);
-    last("Retention", design.retention);
-    last("Smooth_Diameter", design.smoothDiameter);
-    last("Repair_Mesh_Filter", design.repair);
+    last("Blockout_Offset", design.Offset);
+    last("Blockout_Angle", design.BlockoutAngle);
+    last("Retention", design.Retention);
+    last("Smooth_Diameter", design.Smooth);
+    last("Repair_Mesh_Filter", design.RepairMesh);
     if (scan) design.meshes[{Model, 0}] = scan;
     return std::vector{design};
 }
@@ -59,17 +58,7 @@ const Workflow<GuideDesign> GuideWorkflow::Table =
 // clang-format on
 
 Status GuideWorkflow::MakeUndercut(GuideDesign& design, Job& job) {
-    const TBlockoutParams params{.Offset = design.blockoutOffset,
-                                 .BlockoutAngle = design.blockoutAngle,
-                                 .Retention = design.retention,
-                                 .Smooth = design.smoothDiameter,
-                                 .RepairMesh = design.repair,
-                                 .ApplyTool = design.milled,
-                                 .FlatTool = design.flatTool,
-                                 .ToolDiameter = design.toolDiameter,
-                                 .FlatPercentage = design.flatPercentage,
-                                 .FillIters = design.toolSmoothness};
-    return MakeBlockout(design.Mesh(Model), design.direction, params, job).map([&](MeshPtr&& blocked) {
+    return MakeBlockout(design.Mesh(Model), design.direction, design, job).map([&](MeshPtr&& blocked) {
         design.meshes[{Undercut, 0}] = std::move(blocked);
     });
 }

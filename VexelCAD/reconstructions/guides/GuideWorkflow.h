@@ -1,18 +1,15 @@
 #pragma once
 
-#include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/steps/Blockout.h"
 #include "VexelCAD/reconstructions/steps/PlacedTexts.h"
-#include "VexelCAD/reconstructions/steps/Roles.h"
 
 /// A surgical guide on the scan of one jaw, or made of a prosthesis.
-struct GuideDesign : Design {
-    ml::vec3d direction;  ///< out of the jaw; the guide is put on against it
-    float blockoutOffset = 0, blockoutAngle = 0, retention = 0, smoothDiameter = 0.4f;
-    float repair = 0;                       ///< iterations that even out the scan
-    bool milled = false, flatTool = false;  ///< the inside is made by a tool of this diameter in mm
-    float toolDiameter = 1, flatPercentage = 80, toolSmoothness = 0;
+struct GuideDesign : Design, TBlockoutParams {
+    GuideDesign() : TBlockoutParams{.Offset = 0, .Retention = 0, .Smooth = 0.4f, .ApplyTool = false, .FillIters = 0} {}
+
+    ml::vec3d direction;      ///< out of the jaw; the guide is put on against it
     QString scan;             ///< the name of the scan that the user chose; empty: the jaw's usual one
     bool prosthesis = false;  ///< it is the body, in place of a shell on the scan
     QString plan;             ///< what the guide was made for, as the planner describes it
@@ -22,16 +19,16 @@ struct GuideDesign : Design {
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("UndercutDirection", &GuideDesign::direction);
-        field("BlockoutOffset", &GuideDesign::blockoutOffset);
-        field("BlockoutAngle", &GuideDesign::blockoutAngle);
-        field("UndercutRetention", &GuideDesign::retention);
-        field("RepairMeshFilter", &GuideDesign::repair);
-        field("SmoothDiameter", &GuideDesign::smoothDiameter);
-        field("AnticipateMilling", &GuideDesign::milled);
-        field("MillingFlatTool", &GuideDesign::flatTool);
-        field("MillingDiameter", &GuideDesign::toolDiameter);
-        field("MillingFlatPercentage", &GuideDesign::flatPercentage);
-        field("MillingSmooth", &GuideDesign::toolSmoothness);
+        field("BlockoutOffset", &GuideDesign::Offset);
+        field("BlockoutAngle", &GuideDesign::BlockoutAngle);
+        field("UndercutRetention", &GuideDesign::Retention);
+        field("RepairMeshFilter", &GuideDesign::RepairMesh);
+        field("SmoothDiameter", &GuideDesign::Smooth);
+        field("AnticipateMilling", &GuideDesign::ApplyTool);
+        field("MillingFlatTool", &GuideDesign::FlatTool);
+        field("MillingDiameter", &GuideDesign::ToolDiameter);
+        field("MillingFlatPercentage", &GuideDesign::FlatPercentage);
+        field("MillingSmooth", &GuideDesign::FillIters);
         field("ScanName", &GuideDesign::scan);
         field("Prosthesis", &GuideDesign::prosthesis);
         field("PlannedFor", &GuideDesign::plan);

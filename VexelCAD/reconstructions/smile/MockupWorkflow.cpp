@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 
@@ -42,8 +43,9 @@ std::vector<int> TeethOf(const SetupDesign& design) {
     return row;
 }
 
-/// Neighbours only touch. Where no bar fits between them they stay apart.
+/// Neighbours only touch. Where no bar fits between them they stay apart, and the user is told.
 Status JoinTeeth(SetupDesign& design, Job& job) {
+    QStringList apart;
     const std::vector<int> row = TeethOf(design);
     if (row.empty()) return {};
     std::vector<xPolyData*> bodies;
@@ -56,8 +58,15 @@ Status JoinTeeth(SetupDesign& design, Job& job) {
         const auto bar = bridges::FindConnector(bodies[i - 1], tooth, ml::vec3f(design.up), {});
         auto made = bar ? bridges::MakeConnector(*bar, bodies[i - 1], tooth)
                         : Result<bridges::ConnectorBody>(tl::unexpected(bar.error()));
-        if (made) bars.push_back(std::move(made->body));
+        if (made)
+            bars.push_back(std::move(made->body));
+        else
+            apart << ToothText(row[i - 1]) + '-' + ToothText(row[i]);
     }
+    design.remarks =
+        apart.isEmpty()
+            ? QString()
+            : QObject::tr("No connector fits between these teeth. They stay apart: %1").arg(apart.join(", "));
     for (const xPolyDataPtr& bar : bars) bodies.push_back(bar.get());
     return UniteAll(bodies, job).map([&](xPolyDataPtr&& merged) { design.Set(Merged, 0, std::move(merged)); });
 }

@@ -21,6 +21,7 @@ struct SetupDesign : Design, TeethMarks {
     std::vector<teeth::NeckPlace> necks;  ///< as they were drawn
     std::vector<ToothMarker> directions;  ///< in which teeth come off, where the user chose them
     ml::vec3d mirrorPlace, mirrorNormal;  ///< the plane between the sides of a library, whose normal leads to the left
+    QString remarks;                      ///< what didn't become as it was asked for, a line each
 
     /// Reference planes and lines are counted.
     QString PlaceOf(const Part& part) const;
@@ -38,6 +39,7 @@ struct SetupDesign : Design, TeethMarks {
         field("InsertDirections", &SetupDesign::directions);
         field("MirrorPlace", &SetupDesign::mirrorPlace);
         field("MirrorNormal", &SetupDesign::mirrorNormal);
+        field("Remarks", &SetupDesign::remarks);
     }
 };
 

@@ -2,8 +2,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/tools/area/AreaPlaces.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -52,18 +51,7 @@ void xCrownBridgeCrownBottomsWidget::Begin(Draws what, int tooth, const GapDrawi
         return;
     }
     SetHint(QObject::tr("Paint the area. With Control it is wiped."));
-    if (!drawn.customArea.empty()) {
-        constexpr float Near = 0.12f;
-        const ml::rtree::points places(drawn.customArea);
-        xPolyDataPtr placed = MakePolyData();
-        m_bottom->GetTransformedMesh(placed.get());
-        const auto points = placed->Points();
-        std::vector<float> marked(points.size());
-        ml::alg::parallel_for(static_cast<long>(marked.size()), [&](long i) {
-            marked[i] = std::sqrt(std::min(places.closest(points[i]).distance2, 100.f)) - Near;
-        });
-        m_area.SetScalars(std::move(marked));
-    }
+    if (!drawn.customArea.empty()) m_area.SetScalars(MarkPlaces(*m_bottom, drawn.customArea));
     m_marked = m_area.GetScalars();
 }
 
@@ -75,11 +63,7 @@ std::optional<GapDrawing> xCrownBridgeCrownBottomsWidget::TakeChange() const {
     } else {
         const std::vector<float>& marked = m_area.GetScalars();
         if (marked == m_marked) return std::nullopt;
-        xPolyDataPtr placed = MakePolyData();
-        m_bottom->GetTransformedMesh(placed.get());
-        now.customArea.clear();
-        for (std::size_t i = 0; i < marked.size(); ++i)
-            if (marked[i] < 0) now.customArea.push_back(placed->Points()[i]);
+        now.customArea = MarkedPlaces(*m_bottom, marked);
     }
     return now;
 }

@@ -189,19 +189,23 @@ void BodyPanel::FollowTool() {
     ShowNames();
 }
 
-/// Draws the region around the teeth along the panoramic curve, and around all sleeves.
+/// Draws the region around the teeth along the panoramic curve, or as the scan shows them, and around all sleeves.
 bool BodyPanel::ProposeRegion() {
-    const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
-    if (!curve || curve->InputSpline().Count() < 2) {
-        xError::ShowError(tr("The region follows the panoramic curve. Draw that one first."), tr("Warning"));
-        return false;
-    }
-    if (!UpdateSleeves()) return false;
     const GuideDesign design = Design();
     OutlineNeeds needs;
     needs.Up = design.direction;
-    for (const VolumePoint& p : curve->InputSpline().Points())
-        needs.Arch.emplace_back(m_form.Volume()->Convert3D_mm(p).data());
+    const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
+    if (curve && curve->InputSpline().Count() > 1)
+        for (const VolumePoint& p : curve->InputSpline().Points())
+            needs.Arch.emplace_back(m_form.Volume()->Convert3D_mm(p).data());
+    else if (design.Mesh(Roles::Model))
+        needs.Arch = FindArch(design.Mesh(Roles::Model), needs.Up);
+    if (needs.Arch.empty()) {
+        xError::ShowError(tr("The scan doesn't tell where its teeth are. Draw the panoramic curve first."),
+                          tr("Warning"));
+        return false;
+    }
+    if (!UpdateSleeves()) return false;
     for (const PlannedSleeve& planned : m_sleeves) {
         const GuideSleeve& sleeve = planned.Support.Sleeve;
         (planned.IsPin ? needs.Pins : needs.Implants).push_back({sleeve.Origin, sleeve.Direction, sleeve.Diameter});

@@ -14,10 +14,15 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Succeeded.h"
 
+/// Also one that was scanned twice, which its markers brought to its place.
+static bool IsProsthesis(const TImplant& object) {
+    return object.GetType() == _PROSTHESIS_OBJECT || !object.GetMarkers().isEmpty();
+}
+
 std::vector<TImplant*> FindGuideScans(const TMainForm& form) {
     std::vector<TImplant*> found;
     for (TImplant* const object : planmesh::All(form))
-        if (!object->isTrackedObject() && object->GetType() != _PROSTHESIS_OBJECT) found.push_back(object);
+        if (!object->isTrackedObject() && !IsProsthesis(*object)) found.push_back(object);
     const auto weight = [](const TImplant* scan) {
         return std::pair(scan->GetName() != "Anatomy",
                          -static_cast<long>(scan->GetPolyObjectVTK()->Mesh().Triangles().size()));
@@ -28,7 +33,7 @@ std::vector<TImplant*> FindGuideScans(const TMainForm& form) {
 
 TImplant* FindProsthesis(const TMainForm& form) {
     for (TImplant* const object : planmesh::All(form))
-        if (object->GetType() == _PROSTHESIS_OBJECT) return object;
+        if (IsProsthesis(*object)) return object;
     return nullptr;
 }
 

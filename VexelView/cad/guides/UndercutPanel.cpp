@@ -1,7 +1,5 @@
 #include "VexelView/cad/guides/UndercutPanel.h"
 
-#include <vtkColorTransferFunction.h>
-
 #include <QPointer>
 #include <QVBoxLayout>
 
@@ -10,9 +8,9 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+#include "VexelView/cad/workflows/FillingColors.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -24,17 +22,17 @@ using Roles::Model;
 UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : GuidePanel(workflow, form, parent) {
     const GuideDesign design = Design();
-    m_params.SetBottomSideOffsetEmit(design.blockoutOffset, false);
-    m_params.SetBottomSideAngleEmit(design.blockoutAngle, false);
-    m_params.SetBottomSideUppercutsEmit(design.retention, false);
-    m_params.SetBiteSplintBottomSmoothingEmit(design.smoothDiameter, false);
-    m_params.SetBiteSplintSurfaceSmoothingEmit(design.repair, false);
-    m_params.AnticipateMilling.Value = design.milled;
-    m_params.FlatTool.Value = design.flatTool;
-    m_params.Diameter.Value = design.toolDiameter;
-    m_params.FlatPercentage.Value = design.flatPercentage;
-    m_params.FlatPercentage.Visible = design.flatTool;
-    m_params.Smooth.Value = design.toolSmoothness;
+    m_params.SetBottomSideOffsetEmit(design.Offset, false);
+    m_params.SetBottomSideAngleEmit(design.BlockoutAngle, false);
+    m_params.SetBottomSideUppercutsEmit(design.Retention, false);
+    m_params.SetBiteSplintBottomSmoothingEmit(design.Smooth, false);
+    m_params.SetBiteSplintSurfaceSmoothingEmit(design.RepairMesh, false);
+    m_params.AnticipateMilling.Value = design.ApplyTool;
+    m_params.FlatTool.Value = design.FlatTool;
+    m_params.Diameter.Value = design.ToolDiameter;
+    m_params.FlatPercentage.Value = design.FlatPercentage;
+    m_params.FlatPercentage.Visible = design.FlatTool;
+    m_params.Smooth.Value = design.FillIters;
     m_params.ObjectPreviewImage.ImageFunction = [this](int width, int height) {
         xMeshLabel* const model = Find(Model);
         return model && width > 0 && height > 0 ? model->GetScreenshot(width, height, palette().window().color())
@@ -116,6 +114,7 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
 }
 
 UndercutPanel::~UndercutPanel() {
+    if (xDocument::GetInstance()) ShowDifference(false);
     for (QWidget* const controls : m_controls) delete controls;
 }
 
@@ -132,17 +131,17 @@ Act<GuideDesign> UndercutPanel::Take() const {
                 smooth = m_params.BiteSplintBottomSmoothing.Value;
     const ml::vec3d direction = Tool() ? Tool()->GetDirection() : Design().direction;
     return [=](GuideDesign& design, Job&) -> Status {
-        design.blockoutOffset = offset;
-        design.blockoutAngle = angle;
-        design.repair = repair;
-        design.retention = retention;
-        design.smoothDiameter = smooth;
+        design.Offset = offset;
+        design.BlockoutAngle = angle;
+        design.RepairMesh = repair;
+        design.Retention = retention;
+        design.Smooth = smooth;
         design.direction = direction;
-        design.milled = milled;
-        design.flatTool = flat;
-        design.toolDiameter = diameter;
-        design.flatPercentage = percentage;
-        design.toolSmoothness = toolSmoothness;
+        design.ApplyTool = milled;
+        design.FlatTool = flat;
+        design.ToolDiameter = diameter;
+        design.FlatPercentage = percentage;
+        design.FillIters = toolSmoothness;
         return {};
     };
 }
@@ -190,19 +189,7 @@ void UndercutPanel::ShowDifference(bool on) {
     m_params.SetShowColorDifferenceState(on && undercut && model);
     m_params.SetDifferenceVisible(m_params.ShowColorDifference.State);
     if (!undercut || !model || (!on && !undercut->AreValuesShown())) return;
-    std::vector<float> distances;
-    vtkNew<vtkColorTransferFunction> colors;
-    if (on) {
-        const auto scan = model->GetMesh()->polygon_tree();
-        const auto points = undercut->GetMesh()->Points();
-        distances.resize(points.size());
-        ml::alg::parallel_for(static_cast<long>(points.size()),
-                              [&](long i) { distances[i] = std::sqrt(scan->closest(points[i]).distance2); });
-        colors->AddRGBPoint(Design().blockoutOffset, 0, 0.7, 0.2);
-        colors->AddRGBPoint(1, 0.9, 0, 0);
-    }
-    undercut->ShowValues(distances, colors);
-    xDocument::GetDocumentState()->SceneRepaint();
+    ShowFillings(*undercut, on ? model : nullptr, Design().Offset);
 }
 
 void UndercutPanel::Follow() {

@@ -7,7 +7,6 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/cad/smile/ContactsBar.h"
-#include "VexelView/cad/smile/PictureBackdrop.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -31,7 +30,6 @@ public:
             help, "lblHelpText",
             QObject::tr("Position the required Tooth Number Landmarks in their correspondent places on the Model"))
             ->setWordWrap(true);
-        help->addWidget(new PictureBackdrop(workflow, this));
     }
 
 private:
@@ -51,9 +49,8 @@ class PlacementPanel : public TTeethSetupPanel, public AsksBeforeNext {
 public:
     PlacementPanel(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
         : TTeethSetupPanel(workflow, form, parent) {
-        m_items->insertWidget(0, new PictureBackdrop(workflow, this));
         auto* const contacts = new ContactsBar(workflow, SetupWorkflow::Body, this);
-        m_items->insertWidget(1, contacts);
+        m_items->insertWidget(0, contacts);
         for (const char* const jaw : {"btnMandible", "btnMaxilla"})
             if (const auto* const button = findChild<QToolButton*>(jaw))
                 connect(
@@ -86,7 +83,7 @@ int CountPieces(const xReconstruction& workflow) {
     return most;
 }
 
-/// All tools for one body of a jaw, before the picture.
+/// All tools for one body of a jaw.
 void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
     RegisterToolPage(tools, {.object =
                                  [role](const xReconstruction& workflow, int jaw) {
@@ -98,8 +95,11 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
         auto* const panel = new QWidget(parent);
         auto* const column = new QVBoxLayout(panel);
         column->setContentsMargins(0, 0, 0, 0);
-        column->addWidget(new PictureBackdrop(workflow, panel));
-        if (workflow.GetWizardStep() == Modelation) column->addWidget(new ContactsBar(workflow, Merged, panel));
+        if (workflow.GetWizardStep() == Modelation) {
+            column->addWidget(new ContactsBar(workflow, Merged, panel));
+            for (const SetupDesign& design : dynamic_cast<SetupReconstruction&>(workflow).Take())
+                if (!design.remarks.isEmpty()) page::Text(column, "lblRemarks", design.remarks)->setWordWrap(true);
+        }
         if (const int pieces = CountPieces(workflow); pieces > 1)
             page::Text(column, "lblPieces",
                        QObject::tr("The mock-up has %1 pieces: between them the new teeth don't reach over those of "

@@ -2,28 +2,54 @@
 
 #include <QVBoxLayout>
 
-#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+#include "VexelView/cad/workflows/FillingColors.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/xBlockoutAreaWidget.h"
 #include "foundation/widgets/Succeeded.h"
 
 TBlockoutPanelParams::TBlockoutPanelParams() {
     for (params::Switch* const one : {&AllowUndercuts, &AnticipateMilling, &FlatTool})
         one->ChangedCallback = [this](bool, bool) { ShowWhatCounts(); };
+    ActiveTool.EnabledFor = {xBlockoutAreaWidget::Kind, xMeshCutByBrushWidget::OffsetKind};
     ShowWhatCounts();
 }
 
 void TBlockoutPanelParams::ShowWhatCounts() {
-    SetRetentionVisible(!AllowUndercuts.Value);
-    SetFlatToolVisible(AnticipateMilling.Value);
-    SetDiameterVisible(AnticipateMilling.Value);
-    SetSmoothVisible(AnticipateMilling.Value);
-    SetFlatPercentageVisible(AnticipateMilling.Value && FlatTool.Value);
+    const bool open = !m_made, milled = open && AnticipateMilling.Value;
+    SetSetInsertDirectionFromViewVisible(open);
+    SetBlockoutOffsetVisible(open);
+    SetBlockoutCustomOffsetVisible(open);
+    SetDefineBlockoutCustomOffsetAreaVisible(open);
+    SetBlockoutAngleVisible(open);
+    SetAllowUndercutsVisible(open);
+    SetRetentionVisible(open && !AllowUndercuts.Value);
+    SetSmoothDiameterVisible(open);
+    SetRepairMeshFilterVisible(open);
+    SetAnticipateMillingVisible(open);
+    SetFlatToolVisible(milled);
+    SetDiameterVisible(milled);
+    SetSmoothVisible(milled);
+    SetFlatPercentageVisible(milled && FlatTool.Value);
+    SetGenerateBlockoutSurfaceVisible(open);
+    SetShowUndercutColorVisible(m_made);
+    SetDeleteBlockoutSurfaceVisible(m_made);
+    SetOffsetByBrushVisible(m_made);
+}
+
+void TBlockoutPanelParams::SetMade(bool made) {
+    m_made = made;
+    ShowWhatCounts();
 }
 
 void TBlockoutPanelParams::Show(const TBlockoutParams& values) {
     SetBlockoutOffsetEmit(values.Offset, false);
+    SetBlockoutCustomOffsetEmit(values.CustomOffset, false);
+    SetBlockoutProtectionModeSelectedItemEmit(int(values.BlockoutProtectionMode), false);
     SetBlockoutAngleEmit(values.BlockoutAngle, false);
     SetAllowUndercutsEmit(values.AllowUndercuts, false);
     SetRetentionEmit(values.Retention, false);
@@ -39,6 +65,9 @@ void TBlockoutPanelParams::Show(const TBlockoutParams& values) {
 
 void TBlockoutPanelParams::Take(TBlockoutParams& values) const {
     values.Offset = BlockoutOffset.Value;
+    values.CustomOffset = BlockoutCustomOffset.Value;
+    values.BlockoutProtectionMode =
+        TBlockoutParams::Protection(BlockoutProtectionMode.Items[BlockoutProtectionMode.Selected]);
     values.BlockoutAngle = BlockoutAngle.Value;
     values.AllowUndercuts = AllowUndercuts.Value;
     values.Retention = Retention.Value;
@@ -71,49 +100,94 @@ BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* 
     };
     bind(m_params.SetInsertDirectionFromView, [this](TBlockoutParams values) {
         values.UndercutDir = ml::vec3d(TowardsViewer());
-        Change(m_jaw, tr("Insert Direction"), values, true);
+        Change(m_jaw, tr("Insert Direction"), values, Surface::Make);
     });
     bind(m_params.GenerateBlockoutSurface,
-         [this](const TBlockoutParams& values) { Change(m_jaw, tr("Blockout"), values, true); });
-    bind(m_params.DeleteBlockoutSurface,
-         [this](const TBlockoutParams& values) { Change(m_jaw, tr("Delete Blockout Surface"), values, false); });
+         [this](const TBlockoutParams& values) { Change(m_jaw, tr("Blockout"), values, Surface::Make); });
+    bind(m_params.DeleteBlockoutSurface, [this](const TBlockoutParams& values) {
+        Change(m_jaw, tr("Delete Blockout Surface"), values, Surface::Delete);
+    });
+    bind(m_params.DefineBlockoutCustomOffsetArea,
+         [this](const TBlockoutParams&) { PaintArea(!FindStepTool<xBlockoutAreaWidget>()); });
+    m_params.ShowUndercutColor.InvokeCallback = [this] { ShowColors(!m_params.ShowUndercutColor.State); };
+    m_params.OffsetByBrush.InvokeCallback = [this] {
+        ShowColors(false);
+        if (!FindSurface()) return;
+        FindSurface()->SetPickable(true, false);
+        xDocument::GetInputMode()->SetTool(xMeshCutByBrushWidget::OffsetKind, ToolFor(FindSurface()));
+    };
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
     column->addStretch();
     ShowJaw(jaws.front());
 }
 
 BlockoutPanel::~BlockoutPanel() {
+    EndStepTool<xBlockoutAreaWidget>();
+    EndStepTool<xMeshCutByBrushWidget>();
+    if (xDocument::GetInstance()) ShowColors(false);
     delete m_controls;  // they read the parameters as long as they live
 }
 
 void BlockoutPanel::ShowJaw(int jaw) {
+    EndStepTool<xBlockoutAreaWidget>();
+    EndStepTool<xMeshCutByBrushWidget>();
     m_jaw = jaw;
     m_jaws->Check(jaw);
     m_params.Show(m_seen.try_emplace(jaw, m_access.get(jaw)).first->second);
-    m_params.SetDeleteBlockoutSurfaceEnable(m_workflow.Find({Roles::BlockoutSurface, 0}, jaw));
+    Follow();
     ShowOneJaw(m_workflow, jaw);
     LookAtJaw(jaw);
 }
 
 const TBlockoutParams& BlockoutPanel::TakeShown() {
     m_params.Take(m_seen.at(m_jaw));
+    if (const auto* const tool = FindStepTool<xBlockoutAreaWidget>())
+        m_seen.at(m_jaw).CustomOffsetArea = tool->GetPlaces();
     return m_seen.at(m_jaw);
 }
 
-bool BlockoutPanel::Change(int jaw, const QString& what, const TBlockoutParams& params, bool make) {
-    const bool done = Succeeded(m_workflow.Change(what, {m_access.set(jaw, params, make)}), what);
+bool BlockoutPanel::Change(int jaw, const QString& what, const TBlockoutParams& params, Surface surface) {
+    PaintArea(false);
+    const bool done = Succeeded(m_workflow.Change(what, {m_access.set(jaw, params, surface)}), what);
     if (done) m_seen[jaw] = params;
-    m_params.SetDeleteBlockoutSurfaceEnable(m_workflow.Find({Roles::BlockoutSurface, 0}, m_jaw));
+    Follow();
     return done;
+}
+
+void BlockoutPanel::PaintArea(bool on) {
+    if (on == (FindStepTool<xBlockoutAreaWidget>() != nullptr)) return;
+    if (FindSurface()) FindSurface()->SetVisibility(!on, true);
+    if (!on) return EndStepTool<xBlockoutAreaWidget>();
+    if (auto* const tool = StartStepTool<xBlockoutAreaWidget>(m_workflow.Find({Roles::Model, 0}, m_jaw)))
+        tool->SetPlaces(m_seen.at(m_jaw).CustomOffsetArea);
+}
+
+void BlockoutPanel::ShowColors(bool on) {
+    const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, m_jaw);
+    m_params.SetShowUndercutColorState(on && FindSurface() && scan);
+    if (FindSurface() && (on || FindSurface()->AreValuesShown()))
+        ShowFillings(*FindSurface(), on ? scan : nullptr, m_access.get(m_jaw).Offset);
+}
+
+void BlockoutPanel::Follow() {
+    ShowColors(false);
+    m_params.SetMade(FindSurface());
 }
 
 bool BlockoutPanel::MayGoOn() {
     TakeShown();
     for (const auto& design : m_workflow.Take()) {
-        if (design->Mesh(Roles::BlockoutSurface)) continue;
         const auto values = m_seen.find(design->jaw);
+        if (design->Mesh(Roles::BlockoutSurface)) {
+            TBlockoutParams made = m_access.get(design->jaw);
+            if (values == m_seen.end() || made.BlockoutProtectionMode == values->second.BlockoutProtectionMode)
+                continue;
+            made.BlockoutProtectionMode = values->second.BlockoutProtectionMode;
+            if (!Change(design->jaw, tr("Blockout Protection"), made, Surface::Leave)) return false;
+            continue;
+        }
         if (values == m_seen.end()) return ShowJaw(design->jaw), false;
-        if (!Change(design->jaw, tr("Blockout"), values->second, true)) return false;
+        if (!Change(design->jaw, tr("Blockout"), values->second, Surface::Make)) return false;
     }
     return true;
 }

@@ -14,37 +14,48 @@ class TBlockoutPanelParams : public QObject {
     Q_OBJECT
     PARAM_BUTTON(SetInsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 0)
     PARAM_NUMBER(float, BlockoutOffset, QObject::tr("Blockout offset"), "mm", 0.1f, 0, 1, 0.01f, 1)
-    PARAM_NUMBER(float, BlockoutAngle, QObject::tr("Blockout angle"), QString(QChar(0xb0)), 0, 0, 30, 0.5f, 2)
-    PARAM_SWITCH(AllowUndercuts, QObject::tr("Allow Undercuts"), false, 3)
-    PARAM_NUMBER(float, Retention, QObject::tr("Undercuts up to"), "mm", 0.1f, 0, 3, 0.01f, 4)
-    PARAM_NUMBER(float, SmoothDiameter, QObject::tr("Smooth diameter"), "mm", 1, 0, 6, 0.01f, 5)
-    PARAM_NUMBER(float, RepairMeshFilter, QObject::tr("Repair mesh filter"), "", 0, 0, 10, 1, 6)
-    PARAM_SWITCH(AnticipateMilling, QObject::tr("Anticipate Milling"), true, 7)
-    PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 8)
-    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1, 0.1f, 2, 0.01f, 9)
-    PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 10)
-    PARAM_NUMBER(float, Smooth, QObject::tr("Smooth"), "", 10, 0, 20, 1, 11)
-    PARAM_BUTTON(GenerateBlockoutSurface, QObject::tr("Generate Blockout Surface"), 12)
-    PARAM_BUTTON(DeleteBlockoutSurface, QObject::tr("Delete Blockout Surface"), 13)
+    PARAM_NUMBER(float, BlockoutCustomOffset, QObject::tr("Blockout custom offset"), "mm", 0.1f, 0, 1, 0.01f, 2)
+    PARAM_BUTTON(DefineBlockoutCustomOffsetArea, QObject::tr("Define Custom Offset Area"), 3)
+    PARAM_BUTTON(ShowUndercutColor, QObject::tr("Show Undercut Color"), 4)
+    PARAM_BUTTON(DeleteBlockoutSurface, QObject::tr("Delete Blockout Surface"), 5)
+    PARAM_BUTTON(OffsetByBrush, QObject::tr("Offset By Brush"), 6)
+    PARAM_ACTIVE_TOOL(ActiveTool, 7)
+    PARAM_NUMBER(float, BlockoutAngle, QObject::tr("Blockout angle"), QString(QChar(0xb0)), 0, 0, 30, 0.5f, 8)
+    PARAM_SWITCH(AllowUndercuts, QObject::tr("Allow Undercuts"), false, 9)
+    PARAM_NUMBER(float, Retention, QObject::tr("Undercuts up to"), "mm", 0.1f, 0, 3, 0.01f, 10)
+    PARAM_NUMBER(float, SmoothDiameter, QObject::tr("Smooth diameter"), "mm", 1, 0, 6, 0.01f, 11)
+    PARAM_NUMBER(float, RepairMeshFilter, QObject::tr("Repair mesh filter"), "", 0, 0, 10, 1, 12)
+    PARAM_SWITCH(AnticipateMilling, QObject::tr("Anticipate Milling"), true, 13)
+    PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 14)
+    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1, 0.1f, 2, 0.01f, 15)
+    PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 16)
+    PARAM_NUMBER(float, Smooth, QObject::tr("Smooth"), "", 10, 0, 20, 1, 17)
+    PARAM_BUTTON(GenerateBlockoutSurface, QObject::tr("Generate Blockout Surface"), 18)
+    PARAM_COMBOBOX(BlockoutProtectionMode, QObject::tr("Blockout Protection"), {-1, 0, 1},
+                   {QObject::tr("None"), QObject::tr("Blockout"), QObject::tr("Model")}, 1, 19)
 
 public:
     TBlockoutPanelParams();
 
+    /// A finished surface is worked on; to make it anew it is deleted first.
+    void SetMade(bool made);
     void Show(const TBlockoutParams& values);
     /// All but the direction.
     void Take(TBlockoutParams& values) const;
 
 private:
     void ShowWhatCounts();
+    bool m_made = false;
 };
 
 /// The step "Blockout": the undercuts of each jaw are filled as the user sets it.
 class BlockoutPanel : public QWidget, public AsksBeforeNext, public qv::enable_dispatch_t {
 public:
+    enum class Surface { Make, Delete, Leave };
     struct Access {
         std::function<TBlockoutParams(int jaw)> get;
-        /// Keeps the values, and makes the surface or removes it.
-        std::function<xReconstruction::AnyAct(int jaw, const TBlockoutParams& params, bool make)> set;
+        /// Keeps the values, and does that to the surface.
+        std::function<xReconstruction::AnyAct(int jaw, const TBlockoutParams& params, Surface surface)> set;
     };
     BlockoutPanel(xReconstruction& workflow, Access access, QWidget* parent);
     ~BlockoutPanel() override;
@@ -57,7 +68,12 @@ private:
     void ShowJaw(int jaw);
     /// The values of the jaw that is shown, as they are set now.
     const TBlockoutParams& TakeShown();
-    bool Change(int jaw, const QString& what, const TBlockoutParams& params, bool make);
+    bool Change(int jaw, const QString& what, const TBlockoutParams& params, Surface surface);
+    /// Beneath the surface, which goes meanwhile.
+    void PaintArea(bool on);
+    void ShowColors(bool on);
+    void Follow();
+    xMeshLabel* FindSurface() const { return m_workflow.Find({Roles::BlockoutSurface, 0}, m_jaw); }
 
     xReconstruction& m_workflow;
     const Access m_access;
@@ -74,12 +90,13 @@ void RegisterBlockoutPanel(const QString& name) {
         const auto get = [&own = dynamic_cast<Reconstruction<D>&>(workflow)](int jaw) {
             return own.TakeJaw(jaw).blockout;
         };
-        const auto set = [](int jaw, const TBlockoutParams& params, bool make) {
+        using Surface = BlockoutPanel::Surface;
+        const auto set = [](int jaw, const TBlockoutParams& params, Surface surface) {
             return Workflow<D>::Any([=](D& design, Job& job) -> Status {
                 if (design.jaw != jaw) return {};
                 design.blockout = params;
-                if (make) return Blockout::Make(design, job);
-                design.meshes.erase({Roles::BlockoutSurface, 0});
+                if (surface == Surface::Make) return Blockout::Make(design, job);
+                if (surface == Surface::Delete) design.meshes.erase({Roles::BlockoutSurface, 0});
                 return {};
             });
         };

@@ -15,14 +15,18 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/workflows/KeepTeethLibrary.h"
 #include "VexelView/cad/workflows/ModelPanels.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/PictureBackdrop.h"
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 #include "VexelView/cad/workflows/TReconstructionSetupWizard.h"
 #include "VexelView/cad/workflows/ToothNumberLabels.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/cad/workflows/xBlockoutAreaWidget.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -77,6 +81,7 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
 
 TWorkflowPage::~TWorkflowPage() {
     delete m_panel;
+    delete m_picture;
 }
 
 /// Goes on where the project was left.
@@ -205,6 +210,7 @@ void TWorkflowPage::Follow(xReconstruction* workflow) {
             if (!Workflow()) return;
             if (undone) ShowPanel();
             ShowButtons();
+            KeepTeethLibrary(*Workflow());
         });
     });
 }
@@ -255,6 +261,7 @@ void TWorkflowPage::ShowStep() {
     m_rename->setVisible(!edited);
     m_cad.GetDocument().SetActiveReconstructionStepTitle(workflow->Title(), workflow);
     workflow->WizardShow();
+    KeepTeethLibrary(*workflow);
     if (edited)
         for (const auto& object : m_cad.GetDocument().GetVisualObjects())
             if (object.get() != edited) object->SetVisibility(false, false);
@@ -293,12 +300,14 @@ void TWorkflowPage::AddEntries(QMenu& menu, const xVisualObject& object) {
 void TWorkflowPage::ClosePanel() {
     Follow(nullptr);
     delete std::exchange(m_panel, nullptr);
+    delete std::exchange(m_picture, nullptr);
 }
 
 void TWorkflowPage::ShowPanel() {
     ClosePanel();
     xReconstruction& current = Workflow()->GetCurrent();
     Follow(&current);
+    if (!Edited()) m_items->addWidget(m_picture = new PictureBackdrop(current, this));
     m_panel = Edited() ? MakeEditPanel(*Edited(), this) : WorkflowPanels::Open(current.Panel(), current, m_form, this);
     if (m_panel) m_items->addWidget(m_panel, 1);
 }
@@ -424,6 +433,7 @@ void RegisterWorkflowPage() {
     xTeethDatabase::ServeWorkflows();
     RegisterObjectPanel();
     RegisterModelPanels();
+    RegisterMeshTool<xBlockoutAreaWidget>();
     OfferObjectEntries([](QMenu& menu, const xVisualObject& object) {
         if (!frmmainform) return;
         for (TWorkflowPage* const page : frmmainform->findChildren<TWorkflowPage*>())

@@ -88,7 +88,7 @@ private:
     TMultilineLabel* m_name;
     QToolButton* m_rename;
     QVBoxLayout* m_items;
-    QWidget* m_panel = nullptr;
+    QWidget *m_picture = nullptr, *m_panel = nullptr;
     std::unique_ptr<ToothNumberLabels> m_numbers;
     int m_workflow = -1;                    ///< its number
     xReconstruction* m_followed = nullptr;  ///< tells when it has changed

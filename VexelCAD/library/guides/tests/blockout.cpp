@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -26,6 +27,40 @@ TEST(Blockout, LeavesNothingThatHoldsTheGuide) {
     EXPECT_GT(seen, 10'000);
     EXPECT_LT(hidden, seen / 50);  // crevices are smoothed over
     EXPECT_LT(held, static_cast<int>(scan->Points().size()) / 100);
+}
+
+TEST(Blockout, LiesHigherWhereTheUserWantsIt) {
+    const xPolyDataPtr ball = MakeBall(60, 5);
+    BlockoutShape shape{.Offset = 0.1f, .SmoothDiameter = 0, .CustomOffset = 0.6f};
+    for (const ml::vec3f& p : ball->Points())
+        if (p.z > 0 && p.x > 2) shape.CustomArea.push_back(p);
+    const auto blocked = BlockOutUndercuts(ball.get(), {0, 0, 1}, shape);
+    ASSERT_TRUE(blocked) << blocked.error().text;
+    const auto tree = (*blocked)->polygon_tree();
+    for (const auto& [x, radius] : {std::pair(4., 5.6), {-4., 5.1}}) {
+        const auto hit = tree->first_hit({{0, 0, 0}, ml::normalized(ml::vec3d(x, 0, 3))});
+        ASSERT_TRUE(hit);
+        EXPECT_NEAR(hit.t, radius, 0.1);
+    }
+}
+
+TEST(GuideOutline, FindsTheTeethOfAScan) {
+    const phantom::Head head;
+    for (const auto& [jaw, up] : {std::pair(phantom::Jaw::Lower, 1.), {phantom::Jaw::Upper, -1.}}) {
+        const auto arch = FindArch(MakeArch(head, {.jaw = jaw, .triangles = 30'000}).get(), {0, 0.1, up});
+        ASSERT_GT(arch.size(), 12u);
+        const auto far = [&](const phantom::ToothTruth& tooth) {
+            double least = 100;
+            for (const ml::vec3d& p : arch) least = std::min(least, std::hypot(p.x - tooth.tip[0], p.y - tooth.tip[1]));
+            return least;
+        };
+        for (const phantom::ToothTruth& tooth : head.Truth().teeth) {
+            if ((tooth.fdi < 30) == (jaw == phantom::Jaw::Upper)) {
+                EXPECT_LT(far(tooth), 6) << tooth.fdi;
+            }
+        }
+        for (std::size_t i = 1; i < arch.size(); ++i) EXPECT_LT(distance(arch[i], arch[i - 1]), 25) << "it jumps";
+    }
 }
 
 TEST(Blockout, WidensDownwardsByTheAngle) {

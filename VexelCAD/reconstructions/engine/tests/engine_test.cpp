@@ -14,6 +14,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
+#include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "foundation/jobs/ProgressRun.h"
 
@@ -28,7 +29,7 @@ struct CrownDesign : Design {
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("Gap", &CrownDesign::gap);
-        field("Material", &CrownDesign::material);
+        field("ProductionCenterMaterial", &CrownDesign::material);
     }
 };
 
@@ -109,6 +110,7 @@ struct Engine : testing::Test {
             design.jaw = jaw;
             design.teeth = jaw ? std::map<int, Tooth>{{14, {}}} : std::map<int, Tooth>{{34, {}}, {35, {}}};
             design.used[{Scan, 0}] = scan->GetId();
+            design.material = "wax";
         }
         auto made = std::make_unique<Reconstruction<CrownDesign>>(crowns);
         work = made.get();
@@ -355,12 +357,17 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
     work->SetMeshLabelEdit(work->Find({Bottom, 35})->GetId());
     const auto left = Look();
     const QTemporaryDir folder;
+    SetTeethLibraryGUID(*work, "own");
     ASSERT_TRUE(document.SaveProject(folder.path(), "test", false));
+    SetTeethLibraryGUID(*work, "another");
     ASSERT_TRUE(document.LoadProject(folder.path(), "test", false));
     work = dynamic_cast<Reconstruction<CrownDesign>*>(document.GetReconstructions().at(0).get());
     ASSERT_TRUE(work);
     EXPECT_EQ(Look(), left);
     EXPECT_EQ(work->Take()[1].material, "ä<b>");
+    ASSERT_EQ(work->GetUnknownElements().size(), 1u) << "the material that it began with";
+    EXPECT_EQ(work->GetUnknownElements().front().text(), "wax");
+    EXPECT_EQ(GetTeethLibraryGUID(*work), "own");
     EXPECT_TRUE(dynamic_cast<Reconstruction<Design>*>(&work->GetCurrent()));
     EXPECT_EQ(work->GetMeshLabelEdit(), work->Find({Bottom, 35}));
     EXPECT_TRUE(work->WizardBack() && work->WizardBack());

@@ -293,7 +293,7 @@ TEST(Design, IsThereAgainWhenThePlanIsOpened) {
     auto& guide = dynamic_cast<Reconstruction<GuideDesign>&>(
         *xVexelCADPlanner::Of(*window)->GetDocument().GetReconstructions().at(0));
     const Act<GuideDesign> wider = [](GuideDesign& design, Job& job) {
-        design.blockoutOffset = 0.3f;
+        design.Offset = 0.3f;
         return GuideWorkflow::MakeUndercut(design, job);
     };
     ASSERT_TRUE(guide.Change("Undercut", {wider}));

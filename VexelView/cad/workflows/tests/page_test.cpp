@@ -19,8 +19,10 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/choose/TSelectObjectToEditWidget.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
@@ -275,6 +277,30 @@ TEST(ToolPage, BeginsWithTheMandibleAndEndsItsTool) {
     kit::Save(*window, "workflow-stl-edit");
 }
 
+TEST(WorkflowPage, ShowsThePatientsPicturesAndKeepsToTheLibraryOfEachDesign) {
+    RegisterCadModule();
+    RegisterWorkflowPage();
+    const Program program;
+    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
+    const auto work = BeginWithBothJaws(*window);
+    ASSERT_TRUE(work);
+    xDocument& document = *xDocument::GetInstance();
+    const auto picture = std::make_shared<xMeshLabel>("Smile", TCADObjectType::FrontPicture,
+                                                      document.GetFirstAvailableObjectId(), MakeBall(8, 4).get());
+    picture->SetMatched(true);
+    document.AddVisualObject(picture, false);
+    SetTeethLibraryGUID(**work, "not installed");
+    window->LayoutManager->WizardNext();
+    kit::Settle();
+    auto* const pictures = window->findChild<QComboBox*>("cmbPicture");
+    ASSERT_TRUE(pictures && pictures->isVisible());
+    EXPECT_EQ(pictures->findText("Smile"), 1);
+    kit::Save(*window, "workflow-picture");
+    const xTeethDatabase libraries(xTeethDatabase::Folders());
+    ASSERT_TRUE(libraries.GetUsualLibrary());
+    EXPECT_EQ(GetTeethLibraryGUID(**work), libraries.GetUsualLibrary()->guid);
+}
+
 TEST(BlockoutPanel, FillsEachJawWithItsOwnValuesOnceTheyWereSeen) {
     RegisterCadModule();
     RegisterWorkflowPage();
@@ -284,7 +310,7 @@ TEST(BlockoutPanel, FillsEachJawWithItsOwnValuesOnceTheyWereSeen) {
     ASSERT_TRUE(work);
     std::map<int, float> filled;
     const auto get = [](int) { return TBlockoutParams(); };
-    const auto set = [&filled](int jaw, const TBlockoutParams& params, bool) {
+    const auto set = [&filled](int jaw, const TBlockoutParams& params, BlockoutPanel::Surface) {
         filled[jaw] = params.Offset;
         return Workflow<Design>::Any([](Design&, Job&) { return Status(); });
     };

@@ -1,4 +1,4 @@
-#include "VexelView/cad/smile/PictureBackdrop.h"
+#include "VexelView/cad/workflows/PictureBackdrop.h"
 
 #include <QComboBox>
 #include <QHBoxLayout>
