@@ -403,18 +403,23 @@ vec3d xViewWidget::DisplayToWorld(double x, double y, const vec3d* depth) const 
 }
 
 vtkActor* xViewWidget::Pick(int x, int y, const std::vector<vtkActor*>& among, vec3d& point) const {
-    std::vector<vtkActor*> actors = among;
-    if (actors.empty()) {
-        vtkActorCollection* const shown = GetRenderer(TRenderingLayer::Scene)->GetActors();
-        vtkCollectionSimpleIterator each;
-        shown->InitTraversal(each);
-        while (vtkActor* const actor = shown->GetNextActor(each)) actors.push_back(actor);
+    if (among.empty()) {
+        // What is drawn over the rest is taken first.
+        for (auto layer = m_renderers.rbegin(); layer != m_renderers.rend(); ++layer) {
+            std::vector<vtkActor*> actors;
+            vtkActorCollection* const shown = (*layer)->GetActors();
+            vtkCollectionSimpleIterator each;
+            shown->InitTraversal(each);
+            while (vtkActor* const actor = shown->GetNextActor(each)) actors.push_back(actor);
+            if (vtkActor* const found = actors.empty() ? nullptr : Pick(x, y, actors, point)) return found;
+        }
+        return nullptr;
     }
     const vec3d direction = Read(m_camera->GetDirectionOfProjection());
     const vec3d start = DisplayToWorld(x, y) - direction * (2 * m_camera->GetDistance());
     double nearest = std::numeric_limits<double>::max();
     vtkActor* picked = nullptr;
-    for (vtkActor* const actor : actors) {
+    for (vtkActor* const actor : among) {
         auto* const mesh = actor->GetMapper() ? xPolyData::SafeDownCast(actor->GetMapper()->GetInput()) : nullptr;
         if (!mesh || !mesh->HasPointsPolys() || !actor->GetVisibility() || !actor->GetPickable()) continue;
         // The ray in the mesh's own frame keeps its parameter.

@@ -84,8 +84,8 @@ public:
     ml::vec3d WorldToDisplay(const ml::vec3d& point) const;
     /// At the depth that a point in the world has, or else that of the focal point.
     ml::vec3d DisplayToWorld(double x, double y, const ml::vec3d* depth = nullptr) const;
-    /// The nearest surface under a pixel, among the given actors or else all; null when there is none. Actors have to
-    /// show the program's own meshes.
+    /// The nearest surface under a pixel, among the given actors or else all, of which those drawn over the others come
+    /// first; null when there is none. Actors have to show the program's own meshes.
     vtkActor* Pick(int x, int y, const std::vector<vtkActor*>& among, ml::vec3d& point) const;
 
 protected:

@@ -71,6 +71,7 @@ void mesh_rows::resize_triangles(int count) const {
 void mesh_rows::mark_modified(bool triangles) const {
     m_mesh->PointsModified();
     if (triangles) m_mesh->PolysModified();
+    if (vtkDataArray* const picture = m_mesh->GetPointData()->GetTCoords()) picture->Modified();
 }
 
 bool mesh_change::empty() const {

@@ -276,10 +276,9 @@ void xFreeFormTool::follow(std::span<const int> touched) {
 }
 
 void xFreeFormTool::mark_modified(bool triangles) {
-    m_mesh->PointsModified();
+    ml::sculpt::mesh_rows(m_mesh, m_protection).mark_modified(triangles);
     m_mesh->PointNormalsModified();
     m_mesh->PolyNormalsModified();
-    if (triangles) m_mesh->PolysModified();
     drawn_bounds::set(m_mesh);
     set_current();
 }

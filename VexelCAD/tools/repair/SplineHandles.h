@@ -10,6 +10,7 @@
 
 /// Points in space and a smooth curve through them, as handles of a tool. A drag moves a point, a press on the curve
 /// puts one there, and Control takes one out. Those clicked with Shift and Alt go along with whichever is dragged.
+/// In place of a smooth curve they can bend a line that is there already.
 class SplineHandles : public xToolInput {
 public:
     /// `owner` is the tool under which the history keeps the edits.
@@ -20,10 +21,14 @@ public:
     /// Where a dragged point goes instead of following the mouse; nothing: it stays.
     std::function<std::optional<ml::vec3d>(int point, int x, int y, xViewWidget* view)> Place;
 
-    const std::vector<ml::vec3d>& GetPoints() const { return m_points; }
+    const std::vector<ml::vec3d>& GetPoints() const { return m_curve.points; }
     void SetPoints(std::vector<ml::vec3d> points);
     /// Begins another curve: edits of the one before can't be undone any more.
     void Restart(std::vector<ml::vec3d> points);
+    /// Begins with a closed line, which keeps its shape: a point that is dragged bends it as far as the points beside
+    /// it.
+    void SetLine(std::vector<ml::vec3d> line);
+    bool BendsLine() const { return !m_curve.line.empty(); }
     /// Leads an open curve on to the place, from its nearer end, as an edit of the user.
     void Extend(const ml::vec3d& place);
     /// Takes all points out, as an edit too.
@@ -45,6 +50,10 @@ public:
 
 private:
     class Undo;
+    struct Curve {
+        std::vector<ml::vec3d> points;
+        std::vector<ml::vec3d> line;  ///< what they bend; empty: a smooth curve leads through them
+    };
     struct Under {
         int point = -1, piece = -1;
         ml::vec3d place;  ///< on the curve
@@ -54,6 +63,9 @@ private:
     void Highlight(int point, xViewWidget* view);
     /// Where a drag in that view can take a point.
     std::vector<ml::vec3d> Ways(xViewWidget* view) const;
+    /// The points that go along with the active one, by the way it has gone.
+    void Drag(const ml::vec3d& way);
+    void SetCurve(Curve curve);
     bool EndEdit();
     void Update();
 
@@ -61,7 +73,8 @@ private:
     const bool m_closed;
     bool m_round = false, m_dragging = false;
     std::optional<ml::vec3d> m_grabbed;  ///< where the whole curve is held
-    std::vector<ml::vec3d> m_points, m_before;
+    Curve m_curve, m_before;
+    std::vector<double> m_shares;  ///< of the active point's way, for each point of the line
     std::set<int> m_selected;
     std::optional<ml::vec3d> m_normal;
     std::vector<ml::vec3f> m_line;

@@ -19,9 +19,6 @@ using ml::vec3f;
 
 namespace {
 
-/// Enough to bend a border anywhere, and few enough to handle.
-constexpr int borderHandles = 24;
-
 std::pair<vec3d, vec3d> FitPlane(const std::vector<vec3f>& line) {
     vtkNew<vtkPoints> points;
     for (const vec3f& p : line) points->InsertNextPoint(p.data());
@@ -69,7 +66,10 @@ void xBoundaryEdgesExtensionWidget::Enter(Stage stage) {
             SetHint(QObject::tr("Click corners around the object, then accept the curve."));
             break;
         case Stage::Target:
-            SetHint(QObject::tr("Drag the curve to where the border shall end, then select the border."));
+            SetHint(m_target.BendsLine()
+                        ? QObject::tr("Drag the points to bend the curve, and with Control all of it, to where the "
+                                      "border shall end. A click on the curve adds a point.")
+                        : QObject::tr("Drag the curve to where the border shall end, then select the border."));
             break;
         case Stage::Choosing:
             SetHint(QObject::tr("Click the borders to extend, then accept."));
@@ -82,7 +82,7 @@ void xBoundaryEdgesExtensionWidget::Enter(Stage stage) {
     m_params.SetAddBoundaryExtensionCurveEnable(any && (stage == Stage::Start || stage == Stage::Target));
     m_params.SetAcceptExtensionCurveVisible(stage == Stage::Drawing);
     m_params.SetRejectExtensionCurveVisible(stage == Stage::Drawing);
-    m_params.SetCardinalBasisVisible(stage == Stage::Target);
+    m_params.SetCardinalBasisVisible(stage == Stage::Target && !m_target.BendsLine());
     m_params.SetSelectExtensionBoundaryEnable(stage == Stage::Target);
     m_params.SetAcceptExtensionBoundaryVisible(stage == Stage::Choosing);
     m_params.SetRejectExtensionBoundaryVisible(stage == Stage::Choosing);
@@ -114,12 +114,8 @@ void xBoundaryEdgesExtensionWidget::TakePolygon() {
 void xBoundaryEdgesExtensionWidget::TakeBorder() {
     if (m_borders.empty()) return;
     const std::vector<vec3f>& line = m_borders.front().line;
-    const std::size_t step = std::max<std::size_t>(1, line.size() / borderHandles);
-    std::vector<vec3d> points;
-    for (std::size_t i = 0; i + step <= line.size(); i += step) points.emplace_back(line[i]);
-    if (points.size() < 3) return;
     m_target.SetNormal(FitPlane(line).first);
-    m_target.SetPoints(std::move(points));
+    m_target.SetLine({line.begin(), line.end()});
     Enter(Stage::Target);
 }
 

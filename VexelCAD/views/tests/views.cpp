@@ -69,6 +69,13 @@ TEST_F(Views, ShowObjectsInSpaceAndInSlices) {
     EXPECT_EQ(space->Pick(size.width() / 2, size.height() / 2, {}, hit), ball->GetActor());
     EXPECT_NEAR(length(hit), 10, 0.1);
     EXPECT_EQ(space->Pick(3, 3, {}, hit), nullptr);
+    const auto inner = std::make_shared<xMeshLabel>("Inner", TCADObjectType::Generic,
+                                                    document.GetFirstAvailableObjectId(), Sphere(3).get());
+    inner->SetRenderingLayer(TRenderingLayer::Overlay);
+    document.AddVisualObject(inner, false);
+    xDocument::GetDocumentState()->SceneRepaint(true);
+    EXPECT_EQ(space->Pick(size.width() / 2, size.height() / 2, {}, hit), inner->GetActor()) << "shown over the ball";
+    document.DeleteVisualObjects({inner.get()}, false);
 
     auto* const axial = dynamic_cast<x2DViewWidget*>(layout->GetViewWidget(TViewMode::Axial));
     const ml::vec3d at = axial->WorldToDisplay({10, 0, 0});

@@ -131,15 +131,36 @@ TEST_F(EditedScan, GrowsToACurveInSpace) {
     const double area = Area(), border = Borders().front();
     auto& tool = Open<xBoundaryEdgesExtensionWidget>();
     Press("AddBoundaryExtensionCurve");
-    std::vector<ml::vec3d> points = tool.GetTarget().GetPoints();
-    for (ml::vec3d& p : points) p.z -= 5;
-    tool.GetTarget().SetPoints(points);
-    Press("SelectExtensionBoundary");
     View().MoveCamera([](xCameraInterface& camera) {
         const ml::vec3d at(camera.GetFocalPoint());
         camera.SetPosition(at.x + 60, at.y - 120, at.z + 60);
         camera.SetViewUp(0, 0, 1);
     });
+    // All of it goes down, and then one point, which takes the curve along as far as its neighbours.
+    const SplineHandles& target = tool.GetTarget();
+    const auto drag = [&](const ml::vec3d& from, double way, Qt::KeyboardModifiers keys) {
+        kit::Drag(View(), Pixel(from), Pixel(from + ml::vec3d(0, 0, way)), Qt::LeftButton, keys);
+    };
+    constexpr int All = 400;
+    const std::vector<ml::vec3f> rim = target.Sample(All);
+    drag(ml::vec3d(rim[All / 8]), -5, Qt::ControlModifier);
+    const std::vector<ml::vec3f> lower = target.Sample(All);
+    for (int i = 0; i < All; ++i) ASSERT_NEAR(rim[i].z - lower[i].z, 5, 0.5);
+    const std::vector<ml::vec3d> points = target.GetPoints();
+    ASSERT_EQ(points.size(), 4u);
+    drag(points[1], -4, {});
+    kit::Save(window, "edit-extension-bent");
+    const std::vector<ml::vec3f> bent = target.Sample(All);
+    const auto away = [&](const ml::vec3d& place) {
+        double nearest = 1e9;
+        for (const ml::vec3f& p : bent) nearest = std::min(nearest, distance(ml::vec3d(p), place));
+        return nearest;
+    };
+    EXPECT_LT(away(points[1] - ml::vec3d(0, 0, 4)), 0.6);
+    for (int i = All / 2; i < All; ++i) ASSERT_LT(away(ml::vec3d(lower[i])), 0.3);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    EXPECT_EQ(target.Sample(All), lower);
+    Press("SelectExtensionBoundary");
     kit::Save(window, "edit-extension");
     Press("AcceptExtensionBoundary");
     kit::Save(window, "edit-extended");

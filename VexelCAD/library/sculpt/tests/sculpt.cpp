@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <vtkCellArray.h>
 #include <vtkCellData.h>
+#include <vtkFloatArray.h>
 #include <vtkPointData.h>
 #include <vtkTransform.h>
 #include <vtkUnsignedCharArray.h>
@@ -118,6 +119,37 @@ TEST_F(Ball, IsSmoothedWithoutLosingVolume) {
     EXPECT_LT(roughness(), rough / 3);
     EXPECT_NEAR(mesh->ComputeVolume() / before, 1, 0.01);
     EXPECT_TRUE(Closed());
+}
+
+/// Unevenly spaced points slide along the surface when it is evened out.
+TEST_F(Ball, KeepsAPictureInPlaceWhileItIsSmoothed) {
+    vtkNew<vtkFloatArray> picture;
+    picture->SetName("Picture");
+    picture->SetNumberOfComponents(2);
+    float phase = 0;
+    for (vec3f& p : mesh->Points()) {
+        phase += 1.7f;
+        p = normalized(p + vec3f(0, std::sin(phase), std::cos(2 * phase)) * 0.1f) * Radius;
+        picture->InsertNextTuple2(p.y, p.z);
+    }
+    mesh->GetPointData()->SetTCoords(picture);
+    mesh->Modified();
+    mesh->ComputeNormals(false);
+    Start();
+    const std::vector<vec3f> before(mesh->Points().begin(), mesh->Points().end());
+    const vec3f side(Radius, 0, 0);
+    tool->LocalLaplacianSmoothing(tool->closest_vertex(side), side, 3, 1, 5, false);
+    float slid = 0, off = 0;
+    for (const int i : tool->GetNodesInsideRegion()) {
+        const double* const place = picture->GetTuple2(i);
+        slid = std::max(slid, std::hypot(At(i).y - before[i].y, At(i).z - before[i].z));
+        off = std::max(off, std::hypot(At(i).y - float(place[0]), At(i).z - float(place[1])));
+    }
+    EXPECT_GT(slid, 0.05f);
+    EXPECT_LT(off, 0.3f * slid);
+    const auto drawn = picture->GetMTime();
+    EXPECT_TRUE(Remesh(side, 2, 0.15f));
+    EXPECT_GT(picture->GetMTime(), drawn) << "else new points are drawn with places of others";
 }
 
 TEST_F(Ball, IsScrapedFlat) {
