@@ -3,7 +3,6 @@
 #include <numbers>
 
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
@@ -79,22 +78,7 @@ void WriteBlockout(ConstructionWriter& writer, QDomElement& geometry, const Crow
     writer.Point(geometry, "Axis", ml::normalized(direction));
     xPolyData *const framework = design.Mesh(Overpress::BlockoutSurface, body), *const layer =
                                                                                     design.Mesh(Overpress::Layer, body);
-    if (!layer) return;
-    constexpr float Same = 0.001f;
-    const auto tree = framework->polygon_tree();
-    std::vector<unsigned char> under;
-    for (const ml::vec3f& p : layer->Points()) under.push_back(bool(tree->closest(p, Same * Same)));
-    const xPolyDataPtr seat = MakePolyData();
-    ml::vtk::poly::subset_polys_from_point_mask(layer, seat.get(), under, false);
-    std::vector<xPolyDataPtr> borders;
-    xMeshLibrary::BoundaryEdges(seat.get(), borders);
-    const auto length = [](const xPolyDataPtr& one) { return one->GetNumberOfPoints(); };
-    std::ranges::sort(borders, std::greater(), length);
-    if (!borders.empty()) writer.Curve(geometry, "MarginOverpress", borders[0]->Points());
-    // Around the way to a screw.
-    constexpr vtkIdType Few = 20;
-    if (borders.size() > 1 && length(borders[1]) > Few)
-        writer.Curve(geometry, "InnerMarginOverpress", borders[1]->Points());
+    if (layer) writer.SeatEdges(geometry, FindSeat(layer, framework).get());
 }
 
 /// Other programs read it, whatever numbering the user has.

@@ -3,6 +3,8 @@
 #include <QDateTime>
 
 #include "VexelCAD/io/project/xSerializeLibrary.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 
 static QString Inline(const ml::vec3f& p) {
     return ConstructionWriter::Number(p.x) + ' ' + ConstructionWriter::Number(p.y) + ' ' +
@@ -42,6 +44,16 @@ void ConstructionWriter::Curve(QDomElement& parent, const char* name, std::span<
     for (const ml::vec3f& p : points) Point(element, "Vec3", p);
 }
 
+void ConstructionWriter::SeatEdges(QDomElement& parent, xPolyData* seat) {
+    std::vector<xPolyDataPtr> borders;
+    xMeshLibrary::BoundaryEdges(seat, borders);
+    const auto length = [](const xPolyDataPtr& one) { return one->GetNumberOfPoints(); };
+    std::ranges::sort(borders, std::greater(), length);
+    if (!borders.empty()) Curve(parent, "MarginOverpress", borders[0]->Points());
+    constexpr vtkIdType Few = 20;
+    if (borders.size() > 1 && length(borders[1]) > Few) Curve(parent, "InnerMarginOverpress", borders[1]->Points());
+}
+
 void ConstructionWriter::Matrix(QDomElement& parent, const char* name, std::span<const double, 16> values) {
     QDomElement element = Add(parent, name);
     for (std::size_t column = 0; column < 4; ++column)
@@ -78,4 +90,14 @@ QByteArray ConstructionWriter::Finish(const File& mesh) {
     Text(file, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
     Text(root, "ConstructionFileCount", "1");
     return m_document.toByteArray();
+}
+
+xPolyDataPtr FindSeat(xPolyData* body, xPolyData* under) {
+    constexpr float Same = 0.001f;
+    const auto tree = under->polygon_tree();
+    std::vector<unsigned char> on;
+    for (const ml::vec3f& p : body->Points()) on.push_back(bool(tree->closest(p, Same * Same)));
+    xPolyDataPtr seat = MakePolyData();
+    ml::vtk::poly::subset_polys_from_point_mask(body, seat.get(), on, false);
+    return seat;
 }

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "VexelCAD/catalogues/TProductionCenterMaterial.h"
-#include "VexelCAD/library/ml/vec3.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
 
 enum class ConstructionFormat { ProductionMetadata, HyperDENT };
 
@@ -22,6 +22,8 @@ public:
     void Text(QDomElement& parent, const char* name, const QString& text);
     void Point(QDomElement& parent, const char* name, const ml::vec3f& p);
     void Curve(QDomElement& parent, const char* name, std::span<const ml::vec3f> points);
+    /// The edge of a seat, and around the way to a screw where one goes through it.
+    void SeatEdges(QDomElement& parent, xPolyData* seat);
     /// 4x4 values, row by row. The file has them column by column.
     void Matrix(QDomElement& parent, const char* name, std::span<const double, 16> values);
     void Parameter(QDomElement& parent, const char* name, double value);
@@ -46,3 +48,6 @@ public:
 private:
     QDomDocument m_document;
 };
+
+/// What of the body lies on `under`, which it was cut with.
+xPolyDataPtr FindSeat(xPolyData* body, xPolyData* under);

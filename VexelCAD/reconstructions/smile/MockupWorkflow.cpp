@@ -35,14 +35,6 @@ Status StandLibrary(SetupDesign& design, Job& job) {
     return {};
 }
 
-std::vector<int> TeethOf(const SetupDesign& design) {
-    std::vector<int> row;
-    for (const auto& [part, mesh] : design.meshes)
-        if (part.first == Body) row.push_back(part.second);
-    std::ranges::sort(row, {}, teeth::OrderOf);
-    return row;
-}
-
 /// Neighbours only touch. Where no bar fits between them they stay apart, and the user is told.
 Status JoinTeeth(SetupDesign& design, Job& job) {
     QStringList apart;
@@ -153,6 +145,14 @@ const Workflow<SetupDesign> MockupWorkflow::Table =
             .next(0, Model, QT_TR_NOOP("Next Step"), {PutOnModel})
         .step(Model, QT_TR_NOOP("Free Form Modeling"), "MockupModel").makes({PrintedModel}).shows({{PrintedModel, 1}});
 // clang-format on
+
+std::vector<int> MockupWorkflow::TeethOf(const SetupDesign& design) {
+    std::vector<int> row;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Body) row.push_back(part.second);
+    std::ranges::sort(row, {}, teeth::OrderOf);
+    return row;
+}
 
 std::map<int, MeshPtr> MockupWorkflow::FindSetupTeeth(int jaw) {
     std::map<int, MeshPtr> teeth;

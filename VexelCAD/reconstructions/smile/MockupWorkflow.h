@@ -22,6 +22,13 @@ extern const Workflow<SetupDesign> Table;
 /// Copies of the teeth of the last setup in the project that has any in that jaw.
 std::map<int, MeshPtr> FindSetupTeeth(int jaw);
 
+/// In the order of the arch.
+std::vector<int> TeethOf(const SetupDesign& design);
+
+/// What the program of a milling partner reads beside the mesh of the mock-up, as XML: its teeth, and where it ends on
+/// the patient's own.
+QByteArray MakeInfo(const SetupDesign& design, const QString& meshFile);
+
 void Register();
 
 }  // namespace MockupWorkflow

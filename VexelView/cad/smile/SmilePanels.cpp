@@ -1,19 +1,23 @@
 #include "VexelView/cad/smile/SmilePanels.h"
 
+#include <QFileInfo>
 #include <QLabel>
 #include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/cad/smile/ContactsBar.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/widgets/xError.h"
 
 using namespace MockupWorkflow;
@@ -111,9 +115,25 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
     });
 }
 
+/// Each jaw's mock-up, and beside it what a milling partner has to know.
+void ExportMockups(xReconstruction& workflow, TMainForm& form) {
+    std::vector<ExportPart> parts;
+    for (const SetupDesign& design : dynamic_cast<SetupReconstruction&>(workflow).Take()) {
+        const auto body = design.meshes.find({Overlay, 0});
+        if (body == design.meshes.end()) continue;
+        const QString name = TeethName(TeethOf(design));
+        parts.push_back(ExportPart::Stl(name, body->second));
+        parts.push_back({'_' + name + ".xml", [design](const QString& path) {
+                             return WriteFile(path, MakeInfo(design, QFileInfo(path).completeBaseName() + ".stl"));
+                         }});
+    }
+    ExportParts(workflow.GetName(), parts, form);
+}
+
 }  // namespace
 
 void RegisterSmilePanels() {
+    WorkflowPanels::RegisterExport(Table.element, Overlay, ExportMockups);
     RegisterBlockoutPanel<SetupDesign>("MockupBlockout");
     RegisterPanel<LandmarksPanel>("MockupLandmarks");
     RegisterPanel<PlacementPanel>("MockupPlacement");

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 
@@ -26,4 +27,18 @@ TEST(Mockup, TakesTheTeethOfTheLastSetupOnly) {
     const SetupDesign design = dynamic_cast<Reconstruction<SetupDesign>&>(**mockup).TakeJaw(xDocument::Mandible);
     EXPECT_FALSE(design.Mesh(MockupWorkflow::SetUp, 35));
     EXPECT_TRUE(design.Mesh(MockupWorkflow::SetUp, 36) && design.Mesh(MockupWorkflow::SetUp, 37));
+}
+
+TEST(Mockup, TellsOnceWhereTeethThatShareASeatEnd) {
+    SetupDesign design;
+    design.up = {0, 0, 1};
+    const xPolyDataPtr jaw = MakeBall(60, 4);
+    auto body = SolidChain(MakeBall(60, 5, {0, 0, 2}), 1, Job::Silent()).Subtract("jaw", jaw.get()).Take();
+    ASSERT_TRUE(body) << body.error().text;
+    design.Set(MockupWorkflow::Overlay, 0, std::move(*body));
+    design.Set(Roles::BlockoutSurface, 0, MakeBall(60, 4));
+    for (const int tooth : {35, 36}) design.Set(SetupWorkflow::Body, tooth, MakeBall(8, 1, {tooth - 35.5f, 0, 5}));
+    const QByteArray told = MockupWorkflow::MakeInfo(design, "mockup.stl");
+    EXPECT_EQ(told.count("<Tooth>"), 2);
+    EXPECT_EQ(told.count("<MarginOverpress>"), 1);
 }
