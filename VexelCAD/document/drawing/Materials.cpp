@@ -14,8 +14,8 @@ Material Tooth(xColor base) {
     return {base, Rgb(255, 255, 255), Rgb(232, 221, 187), 0.334247, 0.219728, 0.52712,
             128,  -1.95889,           -0.150684,          3.4356,   3.40546,  true};
 }
-Material Gums(xColor base, xColor bulge, xColor furrow) {
-    return {base, bulge, furrow, 0.334247, 0.219728, 0.52712, 128, -1.95889, -0.150684, 3.4356, 3.40546, true};
+Material Gums(xColor base, xColor bulge, xColor furrow, xColor object = {1, 1, 1}) {
+    return {base, bulge, furrow, 0.334247, 0.219728, 0.52712, 128, -1.95889, -0.150684, 3.4356, 3.40546, true, object};
 }
 Material Plaster(xColor base, xColor bulge, xColor furrow) {
     return {base, bulge, furrow, 0.28263423, 0.36488074, 0.6938668, 64.75197, -1.1162025, 0, 3.466103, 2.8198805, true};
@@ -70,11 +70,9 @@ constexpr std::pair<const char*, double Material::*> Numbers[]{
     {"Object_TranslucencyStrength", &Material::translucencyStrength},
     {"Object_TranslucencyPower", &Material::translucencyPower},
     {"Object_TranslucencyWrap", &Material::translucencyWrap}};
-constexpr std::pair<const char*, xColor Material::*> Colors[]{{"Base", &Material::base},
-                                                              {"Groove", &Material::bulge},
-                                                              {"Ridge", &Material::furrow},
-                                                              {"Light", &Material::light},
-                                                              {"Translucency", &Material::translucency}};
+constexpr std::pair<const char*, xColor Material::*> Colors[]{
+    {"Base", &Material::base},     {"Groove", &Material::bulge}, {"Ridge", &Material::furrow},
+    {"Object", &Material::object}, {"Light", &Material::light},  {"Translucency", &Material::translucency}};
 constexpr std::pair<const char*, float xColor::*> Parts[]{
     {"_Red", &xColor::red}, {"_Green", &xColor::green}, {"_Blue", &xColor::blue}};
 
@@ -205,9 +203,10 @@ const Material& GetDefaultMaterial(TCurvatureRendering material, bool physical) 
         {M::ToothB2, Tooth(Rgb(248, 219, 193))},
         {M::GingivaLight, Gums(Rgb(214, 101, 103), Rgb(239, 180, 191), Rgb(232, 221, 187))},
         {M::GingivaMedium, Gums(Rgb(255, 179, 199), Rgb(239, 137, 152), Rgb(186, 64, 60))},
-        {M::GingivaDark, Gums(Rgb(255, 89, 111), Rgb(239, 80, 82), Rgb(186, 31, 31))},
+        {M::GingivaDark, Gums(Rgb(255, 89, 111), Rgb(239, 80, 82), Rgb(186, 31, 31), Rgb(177, 177, 177))},
     };
-    static const Material none{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, 0.334247, 0.219728, 0.52712, 128, 0, 0, 0, 0, false};
+    static const Material none{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}, 0.334247, 0.219728, 0.52712,  128,
+                               0,         0,         0,         0,        false,    {0, 0, 0}};
     static const std::map<M, Material> shining = [] {
         std::map<M, Material> all;
         for (const auto& [made, look] : materials) all[made] = Physical(made, look);

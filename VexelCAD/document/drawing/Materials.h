@@ -33,6 +33,9 @@ struct Material {
     double bulgeFrom, baseFrom, baseTo, furrowFrom;
     bool showsCurvature;
 
+    /// Tints all of them where they show curvature in the plain light.
+    xColor object{1, 1, 1};
+
     /// Lit as a real surface would be, by these values, in place of the plain light.
     bool physical = false;
     double metallic = 0, roughness = 0.6, toneMap = 0.4, fresnel = 0.04;

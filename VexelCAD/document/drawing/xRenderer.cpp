@@ -61,14 +61,15 @@ void SetLight(vtkProperty* property, const Light& light) {
     property->SetSpecularPower(128);
 }
 
-/// Folds the brightness of surfaces that turn away back up.
-constexpr const char* TwoSidedLight = R"(  vec3 lightColor0 = vec3(1.0, 1.0, 1.0);
-  float df = max(0.0, normalVCVSOutput.z);
-  float sf = pow(df, specularPower);
-  if (df < 0.35) { df = 0.35 - df + 0.35; sf = pow(df, specularPower); }
-  vec3 diffuse = df * diffuseColor * lightColor0;
-  vec3 specular = sf * specularColor * lightColor0;
-  gl_FragData[0] = vec4(ambientColor + diffuse + specular, opacity);
+/// Most light comes from the eye, the rest from above the viewer's left shoulder, so that flat places differ too when
+/// they lean to different sides. The first folds the brightness of surfaces that turn away back up. Highlights take a
+/// share of what is left to white, which no surface reaches by its light.
+constexpr const char* TwoSidedLight = R"(  float df = max(0.0, normalVCVSOutput.z);
+  if (df < 0.35) df = 0.35 - df + 0.35;
+  float side = max(0.0, dot(normalVCVSOutput, vec3(-0.35, 0.5, 0.792)));
+  vec3 lit = min(ambientColor + (0.55 * df + 0.35 * side) * diffuseColor, vec3(1.0));
+  float sf = pow(clamp(dot(normalVCVSOutput, vec3(-0.185, 0.264, 0.947)), 0.001, 1.0), specularPower);
+  gl_FragData[0] = vec4(lit + 0.6 * sf * specularColor * (vec3(1.0) - lit), opacity);
 )";
 
 /// An unchanged shader isn't built again.

@@ -227,10 +227,12 @@ void xMeshLabel::UpdateCurvatureColors() {
     const Material& material = GetMaterial(m_curvatureRendering);
     const xColor& own = GetOverrideColor();
     vtkNew<vtkColorTransferFunction> colors;
+    const xColor tint = material.physical ? xColor(1, 1, 1) : material.object;
     const auto add = [&](double at, const xColor& color) {
         const xColor shifted = own + color - material.base;
-        colors->AddRGBPoint(at, std::clamp(shifted.red, 0.f, 1.f), std::clamp(shifted.green, 0.f, 1.f),
-                            std::clamp(shifted.blue, 0.f, 1.f));
+        colors->AddRGBPoint(at, std::clamp(shifted.red, 0.f, 1.f) * tint.red,
+                            std::clamp(shifted.green, 0.f, 1.f) * tint.green,
+                            std::clamp(shifted.blue, 0.f, 1.f) * tint.blue);
     };
     add(material.bulgeFrom, material.bulge);
     add(material.baseFrom, material.base);

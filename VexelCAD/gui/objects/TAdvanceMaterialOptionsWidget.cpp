@@ -35,6 +35,7 @@ bool Counts(const Material& look, double Material::*member) {
 }
 bool Counts(const Material& look, xColor Material::*member) {
     if (member == &Material::light || member == &Material::translucency) return look.physical;
+    if (member == &Material::object) return look.showsCurvature && !look.physical;
     return member == &Material::base || look.showsCurvature;
 }
 
@@ -89,6 +90,7 @@ TAdvanceMaterialOptionsParams::TAdvanceMaterialOptionsParams(QObject* parent) : 
                                           &RealisticRenderingRidgeColorDefault,
                                           &RealisticRenderingGrooveColorDefault,
                                           &RealisticRenderingBaseColorDefault,
+                                          &RealisticRenderingObjectColorDefault,
                                           &PhysicallyBasedRenderingMetallicDefault,
                                           &PhysicallyBasedRenderingRoughnessDefault,
                                           &PhysicallyBasedRenderingToneMapDefault,
@@ -146,6 +148,7 @@ TAdvanceMaterialOptionsWidget::TAdvanceMaterialOptionsWidget(const std::vector<x
     BIND_COLOR(RealisticRenderingRidgeColor, furrow)
     BIND_COLOR(RealisticRenderingGrooveColor, bulge)
     BIND_COLOR(RealisticRenderingBaseColor, base)
+    BIND_COLOR(RealisticRenderingObjectColor, object)
     BIND_NUMBER(PhysicallyBasedRenderingMetallic, metallic)
     BIND_NUMBER(PhysicallyBasedRenderingRoughness, roughness)
     BIND_NUMBER(PhysicallyBasedRenderingToneMap, toneMap)

@@ -77,6 +77,30 @@ TEST(Renderer, LooksOfActors) {
     EXPECT_EQ(copy->GetProperty()->GetOpacity(), 1);
 }
 
+/// Scans are mostly white. Nothing of them may be burnt out, and places that lean to different sides have to differ.
+TEST(Renderer, ShadesWhiteSurfaces) {
+    const auto mesh = Sphere(5, 60);
+    mesh->ComputeNormals(false);
+    for (const TActorProperties light :
+         {TActorProperties::Surface, TActorProperties::VertexColors, TActorProperties::Textured}) {
+        vtkNew<vtkPolyDataMapper> mapper;
+        mapper->SetInputData(mesh.get());
+        vtkNew<vtkActor> actor;
+        actor->SetMapper(mapper);
+        xRenderer::SetActorProperties(actor, light, 1, true);
+        xRenderer::ReplaceNormalsLightShader(actor);
+        xRenderer::SetActorColor(actor, xColor(1, 1, 1));
+        const TCameraParams camera{.direction = {0, 1, 0}, .viewUp = {0, 0, 1}};
+        const QImage picture = RenderPicture({actor}, camera, 100, 100, Qt::black, 1);
+        int brightest = 0;
+        for (int i = 0; i < 100 * 100; ++i)
+            brightest = std::max(brightest, picture.pixelColor(i % 100, i / 100).lightness());
+        EXPECT_GT(brightest, 200);
+        EXPECT_LT(brightest, 250);
+        EXPECT_GT(picture.pixelColor(40, 40).lightness(), picture.pixelColor(60, 60).lightness() + 12);
+    }
+}
+
 /// Both lights compile, and surfaces made of something look like it: teeth yellowish, gums red.
 TEST(Renderer, LightsMaterialsAsRealSurfaces) {
     const auto mesh = Sphere(5);
