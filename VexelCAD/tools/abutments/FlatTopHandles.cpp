@@ -7,6 +7,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/base/ArrowShape.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -222,7 +223,7 @@ void FlatTopHandles::OnLeave(xViewWidget*) {
 }
 
 void FlatTopHandles::Show() {
-    vtkNew<vtkAppendPolyData> discs, lines;
+    vtkNew<vtkAppendPolyData> discs, lines, handles;
     std::vector<vec3d> balls, active;
     const auto add = [&](Part part, int plane, const vec3d& place) {
         (m_under == Under{part, plane} ? active : balls).push_back(place);
@@ -249,13 +250,20 @@ void FlatTopHandles::Show() {
         const vec3f middle = plane.origin - plane.normal * plane.height;
         discs->AddInputData(abutments::MakeSurface(bent, nullptr, &middle).get());
         line(rim, true, m_under == Under{Part::Rim, i} ? 2 * lineRadius : lineRadius);
-        line({plane.origin, vec3f(PlaceOf(plane, Part::Tip))}, false, lineRadius);
-        for (const Part part : {Part::Middle, Part::Tip, Part::Height}) add(part, i, PlaceOf(plane, part));
+        vtkNew<vtkPolyData> arrow;
+        shapes::SetArrow(arrow, PlaceOf(plane, Part::Middle), PlaceOf(plane, Part::Tip), {.unit = ballRadius / 3});
+        handles->AddInputData(arrow);
+        add(Part::Height, i, PlaceOf(plane, Part::Height));
+        if (m_under.plane == i && m_under.part != Part::Height && m_under.part != Part::Rim)
+            active.push_back(PlaceOf(plane, m_under.part));
     }
     if (!m_margin.empty()) add(Part::Turn, -1, TurnPlace());
     shapes::Join(m_discs, discs);
     shapes::Join(m_rims, lines);
-    shapes::SetBalls(m_balls, balls, ballRadius);
+    vtkNew<vtkPolyData> others;
+    shapes::SetBalls(others, balls, ballRadius);
+    handles->AddInputData(others);
+    shapes::Join(m_balls, handles);
     shapes::SetBalls(m_active, active, 1.25 * ballRadius);
     xDocument::GetDocumentState()->SceneRefresh();
 }

@@ -1,8 +1,6 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 
-#include <vtkArrowSource.h>
 #include <vtkProperty.h>
-#include <vtkTransformPolyDataFilter.h>
 
 #include <algorithm>
 #include <cmath>
@@ -11,8 +9,8 @@
 #include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/fit/UndercutDepths.h"
-#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/tools/base/ArrowShape.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/colors/xScalarBar.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -95,26 +93,8 @@ void xVolumeUndercutWidget::SetInsertDirectionFromView() {
 void xVolumeUndercutWidget::Update() {
     const vec3d direction = GetDirection();
     const double size = Reach();
-    // The arrow of the toolkit points along x and has length 1. This one points at the model.
-    const auto [from, side, up, along] = ml::frame::upright(Middle() + direction * size, -direction);
-    double matrix[16]{};
-    for (int row = 0; row < 3; ++row) {
-        matrix[4 * row] = along[row] * size / 2;
-        matrix[4 * row + 1] = side[row] * size / 2;
-        matrix[4 * row + 2] = up[row] * size / 2;
-        matrix[4 * row + 3] = from[row];
-    }
-    matrix[15] = 1;
-    vtkNew<vtkTransform> place;
-    place->SetMatrix(matrix);
-    vtkNew<vtkArrowSource> arrow;
-    arrow->SetTipResolution(32);
-    arrow->SetShaftResolution(32);
-    vtkNew<vtkTransformPolyDataFilter> placed;
-    placed->SetInputConnection(arrow->GetOutputPort());
-    placed->SetTransform(place);
-    placed->Update();
-    m_arrow->ShallowCopy(placed->GetOutput());
+    // It points at the model. The ball at its start is what the mouse drags.
+    shapes::SetArrow(m_arrow, Middle() + direction * size, Middle() + direction * (size / 2), {.unit = 0.015 * size});
 
     m_preview.Ask(
         [mesh = m_copy, direction, offset = m_offset, deep = m_deep](Job& job) {

@@ -1,13 +1,13 @@
 #include "VexelCAD/tools/models/ArrowHandles.h"
 
 #include <vtkAppendPolyData.h>
-#include <vtkConeSource.h>
 #include <vtkProperty.h>
 
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/base/ArrowShape.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -16,8 +16,8 @@ using ml::vec3d;
 
 namespace {
 
-/// Above its start, in mm: where an arrow begins, its head, and its end, which the mouse drags.
-constexpr double Begin = 7, Head = 11, End = 14;
+/// Above its start, in mm: where an arrow begins, its end, which the mouse drags, and its name.
+constexpr double Begin = 7, End = 14, Name = 17;
 
 }  // namespace
 
@@ -38,21 +38,11 @@ void ArrowHandles::Draw() {
     vtkNew<vtkAppendPolyData> arrows, chosen;
     std::vector<ToolLabels::Label> labels;
     for (const Arrow& arrow : m_all) {
-        vtkNew<vtkPolyData> shaft;
-        shapes::SetTube(shaft, {ml::vec3f(arrow.start + arrow.out * Begin), ml::vec3f(arrow.start + arrow.out * Head)},
-                        false, 0.3);
-        vtkNew<vtkConeSource> head;
-        const vec3d middle = arrow.start + arrow.out * ((Head + End) / 2);
-        head->SetCenter(middle.x, middle.y, middle.z);
-        head->SetDirection(arrow.out.x, arrow.out.y, arrow.out.z);
-        head->SetHeight(End - Head);
-        head->SetRadius(0.9);
-        head->SetResolution(32);
-        head->Update();
-        vtkAppendPolyData* const shown = m_chosen.count(arrow.number) ? chosen : arrows;
-        shown->AddInputData(shaft);
-        shown->AddInputData(head->GetOutput());
-        labels.push_back({arrow.name, arrow.start + arrow.out * (End + 1)});
+        vtkNew<vtkPolyData> shape;
+        shapes::SetArrow(shape, arrow.start + arrow.out * Begin, arrow.start + arrow.out * End,
+                         {.unit = 0.25, .selection = m_all.size() > 1});
+        (m_chosen.count(arrow.number) ? chosen : arrows)->AddInputData(shape);
+        labels.push_back({arrow.name, arrow.start + arrow.out * Name});
     }
     shapes::Join(m_arrows, arrows);
     shapes::Join(m_chosenArrows, chosen);
@@ -63,7 +53,7 @@ void ArrowHandles::Draw() {
 std::optional<std::size_t> ArrowHandles::Find(int x, int y, const xViewWidget* view) const {
     for (std::size_t i = 0; i < m_all.size(); ++i) {
         const auto at = [&](double above) { return view->WorldToDisplay(m_all[i].start + m_all[i].out * above); };
-        if (DisplayDistance(at(Begin), at(End), x, y) < 10 * view->GetPixelRatio()) return i;
+        if (DisplayDistance(at(Begin), at(Name), x, y) < 10 * view->GetPixelRatio()) return i;
     }
     return {};
 }

@@ -9,6 +9,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/ml/frame.h"
+#include "VexelCAD/tools/base/ArrowShape.h"
 #include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -73,8 +74,9 @@ void xCrownBridgeCutIntersectionsPlaneController::Show() {
         const std::vector<vec3f> rim(around.begin(), around.end()), shaft{vec3f(middle), vec3f(Tip())};
         m_disc->ShallowCopy(bridges::SurfaceOf(*m_plane).get());
         shapes::SetTube(m_rim, rim, true, Thin);
-        shapes::SetTube(m_arrow, shaft, false, 2 * Thin);
-        shapes::SetBalls(m_balls, {middle, Tip(), Behind()}, Ball);
+        shapes::SetArrow(m_arrow, middle, Tip(),
+                         {.start = shapes::TStartEndShape::Disc, .end = shapes::TStartEndShape::TruncatedCone});
+        shapes::SetBalls(m_balls, {Behind()}, Ball);
         if (m_handle == Handle::Rim)
             shapes::SetTube(m_held, rim, true, 2 * Thin);
         else if (m_handle == Handle::Shaft)
