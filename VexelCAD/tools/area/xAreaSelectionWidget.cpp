@@ -53,6 +53,10 @@ std::vector<std::vector<float>> Pieces(const xMeshLabel& object, const std::vect
     return pieces;
 }
 
+long CountSelected(const std::vector<float>& scalars) {
+    return std::ranges::count_if(scalars, [](float value) { return value < 0; });
+}
+
 double Length(const std::vector<vec3f>& line) {
     double length = 0;
     for (std::size_t i = 0; i < line.size(); ++i) length += ml::length(line[i] - line[(i + 1) % line.size()]);
@@ -133,9 +137,8 @@ void xAreaSelectionWidget::SelectAll() {
 }
 
 bool xAreaSelectionWidget::IsSelectionValid() const {
-    return m_mode == TAreaSelectionMode::Spline
-               ? m_curve.GetControlPoints().size() > 2
-               : std::any_of(m_scalars.begin(), m_scalars.end(), [](float value) { return value < 0; });
+    return m_mode == TAreaSelectionMode::Spline ? m_curve.GetControlPoints().size() > 2
+                                                : CountSelected(m_scalars) > 10;  // fewer were touched by chance
 }
 
 void xAreaSelectionWidget::SetScalars(std::vector<float> scalars) {
@@ -166,7 +169,8 @@ std::vector<xAreaSelectionWidget::Borders> xAreaSelectionWidget::GetBorders() co
     return all;
 }
 
-/// Finds what the curve encloses: the smaller part of the surface.
+/// Finds what the curve encloses: the smaller part of the surface, until the user takes the other one. After that the
+/// area stays on its side, however the curve is changed.
 void xAreaSelectionWidget::UpdateRegion() {
     if (m_mode != TAreaSelectionMode::Spline) return;
     std::vector<vec3f> path = m_curve.GetPath(true);
@@ -184,11 +188,13 @@ void xAreaSelectionWidget::UpdateRegion() {
     }
     if (!m_copy) m_object->GetMesh((m_copy = MakePolyData()).get());
     m_preview.Ask(
-        [mesh = m_copy, loop = vtkSmartPointer<vtkPoints>(loop)](Job& job) {
+        [mesh = m_copy, loop = vtkSmartPointer<vtkPoints>(loop), before = m_scalars](Job& job) {
             std::vector<float> scalars(mesh->GetNumberOfPoints(), Far);
             if (!xMeshLibrary::CurveToScalars(mesh.get(), loop, scalars, job)) return scalars;
-            const auto selected = std::count_if(scalars.begin(), scalars.end(), [](float v) { return v < 0; });
-            if (2 * selected > static_cast<long>(scalars.size()))
+            const bool known = CountSelected(before) > 0;
+            long wrong = known ? 0 : CountSelected(scalars);
+            for (std::size_t i = 0; known && i < scalars.size(); ++i) wrong += (scalars[i] < 0) != (before[i] < 0);
+            if (2 * wrong > static_cast<long>(scalars.size()))
                 for (float& value : scalars) value = -value;
             return scalars;
         },

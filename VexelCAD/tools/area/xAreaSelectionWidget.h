@@ -21,6 +21,7 @@ public:
     /// The brush's radius in mm.
     void SetToolSize(float size) { m_radius = size; }
     void ClearSelection();
+    /// Of a curve that is the other side.
     void InvertSelection();
     void SelectAll();
     bool IsSelectionValid() const;

@@ -100,6 +100,15 @@ TEST_F(Area, IsWhatACurveEncloses) {
     const auto selected = std::count_if(scalars.begin(), scalars.end(), [](float value) { return value < 0; });
     EXPECT_GT(selected, 100);
     EXPECT_LT(selected, static_cast<long>(scalars.size()) / 3);
+    const auto isMiddleSelected = [&] {
+        xViewWidget* const view = views->GetViewWidget(TViewMode::View3D);
+        const ml::vec3d front = ml::vec3d(view->GetCamera()->GetDirectionOfProjection()) * -radius;
+        const auto& label = dynamic_cast<const xMeshLabel&>(*document.GetVisualObjects().front());
+        return scalars[label.FindClosestPoint(front.data(), true)] < 0;
+    };
+    EXPECT_TRUE(isMiddleSelected());
+    Selection().InvertSelection();
+    EXPECT_FALSE(isMiddleSelected());
 
     EXPECT_EQ(Selection().GetCurve().GetControlPoints().size(), 8u);
     Click(12, 0, Qt::ControlModifier);
@@ -107,6 +116,8 @@ TEST_F(Area, IsWhatACurveEncloses) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(Selection().GetCurve().GetControlPoints().size(), 8u);
     EXPECT_NEAR(BorderRadius(), 12, 0.15);
+    kit::Settle();
+    EXPECT_FALSE(isMiddleSelected()) << "it stays on the other side";
 }
 
 TEST_F(Area, LosesALoopOfItsBorderWhenPointsMeet) {
