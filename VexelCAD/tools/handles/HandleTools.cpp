@@ -4,6 +4,7 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/handles/xOrientateSelectionWidget.h"
 #include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
+#include "VexelCAD/tools/handles/xTransformReferencePlanesWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 
 static bool IsFree(const xVisualObject& object) {
@@ -43,6 +44,7 @@ void RegisterHandleTools() {
         tool->ChooseByHovering(std::move(others));
         return tool;
     });
+    RegisterMeshTool<xTransformReferencePlanesWidget>();
     using Axes = xOrientateSelectionWidget;
     xInputMode::RegisterTool(Axes::Kind, [](std::unique_ptr<xObject>& parameters) {
         std::vector<int> objects;

@@ -14,7 +14,7 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelCAD/tools/handles/xTransformReferencePlanesWidget.h"
 #include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
@@ -353,7 +353,7 @@ void TTeethSetupPanel::AddReferenceButton(QHBoxLayout* row, const Role& kind) {
         forSome.push_back(
             add(text, [=, this, step = isPlane ? plane : line, act = act] { change(step, act(Jaw(), kind)); }));
     forSome.push_back(add(tr("Custom Transform"), [=, this] {
-        StartOther<xTransformSelectionWidget>({kind, LastReference(m_workflow.TakeJaw(Jaw()), kind)});
+        StartOther<xTransformReferencePlanesWidget>({kind, LastReference(m_workflow.TakeJaw(Jaw()), kind)});
     }));
     connect(menu, &QMenu::aboutToShow, this, [=, this] {
         for (QAction* const action : forSome) action->setEnabled(LastReference(m_workflow.TakeJaw(Jaw()), kind) > 0);
