@@ -1,5 +1,7 @@
 #include "VexelCAD/views/ViewInput.h"
 
+#include <QAbstractButton>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPixmap>
@@ -56,6 +58,7 @@ std::function<std::optional<vec3d>(const vec3d&, const vec3d&)> ViewInput::PickV
 std::function<void(int)> ViewInput::ScaleColors;
 xToolInput* ViewInput::Companion = nullptr;
 bool ViewInput::ChangesContrast = false;
+bool ViewInput::m_cursorMode = false;
 
 QPoint ViewInput::Pixels(const QPointF& place) const {
     const double ratio = m_view.devicePixelRatioF();
@@ -85,7 +88,12 @@ bool ViewInput::Process(QEvent* event) {
         case QEvent::KeyPress:
         case QEvent::KeyRelease:
             return Key(*static_cast<QKeyEvent*>(event), event->type() == QEvent::KeyPress);
+        case QEvent::FocusOut:
+            if (!dynamic_cast<xViewWidget*>(QApplication::focusWidget())) SetCursorMode(false);
+            return false;
         case QEvent::Enter:
+            // Else the space bar would press the button again that was clicked last.
+            if (dynamic_cast<QAbstractButton*>(QApplication::focusWidget())) m_view.setFocus(Qt::MouseFocusReason);
             if (tool) tool->OnEnter(&m_view);
             return false;
         case QEvent::Leave:
@@ -126,6 +134,10 @@ void ViewInput::Press(const QMouseEvent& event) {
     const QPoint at = m_last = m_pressed = Pixels(event.localPos());
     const TModifierKeys keys = KeysOf(event.modifiers());
     auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view);
+    if ((m_leads = IsCursorMode(event.buttons(), keys))) {
+        Start(Motion::Origin);
+        return LeadSlices(at);
+    }
     if (slice && event.buttons() == Qt::LeftButton && keys == TModifierKeys::None) {
         if (slice->HoverHandle(at.x(), at.y(), x2DViewWidget::Lines::Nothing)) return Start(Motion::Handle);
         if (ChangesContrast) return Start(Motion::Contrast);
@@ -157,7 +169,7 @@ void ViewInput::Release(const QMouseEvent& event) {
     const bool clicked = (at - m_pressed).manhattanLength() <= 4 * m_view.devicePixelRatioF();
     const Motion motion = m_motion;
     Start(Motion::None);
-    if (motion == Motion::Contrast) return;
+    if (motion == Motion::Contrast || std::exchange(m_leads, false)) return;
     if (motion == Motion::Handle) {
         // Beside the lines a click brings them to the mouse, too.
         if (clicked && dynamic_cast<x2DViewWidget&>(m_view).IsOverLine()) MoveOrigin(at);
@@ -175,7 +187,11 @@ void ViewInput::Release(const QMouseEvent& event) {
     if (event.button() == Qt::LeftButton && clicked && !used && LeftClick && m_view.IsViewMode3D() &&
         (keys == TModifierKeys::None || keys == TModifierKeys::Control))
         LeftClick(ObjectAt(at), at, m_view, keys);
-    if (event.button() == Qt::LeftButton && clicked && !used && keys == TModifierKeys::None) LeadSlices(at);
+    const xDocument* const document = xDocument::GetInstance();
+    const bool arranges = document && document->GetMode() == TMode::CAD_IP_TEETH_SETUP;  // teeth, by clicks
+    if (event.button() == Qt::LeftButton && clicked && !used && keys == TModifierKeys::None && !arranges &&
+        m_view.GetViewMode() == TViewMode::View3D && LeftTurns())
+        LeadSlices(at);
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::None) Centre(at);
     if (event.button() == Qt::MiddleButton && clicked && !used && keys == TModifierKeys::Shift) MoveGrid(at);
     if (event.buttons() == Qt::NoButton)
@@ -216,7 +232,7 @@ void ViewInput::Move(const QMouseEvent& event) {
         m_overTool = (!m_companionDrags && move(ToolOf(m_view))) || move(Companion);
         return;
     }
-    if (m_motion == Motion::Origin) return MoveOrigin(at);
+    if (m_motion == Motion::Origin) return m_leads ? LeadSlices(at) : MoveOrigin(at);
     MoveCamera(at, before);
     if (const auto& input = xDocument::GetInputMode()) input->NotifyInteractorModified(&m_view);
 }
@@ -280,6 +296,10 @@ bool ViewInput::Key(const QKeyEvent& event, bool pressed) {
     if (tool && (pressed ? tool->OnKeyPress(event.key(), event.isAutoRepeat(), keys, &m_view)
                          : tool->OnKeyRelease(event.key(), event.isAutoRepeat(), keys, &m_view)))
         return true;
+    if (event.key() == Qt::Key_Space) {
+        if (!event.isAutoRepeat()) SetCursorMode(pressed && !m_toolDrags && keys == TModifierKeys::None);
+        return true;
+    }
     if (!pressed || m_view.IsViewMode3D() || (event.key() != Qt::Key_Up && event.key() != Qt::Key_Down)) return false;
     PushOrigin(event.key() == Qt::Key_Up ? 1 : -1);
     return true;
@@ -302,13 +322,22 @@ std::optional<vec3d> ViewInput::PlaceAt(QPoint at) const {
     return volume && (!surface || dot(*volume - *surface, look) < 0) ? volume : surface;
 }
 
-/// Only where that button also turns the view; else it is for picking alone. Teeth are arranged by clicks.
 void ViewInput::LeadSlices(QPoint at) const {
-    const auto& views = xDocument::GetViewLayout();
-    if (m_view.GetViewMode() != TViewMode::View3D || !LeftTurns() || !views || !xDocument::GetInstance() ||
-        xDocument::GetInstance()->GetMode() == TMode::CAD_IP_TEETH_SETUP)
-        return;
+    if (!m_view.IsViewMode3D()) return MoveOrigin(at);
     if (const auto place = PlaceAt(at)) LeadSlicesTo(*place);
+}
+
+/// In space only where that button also turns the view; else it is for picking alone.
+bool ViewInput::IsCursorMode(Qt::MouseButtons held, TModifierKeys keys) const {
+    return m_cursorMode && held == Qt::LeftButton && keys == TModifierKeys::None && m_view.ShowsWorld() &&
+           (!m_view.IsViewMode3D() || (m_view.GetViewMode() == TViewMode::View3D && LeftTurns()));
+}
+
+void ViewInput::SetCursorMode(bool on) {
+    if (on == m_cursorMode) return;
+    m_cursorMode = on;
+    if (m_motion == Motion::Handle || m_motion == Motion::Contrast) return;
+    Start(m_leads && !on ? ChooseMotion(QApplication::mouseButtons(), TModifierKeys::None) : Motion::None);
 }
 
 void ViewInput::LeadSlicesTo(const vec3d& place) {

@@ -20,7 +20,8 @@ class xVisualObject;
 /// In space: left turns and right zooms, or by the user's settings right turns; both or the middle one pan, the
 /// wheel zooms towards the mouse. In slices: left moves the other slices to the mouse, or by their handles, right
 /// zooms, the middle one pans, the wheel leafs through. A click with the middle button brings a place into the middle,
-/// and one with the left button in space leads the slices there.
+/// and one with the left button in space leads the slices there. So do drags while the space bar is held, past any
+/// tool.
 class ViewInput {
 public:
     explicit ViewInput(xViewWidget& view) : m_view(view) {}
@@ -75,6 +76,9 @@ private:
     /// The nearest surface or volume under the mouse, in space.
     std::optional<ml::vec3d> PlaceAt(QPoint at) const;
     void LeadSlices(QPoint at) const;
+    /// Whether the left button leads the slices, whatever tool is on.
+    bool IsCursorMode(Qt::MouseButtons held, TModifierKeys keys) const;
+    void SetCursorMode(bool on);
     void Centre(QPoint at) const;
     void MoveGrid(QPoint at) const;
     void ShiftWindowLW(QPoint way) const;
@@ -89,6 +93,8 @@ private:
     xVisualObject* ObjectAt(QPoint at) const;
     void OpenMenu(QPoint at, QPoint place) const;
 
+    static bool m_cursorMode;  ///< while the space bar is held
     bool m_toolDrags = false, m_companionDrags = false, m_overTool = false, m_showsContrast = false;
+    bool m_leads = false;  ///< what was pressed leads the slices until its release
     QPoint m_last, m_pressed;
 };

@@ -33,22 +33,43 @@ void JawChart::setJawboneType(JawboneType jaw) {
     m_message->setTextWidth(adjustWidth(150));
     m_message->hide();
     if (jaw != JawboneType::NoCurve) {
-        const double side = adjustWidth(18);
-        m_add = addEllipse(0, 0, side, side, Qt::NoPen, QColor(41, 110, 179));
-        auto* const plus = new QGraphicsPathItem(m_add);
-        QPainterPath cross;
-        cross.moveTo(side / 2, side / 4), cross.lineTo(side / 2, side * 3 / 4);
-        cross.moveTo(side / 4, side / 2), cross.lineTo(side * 3 / 4, side / 2);
-        plus->setPath(cross);
-        plus->setPen(QPen(Qt::white, 2));
+        m_add =
+            AddSign(adjustWidth(18), QColor(41, 110, 179), {{{0.5, 0.25}, {0.5, 0.75}}, {{0.25, 0.5}, {0.75, 0.5}}});
         m_add->hide();
     }
     reset();
     updateItems();
 }
 
+QGraphicsItem* JawChart::AddSign(double side, const QColor& color, const std::vector<std::vector<QPointF>>& lines) {
+    QGraphicsItem* const sign = addEllipse(0, 0, side, side, Qt::NoPen, color);
+    QPainterPath path;
+    for (const std::vector<QPointF>& line : lines) {
+        path.moveTo(line.front() * side);
+        for (const QPointF& corner : line) path.lineTo(corner * side);
+    }
+    auto* const drawn = new QGraphicsPathItem(path, sign);
+    drawn->setPen(QPen(Qt::white, std::max(1.5, side / 9)));
+    return sign;
+}
+
+void JawChart::setFinalized(const QString& name, bool finalized) {
+    for (Place& place : m_places) {
+        if (place.Name != name) continue;
+        if (!place.Tick && finalized) {
+            const double side = adjustWidth(13);
+            place.Tick = AddSign(side, QColor(46, 140, 70), {{{0.25, 0.53}, {0.43, 0.7}, {0.75, 0.32}}});
+            place.Tick->setPos(Centre(name) - QPointF(side / 2, side / 2));
+        }
+        if (place.Tick) place.Tick->setVisible(finalized);
+    }
+}
+
 void JawChart::reset() {
-    for (Place& place : m_places) place.Status = ItemStatus::Free, place.Object = nullptr;
+    for (Place& place : m_places) {
+        place.Status = ItemStatus::Free, place.Object = nullptr;
+        if (place.Tick) place.Tick->hide();
+    }
     if (m_jaw == JawboneType::NoCurve)
         setCollisionString(tr("No panoramic curve found, please draw one in the Pano tab."));
     setCollisionStringVisible(m_jaw == JawboneType::NoCurve);

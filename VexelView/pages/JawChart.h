@@ -35,6 +35,8 @@ public:
     void reset();
     void setObjectInfo(const QString& name, ItemStatus status, TObject3D* object);
     ItemStatus getObjectStatus(const QString& name) const;  ///< Free for a name that isn't on the chart
+    /// A tick tells that the work on a place is done.
+    void setFinalized(const QString& name, bool finalized);
     void updateItems();
     void SetToothMode(const QString& name, ToothEditMode mode);
     void SetAllTeethMode(ToothEditMode mode);
@@ -64,6 +66,7 @@ protected:
         QString Name;
         QGraphicsItem* Body = nullptr;
         QGraphicsTextItem* Label = nullptr;
+        QGraphicsItem* Tick = nullptr;  // made when first needed
         QString Picture;
         ItemStatus Status = ItemStatus::Free;
         QPointer<TObject3D> Object;
@@ -85,6 +88,8 @@ protected:
     bool event(QEvent* event) override;
 
 private:
+    /// A dot with lines across it, whose corners are given in parts of its width.
+    QGraphicsItem* AddSign(double side, const QColor& color, const std::vector<std::vector<QPointF>>& lines);
     int PlaceAt(QPointF point) const;  ///< -1: none
     void Choose(int index, Qt::MouseButton button, Qt::KeyboardModifiers keys);
     bool CanAdd(const Place& place) const;

@@ -133,6 +133,21 @@ TEST_F(Views, AClickInSpaceLeadsTheSlicesToWhatIsNearest) {
     EXPECT_NEAR(dataset.GetOrigin().y, -15, 1e-9) << "a volume lies before it";
 }
 
+TEST_F(Views, LeadTheSlicesWhileTheSpaceBarIsHeld) {
+    xViewWidget* const space = layout->GetViewWidget(TViewMode::View3D);
+    space->SetViewOrientation(TViewOrientation::Front);
+    const ml::vec3d before(space->GetCamera()->GetDirectionOfProjection());
+    const QPoint middle = space->rect().center();
+    QTest::keyPress(space, Qt::Key_Space);
+    kit::Drag(*space, middle, middle + QPoint(40, 0));
+    QTest::keyRelease(space, Qt::Key_Space);
+    EXPECT_LT(dataset.GetOrigin().y, -5) << "the front of the ball";
+    EXPECT_GT(std::abs(dataset.GetOrigin().x), 1);
+    EXPECT_NEAR(dot(before, ml::vec3d(space->GetCamera()->GetDirectionOfProjection())), 1, 1e-9) << "the view turned";
+    kit::Drag(*space, middle, middle + QPoint(40, 0));
+    EXPECT_LT(dot(before, ml::vec3d(space->GetCamera()->GetDirectionOfProjection())), 0.99);
+}
+
 /// The coronal slice has the traces of the two others as lines across it, with rings near their ends.
 TEST_F(Views, SlicesAreMovedAndTurnedByTheirLines) {
     auto* const coronal = dynamic_cast<x2DViewWidget*>(layout->GetViewWidget(TViewMode::Coronal));

@@ -122,6 +122,7 @@ void CrownPanel::ShowTeeth() {
                                         done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
                                              : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
                                         nullptr);
+            choice.chart->setFinalized(ToothText(tooth), done && std::ranges::count(own, tooth));
         }
         choice.chart->updateItems();
     }

@@ -345,6 +345,7 @@ void ScanBodiesPanel::Follow() {
                                         done ? (active ? ItemStatus::UsedSelected : ItemStatus::Used)
                                              : (active ? ItemStatus::HighlightedSelected : ItemStatus::Highlighted),
                                         nullptr);
+            choice.chart->setFinalized(ToothText(tooth), done && kind.type != Tooth::Type::Pontic);
         }
         choice.chart->updateItems();
     }
