@@ -137,6 +137,36 @@ Seat SeatOn(xPolyData* base, const Seat& implant) {
     return {frame.Out({0, 0, height}), implant.axis, static_cast<float>(widest)};
 }
 
+xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat) {
+    constexpr double Step = 0.1, Close = 0.01, Round = 0.65;
+    constexpr int Rounding = 8;
+    const ml::rtree::triangles surface(base->Points(), base->Triangles());
+    const Frame frame(seat.platform, seat.axis);
+    double top = 0;
+    for (const vec3f& p : base->Points()) top = std::max(top, frame.In(p).z);
+    const int rows = std::max(2, static_cast<int>(std::ceil(top / Step)));
+    Rings rings(rows + 1 + Rounding, Ring(Columns));
+    for (int i = 0; i < Columns; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Columns;
+        double radius = seat.radius;
+        for (int row = 0; row <= rows; ++row) {
+            const double height = row == 0 ? 0 : std::clamp(top * row / rows, Close, top - Close);
+            const vec3d way = vec3d(std::cos(angle), std::sin(angle), 0) * (2. * seat.radius);
+            const vec3d from(frame.Out(way + vec3d(0, 0, height))), to(frame.Out({0, 0, height}));
+            if (row > 0)
+                if (const auto hit = surface.first_hit({from, to - from}, 0, 1)) radius = 2 * seat.radius * (1 - hit.t);
+            rings[row][i] = frame.Out({radius * std::cos(angle), radius * std::sin(angle), height});
+        }
+        for (int row = 1; row <= Rounding; ++row) {
+            const double turn = std::numbers::pi / 2 * row / Rounding;
+            const double r = std::max(Close, radius - Round * (1 - std::cos(turn)));
+            rings[rows + row][i] = frame.Out({r * std::cos(angle), r * std::sin(angle), top + Round * std::sin(turn)});
+        }
+    }
+    const vec3f above = frame.Out({0, 0, top + Round});
+    return MakeSurface(rings, nullptr, &above);
+}
+
 float HeightOver(xPolyData* base, const Plan& plan) {
     constexpr float Cover = 0.7f;
     const auto height = [&](const vec3f& p) { return dot(p - plan.seat.platform, plan.direction); };
@@ -278,7 +308,7 @@ std::vector<Ring> FindMeetings(xPolyData* first, xPolyData* second) {
 }
 
 std::pair<Ring, Ring> FindScrewMargins(const Plan& plan) {
-    if (plan.type != 0) return {};
+    if (plan.type != 0 || plan.post.empty()) return {};
     const xPolyDataPtr outside = MakeOutside(plan);
     const auto bodies = MakeScrewChannel(plan.seat, plan.channel, Beyond, 4 * Beyond);
     const auto highest = [&](xPolyData* channel, const vec3f& up) {

@@ -34,6 +34,10 @@ struct Plan {
 /// What a seat becomes when a base stands in the implant: its widest place, from which restorations rise.
 Seat SeatOn(xPolyData* base, const Seat& implant);
 
+/// The outside of a base that stands in the implant, above its widest place, which is the border: what a crown is
+/// cemented onto. Its top is closed, and round above the base: a milling tool gets into no sharp corner.
+xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat);
+
 /// How high the post has to be above the margin, so that it covers the base.
 float HeightOver(xPolyData* base, const Plan& plan);
 

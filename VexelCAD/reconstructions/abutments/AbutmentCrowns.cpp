@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/waxups/GumProfile.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -53,12 +55,80 @@ const WorkflowTable& Table() {
     return table;
 }
 
-CrownDesign Start(const AbutmentDesign& host) {
-    CrownDesign crowns;
+/// Around the screw, level with the platform.
+xPolyDataPtr MakePlatform(const abutments::Seat& seat) {
+    const abutments::Frame frame(seat.platform, seat.axis);
+    std::vector<ml::vec3f> points{seat.platform};
+    std::vector<ml::triangle_ids> triangles;
+    for (int i = 0; i < abutments::Columns; ++i) {
+        const double angle = 2 * std::numbers::pi * i / abutments::Columns;
+        points.push_back(frame.Out({seat.radius * std::cos(angle), seat.radius * std::sin(angle), 0}));
+        triangles.push_back({0, i + 1, (i + 1) % abutments::Columns + 1});
+    }
+    return MakeMesh(points, triangles);
+}
+
+struct ImplantCrownDesign : CrownDesign {
+    AbutmentPlans profiles;  ///< only their seats and profiles count
+    PerTooth<int> bases;     ///< 1 where the implant has one
+
+    Result<xPolyDataPtr> LeadOn(int tooth, xPolyDataPtr inside, Job& job) const override {
+        const auto plan = profiles.find(tooth);
+        if (plan == profiles.end()) return inside;
+        if (!bases.count(tooth)) inside = MakePlatform(plan->second.seat);
+        return waxups::LeadToGum(plan->second.profile, inside.get(), DirectionOf(tooth), job);
+    }
+    static void Fields(auto&& field) {
+        CrownDesign::Fields(field);
+        field("EmergencyProfiles", &ImplantCrownDesign::profiles);
+        field("ImplantBases", &ImplantCrownDesign::bases);
+    }
+};
+
+const WorkflowTable& ImplantTable() {
+    static const WorkflowTable table = [] {
+        WorkflowTable crowns = Table();
+        crowns.element = "ImplantCrownReconstruction";
+        crowns.jaws = "ImplantCrownOpposingReconstructionsMap";
+        crowns.kind = &DesignKind::Of<ImplantCrownDesign>();
+        return crowns;
+    }();
+    return table;
+}
+
+/// Without the teeth's own surfaces.
+void StartJaw(const AbutmentDesign& host, CrownDesign& crowns) {
     crowns.step = Table().steps.begin()->first;
     crowns.jaw = host.jaw;
     crowns.teeth = host.teeth;
     crowns.material = host.material;
+    if (const auto other = host.meshes.find({AbutmentCrowns::Antagonist, 0}); other != host.meshes.end())
+        crowns.meshes[other->first] = other->second;
+}
+
+std::shared_ptr<ImplantCrownDesign> StartOnImplants(const AbutmentDesign& host) {
+    constexpr float ThroughBase = 1;
+    auto crowns = std::make_shared<ImplantCrownDesign>();
+    StartJaw(host, *crowns);
+    crowns->meshes[{Roles::Model, 0}] = host.meshes.at({AbutmentWorkflow::Gingiva, 0});
+    // It ends flush with its base.
+    crowns->bottoms[0] = {.HorizontalOffset = 0.01f, .AngledLength = 0.01f};
+    for (const auto& [tooth, plan] : host.plans) {
+        xMarginLine& margin = crowns->margins[tooth];
+        margin.tooth = tooth;
+        margin.points = abutments::Sample(plan.profile.controls.back());
+        margin.direction = plan.seat.axis;
+        crowns->profiles[tooth] = plan;
+        if (host.Mesh(AbutmentWorkflow::Base, tooth)) crowns->bases[tooth] = 1;
+        crowns->Set(CrownWorkflow::Prepared, tooth, AbutmentCrowns::MakeSeat(host, tooth));
+        if (plan.type == 0) crowns->Set(CrownWorkflow::ScrewAccess, tooth, MakeScrewAccess(plan, ThroughBase));
+    }
+    return crowns;
+}
+
+CrownDesign Start(const AbutmentDesign& host) {
+    CrownDesign crowns;
+    StartJaw(host, crowns);
     std::vector<xPolyData*> surfaces{host.Mesh(AbutmentWorkflow::Gingiva)};
     for (const auto& [tooth, plan] : host.plans) {
         xMarginLine& margin = crowns.margins[tooth];
@@ -73,8 +143,6 @@ CrownDesign Start(const AbutmentDesign& host) {
     xPolyDataPtr jaw = MakePolyData();
     xMeshLibrary::MergePolys(surfaces, jaw.get(), true, false);
     crowns.Set(Roles::Model, 0, std::move(jaw));
-    if (const auto other = host.meshes.find({AbutmentCrowns::Antagonist, 0}); other != host.meshes.end())
-        crowns.meshes[other->first] = other->second;
     return crowns;
 }
 
@@ -84,6 +152,18 @@ std::unique_ptr<xReconstruction> AbutmentCrowns::Open(const std::vector<Abutment
     WorkflowTable::Designs start;
     for (const AbutmentDesign& host : hosts) start.push_back(std::make_shared<CrownDesign>(Start(host)));
     return Guests::Open<CrownDesign>(Table(), start);
+}
+
+std::unique_ptr<xReconstruction> AbutmentCrowns::OpenOnImplants(const std::vector<AbutmentDesign>& hosts) {
+    WorkflowTable::Designs start;
+    for (const AbutmentDesign& host : hosts) start.push_back(StartOnImplants(host));
+    return Guests::Open<CrownDesign>(ImplantTable(), start);
+}
+
+xPolyDataPtr AbutmentCrowns::MakeSeat(const AbutmentDesign& host, int tooth) {
+    const abutments::Seat& seat = host.plans.at(tooth).seat;
+    xPolyData* const base = host.Mesh(AbutmentWorkflow::Base, tooth);
+    return base ? abutments::MakeBaseStump(base, seat) : MakePlatform(seat);
 }
 
 namespace {
@@ -108,4 +188,5 @@ std::map<int, MeshPtr> AbutmentCrowns::Layers(const xReconstruction& crowns, int
 
 void AbutmentCrowns::Register() {
     Guests::Register<CrownDesign>(Table());
+    Guests::Register<CrownDesign>(ImplantTable());
 }

@@ -3,12 +3,17 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
-/// Crowns on finished abutments: the steps of crowns on prepared teeth, whose margins are known here.
+/// Crowns on finished abutments, or in their place: the steps of crowns on prepared teeth, whose margins are known
+/// here.
 namespace AbutmentCrowns {
 
 using CrownWorkflow::Antagonist;
 
 std::unique_ptr<xReconstruction> Open(const std::vector<AbutmentDesign>& hosts);
+/// They are cemented onto the bases of the implants, or screwed onto the implants themselves, and lead through the gum.
+std::unique_ptr<xReconstruction> OpenOnImplants(const std::vector<AbutmentDesign>& hosts);
+/// Where such a crown sits: on the base, or on the implant's platform.
+xPolyDataPtr MakeSeat(const AbutmentDesign& host, int tooth);
 /// The closed bodies by their teeth.
 std::map<int, MeshPtr> Finished(const xReconstruction& crowns, int jaw);
 /// What was pressed over them, if anything.

@@ -91,6 +91,11 @@ void WriteShape(ConstructionWriter& writer, QDomElement& own, const AbutmentDesi
     WriteNotches(writer, own, design, tooth);
 }
 
+/// One that stands on the implant without an abutment.
+bool IsCrown(const AbutmentDesign& design, int tooth) {
+    return design.plans.at(tooth).post.empty();
+}
+
 }  // namespace
 
 QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QString& meshFile) {
@@ -98,23 +103,26 @@ QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QStri
     const QString number = QString::number(tooth);
     QDomElement teeth = writer.Add(writer.root, "Teeth"), own = writer.Add(teeth, "Tooth");
     writer.Text(own, "Number", number);
-    writer.Text(own, "ReconstructionType", "Abutment");
+    const bool isCrown = IsCrown(design, tooth);
+    writer.Text(own, "ReconstructionType", isCrown ? "AnatomicCrown" : "Abutment");
     if (const xMarkerRegistration* const found = design.implants.Registered(tooth)) WriteImplant(writer, own, *found);
     WriteShape(writer, own, design, tooth);
 
-    return writer.Finish({meshFile, {tooth}, "Abutment", number + "-abutment", true});
+    return writer.Finish(
+        {meshFile, {tooth}, isCrown ? "MergedTooth" : "Abutment", number + (isCrown ? "-crown" : "-abutment"), true});
 }
 
 QByteArray MakeAbutmentPart(const AbutmentDesign& design, int tooth) {
     const abutments::Plan& plan = design.plans.at(tooth);
     ConstructionWriter writer(ConstructionFormat::HyperDENT);
     QDomElement restoration = writer.Add(writer.root, "Restoration");
-    restoration.setAttribute("type", "abutment_single");
+    const bool isCrown = IsCrown(design, tooth);
+    restoration.setAttribute("type", isCrown ? "crown_bridge" : "abutment_single");
     writer.Point(restoration, "SecondaryDirection", plan.direction);
     QDomElement teeth = writer.Add(writer.root, "Teeth");
     writer.Point(teeth, "MainDirection", {0, 0, tooth < 30 ? -1.f : 1.f});
     QDomElement own = writer.Add(teeth, "Tooth");
-    own.setAttribute("type", "Abutment");
+    own.setAttribute("type", isCrown ? "Crown" : "Abutment");
     writer.Text(own, "Number", QString::number(tooth));
     WriteShape(writer, own, design, tooth);
     QDomElement data = writer.Add(writer.root, "PartData");

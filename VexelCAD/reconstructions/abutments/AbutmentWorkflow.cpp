@@ -223,6 +223,10 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
             .next(1, Abutments, QT_TR_NOOP("Telescopic Pillars"), {NeedProfiles, OpenGum, StartPosts(TAbutmentKind::Telescopic)})
             .next(2, Abutments, QT_TR_NOOP("Anatomical Abutments"),
                   {NeedProfiles, OpenGum, PlaceCrowns, StartPosts(TAbutmentKind::Anatomical)})
+            .next(3, ImplantCrowns, QT_TR_NOOP("Anatomical Crowns"), {NeedProfiles, OpenGum})
+        .step(ImplantCrowns, QT_TR_NOOP("Crowns"), "").shows({{AbutmentCrowns::Antagonist, 0}})
+            .guest(AbutmentCrowns::OpenOnImplants)
+            .next(0, FinishedCrowns, QT_TR_NOOP("Next Step"), {TakeCrowns})
         .step(Abutments, QT_TR_NOOP("Abutments"), "Abutments").makes({Gingiva, Outside, Channel, Restoration, Notch})
             .shows({{Gingiva, 0.5}, {Outside, 1}, {Channel, 0.5}, {Restoration, 0.2}, {Notch, 0.5}})
             .next(0, Finished, QT_TR_NOOP("Next Step"), {NeedAbutments, OpenGum, MakeAbutments})
@@ -299,6 +303,10 @@ Status AbutmentWorkflow::TurnBases(AbutmentDesign& design, Job& job) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
         const MeshPtr base = found ? ::ScanBodies::Placed(*found, ImplantPart::Support) : nullptr;
         if (!base || IsSamePlace(base.get(), design.Mesh(Base, tooth))) continue;
+        if (plan.post.empty() && design.Mesh(Crown, tooth))
+            return OfTooth(tooth, {Failure::Kind::BadInput,
+                                   QT_TR_NOOP("The crown was made for the base as it stands. Turn the implant in a "
+                                              "step before the crown.")});
         xPolyData* const finished = design.Mesh(Abutment, tooth);
         if (finished) {
             const auto before = MakePlanned(design, tooth, job);

@@ -12,6 +12,7 @@ namespace AbutmentWorkflow {
 enum Step : int {
     ScanBodies = 0,
     EmergenceProfiles = 5,
+    ImplantCrowns = 6,
     Abutments = 15,
     Finished = 17,
     Crowns = 19,

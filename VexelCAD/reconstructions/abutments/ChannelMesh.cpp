@@ -2,14 +2,14 @@
 
 #include "VexelCAD/library/holes/MergeMeshes.h"
 
-xPolyDataPtr MakeChannelMesh(const abutments::Plan& plan, float height, float wider) {
+xPolyDataPtr MakeChannelMesh(const abutments::Plan& plan, float height, float wider, float below) {
     xPolyDataPtr channel = MakePolyData();
-    xMeshLibrary::MergePolys(abutments::MakeScrewChannel(plan.seat, plan.channel, 0, height, wider), channel, true,
+    xMeshLibrary::MergePolys(abutments::MakeScrewChannel(plan.seat, plan.channel, below, height, wider), channel, true,
                              false);
     return channel;
 }
 
-xPolyDataPtr MakeScrewAccess(const abutments::Plan& plan) {
+xPolyDataPtr MakeScrewAccess(const abutments::Plan& plan, float below) {
     constexpr float AnyCrown = 25;
-    return MakeChannelMesh(plan, AnyCrown, plan.channel.ExtendToleranceOffset);
+    return MakeChannelMesh(plan, AnyCrown, plan.channel.ExtendToleranceOffset, below);
 }

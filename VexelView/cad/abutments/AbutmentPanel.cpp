@@ -136,7 +136,7 @@ void RingsPanel::OfferEntries(QMenu& menu, const xVisualObject& object) {
     if (!open) return;
     for (const AbutmentDesign& design : open->m_workflow.Take())
         for (const auto& [tooth, plan] : design.plans)
-            for (const Role& role : {Roles::Implant, Base, Profile, Outside, Channel})
+            for (const Role& role : {Roles::Implant, Base, Profile, Outside, Channel, Restoration})
                 if (open->m_workflow.Find({role, tooth}) == &object) return open->AddEntries(menu, tooth);
 }
 

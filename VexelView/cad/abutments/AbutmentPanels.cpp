@@ -11,6 +11,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/abutments/Notch.h"
 #include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
@@ -352,7 +353,7 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     m_params.ApplyToSelected.Label = anatomical     ? HasSeveral() ? tr("Shrink Selected") : tr("Shrink")
                                          : HasSeveral() ? tr("Apply To Selected")
                                                     : tr("Apply");
-    if (anatomical) m_params.ApplyToAll.Label = tr("Shrink All");
+    if (anatomical) m_params.ApplyToAll.Label = tr("Shrink All"), m_params.Angle.Label = tr("Shrink Angle");
     m_params.SetApplyToAllVisible(HasSeveral());
     m_params.SetHelp5Visible(HasSeveral());
     m_notch.SetHelp1Visible(HasSeveral());
@@ -681,8 +682,9 @@ void AbutmentFinishPanel::ProtectFit() const {
                 mask.assign(points.size(), 0);
                 for (std::size_t i = 0; i < points.size(); ++i) mask[i] = isFitted(points[i]);
             };
-            const xPolyDataPtr post = abutments::MakePostSurface(plan);
-            const ml::rtree::triangles surface(post->Points(), post->Triangles());
+            const xPolyDataPtr fitted =
+                plan.post.empty() ? AbutmentCrowns::MakeSeat(design, tooth) : abutments::MakePostSurface(plan);
+            const ml::rtree::triangles surface(fitted->Points(), fitted->Triangles());
             const auto isInChannel = [&, wall = plan.params.TubeThickness + 0.01f](const ml::vec3f& p) {
                 return plan.type == 0 && abutments::DistanceToChannel(plan.seat, plan.channel, p) < wall;
             };

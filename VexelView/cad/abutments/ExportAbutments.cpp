@@ -19,7 +19,8 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, Ab
     std::vector<FinishedBody> bodies;
     for (const AbutmentDesign& design : workflow.Take()) {
         for (const auto& [tooth, plan] : design.plans)
-            if (!design.Mesh(Abutment, tooth)) missing << ToothText(tooth);  // its object was deleted
+            if (!plan.post.empty() && !design.Mesh(Abutment, tooth))
+                missing << ToothText(tooth);  // its object was deleted
         for (const auto& [part, mesh] : design.meshes) {
             const auto& [role, tooth] = part;
             const bool abutment = role == Abutment;
@@ -32,7 +33,9 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, Ab
             const QString name = ToothText(tooth) + (abutment ? "_abutment" : role == Layer ? "_layer" : "_crown");
             parts.push_back(ExportPart::Stl(name, mesh));
             bodies.push_back(DescribeFinished(design, tooth, *mesh));
-            if (files != AbutmentFiles::Meshes && abutment)
+            const auto plan = design.plans.find(tooth);
+            const bool isScrewed = role == Crown && plan != design.plans.end() && plan->second.post.empty();
+            if (files != AbutmentFiles::Meshes && (abutment || isScrewed))
                 parts.push_back({'_' + name + ".xml", [design, tooth = tooth, files](const QString& path) {
                                      if (files == AbutmentFiles::HyperDent)
                                          return WriteFile(path, MakeAbutmentPart(design, tooth));

@@ -10,6 +10,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -188,6 +189,44 @@ TEST(AbutmentPanels, CutAnatomicalAbutmentsOffAndPullThem) {
         kit::Drag(view, stage.At(now().flatTops[0].origin), stage.At(now().flatTops[0].origin), Qt::LeftButton,
                   Qt::ControlModifier);
         EXPECT_TRUE(now().flatTops.empty());
+    }
+}
+
+TEST(ImplantCrowns, SitOnTheBaseOrOnTheImplantItself) {
+    Stage stage;
+    for (const bool hasBase : {false, true}) {
+        constexpr float Post = 1.8f, Gap = 0.03f;
+        AbutmentDesign design = Start();
+        if (hasBase) {
+            abutments::Rings rings(4);
+            for (int i = 0; i < 100; ++i) {
+                const double angle = 0.0628318 * i, c = std::cos(angle), s = std::sin(angle);
+                for (const auto& [ring, radius, z] :
+                     {std::tuple(0, 2.1, -1.), {1, 2.1, 0.}, {2, double(Post), 0.001}, {3, double(Post), 4.}})
+                    rings[ring].emplace_back(ml::vec3d(radius * c, radius * s, z));
+            }
+            const vec3f below(0, 0, -1), above(0, 0, 4);
+            design.Set(Base, tooth, abutments::MakeSurface(rings, &below, &above));
+        }
+        AbutmentReconstruction work(Table);
+        work.Begin({design});
+        const auto go = [&](const QString& label) {
+            for (const auto& [choice, text] : work.Ways())
+                if (text == label) return work.WizardNext(choice);
+            return Status(Fail(Failure::Kind::NotFound, label.toStdString()));
+        };
+        for (const char* const way : {"Anatomical Crowns", "Next Step", "Next Step", "Fully Anatomical", "Next Step"}) {
+            const Status went = go(way);
+            ASSERT_TRUE(went) << way << ": " << went.error().text;
+        }
+        const xMeshLabel* const crown = work.Find({Crown, tooth});
+        ASSERT_TRUE(crown);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(crown->GetMesh()));
+        EXPECT_NEAR(crown->GetMesh()->GetBounds()[4], 0, 0.02);
+        float narrowest = 9;
+        for (const vec3f& p : crown->GetMesh()->Points())
+            if (p.z > 2 && p.z < 3.5f) narrowest = std::min(narrowest, std::hypot(p.x, p.y));
+        if (hasBase) EXPECT_NEAR(narrowest, Post + Gap, 0.01);
     }
 }
 
