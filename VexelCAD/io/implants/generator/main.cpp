@@ -139,7 +139,7 @@ bool Write(const Line& line, const QDir& folder) {
 generic::Mesh Passage(double radius, double low, double high) {
     constexpr int Sides = 48;
     const auto at = [radius](int side, double z) {
-        const double angle = 2 * M_PI * side / Sides;
+        const double angle = 2 * M_PI * (side % Sides) / Sides;
         return StlPoint{float(radius * std::cos(angle)), float(radius * std::sin(angle)), float(z)};
     };
     generic::Mesh wall;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/abutments/EmergenceProfile.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dies/Outline.h"
@@ -219,6 +220,22 @@ TEST(ModelBuilder, LeavesTheStepsOfOtherAnalogsWhereAGapInMillimetresIsSet) {
     ASSERT_TRUE(SetAnalogParams({}, {.XYOffset = 0.2f})(design, Job::Silent()));
     EXPECT_EQ(design.analogs.Of(35).XYOffset, 0.2f);
     EXPECT_EQ(design.analogs.Of(36).Offset, 4);
+}
+
+TEST(ModelBuilder, LetsAnalogsInFromBelowWhereTheirMakerWantsIt) {
+    const auto implant = std::make_shared<xImplantLibraryEntry>();
+    const QString generic = "Resources/cad_analog_libraries/generic/generic_conical_";
+    ASSERT_TRUE(implant->Replace(ImplantPart::Analog, generic + "standard.stl"));
+    ModelBuilderDesign design;
+    design.teeth[36];
+    design.implants[36].implant = implant;
+    design.implants[36].transform = teeth::ToothPose();
+    ASSERT_EQ(modelparts::MakeAnalogHoles(design).size(), 1u);
+    ASSERT_TRUE(implant->Replace(ImplantPart::Retention, generic + "retention.stl"));
+    const auto cuts = modelparts::MakeAnalogHoles(design);
+    ASSERT_EQ(cuts.size(), 2u);
+    EXPECT_TRUE(cuts[1].isThrough);
+    EXPECT_LT(cuts[1].body->GetBounds()[4], -60);
 }
 
 TEST(ModelBuilderDesign, KeepsWhatTheUserSet) {
