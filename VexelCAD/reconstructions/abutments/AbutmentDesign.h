@@ -13,6 +13,7 @@ struct AbutmentPlans : std::map<int, abutments::Plan> {
 /// Abutments on the implants of one jaw.
 struct AbutmentDesign : Design {
     AbutmentPlans plans;
+    AbutmentPlans former;                ///< what was there before the user went back to a scan body
     TProductionCenterMaterial material;  ///< of the crowns on them
 
     /// An abutment has any number of notches: under this its n-th one is kept among the meshes.
@@ -23,5 +24,6 @@ struct AbutmentDesign : Design {
         Design::Fields(field);
         field("ProductionCenterMaterial", &AbutmentDesign::material);
         field("Abutments", &AbutmentDesign::plans);
+        field("FormerAbutments", &AbutmentDesign::former);
     }
 };

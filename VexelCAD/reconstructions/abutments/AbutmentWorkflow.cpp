@@ -76,9 +76,15 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
         plan.direction = plan.seat.axis;
         plan.type = found->implant->abutmentType.value_or(0);
         plan.channel.SlotRadii = std::min(plan.channel.SlotRadii, plan.seat.radius - 0.4f);
-        const auto margin = abutments::FindMargin(scan, plan.seat, NeckRadius(tooth), BelowGum);
-        if (!margin) return OfTooth(tooth, margin.error());
-        plan.profile = abutments::StartProfile(plan.seat, *margin);
+        if (const auto former = design.former.find(tooth);
+            former != design.former.end() && former->second.seat == plan.seat) {
+            plan.profile = former->second.profile;
+            plan.direction = former->second.direction;
+        } else {
+            const auto margin = abutments::FindMargin(scan, plan.seat, NeckRadius(tooth), BelowGum);
+            if (!margin) return OfTooth(tooth, margin.error());
+            plan.profile = abutments::StartProfile(plan.seat, *margin);
+        }
         design.plans[tooth] = std::move(plan);
         ShowProfile(design, tooth);
     }
@@ -121,6 +127,22 @@ Status PlaceCrowns(AbutmentDesign& design, Job& job) {
     return {};
 }
 
+/// Those whose implants and profiles are as they were then.
+Status TakeFormerPosts(AbutmentDesign& design, TAbutmentKind kind) {
+    AbutmentPlans former = std::exchange(design.former, {});
+    for (auto& [tooth, plan] : design.plans) {
+        const auto own = former.find(tooth);
+        if (own == former.end() || own->second.post.empty() || own->second.params.Kind != kind ||
+            own->second.seat != plan.seat || own->second.profile != plan.profile)
+            continue;
+        plan = own->second;
+        ShowAbutment(design, tooth);
+        former.erase(own);
+    }
+    for (const auto& [tooth, plan] : AbutmentPlans(former)) AbutmentNotches::RemoveAll(design, former, tooth);
+    return {};
+}
+
 Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
     return [=](AbutmentDesign& design, Job& job) -> Status {
         TAbutmentParams params;
@@ -128,7 +150,7 @@ Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
         if (kind == TAbutmentKind::Telescopic) params.Angle = 3;
         params.FlatTop = kind != TAbutmentKind::Anatomical;
         if (Status shaped = ShapePosts(params, std::nullopt)(design, job); !shaped) return shaped;
-        if (kind != TAbutmentKind::Waxup) return {};
+        if (kind != TAbutmentKind::Waxup) return TakeFormerPosts(design, kind);
         // Where neighbours stand close the shoulder gives way, not the wall around the screw.
         for (const auto& [tooth, plan] : std::map(design.plans)) {
             TAbutmentParams own = params;
@@ -137,7 +159,7 @@ Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
                 if (Status shaped = ShapePosts(own, tooth)(design, job); !shaped) return shaped;
             }
         }
-        return {};
+        return TakeFormerPosts(design, kind);
     };
 }
 
@@ -295,6 +317,18 @@ Act<AbutmentDesign> AbutmentWorkflow::TraceMargin(int tooth, const std::vector<m
         plan.profile.controls = abutments::StartProfile(plan.seat, *margin).controls;
         ShowProfile(design, tooth);
         return OpenGum(design, job);
+    };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::KeepAbutments(const std::vector<AbutmentDesign>& before) {
+    return [=](AbutmentDesign& design, Job&) -> Status {
+        for (const AbutmentDesign& own : before) {
+            if (own.jaw != design.jaw) continue;
+            design.former = own.plans;
+            for (const auto& [part, mesh] : own.meshes)
+                if (part.first == Notch) design.meshes[part] = mesh;
+        }
+        return {};
     };
 }
 

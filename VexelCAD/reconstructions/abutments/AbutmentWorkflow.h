@@ -51,6 +51,9 @@ Act<AbutmentDesign> SetDirection(int tooth, const ml::vec3f& direction);
 
 /// The margin of that tooth's abutment runs along a closed line on the scan, and the gum opens there.
 Act<AbutmentDesign> TraceMargin(int tooth, const std::vector<ml::vec3f>& line);
+/// For whoever goes back to the scan body of one tooth: the others get these abutments again on the way on, as long as
+/// their implants and profiles stay.
+Act<AbutmentDesign> KeepAbutments(const std::vector<AbutmentDesign>& before);
 /// Bases turn with their implants, and finished abutments are made anew for them.
 Status TurnBases(AbutmentDesign& design, Job& job);
 

@@ -165,7 +165,8 @@ void RingsPanel::AddEntries(QMenu& menu, int tooth) {
 
 void RingsPanel::GoToScanBody(int tooth, bool replace) const {
     for (QWidget* up = parentWidget(); up; up = up->parentWidget())
-        if (auto* const page = dynamic_cast<TWorkflowPage*>(up)) return ::GoToScanBody(*page, tooth, replace);
+        if (auto* const page = dynamic_cast<TWorkflowPage*>(up))
+            return ::GoToScanBody(m_workflow, *page, tooth, replace);
 }
 
 RingsWidget* RingsPanel::Tool() const {

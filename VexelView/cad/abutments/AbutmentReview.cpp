@@ -68,9 +68,10 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
                            }});
     };
     if (::ScanBodies::IsImplantReplaceEnabled(workflow.TakeJaw(JawOf(tooth)).implants.Registered(tooth)))
-        actions.push_back(
-            {Modify, QObject::tr("Replace Implant Connection"), [=] { GoToScanBody(*page, tooth, true); }});
-    actions.push_back({Modify, QObject::tr("Modify Marker Registration"), [=] { GoToScanBody(*page, tooth, false); }});
+        actions.push_back({Modify, QObject::tr("Replace Implant Connection"),
+                           [=, &workflow] { GoToScanBody(workflow, *page, tooth, true); }});
+    actions.push_back({Modify, QObject::tr("Modify Marker Registration"),
+                       [=, &workflow] { GoToScanBody(workflow, *page, tooth, false); }});
     turn(Modify, QObject::tr("Modify Implant Rotation"), true);
     lead(Modify, QObject::tr("Modify Bottom Margin"), EmergenceProfiles, [](QWidget& panel) {
         if (auto* const trace = panel.findChild<QAbstractButton*>("btnDetectEmergenceProfile")) trace->click();
@@ -78,7 +79,8 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
     lead(Modify, QObject::tr("Modify Emergence Profile"), EmergenceProfiles);
     lead(Teeth, QObject::tr(Table.steps.at(Abutments).title), Abutments);
     lead(Teeth, QObject::tr(Table.steps.at(Crowns).title), Crowns);
-    lead(ModifyAll, QObject::tr("Modify Marker Registrations"), AbutmentWorkflow::ScanBodies);
+    actions.push_back({ModifyAll, QObject::tr("Modify Marker Registrations"),
+                       [=, &workflow] { GoToScanBody(workflow, *page, tooth, false); }});
     turn(ModifyAll, QObject::tr("Modify Implant Rotations"), false);
     lead(ModifyAll, QObject::tr("Modify Emergence Profiles"), EmergenceProfiles);
     return actions;
@@ -102,8 +104,11 @@ QWidget* MakeAbutmentReview(AbutmentReconstruction& workflow, TMainForm& form, Q
     return review;
 }
 
-void GoToScanBody(TWorkflowPage& page, int tooth, bool replace) {
-    page.GoBackTo(AbutmentWorkflow::ScanBodies, {}, [=](QWidget& opened) {
+void GoToScanBody(AbutmentReconstruction& workflow, TWorkflowPage& page, int tooth, bool replace) {
+    const auto keep = [&workflow, before = workflow.Take()] {
+        (void)workflow.Change(QObject::tr("Marker Registration"), {KeepAbutments(before)});  // can't fail
+    };
+    page.GoBackTo(AbutmentWorkflow::ScanBodies, keep, [=](QWidget& opened) {
         auto* const panel = dynamic_cast<ScanBodiesPanel*>(&opened);
         if (!panel) return;
         panel->Choose(tooth);

@@ -10,5 +10,6 @@ class TWorkflowPage;
 FinishedBody DescribeFinished(const AbutmentDesign& design, int tooth, xPolyData& mesh);
 /// What was made, with what is wrong with it, and with the ways back to where that is mended.
 QWidget* MakeAbutmentReview(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent);
-/// To the step of the scan bodies, where that tooth's implant can be found anew or replaced.
-void GoToScanBody(TWorkflowPage& page, int tooth, bool replace);
+/// To the step of the scan bodies, where that tooth's implant can be found anew or replaced. The other teeth keep their
+/// abutments.
+void GoToScanBody(AbutmentReconstruction& workflow, TWorkflowPage& page, int tooth, bool replace);

@@ -148,6 +148,27 @@ TEST(AbutmentPanels, ShapeTheProfileByItsPoints) {
     }
 }
 
+TEST(AbutmentWorkflow, KeepsAbutmentsWhoseImplantsStay) {
+    AbutmentDesign before = Start();
+    ASSERT_TRUE(ShapePosts({}, tooth)(before, Job::Silent()));
+    abutments::Plan& shaped = before.plans[tooth];
+    for (vec3f& p : shaped.post.back()) p.z += 1;
+    for (const bool isMarginMoved : {false, true}) {
+        AbutmentDesign design = Start();
+        design.plans.clear();
+        ASSERT_TRUE(KeepAbutments({before})(design, Job::Silent()));
+        for (const Step step : {AbutmentWorkflow::ScanBodies, EmergenceProfiles}) {
+            if (step == EmergenceProfiles && isMarginMoved) design.plans[tooth].profile.controls.back()[0].x += 1;
+            for (const auto& act : Table.steps.at(step).ways.front().acts) {
+                const Status done = act(design, Job::Silent());
+                ASSERT_TRUE(done) << done.error().text;
+            }
+        }
+        EXPECT_EQ(design.plans[tooth] == shaped, !isMarginMoved);
+        EXPECT_TRUE(design.former.empty());
+    }
+}
+
 TEST(AbutmentPanels, CutAnatomicalAbutmentsOffAndPullThem) {
     Stage stage;
     {
