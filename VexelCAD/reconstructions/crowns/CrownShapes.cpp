@@ -57,6 +57,10 @@ MeshPtr CrownWorkflow::Mirrored(xPolyData& opposite, const vec3f& oppositeUp, xP
     if (length(oppositeUp) > 0) {
         const vec3d upright = normalized(normalized(vec3d(up)) + normalized(vec3d(oppositeUp)));
         across -= upright * dot(across, upright);
+    } else {
+        // One may reach farther down than the other, but both bite at the same height.
+        const vec3d direction = normalized(vec3d(up));
+        across = TopOf(standing, direction) - TopOf(opposite, direction);
     }
     across = normalized(across);
     for (vec3f& p : shape->Points()) p = vec3f(vec3d(p) - across * (2 * dot(vec3d(p) - from, across)));

@@ -89,11 +89,14 @@ std::optional<abutments::Profile> GumSteps::Find(const xReconstruction& workflow
 }
 
 Act<CrownDesign> GumSteps::Set(int tooth, const abutments::Profile& profile) {
-    return [=](CrownDesign& design, Job&) { return Keep(design, tooth, profile); };
+    return [=](CrownDesign& design, Job&) {
+        return design.Mesh(Bottom, tooth) ? Keep(design, tooth, profile) : Status();  // it's of the other jaw
+    };
 }
 
 Act<CrownDesign> GumSteps::Trace(int tooth, const std::vector<ml::vec3f>& line) {
-    return [=](CrownDesign& design, Job&) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        if (!design.Mesh(Bottom, tooth)) return {};
         return Keep(design, tooth,
                     waxups::TakeGumProfile(line, design.Mesh(Roles::Model), design.Mesh(Bottom, tooth),
                                            design.DirectionOf(tooth)));

@@ -8,7 +8,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
-#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
@@ -137,7 +137,8 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
         const int id = known->GetId();
         const auto* const workflow = FindCrownWorkflow(id);
         if (!workflow) continue;
-        if (const int tooth = FindTooth(*workflow, object, {Crown, Merged, Bottom, MinimalThickness}))
+        if (const int tooth =
+                FindTooth(*workflow, object, {Crown, Merged, Bottom, MinimalThickness, ShrinkBase, Shrunk}))
             AddModifyEntries(menu, id, tooth);
         const QString step = workflow->Panel();
         if (step != "CrownPlacement" && !IsModelation(step)) continue;

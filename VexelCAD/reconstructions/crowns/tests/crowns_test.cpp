@@ -159,6 +159,14 @@ TEST(Crowns, AreMirroredIntoTheOtherSide) {
     EXPECT_GT(cusp.x - middle.x, 5);
     EXPECT_LT(std::abs(cusp.z - middle.z), 0.6f) << "it is tilted";
     EXPECT_LT(std::abs(middle.x - 21), 1.5f);
+
+    // A scan shows more of a natural tooth than its crown covers.
+    const xPolyDataPtr tooth = MakeBall(12, 4, {-20, 3, 5}), standing = MakeBall(12, 4, {21, 3, 5});
+    for (ml::vec3f& p : tooth->Points())
+        if (p.z < 5) p.z -= 6;
+    const MeshPtr natural = Mirrored(*tooth, {}, *standing, {0, 0, 1});
+    const auto [low, high] = std::ranges::minmax(natural->Points(), {}, &ml::vec3f::z);
+    EXPECT_NEAR(low.x, high.x, 0.2) << "it is tilted";
 }
 
 TEST(Crowns, TakeOnlyTeethThatCanBeMade) {
