@@ -110,6 +110,7 @@ Status QEventLogger::Load(const QString& path) {
     if (!recording) return tl::unexpected(recording.error());
     if (m_isReplaying) StopPlayback();
     m_timeline.clear();
+    if (m_application) m_application->setProperty("eventLoggerRecording", path);
     for (ReplayParticipant* const participant : replay::Participants())
         if (Status status = participant->Load(path, document.object()); !status) return status;
     m_timeline = std::move(recording->timeline);

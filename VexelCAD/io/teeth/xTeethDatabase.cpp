@@ -62,6 +62,11 @@ private:
     std::map<std::pair<QString, int>, std::shared_ptr<const teeth::LibraryTooth>> m_teeth;
 };
 
+QString& ReplayFolder() {
+    static QString folder;
+    return folder;
+}
+
 /// The settings go on naming the same library.
 void FollowInSettings(const QString& before, const QString& now) {
     if (Wanted() == before) xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", now);
@@ -83,9 +88,15 @@ xTeethDatabase::xTeethDatabase(const QStringList& folders) {
 
 QStringList xTeethDatabase::Folders() {
     const QString assets = QString::fromStdString(getCADAssetDir());
-    return {QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/teeth_libraries"),
-            assets + "/teeth_libraries", QString::fromStdString(getCADTeethAssetDir()),
-            QDir::cleanPath(assets + "/../local_teeth_libraries")};
+    QStringList folders{QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/teeth_libraries"),
+                        assets + "/teeth_libraries", QString::fromStdString(getCADTeethAssetDir()),
+                        QDir::cleanPath(assets + "/../local_teeth_libraries")};
+    if (!ReplayFolder().isEmpty()) folders.prepend(ReplayFolder());
+    return folders;
+}
+
+void xTeethDatabase::SetReplayFolder(const QString& folder) {
+    if (std::exchange(ReplayFolder(), folder) != folder) Shelf::Get().Clear();
 }
 
 const xTeethLibrary* xTeethDatabase::GetTeethLibrary(const QString& key, bool byName) const {
@@ -95,6 +106,8 @@ const xTeethLibrary* xTeethDatabase::GetTeethLibrary(const QString& key, bool by
 }
 
 const xTeethLibrary* xTeethDatabase::GetUsualLibrary() const {
+    for (const xTeethLibrary& library : m_libraries)
+        if (!ReplayFolder().isEmpty() && QFileInfo(library.m_folder).absolutePath() == ReplayFolder()) return &library;
     for (const QString& name : {Wanted(), QString("QV Generic JP-1")})
         if (const xTeethLibrary* const known = GetTeethLibrary(name, true)) return known;
     return m_libraries.empty() ? nullptr : &m_libraries.front();

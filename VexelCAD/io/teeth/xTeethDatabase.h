@@ -16,9 +16,13 @@ public:
     const std::vector<xTeethLibrary>& GetTeethLibraries() const { return m_libraries; }
     /// By its GUID or, in any case, by its name; null when there is none.
     const xTeethLibrary* GetTeethLibrary(const QString& key, bool byName) const;
-    /// From which teeth come when nobody chooses: the one that the settings name, or else the generic one. Null when
-    /// none is installed.
+    /// From which teeth come when nobody chooses: the one of a replay, the one that the settings name, or else the
+    /// generic one. Null when none is installed.
     const xTeethLibrary* GetUsualLibrary() const;
+
+    /// Recordings bring the library along that they were made with: its folder counts before all others until another
+    /// one is named, or none.
+    static void SetReplayFolder(const QString& folder);
 
     /// Keeps a library among the user's own, in place of one with the same name or GUID. What was there goes only once
     /// the new one is whole.

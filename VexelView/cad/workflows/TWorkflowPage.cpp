@@ -24,6 +24,7 @@
 #include "VexelView/cad/workflows/PictureBackdrop.h"
 #include "VexelView/cad/workflows/TProjectSetupWizard.h"
 #include "VexelView/cad/workflows/TReconstructionSetupWizard.h"
+#include "VexelView/cad/workflows/TeethReplay.h"
 #include "VexelView/cad/workflows/ToothNumberLabels.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/cad/workflows/xBlockoutAreaWidget.h"
@@ -431,6 +432,7 @@ void TWorkflowPage::Finish() {
 void RegisterWorkflowPage() {
     RegisterWorkflows();
     xTeethDatabase::ServeWorkflows();
+    static TeethReplay replays;
     RegisterObjectPanel();
     RegisterModelPanels();
     RegisterMeshTool<xBlockoutAreaWidget>();

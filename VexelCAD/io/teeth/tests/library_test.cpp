@@ -112,6 +112,23 @@ TEST(TeethLibraries, TellTheUsualOne) {
     }
 }
 
+TEST(TeethLibraries, OfAReplayComeFirst) {
+    int none = 0;
+    const QCoreApplication application(none, nullptr);
+    const QTemporaryDir folder;
+    ASSERT_TRUE(Make("Recorded", 0).Write(folder.filePath("one"), &teeth::FindGenericTooth));
+    const auto usual = [] {
+        const xTeethDatabase all(xTeethDatabase::Folders());
+        return all.GetUsualLibrary() ? all.GetUsualLibrary()->name : QString();
+    };
+    xTeethDatabase::SetReplayFolder(folder.path());
+    EXPECT_EQ(usual(), "Recorded");
+    EXPECT_TRUE(xTeethDatabase::FindTooth("Recorded-id", 11));
+    xTeethDatabase::SetReplayFolder({});
+    EXPECT_NE(usual(), "Recorded");
+    EXPECT_FALSE(xTeethDatabase::FindTooth("Recorded-id", 11));
+}
+
 TEST(TeethLibraries, OfTheUserAreRenamedAndRemoved) {
     int none = 0;
     const QCoreApplication application(none, nullptr);
