@@ -70,11 +70,13 @@ press(label="Fit By Widget")
 drag(kind="x3DViewWidget", start=(0.779, 0.43), end=(0.785, 0.435))
 press(label="Best Fit")
 press(label="Fit By Brush")
-for height in (0.425, 0.437, 0.449):
+drag(kind="x3DViewWidget", start=(0.74, 0.437), end=(0.785, 0.437))
+press(label="Best Fit")
+refused("The scan doesn't show how the scan body is turned")  # the flat side wasn't painted
+for height in (0.425, 0.449):
     drag(kind="x3DViewWidget", start=(0.74, height), end=(0.785, height))
 press(label="Best Fit")
 picture("implants-4-by-brush")
 press("btnOk", window="MeshRegistrationErrorWidget")
-refused("Tooth 36: the implant may be turned by")  # the flat side wasn't painted
 go_on("Edit Emergence Profile", way="Emergence Profile")
 picture("implants-5-profiles")

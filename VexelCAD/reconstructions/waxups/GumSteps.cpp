@@ -74,6 +74,7 @@ void GumSteps::Add(WorkflowTable& table, int bottoms, int number, int to) {
     direct.acts.front() = any(LeadInsides);
     direct.acts.insert(direct.acts.end() - 1, any(OpenWax));  // before it is merged
     step.ways = {direct};
+    table.steps.at(to).makes.erase(Crown);  // Back leaves them, as they are made before
     const bool isUsual = ways.front().to == to;
     ways.insert(isUsual ? ways.begin() : ways.end(),
                 {0, number, QT_TR_NOOP("Emergence Profile"), {needBottoms, any(FindProfiles)}, {}});

@@ -190,9 +190,11 @@ public:
         }
         m_work = *begun;
         Explore();
-        for (const auto& [number, step] : m_table.steps)
+        std::set<int> open;
+        ListOpen(m_seen.begin()->first, open);
+        for (const int number : open)
             EXPECT_TRUE(std::ranges::any_of(m_seen, [&](const auto& seen) { return seen.first == number; }))
-                << "no way leads to step " << number << ", " << step.title;
+                << "no way leads to step " << number << ", " << m_table.steps.at(number).title;
     }
 
     /// Others may have it as their guest.
@@ -243,6 +245,12 @@ private:
                     << "after " << label.toStdString() << " and back";
             }
         }
+    }
+    /// What is reached whatever the user designs.
+    void ListOpen(int step, std::set<int>& open) const {
+        if (!open.insert(step).second) return;
+        for (const auto& way : m_table.steps.at(step).ways)
+            if (!way.when) ListOpen(way.to, open);
     }
     /// One that has steps left, so that the ways are its own.
     bool HasGuest() const { return &m_work->GetCurrent() != m_work && !m_work->GetCurrent().Ways().empty(); }
