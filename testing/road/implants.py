@@ -34,7 +34,7 @@ picture("implants-1-library")
 choose("cmbDiameter", "4", window="CatalogueWidget")
 take("4 x 11.5 mm")
 find(label="Rotate", patience=LOAD)
-press("nextButton")
+menu("Emergence Profile", "nextButton")
 refused("46")
 
 press("gwMandible", at=TEETH[46])
