@@ -17,7 +17,7 @@ WAYS = {
     "Scanned TiBase Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeReconstruction"),
     "Shell Teeth Library": ("RD_CROWN_BRIDGE", "CrownBridgeShellReconstruction"),
     "Shell Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeShellReconstruction"),
-    "Mock-up": ("RD_DIGITAL_SMILE_DESIGN",),
+    "Mock-up": ("RD_CROWN_BRIDGE", "DSDMockupReconstruction"),
     "Manual Implant Waxup": ("RD_IL_PROVISIONAL",),
     "Model Builder": ("RD_MODEL_BUILDER",),
 }

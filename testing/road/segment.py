@@ -55,7 +55,7 @@ picture("segment-3-corrected")
 go_on_later("Teeth", "Edit Crown Segmentation")
 picture("segment-4-again")
 go_on("Edit Gingiva Segmentation")
-go_on("Segmented Crowns")
+go_on("Edit Segmented Crowns")
 picture("segment-5-crowns")
 write_files("tooth.stl", 13, "btnExportCrowns")
 for fdi, tooth in teeth.items():

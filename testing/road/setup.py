@@ -69,7 +69,7 @@ separate(places, 47, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 37)
 press("btnMaxilla")
 separate(places, 17, 16, 15, 14, 13, 12, 11, 21, 22, 23, 25, 26, 27)
 picture("setup-1-separated")
-for step in ("Edit Crown Segmentation", "Segmented Crowns", "Teeth Setup"):
+for step in ("Edit Crown Segmentation", "Edit Segmented Crowns", "Teeth Setup"):
     go_on(step)
 for jaw, *replaced in (("btnMandible", 46, 45), ("btnMaxilla", 15, 24)):
     press(jaw)

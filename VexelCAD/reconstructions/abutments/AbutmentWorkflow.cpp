@@ -222,9 +222,12 @@ Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
     if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get an abutment."));
     auto start = TakeToothScans<AbutmentDesign>(material, AbutmentCrowns::Antagonist);
     if (start)
-        for (const AbutmentDesign& design : *start)
+        for (AbutmentDesign& design : *start) {
+            ::ScanBodies::BeginOnMarkers(
+                design, design.jaw == xDocument::Maxilla ? material.upperMarkers : material.lowerMarkers);
             if (std::ranges::all_of(design.teeth, [](const auto& t) { return t.second.type == Tooth::Type::Pontic; }))
                 return Fail(Failure::Kind::BadInput, Tr("A bridge needs an abutment in its jaw."));
+        }
     return start;
 }
 
@@ -234,11 +237,12 @@ Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
 const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
     Workflow<AbutmentDesign> table(2, "CustomAbutmentReconstruction", QT_TR_NOOP("Custom Abutment"));
     table.pontics = true;
-    table.step(Step::ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant})
+    table.markers = true;
+    table.step(Step::ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant, Roles::JawScan})
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
             .next(0, EmergenceProfiles, QT_TR_NOOP("Emergence Profile"),
-                  {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, MakeProfiles})
-            .next(1, ModelSetup, QT_TR_NOOP("Model Setup"), {ModelWorkflow::NeedsScan})
+                  {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::TakeJawScan, MakeProfiles})
+            .next(1, ModelSetup, QT_TR_NOOP("Model Setup"), {ModelWorkflow::NeedsScan, ::ScanBodies::TakeJawScan})
         .step(EmergenceProfiles, QT_TR_NOOP("Edit Emergence Profile"), "EmergenceProfiles")
             .makes({Gingiva, Base, Profile}).shows({{Gingiva, 0.5}, {Base, 1}, {Profile, 1}})
             .next(0, Abutments, QT_TR_NOOP("Custom/Robotic Abutments"), {NeedProfiles, OpenGum, StartPosts(TAbutmentKind::Waxup)})

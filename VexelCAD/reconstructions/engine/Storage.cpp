@@ -45,6 +45,7 @@ constexpr auto LabelEdit = "MeshLabelEditReconstruction";
 constexpr auto TeethLibrary = "TeethLibraryGUID";
 /// Marks the material that the workflow began with. It is only kept.
 constexpr auto Initial = "Initial";
+constexpr auto GenericIds = "GenericIds", ImageIds = "ImageIds";
 
 std::map<QString, Role> ByElement(const std::set<Role>& all) {
     std::map<QString, Role> roles;
@@ -64,6 +65,13 @@ QDomElement xReconstruction::WriteData(QDomDocument& document, QDomElement& pare
     WriteArray(document, element, "WizardStep", &m_wizardStep, 1);
     if (const QString library = GetTeethLibraryGUID(*this); !library.isEmpty())
         WriteString(document, element, TeethLibrary, library);
+    for (const bool pictures : {false, true}) {
+        std::vector<int> ids;
+        for (const xVisualObject* const object : GetCompanions())
+            if (IsPicture(object->GetType()) == pictures) ids.push_back(object->GetId());
+        if (!ids.empty())
+            WriteArray(document, element, pictures ? ImageIds : GenericIds, ids.data(), static_cast<int>(ids.size()));
+    }
     if (m_jaws.size() == 1) {
         WriteJaw(document, element, m_jaws.front(), project);
     } else {
@@ -147,6 +155,12 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
     if (tag == TeethLibrary) {
         QString library;
         if (ReadString(child, library) && m_hash) SetTeethLibraryGUID(*this, library);
+        return true;
+    }
+    if (tag == GenericIds || tag == ImageIds) {
+        std::vector<int> ids;
+        ReadArray(child, ids);
+        m_companions.insert(m_companions.end(), ids.begin(), ids.end());
         return true;
     }
     if (tag == m_table.jaws) {

@@ -36,6 +36,7 @@ struct WorkflowTable {
     std::map<int, Step> steps;
     bool waxup = false;    ///< it begins with the scan of one
     bool pontics = false;  ///< the user may choose missing teeth, too
+    bool markers = false;  ///< scan bodies may be in a scan of their own (steps/Implants.h)
     bool byTooth = false;  ///< the tree of objects has a group for each tooth, otherwise for each kind
 
     /// All roles in it. Meshes of others don't enter the document.

@@ -1,7 +1,10 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 
 #include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xDocumentUndo.h"
 
 namespace {
 
@@ -9,6 +12,40 @@ std::vector<WorkflowEntry>& Entries() {
     static std::vector<WorkflowEntry> entries;
     return entries;
 }
+
+/// The workflow is there already when this is recorded.
+class AddingUndo : public xUndoData {
+public:
+    /// `seen`: what was to be seen before.
+    AddingUndo(xReconstruction* added, const xReconstructionsSelection& before, std::vector<int> seen)
+        : m_added(added), m_before(before), m_seen(std::move(seen)) {}
+    void OnUndo() override {
+        xDocument& document = *xDocument::GetInstance();
+        std::vector<std::shared_ptr<xVisualObject>> own;
+        for (const auto& object : document.GetVisualObjects())
+            for (const auto& group : m_added->GetReconstructionObjects(false))
+                if (std::ranges::count(group.objects, object.get())) own.push_back(object);
+        Take(std::make_unique<xDocumentSetReconstructionsSelectionUndo>(&document, m_before, nullptr));
+        for (const auto& object : own) Take(std::make_unique<xDocumentDeleteVisualObjectUndo>(&document, object));
+        Take(std::make_unique<xDocumentDeleteReconstructionUndo>(&document, m_added));
+        for (const auto& object : document.GetVisualObjects())
+            object->SetVisibility(std::ranges::count(m_seen, object->GetId()) > 0, false);
+    }
+    void OnRedo() override {
+        for (; !m_taken.empty(); m_taken.pop_back()) m_taken.back()->OnUndo();
+        m_added->WizardShow();
+    }
+
+private:
+    void Take(std::unique_ptr<xUndoData> record) {
+        record->OnInitialize();
+        m_taken.push_back(std::move(record));
+    }
+    xReconstruction* const m_added;
+    const xReconstructionsSelection m_before;
+    const std::vector<int> m_seen;
+    std::vector<std::unique_ptr<xUndoData>> m_taken;
+};
 
 }  // namespace
 
@@ -33,7 +70,7 @@ QString Workflows::GetUnusedName(const QString& name) {
     return text;
 }
 
-Result<xReconstruction*> Workflows::Add(const WorkflowEntry& entry, const WorkflowCase& material) {
+Result<xReconstruction*> Workflows::Add(const WorkflowEntry& entry, const WorkflowCase& material, bool undo) {
     const auto start = entry.begin(material);
     if (!start) return tl::unexpected(start.error());
     xDocument& document = *xDocument::GetInstance();
@@ -41,10 +78,20 @@ Result<xReconstruction*> Workflows::Add(const WorkflowEntry& entry, const Workfl
     xReconstruction* const added = made.get();
     added->SetId(document.GetFirstAvailableReconstructionId());
     added->SetName(GetUnusedName(material.name.isEmpty() ? added->GetName() : material.name));
+    const xReconstructionsSelection before = document.GetReconstructionsSelection();
+    std::vector<int> seen;
+    for (const auto& object : document.GetVisualObjects())
+        if (object->GetVisibility()) seen.push_back(object->GetId());
     document.AddReconstruction(std::move(made), false);
     xReconstructionsSelection selection;
     selection.Add(added);
     document.SetReconstructionsSelection(selection, nullptr, false);
+    added->SetCompanions(material.companions);
     added->Begin(*start);
+    if (auto& history = xDocument::GetUndoManager(); undo && history) {
+        history->Push(QObject::tr("Add Reconstruction"), TUndoEvent::Repaint, true);
+        history->Add(&document, std::make_unique<AddingUndo>(added, before, std::move(seen)));
+        history->Pop();
+    }
     return added;
 }

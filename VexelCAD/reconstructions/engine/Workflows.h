@@ -14,6 +14,9 @@ struct WorkflowCase {
     std::optional<TMilledBottomParams> preSet = {};  ///< for the insides of crowns, in place of the usual values
     std::map<int, ml::vec3f> markers = {};           ///< where the plan marks teeth, by their numbers
     std::map<int, MeshPtr> standing = {};            ///< teeth that the plan has
+    MeshPtr lowerMarkers = {}, upperMarkers = {};    ///< scans of the same jaws with scan bodies on the implants
+    std::optional<int> setup = {};     ///< the workflow whose arranged teeth are offered; without it the last one
+    std::vector<int> companions = {};  ///< objects of the project that are to be seen, too
 };
 
 /// A workflow that the program knows.
@@ -49,7 +52,8 @@ void Register(const Workflow<D>& table, const char* design, const char* descript
 /// The name, or the first of "name 1", "name 2" and so on that no other workflow bears.
 QString GetUnusedName(const QString& name);
 
-/// Puts a new one into the document, selected and at its first step; or tells what is missing.
-Result<xReconstruction*> Add(const WorkflowEntry& entry, const WorkflowCase& material);
+/// Puts a new one into the document, selected and at its first step; or tells what is missing. `undo`: the user can
+/// take it back until he leaves that step.
+Result<xReconstruction*> Add(const WorkflowEntry& entry, const WorkflowCase& material, bool undo = false);
 
 }  // namespace Workflows

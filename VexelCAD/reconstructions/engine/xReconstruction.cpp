@@ -4,6 +4,7 @@
 #include <vtkTransform.h>
 #include <QRandomGenerator>
 
+#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -257,6 +258,21 @@ void xReconstruction::Rename(const QString& name) {
     xDocument::GetUndoManager()->PushPop(this, std::make_unique<NameUndo>(*this, name), QObject::tr("Rename"));
 }
 
+void xReconstruction::SetCompanions(const std::vector<int>& objects) {
+    m_companions = objects;
+    // Photographs would lie across the teeth. They are shown behind them.
+    for (xVisualObject* const object : GetCompanions()) object->SetVisibility(!IsPicture(object->GetType()), false);
+}
+
+/// A number may have been given again after its object was deleted.
+std::vector<xVisualObject*> xReconstruction::GetCompanions() const {
+    std::vector<xVisualObject*> objects;
+    for (const int id : m_companions)
+        if (xVisualObject* const object = Doc().GetVisualObjectById(id); object && !GetReconstructionOf(*object))
+            objects.push_back(object);
+    return objects;
+}
+
 xVisualObject* xReconstruction::GetMeshLabelEdit() const {
     return Doc().GetVisualObjectById(m_edited);
 }
@@ -360,7 +376,14 @@ void xReconstruction::DeleteWithTeeth(Jaw& jaw, const std::map<int, Tooth>& befo
 void xReconstruction::Arrive(int step) {
     m_wizardStep = step;
     m_edited = -1;
-    if (Here().guest && !Guest()) (m_guests[step] = Here().guest(Take()))->m_activeTooth = m_activeTooth;
+    if (Here().guest && !Guest()) {
+        std::vector<xVisualObject*> seen = GetCompanions();
+        std::erase_if(seen, [](const xVisualObject* object) { return !object->GetVisibility(); });
+        xReconstruction& guest = *(m_guests[step] = Here().guest(Take()));
+        guest.m_activeTooth = m_activeTooth;
+        guest.m_companions = m_companions;
+        for (xVisualObject* const object : seen) object->SetVisibility(true, false);
+    }
     if (auto& history = xDocument::GetUndoManager()) history->Reset();
     Doc().Changed();
     WizardShow();
@@ -529,8 +552,10 @@ void xReconstruction::Look(xMeshLabel& object, const Part& part) const {
 void xReconstruction::WizardShow() const {
     const xReconstruction* const guest = Guest();
     if (guest) guest->WizardShow();
+    const std::vector<xVisualObject*> companions = GetCompanions();
     for (const auto& object : Doc().GetVisualObjects())
-        if (!guest && !IsPicture(object->GetType())) object->SetVisibility(false, false);
+        if (!guest && !IsPicture(object->GetType()) && !std::ranges::count(companions, object.get()))
+            object->SetVisibility(false, false);
     for (const Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : *numbers)

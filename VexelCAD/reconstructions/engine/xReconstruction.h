@@ -48,6 +48,11 @@ public:
     /// By the user, who can take it back.
     void Rename(const QString& name);
 
+    /// Objects of the user, such as the patient's face, that are to be seen in all steps until he hides them. They
+    /// don't belong to the workflow.
+    void SetCompanions(const std::vector<int>& objects);
+    std::vector<xVisualObject*> GetCompanions() const;
+
     /// The one that the user works on, or 0. It stays from step to step. Observers hear of a change (now, before).
     int GetActiveTooth() const { return m_activeTooth; }
     void SetActiveTooth(int tooth, bool withSettings = false);
@@ -145,6 +150,7 @@ private:
     int m_activeTooth = 0;
     bool m_copiesSettings = false;
     int m_edited = -1;
+    std::vector<int> m_companions;
     std::vector<QDomElement> m_unknown;
     QDomDocument m_keeper;
 };

@@ -23,7 +23,7 @@ Result<std::vector<CrownDesign>> BeginInlays(const WorkflowCase& material) {
                 if (design.teeth.count(tooth)) design.meshes[{role, tooth}] = mesh;
         };
         keep(Planned, material.standing);
-        keep(SetUp, MockupWorkflow::FindSetupTeeth(design.jaw));
+        keep(SetUp, MockupWorkflow::FindSetupTeeth(design.jaw, material.setup));
     }
     return start;
 }

@@ -157,7 +157,7 @@ const Workflow<SegmentationDesign> SegmentationWorkflow::Table =
             .next(1, GingivaBorder, QT_TR_NOOP("Next Step"), {NeedTeeth}).when(WithGingiva)
         .step(GingivaBorder, QT_TR_NOOP("Edit Gingiva Segmentation"), "GingivaBorder").shows({{Model, 1}})
             .next(0, Result, QT_TR_NOOP("Next Step"), {NeedTeeth, TakeOut})
-        .step(Result, QT_TR_NOOP("Segmented Crowns"), "SegmentedCrowns").makes({Crown, Gingiva})
+        .step(Result, QT_TR_NOOP("Edit Segmented Crowns"), "SegmentedCrowns").makes({Crown, Gingiva})
             .shows({{Crown, 1}, {Gingiva, 1}});
 // clang-format on
 

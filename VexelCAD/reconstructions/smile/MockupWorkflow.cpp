@@ -111,10 +111,11 @@ std::function<bool(const SetupDesign&)> Has(const Role& role) {
 }
 
 Result<std::vector<SetupDesign>> Start(const WorkflowCase& material) {
-    return SetupWorkflow::Begin(material).map([](std::vector<SetupDesign> designs) {
+    return SetupWorkflow::Begin(material).map([&](std::vector<SetupDesign> designs) {
         for (SetupDesign& design : designs) {
             design.step = MockupWorkflow::Blockout;
-            for (const auto& [tooth, mesh] : FindSetupTeeth(design.jaw)) design.meshes[{SetUp, tooth}] = mesh;
+            for (const auto& [tooth, mesh] : FindSetupTeeth(design.jaw, material.setup))
+                design.meshes[{SetUp, tooth}] = mesh;
         }
         return designs;
     });
@@ -154,17 +155,21 @@ std::vector<int> MockupWorkflow::TeethOf(const SetupDesign& design) {
     return row;
 }
 
-std::map<int, MeshPtr> MockupWorkflow::FindSetupTeeth(int jaw) {
+std::vector<const xReconstruction*> MockupWorkflow::FindSetups() {
+    std::vector<const xReconstruction*> setups;
+    if (const xDocument* const document = xDocument::GetInstance())
+        for (const auto& any : document->GetReconstructions())
+            if (const auto* const setup = dynamic_cast<const Reconstruction<SetupDesign>*>(any.get());
+                setup && &setup->GetTable() == &SetupWorkflow::Table && std::ranges::any_of(setup->Take(), Has(Body)))
+                setups.insert(setups.begin(), setup);
+    return setups;
+}
+
+std::map<int, MeshPtr> MockupWorkflow::FindSetupTeeth(int jaw, std::optional<int> wanted) {
     std::map<int, MeshPtr> teeth;
-    const xDocument* const document = xDocument::GetInstance();
-    if (!document) return teeth;
-    for (const auto& any : document->GetReconstructions()) {
-        const auto* const setup = dynamic_cast<const Reconstruction<SetupDesign>*>(any.get());
-        if (!setup || &setup->GetTable() != &SetupWorkflow::Table) continue;
-        const SetupDesign own = setup->TakeJaw(jaw);
-        if (!Has(Body)(own)) continue;
-        teeth.clear();
-        for (const auto& [part, mesh] : own.meshes) {
+    for (const xReconstruction* const setup : FindSetups()) {
+        if (!teeth.empty() || (wanted && setup->GetId() != *wanted)) continue;
+        for (const auto& [part, mesh] : static_cast<const Reconstruction<SetupDesign>*>(setup)->TakeJaw(jaw).meshes) {
             if (!(part.first == Body)) continue;
             xPolyDataPtr tooth = MakePolyData();
             tooth->DeepCopy(mesh.get());
@@ -178,6 +183,6 @@ void MockupWorkflow::Register() {
     Workflows::Register<SetupDesign>(
         Table, "SmileSetup",
         QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from optical scan or segmentation"
-                   "<li>Pictures of the patient, matched to it, if there are any</ul>"),
+                   "<li>For a smile, pictures of the patient, matched to it</ul>"),
         Start);
 }

@@ -19,8 +19,10 @@ inline constexpr Role PrintedModel{"MockupModelId", TCADObjectType::Model, "Mock
 
 extern const Workflow<SetupDesign> Table;
 
-/// Copies of the teeth of the last setup in the project that has any in that jaw.
-std::map<int, MeshPtr> FindSetupTeeth(int jaw);
+/// Copies of the teeth of the last setup in the project that has any in that jaw, or of the one with that number.
+std::map<int, MeshPtr> FindSetupTeeth(int jaw, std::optional<int> setup = {});
+/// Those that have teeth, the last one first.
+std::vector<const xReconstruction*> FindSetups();
 
 /// In the order of the arch.
 std::vector<int> TeethOf(const SetupDesign& design);

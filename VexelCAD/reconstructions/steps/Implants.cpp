@@ -107,6 +107,19 @@ Status ScanBodies::NeedSameScan(Design& design, Job& job) {
                                              .toStdString());
 }
 
+void ScanBodies::BeginOnMarkers(Design& design, const MeshPtr& markers) {
+    if (markers) design.meshes[{Roles::JawScan, 0}] = std::exchange(design.meshes[{Roles::Model, 0}], markers);
+}
+
+Status ScanBodies::TakeJawScan(Design& design, Job&) {
+    if (const auto jaw = design.meshes.find({Roles::JawScan, 0}); jaw != design.meshes.end()) {
+        design.meshes[{Roles::Model, 0}] = jaw->second;
+        for (auto& [tooth, found] : design.implants)
+            if (found.IsRegistered()) Remember(found, *jaw->second);
+    }
+    return {};
+}
+
 QString ScanBodies::TurnErrorText(const xMarkerRegistration& registration) {
     if (!registration.turnError) return {};
     return QString(QChar(0xb1)) + QString::number(*registration.turnError, 'f', 1) + QChar(0xb0);

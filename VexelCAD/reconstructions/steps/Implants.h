@@ -16,6 +16,8 @@ namespace Roles {
 /// Where they lie in the patient, by their teeth.
 inline constexpr Role ScanBody{"MarkerId", TCADObjectType{14}, "Scan Body"};
 inline constexpr Role Implant{"ImplantId", TCADObjectType{22}, "Implant"};
+/// The jaw without scan bodies, where they were scanned apart. Until they are found it waits.
+inline constexpr Role JawScan{"JawScanId", TCADObjectType::Model, "Jaw Scan"};
 
 }  // namespace Roles
 
@@ -33,6 +35,11 @@ inline bool IsTurnUncertain(const xMarkerRegistration& registration) {
     constexpr float Most = 0.5f;  // degrees; 0.04 mm at the margin of a crown
     return registration.turnError && *registration.turnError > Most;
 }
+
+/// Begins with a scan of its own that shows the scan bodies, if there is one. The jaw's takes its place on the way on:
+/// the table names JawScan among what the step makes, and TakeJawScan after NeedSameScan.
+void BeginOnMarkers(Design& design, const MeshPtr& markers);
+Status TakeJawScan(Design& design, Job& job);
 
 /// Such as "±0.3°"; empty where nothing is known.
 QString TurnErrorText(const xMarkerRegistration& registration);

@@ -42,7 +42,7 @@ xMeshLabel* xOcclusionCollisionWidget::FindOtherJaw(const xVisualObject& jaw) {
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
         if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get());
             mesh && mesh != &jaw && isScan(jaw) && isScan(*mesh) && mesh->GetMaxilla() != jaw.GetMaxilla())
-            found = mesh;
+            if (!found || mesh->GetVisibility() || !found->GetVisibility()) found = mesh;
     return found;
 }
 

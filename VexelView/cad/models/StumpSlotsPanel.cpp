@@ -14,6 +14,7 @@
 #include "VexelCAD/tools/models/xStumpSlotsWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
@@ -108,16 +109,19 @@ void StumpSlotsPanel::Trace() {
 
 void StumpSlotsPanel::ShowTeeth() {
     const QSignalBlocker quiet(lstStumps);
+    std::vector<bool> traced;
     for (int i = 0; i < lstStumps->count(); ++i) {
         QListWidgetItem& row = *lstStumps->item(i);
         const int tooth = row.data(Qt::UserRole).toInt();
         const ModelBuilderDesign design = m_workflow.TakeJaw(JawOf(tooth));
         const auto line = design.margins.find(tooth);
         const bool known = line != design.margins.end() && line->second.IsDefined();
+        traced.push_back(known);
         row.setText(known ? tr("Tooth %1").arg(ToothText(tooth))
                           : tr("Tooth %1: no margin line").arg(ToothText(tooth)));
         row.setCheckState(known && design.GetsDie(tooth) ? Qt::Checked : Qt::Unchecked);
     }
+    ShowListStates(*lstStumps, [&](int row) { return traced[row]; });
     if (!Tool()) return;
     std::vector<xStumpSlotsWidget::Stump> stumps;
     const ModelBuilderDesign design = m_workflow.TakeJaw(Jaw());

@@ -492,7 +492,7 @@ void TTeethSetupPanel::AddWaxupButton(QHBoxLayout* row) {
         connect(action, &QAction::triggered, this, run, Qt::QueuedConnection);
         return action;
     };
-    add(tr("Create"), [](TWorkflowPage& page) { page.AddReconstruction(); });
+    add(tr("Create"), [](TWorkflowPage& page) { page.AddReconstruction("RD_DIGITAL_SMILE_DESIGN"); });
     QAction* const edit = add(tr("Edit"), [](TWorkflowPage& page) {
         if (const SetupReconstruction* const waxup = FindWaxup()) page.OpenWorkflow(waxup->GetId());
     });

@@ -19,8 +19,11 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
     page::Text(row, "lblPicture", tr("Picture"));
     row->addWidget(cmbPicture = Named(new QComboBox, "cmbPicture"), 1);
     cmbPicture->addItem(tr("None"), -1);
+    std::vector<xVisualObject*> own = workflow.GetCompanions();
+    std::erase_if(own, [](const xVisualObject* object) { return !IsPicture(object->GetType()); });
     for (xVisualObject* const picture : PatientPicture::FindAll()) {
-        if (picture->GetMatched()) cmbPicture->addItem(picture->GetDisplayText(), picture->GetId());
+        if (picture->GetMatched() && (own.empty() || std::ranges::count(own, picture)))
+            cmbPicture->addItem(picture->GetDisplayText(), picture->GetId());
         // Where it lies it would pass through the teeth.
         m_hidden.push_back(std::make_unique<BorrowedLook>(picture, HideObject));
     }

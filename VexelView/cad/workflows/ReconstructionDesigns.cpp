@@ -9,13 +9,13 @@ namespace {
 
 struct KnownDesign {
     const char *key, *name, *picture, *about;
-    bool needsTeeth = true, forImplants = false;
+    bool needsTeeth = true, forImplants = false, needsPictures = false;
 };
 enum Known { CrownBridge, SmileSetup, Provisional, ModelSetup };
 const KnownDesign designs[]{
     {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY OR WAXUP BASED</b> reconstruction type that includes:")},
-    {"RD_DIGITAL_SMILE_DESIGN", QT_TRANSLATE_NOOP("QObject", "Smile Setup"), "SmileSetup", "", false},
+    {"RD_DIGITAL_SMILE_DESIGN", QT_TRANSLATE_NOOP("QObject", "Smile Setup"), "SmileSetup", "", false, false, true},
     {"RD_IL_PROVISIONAL", QT_TRANSLATE_NOOP("QObject", "Immediate Load Provisional"), "ImmediateLoadProvisional",
      QT_TRANSLATE_NOOP("QObject", "<b>GUIDED SURGERY PLANNING BASED</b> reconstruction type that includes:"), true,
      true},
@@ -37,11 +37,12 @@ const Way ways[]{
     {"CrownBridgeWaxupReconstruction", CrownBridge, "WF_C_B_WAXUP", "FromWaxup", 21, false,
      QT_TRANSLATE_NOOP("QObject", "From Waxup")},
     {"InlayOnlayReconstruction", CrownBridge, "WF_I_O_TEETH_LIBRARY", "InlayOnlay", 22, true},
+    {"DSDMockupReconstruction", CrownBridge, "WF_C_B_DIGITAL_WAXUP", "SmileSetup", 23, true},
     {"CustomAbutmentReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT", "CustomAbutment", 24, true},
     {"WaxupBridgeReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT_WAXUP", "ScannedTiBase", 21},
     {"CrownBridgeShellReconstruction", CrownBridge, "CrownBridgeShell", "ShellLibrary", 20, true},
     {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21},
-    {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1},
+    {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1, true},
     {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31},
     {"ModelBuilderReconstruction", ModelSetup, "WF_NONE", "ModelSetup", 6},
 };
@@ -68,8 +69,8 @@ std::vector<ReconstructionDesign> GetReconstructionDesigns() {
     };
     std::vector<ReconstructionDesign> offered;
     for (int i = 0; const KnownDesign& known : designs) {
-        ReconstructionDesign design{
-            known.key, QObject::tr(known.name), known.picture, {}, known.needsTeeth, known.forImplants, {}};
+        ReconstructionDesign design{known.key,        QObject::tr(known.name), known.picture,       {},
+                                    known.needsTeeth, known.forImplants,       known.needsPictures, {}};
         for (const Way& way : ways)
             for (const WorkflowEntry& entry : all)
                 if (way.design == i && leads(way, entry)) Add(design, way, entry);
@@ -85,6 +86,7 @@ std::vector<ReconstructionDesign> GetReconstructionDesigns() {
                            name,
                            entry.design,
                            QObject::tr(entry.description),
+                           false,
                            false,
                            false,
                            {{&entry, "WF_NONE", name, name, entry.design}}});

@@ -19,9 +19,10 @@ struct ReconstructionWay {
 /// What users choose first when they begin something, such as "Crown & Bridge".
 struct ReconstructionDesign {
     QString key, name, picture;
-    QString about;             ///< in rich text
-    bool needsTeeth = false;   ///< the user has to choose those that get something
-    bool forImplants = false;  ///< and the plan's implants tell them
+    QString about;               ///< in rich text
+    bool needsTeeth = false;     ///< the user has to choose those that get something
+    bool forImplants = false;    ///< and the plan's implants tell them
+    bool needsPictures = false;  ///< of the patient, from the front and from a side
     std::vector<ReconstructionWay> ways;
 };
 

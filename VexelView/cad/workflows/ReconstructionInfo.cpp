@@ -6,7 +6,9 @@
 #include <QLabel>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/pages/PageForm.h"
@@ -59,6 +61,16 @@ void ReconstructionInfo::Show(const xReconstructionBase* shown) {
             QStringList names;
             for (const xVisualObject* const object : group.objects) names << object->GetDisplayText();
             row(group.name, names.join(", "));
+        }
+        QStringList companions;
+        if (workflow)
+            for (const xVisualObject* const object : workflow->GetCompanions()) companions << object->GetDisplayText();
+        if (!companions.isEmpty()) row(Text("Generic"), companions.join(", "));
+        if (const QString guid = workflow ? GetTeethLibraryGUID(*workflow) : QString(); !guid.isEmpty()) {
+            const xTeethDatabase known(xTeethDatabase::Folders());
+            const xTeethLibrary* const library = known.GetTeethLibrary(guid, false);
+            row(Text("Teeth Library"), library ? library->name : Text("Unknown Teeth Library"));
+            row(Text("Prefabricated"), !library ? Text("Unknown") : library->prefabricated ? Text("Yes") : Text("No"));
         }
         if (const auto material = workflow ? MaterialOf(*workflow) : TProductionCenterMaterial(); material.IsChosen()) {
             const QString color = material.GetSelectedMaterialColor();

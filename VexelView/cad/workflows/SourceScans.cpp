@@ -6,7 +6,12 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/engine/Reconstruction.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
@@ -14,7 +19,42 @@
 #include "VexelView/window/TMainForm.h"
 
 TCADObjectType SourceScans::TypeOf(Kind kind) {
-    return kind == LowerJaw ? ScanImport::LowerJaw : kind == UpperJaw ? ScanImport::UpperJaw : TCADObjectType{12};
+    switch (kind) {
+        case LowerJaw:
+            return ScanImport::LowerJaw;
+        case UpperJaw:
+            return ScanImport::UpperJaw;
+        case LowerMarker:
+            return TCADObjectType{163};
+        case UpperMarker:
+            return TCADObjectType{162};
+        default:
+            return TCADObjectType{12};
+    }
+}
+
+SourceScans::SourceScans(TMainForm& form, xDocument& document) : m_form(form), m_document(document) {
+    FindDesigns();
+    Find();
+}
+
+/// Of each jaw in which crowns or implants stand.
+void SourceScans::FindDesigns() {
+    for (const auto& known : m_document.GetReconstructions()) {
+        const auto* const workflow = dynamic_cast<const xReconstruction*>(known.get());
+        const bool areCrowns = dynamic_cast<const Reconstruction<CrownDesign>*>(workflow);
+        if (!workflow || workflow->GetElementName() == ModelBuilderWorkflow::Table.element) continue;
+        for (const auto& design : workflow->Take()) {
+            auto scan = design->meshes.find({Roles::JawScan, 0});  // without scan bodies
+            if (scan == design->meshes.end()) scan = design->meshes.find({Roles::Model, 0});
+            if (scan == design->meshes.end() || !scan->second || (!areCrowns && design->implants.empty())) continue;
+            Scan& own = m_scans.emplace_back(
+                Scan{known->GetName(), design->jaw == xDocument::Maxilla ? UpperJaw : LowerJaw, known.get()});
+            own.mesh = scan->second;
+            for (const auto& [tooth, kind] : design->teeth)
+                if (kind.type != Tooth::Type::Pontic) own.teeth[tooth];
+        }
+    }
 }
 
 static std::optional<SourceScans::Kind> ByTeeth(double up) {
@@ -70,6 +110,13 @@ std::optional<SourceScans::Kind> SourceScans::KindOf(const xMeshLabel& label) {
         case 169:
         case 170:
             return Waxup;
+        case 53:
+        case 163:
+        case 174:
+            return LowerMarker;
+        case 162:
+        case 173:
+            return UpperMarker;
         case static_cast<int>(TCADObjectType::Model):
         case static_cast<int>(TCADObjectType::ModelAntagonist):
             return ByTeeth(xModelBuilder::FindUp(label.GetMesh())[2], *label.GetMesh());
@@ -113,22 +160,26 @@ void SourceScans::DropPieces() {
                 m_scans[i].kind.reset();
 }
 
-void SourceScans::Fill(QComboBox& list, Kind kind) const {
+void SourceScans::Fill(QComboBox& list, Kind kind, bool designs) const {
     const bool isNew = list.count() == 0;
     const int chosen = isNew ? -1 : list.currentData().toInt();
     const QSignalBlocker quiet(&list);
     list.clear();
+    int fitting = 0;
     for (const bool fits : {true, false})
-        for (std::size_t i = 0; i < m_scans.size(); ++i)
-            if ((m_scans[i].kind == kind) == fits) list.addItem(m_scans[i].name, static_cast<int>(i));
+        for (std::size_t i = 0; i < m_scans.size(); ++i) {
+            if ((m_scans[i].kind == kind) != fits || (!m_scans[i].teeth.empty() && !(designs && fits))) continue;
+            list.addItem(m_scans[i].name, static_cast<int>(i));
+            fitting += fits;
+        }
     list.addItem(QObject::tr("None"), -1);
-    const bool hasFitting = std::ranges::any_of(m_scans, [kind](const Scan& scan) { return scan.kind == kind; });
-    list.setCurrentIndex(isNew && hasFitting ? 0 : list.findData(chosen));
+    const int known = isNew ? -1 : list.findData(chosen);
+    list.setCurrentIndex(known >= 0 ? known : fitting ? 0 : list.count() - 1);
 }
 
 bool SourceScans::HasOther(Kind kind, const std::vector<int>& than) const {
     for (int i = 0; i <= Last(); ++i)
-        if (m_scans[i].kind == kind && !std::ranges::count(than, i)) return true;
+        if (m_scans[i].kind == kind && m_scans[i].teeth.empty() && !std::ranges::count(than, i)) return true;
     return false;
 }
 

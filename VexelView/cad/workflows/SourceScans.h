@@ -18,14 +18,15 @@ class xVisualObject;
 /// workflow. Lists hold their numbers, and -1 for none.
 class SourceScans {
 public:
-    enum Kind { LowerJaw, UpperJaw, Waxup };
+    enum Kind { LowerJaw, UpperJaw, Waxup, LowerMarker, UpperMarker };
     static TCADObjectType TypeOf(Kind kind);
 
-    SourceScans(TMainForm& form, xDocument& document) : m_form(form), m_document(document) { Find(); }
+    SourceScans(TMainForm& form, xDocument& document);
     /// Adds those that aren't known yet, and tells how many.
     int Find();
-    /// Those of that kind first. What was chosen stays; a new list has the first one that fits.
-    void Fill(QComboBox& list, Kind kind) const;
+    /// Those of that kind first. What was chosen stays; a new list has the first one that fits. `designs`: the scans of
+    /// designs are offered, too, before others.
+    void Fill(QComboBox& list, Kind kind, bool designs = false) const;
     /// The last one that was found.
     int Last() const { return static_cast<int>(m_scans.size()) - 1; }
     /// Whether there is one of that kind among others than these.
@@ -35,6 +36,8 @@ public:
     MeshPtr GetMesh(int scan);
     /// To be shown; null for none.
     const xVisualObject* GetLook(int scan, Kind kind);
+    /// Those that it was designed for; empty for a scan that is no design's.
+    std::map<int, Tooth> GetTeeth(int scan) const { return scan < 0 ? std::map<int, Tooth>() : m_scans[scan].teeth; }
     /// Null for those that aren't in the plan.
     TImplant* GetObject(int scan) const { return scan < 0 ? nullptr : m_scans[scan].object; }
 
@@ -47,8 +50,10 @@ private:
         const xMeshLabel* label = nullptr;
         MeshPtr mesh = {};
         std::shared_ptr<xVisualObject> look = {};
+        std::map<int, Tooth> teeth = {};  ///< of a design
     };
     static std::optional<Kind> KindOf(const xMeshLabel& label);
+    void FindDesigns();
     void DropPieces();
 
     TMainForm& m_form;

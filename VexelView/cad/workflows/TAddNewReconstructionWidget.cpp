@@ -1,7 +1,7 @@
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 
 #include <QComboBox>
-#include <QHBoxLayout>
+#include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -13,11 +13,15 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
-#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/cad/workflows/DesignTiles.h"
 #include "VexelView/cad/workflows/ExistingModels.h"
+#include "VexelView/cad/workflows/FurtherObjects.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
+#include "VexelView/cad/workflows/PictureSlots.h"
+#include "VexelView/cad/workflows/PlanImport.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -74,12 +78,13 @@ QLabel* Title(QBoxLayout& column, const char* name, const QString& text = {}) {
 
 }  // namespace
 
-TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocument& document)
+TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocument& document, const Known& known)
     : QDialog(&form),
       m_form(form),
       m_document(document),
       m_designs(GetReconstructionDesigns()),
-      m_scans(form, document) {
+      m_scans(form, document),
+      m_known(known) {
     setObjectName("AddNewReconstructionWidget");
     setWindowTitle(tr("Add Reconstruction"));
     auto* const column = new QVBoxLayout(this);
@@ -184,9 +189,20 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
             return choice == ModelChoice::EditExisting ? accept() : BackToDesigns();
     Describe(way->title, way->picture, QObject::tr(way->entry->description));
     leReconstructionName->setText(Workflows::GetUnusedName(way->title));
-    m_sources.at(SourceScans::Waxup).row->setVisible(table.waxup);
-    frmTeethLibrary->setVisible(way->fromLibrary && cmbTeethLibrary->count() > 0);
-    wdgMaterials->setVisible(HasMaterial(table));
+    const std::set<Role> roles = table.GetRoles();
+    Offer(m_sources.at(SourceScans::Waxup), table.waxup);
+    for (const Kind marker : {SourceScans::LowerMarker, SourceScans::UpperMarker})
+        Offer(m_sources.at(marker), table.markers);
+    Offer(cmbTeethLibrary, way->fromLibrary && cmbTeethLibrary->count() > 0);
+    Offer(cmbSelectSmileSetup, roles.count(MockupWorkflow::SetUp) && cmbSelectSmileSetup->count() > 0);
+    ArrangeCells();
+    FindScans();
+    if (&table == &ModelBuilderWorkflow::Table)
+        for (const Kind jaw : {SourceScans::UpperJaw, SourceScans::LowerJaw})
+            if (QComboBox& list = *m_sources.at(jaw); !m_scans.GetTeeth(list.itemData(0).toInt()).empty())
+                list.setCurrentIndex(0), TakeTeeth(jaw);
+    wdgImage->setVisible(design->needsPictures);
+    wdgMaterials->setVisible(HasMaterial(table) && m_known.design.isEmpty());
     wdgMaterials->OfferFor(way->material);
     btnCrown->setVisible(table.pontics);
     btnPontic->setVisible(table.pontics);
@@ -239,6 +255,7 @@ QWidget* TAddNewReconstructionWidget::MakeChoices() {
     column->addLayout(choices, 1);
     AddTeeth(*choices);
     AddSources(*choices);
+    column->addWidget(wdgImage = Named(new PictureSlots(m_document, this), "wdgImage"));
     column->addWidget(wdgMaterials = Named(new MaterialChooser(MaterialChooser::ByCenter, {}), "wdgMaterials"));
     return content;
 }
@@ -276,75 +293,155 @@ void TAddNewReconstructionWidget::AddTeeth(QBoxLayout& row) {
 void TAddNewReconstructionWidget::AddSources(QBoxLayout& row) {
     auto* const column = new QVBoxLayout;
     row.addLayout(column, 1);
-    page::Text(column, "editReplaceName", tr("Edit/Replace The Name"));
-    column->addWidget(leReconstructionName = Named(new QLineEdit, "leReconstructionName"));
-    AddSource(*column, "cmbUpperJaw", tr("Upper Jaw"), SourceScans::UpperJaw);
-    AddSource(*column, "cmbLowerJaw", tr("Lower Jaw"), SourceScans::LowerJaw);
-    AddSource(*column, "cmbWaxup", tr("Waxup"), SourceScans::Waxup);
-    AddTeethLibraries(*column);
+    column->addLayout(m_grid = new QGridLayout);
+    m_grid->setHorizontalSpacing(16);
+    m_grid->setVerticalSpacing(10);
+    m_grid->setColumnStretch(0, 1);
+    m_grid->setColumnStretch(1, 1);
+    AddCell("editReplaceName", tr("Edit/Replace The Name"))
+        ->addWidget(leReconstructionName = Named(new QLineEdit, "leReconstructionName"));
+    AddCell("lblTeethLibrary", tr("Teeth Library"))
+        ->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"), 1);
+    FillTeethLibraries();
+    AddSource("cmbUpperJaw", tr("Upper Jaw"), SourceScans::UpperJaw);
+    AddSource("cmbLowerJaw", tr("Lower Jaw"), SourceScans::LowerJaw);
+    AddSource("cmbUpperMarker", tr("Upper Marker"), SourceScans::UpperMarker);
+    AddSource("cmbLowerMarker", tr("Lower Marker"), SourceScans::LowerMarker);
+    AddSource("cmbWaxup", tr("Waxup"), SourceScans::Waxup);
+    AddCell("lblSelectSmileSetup", tr("Select Smile Setup"))
+        ->addWidget(cmbSelectSmileSetup = Named(new QComboBox, "cmbSelectSmileSetup"), 1);
+    FillSetups();
+    m_further = new FurtherObjects(m_form, m_document, this);
+    m_further->Changed = [this] { ShowScans(); };
+    m_further->Imported = [this] { FindScans(), ShowScans(); };
+    m_cells.push_back({m_further});
+    ArrangeCells();
     column->addWidget(m_preview = new ObjectsPreview(this), 1);
     m_preview->setMinimumHeight(adjustHeight(120));
 }
 
-void TAddNewReconstructionWidget::AddSource(QBoxLayout& column, const char* name, const QString& text, Kind kind) {
-    auto* const line = new QWidget;
-    column.addWidget(line);
-    auto* const row = new QHBoxLayout(line);
-    row->setContentsMargins(0, 0, 0, 0);
-    QLabel* const label = page::Text(row, (QByteArray("lbl_") + name).constData(), text);
-    label->setFixedWidth(adjustWidth(90));
-    auto* const list = Named(new QComboBox, name);
+QBoxLayout* TAddNewReconstructionWidget::AddCell(const char* name, const QString& text) {
+    auto* const cell = new QWidget;
+    m_cells.push_back({cell});
+    auto* const column = new QVBoxLayout(cell);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(4);
+    page::Text(column, name, text);
+    auto* const row = new QHBoxLayout;
+    column->addLayout(row);
+    column->addStretch();
+    return row;
+}
+
+void TAddNewReconstructionWidget::AddSource(const char* name, const QString& text, Kind kind) {
+    QBoxLayout* const row = AddCell((QByteArray("lbl_") + name).constData(), text);
+    auto* const list = m_sources[kind] = Named(new QComboBox, name);
     list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     row->addWidget(list, 1);
     m_scans.Fill(*list, kind);
-    QToolButton* const import =
-        page::IconButton(row, (QByteArray("btnImport_") + name).constData(), "ik_scanFromFile", tr("Import"), false);
-    m_sources[kind] = {line, list};
     connect(
-        import, &QToolButton::clicked, this, [this, kind] { Import(kind); }, Qt::QueuedConnection);
-    connect(list, qOverload<int>(&QComboBox::currentIndexChanged), this, [this, kind] { KeepApart(kind); });
+        page::IconButton(row, (QByteArray("btnImport_") + name).constData(), "ik_scanFromFile", tr("Import"), false),
+        &QToolButton::clicked, this, [this, kind] { Import(kind); }, Qt::QueuedConnection);
+    connect(list, qOverload<int>(&QComboBox::currentIndexChanged), this, [this, kind] {
+        KeepApart(kind);
+        TakeTeeth(kind);
+    });
 }
 
-void TAddNewReconstructionWidget::AddTeethLibraries(QBoxLayout& column) {
-    column.addWidget(frmTeethLibrary = Named(new QWidget, "frmSelectTeethLibrary"));
-    auto* const row = new QHBoxLayout(frmTeethLibrary);
-    row->setContentsMargins(0, 0, 0, 0);
-    page::Text(row, "lblTeethLibrary", tr("Teeth Library"))->setFixedWidth(adjustWidth(90));
-    row->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"), 1);
+void TAddNewReconstructionWidget::FillTeethLibraries() {
     const xTeethDatabase known(xTeethDatabase::Folders());
-    for (const xTeethLibrary& library : known.GetTeethLibraries()) cmbTeethLibrary->addItem(library.name);
-    if (const xTeethLibrary* const usual = known.GetUsualLibrary()) cmbTeethLibrary->setCurrentText(usual->name);
+    for (const xTeethLibrary& library : known.GetTeethLibraries()) cmbTeethLibrary->addItem(library.name, library.guid);
+    if (const xTeethLibrary* const usual = known.GetUsualLibrary())
+        cmbTeethLibrary->setCurrentIndex(cmbTeethLibrary->findData(usual->guid));
+}
+
+void TAddNewReconstructionWidget::FillSetups() {
+    for (const xReconstruction* const setup : MockupWorkflow::FindSetups())
+        cmbSelectSmileSetup->addItem(setup->GetName(), setup->GetId());
+    if (cmbSelectSmileSetup->count() == 0) return;
+    cmbSelectSmileSetup->addItem(tr("None"), -1);
+    if (m_known.setup) cmbSelectSmileSetup->setCurrentIndex(std::max(0, cmbSelectSmileSetup->findData(*m_known.setup)));
+}
+
+void TAddNewReconstructionWidget::Offer(const QWidget* inside, bool offered) {
+    for (Cell& cell : m_cells)
+        if (cell.widget->isAncestorOf(inside)) cell.offered = offered;
+}
+
+bool TAddNewReconstructionWidget::IsOffered(const QWidget* inside) const {
+    return std::ranges::any_of(m_cells,
+                               [&](const Cell& cell) { return cell.offered && cell.widget->isAncestorOf(inside); });
+}
+
+void TAddNewReconstructionWidget::ArrangeCells() {
+    int place = 0;
+    for (const auto& [widget, offered] : m_cells) {
+        m_grid->removeWidget(widget);
+        if (offered) m_grid->addWidget(widget, place / 2, place % 2), ++place;
+        widget->setVisible(offered);
+    }
 }
 
 int TAddNewReconstructionWidget::Chosen(Kind kind) const {
-    const Source& source = m_sources.at(kind);
-    return source.row->isHidden() ? -1 : source.list->currentData().toInt();
+    const QComboBox* const list = m_sources.at(kind);
+    return IsOffered(list) ? list->currentData().toInt() : -1;
 }
 
 void TAddNewReconstructionWidget::Import(Kind kind) {
-    const ScanImport::Choice chosen = TImportFromFileWidget::Ask(m_document, SourceScans::TypeOf(kind), this);
-    if (chosen.files.isEmpty()) return;
-    ScanImport::Import(m_form, m_document, chosen);
+    enum { FromFile, TeethAsWaxup };
+    int way = FromFile;
+    if (kind == SourceScans::Waxup && PlanImport::HasTeeth(m_form)) {
+        const QList<xError::QuestionOption> ways{{tr("Import From File"), "ik_scanFromFile"},
+                                                 {tr("Import Teeth As Waxup"), "TB_42_a"}};
+        way = xError::AskQuestion(tr("Select an import option."), tr("Import"), ways, this);
+    }
+    if (way == FromFile) {
+        const ScanImport::Choice chosen = TImportFromFileWidget::Ask(m_document, SourceScans::TypeOf(kind), this);
+        if (chosen.files.isEmpty()) return;
+        ScanImport::Import(m_form, m_document, chosen);
+    } else if (way == TeethAsWaxup) {
+        PlanImport::TeethAsWaxup(m_form, m_document);
+    }
     if (!m_scans.Find()) return;
-    for (const auto& [other, source] : m_sources) m_scans.Fill(*source.list, other);
-    QComboBox& list = *m_sources.at(kind).list;
+    FindScans();
+    QComboBox& list = *m_sources.at(kind);
     list.setCurrentIndex(list.findData(m_scans.Last()));
+}
+
+void TAddNewReconstructionWidget::FindScans() {
+    m_scans.Find();
+    const bool designs = m_chosen.way && m_chosen.way->entry->table == &ModelBuilderWorkflow::Table;
+    for (const auto& [kind, list] : m_sources) m_scans.Fill(*list, kind, designs);
+}
+
+void TAddNewReconstructionWidget::TakeTeeth(Kind jaw) {
+    const auto own = m_scans.GetTeeth(Chosen(jaw));
+    if (own.empty()) return;
+    std::erase_if(m_teeth,
+                  [jaw](const auto& one) { return teeth::IsUpper(one.first) == (jaw == SourceScans::UpperJaw); });
+    m_teeth.insert(own.begin(), own.end());
+    ShowTeeth();
 }
 
 void TAddNewReconstructionWidget::KeepApart(Kind changed) {
     const int taken = Chosen(changed);
-    for (const auto& [other, source] : m_sources)
+    const auto isMarker = [](Kind kind) {
+        return kind == SourceScans::LowerMarker || kind == SourceScans::UpperMarker;
+    };
+    for (const auto& [other, list] : m_sources)
         if (other != changed && taken >= 0 && Chosen(other) == taken) {
-            const QSignalBlocker quiet(source.list);
-            source.list->setCurrentIndex(source.list->findData(-1));
+            // Without a scan of their own the scan bodies are looked for in the jaw's.
+            QComboBox* const leaves = isMarker(changed) && !isMarker(other) ? m_sources.at(changed) : list;
+            const QSignalBlocker quiet(leaves);
+            leaves->setCurrentIndex(leaves->findData(-1));
         }
     ShowScans();
 }
 
 void TAddNewReconstructionWidget::ShowScans() {
     if (!m_chosen.way) return;
-    std::vector<const xVisualObject*> shown;
-    for (const auto& [kind, source] : m_sources)
+    std::vector<const xVisualObject*> shown = m_further->GetChosen();
+    for (const auto& [kind, list] : m_sources)
         if (const xVisualObject* const scan = m_scans.GetLook(Chosen(kind), kind)) shown.push_back(scan);
     m_preview->Show(shown);
 }
@@ -372,8 +469,13 @@ void TAddNewReconstructionWidget::ShowTeeth() {
 
 // The end.
 
-TLayoutType TAddNewReconstructionWidget::Run(TMainForm& form, xDocument& document) {
-    TAddNewReconstructionWidget dialog(form, document);
+TLayoutType TAddNewReconstructionWidget::Run(TMainForm& form, xDocument& document, const Known& known) {
+    TAddNewReconstructionWidget dialog(form, document, known);
+    for (const ReconstructionDesign& design : dialog.m_designs)
+        if (design.key == known.design) {
+            dialog.libraryBack->hide();
+            dialog.ChooseDesign(design);
+        }
     const auto dimmed = xBackgroundOverlay::ShowScoped(&form, 0.5);
     dialog.move(form.mapToGlobal(form.rect().center()) - dialog.rect().center());
     if (dialog.exec() != Accepted) return _NOT_DEFINED_TYPE;
@@ -393,6 +495,8 @@ QString TAddNewReconstructionWidget::FindMissing() const {
     if (below && !lower) return tr("Lower jaw has to be selected.");
     if (above && !upper) return tr("Upper jaw has to be selected.");
     if (!lower && !upper) return tr("Upper or lower jaw has to be selected.");
+    if (m_chosen.design->needsPictures && m_known.design.isEmpty() && !wdgImage->HasFrontAndSide())
+        return tr("At least one front and one left or right pictures have to be selected.");
     if (waxup && Chosen(SourceScans::Waxup) < 0)
         return below ? tr("Lower waxup has to be selected.") : tr("Upper waxup has to be selected.");
     return {};
@@ -402,11 +506,14 @@ bool TAddNewReconstructionWidget::Validate() {
     if (const QString missing = FindMissing(); !missing.isEmpty())
         return xError::ShowError(missing, tr("Error"), false, this), false;
     std::vector<int> taken;
-    for (const auto& [kind, source] : m_sources) taken.push_back(Chosen(kind));
+    for (const auto& [kind, list] : m_sources) taken.push_back(Chosen(kind));
     QString objects;
-    for (const auto& [kind, name] :
-         {std::pair(SourceScans::LowerJaw, tr("lower jaw")), {SourceScans::UpperJaw, tr("upper jaw")}})
-        if (Chosen(kind) < 0 && m_scans.HasOther(kind, taken)) objects += " - " + name + '\n';
+    for (const auto& [kind, name] : {std::pair(SourceScans::LowerJaw, tr("lower jaw")),
+                                     {SourceScans::UpperJaw, tr("upper jaw")},
+                                     {SourceScans::LowerMarker, tr("lower marker")},
+                                     {SourceScans::UpperMarker, tr("upper marker")}})
+        if (IsOffered(m_sources.at(kind)) && Chosen(kind) < 0 && m_scans.HasOther(kind, taken))
+            objects += " - " + name + '\n';
     return objects.isEmpty() || xError::ShowError(tr("The following objects are imported, but not selected") + ":\n" +
                                                       objects + '\n' + tr("Do you want to proceed anyway?"),
                                                   tr("Warning"), true, this, true, true) == 0;
@@ -415,7 +522,7 @@ bool TAddNewReconstructionWidget::Validate() {
 void TAddNewReconstructionWidget::Add() {
     if (!m_chosen.way || !Validate()) return;
     std::vector<TImplant*> originals;
-    for (const auto& [kind, source] : m_sources)
+    for (const auto& [kind, list] : m_sources)
         if (TImplant* const object = m_scans.GetObject(Chosen(kind))) originals.push_back(object);
     if (!guideplan::MayLeave(m_form, {originals.begin(), originals.end()})) return;
     const auto scan = [this](Kind kind) { return m_scans.GetMesh(Chosen(kind)); };
@@ -425,9 +532,15 @@ void TAddNewReconstructionWidget::Add() {
         chosen.production = wdgMaterials->GetMaterial();
         chosen.preSet = wdgMaterials->GetPreSet();
     }
-    if (!frmTeethLibrary->isHidden()) WriteStringSetting("Options", "TeethLibrary", cmbTeethLibrary->currentText());
+    chosen.lowerMarkers = scan(SourceScans::LowerMarker);
+    chosen.upperMarkers = scan(SourceScans::UpperMarker);
+    if (IsOffered(cmbTeethLibrary)) WriteStringSetting("Options", "TeethLibrary", cmbTeethLibrary->currentText());
+    if (IsOffered(cmbSelectSmileSetup)) chosen.setup = cmbSelectSmileSetup->currentData().toInt();
+    for (const xVisualObject* const object : m_further->GetChosen()) chosen.companions.push_back(object->GetId());
+    if (!wdgImage->isHidden())
+        for (const int picture : wdgImage->GetChosen()) chosen.companions.push_back(picture);
     TakePlannedTeeth(m_form, chosen);
-    const auto added = Workflows::Add(*m_chosen.way->entry, chosen);
+    const auto added = Workflows::Add(*m_chosen.way->entry, chosen, true);
     if (added) {
         for (TImplant* const scan : originals) designedon::Remember(*scan, (*added)->GetHash(), (*added)->GetName());
         return CountUse(m_chosen), accept();

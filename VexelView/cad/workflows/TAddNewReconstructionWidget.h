@@ -7,10 +7,13 @@
 #include "VexelView/cad/workflows/SourceScans.h"
 #include "VexelView/scene/ViewTypes.h"
 
+class FurtherObjects;
 class JawChart;
 class MaterialChooser;
 class ObjectsPreview;
+class PictureSlots;
 class QBoxLayout;
+class QGridLayout;
 class QLabel;
 class QLineEdit;
 class QPushButton;
@@ -23,30 +26,46 @@ class TAddNewReconstructionWidget : public QDialog {
     Q_OBJECT
 
 public:
+    /// What whoever opens it knows already.
+    struct Known {
+        QString design = {};            ///< the key of the only one that is offered
+        std::optional<int> setup = {};  ///< the workflow whose arranged teeth it goes on from
+    };
     /// Where the new workflow is: on the page that asked, or on one of its own. _NOT_DEFINED_TYPE when the user
     /// cancelled.
-    static TLayoutType Run(TMainForm& form, xDocument& document);
+    static TLayoutType Run(TMainForm& form, xDocument& document, const Known& known);
+    static TLayoutType Run(TMainForm& form, xDocument& document) { return Run(form, document, Known()); }
 
 private:
     using Kind = SourceScans::Kind;
-    struct Source {
-        QWidget* row;
-        QComboBox* list;
+    /// One thing to choose, with its name above it.
+    struct Cell {
+        QWidget* widget;
+        bool offered = true;
     };
 
-    TAddNewReconstructionWidget(TMainForm& form, xDocument& document);
+    TAddNewReconstructionWidget(TMainForm& form, xDocument& document, const Known& known);
     QWidget* MakeDesigns();
     QWidget* MakeChoices();
     void AddTeeth(QBoxLayout& row);
     void AddSources(QBoxLayout& row);
-    void AddSource(QBoxLayout& column, const char* name, const QString& text, Kind kind);
-    void AddTeethLibraries(QBoxLayout& column);
+    QBoxLayout* AddCell(const char* name, const QString& text);
+    void AddSource(const char* name, const QString& text, Kind kind);
+    void FillTeethLibraries();
+    void FillSetups();
+    void Offer(const QWidget* inside, bool offered);
+    bool IsOffered(const QWidget* inside) const;
+    /// Those that the way asks for stand in two columns.
+    void ArrangeCells();
 
     void ChooseDesign(const ReconstructionDesign& design);
     void ChooseWay(const QuickPick& chosen);
     void BackToDesigns();
     void Describe(const QString& title, const QString& picture, const QString& about);
     void Import(Kind kind);
+    void FindScans();
+    /// The scan of a design brings its teeth along.
+    void TakeTeeth(Kind jaw);
     /// A scan is for one thing only.
     void KeepApart(Kind changed);
     /// -1: none, or it isn't asked for.
@@ -65,7 +84,10 @@ private:
     const std::vector<ReconstructionDesign> m_designs;
     QuickPick m_chosen{};  ///< without a way until the user has come so far
     SourceScans m_scans;
-    std::map<Kind, Source> m_sources;
+    const Known m_known;
+    QGridLayout* m_grid;
+    std::vector<Cell> m_cells;
+    std::map<Kind, QComboBox*> m_sources;
     std::map<int, Tooth> m_teeth;
     std::vector<JawChart*> m_charts;
     QStackedWidget *m_pages, *m_steps;
@@ -73,8 +95,9 @@ private:
     QToolButton *btnCrown, *btnPontic, *libraryBack, *modifyWorkflowBtn;
     QLabel *lblDescription, *reconstructionTypeLbl, *largePreview, *workflowDescription;
     QLineEdit* leReconstructionName;
-    QWidget* frmTeethLibrary;
-    QComboBox* cmbTeethLibrary;
+    QComboBox *cmbTeethLibrary, *cmbSelectSmileSetup;
+    FurtherObjects* m_further;
+    PictureSlots* wdgImage;
     MaterialChooser* wdgMaterials;
     ObjectsPreview* m_preview;
     QPushButton* btnOk;

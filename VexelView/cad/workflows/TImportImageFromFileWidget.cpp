@@ -39,13 +39,14 @@ TImportImageFromFileWidget::TImportImageFromFileWidget(QWidget* parent) : QDialo
     resize(adjustSz({1200, 800}).boundedTo(parent->window()->size() * 0.92));
 }
 
-TImportImageFromFileWidget::Choice TImportImageFromFileWidget::Ask(QWidget* parent) {
+TImportImageFromFileWidget::Choice TImportImageFromFileWidget::Ask(QWidget* parent, TCADObjectType side) {
     Choice choice;
     if (const auto answer = QEventLoggerFileDialog::replayOpenFileNames(tr("Open Picture"), nullptr)) {
-        for (const QString& file : *answer) choice.pictures.push_back({file, TCADObjectType::FrontPicture});
+        for (const QString& file : *answer) choice.pictures.push_back({file, side});
         return choice;
     }
     TImportImageFromFileWidget dialog(parent);
+    dialog.m_side->setSelected(side);
     const auto dimmed = xBackgroundOverlay::ShowScoped(parent, 0.5);
     if (dialog.exec() != Accepted) return choice;
     WriteStringSetting("ImportFromFile", "PicturePath", dialog.m_browser->directory().absolutePath());

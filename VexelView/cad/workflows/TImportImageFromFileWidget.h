@@ -16,7 +16,7 @@ public:
         std::vector<PictureImport::Picture> pictures;  ///< none when he cancelled
         bool again = false;                            ///< he wants to take more
     };
-    static Choice Ask(QWidget* parent);
+    static Choice Ask(QWidget* parent, TCADObjectType side = TCADObjectType::FrontPicture);
 
 private:
     explicit TImportImageFromFileWidget(QWidget* parent);

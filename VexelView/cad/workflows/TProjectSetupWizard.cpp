@@ -20,6 +20,7 @@
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelView/cad/workflows/AssetFiles.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/OcclusionPanel.h"
 #include "VexelView/cad/workflows/PictureImport.h"
 #include "VexelView/cad/workflows/PlanImport.h"
 #include "VexelView/cad/workflows/ScanImport.h"
@@ -88,6 +89,9 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     button("btnMatching", tr("Matching"), "ik_matching", [this] { MatchObjects(); });
     button("btnScanOrientering", tr("Scan Orientering"), "ik_scanOrientering", [this] { OrientateScans(); });
     button("btnObjectPlacement", tr("Object Placement"), "ik_objectPlacement", [this] { PlaceObject(); });
+    button("btnOcclusionCollision", tr("Occlusion Collision"), "ik_occlusionCollision",
+           [this] { CorrectOcclusion(false); });
+    button("btnOcclusionCut", tr("Occlusion Cut"), "ik_occlusionCut", [this] { CorrectOcclusion(true); });
     page::Section(column, "lblTools", tr("Tools"));
     button("btnOpenProject", tr("Import CAD Project"), "ik_projectOpen", [this] { OpenProject(); });
     button("btnCloneProject", tr("Clone"), "ik_projectNew", [this] {
@@ -236,18 +240,41 @@ void TProjectSetupWizard::EditObject() {
         m_document.AddVisualObject(copy, false);
         id = copy->GetId();
     }
-    for (const auto& object : m_document.GetVisualObjects()) {
-        const bool isEdited = object->GetId() == id;
-        if (!isEdited) m_shown[object->GetId()] = object->GetVisibility();
-        object->SetVisibility(isEdited, false);
-        if (isEdited) object->SetOpacity(1, false);
-    }
-    xDocument::GetDocumentState()->NotifyObjectsChange(nullptr, TVisualObjectEvent::Changed, -1);
-    xDocument::GetDocumentState()->SceneRepaint(true);
+    ShowAlone({id});
     auto* const task = new QWidget;
     QVBoxLayout* const column = page::Column(task, tr("Edit Object"));
     page::Text(column, "lblObject", chosen.object->GetDisplayText());
     column->addWidget(MakeEditPanel(*m_document.GetVisualObjectById(id), task), 1);
+    ShowTask(task);
+    objectcommands::EnableRemoving(false);
+}
+
+void TProjectSetupWizard::ShowAlone(const std::vector<int>& objects) {
+    for (const auto& object : m_document.GetVisualObjects()) {
+        const bool isMeant = std::ranges::count(objects, object->GetId()) > 0;
+        if (!isMeant) m_shown[object->GetId()] = object->GetVisibility();
+        object->SetVisibility(isMeant, false);
+        if (isMeant) object->SetOpacity(1, false);
+    }
+    xDocument::GetDocumentState()->NotifyObjectsChange(nullptr, TVisualObjectEvent::Changed, -1);
+    xDocument::GetDocumentState()->SceneRepaint(true);
+}
+
+void TProjectSetupWizard::CorrectOcclusion(bool cuts) {
+    const auto scans = TDefineOcclusionWidget::FindScans(m_document);
+    if (scans.size() < 2)
+        return (void)xError::ShowError(tr("Lower and upper jaws have to be imported first."), tr("Error"));
+    const TDefineOcclusionWidget::Jaws jaws = TDefineOcclusionWidget::Ask(scans, &m_form);
+    if (!jaws.lower) return;
+    jaws.lower->SetMaxilla(false);
+    jaws.upper->SetMaxilla(true);
+    ShowAlone({jaws.lower->GetId(), jaws.upper->GetId()});
+    auto* const task = new QWidget;
+    QVBoxLayout* const column = page::Column(task, cuts ? tr("Occlusion Cut") : tr("Occlusion Collision"));
+    if (cuts)
+        column->addWidget(new OcclusionCutPanel(jaws, task), 1);
+    else
+        column->addWidget(new OcclusionCollisionPanel(jaws, task), 1);
     ShowTask(task);
     objectcommands::EnableRemoving(false);
 }

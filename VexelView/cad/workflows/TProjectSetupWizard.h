@@ -51,6 +51,9 @@ private:
     void MatchObjects();
     void OrientateScans();
     void PlaceObject();
+    /// Of both jaws: one is moved, or both are cut.
+    void CorrectOcclusion(bool cuts);
+    void ShowAlone(const std::vector<int>& objects);
     void OpenProject();
     void EncryptFiles(int kind);
     void DecryptFiles();

@@ -7,7 +7,6 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
-#include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -69,8 +68,8 @@ void TReconstructionSetupWizard::LoadActiveReconstruction() {
     btnExportConstructionInfo->setEnabled(made && WorkflowPanels::GetExport(*made));
 }
 
-void TReconstructionSetupWizard::AddReconstruction() {
-    const TLayoutType place = TAddNewReconstructionWidget::Run(m_form, m_document);
+void TReconstructionSetupWizard::AddReconstruction(const TAddNewReconstructionWidget::Known& known) {
+    const TLayoutType place = TAddNewReconstructionWidget::Run(m_form, m_document, known);
     if (place == _NOT_DEFINED_TYPE) return;
     place == m_form.GetLayoutType() ? Added() : m_form.LayoutManager->SetLayoutType(place);
 }

@@ -5,6 +5,7 @@
 
 #include "VexelCAD/document/observers/DocumentEvents.h"
 #include "VexelView/cad/workflows/ReconstructionInfo.h"
+#include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "foundation/dispatch/dispatch.h"
 
 class QLabel;
@@ -20,15 +21,20 @@ public:
     TReconstructionSetupWizard(TMainForm& form, xDocument& document);
 
     void LoadActiveReconstruction();
-    void AddReconstruction();
+    void AddReconstruction() { AddReconstruction({}); }
+    void AddReconstruction(const TAddNewReconstructionWidget::Known& known);
     /// Forgets what it shows: the document goes.
     void Clear() { m_info.Clear(); }
 
     /// Undo brings workflows back.
-    void OnReconstructionsChange(IxReconstructionsChangeEvent*) override { Follow(); }
+    void OnReconstructionsChange(IxReconstructionsChangeEvent*) override {
+        if (Changed) Changed();
+        Follow();
+    }
     void OnReconstructionsSelectionChange(IxReconstructionsChangeEvent*) override { Follow(); }
 
-    std::function<void()> Added;  ///< a new workflow stands at its first step
+    std::function<void()> Added;    ///< a new workflow stands at its first step
+    std::function<void()> Changed;  ///< there are others than before
 
 private:
     void Follow();

@@ -63,6 +63,14 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
         xDocument::GetDocumentState()->SceneRepaint(true);  // its objects are new to the views
     };
 
+    m_setup->Changed = [this] {
+        if (m_workflow < 0 || Workflow()) return;
+        ClosePanel();  // undo took its workflow away
+        dispatch([this] {
+            if (m_workflow >= 0 && !Workflow()) ShowSetup();
+        });
+    };
+
     m_pages->addWidget(m_project = new TProjectSetupWizard(form, cad.GetDocument()));
 
     auto* const step = m_step = Named(new QWidget, "workflowStep");
@@ -169,10 +177,10 @@ void TWorkflowPage::OpenScan(const QString& file) {
     ShowProject();
 }
 
-void TWorkflowPage::AddReconstruction() {
-    dispatch([this, before = m_workflow, count = m_cad.GetDocument().GetReconstructions().size()] {
+void TWorkflowPage::AddReconstruction(const QString& design) {
+    dispatch([this, design, before = m_workflow, count = m_cad.GetDocument().GetReconstructions().size()] {
         ShowSetup();
-        m_setup->AddReconstruction();
+        m_setup->AddReconstruction({design, before});
         if (m_cad.IsLoaded() && m_cad.GetDocument().GetReconstructions().size() == count) OpenWorkflow(before);
     });
 }

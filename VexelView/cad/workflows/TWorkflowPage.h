@@ -43,8 +43,9 @@ public:
     /// Leads the open workflow back to a step on its way, once what asks for it is done. `arrived`, which may be empty,
     /// changes something there before the step's panel opens; `opened` gets that panel.
     void GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget& panel)> opened);
-    /// From the step of a workflow to a new one; the step is there again when the user adds none.
-    void AddReconstruction();
+    /// From the step of a workflow to a new one; the step is there again when the user adds none. `design`: the key of
+    /// the only one that is offered; empty: all are.
+    void AddReconstruction(const QString& design = {});
     /// Goes on with another workflow of the project.
     void OpenWorkflow(int id);
     /// Begins with a scan instead of a plan.

@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelView/cad/workflows/JawButtons.h"
+#include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/dispatch/dispatch.h"
@@ -38,6 +39,7 @@ public:
         if (m_page.rows) {
             m_column->addWidget(m_rows = Named(new QListWidget, "lstItemList"));
             connect(m_rows, &QListWidget::currentRowChanged, this, [this](int row) {
+                ShowListStates(*m_rows);
                 if (xToolBase* const tool = Tool(); tool && row >= 0) m_page.choose(m_workflow, m_jaw, row, *tool);
             });
         }
@@ -45,6 +47,7 @@ public:
             m_column->addWidget(m_pieces = Named(new QListWidget, "lstObjects"));
             m_pieces->setMaximumHeight(adjustHeight(90));
             connect(m_pieces, &QListWidget::currentItemChanged, this, [this](const QListWidgetItem* item) {
+                ShowListStates(*m_pieces);
                 if (item) dispatch([this, id = item->data(Qt::UserRole).toInt()] { Edit(id); });
             });
             xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
@@ -118,6 +121,7 @@ private:
             item->setData(Qt::UserRole, object->GetId());
             if (object->GetId() == m_edited) m_pieces->setCurrentItem(item);
         }
+        ShowListStates(*m_pieces);
         m_pieces->setVisible(all.size() > 1);
         if (m_pieces->currentItem() || all.empty()) return;
         m_pieces->setCurrentRow(0);

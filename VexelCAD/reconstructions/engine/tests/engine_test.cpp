@@ -187,6 +187,34 @@ TEST_F(Engine, GoesOnAndBackAndUndoesWithinAStep) {
     EXPECT_EQ(work->Take()[0].gap, 1);
 }
 
+TEST_F(Engine, TakesANewWorkflowBackWhole) {
+    auto face = std::make_shared<xMeshLabel>("Face", TCADObjectType::FaceScan, document.GetFirstAvailableObjectId(),
+                                             Sphere(9, 8).get());
+    document.AddVisualObject(face, false);
+    const auto before = Look();
+    const WorkflowEntry entry{&crowns,
+                              [](const WorkflowCase&) -> Result<WorkflowTable::Designs> {
+                                  const auto design = std::make_shared<CrownDesign>();
+                                  design->teeth[36];
+                                  design->Set(Margin, 36, Sphere(2, 8));
+                                  return WorkflowTable::Designs{design};
+                              },
+                              "", "",
+                              [](const WorkflowTable& t) { return std::make_unique<Reconstruction<CrownDesign>>(t); }};
+    WorkflowCase material;
+    material.companions = {face->GetId()};
+    ASSERT_TRUE(Workflows::Add(entry, material, true));
+    EXPECT_TRUE(face->GetVisibility());
+    const auto added = Look();
+    EXPECT_EQ(added.size(), before.size() + 1);
+    EXPECT_TRUE(History().Undo());
+    EXPECT_EQ(Look(), before);
+    EXPECT_EQ(document.GetReconstructions().size(), 1u);
+    EXPECT_TRUE(History().Redo());
+    EXPECT_EQ(Look(), added);
+    EXPECT_EQ(document.GetActiveReconstruction(), document.GetReconstructions().back().get());
+}
+
 TEST_F(Engine, ChangesNothingWhenAnActFailsOrIsCancelled) {
     const auto before = Look();
     const Status failed = work->WizardNext(1);
@@ -347,6 +375,10 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
                                             [] { return std::make_unique<Reconstruction<CrownDesign>>(crowns); });
     DocumentClasses::RegisterReconstruction(teeth.element,
                                             [] { return std::make_unique<Reconstruction<Design>>(teeth); });
+    const auto face = std::make_shared<xMeshLabel>("Face", TCADObjectType::FaceScan,
+                                                   document.GetFirstAvailableObjectId(), Sphere(9, 8).get());
+    document.AddVisualObject(face, false);
+    work->SetCompanions({face->GetId()});
     std::vector<std::map<int, std::string>> stages{Look()};
     ASSERT_TRUE(Next());
     stages.push_back(Look());
@@ -368,6 +400,7 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
     ASSERT_EQ(work->GetUnknownElements().size(), 1u) << "the material that it began with";
     EXPECT_EQ(work->GetUnknownElements().front().text(), "wax");
     EXPECT_EQ(GetTeethLibraryGUID(*work), "own");
+    EXPECT_EQ(work->GetCompanions().size(), 1u);
     EXPECT_TRUE(dynamic_cast<Reconstruction<Design>*>(&work->GetCurrent()));
     EXPECT_EQ(work->GetMeshLabelEdit(), work->Find({Bottom, 35}));
     EXPECT_TRUE(work->WizardBack() && work->WizardBack());
@@ -378,7 +411,7 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
     EXPECT_TRUE(Next());
 
     document.DeleteReconstruction(work, false, false, false);
-    EXPECT_EQ(document.GetVisualObjects().size(), 2u) << "only the user's scans remain";
+    EXPECT_EQ(document.GetVisualObjects().size(), 3u) << "only what the user brought remains";
 }
 
 }  // namespace
