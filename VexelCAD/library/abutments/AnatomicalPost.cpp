@@ -63,15 +63,6 @@ public:
                !m_crown.closest(place, static_cast<float>(std::max(0., in) * std::max(0., in)));
     }
 
-    static constexpr float Ledge = 0.1f;  ///< of the shoulder, at least
-
-private:
-    static double Above(const FlatTop& top, const vec3f& place) {
-        const vec3f way = place - top.origin;
-        const double above = dot(way, top.normal), beside = length2(way) - above * above;
-        const double bent = 1 - beside / std::max(1e-6, static_cast<double>(top.radius) * top.radius);
-        return above + top.height * std::sqrt(std::max(0., bent));
-    }
     /// The wall around the channel, and what goes over the base, are there whatever the crown leaves.
     bool Covers(const vec3f& place) const {
         const Frame seat(m_plan.seat.platform, m_plan.seat.axis);
@@ -82,6 +73,15 @@ private:
                DistanceToChannel(m_plan.seat, m_plan.channel, place) < m_plan.params.TubeThickness + 0.05;
     }
 
+    static constexpr float Ledge = 0.1f;  ///< of the shoulder, at least
+
+private:
+    static double Above(const FlatTop& top, const vec3f& place) {
+        const vec3f way = place - top.origin;
+        const double above = dot(way, top.normal), beside = length2(way) - above * above;
+        const double bent = 1 - beside / std::max(1e-6, static_cast<double>(top.radius) * top.radius);
+        return above + top.height * std::sqrt(std::max(0., bent));
+    }
     static constexpr double Clear = 0.5;  // of the platform
     static constexpr double Over = 0.3;   // the base
     static constexpr double Least = 2;    // above the margin, without a base
@@ -93,6 +93,28 @@ private:
     vec3d m_base;      ///< how wide and how high it is
     double m_top = 0;  ///< up to which the wall around the channel has to be there
 };
+
+/// Where a crown's cusps and fissures leave steps between neighbouring places they become slopes. `isFixed`: stays.
+void SmoothSteps(std::vector<double>& reach, const std::vector<char>& isFixed, int rows) {
+    constexpr double Step = 0.3;
+    constexpr int Passes = 12;
+    const auto around = [&](const std::vector<double>& all, int row, int column, auto&& see) {
+        for (int r = std::max(0, row - 1); r <= std::min(rows - 1, row + 1); ++r)
+            for (int c = column - 1; c <= column + 1; ++c) see(all[r * Columns + (c + Columns) % Columns]);
+    };
+    for (int pass = 0; pass < Passes; ++pass) {
+        const std::vector<double> before = reach;
+        for (int row = 1; row < rows; ++row)
+            for (int column = 0; column < Columns; ++column) {
+                double least = 1e9, most = 0, sum = 0, count = 0;
+                around(before, row, column, [&](double one) {
+                    least = std::min(least, one), most = std::max(most, one), sum += one, ++count;
+                });
+                const int i = row * Columns + column;
+                if (most - least > Step) reach[i] = isFixed[i] ? std::max(before[i], sum / count) : sum / count;
+            }
+    }
+}
 
 constexpr std::size_t RimPoints = 10;
 
@@ -156,14 +178,18 @@ Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* 
             return Fail(Failure::Kind::NoResult, "The crown or a flat top leaves no room for the abutment.");
 
     // Each column is seen from the axis, at the height of its margin: first outwards, then ever steeper.
-    Rings rings(Rows, Ring(Columns));
+    const auto wayTo = [&](long column, int row) {
+        const double angle = std::numbers::pi / 2 * row / Rows;
+        return normalized(vec3d(edge[column].x, edge[column].y, 0)) * std::cos(angle) + vec3d(0, 0, std::sin(angle));
+    };
+    std::vector<double> reach(Rows * Columns);
+    std::vector<char> isFixed(reach.size());
     ml::alg::parallel_for(
         Columns,
         [&](long column) {
-            const vec3d &foot = edge[column], from(0, 0, foot.z), out = normalized(vec3d(foot.x, foot.y, 0));
+            const vec3d &foot = edge[column], from(0, 0, foot.z);
             for (int row = 0; row < Rows; ++row) {
-                const double angle = std::numbers::pi / 2 * row / Rows;
-                const vec3d way = out * std::cos(angle) + vec3d(0, 0, std::sin(angle));
+                const vec3d way = wayTo(column, row);
                 double in = 0, beyond = Step;
                 while (beyond < Far && body.Has(from + way * beyond, foot.z)) in = beyond, beyond += Step;
                 for (int halving = 0; halving < 12; ++halving) {
@@ -171,10 +197,17 @@ Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* 
                     (body.Has(from + way * middle, foot.z) ? in : beyond) = middle;
                 }
                 if (row == 0) in = std::min(in, std::hypot(foot.x, foot.y) - Body::Ledge / 2);
-                rings[row][column] = frame.Out(from + way * in);
+                reach[row * Columns + column] = in;
+                isFixed[row * Columns + column] = body.Covers(frame.Out(from + way * in));
             }
         },
         1);
+    SmoothSteps(reach, isFixed, Rows);
+    Rings rings(Rows, Ring(Columns));
+    for (int row = 0; row < Rows; ++row)
+        for (int column = 0; column < Columns; ++column)
+            rings[row][column] =
+                frame.Out(vec3d(0, 0, edge[column].z) + wayTo(column, row) * reach[row * Columns + column]);
     if (!plan.pulled.empty()) Pull(plan.pulled, margin, frame, rings);
     return rings;
 }

@@ -199,7 +199,10 @@ float FindThinnestWall(const Plan& plan) {
     const ScrewChannel channel = FindChannel(plan.seat, plan.channel);
     const bool leans = plan.channel.Inclined || plan.channel.Parametric;
     double thinnest = 1e9;
-    for (std::size_t ring = 1; ring < rings.size(); ++ring)
+    // A crown leaves steep places on top of it, too.
+    const std::size_t end =
+        plan.params.Kind == TAbutmentKind::Anatomical ? rings.size() - post.rings.size() + post.wallEnd : rings.size();
+    for (std::size_t ring = 1; ring < end; ++ring)
         for (std::size_t i = 0; i < rings[ring].size(); ++i) {
             const vec3f &p = rings[ring][i], way = p - rings[ring - 1][i];
             const float rise = std::abs(dot(way, plan.seat.axis));

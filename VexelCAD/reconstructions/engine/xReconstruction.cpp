@@ -550,17 +550,23 @@ void xReconstruction::Look(xMeshLabel& object, const Part& part) const {
 }
 
 void xReconstruction::WizardShow() const {
-    const xReconstruction* const guest = Guest();
-    if (guest) guest->WizardShow();
+    if (Guest()) return Guest()->WizardShow();
     const std::vector<xVisualObject*> companions = GetCompanions();
     for (const auto& object : Doc().GetVisualObjects())
-        if (!guest && !IsPicture(object->GetType()) && !std::ranges::count(companions, object.get()))
+        if (!IsPicture(object->GetType()) && !std::ranges::count(companions, object.get()))
             object->SetVisibility(false, false);
-    for (const Jaw& jaw : m_jaws)
-        for (const auto* numbers : jaw.Numbers())
-            for (const auto& [part, id] : *numbers)
-                if (!guest || part.first == VirtualGingiva)
-                    if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) Look(*object, part);
+    const auto show = [](const xReconstruction& owner, bool onlyGum) {
+        for (const Jaw& jaw : owner.m_jaws)
+            for (const auto* numbers : jaw.Numbers())
+                for (const auto& [part, id] : *numbers)
+                    if (!onlyGum || part.first == VirtualGingiva)
+                        if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) owner.Look(*object, part);
+    };
+    show(*this, false);
+    for (const auto& known : Doc().GetReconstructions())
+        if (const auto* const host = dynamic_cast<const xReconstruction*>(known.get());
+            host && host != this && &host->GetCurrent() == this)
+            show(*host, true);
     if (auto& state = xDocument::GetDocumentState()) {
         state->NotifyObjectsChange(nullptr, TVisualObjectEvent::Added, -1);
         state->SceneRepaint();
