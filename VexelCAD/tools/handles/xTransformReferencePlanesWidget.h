@@ -18,6 +18,9 @@ public:
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
 
 private:
+    void OnStarted() override {
+        for (const auto& [id, handles] : m_handles) handles->ShowAll();
+    }
     void UpdateTransformWidgetVisibilities();
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override {
         UpdateTransformWidgetVisibilities();

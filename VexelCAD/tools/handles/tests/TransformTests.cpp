@@ -15,6 +15,7 @@
 #include "VexelCAD/tools/handles/HandleTools.h"
 #include "VexelCAD/tools/handles/xOrientateSelectionWidget.h"
 #include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
+#include "VexelCAD/tools/handles/xTransformReferencePlanesWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
 #include "foundation/settings/xIni.h"
@@ -260,4 +261,35 @@ TEST_F(Handles, TurnTheAxesUnderASurfaceThatStays) {
     const auto now = corners();
     for (std::size_t i = 0; i < corner.size(); ++i) ASSERT_LT(distance(now[i], corner[i]), 1e-4);
     ExpectOneStep();
+}
+
+TEST_F(Handles, StandAtEachSelectedReferencePlane) {
+    const auto other = std::make_shared<xMeshLabel>(block, document.GetFirstAvailableObjectId(), false);
+    vtkNew<vtkMatrix4x4> aside;
+    aside->SetElement(0, 3, 80);
+    other->SetMatrix(aside);
+    document.AddVisualObject(other, false);
+    document.SetSelection({}, nullptr, false);
+    xDocument::GetInputMode()->SetTool(xTransformReferencePlanesWidget::Kind, ToolFor(block));
+    xDocument::GetDocumentState()->SceneRepaint(true);
+    View().SetViewOrientation(TViewOrientation::Top);
+    const auto push = [&](xMeshLabel& label) {
+        vec3d from, to;
+        label.GetCenter(from.data(), false);
+        const vec3d at = View().WorldToDisplay(from) / View().GetPixelRatio();
+        const QPoint start(std::lround(at.x), std::lround(View().height() - 1 - at.y));
+        kit::Drag(View(), start, start + QPoint(0, 30));
+        kit::Settle();
+        label.GetCenter(to.data(), false);
+        return distance(from, to);
+    };
+    EXPECT_GT(push(*block), 2) << "it was selected, as none was";
+    xSelection both;
+    both.Add(other.get());
+    document.SetSelection(both, nullptr, false);
+    EXPECT_GT(push(*other), 2);
+    both.Add(block);
+    document.SetSelection(both, nullptr, false);
+    EXPECT_GT(push(*block), 2);
+    EXPECT_GT(push(*other), 2);
 }
