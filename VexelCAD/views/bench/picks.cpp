@@ -27,7 +27,6 @@ QApplication& Application() {
 
 struct Scene {
     Scene() {
-        Application();
         auto* const column = new QVBoxLayout(&window);
         document.Create([&] {
             auto made = std::make_unique<xViewLayout>(&window, nullptr);
@@ -45,6 +44,7 @@ struct Scene {
     }
     ~Scene() { document.Destroy(); }
 
+    QApplication& application = Application();
     QWidget window;
     xDocument document{"", "", ""};
     xViewLayout* layout = nullptr;
