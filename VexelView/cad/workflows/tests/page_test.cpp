@@ -77,6 +77,14 @@ Result<xReconstruction*> BeginWithBothJaws(TMainForm& form) {
         scans);
 }
 
+/// A design on two scans, in a window.
+struct DesignOnBothJaws {
+    const bool registered = (RegisterCadModule(), RegisterWorkflowPage(), true);
+    const Program program;
+    const OpenWindow window{{1366, 768}, {100, 100, 80}, 1.2};
+    const Result<xReconstruction*> work = BeginWithBothJaws(*window);
+};
+
 }  // namespace
 
 TEST(PictureImport, TakesEachPictureFromItsSide) {
@@ -278,11 +286,9 @@ TEST(ToolPage, BeginsWithTheMandibleAndEndsItsTool) {
 }
 
 TEST(WorkflowPage, ShowsThePatientsPicturesAndKeepsToTheLibraryOfEachDesign) {
-    RegisterCadModule();
-    RegisterWorkflowPage();
-    const Program program;
-    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
-    const auto work = BeginWithBothJaws(*window);
+    const DesignOnBothJaws opened;
+    const auto& window = opened.window;
+    const auto& work = opened.work;
     ASSERT_TRUE(work);
     xDocument& document = *xDocument::GetInstance();
     const auto picture = std::make_shared<xMeshLabel>("Smile", TCADObjectType::FrontPicture,
@@ -302,11 +308,8 @@ TEST(WorkflowPage, ShowsThePatientsPicturesAndKeepsToTheLibraryOfEachDesign) {
 }
 
 TEST(BlockoutPanel, FillsEachJawWithItsOwnValuesOnceTheyWereSeen) {
-    RegisterCadModule();
-    RegisterWorkflowPage();
-    const Program program;
-    const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
-    const auto work = BeginWithBothJaws(*window);
+    const DesignOnBothJaws opened;
+    const auto& work = opened.work;
     ASSERT_TRUE(work);
     std::map<int, float> filled;
     const auto get = [](int) { return TBlockoutParams(); };
