@@ -112,22 +112,6 @@ float SleeveHeight(const library::LineSize& size) {
     return sleeve.distanceFromImplant;
 }
 
-/// Implants of one diameter have a group together, which leaves room for each of their sleeves.
-void AddSleeve(const library::LineSize& size, std::vector<xSleeveGroup>& groups) {
-    constexpr float same = 0.05f;
-    const auto& sleeve = *size.Sleeve;
-    const xSleeveGroup own{float(size.Diameter), std::max(sleeve.dExternal, std::abs(sleeve.dHexagon)),
-                           SleeveHeight(size), sleeve.lSleeve};
-    for (xSleeveGroup& group : groups) {
-        if (std::abs(group.implantDiameter - own.implantDiameter) >= same) continue;
-        group.maxDiameter = std::max(group.maxDiameter, own.maxDiameter);
-        group.minDistanceFromImplant = std::min(group.minDistanceFromImplant, own.minDistanceFromImplant);
-        group.maxLength = std::max(group.maxLength, own.maxLength);
-        return;
-    }
-    groups.push_back(own);
-}
-
 positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
                             const TSelectImplantPositioning::Choice& choice,
                             const std::vector<library::LineSize>& sizes, const stllib::STLLibraryCollection& library) {
@@ -155,9 +139,8 @@ positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
         input.sizes.maxWidth = std::max(input.sizes.maxWidth, diameter);
         input.sizes.minHeight = std::min(input.sizes.minHeight, length);
         input.sizes.maxHeight = std::max(input.sizes.maxHeight, length);
-        if (size.Sleeve) AddSleeve(size, input.sleeves);
     }
-    std::ranges::sort(input.sleeves, {}, &xSleeveGroup::implantDiameter);
+    input.sleeves = GetSleeveGroups(sizes);
     if (choice.PositionAbutments) {
         std::set<int> angles;
         for (const library::LineSize& size : sizes)
@@ -186,6 +169,29 @@ positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
 }
 
 }  // namespace
+
+std::vector<xSleeveGroup> GetSleeveGroups(const std::vector<library::LineSize>& sizes) {
+    constexpr float same = 0.05f;
+    std::vector<xSleeveGroup> groups;
+    for (const library::LineSize& size : sizes) {
+        if (!size.Sleeve) continue;
+        const auto& sleeve = *size.Sleeve;
+        const xSleeveGroup own{float(size.Diameter), std::max(sleeve.dExternal, std::abs(sleeve.dHexagon)),
+                               SleeveHeight(size), sleeve.lSleeve};
+        const auto group = std::ranges::find_if(groups, [&](const xSleeveGroup& known) {
+            return std::abs(known.implantDiameter - own.implantDiameter) < same;
+        });
+        if (group == groups.end()) {
+            groups.push_back(own);
+            continue;
+        }
+        group->maxDiameter = std::max(group->maxDiameter, own.maxDiameter);
+        group->minDistanceFromImplant = std::min(group->minDistanceFromImplant, own.minDistanceFromImplant);
+        group->maxLength = std::max(group->maxLength, own.maxLength);
+    }
+    std::ranges::sort(groups, {}, &xSleeveGroup::implantDiameter);
+    return groups;
+}
 
 PlannedTeeth FindPlannedTeeth(const TMainForm& form) {
     const auto* const curve = qobject_cast<const TCPRCurve*>(form.GetCurrentCPR());

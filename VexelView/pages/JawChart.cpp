@@ -92,6 +92,18 @@ void JawChart::updateItems() {
     for (const Place& place : m_places) Paint(place, place.Status);
 }
 
+void JawChart::SetIcon(const QString& name, const QPixmap& icon) {
+    for (Place& place : m_places) {
+        if (place.Name != name || (icon.isNull() && !place.Icon)) continue;
+        if (!place.Icon) {
+            place.Icon = addPixmap({});
+            place.Icon->setAcceptedMouseButtons(Qt::NoButton);
+        }
+        place.Icon->setPixmap(icon);
+        place.Icon->setPos(place.Body->sceneBoundingRect().center() - place.Icon->boundingRect().center());
+    }
+}
+
 void JawChart::SetToothMode(const QString& name, ToothEditMode mode) {
     for (Place& place : m_places) {
         if (place.Name == name) place.Mode = mode;

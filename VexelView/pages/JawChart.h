@@ -8,6 +8,7 @@
 #include "VexelView/pages/TeethLook.h"
 #include "VexelView/scene/TObject3D.h"
 
+class QGraphicsPixmapItem;
 class QGraphicsTextItem;
 
 /// What the mouse may do with a place.
@@ -38,6 +39,8 @@ public:
     /// A tick tells that the work on a place is done.
     void setFinalized(const QString& name, bool finalized);
     void updateItems();
+    /// In the middle of a place, until it gets another one; an empty one goes.
+    void SetIcon(const QString& name, const QPixmap& icon);
     void SetToothMode(const QString& name, ToothEditMode mode);
     void SetAllTeethMode(ToothEditMode mode);
     /// Whether what is at a place can be dragged to another one. Unset: never.
@@ -68,6 +71,7 @@ protected:
         QGraphicsTextItem* Label = nullptr;
         QGraphicsItem* Tick = nullptr;  // made when first needed
         QString Picture;
+        QGraphicsPixmapItem* Icon = nullptr;
         ItemStatus Status = ItemStatus::Free;
         QPointer<TObject3D> Object;
         ToothEditMode Mode = ToothEditMode::Default;

@@ -377,7 +377,8 @@ Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign
         return Fail(Failure::Kind::BadInput, Tr("Left or right arch teeth have to be segmented."));
     const auto midline = teeth::FindMidline(all);
     if (!midline) return tl::unexpected(midline.error());
-    const bool right = count[1] + count[4] >= count[2] + count[3];
+    const double chosen = designs.front().mirrorNormal.x;
+    const bool right = chosen != 0 ? chosen > 0 : count[1] + count[4] >= count[2] + count[3];
     OwnLibrary own;
     for (const RowTooth& tooth : all) {
         if (job.IsCancelled()) return Cancelled();

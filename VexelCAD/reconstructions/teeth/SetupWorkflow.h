@@ -20,7 +20,7 @@ struct SetupDesign : Design, TeethMarks {
     ToothSources sources;
     std::vector<teeth::NeckPlace> necks;  ///< as they were drawn
     std::vector<ToothMarker> directions;  ///< in which teeth come off, where the user chose them
-    ml::vec3d mirrorPlace, mirrorNormal;  ///< the plane between the sides of a library, whose normal leads to the left
+    ml::vec3d mirrorPlace, mirrorNormal;  ///< across which a library gets its other side; the normal leads there
     QString remarks;                      ///< what didn't become as it was asked for, a line each
 
     /// Reference planes and lines are counted.

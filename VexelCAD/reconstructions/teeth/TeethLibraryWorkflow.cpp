@@ -53,7 +53,7 @@ Status TakeOneSide(SetupDesign& design, Job& job) {
     const bool right = count[1] + count[4] >= count[2] + count[3];
     const teeth::Midline plane = FindPlane(jaws, design, right);
     design.mirrorPlace = plane.place;
-    design.mirrorNormal = plane.normal;
+    design.mirrorNormal = right ? plane.normal : -plane.normal;
     if (const Status taken = SetupWorkflow::TakeOwnTeeth(design, job); !taken) return taken;
     std::vector<int> others;
     for (const auto& [tooth, kind] : design.teeth)
@@ -62,8 +62,14 @@ Status TakeOneSide(SetupDesign& design, Job& job) {
 }
 
 /// With copies of the teeth that are there: on the way back these are as they were.
-Status MirrorSide(SetupDesign& design, Job&) {
+Status MirrorSide(SetupDesign& design, Job& job) {
     const teeth::Midline plane{design.mirrorPlace, design.mirrorNormal};
+    std::map<int, std::vector<ml::vec3f>> lines;
+    for (const SetupWorkflow::NeckLine& neck : SetupWorkflow::FindNeckLines(design)) {
+        lines[neck.tooth] = neck.points;
+        for (const ml::vec3f& p : neck.points)
+            lines[teeth::MirroredNumber(neck.tooth)].emplace_back(plane.Mirrored(vec3d(p)));
+    }
     for (const auto& [part, mesh] : std::map(design.meshes)) {
         if (!(part.first == Body)) continue;
         xPolyDataPtr copy = MakePolyData();
@@ -73,7 +79,7 @@ Status MirrorSide(SetupDesign& design, Job&) {
         design.Set(Body, other, teeth::MirroredBody(mesh.get(), plane));
         design.teeth[other];
     }
-    return {};
+    return SetupWorkflow::SetNeckLines(design.jaw, lines)(design, job);
 }
 
 Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material) {
@@ -108,7 +114,7 @@ const Workflow<SetupDesign> TeethLibraryWorkflow::Table =
 Act<SetupDesign> TeethLibraryWorkflow::SetMirror(teeth::Midline plane) {
     return [plane](SetupDesign& design, Job&) -> Status {
         design.mirrorPlace = plane.place;
-        design.mirrorNormal = plane.normal;
+        design.mirrorNormal = dot(plane.normal, design.mirrorNormal) < 0 ? -plane.normal : plane.normal;
         return {};
     };
 }

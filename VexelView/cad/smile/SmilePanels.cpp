@@ -70,13 +70,6 @@ private:
     }
 };
 
-template <class Panel>
-void RegisterPanel(const char* name) {
-    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-        return new Panel(dynamic_cast<SetupReconstruction&>(workflow), form, parent);
-    });
-}
-
 /// Of what is put over the patient's teeth; one that falls apart can't be put on in one go.
 int CountPieces(const xReconstruction& workflow) {
     int most = 0;
@@ -135,8 +128,8 @@ void ExportMockups(xReconstruction& workflow, TMainForm& form) {
 void RegisterSmilePanels() {
     WorkflowPanels::RegisterExport(Table.element, Overlay, ExportMockups);
     RegisterBlockoutPanel<SetupDesign>("MockupBlockout");
-    RegisterPanel<LandmarksPanel>("MockupLandmarks");
-    RegisterPanel<PlacementPanel>("MockupPlacement");
+    RegisterSetupPanel<LandmarksPanel>("MockupLandmarks");
+    RegisterSetupPanel<PlacementPanel>("MockupPlacement");
     RegisterEditPanel("MockupModelation", "MockupModelationTools", Merged);
     RegisterEditPanel("MockupAnatomy", "MockupAnatomyTools", Overlay);
     RegisterEditPanel("MockupModel", "MockupModelTools", PrintedModel);

@@ -137,6 +137,7 @@ void TSetTeethMarkersPanel::Follow() {
     if (!std::ranges::count(marked, selected)) selected = 0;
     if (selected) chosen.push_back(selected);
     m_chart->SetPresent(marked);
+    m_chart->SetHidden(design.hidden);
     m_chart->SetSelection(chosen);
     lblHelp->setText(
         design.waiting.empty()

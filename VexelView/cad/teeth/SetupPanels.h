@@ -8,6 +8,7 @@
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/Preview.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/dispatch/dispatch.h"
 
 class QHBoxLayout;
@@ -83,6 +84,7 @@ private:
     /// The one that the handles hold; 0: none.
     int Tooth() const;
     void ShowTeeth();
+    void ShowHidden();
     void ShowMenu(int tooth);
     void Start(TTool tool);
     void Delete(const std::vector<int>& teeth);
@@ -110,6 +112,14 @@ Tool* TTeethSetupPanel::StartOther(const Part& part) {
         return nullptr;
     for (const auto& [kind, button] : m_modes) button->setChecked(false);
     return FindStepTool<Tool>();
+}
+
+/// For the steps whose table names this panel.
+template <class Panel>
+void RegisterSetupPanel(const char* name) {
+    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        return new Panel(dynamic_cast<SetupReconstruction&>(workflow), form, parent);
+    });
 }
 
 /// As one of the user's own libraries, under a name that he can change when it is taken.

@@ -136,6 +136,7 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     button(last, "btnExportTeethLibrary", tr("Export Teeth Library"),
            [this] { ExportTeethLibrary(m_workflow, m_form); });
     ShowJaw(Jaw());
+    xDocument::GetUndoManager()->RegisterLambda(this, [this] { dispatch([this] { ShowHidden(); }); });
     if (!isSetup) return;
     ShowPlanned(form);
     dispatch([this] {
@@ -146,6 +147,7 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
 }
 
 TTeethSetupPanel::~TTeethSetupPanel() {
+    if (auto& history = xDocument::GetUndoManager()) history->UnregisterLambda(this);
     if (auto* const tool = FindStepTool<xTeethSetupWidget>()) tool->ToothChosen = {};
     if (auto* const tool = FindStepTool<xTeethLibraryGingivalAttachmentsWidget>()) tool->Keep = {}, tool->SetTeeth({});
 }
@@ -165,6 +167,17 @@ void TTeethSetupPanel::ShowTeeth() {
         for (const auto& [part, mesh] : design.meshes)
             if (part.first == Body) present.push_back(part.second);
     m_chart->SetPresent(present);
+    ShowHidden();
+}
+
+/// Those of the other jaw aren't shown anyway.
+void TTeethSetupPanel::ShowHidden() {
+    std::vector<int> hidden;
+    for (int order = 0; order < 32; ++order)
+        if (const xMeshLabel* const label = m_workflow.Find({Body, teeth::NumberOf(order)}, Jaw());
+            label && !label->GetVisibility())
+            hidden.push_back(teeth::NumberOf(order));
+    m_chart->SetHidden(hidden);
 }
 
 void TTeethSetupPanel::OnJawShown() {
@@ -461,7 +474,7 @@ void TTeethSetupPanel::AskForWaxedTeeth() {
         }
     const QString title = tr("Waxup");
     if (changed.empty() || !AskOnce(m_form, title,
-                                    tr("In %1 these teeth are others: %2. Do you want to take them from there?")
+                                    tr("These teeth were changed in %1: %2. Do you want to take them from there?")
                                         .arg(waxup->GetName(), Names(changed))))
         return;
     xDocument::GetInputMode()->ResetTools(false);
@@ -600,19 +613,12 @@ bool AskToSave(xReconstruction& workflow, TMainForm& form, int choice) {
     return choice != WorkflowPanels::Finalize || !workflow.HasPassed(Segmentation) || AskToSaveSegmentation(form);
 }
 
-template <class Panel>
-void RegisterPanel(const char* name) {
-    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-        return new Panel(dynamic_cast<SetupReconstruction&>(workflow), form, parent);
-    });
-}
-
 }  // namespace
 
 void RegisterTeethPanels() {
     RegisterTeethTools();
-    RegisterPanel<TSetTeethMarkersPanel>("TeethMarkers");
-    RegisterPanel<TTeethSetupPanel>("TeethSetup");
+    RegisterSetupPanel<TSetTeethMarkersPanel>("TeethMarkers");
+    RegisterSetupPanel<TTeethSetupPanel>("TeethSetup");
     RegisterTeethLibraryPanels();
     WorkflowPanels::RegisterEnd(Table.element, TeethToPlan);
     WorkflowPanels::RegisterQuestion(Table.element, AskToSave);

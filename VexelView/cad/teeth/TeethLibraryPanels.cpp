@@ -120,20 +120,13 @@ private:
     void Keep(const ml::vec3d& direction) { Change(tr("Insert Direction"), SetDirection(Jaw(), Tooth(), direction)); }
 };
 
-template <class Panel>
-void RegisterPanel(const char* name) {
-    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-        return new Panel(dynamic_cast<SetupReconstruction&>(workflow), form, parent);
-    });
-}
-
 }  // namespace
 
 void RegisterTeethLibraryPanels() {
-    RegisterPanel<TTeethLibraryPlacementPanel>("TeethLibraryPlacement");
-    RegisterPanel<TTeethLibraryChainPanel>("TeethLibraryChain");
-    RegisterPanel<TTeethLibraryInsertDirectionsPanel>("TeethLibraryInsertDirections");
-    RegisterPanel<TTeethLibraryGingivalAttachmentsPanel>("TeethLibraryGingivalAttachments");
+    RegisterSetupPanel<TTeethLibraryPlacementPanel>("TeethLibraryPlacement");
+    RegisterSetupPanel<TTeethLibraryChainPanel>("TeethLibraryChain");
+    RegisterSetupPanel<TTeethLibraryInsertDirectionsPanel>("TeethLibraryInsertDirections");
+    RegisterSetupPanel<TTeethLibraryGingivalAttachmentsPanel>("TeethLibraryGingivalAttachments");
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ExportTeethLibrary(dynamic_cast<SetupReconstruction&>(workflow), form);
     });

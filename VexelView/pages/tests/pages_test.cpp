@@ -13,6 +13,7 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/library/ImplantLine.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
 #include "VexelView/pages/AutomaticImplants.h"
 #include "VexelView/pages/BoneDensity.h"
@@ -392,4 +393,23 @@ TEST_F(PlanningPages, MarkTeethForTheImplantsThatFollow) {
     const DisplayPoint at = space.WorldToDisplay(marker->GetOrigin());
     EXPECT_NEAR(at.v[0], space.width() / 2 - 30, 2);
     EXPECT_EQ(Widget<TImplantWizard>("implantWizard").Teeth().getObjectStatus("46"), ItemStatus::FreeMarked);
+}
+
+TEST(AutomaticImplants, LeaveRoomForTheSleevesThatTheirDrillsNeed) {
+    const auto size = [](double diameter, double length, float outer, const char* drills) {
+        TSleeveInfo sleeve;
+        sleeve.dExternal = outer;
+        sleeve.lSleeve = 5;
+        sleeve.distanceFromImplant = 4;
+        sleeve.drillSizes = drills;
+        return library::LineSize{{}, diameter, length, sleeve};
+    };
+    // A drill of 20 mm that stops in the sleeve leaves 20 - 10 - 5 mm above an implant of 10.
+    const auto groups = GetSleeveGroups({size(4.5, 10, 6, ""), size(4, 10, 5, "0;20;25"), size(4.03, 12, 5.5f, "20"),
+                                         library::LineSize{{}, 3.5, 10, {}}});
+    ASSERT_EQ(groups.size(), 2u);
+    EXPECT_FLOAT_EQ(groups[0].implantDiameter, 4);
+    EXPECT_FLOAT_EQ(groups[0].maxDiameter, 5.5f);
+    EXPECT_FLOAT_EQ(groups[0].minDistanceFromImplant, 3);
+    EXPECT_FLOAT_EQ(groups[1].minDistanceFromImplant, 4);
 }

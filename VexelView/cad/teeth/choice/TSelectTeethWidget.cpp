@@ -4,11 +4,14 @@
 #include <QGraphicsView>
 #include <QVBoxLayout>
 
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TOverWidget.h"
 #include "VexelView/pages/TTeethView.h"
+#include "foundation/widgets/Icons.h"
+#include "foundation/widgets/ScreenScale.h"
 
 namespace {
 
@@ -69,6 +72,16 @@ void TSelectTeethWidget::SetSelectable(const std::vector<int>& teeth) {
 void TSelectTeethWidget::SetPresent(std::vector<int> teeth) {
     m_present = std::move(teeth);
     UpdateTeethMap();
+}
+
+void TSelectTeethWidget::SetHidden(const std::vector<int>& teeth) {
+    const QSize size = adjustSz({16, 16});
+    const QPixmap sign = ThemedIcon("eye-off").pixmap(size);
+    for (const Jaw& jaw : {m_upper, m_lower})
+        for (int order = 0; order < 32; ++order) {
+            const int tooth = teeth::NumberOf(order);
+            jaw.chart->SetIcon(ToothText(tooth), std::ranges::count(teeth, tooth) ? sign : QPixmap());
+        }
 }
 
 void TSelectTeethWidget::SetSelection(std::vector<int> teeth) {

@@ -27,6 +27,8 @@ public:
     void SetSelectable(const std::vector<int>& teeth);
     /// Those that are there look different from free places.
     void SetPresent(std::vector<int> teeth);
+    /// These have a sign that they aren't shown.
+    void SetHidden(const std::vector<int>& teeth);
     void SetSelection(std::vector<int> teeth);
     const std::vector<int>& GetSelection() const { return m_selection.teeth; }
     std::function<void()> SelectionChanged;       ///< by a click
