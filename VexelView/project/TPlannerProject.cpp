@@ -97,6 +97,7 @@ bool TPlannerProject::MayReplace(const QString& name, bool chosen) {
 
 bool TPlannerProject::Write(const QString& name) {
     FinishWriting();
+    if (BeforeSave) BeforeSave();
     const QString folder = m_form.ProjectFolder();
     CrashHandler::setCurrentProjectLocation(folder + name);
     TProgressSplash splash(TMainForm::tr("Saving objects"), &m_form);

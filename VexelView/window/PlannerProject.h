@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 /// Keeps the plan of one window in files. The project's module gives each window one; without it nothing can be saved.
 /// Whoever implements it tells the user about failures, so that the window only needs the outcome.
@@ -23,4 +24,7 @@ public:
     virtual void StartAutosave() {}
     /// A good moment for the next background save, if one is due.
     virtual void TriggerAutosave() {}
+
+    /// Puts work into the plan that a page still has. Before the user's own saves, not before those in the background.
+    std::function<void()> BeforeSave;
 };

@@ -95,6 +95,8 @@ private:
     void AskForPlannedPlanes();
     /// Teeth that were marked in the plan since, or taken out of it.
     void AskForPlannedTeeth();
+    /// Before the project is saved, unless the plan has the teeth as they are.
+    void GiveToPlan();
     /// What a mock-up has made of the teeth.
     void AskForWaxedTeeth();
     void Replace();

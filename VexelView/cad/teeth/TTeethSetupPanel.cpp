@@ -1,5 +1,6 @@
 #include <QCursor>
 #include <QMenu>
+#include <QPointer>
 #include <QToolButton>
 #include <QUuid>
 #include <QVBoxLayout>
@@ -37,6 +38,7 @@
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/MessageDialogs.h"
@@ -61,6 +63,15 @@ void ShowPlanned(const TMainForm& form) {
         object.SetVisibility(true, false);
     }
 }
+
+/// Whether a surface lies where the other one does.
+bool IsSame(xPolyData& a, xPolyData& b) {
+    constexpr float same = 0.05f;  // mm
+    return std::ranges::equal(a.Points(), b.Points(),
+                              [](const auto& p, const auto& q) { return distance(p, q) < same; });
+}
+
+void TeethToPlan(xReconstruction& workflow, TMainForm& form);
 
 /// What the user has refused once isn't asked again.
 bool AskOnce(TMainForm& form, const QString& title, const QString& question) {
@@ -139,6 +150,10 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     xDocument::GetUndoManager()->RegisterLambda(this, [this] { dispatch([this] { ShowHidden(); }); });
     if (!isSetup) return;
     ShowPlanned(form);
+    if (form.Project)
+        form.Project->BeforeSave = [panel = QPointer(this)] {
+            if (panel) panel->GiveToPlan();
+        };
     dispatch([this] {
         AskForPlannedPlanes();
         AskForPlannedTeeth();
@@ -385,13 +400,9 @@ void TTeethSetupPanel::AskForPlannedPlanes() {
                 const auto* const item = dynamic_cast<const TItem3D*>(object);
                 if (!label || !item || item->GetName() != label->GetDisplayText()) continue;
                 const xPolyDataPtr planned = planmesh::InPatient(*item, *m_form.Volume());
-                const auto here = mesh->Points();
-                if (!planned || planned->Points().size() != here.size()) continue;
+                if (!planned || planned->Points().size() != mesh->Points().size() || IsSame(*mesh, *planned)) continue;
                 const auto there = planned->Points();
-                constexpr float same = 0.05f;  // mm
-                if (!std::ranges::equal(here, there,
-                                        [](const auto& a, const auto& b) { return distance(a, b) < same; }))
-                    moved[{design.jaw, part.second}].assign(there.begin(), there.end());
+                moved[{design.jaw, part.second}].assign(there.begin(), there.end());
             }
         }
     if (moved.empty() || moved == refused) return;
@@ -413,6 +424,26 @@ void TTeethSetupPanel::AskForPlannedPlanes() {
         }
         return {};
     });
+    OnToothChosen();
+}
+
+void TTeethSetupPanel::GiveToPlan() {
+    if (!m_form.Volume()->HasImages()) return;
+    std::map<QString, xPolyDataPtr> given;
+    for (const TObject3D* const object : FindGiven(m_workflow, m_form, static_cast<int>(Body.type)))
+        if (const auto* const item = dynamic_cast<const TItem3D*>(object))
+            given[item->GetName()] = planmesh::InPatient(*item, *m_form.Volume());
+    std::size_t count = 0, known = 0;
+    for (const SetupDesign& design : m_workflow.Take())
+        for (const auto& [part, mesh] : design.meshes) {
+            if (!(part.first == Body)) continue;
+            const auto there = given.find(ToothText(part.second));
+            known += there != given.end() && there->second && IsSame(*mesh, *there->second);
+            ++count;
+        }
+    if (count == 0 || (known == count && given.size() == count)) return;
+    TeethToPlan(m_workflow, m_form);
+    xDocument::GetUndoManager()->OnDataRemoved();  // the plan has shown its own undo
     OnToothChosen();
 }
 
@@ -465,10 +496,7 @@ void TTeethSetupPanel::AskForWaxedTeeth() {
             if (!(part.first == Body)) continue;
             const SetupDesign design = m_workflow.TakeJaw(own.jaw);
             xPolyData* const here = design.Mesh(Body, part.second);
-            constexpr float same = 0.05f;  // mm
-            if (here && std::ranges::equal(here->Points(), mesh->Points(),
-                                           [](const auto& a, const auto& b) { return distance(a, b) < same; }))
-                continue;
+            if (here && IsSame(*here, *mesh)) continue;
             changed.push_back(part.second);
             made[part.second] = mesh;
         }

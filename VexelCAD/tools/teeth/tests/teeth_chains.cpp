@@ -5,6 +5,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/TeethArch.h"
 #include "VexelCAD/tools/base/EditTools.h"
@@ -241,4 +242,26 @@ TEST_F(FreeTeeth, TapersTowardsTheEdge) {
     EXPECT_NEAR(after[1], before[1], .1f * before[1]);
     xDocument::GetUndoManager()->Undo();
     EXPECT_EQ(widths(), before);
+}
+
+TEST_F(FreeTeeth, CrownsAdaptToTheOtherJawInOneStep) {
+    const auto edge = [this] {
+        xPolyDataPtr mesh = MakePolyData();
+        objects[0]->GetTransformedMesh(mesh.get());
+        return std::ranges::min(mesh->Points(), {}, [](const ml::vec3f& p) { return p.z; }).z;
+    };
+    const float before = edge(), bite = before + 0.5f;
+    const std::vector<ml::vec3f> corners{{-60, -60, bite}, {60, -60, bite}, {60, 60, bite}, {-60, 60, bite}};
+    const std::vector<ml::triangle_ids> plate{{0, 1, 2}, {0, 2, 3}};
+    tool->SetScans(MakeMesh(corners, plate), nullptr);
+    tool->Options().SetMorphingEmit(true, true);
+    kit::Settle();
+    EXPECT_NEAR(edge(), bite, 1e-3f);
+    tool->Options().SetMorphingEmit(false, true);
+    kit::Settle();
+    EXPECT_EQ(edge(), before);
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_NEAR(edge(), bite, 1e-3f);
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_EQ(edge(), before);
 }
