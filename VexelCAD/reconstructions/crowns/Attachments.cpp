@@ -76,6 +76,9 @@ Act<CrownDesign> CrownWorkflow::AddAttachment(int jaw, const PlacedAttachment& p
         if (design.jaw != jaw) return {};
         if (!placed.body || !xMeshLibrary::IsMeshClosed(placed.body.get()))
             return Fail(Failure::Kind::BadInput, QObject::tr("An attachment has to be a closed body.").toStdString());
+        const std::vector<int> standing = Standing(design);
+        for (const auto& [number, how] : PerTooth<BarAttachment>(design.attachments))
+            if (!std::ranges::count(standing, number)) Remove(design, number);
         constexpr int Last = 48;
         int number = design.attachments.empty() ? 1 : design.attachments.rbegin()->first + 1;
         while (teeth::IsToothNumber(number)) ++number;

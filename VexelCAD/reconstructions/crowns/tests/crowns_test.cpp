@@ -96,6 +96,10 @@ TEST(Crowns, TakeOverTheAttachmentsThatTouchThem) {
         return AddAttachment(design.jaw, {{}, MeshPtr(MakeBall(40, 1, {0, 0, height})), {}, {}})(design, Job::Silent());
     };
     ASSERT_TRUE(add(5) && add(9));
+    for (int i = 0; i < 20; ++i) {
+        ASSERT_TRUE(add(9)) << "numbers of those that were deleted are free again";
+        design.meshes.erase({Attachment, design.attachments.rbegin()->first});
+    }
     const auto open = AddAttachment(design.jaw, {{}, MeshPtr(Stump().Scan(0.5)), {}, {}})(design, Job::Silent());
     EXPECT_FALSE(open) << "only closed bodies can be joined";
     const auto report = std::make_shared<AttachmentReport>();
