@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "VexelCAD/io/FileNames.h"
+#include "VexelCAD/io/LibraryFolders.h"
 #include "VexelCAD/io/RemoveFolder.h"
 #include "VexelCAD/io/meshes/LibraryMesh.h"
 #include "VexelCAD/io/meshes/MeshLoaders.h"
@@ -162,9 +163,7 @@ Result<QString> CheckName(const Sort& sort, QString name) {
 }  // namespace
 
 QStringList FoldersOf(const Sort& sort) {
-    return {QDir(QCoreApplication::applicationDirPath()).filePath(QString("../Resources/") + sort.folder),
-            QString::fromStdString(getCADAssetDir()) + '/' + sort.folder,
-            QString::fromStdString(getCADUserLibrariesDir()) + '/' + sort.folder};
+    return LibraryFolders(sort.folder) << QString::fromStdString(getCADUserLibrariesDir()) + '/' + sort.folder;
 }
 
 Result<std::vector<Part>> Find(const Sort& sort, Job& job) {

@@ -1,11 +1,11 @@
 #include "VexelCAD/catalogues/xAnalogsDatabase.h"
 
-#include <QCoreApplication>
 #include <QDebug>
 #include <QDir>
 #include <QRegularExpression>
 #include <algorithm>
 
+#include "VexelCAD/io/LibraryFolders.h"
 #include "VexelCAD/io/implants/LibraryDescription.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "foundation/paths/folders.h"
@@ -88,8 +88,7 @@ xAnalogsDatabase::xAnalogsDatabase(const QStringList& folders) {
 }
 
 QStringList xAnalogsDatabase::Folders() {
-    return {QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/cad_analog_libraries"),
-            QString::fromStdString(getCADAssetDir()) + "/cad_analog_libraries",
-            QString::fromStdString(getCADAnalogAssetDir()),
-            QString::fromStdString(getCADUserLibrariesDir()) + "/cad_analog_libraries"};
+    return LibraryFolders("cad_analog_libraries")
+           << QString::fromStdString(getCADAnalogAssetDir())
+           << QString::fromStdString(getCADUserLibrariesDir()) + "/cad_analog_libraries";
 }

@@ -1,6 +1,5 @@
 #include "VexelCAD/catalogues/xArticulatorLibrary.h"
 
-#include <QCoreApplication>
 #include <QDebug>
 #include <QDir>
 #include <QDomDocument>
@@ -9,12 +8,12 @@
 #include <cmath>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/io/LibraryFolders.h"
 #include "VexelCAD/io/meshes/LibraryMesh.h"
 #include "VexelCAD/io/meshes/MeshLoaders.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
-#include "foundation/paths/folders.h"
 
 using ml::vec3d;
 using teeth::Rotation;
@@ -192,8 +191,7 @@ std::vector<xArticulatorLibrary> xArticulatorLibrary::Find(const QStringList& fo
 }
 
 QStringList xArticulatorLibrary::Folders() {
-    return {QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/articulator_libraries"),
-            QString::fromStdString(getCADAssetDir()) + "/articulator_libraries"};
+    return LibraryFolders("articulator_libraries");
 }
 
 Status xArticulatorLibrary::LoadMeshes() {

@@ -5,11 +5,11 @@
 #include <QDomDocument>
 #include <cstring>
 
+#include "VexelCAD/io/LibraryFolders.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
-#include "foundation/paths/folders.h"
 
 using namespace xSerializeLibrary;
 
@@ -91,6 +91,5 @@ std::vector<xMovementMarkerLibrary> xMovementMarkerLibrary::Find(const QStringLi
 }
 
 QStringList xMovementMarkerLibrary::Folders() {
-    return {QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/movement_markers"),
-            QString::fromStdString(getCADAssetDir()) + "/movement_markers"};
+    return LibraryFolders("movement_markers");
 }

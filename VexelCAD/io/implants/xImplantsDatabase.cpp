@@ -1,9 +1,9 @@
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
 
-#include <QCoreApplication>
 #include <QDebug>
 #include <QDir>
 
+#include "VexelCAD/io/LibraryFolders.h"
 #include "VexelCAD/io/implants/LibraryDescription.h"
 #include "foundation/paths/folders.h"
 
@@ -19,10 +19,9 @@ xImplantsDatabase::xImplantsDatabase(const QStringList& folders) {
 }
 
 QStringList xImplantsDatabase::Folders() {
-    const QString assets = QString::fromStdString(getCADAssetDir());
-    return {QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/cad_implant_libraries"),
-            assets + "/cad_implant_libraries", QString::fromStdString(getCADImplantAssetDir()),
-            QString::fromStdString(getCADUserLibrariesDir()) + "/cad_implant_libraries"};
+    return LibraryFolders("cad_implant_libraries")
+           << QString::fromStdString(getCADImplantAssetDir())
+           << QString::fromStdString(getCADUserLibrariesDir()) + "/cad_implant_libraries";
 }
 
 const xImplantLibraryEntry* xImplantsDatabase::FindBySupportFilename(const QString& name) const {

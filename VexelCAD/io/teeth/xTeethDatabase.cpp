@@ -1,12 +1,12 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 
-#include <QCoreApplication>
 #include <QDebug>
 #include <QDir>
 #include <map>
 #include <mutex>
 
 #include "VexelCAD/io/FileNames.h"
+#include "VexelCAD/io/LibraryFolders.h"
 #include "VexelCAD/io/RemoveFolder.h"
 #include "foundation/log/xLog.h"
 #include "foundation/paths/folders.h"
@@ -87,10 +87,9 @@ xTeethDatabase::xTeethDatabase(const QStringList& folders) {
 }
 
 QStringList xTeethDatabase::Folders() {
-    const QString assets = QString::fromStdString(getCADAssetDir());
-    QStringList folders{QDir(QCoreApplication::applicationDirPath()).filePath("../Resources/teeth_libraries"),
-                        assets + "/teeth_libraries", QString::fromStdString(getCADTeethAssetDir()),
-                        QDir::cleanPath(assets + "/../local_teeth_libraries")};
+    QStringList folders = LibraryFolders("teeth_libraries");
+    folders << QString::fromStdString(getCADTeethAssetDir())
+            << QDir::cleanPath(QString::fromStdString(getCADAssetDir()) + "/../local_teeth_libraries");
     if (!ReplayFolder().isEmpty()) folders.prepend(ReplayFolder());
     return folders;
 }
