@@ -1,12 +1,11 @@
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 
-#include <vtkCellArray.h>
-#include <vtkPoints.h>
-
 #include <algorithm>
 
 #include "VexelCAD/library/cut/scalar_cutter.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/MeshFigures.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/teeth/NeckLine.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
@@ -108,15 +107,11 @@ Result<LibraryTooth> MakeLibraryTooth(int number, xPolyData* body, const ToothPo
     tooth.crown = std::move(crown);
     tooth.landmarks = FindToothLandmarks(tooth.crown.get(), number);
     if (neck.empty()) return tooth;
-    vtkNew<vtkPoints> points;
-    vtkNew<vtkCellArray> line;
-    line->InsertNextCell(static_cast<int>(neck.size()) + 1);
+    std::vector<vec3f> line;
     const ToothPose own = stands.Inverse();
-    for (const vec3f& p : neck) line->InsertCellPoint(points->InsertNextPoint(own(vec3d(p)).data()));
-    line->InsertCellPoint(0);
-    tooth.neck = MakePolyData();
-    tooth.neck->SetPoints(points);
-    tooth.neck->SetLines(line);
+    for (const vec3f& p : neck) line.emplace_back(own(vec3d(p)));
+    tooth.neck = MakeMesh(line, {});
+    xMeshLibrary::AssignLines(tooth.neck.get(), true);
     return tooth;
 }
 
