@@ -9,18 +9,6 @@
 
 using ml::vec3f;
 
-static std::vector<vec3f> NormalsOf(xPolyData& mesh) {
-    std::vector<vec3f> normals(mesh.Points().size());
-    for (const auto& ids : mesh.Triangles()) {
-        const vec3f corner = mesh.Points()[ids[0]];
-        const vec3f across = cross(mesh.Points()[ids[1]] - corner, mesh.Points()[ids[2]] - corner);
-        for (const auto id : ids) normals[id] += across;
-    }
-    for (vec3f& normal : normals)
-        if (const float size = length(normal); size > 0) normal = normal / size;
-    return normals;
-}
-
 /// How far a point gives way that lacks so much; it begins a little before it has to.
 static float Soften(float lacks, float roundness) {
     if (lacks >= roundness) return lacks;
@@ -43,19 +31,19 @@ Result<std::optional<std::array<xPolyDataPtr, 2>>> xMeshLibrary::PartScans(xPoly
             if (job.IsCancelled()) return Cancelled();
             const std::vector<float> away =
                 xMeshContacts(scans[1 - side].get()).Measure(scans[side].get(), here, Reach);
-            const std::vector<vec3f> normals = NormalsOf(*scans[side]);
+            scans[side]->ComputeNormals(false);
+            const float* const normals = scans[side]->GetPointNormalsPointer();
             const auto points = scans[side]->Points();
             moved[side].assign(points.begin(), points.end());
             for (std::size_t i = 0; i < away.size(); ++i) {
                 if (away[i] == xMeshContacts::Far) continue;
                 worst = std::max(worst, gap - away[i]);
                 const float way = pass == 0 && roundness > 0 ? Soften(gap - away[i], roundness) : gap - away[i];
-                if (way > 0) moved[side][i] -= normals[i] * (way / 2);
+                if (way > 0) moved[side][i] -= vec3f(normals + 3 * i) * (way / 2);
             }
         }
         if (worst < Fine) {
             if (pass == 0) return std::optional<std::array<xPolyDataPtr, 2>>();
-            for (const xPolyDataPtr& scan : scans) scan->ComputeNormals(false);
             return std::optional(std::move(scans));
         }
         for (const std::size_t side : {0, 1}) {
