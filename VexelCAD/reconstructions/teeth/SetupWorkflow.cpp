@@ -357,28 +357,36 @@ Act<SetupDesign> SetupWorkflow::RemoveAllReferences(int jaw, const Role& kind) {
     };
 }
 
+Result<bool> SetupWorkflow::FindFullerSide(std::span<const int> teeth) {
+    std::array<int, 5> count{};
+    for (const int tooth : teeth) ++count[teeth::QuadrantOf(tooth)];
+    constexpr int enough = 7;
+    if (*std::ranges::max_element(count) < enough)
+        return Fail(Failure::Kind::BadInput, Tr("Left or right arch teeth have to be segmented."));
+    return count[1] + count[4] >= count[2] + count[3];
+}
+
 Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign>& designs, Job& job) {
     std::vector<RowTooth> all;
     std::map<int, teeth::ToothPose> stand;
     std::map<int, xPolyData*> bodies;
     std::map<int, std::vector<ml::vec3f>> necks;
-    std::array<int, 5> count{};
+    std::vector<int> numbers;
     for (const SetupDesign& design : designs) {
         for (NeckLine& line : FindNeckLines(design)) necks[line.tooth] = std::move(line.points);
         for (const RowTooth& tooth : RowOf(design)) {
             all.push_back(tooth);
             stand[tooth.number] = StandsAt(design, tooth);
             bodies[tooth.number] = design.Mesh(Body, tooth.number);
-            ++count[teeth::QuadrantOf(tooth.number)];
+            numbers.push_back(tooth.number);
         }
     }
-    constexpr int enough = 7;
-    if (*std::ranges::max_element(count) < enough)
-        return Fail(Failure::Kind::BadInput, Tr("Left or right arch teeth have to be segmented."));
+    const auto fuller = FindFullerSide(numbers);
+    if (!fuller) return tl::unexpected(fuller.error());
     const auto midline = teeth::FindMidline(all);
     if (!midline) return tl::unexpected(midline.error());
     const double chosen = designs.front().mirrorNormal.x;
-    const bool right = chosen != 0 ? chosen > 0 : count[1] + count[4] >= count[2] + count[3];
+    const bool right = chosen != 0 ? chosen > 0 : *fuller;
     OwnLibrary own;
     for (const RowTooth& tooth : all) {
         if (job.IsCancelled()) return Cancelled();

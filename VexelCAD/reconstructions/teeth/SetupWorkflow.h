@@ -111,6 +111,10 @@ Act<SetupDesign> RemoveAllReferences(int jaw, const Role& kind);
 /// The number of the last one; 0: there is none.
 int LastReference(const SetupDesign& design, const Role& kind);
 
+/// Which side a library of the patient's own teeth is made of: true for the right one. Fails when no quadrant has
+/// enough of them.
+Result<bool> FindFullerSide(std::span<const int> teeth);
+
 /// The fuller side of a setup and its mirror image, as a library of the patient's own teeth. Teeth of the other side
 /// that are mirror images already keep their places. Fails when no quadrant has enough of them.
 struct OwnLibrary {

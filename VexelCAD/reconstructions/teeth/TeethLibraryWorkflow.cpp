@@ -15,8 +15,8 @@ bool IsRight(int tooth) {
     return teeth::QuadrantOf(tooth) == 1 || teeth::QuadrantOf(tooth) == 4;
 }
 
-/// The plane between the sides, where the teeth of the one begin. Teeth of one side alone don't tell how the arch lies:
-/// then it is the patient's.
+/// The plane between the sides, where the teeth of the one begin; its normal leads away from them. Teeth of one side
+/// alone don't tell how the arch lies: then it is the patient's.
 teeth::Midline FindPlane(const std::vector<SegmentationDesign>& jaws, const SetupDesign& design, bool right) {
     std::vector<teeth::PlacedMesh> crowns;
     std::array<bool, 2> sides{};
@@ -28,36 +28,33 @@ teeth::Midline FindPlane(const std::vector<SegmentationDesign>& jaws, const Setu
             }
     const auto both = teeth::FindMidline(teeth::RowOf(crowns));
     teeth::Midline plane = both && sides[0] && sides[1] ? *both : teeth::Midline{{}, {1, 0, 0}};
-    const vec3d across = right ? plane.normal : -plane.normal;
+    if (!right) plane.normal = -plane.normal;
     double farthest = -1e9;
     vec3d middle;
     for (const teeth::PlacedMesh& crown : crowns) {
         if (IsRight(crown.number) != right) continue;
-        for (const ml::vec3f& p : crown.mesh->Points()) farthest = std::max(farthest, dot(vec3d(p), across));
+        for (const ml::vec3f& p : crown.mesh->Points()) farthest = std::max(farthest, dot(vec3d(p), plane.normal));
         middle = vec3d(crown.mesh->GetPointsCenter());
     }
-    plane.place = middle + across * (farthest - dot(middle, across));
+    plane.place = middle + plane.normal * (farthest - dot(middle, plane.normal));
     return plane;
 }
 
 Status TakeOneSide(SetupDesign& design, Job& job) {
     const auto jaws = dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest).Take();
-    std::array<int, 5> count{};
+    std::vector<int> found;
     for (const SegmentationDesign& jaw : jaws)
         for (const auto& [part, mesh] : jaw.meshes)
-            if (part.first == SegmentationWorkflow::Crown) ++count[teeth::QuadrantOf(part.second)];
-    constexpr int enough = 7;
-    if (*std::ranges::max_element(count) < enough)
-        return Fail(Failure::Kind::BadInput,
-                    QObject::tr("Left or right arch teeth have to be segmented.").toStdString());
-    const bool right = count[1] + count[4] >= count[2] + count[3];
-    const teeth::Midline plane = FindPlane(jaws, design, right);
+            if (part.first == SegmentationWorkflow::Crown) found.push_back(part.second);
+    const auto right = SetupWorkflow::FindFullerSide(found);
+    if (!right) return tl::unexpected(right.error());
+    const teeth::Midline plane = FindPlane(jaws, design, *right);
     design.mirrorPlace = plane.place;
-    design.mirrorNormal = right ? plane.normal : -plane.normal;
+    design.mirrorNormal = plane.normal;
     if (const Status taken = SetupWorkflow::TakeOwnTeeth(design, job); !taken) return taken;
     std::vector<int> others;
     for (const auto& [tooth, kind] : design.teeth)
-        if (IsRight(tooth) != right) others.push_back(tooth);
+        if (IsRight(tooth) != *right) others.push_back(tooth);
     return SetupWorkflow::DeleteTeeth(others)(design, job);
 }
 
