@@ -56,13 +56,17 @@ std::vector<xModelBuilder::Extrusion> modelparts::Extrusions(const std::vector<C
     return extrusions;
 }
 
-static xPolyDataPtr MakeChannel(const xMarkerRegistration& found, double diameter, double from, double to) {
-    const double radius = diameter / 2;
-    xPolyDataPtr body =
-        MakeRoundBody({{}, {0, 0, 1}}, std::array<std::array<double, 2>, 2>{{{radius, from}, {radius, to}}});
+/// From the implant's frame into the patient.
+static xPolyDataPtr Placed(xPolyDataPtr body, const xMarkerRegistration& found) {
     xMeshLibrary::TransformPoints(body->GetPoints(), found.transform->Matrix().data(), false);
     body->PointsModified();
     return body;
+}
+
+static xPolyDataPtr MakeChannel(const xMarkerRegistration& found, double diameter, double from, double to) {
+    const double radius = diameter / 2;
+    return Placed(MakeRoundBody({{}, {0, 0, 1}}, std::array<std::array<double, 2>, 2>{{{radius, from}, {radius, to}}}),
+                  found);
 }
 
 /// Whether the way that a library leaves free for its analog goes out of the model below.
@@ -103,23 +107,13 @@ std::vector<modelparts::Cut> modelparts::MakeAnalogHoles(ModelBuilderDesign& des
             continue;
         }
         const double end = hole->GetBounds()[4];
-        xMeshLibrary::TransformPoints(hole->GetPoints(), found.transform->Matrix().data(), false);
-        hole->PointsModified();
-        cuts.push_back({name, MeshPtr(std::move(hole)), false, false, params.ProtectionThickness});
-        if (const auto above = design.extrusions.find(tooth); above != design.extrusions.end()) {
-            xPolyDataPtr free = MakeMarginLineExtrusion(above->second);
-            xMeshLibrary::TransformPoints(free->GetPoints(), found.transform->Matrix().data(), false);
-            free->PointsModified();
-            cuts.push_back({name, MeshPtr(std::move(free)), true, true});
-        }
-        if (isOpenBelow) {
-            MeshPtr way(MakeAnalogHole(retention.get(), params.GetGap(), Access, Below));
-            xMeshLibrary::TransformPoints(way->GetPoints(), found.transform->Matrix().data(), false);
-            way->PointsModified();
-            cuts.push_back({name, std::move(way), true, true, params.ProtectionThickness});
-        } else if (params.BottomAccess)
-            cuts.push_back({name, MeshPtr(MakeChannel(found, params.BottomAccessDiameter, end - Below, end + IntoHole)),
-                            true, true, params.ProtectionThickness});
+        cuts.push_back({name, MeshPtr(Placed(std::move(hole), found)), false, false, params.ProtectionThickness});
+        if (const auto above = design.extrusions.find(tooth); above != design.extrusions.end())
+            cuts.push_back({name, MeshPtr(Placed(MakeMarginLineExtrusion(above->second), found)), true, true});
+        if (!isOpenBelow && !params.BottomAccess) continue;
+        xPolyDataPtr way = isOpenBelow ? Placed(MakeAnalogHole(retention.get(), params.GetGap(), Access, Below), found)
+                                       : MakeChannel(found, params.BottomAccessDiameter, end - Below, end + IntoHole);
+        cuts.push_back({name, MeshPtr(std::move(way)), true, true, params.ProtectionThickness});
     }
     return cuts;
 }
