@@ -22,8 +22,9 @@ public:
     void OnUndo() override {
         xDocument& document = *xDocument::GetInstance();
         std::vector<std::shared_ptr<xVisualObject>> own;
+        const auto groups = m_added->GetReconstructionObjects(false);
         for (const auto& object : document.GetVisualObjects())
-            for (const auto& group : m_added->GetReconstructionObjects(false))
+            for (const auto& group : groups)
                 if (std::ranges::count(group.objects, object.get())) own.push_back(object);
         Take(std::make_unique<xDocumentSetReconstructionsSelectionUndo>(&document, m_before, nullptr));
         for (const auto& object : own) Take(std::make_unique<xDocumentDeleteVisualObjectUndo>(&document, object));
