@@ -34,7 +34,8 @@ void WriteChannelCurves(ConstructionWriter& writer, QDomElement& own, const abut
     writer.Curve(own, "MarginScrewOnTop", above);
     if (!below.empty()) writer.Point(own, "ScrewChannelStart", abutments::Middle(below));
     if (!above.empty()) writer.Point(own, "ScrewChannelEnd", abutments::Middle(above));
-    if (const Ring tube = abutments::FindTubeMargins(plan).second; !tube.empty() && plan.params.TubeThickness > 0)
+    if (plan.params.TubeThickness <= 0) return;
+    if (const Ring tube = abutments::FindTubeMargins(plan).second; !tube.empty())
         writer.Curve(own, "MarginScrewTubeOnAnatomyGeometry", tube);
 }
 
