@@ -29,6 +29,8 @@ public:
     /// it.
     void SetLine(std::vector<ml::vec3d> line);
     bool BendsLine() const { return !m_curve.line.empty(); }
+    /// As it is bent now, point by point; empty when there is none.
+    const std::vector<ml::vec3d>& GetLine() const { return m_curve.line; }
     /// Leads an open curve on to the place, from its nearer end, as an edit of the user.
     void Extend(const ml::vec3d& place);
     /// Takes all points out, as an edit too.

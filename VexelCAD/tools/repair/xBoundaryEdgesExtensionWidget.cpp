@@ -11,8 +11,10 @@
 #include "VexelCAD/library/deform/loops.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/holes/TriangulateCurves.h"
+#include "VexelCAD/library/mesh/CleanMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/concat.h"
+#include "VexelCAD/library/remesh/IsotropicRemesher.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -25,6 +27,15 @@ std::pair<vec3d, vec3d> FitPlane(const std::vector<vec3f>& line) {
     vec3f normal(0, 0, 1), origin;
     xMeshLibrary::FitPlane(points, normal.data(), origin.data());
     return {vec3d(normal), vec3d(origin)};
+}
+
+/// Lets a band run along its border as a filling would, which has the side from `a` to `b`.
+void TurnAlong(xPolyData& band, const vec3f& a, const vec3f& b) {
+    const auto points = band.Points();
+    for (const ml::triangle_ids& t : band.Triangles())
+        for (int k = 0; k < 3; ++k)
+            if (distance2(points[t[k]], b) == 0 && distance2(points[t[(k + 1) % 3]], a) == 0)
+                return band.ReversePolys();
 }
 
 }  // namespace
@@ -72,7 +83,7 @@ void xBoundaryEdgesExtensionWidget::Enter(Stage stage) {
                         : QObject::tr("Drag the curve to where the border shall end, then select the border."));
             break;
         case Stage::Choosing:
-            SetHint(QObject::tr("Click the borders to extend, then accept."));
+            break;  // depends on the borders
     }
     if (stage == Stage::Start || stage == Stage::Drawing) m_target.SetPoints({});
     m_parts.Remove(m_polygon);
@@ -119,7 +130,66 @@ void xBoundaryEdgesExtensionWidget::TakeBorder() {
     Enter(Stage::Target);
 }
 
+float xBoundaryEdgesExtensionWidget::FindStill(const Border& border) const {
+    constexpr double Share = 0.2;  // of an edge
+    return static_cast<float>(ToOwn(Share * border.length / static_cast<double>(border.points.size())));
+}
+
+xPolyDataPtr xBoundaryEdgesExtensionWidget::BendBorder(const Border& border) const {
+    const int count = static_cast<int>(border.points.size());
+    const auto own = m_object->GetMesh()->Points();
+    const auto surface = m_object->GetMesh()->polygon_tree();
+    const float still = FindStill(border);
+    std::vector<vec3f> rim, line;
+    std::vector<char> beyond;
+    for (int i = 0; i < count; ++i) {
+        rim.push_back(own[border.points[i]]);
+        line.push_back(ToOwn(m_target.GetLine()[i]));
+        beyond.push_back(!surface->closest(line.back(), still * still));
+    }
+    const ml::rtree::points places(rim);
+    // A point of the line may have slid along the border.
+    const auto placeOf = [&](int i) {
+        const int way = (places.closest(line[i % count]).id - i % count + count) % count;
+        return i + (2 * way > count ? way - count : way);
+    };
+    std::vector<xPolyDataPtr> bands;
+    const auto begin = static_cast<int>(std::ranges::find(beyond, 0) - beyond.begin());
+    for (int i = begin + 1; i < begin + count; ++i) {
+        if (!beyond[i % count]) continue;
+        const int before = i - 1;
+        float farthest = 0;
+        for (; beyond[i % count]; ++i) farthest = std::max(farthest, places.closest(line[i % count]).distance2);
+        if (farthest < 25 * still * still) continue;  // less than an edge
+        const int from = placeOf(before), to = placeOf(i);
+        if (to <= from) continue;
+        vtkNew<vtkPoints> along, bent;
+        for (int k = from; k <= to; ++k) along->InsertNextPoint(rim[(k + count) % count].data());
+        bent->InsertNextPoint(along->GetPoint(0));
+        for (int k = before + 1; k < i; ++k) bent->InsertNextPoint(line[k % count].data());
+        bent->InsertNextPoint(along->GetPoint(to - from));
+        xPolyDataPtr band = MakePolyData();
+        xMeshLibrary::TriangulateContours(along, bent, band.get(), false, nullptr);
+        xMeshLibrary::CleanPolys(band.get(), band.get(), false);
+        const int middle = (from + to) / 2;
+        TurnAlong(*band, rim[(middle + count) % count], rim[(middle + 1 + count) % count]);
+        bands.push_back(std::move(band));
+    }
+    xPolyDataPtr all = MakePolyData();
+    xMeshLibrary::MergePolys(bands, all, false, false);
+    return all;
+}
+
+bool xBoundaryEdgesExtensionWidget::IsBent(const Border& border) const {
+    if (m_target.GetLine().size() != border.points.size() || border.points != m_borders.front().points) return false;
+    const auto surface = m_object->GetMesh()->polygon_tree();
+    const float still = FindStill(border);
+    return std::ranges::any_of(m_target.GetLine(),
+                               [&](const vec3d& p) { return bool(surface->closest(ToOwn(p), still * still)); });
+}
+
 xPolyDataPtr xBoundaryEdgesExtensionWidget::MakeBand(const Border& border) const {
+    if (IsBent(border)) return BendBorder(border);
     vtkNew<vtkPoints> from, to;
     const auto own = m_object->GetMesh()->Points();
     for (const long long p : border.points) from->InsertNextPoint(own[p].data());
@@ -141,15 +211,7 @@ xPolyDataPtr xBoundaryEdgesExtensionWidget::MakeBand(const Border& border) const
     const int rows = std::clamp(static_cast<int>(std::lround(width / edge)), 1, 100);
     xMeshLibrary::TriangulateEqualCurves(from, to, band.get(), true, rows);
 
-    // It runs along the border as a filling would.
-    const vec3f a = own[border.points[0]], b = own[border.points[1]];
-    const auto points = band->Points();
-    for (const ml::triangle_ids& t : band->Triangles())
-        for (int k = 0; k < 3; ++k)
-            if (distance2(points[t[k]], b) == 0 && distance2(points[t[(k + 1) % 3]], a) == 0) {
-                band->ReversePolys();
-                return band;
-            }
+    TurnAlong(*band, own[border.points[0]], own[border.points[1]]);
     return band;
 }
 
@@ -158,7 +220,14 @@ void xBoundaryEdgesExtensionWidget::ShowBands() {
     if (m_stage == Stage::Choosing && m_selection && IsObjectAlive()) {
         std::vector<xPolyDataPtr> bands;
         std::vector<vtkPolyData*> all;
-        for (const Border& border : SelectedBorders()) all.push_back(bands.emplace_back(MakeBand(border)).get());
+        const std::vector<Border> selected = SelectedBorders();
+        for (const Border& border : selected)
+            if (xPolyDataPtr band = MakeBand(border); band->HasPolys())
+                all.push_back(bands.emplace_back(std::move(band)).get());
+        SetHint(
+            all.empty() && !selected.empty()
+                ? QObject::tr("The curve still lies on the border. Reject, and drag it to where the border shall end.")
+                : QObject::tr("Click the borders to extend, then accept."));
         if (!all.empty()) {
             const xPolyDataPtr shown = MakePolyData();
             ml::vtk::poly::concat(all, shown.get(), false);
@@ -173,10 +242,16 @@ void xBoundaryEdgesExtensionWidget::ShowBands() {
 void xBoundaryEdgesExtensionWidget::Extension() {
     std::vector<xPolyDataPtr> bands;
     for (const Border& border : SelectedBorders()) bands.push_back(MakeBand(border));
-    const bool extended = Edit([&](xPolyData& mesh, Job&) -> Status {
+    const bool extended = Edit([&](xPolyData& mesh, Job& job) -> Status {
         std::vector<xPolyData*> all{&mesh};
-        for (const xPolyDataPtr& band : bands)
-            if (band->HasPolys()) all.push_back(band.get());
+        for (const xPolyDataPtr& band : bands) {
+            if (!band->HasPolys()) continue;
+            all.push_back(band.get());
+            if (!m_target.BendsLine()) continue;
+            const double edge = xMeshLibrary::MeanEdgeLength(&mesh, true);
+            if (const Status even = xMeshLibrary::IsotropicRemesher(band.get(), edge, true, band.get(), job); !even)
+                return even;
+        }
         if (all.size() < 2)
             return Fail(Failure::Kind::NoResult,
                         QObject::tr("The border can't be extended to the curve.").toStdString());

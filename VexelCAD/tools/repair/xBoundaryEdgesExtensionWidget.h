@@ -37,8 +37,14 @@ private:
     void TakePolygon();
     void TakeBorder();
     void ShowBands();
-    /// From the border to the curve; in the object's frame.
+    /// From the border to the curve; in the object's frame. Without triangles where the curve lies on the border.
     xPolyDataPtr MakeBand(const Border& border) const;
+    /// Whether the curve began as this border, and a part of it still lies there.
+    bool IsBent(const Border& border) const;
+    /// How near to the surface a place still lies on it, in the object's frame.
+    float FindStill(const Border& border) const;
+    /// What lies between the border and a line that was bent from it.
+    xPolyDataPtr BendBorder(const Border& border) const;
     void Extension();
 
     xBoundaryEdgesExtensionParams m_params;

@@ -137,11 +137,18 @@ bool xTeethLibraryGingivalAttachmentsWidget::OnMouseLeftEndDrag(int, int, TModif
     return true;
 }
 
+/// A line is hidden with its tooth.
+void xTeethLibraryGingivalAttachmentsWidget::OnObjectsPropertyChange(::IxObjectsChangeEvent*, xVisualObject*,
+                                                                     TVisualObjectProperty property) {
+    if (property == TVisualObjectProperty::Visibility) Refresh();
+}
+
 void xTeethLibraryGingivalAttachmentsWidget::Refresh() {
     constexpr double Width = 0.1;
     std::vector<std::vector<vec3f>> lines, others, held;
     for (int i = 0; i < static_cast<int>(m_teeth.size()); ++i)
-        (i == m_pointed ? held : IsChosen(i) ? lines : others).push_back(m_teeth[i].line);
+        if (m_alive[i] && m_teeth[i].object->GetVisibility())
+            (i == m_pointed ? held : IsChosen(i) ? lines : others).push_back(m_teeth[i].line);
     shapes::SetTubes(m_lines, lines, true, Width);
     shapes::SetTubes(m_others, others, true, Width);
     shapes::SetTubes(m_held, held, true, Width);

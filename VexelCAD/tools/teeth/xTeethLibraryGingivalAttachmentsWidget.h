@@ -47,6 +47,7 @@ public:
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 private:
+    void OnObjectsPropertyChange(::IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override;
     bool IsGroup() const { return m_params.GroupModify.State; }
     bool IsChosen(int tooth) const { return !IsGroup() || m_chosen.count(m_teeth[tooth].number); }
     /// The tooth under the mouse; -1: none.

@@ -172,6 +172,27 @@ TEST_F(EditedScan, GrowsToACurveInSpace) {
     ExpectOneStep();
 }
 
+/// What is still on the border gets no new surface, which would lie in the old one.
+TEST_F(EditedScan, GrowsOnlyWhereItsBorderWasDragged) {
+    const auto crossings = [this] { return CheckMesh(scan->GetMesh(), 1).intersectingPolys.size(); };
+    const std::size_t own = crossings();
+    const double area = Area();
+    auto& tool = Open<xBoundaryEdgesExtensionWidget>();
+    const auto& params = static_cast<const xBoundaryEdgesExtensionParams&>(*tool.GetParams().back().mParams);
+    Press("AddBoundaryExtensionCurve");
+    Press("SelectExtensionBoundary");
+    EXPECT_FALSE(params.AcceptExtensionBoundary.Enable);
+    Press("RejectExtensionBoundary");
+    const ml::vec3d corner = tool.GetTarget().GetPoints()[1];
+    kit::Drag(View(), Pixel(corner), Pixel(corner + normalized(ml::vec3d(corner.x, corner.y, 0)) * 6));
+    Press("SelectExtensionBoundary");
+    kit::Save(window, "edit-extension-part");
+    Press("AcceptExtensionBoundary");
+    EXPECT_GT(Area(), area + 20);
+    EXPECT_EQ(crossings(), own);
+    EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
+}
+
 /// Two places on the rim, joined by a curve that is then drawn outwards.
 TEST_F(EditedScan, GetsAMissingPartOfItsBorderBack) {
     const double area = Area();
