@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -14,6 +15,7 @@
 #include "VexelCAD/library/ml/city_hash.h"
 #include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/PlanContext.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
@@ -47,6 +49,24 @@ xPolyDataPtr InWorld(const xMeshLabel& label) {
     xPolyDataPtr mesh = MakePolyData();
     label.GetTransformedMesh(mesh.get());
     return mesh;
+}
+
+/// Who looks into a scan from behind gets to see its other side.
+void LookAtFront(const xMeshLabel& scan) {
+    const xPolyDataPtr mesh = InWorld(scan);
+    const auto points = mesh->Points();
+    ml::vec3d facing;
+    double area = 0;
+    for (const auto& [a, b, c] : mesh->Triangles()) {
+        const ml::vec3d across = cross(ml::vec3d(points[b] - points[a]), ml::vec3d(points[c] - points[a]));
+        facing += across;
+        area += length(across);
+    }
+    auto* const view = dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
+    constexpr double Open = 0.2;  // closed bodies face all sides alike
+    if (!view || std::abs(facing.z) < Open * area) return;
+    if (dot(ml::vec3d(view->GetCamera()->GetDirectionOfProjection()), facing) > 0)
+        view->SetViewOrientation(facing.z < 0 ? TViewOrientation::Bottom : TViewOrientation::Top);
 }
 
 }  // namespace
@@ -151,6 +171,7 @@ void TSTLEditWizard::AddActiveWidget(int id) {
     };
     m_panel = new TModelEditPanel(label, std::move(options), this);
     m_items->addWidget(m_panel, 1);
+    LookAtFront(*label);
     if (label->GetVisibility()) return;
     label->SetVisibility(true, true);
     xDocument::GetDocumentState()->NotifyObjectsPropertyChange(nullptr, label, TVisualObjectProperty::Visibility);

@@ -17,6 +17,7 @@
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/remesh/patches/PatchFairing.h"
+#include "VexelCAD/tools/base/CarryColors.h"
 
 using ml::topology::id_lists;
 using namespace ml::holes;
@@ -68,7 +69,8 @@ Status FillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, doubl
     for (int round = 0;; ++round) {
         const id_lists rims = Marked(FindRims(open.get()), marked);
         if (rims.size() == 0)
-            return Fail(Failure::Kind::NoResult, QObject::tr("There is no hole to fill here.").toStdString());
+            return Fail(round == 0 ? Failure::Kind::NotFound : Failure::Kind::NoResult,
+                        QObject::tr("There is no hole to fill here.").toStdString());
         if (mode == TFillMode::Round && round == 0) {
             std::vector<std::vector<long long>> loops;
             for (int i = 0; i < rims.size(); ++i) loops.emplace_back(rims[i].begin(), rims[i].end());
@@ -95,6 +97,15 @@ Status FillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, doubl
         xMeshLibrary::RemoveUnusedPoints(mesh);
         return {};
     }
+}
+
+Status CloseCut(xPolyData* mesh, std::vector<char> marked, double scale, Job& job) {
+    const xPolyDataPtr colored = MakePolyData();
+    xMeshLibrary::CopyMesh(mesh, colored.get(), false, true);
+    const Status filled = FillRims(mesh, std::move(marked), TFillMode::Curved, scale, job);
+    if (!filled && filled.error().kind == Failure::Kind::NotFound) return {};
+    if (filled) CarryColors(colored.get(), mesh);
+    return filled;
 }
 
 Status FillPolygon(xPolyData* mesh, std::span<const int> polygon, TFillMode mode, Job& job) {

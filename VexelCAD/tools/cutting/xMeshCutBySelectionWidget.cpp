@@ -8,8 +8,6 @@
 #include "VexelCAD/library/deform/xLaplacianDeformation.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/MeshOutline.h"
-#include "VexelCAD/library/mesh/CopyMesh.h"
-#include "VexelCAD/tools/base/CarryColors.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 
@@ -17,17 +15,13 @@ using ml::csg::classification;
 
 namespace {
 
-/// Closes the hole that a cut left. `line`: the points of the new border.
-Status CloseCut(xPolyData* mesh, const std::vector<ml::vec3f>& line, double scale, Job& job) {
+/// `line`: the points of the new border.
+Status CloseAlong(xPolyData* mesh, const std::vector<ml::vec3f>& line, double scale, Job& job) {
     std::vector<char> marked(mesh->GetNumberOfPoints(), 0);
     const auto tree = mesh->point_tree();
     for (const ml::vec3f& p : line)
         if (const auto near = tree->closest(p)) marked[near.id] = 1;
-    const xPolyDataPtr colored = MakePolyData();
-    xMeshLibrary::CopyMesh(mesh, colored.get(), false, true);
-    const Status filled = FillRims(mesh, std::move(marked), TFillMode::Curved, scale, job);
-    if (filled) CarryColors(colored.get(), mesh);
-    return filled;
+    return CloseCut(mesh, std::move(marked), scale, job);
 }
 
 }  // namespace
@@ -68,8 +62,8 @@ bool xMeshCutBySelectionWidget::Cut(const Work& work) {
         ml::cut::deliver(taken.mesh, part.get(), true);
         ml::cut::deliver(kept.mesh, &mesh, true);
         if (!work.closeHole || !mesh.HasPolys()) return {};
-        if (const Status closed = CloseCut(&mesh, line, ToOwn(1), job); !closed) return closed;
-        return work.saveCutPart ? CloseCut(part.get(), line, ToOwn(1), job) : Status();
+        if (const Status closed = CloseAlong(&mesh, line, ToOwn(1), job); !closed) return closed;
+        return work.saveCutPart ? CloseAlong(part.get(), line, ToOwn(1), job) : Status();
     });
     if (cut && work.saveCutPart) AddPart(m_object, part.get(), QObject::tr("Cut"));
     return cut;

@@ -15,8 +15,6 @@
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/holes/StraightenMesh.h"
-#include "VexelCAD/library/mesh/CopyMesh.h"
-#include "VexelCAD/tools/base/CarryColors.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 #include "VexelCAD/tools/cutting/xMeshCutBySelectionWidget.h"
@@ -57,11 +55,7 @@ struct Side {
         std::vector<char> marked(mesh->GetNumberOfPoints(), 0);
         for (const auto& line : lines)
             for (const long long p : line) marked[p] = 1;
-        const xPolyDataPtr colored = MakePolyData();
-        xMeshLibrary::CopyMesh(mesh.get(), colored.get(), false, true);
-        const Status filled = FillRims(mesh.get(), std::move(marked), TFillMode::Curved, scale, job);
-        if (filled) CarryColors(colored.get(), mesh.get());
-        return filled;
+        return CloseCut(mesh.get(), std::move(marked), scale, job);
     }
 };
 

@@ -427,9 +427,11 @@ TEST_F(EditedScan, HasNoNewHoleAfterACutWhenAsked) {
         EXPECT_TRUE(xMeshLibrary::IsMeshManifold(scan->GetMesh()));
         EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     };
-    Open<xMeshCutByBrushWidget>();
-    Click({0, 0, 6});
-    cut();
+    for (const ml::vec3d& at : {ml::vec3d(0, 0, 6), {0, -13, 3}}) {  // at the rim there is no hole to close
+        Open<xMeshCutByBrushWidget>();
+        Click(at);
+        cut();
+    }
     Open<xMeshCutBySplineWidget>();
     for (const ml::vec3d& p : {ml::vec3d(-4, -4, 6), {4, -4, 6}, {4, 4, 6}, {-4, 4, 6}}) Click(p);
     kit::Settle();
