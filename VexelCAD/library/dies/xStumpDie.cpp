@@ -21,6 +21,11 @@ double Tan(float degrees) {
     return std::tan(degrees * std::numbers::pi / 180);
 }
 
+vec3d PointOf(const Level& level, std::size_t i, const abutments::Frame& frame) {
+    const double angle = 2 * std::numbers::pi * static_cast<double>(i) / static_cast<double>(level.radii.size());
+    return vec3d(frame.Out({level.radii[i] * std::cos(angle), level.radii[i] * std::sin(angle), level.heights[i]}));
+}
+
 }  // namespace
 
 Result<xStumpDie> xStumpDie::Make(std::span<const vec3f> margin, const vec3d& out, const ModelFloor& floor,
@@ -40,9 +45,13 @@ Result<xStumpDie> xStumpDie::Make(std::span<const vec3f> margin, const vec3d& ou
     for (std::size_t i = 0; i < levels.size(); ++i) {
         if (levels[i].radii.empty()) return fail("it is too narrow for its shape.");
         const bool isTop = i + 1 == levels.size();
+        // Where the die leans, the seat around its pin drops along its way out, but not towards the floor.
+        const auto drops = [&](std::size_t k) {
+            return levels[i].heights[k] < levels[i - 1].heights[k] &&
+                   dot(PointOf(levels[i], k, frame) - PointOf(levels[i - 1], k, frame), floor.up) < -Least;
+        };
         for (std::size_t k = 0; k < levels[i].heights.size(); ++k)
-            if ((i > 0 && levels[i].heights[k] < levels[i - 1].heights[k]) ||
-                (!isTop && levels[i].heights[k] > die.m_outline.Heights()[k]))
+            if ((i > 0 && drops(k)) || (!isTop && levels[i].heights[k] > die.m_outline.Heights()[k]))
                 return fail("there is no room for its shape between the margin and the model's bottom.");
     }
     return die;
@@ -197,10 +206,7 @@ Result<xPolyDataPtr> xStumpDie::GetStumpDieReplicaMesh(xPolyData* die, xPolyData
     if (letters && letters->HasPolys()) {
         const Level middle = OnFloor(radii, (low + top) / 2);
         std::vector<vec3d> ring;
-        for (std::size_t i = 0; i < radii.size(); ++i) {
-            const double angle = 2 * M_PI * static_cast<double>(i) / static_cast<double>(radii.size());
-            ring.emplace_back(m_frame.Out({radii[i] * std::cos(angle), radii[i] * std::sin(angle), middle.heights[i]}));
-        }
+        for (std::size_t i = 0; i < radii.size(); ++i) ring.push_back(PointOf(middle, i, m_frame));
         const xPolyDataPtr laid = LayAround(letters, ring, m_out);
         if (!laid) return Fail(Failure::Kind::BadInput, "its name has no room on the foot.");
         chain.Subtract("Engrave Text", laid.get());

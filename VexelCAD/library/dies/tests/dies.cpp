@@ -68,6 +68,7 @@ TEST(StumpDie, ComesOutOfItsSocketAndSitsWithItsGap) {
     const vec3d tilted = normalized(vec3d(0.15, 0.05, 1));
     for (const auto& [name, params, out] : {std::tuple{"plain", TStumpDieParams(), jaw.floor.up},
                                             {"slanting, tilted", slanting, tilted},
+                                            {"on a pin, tilted", {.ReductionOffset = 0.6f, .WithDiePin = true}, tilted},
                                             {"grooved", grooved, jaw.floor.up}}) {
         SCOPED_TRACE(name);
         const auto die = xStumpDie::Make(jaw.margin, out, jaw.floor, params);
