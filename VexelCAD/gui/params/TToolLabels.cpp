@@ -39,7 +39,9 @@ void TToolMultiLineLabel::resizeEvent(QResizeEvent* event) {
 }
 
 void TToolMultiLineLabel::FitHeight() {
-    if (wordWrap()) setMinimumHeight(heightForWidth(width()));
+    if (!wordWrap()) return;
+    setMinimumHeight(0);  // which the answer would keep to
+    setMinimumHeight(heightForWidth(width()));
 }
 
 TToolLineEdit::TToolLineEdit(QObject* params, const TToolMethods& methods, QWidget* parent)
