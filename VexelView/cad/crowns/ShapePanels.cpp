@@ -332,6 +332,8 @@ void PlacementPanel::Start(TTool tool) {
             if (const xMeshLabel* const crown = m_workflow.Find({Crown, tooth}))
                 all.push_back({tooth, crown->GetId(), ml::vec3d(design.DirectionOf(tooth))});
     row->SetTeeth(std::move(all));
+    const auto scans = ScansOfJaws(m_workflow, Roles::Model, Antagonist);
+    row->SetScans(scans[0], scans[1]);
     row->ToothChosen = [this](int tooth, bool added) {
         if (!added) dispatch([this, tooth] { Choose(tooth); });
     };

@@ -28,6 +28,7 @@
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -237,16 +238,7 @@ void TTeethSetupPanel::Start(TTool tool) {
         for (const auto& [part, mesh] : design.meshes)
             if (part.first == Body) all.push_back({part.second, m_workflow.Find(part)->GetId(), design.up});
     row->SetTeeth(std::move(all));
-    std::shared_ptr<xPolyData> scans[2];
-    for (const SetupDesign& design : m_workflow.Take()) {
-        const auto mesh = [&](const Role& role) {
-            const auto found = design.meshes.find({role, 0});
-            return found == design.meshes.end() ? nullptr : found->second;
-        };
-        const bool upper = design.jaw == xDocument::Maxilla;
-        if (const MeshPtr gum = mesh(Gum)) scans[upper] = gum;
-        if (const MeshPtr other = mesh(OtherJaw); other && !scans[!upper]) scans[!upper] = other;
-    }
+    const auto scans = ScansOfJaws(m_workflow, Gum, OtherJaw);
     row->SetScans(scans[0], scans[1]);
     row->SetSelected(m_chart->GetSelection());
     row->ToothChosen = [this](int tooth, bool added) {

@@ -31,6 +31,19 @@ void ShowOneJaw(const xReconstruction& workflow, int jaw) {
                 if (xMeshLabel* const object = workflow.Find(part, design->jaw)) object->SetVisibility(false, false);
 }
 
+std::array<std::shared_ptr<xPolyData>, 2> ScansOfJaws(const xReconstruction& workflow, const Role& own,
+                                                      const Role& other) {
+    std::array<std::shared_ptr<xPolyData>, 2> scans;
+    for (const auto& design : workflow.Take()) {
+        const bool upper = design->jaw == xDocument::Maxilla;
+        if (const auto found = design->meshes.find({own, 0}); found != design->meshes.end())
+            scans[upper] = found->second;
+        if (const auto found = design->meshes.find({other, 0}); found != design->meshes.end() && !scans[!upper])
+            scans[!upper] = found->second;
+    }
+    return scans;
+}
+
 void LookAtJaw(int jaw) {
     const auto* const active = dynamic_cast<xReconstruction*>(xDocument::GetInstance()->GetActiveReconstruction());
     const std::tuple now(active ? active->GetHash() : 0, active ? active->GetCurrent().GetWizardStep() : 0, jaw);

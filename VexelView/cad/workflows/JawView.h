@@ -1,16 +1,23 @@
 #pragma once
 
+#include <array>
+#include <memory>
 #include <span>
 
 #include "VexelCAD/library/ml/vec3.h"
 
+class xPolyData;
 class xReconstruction;
+struct Role;
 
 /// As the document counts them.
 int JawOf(int tooth);
 /// Shows the step's objects, those of the other jaw excepted: it would cover the teeth. The tree of objects shows it
 /// again.
 void ShowOneJaw(const xReconstruction& workflow, int jaw);
+/// The scans of the lower and the upper jaw: each design has its `own`, and maybe the one of the `other` jaw.
+std::array<std::shared_ptr<xPolyData>, 2> ScansOfJaws(const xReconstruction& workflow, const Role& own,
+                                                      const Role& other);
 /// From where its teeth are seen, unless the view is on that side already. Once for each step: when undo makes the
 /// panel anew, the view stays as the user has turned it.
 void LookAtJaw(int jaw);
