@@ -60,9 +60,16 @@ Status OpenGum(AbutmentDesign& design, Job&) {
     return {};
 }
 
+/// To the gum as it is around the scan body.
+Status StartProfile(const AbutmentDesign& design, int tooth, abutments::Plan& plan) {
+    const auto margin = abutments::FindMargin(design.Mesh(Model), plan.seat, NeckRadius(tooth), BelowGum);
+    if (!margin) return OfTooth(tooth, margin.error());
+    plan.profile.controls = abutments::StartProfile(plan.seat, *margin).controls;
+    return {};
+}
+
 Status MakeProfiles(AbutmentDesign& design, Job& job) {
-    xPolyData* const scan = design.Mesh(Model);
-    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    if (!design.Mesh(Model)) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
     for (const auto& [tooth, type] : design.teeth) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
         if (!found) continue;
@@ -80,10 +87,8 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
             former != design.former.end() && former->second.seat == plan.seat) {
             plan.profile = former->second.profile;
             plan.direction = former->second.direction;
-        } else {
-            const auto margin = abutments::FindMargin(scan, plan.seat, NeckRadius(tooth), BelowGum);
-            if (!margin) return OfTooth(tooth, margin.error());
-            plan.profile = abutments::StartProfile(plan.seat, *margin);
+        } else if (Status started = StartProfile(design, tooth, plan); !started) {
+            return started;
         }
         design.plans[tooth] = std::move(plan);
         ShowProfile(design, tooth);
@@ -319,6 +324,16 @@ Act<AbutmentDesign> AbutmentWorkflow::TraceMargin(int tooth, const std::vector<m
         const auto margin = abutments::TakeMargin(line, plan.seat);
         if (!margin) return OfTooth(tooth, margin.error());
         plan.profile.controls = abutments::StartProfile(plan.seat, *margin).controls;
+        ShowProfile(design, tooth);
+        return OpenGum(design, job);
+    };
+}
+
+Act<AbutmentDesign> AbutmentWorkflow::SkipMargin(int tooth) {
+    return [=](AbutmentDesign& design, Job& job) -> Status {
+        const auto found = design.plans.find(tooth);
+        if (found == design.plans.end()) return {};
+        if (Status started = StartProfile(design, tooth, found->second); !started) return started;
         ShowProfile(design, tooth);
         return OpenGum(design, job);
     };

@@ -51,6 +51,8 @@ Act<AbutmentDesign> SetDirection(int tooth, const ml::vec3f& direction);
 
 /// The margin of that tooth's abutment runs along a closed line on the scan, and the gum opens there.
 Act<AbutmentDesign> TraceMargin(int tooth, const std::vector<ml::vec3f>& line);
+/// It runs where it did before anything was traced.
+Act<AbutmentDesign> SkipMargin(int tooth);
 /// For whoever goes back to the scan body of one tooth: the others get these abutments again on the way on, as long as
 /// their implants and profiles stay.
 Act<AbutmentDesign> KeepAbutments(const std::vector<AbutmentDesign>& before);

@@ -20,17 +20,23 @@ Status Keep(CrownDesign& crowns, int tooth, const Result<abutments::Profile>& pr
     return {};
 }
 
+Status FindProfile(CrownDesign& design, int tooth) {
+    const auto found =
+        waxups::FindGumProfile(design.Mesh(Roles::Model), design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
+                               design.DirectionOf(tooth), !design.implants.Registered(tooth));
+    if (!found) return OfTooth(tooth, found.error());
+    if (*found) return Keep(design, tooth, **found);
+    static_cast<WaxupBridgeDesign&>(design).profiles.erase(tooth);
+    design.meshes.erase({GumSteps::Profile, tooth});
+    return {};
+}
+
 Status FindProfiles(CrownDesign& design, Job& job) {
     static_cast<WaxupBridgeDesign&>(design).profiles.clear();
     if (Status taken = WaxupWorkflow::TakeWaxup(design, job); !taken) return taken;
     for (const int tooth : design.Crowned()) {
         if (job.IsCancelled()) return Cancelled();
-        const auto found =
-            waxups::FindGumProfile(design.Mesh(Roles::Model), design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
-                                   design.DirectionOf(tooth), !design.implants.Registered(tooth));
-        if (!found) return OfTooth(tooth, found.error());
-        if (*found)
-            if (Status kept = Keep(design, tooth, **found); !kept) return kept;
+        if (Status found = FindProfile(design, tooth); !found) return found;
     }
     return {};
 }
@@ -93,6 +99,11 @@ Act<CrownDesign> GumSteps::Set(int tooth, const abutments::Profile& profile) {
     return [=](CrownDesign& design, Job&) {
         return design.Mesh(Bottom, tooth) ? Keep(design, tooth, profile) : Status();  // it's of the other jaw
     };
+}
+
+Act<CrownDesign> GumSteps::Skip(int tooth) {
+    return
+        [=](CrownDesign& design, Job&) { return design.Mesh(Bottom, tooth) ? FindProfile(design, tooth) : Status(); };
 }
 
 Act<CrownDesign> GumSteps::Trace(int tooth, const std::vector<ml::vec3f>& line) {

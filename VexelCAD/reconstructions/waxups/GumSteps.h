@@ -17,5 +17,7 @@ std::optional<abutments::Profile> Find(const xReconstruction& workflow, int toot
 Act<CrownDesign> Set(int tooth, const abutments::Profile& profile);
 /// It ends on a closed line on the gum.
 Act<CrownDesign> Trace(int tooth, const std::vector<ml::vec3f>& line);
+/// It ends where it did before anything was traced.
+Act<CrownDesign> Skip(int tooth);
 
 }  // namespace GumSteps

@@ -76,6 +76,10 @@ EmergencePanel::EmergencePanel(AbutmentReconstruction& workflow, QWidget* parent
         if (line.IsDefined() && plan != Design().plans.end() && abutments::TakeMargin(line.points, plan->second.seat))
             Change(step, TraceMargin(line.tooth, line.points));
     };
+    m_lines->Skipped = [this](int tooth, const QString& step) {
+        Change(step, SkipMargin(tooth));
+        Follow();
+    };
     m_items->addWidget(m_lines);
     m_lines->hide();
     m_items->addStretch();

@@ -1,5 +1,6 @@
 #include "VexelView/cad/abutments/GumLines.h"
 
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
@@ -13,6 +14,17 @@ GumLines::GumLines(const QString& help) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     page::Text(column, "lblDetectHelp", help);
+    m_skip = page::Button(column, "btnSkip", tr("Skip"));
+    m_skip->setToolTip(tr("Leave this tooth the profile that was found by itself"));
+    connect(
+        m_skip, &QToolButton::clicked, this,
+        [this] {
+            auto* const tool = FindStepTool<xMarginLinesWidget>();
+            if (!tool) return;
+            const int tooth = tool->GetLine().tooth;
+            Take({.tooth = tooth, .manual = true}, m_skip->text());
+        },
+        Qt::QueuedConnection);
     column->addWidget(new TActiveToolWidget(this));
 }
 
@@ -22,6 +34,16 @@ GumLines::~GumLines() {
 
 void GumLines::End() {
     m_looks.clear();
+}
+
+void GumLines::Take(const xMarginLine& line, const QString& step) {
+    m_lines[line.tooth] = line;
+    line.seeds.empty() ? Skipped(line.tooth, step) : Drawn(line, step);
+    ShowSkip(line.tooth);
+}
+
+void GumLines::ShowSkip(int tooth) {
+    m_skip->setEnabled(!m_lines[tooth].seeds.empty());
 }
 
 void GumLines::Draw(xMeshLabel* scan, const std::vector<int>& teeth, int tooth,
@@ -45,8 +67,6 @@ void GumLines::Draw(xMeshLabel* scan, const std::vector<int>& teeth, int tooth,
     tool->SetLines(std::move(lines));
     tool->SetTooth(tooth);
     tool->ToothChosen = ToothChosen;
-    tool->Keep = [this](const xMarginLine& line, const QString& step) {
-        m_lines[line.tooth] = line;
-        Drawn(line, step);
-    };
+    tool->Keep = [this](const xMarginLine& line, const QString& step) { Take(line, step); };
+    ShowSkip(tooth);
 }

@@ -9,6 +9,7 @@
 #include "VexelCAD/library/margins/MarginLine.h"
 
 class BorrowedLook;
+class QToolButton;
 class xMeshLabel;
 
 /// Lets the user draw on a scan where something leaves the gum, by a few points for each tooth. What he drew is there
@@ -26,8 +27,14 @@ public:
     std::function<void(int tooth)> ToothChosen;
     /// Also with the first points, which don't run around the tooth yet.
     std::function<void(const xMarginLine& line, const QString& step)> Drawn;
+    /// The tooth's line is gone: what was found without one counts again.
+    std::function<void(int tooth, const QString& step)> Skipped;
 
 private:
+    void Take(const xMarginLine& line, const QString& step);
+    void ShowSkip(int tooth);
+
+    QToolButton* m_skip;
     std::map<int, xMarginLine> m_lines;
     std::vector<std::unique_ptr<BorrowedLook>> m_looks;
 };

@@ -26,6 +26,10 @@ GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(
         constexpr std::size_t Around = 4;
         if (line.IsDefined() && line.seeds.size() >= Around) Change(step, {GumSteps::Trace(line.tooth, line.points)});
     };
+    m_lines->Skipped = [this](int tooth, const QString& step) {
+        Change(step, {GumSteps::Skip(tooth)});
+        Follow();
+    };
     m_items->addWidget(m_lines);
     m_lines->hide();
     m_items->addStretch();

@@ -169,6 +169,19 @@ TEST(AbutmentWorkflow, KeepsAbutmentsWhoseImplantsStay) {
     }
 }
 
+TEST(AbutmentWorkflow, LeadsASkippedMarginWhereItWas) {
+    AbutmentDesign design = Start();
+    const auto margin = [&] { return design.plans[tooth].profile.controls.back(); };
+    ASSERT_TRUE(SkipMargin(tooth)(design, Job::Silent()));
+    const abutments::Ring found = margin();
+    std::vector<vec3f> line;
+    for (float angle = 0; angle < 6.28f; angle += 0.1f) line.emplace_back(5 * std::cos(angle), 5 * std::sin(angle), 0);
+    ASSERT_TRUE(TraceMargin(tooth, line)(design, Job::Silent()));
+    ASSERT_NE(margin(), found);
+    ASSERT_TRUE(SkipMargin(tooth)(design, Job::Silent()));
+    EXPECT_EQ(margin(), found);
+}
+
 TEST(AbutmentPanels, CutAnatomicalAbutmentsOffAndPullThem) {
     Stage stage;
     {
