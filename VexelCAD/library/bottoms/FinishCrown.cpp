@@ -198,6 +198,9 @@ ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat, float w
     std::vector<int> one(whole.points.size(), -1);  // a triangle at each point
     for (std::size_t t = 0; t < whole.triangles.size(); ++t)
         for (const auto id : whole.triangles[t]) one[id] = static_cast<int>(t);
+    // What a crown stands on is no wall.
+    const float foot = std::min(1.25f * wanted, 1.f);
+    const ml::rtree::segments edge = ClosedLine(rim);
     std::vector<float> thickness(whole.points.size(), ml::rtree::Anywhere);
     ml::alg::parallel_for(
         static_cast<long>(whole.points.size()),
@@ -206,7 +209,7 @@ ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat, float w
             if (one[i] < 0 || own.count(key(p)) || within.Share(p) < 1) return;
             const walls::wall wall = within.At(p);
             constexpr float OnTheInside = 1e-3f;  // where a hole ends; a wall that thin has neighbours that show it
-            if (std::abs(wall.thickness) < OnTheInside) return;
+            if (std::abs(wall.thickness) < OnTheInside || edge.closest(wall.foot, foot * foot)) return;
             // Neighbours look at the inside from beyond its own wall, and the way to a screw leads out of it.
             const auto& corners = whole.triangles[one[i]];
             const vec3f out = cross(whole.points[corners[1]] - whole.points[corners[0]],

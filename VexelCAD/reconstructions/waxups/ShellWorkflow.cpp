@@ -17,19 +17,30 @@ enum Own : int { Modelled = 0, Shell = 1, Joined = 2, JoinedShell = 3, Margins =
 /// Only on the way to the finished shells.
 constexpr Role ShellBottom{"ShellBottomId", TCADObjectType{3}, "Shell Bottom"};
 
-/// What a shell has within its wall, seen from the tooth. `seat`: the inside of the crown that it was.
-xPolyDataPtr InsideOf(xPolyData* shell, float wall, xPolyData* crown, xPolyData* seat) {
-    const xPolyDataPtr outside = crowns::OutsideOf(crowns::sheet(crown), {seat}).ToMesh();
+/// What a shell has within its edge, seen from the tooth. `crown`: the outside of the crown that it was.
+xPolyDataPtr InsideOf(xPolyData* shell, const crowns::sheet& crown) {
+    constexpr float On = 0.01f;
+    const xPolyDataPtr outside = crown.ToMesh();
     crowns::sheet hollow(shell);
     std::erase_if(hollow.triangles, [&, tree = outside->polygon_tree()](const ml::triangle_ids& triangle) {
-        const auto& [a, b, c] = triangle;
-        const ml::vec3f middle = (hollow.points[a] + hollow.points[b] + hollow.points[c]) / 3.f;
-        return bool(tree->closest(middle, wall * wall / 4));
+        return std::ranges::all_of(triangle, [&](auto id) { return bool(tree->closest(hollow.points[id], On * On)); });
     });
     xPolyDataPtr inside = crowns::OutsideOf(hollow, {}).ToMesh();  // without the points of what went
     xMeshLibrary::ExtractBiggestMesh(inside.get(), inside.get(), nullptr, false);
     inside->ReversePolys();
     return inside;
+}
+
+/// Where crowns are made thicker, they get what the shell's margin takes off again.
+Act<Design> WithRoomForMargin(const Act<Design>& finish) {
+    return [=](Design& shells, Job& job) {
+        auto& design = static_cast<ShellDesign&>(shells);
+        const auto asked = design.bottoms;
+        for (auto& [tooth, bottom] : design.bottoms) bottom.MinimalThickness += design.shellMargin;
+        Status done = finish(design, job);
+        design.bottoms = asked;
+        return done;
+    };
 }
 
 /// One by one, before they are joined: a hollow that went on into a pontic couldn't be filled.
@@ -42,16 +53,17 @@ Status HollowOut(CrownDesign& crowns, Job& job) {
             .map([&](xPolyDataPtr&& shell) { return WithoutFolds(std::move(shell), job); });
     });
     if (!made) return made;
-    for (const int tooth : solid.Crowned())
+    for (const int tooth : solid.Crowned()) {
+        const crowns::sheet crown(solid.Mesh(Whole, tooth));
         design.Set(ShellBottom, tooth,
-                   InsideOf(design.Mesh(Whole, tooth), solid.shellThickness, solid.Mesh(Whole, tooth),
-                            solid.Mesh(Bottom, tooth)));
+                   InsideOf(design.Mesh(Whole, tooth), crowns::OutsideOf(crown, {solid.Mesh(Bottom, tooth)})));
+    }
     return {};
 }
 
 /// Walls are measured from there. What fitted the teeth is gone, and how a shell fits is judged when it is lined.
 Status TakeInsides(CrownDesign& design, Job&) {
-    constexpr float Grid = 0.05f;  // shells are that uneven
+    constexpr float Grid = 0.02f;  // shells are that uneven
     const float wall = static_cast<const ShellDesign&>(design).shellThickness - Grid;
     for (const int tooth : design.Crowned()) {
         design.meshes[{Bottom, tooth}] = design.meshes.at({ShellBottom, tooth});
@@ -70,6 +82,7 @@ WorkflowTable Hollow(WorkflowTable table, int type, const char* element, const c
     table.kind = &DesignKind::Of<ShellDesign>();
     table.steps.at(Modelled).panel = "ShellModelation";
     for (auto& way : table.steps.at(Modelled).ways) {  // the first act closes the crowns
+        way.acts.front() = WithRoomForMargin(way.acts.front());
         way.acts.insert(way.acts.begin() + 1, Workflow<CrownDesign>::Any(HollowOut));
         way.acts.push_back(Workflow<CrownDesign>::Any(TakeInsides));
     }

@@ -302,12 +302,13 @@ TEST(Waxup, BecomesAShellThatIsLinedInTheMouth) {
     xPolyData *const shell = bench.design().Mesh(Finished, 35), *const crown = single.design().Mesh(Finished, 35);
     ASSERT_TRUE(shell && crown);
     EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(crown));
-    EXPECT_NEAR(crowns::FindThinnestWall(crown, single.design().Mesh(Bottom, 35)).thickness, 0.5, 0.12);
+    EXPECT_NEAR(crowns::FindThinnestWall(crown, single.design().Mesh(Bottom, 35), {}, 0.5f).thickness, 0.5, 0.02);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(shell));
     EXPECT_EQ(shell->GetNumberOfRegions(), 1);
     const double pontic = bench.design().Mesh(Whole, 36)->ComputeVolume();
     EXPECT_GT(shell->ComputeVolume(), pontic);
     for (const int tooth : {35, 37})
-        EXPECT_NEAR(crowns::FindThinnestWall(shell, bench.design().Mesh(Bottom, tooth)).thickness, 0.5, 0.1) << tooth;
+        EXPECT_NEAR(crowns::FindThinnestWall(shell, bench.design().Mesh(Bottom, tooth), {}, 0.5f).thickness, 0.5, 0.02)
+            << tooth;
     EXPECT_LT(shell->ComputeVolume(), 0.9 * bench.design().Mesh(WaxupWorkflow::Waxup)->ComputeVolume());
 }
