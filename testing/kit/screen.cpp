@@ -1,12 +1,15 @@
 #include "testing/kit/screen.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QImage>
 #include <QPixmap>
+#include <QPointer>
 #include <QScreen>
 #include <QTest>
+#include <QTimer>
 #include <QWheelEvent>
 #include <QWidget>
 #include <QWindow>
@@ -75,6 +78,19 @@ void Wheel(QWidget& widget, QPoint at, int notches, Qt::KeyboardModifiers keys) 
         QApplication::sendEvent(&widget, &event);
     }
     Settle();
+}
+
+void WhenOpen(const char* dialog, const std::function<void(QDialog&)>& act) {
+    auto* const timer = new QTimer(qApp);
+    QObject::connect(timer, &QTimer::timeout, [=] {
+        const QPointer<QDialog> open = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (!open || (*dialog && open->objectName() != dialog && !open->inherits(dialog))) return;
+        timer->stop();
+        timer->deleteLater();
+        Settle();
+        if (open) act(*open);
+    });
+    timer->start(20);
 }
 
 }  // namespace kit

@@ -4,7 +4,9 @@
 #include <QSize>
 #include <QString>
 #include <Qt>
+#include <functional>
 
+class QDialog;
 class QImage;
 class QWidget;
 
@@ -27,5 +29,9 @@ void Click(QWidget& widget, QPoint at, Qt::MouseButton button = Qt::LeftButton, 
 void Drag(QWidget& widget, QPoint from, QPoint to, Qt::MouseButton button = Qt::LeftButton,
           Qt::KeyboardModifiers keys = {}, int steps = 8);
 void Wheel(QWidget& widget, QPoint at, int notches, Qt::KeyboardModifiers keys = {});
+
+/// Does something with the next dialog of this object name or class, or with any one, as soon as it is open. To be
+/// called before what opens it.
+void WhenOpen(const char* dialog, const std::function<void(QDialog&)>& act);
 
 }  // namespace kit

@@ -250,6 +250,7 @@ void TProjectSetupWizard::EditObject() {
 }
 
 void TProjectSetupWizard::ShowAlone(const std::vector<int>& objects) {
+    xDocument::GetInputMode()->ResetTools();  // one from an object's menu may work on what is hidden now
     for (const auto& object : m_document.GetVisualObjects()) {
         const bool isMeant = std::ranges::count(objects, object->GetId()) > 0;
         if (!isMeant) m_shown[object->GetId()] = object->GetVisibility();

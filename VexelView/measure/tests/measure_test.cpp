@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
 #include <QApplication>
+#include <QDialog>
 #include <QPlainTextEdit>
 #include <QTemporaryDir>
-#include <QTimer>
 #include <random>
 
 #include "VexelView/document/xVarororAzerudiDocument.h"
@@ -233,12 +233,10 @@ TEST(Measure, ADrawingCanBeGivenUp) {
 TEST(Measure, NotesAreNamedAfterTheirText) {
     MeasureWindow window(RodGrid());
     window.Bookmarks << "Thin_bone";
-    QTimer::singleShot(300, [&window] {
-        auto* const dialog = qobject_cast<TAnnotationsDialog*>(QApplication::activeModalWidget());
-        ASSERT_TRUE(dialog);
-        dialog->findChild<QPlainTextEdit*>()->setPlainText("Thin bone here\nGraft first?");
-        kit::Save(*dialog, "measure-note-dialog");
-        dialog->finished();
+    kit::WhenOpen("TAnnotationsDialog", [](QDialog& dialog) {
+        dialog.findChild<QPlainTextEdit*>()->setPlainText("Thin bone here\nGraft first?");
+        kit::Save(dialog, "measure-note-dialog");
+        static_cast<TAnnotationsDialog&>(dialog).finished();
     });
     const auto* const note = dynamic_cast<const TAnnotations*>(window.Draw(
         DrawAnnotation, *window.Axial->MainWidget(),

@@ -40,7 +40,14 @@ TEST(ModelPage, PutsAModelWithAHoleOnTheImplantsAxisIntoThePlan) {
     ASSERT_TRUE(surface);
 
     TMainTabWidget& tabs = *form.MainTabWidget;
-    QTimer::singleShot(500, &form, [&] { tabs.getTabButton(TabWidgetTab::Design, TabWidgetTab{19})->click(); });
+    QTimer menu;
+    QObject::connect(&menu, &QTimer::timeout, [&] {
+        QAbstractButton* const entry = tabs.getTabButton(TabWidgetTab::Design, TabWidgetTab{19});
+        if (!entry || !entry->isVisible()) return;
+        menu.stop();
+        entry->click();
+    });
+    menu.start(20);
     tabs.getTabButton(TabWidgetTab::Design)->click();
     kit::Settle();
     auto* const page = form.findChild<TModelWizard*>();

@@ -1,3 +1,4 @@
+#include <QDialog>
 #include <QDir>
 #include <QGraphicsView>
 #include <QLabel>
@@ -6,7 +7,6 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
-#include <QTimer>
 #include <QToolButton>
 #include <algorithm>
 #include <ranges>
@@ -107,10 +107,8 @@ double Millimetres(const TRawData& volume, const VolumeVector& d) {
 
 TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     // The first visit asks for the jaw.
-    QTimer::singleShot(1500, [] {
-        QWidget* const dialog = QApplication::activeModalWidget();
-        ASSERT_TRUE(dialog);
-        for (QAbstractButton* const button : dialog->findChildren<QAbstractButton*>())
+    kit::WhenOpen("showWarningDialog", [](QDialog& dialog) {
+        for (QAbstractButton* const button : dialog.findChildren<QAbstractButton*>())
             if (button->text() == "Mandible") return button->click();
     });
     ClickTab(TabWidgetTab::PanoramicCurve);
@@ -363,17 +361,15 @@ TEST_F(PlanningPages, TellTheBoneDensityBesideImplants) {
 TEST_F(PlanningPages, MarkTeethForTheImplantsThatFollow) {
     DrawCurve();
     ClickTab(TabWidgetTab::ImplantPlanning);
-    QTimer::singleShot(500, [] {
-        auto* const dialog = qobject_cast<TMaxillaMandible*>(QApplication::activeModalWidget());
-        ASSERT_TRUE(dialog);
-        ASSERT_EQ(dialog->findChildren<QGraphicsView*>().size(), 1);  // the curve tells the jaw
-        auto* const view = dialog->findChild<QGraphicsView*>("mandibleWidget");
+    kit::WhenOpen("TMaxillaMandible", [](QDialog& dialog) {
+        ASSERT_EQ(dialog.findChildren<QGraphicsView*>().size(), 1);  // the curve tells the jaw
+        auto* const view = dialog.findChild<QGraphicsView*>("mandibleWidget");
         for (const char* const tooth : {"36", "46", "45", "36"}) {  // 36 isn't wanted after all
             const auto& chart = *static_cast<const JawChart*>(view->scene());
             kit::Click(*view->viewport(), view->mapFromScene(chart.Centre(tooth)));
         }
-        kit::Save(*dialog, "pages-identify");
-        dialog->findChild<QPushButton*>("okButton")->click();
+        kit::Save(dialog, "pages-identify");
+        dialog.findChild<QPushButton*>("okButton")->click();
     });
     Widget<QToolButton>("btnIdentifyTooth").click();
     ASSERT_EQ(Items().NamesLeft(), QStringList({"46", "45"}));

@@ -2,8 +2,8 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDialog>
 #include <QDoubleSpinBox>
-#include <QTimer>
 
 #include "VexelView/panorama/tests/PanoramaDesk.h"
 #include "testing/kit/screen.h"
@@ -113,10 +113,9 @@ TEST_F(Mouse, StepButtonsMoveAndTiltTheCrossSection) {
     EXPECT_NEAR(Desk.Volume()->ConvertScalar3D_mm({place() - before}).mm, 2 * Desk.Dental->PanoStep, 0.01);
 
     // The user answers 20 degrees.
-    QTimer::singleShot(200, [] {
-        QWidget* const dialog = QApplication::activeModalWidget();
-        dialog->findChild<QDoubleSpinBox*>()->setValue(20);
-        dialog->findChild<QAbstractButton*>("angleOkButton")->click();
+    kit::WhenOpen("", [](QDialog& dialog) {
+        dialog.findChild<QDoubleSpinBox*>()->setValue(20);
+        dialog.findChild<QAbstractButton*>("angleOkButton")->click();
     });
     kit::Click(*button("upperMiddleCPRButton"), {5, 5});
     kit::Settle();

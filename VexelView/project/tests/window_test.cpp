@@ -202,7 +202,13 @@ TEST(Project, AsksForANameAndBeforeReplacing) {
     EXPECT_FALSE(before.empty());
     const NextDialog name("Save");
     std::unique_ptr<NextDialog> overwrite;
-    QTimer::singleShot(1500, [&] { overwrite = std::make_unique<NextDialog>("Cancel"); });
+    QTimer answered;
+    QObject::connect(&answered, &QTimer::timeout, [&] {
+        if (name.Text.isEmpty()) return;
+        answered.stop();
+        overwrite = std::make_unique<NextDialog>("Cancel");
+    });
+    answered.start(20);
     EXPECT_FALSE(window->SaveProjectFile());
     EXPECT_TRUE(overwrite && overwrite->Text.contains("overwrite")) << name.Text.toStdString();
     EXPECT_EQ(Files(folder.path(), window->ProjectName()), before);

@@ -2,7 +2,6 @@
 #include <QDialog>
 #include <QLabel>
 #include <QTest>
-#include <QTimer>
 #include <QToolButton>
 
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -166,12 +165,10 @@ TEST_F(ScanPages, AsksBeforeItTakesAnotherPatientsScan) {
     Press("btnBestFit");
     ASSERT_TRUE(Find<QToolButton>("nextButton")->isEnabled()) << Find<QLabel>("lblPrecision")->text().toStdString();
     bool asked = false;
-    QTimer::singleShot(500, [&] {
-        auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-        if (!question) return;
+    kit::WhenOpen("showWarningDialog", [&](QDialog& question) {
         asked = true;
-        kit::Save(*question, "scan_of_another");
-        question->reject();
+        kit::Save(question, "scan_of_another");
+        question.reject();
     });
     Press("nextButton");
     EXPECT_TRUE(QTest::qWaitFor([&] { return asked; }, 20000));

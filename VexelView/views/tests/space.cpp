@@ -134,10 +134,9 @@ TEST_F(Space, AHeldButtonFliesTheCamera) {
     const VolumeVector ahead = VolumeVector::From(View.GetCamera()->GetDirectionOfProjection());
     QTest::mouseMove(&View, View.rect().center());
     QTest::mousePress(&View, Qt::LeftButton, {}, View.rect().center());
-    QTest::qWait(400);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Dot(eye() - start, ahead) > 0.5; }, 10000));
     QTest::mouseRelease(&View, Qt::LeftButton, {}, View.rect().center());
     const VolumePoint there = eye();
-    EXPECT_GT(Dot(there - start, ahead), 0.5);
     QTest::qWait(150);
     EXPECT_EQ(eye(), there) << "the flight ends with the button";
     View.SetPerspectiveProjection(false);

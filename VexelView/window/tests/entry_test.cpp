@@ -1,5 +1,5 @@
 #include <QApplication>
-#include <QTimer>
+#include <QDialog>
 
 #include "VexelView/core/TUndoObject.h"
 #include "VexelView/window/PlannerParts.h"
@@ -16,13 +16,11 @@ int released = 0;
 
 /// Closes the next dialog that a call opens, with the button of this text, or as the window's frame would.
 void AnswerNext(const QString& button = {}) {
-    QTimer::singleShot(200, [button] {
-        QWidget* const dialog = QApplication::activeModalWidget();
-        ASSERT_TRUE(dialog);
-        for (QAbstractButton* const each : dialog->findChildren<QAbstractButton*>()) {
+    kit::WhenOpen("", [button](QDialog& dialog) {
+        for (QAbstractButton* const each : dialog.findChildren<QAbstractButton*>()) {
             if (!button.isEmpty() && each->text() == button) return each->click();
         }
-        dialog->close();
+        dialog.close();
     });
 }
 

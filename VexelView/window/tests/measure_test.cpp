@@ -1,5 +1,5 @@
+#include <QDialog>
 #include <QMenu>
-#include <QTimer>
 
 #include "VexelView/measure/TItem2D.h"
 #include "VexelView/views/TPresenterWindow2D.h"
@@ -59,9 +59,9 @@ TEST(Measuring, ACrossSectionKeepsItsMeasurements) {
     xViewWidgetBase& middle = *sections->Views()[1];
     kit::Click(middle, {middle.width() / 3, middle.height() / 2});
     kit::Click(middle, {middle.width() * 2 / 3, middle.height() / 2});
-    QTimer::singleShot(300, [&window] {
+    kit::WhenOpen("", [&window](QDialog& dialog) {
         kit::Save(*window, "planner-note-dialog");
-        if (QWidget* const dialog = QApplication::activeModalWidget()) dialog->close();
+        dialog.close();
     });
     window->UpperToolbar->openAnnotation();
     kit::Click(middle, {middle.width() / 3, middle.height() / 3});

@@ -1,9 +1,9 @@
 #include <QApplication>
 #include <QCheckBox>
+#include <QDialog>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
-#include <QTimer>
 #include <QVBoxLayout>
 
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -33,11 +33,9 @@ void Save(QWidget& widget, const QString& name) {
 /// Pictures a dialog that the call opens, then closes it.
 template <class Open>
 void SaveDialog(const QString& name, Open open) {
-    QTimer::singleShot(300, [&name] {
-        QWidget* const dialog = QApplication::activeModalWidget();
-        ASSERT_TRUE(dialog);
-        Save(*dialog->parentWidget()->window(), name);
-        dialog->close();
+    kit::WhenOpen("", [&name](QDialog& dialog) {
+        Save(*dialog.parentWidget()->window(), name);
+        dialog.close();
     });
     open();
 }

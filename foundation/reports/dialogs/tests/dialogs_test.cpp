@@ -10,7 +10,6 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTemporaryDir>
-#include <QTimer>
 
 #include "foundation/reports/CrashHandler.h"
 #include "foundation/reports/dialogs/CrashUploadProgressDialog.h"
@@ -39,19 +38,6 @@ public:
     QByteArray received;
 };
 
-/// Does something with the next dialog of that name as soon as it is open.
-void WhenOpen(const QString& name, const std::function<void(QDialog&)>& act) {
-    auto* timer = new QTimer(qApp);
-    QObject::connect(timer, &QTimer::timeout, [=] {
-        auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-        if (!dialog || (!name.isEmpty() && dialog->objectName() != name)) return;
-        timer->deleteLater();
-        timer->stop();
-        act(*dialog);
-    });
-    timer->start(20);
-}
-
 struct ReportDialogs : testing::Test {
     QTemporaryDir dir;
     QWidget window;
@@ -78,7 +64,7 @@ TEST_F(ReportDialogs, SendOnlyWhatTheUserAgreedTo) {
     for (const bool withProject : {false, true}) {
         Server server("200 OK");
         const auto guard = Start(server.Address());
-        WhenOpen("ReportIssueDialog", [&](QDialog& dialog) {
+        kit::WhenOpen("ReportIssueDialog", [&](QDialog& dialog) {
             dialog.findChild<QPlainTextEdit*>()->setPlainText("The crown is upside down.");
             dialog.findChild<QCheckBox*>("uploadProjectFilesCheckBox")->setChecked(withProject);
             kit::Save(dialog, "report-issue");
@@ -94,7 +80,7 @@ TEST_F(ReportDialogs, SendOnlyWhatTheUserAgreedTo) {
 TEST_F(ReportDialogs, CancelSendsNothing) {
     Server server("200 OK");
     const auto guard = Start(server.Address());
-    WhenOpen("ReportIssueDialog", [](QDialog& dialog) { dialog.findChild<QPushButton*>("btnCancel")->click(); });
+    kit::WhenOpen("ReportIssueDialog", [](QDialog& dialog) { dialog.findChild<QPushButton*>("btnCancel")->click(); });
     ReportIssue(&window);
     kit::Settle(200);
     EXPECT_TRUE(server.received.isEmpty());
@@ -108,7 +94,7 @@ TEST_F(ReportDialogs, FailuresAreShown) {
         dialog.showDialog();
         kit::Save(dialog, "report-upload");
         bool told = false;
-        WhenOpen("showWarningDialog", [&](QDialog& message) {
+        kit::WhenOpen("showWarningDialog", [&](QDialog& message) {
             told = true;
             kit::Save(message, "report-failed");
             message.reject();
