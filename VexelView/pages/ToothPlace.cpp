@@ -20,6 +20,7 @@ constexpr double kLowerWidths[] = {5.4, 5.9, 6.9, 7.0, 7.1, 11.4, 10.8, 10.0};
 constexpr int kBone = 220;     // what is denser isn't soft tissue
 constexpr int kStreak = 900;   // brighter than the streaks that metal throws into soft tissue
 constexpr int kMetal = 2000;   // or enamel, beside which bone is as dense
+constexpr int kTooth = 1700;   // its dentine, a filling or a crown
 constexpr double kStep = 0.4;  // mm between samples
 
 /// The jaw around a panoramic curve, in millimetres along it, across it and up out of the bone.
@@ -98,6 +99,43 @@ public:
         m_limit = m_start;
     }
 
+    /// Teeth that bite leave no free space to the other jaw, only a place where less of them meets.
+    void StopAtBite(double along) {
+        constexpr double below = 10, cusps = 3;
+        const auto dense = [&](double up) {
+            int count = 0;
+            for (double off = -5; off <= 5; ++off)
+                for (double across = -6; across <= 6; ++across) count += IsWithinBone(along + off, across, up);
+            return count;
+        };
+        int most = 0;
+        for (double up = m_start - below; up <= m_start; up += 2 * kStep) most = std::max(most, dense(up));
+        if (dense(m_start) <= most / 4) return;
+        double up = m_start;
+        while (up < m_limit && dense(up) > most / 4) up += kStep;
+        int least = most;
+        for (const double end = std::min(m_limit, up + cusps); up < end; up += kStep) {
+            const int here = dense(up);
+            if (here < least) least = here, m_limit = up;
+        }
+    }
+
+    /// Whether a tooth's crown ends at the top.
+    bool HasTooth(double along, double width, double across, double top) const {
+        int dense = 0;
+        for (double down = 0; down < 5; down += kStep) dense += CountDenser(kTooth, along, width, across, top - down);
+        return dense >= 10;
+    }
+
+    /// Where the bone begins that holds a tooth: a little below its enamel.
+    double BoneOfTooth(double along, double width, double across, double top) const {
+        constexpr double crown = 14, clear = 2;
+        double neck = top;
+        for (double up = top; up > top - crown && up > neck - clear; up -= kStep)
+            if (CountDenser(kMetal, along, width, across, up) > 1) neck = up;
+        return neck - clear;
+    }
+
     /// Height at which the bone ends towards the mouth.
     std::optional<double> Top(double along, double across) const {
         constexpr double reach = 25, clear = 2;
@@ -166,6 +204,14 @@ public:
     }
 
 private:
+    /// How much of a tooth's place at a height is denser than that.
+    int CountDenser(int than, double along, double width, double across, double up) const {
+        int dense = 0;
+        for (double off = -width / 4; off <= width / 4; off += kStep)
+            for (double side = -3; side <= 3; side += kStep)
+                dense += m_volume.GetRawIntensityValue(At(along + off, across + side, up)).value_or(0) > than;
+        return dense;
+    }
     static constexpr double kReach = 40;  ///< mm above and below the curve
     static std::size_t HeightIndex(double up) { return std::size_t((up + kReach) / kStep + 0.5); }
     std::size_t Index(double along) const {
@@ -205,18 +251,10 @@ bool IsToothMissing(const TRawData& volume, const TCPRCurve& curve, int fdi) {
     if (along < 0 || along > ridge.Length_mm()) return false;
     ridge.LookForMetal(along);
     ridge.StartInMouth(along);
+    ridge.StopAtBite(along);
     const auto crest = ridge.Crest(along);
     if (!crest) return false;
-    // A tooth ends in enamel, a filling or a crown.
-    constexpr int enamel = 1700;
-    int dense = 0;
-    for (double off = -Width(fdi) / 4; off <= Width(fdi) / 4; off += kStep)
-        for (double across = -3; across <= 3; across += kStep)
-            for (double below = 0; below < 5; below += kStep)
-                dense +=
-                    volume.GetRawIntensityValue(ridge.At(along + off, crest->first + across, crest->second - below))
-                        .value_or(0) > enamel;
-    return dense < 10;
+    return !ridge.HasTooth(along, Width(fdi), crest->first, crest->second);
 }
 
 std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCurve& curve, int fdi) {
@@ -226,9 +264,16 @@ std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCu
     if (along < 0 || along > ridge.Length_mm()) return {};
     ridge.LookForMetal(along);
     ridge.StartInMouth(along);
-    along = ridge.GapMiddle(along, Width(fdi));
-    const auto crest = ridge.Crest(along);
+    ridge.StopAtBite(along);
+    auto crest = ridge.Crest(along);
     if (!crest) return {};
+    if (ridge.HasTooth(along, Width(fdi), crest->first, crest->second)) {
+        crest->second = ridge.BoneOfTooth(along, Width(fdi), crest->first, crest->second);
+    } else {
+        along = ridge.GapMiddle(along, Width(fdi));
+        crest = ridge.Crest(along);
+        if (!crest) return {};
+    }
     constexpr double depth = 8;
     const auto [across, height] = *crest;
     const auto [inner, outer] = ridge.Sides(along, across, height - depth);
@@ -245,12 +290,12 @@ std::optional<ToothPlace> ProposePinPlace(const TRawData& volume, const TCPRCurv
     if (along < 0 || along > ridge.Length_mm()) return {};
     ridge.LookForMetal(along);
     ridge.StartInMouth(along);
+    ridge.StopAtBite(along);
     const auto crest = ridge.Crest(along);
     if (!crest) return {};
     // Where a tooth stands, the pin passes below its root.
-    constexpr int enamel = 1700;
     const VolumePoint top = ridge.At(along, crest->first, crest->second - 1);
-    const bool tooth = volume.GetRawIntensityValue(top).value_or(0) > enamel;
+    const bool tooth = volume.GetRawIntensityValue(top).value_or(0) > kTooth;
     const double height = crest->second - (tooth ? 24 : 12);
     const double outer = ridge.Sides(along, crest->first, height)[1];
     const VolumePoint surface = ridge.At(along, outer, height);

@@ -14,7 +14,8 @@ struct ToothPlace {
     double Thickness = 0;  ///< mm to the bone's other side, where a pin goes in
 };
 
-/// Looks for the tooth's place along the panoramic curve, by the usual widths of teeth and the gap that is there.
+/// Looks for the tooth's place along the panoramic curve, by the usual widths of teeth and the gap that is there. Where
+/// the tooth still stands, it begins at the bone around it.
 /// Nothing when the curve doesn't reach it or there is no bone.
 std::optional<ToothPlace> ProposeToothPlace(const TRawData& volume, const TCPRCurve& curve, int fdi);
 

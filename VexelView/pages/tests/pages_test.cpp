@@ -212,6 +212,29 @@ TEST_F(PlanningPages, FindGapsAtWhateverHeightTheCurveWasDrawn) {
     }
 }
 
+TEST_F(PlanningPages, BeginAtTheBoneWhereAToothStillStands) {
+    for (const double raised : {-6., 0., 4.}) {
+        for (const bool upper : {false, true}) {
+            DrawCurve(upper, upper ? -raised : raised);
+            const auto* const curve = qobject_cast<TCPRCurve*>(Form().GetCurrentCPR());
+            for (const phantom::ToothTruth& tooth : Truth().teeth) {
+                if ((tooth.fdi < 30) != upper || tooth.fdi % 10 > 7) continue;
+                SCOPED_TRACE(testing::Message() << tooth.fdi << ", curve raised by " << raised);
+                EXPECT_FALSE(IsToothMissing(*Form().Volume(), *curve, tooth.fdi));
+                const auto place = ProposeToothPlace(*Form().Volume(), *curve, tooth.fdi);
+                if (!place) {
+                    ADD_FAILURE();
+                    continue;
+                }
+                const VolumeVector away = place->Platform - At(tooth.cervix);
+                const double up = away.v[2] * Form().Volume()->GetDataSpacing() * (upper ? -1 : 1);
+                EXPECT_LT(up, 1);
+                EXPECT_GT(up, -6);
+            }
+        }
+    }
+}
+
 TEST_F(PlanningPages, StandImplantsInTheGapsThatAreClicked) {
     DrawCurve();
     ClickTab(TabWidgetTab::ImplantPlanning);
