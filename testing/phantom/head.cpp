@@ -46,7 +46,7 @@ Head::~Head() = default;
 Head::Head(Head&&) noexcept = default;
 Head& Head::operator=(Head&&) noexcept = default;
 
-const Truth& Head::Truth() const {
+const Truth& Head::Truth() const& {
     return m_anatomy->Truth();
 }
 

@@ -70,7 +70,8 @@ public:
     /// The skin from forehead to chin, open at the back.
     Mesh Face(int triangles = 200'000) const;
 
-    const phantom::Truth& Truth() const;
+    const phantom::Truth& Truth() const&;
+    phantom::Truth Truth() const&& { return Truth(); }  ///< outlives a head that nobody keeps
 
 private:
     std::unique_ptr<const Anatomy> m_anatomy;
