@@ -8,9 +8,11 @@
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/cut/deliver.h"
 #include "VexelCAD/library/cut/xPolygonOnPlaneFunction.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
+#include "VexelCAD/tools/base/CarryColors.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/cutting/xMeshCutBySelectionWidget.h"
 #include "foundation/settings/xIni.h"
@@ -53,19 +55,32 @@ void xMeshCutByAreaWidget::Cut() {
     for (const vec3d& p : m_polygon.GetPoints()) corners->InsertNextPoint(ToOwn(p).data());
     vec3f origin = ToOwn(m_polygon.GetPlaneOrigin());
     vec3f normal = normalized(ToOwn(m_polygon.GetPlaneOrigin() + m_polygon.GetPlaneNormal()) - origin);
-    const auto grown = static_cast<float>(ToOwn(m_params.Offset.Value) * (m_params.Invert.Value ? -1 : 1));
-
-    const xPolyDataPtr part = MakePolyData();
+    // Between two parts that stay there is the whole offset.
+    const double offset = ToOwn(m_params.Offset.Value) * (savePart ? 0.5 : 1);
+    const auto take = [&](xPolyData& mesh, bool outside, Job& job) -> Status {
+        vtkNew<xPolygonOnPlaneFunction> area;
+        area->SetPolygon(corners, origin.data(), normal.data(), false, static_cast<float>(outside ? -offset : offset));
+        return xMeshLibrary::IsMeshClosed(&mesh) ? CutBody(mesh, *area, depth, outside, job)
+                                                 : CutSurface(mesh, *area, depth, outside);
+    };
+    const bool invert = m_params.Invert.Value;
+    const xPolyDataPtr part = MakePolyData(), whole = MakePolyData();
+    if (savePart) xMeshLibrary::CopyMesh(m_object->GetMesh(), whole.get(), false, true);
     const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
     const bool cut = Edit([&](xPolyData& mesh, Job& job) -> Status {
-        vtkNew<xPolygonOnPlaneFunction> area;
-        area->SetPolygon(corners, origin.data(), normal.data(), false, grown);
-        xPolyData* const saved = savePart ? part.get() : nullptr;
-        return xMeshLibrary::IsMeshClosed(&mesh) ? CutBody(mesh, *area, depth, saved, job)
-                                                 : CutSurface(mesh, *area, depth, saved);
+        if (savePart) {
+            part->DeepCopy(&mesh);
+            // Small areas may lose all to the offset.
+            if (!take(*part, !invert, job)) part->Initialize();
+            if (job.IsCancelled()) return Cancelled();
+        }
+        return take(mesh, invert, job);
     });
     if (!cut) return;
-    if (savePart && part->HasPolys()) AddPart(m_object, part.get(), QObject::tr("Cut"));
+    if (savePart && part->HasPolys()) {
+        CarryColors(whole.get(), part.get());
+        AddPart(m_object, part.get(), QObject::tr("Cut"));
+    }
     finishedCallback ? finishedCallback() : Finish();
 }
 
@@ -92,7 +107,7 @@ double xMeshCutByAreaWidget::Floor(xPolyData& mesh, const xPolygonOnPlaneFunctio
 }
 
 /// A closed body stays closed: the cut gets walls.
-Status xMeshCutByAreaWidget::CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, xPolyData* part,
+Status xMeshCutByAreaWidget::CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, bool outside,
                                      Job& job) const {
     vec3d center(mesh.GetCenter());
     const double height = 2 * mesh.GetLength() + 10;
@@ -104,16 +119,11 @@ Status xMeshCutByAreaWidget::CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& a
     }
     const xPolyDataPtr prism = MakePolyData(), curves = MakePolyData(), kept = MakePolyData();
     area.GetCutMesh(prism.get(), vec3f(center).data(), static_cast<float>(height), true);
-    const auto combine = [&](TBoolean how, xPolyData* output) -> Status {
-        const auto [done, why] = xMeshLibrary::Boolean(&mesh, prism.get(), output, curves.get(), how, false, {}, false,
-                                                       true, nullptr, false, 0, job);
-        if (job.IsCancelled()) return Cancelled();
-        return done ? Status() : Fail(Failure::Kind::NoResult, why.toStdString());
-    };
-    const bool invert = m_params.Invert.Value;
-    if (const Status done = combine(invert ? BooleanIntersection : BooleanDifference, kept.get()); !done) return done;
-    if (part)
-        if (const Status done = combine(invert ? BooleanDifference : BooleanIntersection, part); !done) return done;
+    const auto [done, why] = xMeshLibrary::Boolean(&mesh, prism.get(), kept.get(), curves.get(),
+                                                   outside ? BooleanIntersection : BooleanDifference, false, {}, false,
+                                                   true, nullptr, false, 0, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
     if (m_params.Roundness.Visible && m_params.Roundness.Value > 0 && curves->HasLines())
         if (const Status done = xMeshLibrary::RoundMeshAlongCurves(
                 kept.get(), curves.get(), static_cast<float>(ToOwn(m_params.Roundness.Value)), nullptr, nullptr, job);
@@ -125,7 +135,7 @@ Status xMeshCutByAreaWidget::CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& a
 
 /// A scan has no inside: it is cut along the polygon, and what is cut stays open.
 Status xMeshCutByAreaWidget::CutSurface(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth,
-                                        xPolyData* part) const {
+                                        bool outside) const {
     const vec3d up = normalized(vec3d(ToOwn(m_polygon.GetPlaneOrigin() + m_polygon.GetPlaneNormal())) -
                                 vec3d(ToOwn(m_polygon.GetPlaneOrigin())));
     const double floor = depth > 0 ? Floor(mesh, area, depth) : -1e30;
@@ -138,6 +148,6 @@ Status xMeshCutByAreaWidget::CutSurface(xPolyData& mesh, xPolygonOnPlaneFunction
             values[i] = std::max(area.EvaluateFunction(p.data()), floor - dot(p, up));
         },
         64);
-    const auto removed = m_params.Invert.Value ? classification::above : classification::below;
-    return ml::cut::cut<double>(&mesh, values, 0, other(removed), &mesh, part, true);
+    const auto kept = outside ? classification::below : classification::above;
+    return ml::cut::cut<double>(&mesh, values, 0, kept, &mesh, nullptr, true);
 }

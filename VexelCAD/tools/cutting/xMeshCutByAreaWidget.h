@@ -74,8 +74,9 @@ public:
 
 private:
     void Cut();
-    Status CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, xPolyData* part, Job& job) const;
-    Status CutSurface(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, xPolyData* part) const;
+    /// `outside` is what goes, or else what the area holds.
+    Status CutBody(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, bool outside, Job& job) const;
+    Status CutSurface(xPolyData& mesh, xPolygonOnPlaneFunction& area, double depth, bool outside) const;
     /// How high above the plane the cut ends: `depth` below the place nearest to the viewer under the polygon's border.
     double Floor(xPolyData& mesh, const xPolygonOnPlaneFunction& area, double depth) const;
 

@@ -395,6 +395,24 @@ TEST_F(EditedScan, IsCutInTwoByEveryTool) {
     check("edit-area", 64 * 1.04);
 }
 
+TEST_F(EditedScan, LeavesTheOffsetBetweenItsParts) {
+    const double area = Area();
+    for (const bool invert : {false, true}) {
+        auto& tool = Open<xMeshCutByAreaWidget>();
+        auto* const params = static_cast<xMeshCutByAreaParams*>(tool.GetParams()[0].mParams);
+        params->SetSaveCutPart(true);
+        params->SetInvert(invert);
+        params->SetOffset(1);
+        for (const ml::vec3d& p : {ml::vec3d(-4, -4, 6), {4, -4, 6}, {4, 4, 6}, {-4, 4, 6}}) Click(p);
+        Press("Cut");
+        ASSERT_EQ(document.GetVisualObjects().size(), 2u);
+        const double part = document.GetVisualObjects().back()->GetMesh()->ComputeArea();
+        EXPECT_NEAR(invert ? Area() : part, 49 * 1.04, 2);
+        EXPECT_NEAR(area - part - Area(), 32 * 1.04, 3) << "1 mm all around";
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+    }
+}
+
 /// Both parts and the whole, when the settings ask for files.
 TEST_F(EditedScan, IsWrittenInPartsWhereItWasCut) {
     WriteIntegerSetting("Custom", "EXPORT_SPLIT_MESH", 1);
