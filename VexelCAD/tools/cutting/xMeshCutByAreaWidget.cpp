@@ -66,6 +66,7 @@ void xMeshCutByAreaWidget::Cut() {
     const bool invert = m_params.Invert.Value;
     const xPolyDataPtr part = MakePolyData(), whole = MakePolyData();
     if (savePart) xMeshLibrary::CopyMesh(m_object->GetMesh(), whole.get(), false, true);
+    bool missed = false;  // nothing lies under the area, or with "Invert" beside it
     const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
     const bool cut = Edit([&](xPolyData& mesh, Job& job) -> Status {
         if (savePart) {
@@ -74,10 +75,13 @@ void xMeshCutByAreaWidget::Cut() {
             if (!take(*part, !invert, job)) part->Initialize();
             if (job.IsCancelled()) return Cancelled();
         }
-        return take(mesh, invert, job);
+        const long long triangles = mesh.GetNumberOfPolys();
+        const Status taken = take(mesh, invert, job);
+        missed = taken && mesh.GetNumberOfPolys() == triangles;
+        return missed ? Cancelled() : taken;
     });
-    if (!cut) return;
-    if (savePart && part->HasPolys()) {
+    if (!cut && !missed) return;
+    if (cut && part->HasPolys()) {
         CarryColors(whole.get(), part.get());
         AddPart(m_object, part.get(), QObject::tr("Cut"));
     }

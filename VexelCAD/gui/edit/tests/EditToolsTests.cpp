@@ -395,6 +395,19 @@ TEST_F(EditedScan, IsCutInTwoByEveryTool) {
     check("edit-area", 64 * 1.04);
 }
 
+TEST_F(EditedScan, StaysWithoutAStepWhenAnAreaMissesIt) {
+    for (const bool body : {false, true}) {
+        if (body) scan->UpdateMesh(Sphere(10, 30).get(), true);
+        const auto own = Hash(scan);
+        Open<xMeshCutByAreaWidget>();
+        for (const ml::vec3d& p : {ml::vec3d(-24, -4, 0), {-21, -4, 0}, {-21, 4, 0}, {-24, 4, 0}}) Click(p);
+        Press("Cut");
+        EXPECT_EQ(Hash(scan), own);
+        EXPECT_FALSE(xDocument::GetUndoManager()->CanUndo());
+        EXPECT_EQ(xDocument::GetInputMode()->GetToolWidget(), nullptr) << body;
+    }
+}
+
 TEST_F(EditedScan, LeavesTheOffsetBetweenItsParts) {
     const double area = Area();
     for (const bool invert : {false, true}) {
