@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "VexelCAD/library/cut/scalar_cutter.h"
+#include "VexelCAD/library/cut/deliver.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/holes/MeshFigures.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/teeth/NeckLine.h"
@@ -57,6 +58,19 @@ xPolyDataPtr MirroredBody(xPolyData* body, const Midline& midline) {
     copy->ReversePolys();
     copy->ComputeNormals(false);
     return copy;
+}
+
+xPolyDataPtr MirroredJaw(xPolyData* surface, const Midline& midline, const vec3d& place) {
+    const vec3d across = ml::dot(place - midline.place, midline.normal) < 0 ? -midline.normal : midline.normal;
+    std::vector<float> away;
+    for (const vec3f& p : surface->Points())
+        away.push_back(static_cast<float>(ml::dot(vec3d(p) - midline.place, across)));
+    xPolyDataPtr half = MakePolyData(), whole = MakePolyData();
+    if (!ml::cut::cut<float>(surface, away, 0, ml::csg::classification::above, half.get(), nullptr, true))
+        return nullptr;
+    if (!half->HasPolys()) return nullptr;
+    xMeshLibrary::MergePolys({half.get(), MirroredBody(half.get(), midline).get()}, whole.get(), false, true);
+    return whole;
 }
 
 void PartTeeth(std::span<const PlacedMesh> teeth) {

@@ -21,6 +21,10 @@ Result<Midline> FindMidline(std::span<const RowTooth> teeth);
 /// A closed body that lies in the patient, on the other side. It faces outwards again.
 xPolyDataPtr MirroredBody(xPolyData* body, const Midline& midline);
 
+/// A jaw's surface whose one side is the mirror image of the other, on which the place lies. Null when nothing is
+/// there.
+xPolyDataPtr MirroredJaw(xPolyData* surface, const Midline& midline, const ml::vec3d& place);
+
 /// Bodies of separated teeth were closed where no scan could see them, and may reach into each other there. Cuts them
 /// back to upright planes between neighbours. Changes the meshes.
 void PartTeeth(std::span<const PlacedMesh> teeth);

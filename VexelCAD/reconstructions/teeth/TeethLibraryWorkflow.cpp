@@ -67,8 +67,10 @@ Status MirrorSide(SetupDesign& design, Job& job) {
         for (const ml::vec3f& p : neck.points)
             lines[teeth::MirroredNumber(neck.tooth)].emplace_back(plane.Mirrored(vec3d(p)));
     }
+    vec3d place;
     for (const auto& [part, mesh] : std::map(design.meshes)) {
         if (!(part.first == Body)) continue;
+        place = vec3d(mesh->GetPointsCenter());
         xPolyDataPtr copy = MakePolyData();
         copy->DeepCopy(mesh.get());
         design.Set(Body, part.second, std::move(copy));
@@ -76,6 +78,9 @@ Status MirrorSide(SetupDesign& design, Job& job) {
         design.Set(Body, other, teeth::MirroredBody(mesh.get(), plane));
         design.teeth[other];
     }
+    // The scan still has the teeth of the other side, which nobody separated.
+    if (xPolyData* const gum = design.Mesh(Gum))
+        if (xPolyDataPtr both = teeth::MirroredJaw(gum, plane, place)) design.Set(Gum, 0, std::move(both));
     return SetupWorkflow::SetNeckLines(design.jaw, lines)(design, job);
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/library/teeth/SelectTeeth.h"
@@ -153,6 +154,19 @@ TEST(OwnTeeth, BecomeALibraryForBothSides) {
     const auto mirrored = MirroredBody(body.get(), *midline);
     for (const std::size_t i : {std::size_t(0), std::size_t(500)})
         EXPECT_LT(ml::distance(other->Points()[i], mirrored->Points()[i]), 1e-3f);
+}
+
+TEST(OwnTeeth, GetAGumOfOneSide) {
+    const auto gum = MakeMesh(std::vector<ml::vec3f>{{-10, 0, 0}, {6, 0, 0}, {6, 5, 0}, {-10, 5, 0}},
+                              std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}});
+    const Midline midline{{0, 0, 0}, {1, 0, 0}};
+    for (const auto& [place, half] : {std::pair(-4., 10.), {4., 6.}}) {
+        const auto both = MirroredJaw(gum.get(), midline, {place, 0, 0});
+        ASSERT_TRUE(both);
+        EXPECT_NEAR(both->ComputeArea(), 2 * half * 5, 1e-3);
+        EXPECT_NEAR(both->GetPointsCenter()[0], 0, 1e-3);
+    }
+    EXPECT_FALSE(MirroredJaw(gum.get(), {{8, 0, 0}, {1, 0, 0}}, {9, 0, 0}));
 }
 
 TEST(ToothSelection, IsTheSameInEveryWindow) {
