@@ -27,6 +27,10 @@ std::vector<const xReconstruction*> FindSetups();
 /// In the order of the arch.
 std::vector<int> TeethOf(const SetupDesign& design);
 
+/// Takes off what reaches into the scan of the other jaw, and leaves a gap of `offset` mm. `jaws` counts those that were
+/// cut.
+Act<SetupDesign> CutOcclusal(float offset, float roundness, std::shared_ptr<int> jaws);
+
 /// What the program of a milling partner reads beside the mesh of the mock-up, as XML: its teeth, and where it ends on
 /// the patient's own.
 QByteArray MakeInfo(const SetupDesign& design, const QString& meshFile);

@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/cad/smile/ContactsBar.h"
+#include "VexelView/cad/smile/OcclusalCut.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
@@ -93,8 +94,10 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
         auto* const column = new QVBoxLayout(panel);
         column->setContentsMargins(0, 0, 0, 0);
         if (workflow.GetWizardStep() == Modelation) {
+            auto& own = dynamic_cast<SetupReconstruction&>(workflow);
             column->addWidget(new ContactsBar(workflow, Merged, panel));
-            for (const SetupDesign& design : dynamic_cast<SetupReconstruction&>(workflow).Take())
+            column->addWidget(new OcclusalCut(own, form, panel));
+            for (const SetupDesign& design : own.Take())
                 if (!design.remarks.isEmpty()) page::Text(column, "lblRemarks", design.remarks)->setWordWrap(true);
         }
         if (const int pieces = CountPieces(workflow); pieces > 1)

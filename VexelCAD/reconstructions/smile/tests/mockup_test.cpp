@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 
@@ -27,6 +28,30 @@ TEST(Mockup, TakesTheTeethOfTheLastSetupOnly) {
     const SetupDesign design = dynamic_cast<Reconstruction<SetupDesign>&>(**mockup).TakeJaw(xDocument::Mandible);
     EXPECT_FALSE(design.Mesh(MockupWorkflow::SetUp, 35));
     EXPECT_TRUE(design.Mesh(MockupWorkflow::SetUp, 36) && design.Mesh(MockupWorkflow::SetUp, 37));
+}
+
+TEST(Mockup, IsCutWhereItReachesIntoTheOtherJaw) {
+    SetupDesign design;
+    design.up = {0, 0, 1};
+    // Two teeth that stand apart, and a bite whose lowest place is 3 mm above their middles.
+    const xPolyDataPtr left = MakeBall(30, 4, {-6, 0, 0}), right = MakeBall(30, 4, {6, 0, 0}), both = MakePolyData();
+    ml::vtk::poly::concat(std::array<vtkPolyData*, 2>{left.get(), right.get()}, both.get(), false);
+    xPolyDataPtr teeth = MakePolyData();
+    teeth->DeepCopy(both.get());
+    design.Set(MockupWorkflow::Merged, 0, std::move(teeth));
+    design.Set(SetupWorkflow::OtherJaw, 0, MakeBall(100, 40, {6, 0, 43}));
+    const auto jaws = std::make_shared<int>(0);
+    const Status done = MockupWorkflow::CutOcclusal(0.1f, 0, jaws)(design, Job::Silent());
+    ASSERT_TRUE(done) << done.error().text;
+    EXPECT_EQ(*jaws, 1);
+    const auto highest = [&](float x) {
+        float top = -1e9f;
+        for (const vec3f& p : design.Mesh(MockupWorkflow::Merged)->Points())
+            if (std::hypot(p.x - x, p.y) < 0.5f) top = std::max(top, p.z);
+        return top;
+    };
+    EXPECT_NEAR(highest(6), 2.9f, 0.05f);
+    EXPECT_GT(highest(-6), 3.9f) << "the other tooth is still there";
 }
 
 TEST(Mockup, TellsOnceWhereTeethThatShareASeatEnd) {

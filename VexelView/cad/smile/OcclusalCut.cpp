@@ -1,0 +1,38 @@
+#include "VexelView/cad/smile/OcclusalCut.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/Succeeded.h"
+
+OcclusalCut::OcclusalCut(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), m_form(form), m_controls(new TActiveToolWidget(&m_params, this)) {
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    QToolButton* const button = page::Button(column, "btnCutOcclusal", tr("Cut Occlusal"), true);
+    column->addWidget(m_controls);
+    m_controls->hide();
+    connect(button, &QToolButton::toggled, m_controls, &QWidget::setVisible);
+    m_params.Cut.InvokeCallback = [this] { dispatch([this] { Cut(); }); };
+    setVisible(std::ranges::any_of(workflow.Take(),
+                                   [](const SetupDesign& design) { return design.Mesh(SetupWorkflow::OtherJaw); }));
+}
+
+OcclusalCut::~OcclusalCut() {
+    delete m_controls;  // they read the parameters as long as they live
+}
+
+void OcclusalCut::Cut() {
+    xDocument::GetInputMode()->ResetTools(false);
+    const auto jaws = std::make_shared<int>(0);
+    const Status done = m_workflow.Change(
+        tr("Cut Occlusal"), {MockupWorkflow::CutOcclusal(m_params.Offset.Value, m_params.Roundness.Value, jaws)});
+    if (Succeeded(done, tr("Cut Occlusal")) && *jaws == 0)
+        m_form.ShowInfo(tr("The teeth don't reach into the other jaw."));
+}
