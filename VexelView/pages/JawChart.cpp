@@ -22,7 +22,7 @@ void JawChart::setJawboneType(JawboneType jaw) {
     m_jaw = jaw;
     m_places.clear();
     m_pointed = -1;
-    m_add = nullptr;
+    m_add = m_remove = nullptr;
     clear();
     if (jaw != JawboneType::NoCurve) m_places = Build(jaw);
     setSceneRect(adjustWidth(-26), 0, adjustWidth(300), adjustHeight(218));
@@ -35,7 +35,8 @@ void JawChart::setJawboneType(JawboneType jaw) {
     if (jaw != JawboneType::NoCurve) {
         m_add =
             AddSign(adjustWidth(18), QColor(41, 110, 179), {{{0.5, 0.25}, {0.5, 0.75}}, {{0.25, 0.5}, {0.75, 0.5}}});
-        m_add->hide();
+        m_remove = AddSign(adjustWidth(18), QColor(179, 52, 41), {{{0.25, 0.5}, {0.75, 0.5}}});
+        ShowSigns(-1, {});
     }
     reset();
     updateItems();
@@ -155,11 +156,11 @@ void JawChart::Choose(int index, Qt::MouseButton button, Qt::KeyboardModifiers k
     const Place place = m_places[std::size_t(index)];
     const bool removes = place.Mode == ToothEditMode::AllowRemove && keys == Qt::AltModifier;
     if (place.Mode == ToothEditMode::Locked) return;
+    ShowSigns(-1, {});
     if (place.Status == ItemStatus::Pending) {
         emit addObject(place.Name);
     } else if (CanAdd(place)) {
         if (button != Qt::LeftButton || removes) return;
-        if (m_add) m_add->hide();
         keys == Qt::ControlModifier ? emit appendObject(place.Name) : emit addObject(place.Name);
     } else if (place.Status == ItemStatus::Free || place.Status == ItemStatus::FreeMarked) {
         return;
@@ -174,21 +175,30 @@ void JawChart::Choose(int index, Qt::MouseButton button, Qt::KeyboardModifiers k
     }
 }
 
-void JawChart::PointAt(int index) {
+void JawChart::ShowSigns(int index, Qt::KeyboardModifiers keys) {
+    if (!m_add) return;
+    const Place* const place = index < 0 ? nullptr : &m_places[std::size_t(index)];
+    const bool isFree = place && (place->Status == ItemStatus::Free || place->Status == ItemStatus::FreeMarked);
+    const bool removes = place && place->Mode == ToothEditMode::AllowRemove && keys == Qt::AltModifier;
+    const bool takes =
+        place && !isFree && place->Mode != ToothEditMode::Locked && (removes || (takesAway && takesAway(place->Name)));
+    for (const auto& [sign, shown] : {std::pair(m_add, place && !removes && CanAdd(*place)), {m_remove, takes}}) {
+        if (shown) sign->setPos(place->Body->sceneBoundingRect().center() - sign->boundingRect().center());
+        sign->setVisible(shown);
+    }
+}
+
+void JawChart::PointAt(int index, Qt::KeyboardModifiers keys) {
+    ShowSigns(index, keys);
     if (index == m_pointed) return;
     if (m_pointed >= 0) Paint(m_places[std::size_t(m_pointed)], m_places[std::size_t(m_pointed)].Status);
     m_pointed = index;
-    if (m_add) m_add->hide();
     emit placePointed(index < 0 ? QString() : m_places[std::size_t(index)].Name);
     if (index < 0) return;
     const Place& place = m_places[std::size_t(index)];
-    if (place.Mode == ToothEditMode::Locked) return;
-    if (CanAdd(place)) {
-        m_add->setPos(place.Body->sceneBoundingRect().center() - m_add->boundingRect().center());
-        m_add->show();
-    } else if (place.Status != ItemStatus::Free && place.Status != ItemStatus::FreeMarked) {
+    if (place.Mode != ToothEditMode::Locked && place.Status != ItemStatus::Free &&
+        place.Status != ItemStatus::FreeMarked)
         Paint(place, HoverLook(place.Status));
-    }
 }
 
 void JawChart::mousePressEvent(QGraphicsSceneMouseEvent* event) {
@@ -203,7 +213,7 @@ void JawChart::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
     QGraphicsScene::mouseReleaseEvent(event);
 }
 void JawChart::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
-    PointAt(PlaceAt(event->scenePos()));
+    PointAt(PlaceAt(event->scenePos()), event->modifiers());
 }
 
 void JawChart::keyPressEvent(QKeyEvent* event) {

@@ -45,6 +45,9 @@ public:
     void SetAllTeethMode(ToothEditMode mode);
     /// Whether what is at a place can be dragged to another one. Unset: never.
     std::function<bool(const QString&)> canShift;
+    /// Whether a click takes away what is at a place, which a sign then tells. Unset: only with Alt, where that
+    /// removes.
+    std::function<bool(const QString&)> takesAway;
 
     /// A line for what is wrong with the selected item.
     void setCollisionString(const QString& text);
@@ -97,12 +100,14 @@ private:
     int PlaceAt(QPointF point) const;  ///< -1: none
     void Choose(int index, Qt::MouseButton button, Qt::KeyboardModifiers keys);
     bool CanAdd(const Place& place) const;
-    void PointAt(int index);
+    void PointAt(int index, Qt::KeyboardModifiers keys = {});
+    void ShowSigns(int index, Qt::KeyboardModifiers keys);
 
     JawboneType m_jaw = JawboneType::NoCurve;
     std::vector<Place> m_places;
     QGraphicsTextItem* m_message = nullptr;
-    QGraphicsItem* m_add = nullptr;  // marks the free place that a click would fill
+    // They tell what a click would do to the place below the mouse.
+    QGraphicsItem *m_add = nullptr, *m_remove = nullptr;
     int m_pointed = -1;
     QString m_shifted;  // what is being dragged
 };

@@ -19,6 +19,7 @@ JawChart* page::ToothChoice(QBoxLayout* column, const char* name, JawboneType ja
         chart->setObjectInfo(tooth, left ? ItemStatus::Free : ItemStatus::Pending, nullptr);
         chart->updateItems();
     };
+    chart->takesAway = [&chosen](const QString& tooth) { return chosen.contains(tooth); };
     QObject::connect(chart, &JawChart::addObject, chart, toggle);
     QObject::connect(chart, &JawChart::appendObject, chart, toggle);
     return chart;

@@ -98,7 +98,7 @@ void TCPRCurve::OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) {
         scout->Update(*this, axial->GetWidgetOrigin(), axial->GetWidgetNormal());
         return;
     }
-    const bool shown = event != TViewEvent::Destroyed && IsVisible() && IsVisibleOnSender(view);
+    const bool shown = event != TViewEvent::Destroyed && IsVisible() && IsAlwaysOnTop() && IsVisibleOnSender(view);
     const TViewEvent told = shown ? event : TViewEvent::Destroyed;
     m_line->OnViewWidgetEvent(widget, told);
     for (const auto& border : m_slab) {

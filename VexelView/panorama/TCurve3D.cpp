@@ -122,15 +122,17 @@ TObject3D::PopupResult TCurve3D::popupTriggered(const QString& command) {
         return PopupResult::Nothing;
     }
     if (command == "export_curve") {
-        const QString path =
-            Host().ChooseSaveFile(tr("Export curve"), GetName() + ".txt", tr("Text files") + " (*.txt)");
-        if (path.isEmpty()) return PopupResult::Nothing;
-        if (const auto saved = SavePointsToTxt(path); !saved) {
-            Host().ReportError(QString::fromStdString(saved.error().text));
-        }
+        ExportPoints(tr("Export curve"));
         return PopupResult::Nothing;
     }
     return TObject3D::popupTriggered(command);
+}
+
+void TCurve3D::ExportPoints(const QString& title) const {
+    const QString path = Host().ChooseSaveFile(title, GetName() + ".txt", tr("Text files") + " (*.txt)");
+    if (path.isEmpty()) return;
+    if (const Status saved = SavePointsToTxt(path); !saved)
+        Host().ReportError(QString::fromStdString(saved.error().text));
 }
 
 Status TCurve3D::SavePointsToTxt(const QString& path) const {

@@ -51,6 +51,8 @@ public:
     void UpdateStatusInfo(Object3DMode) override {}
     QList<ContextCommand> SetupPopup(IxPlannerView* view) const override;
     PopupResult popupTriggered(const QString& command) override;
+    /// Asks for a file and writes them to it. A failure is told.
+    void ExportPoints(const QString& title) const;
     /// The curve's samples in millimetres, as text.
     Status SavePointsToTxt(const QString& path) const;
 

@@ -228,8 +228,7 @@ Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
     auto start = TakeToothScans<AbutmentDesign>(material, AbutmentCrowns::Antagonist);
     if (start)
         for (AbutmentDesign& design : *start) {
-            ::ScanBodies::BeginOnMarkers(
-                design, design.jaw == xDocument::Maxilla ? material.upperMarkers : material.lowerMarkers);
+            ::ScanBodies::BeginOnMarkers(design, material);
             if (std::ranges::all_of(design.teeth, [](const auto& t) { return t.second.type == Tooth::Type::Pontic; }))
                 return Fail(Failure::Kind::BadInput, Tr("A bridge needs an abutment in its jaw."));
         }

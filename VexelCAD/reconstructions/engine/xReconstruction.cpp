@@ -476,6 +476,11 @@ xReconstruction::Differences xReconstruction::Compare(const Designs& before, con
     return differences;
 }
 
+/// A design also holds the scan of the jaw on the other side.
+static bool IsUpper(const Part& part, const Design& design) {
+    return (design.jaw == xDocument::Maxilla) != (part.first.type == TCADObjectType::ModelAntagonist);
+}
+
 std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& mesh, const Design& design) const {
     const auto& [role, tooth] = part;
     QString name = role.name;
@@ -484,7 +489,7 @@ std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& m
     else if (m_jaws.size() > 1)
         name += ' ' + xDocument::GetBoneType(design.jaw);
     auto object = std::make_shared<xMeshLabel>(name, role.type, Doc().GetFirstAvailableObjectId(), &mesh);
-    object->SetMaxilla(design.jaw == xDocument::Maxilla);
+    object->SetMaxilla(IsUpper(part, design));
     object->SetUndercutDirection(UndercutDirection(part, mesh, design).data());
     return object;
 }
@@ -502,7 +507,7 @@ ml::vec3d xReconstruction::UndercutDirection(const Part& part, xPolyData& mesh, 
                     scan.first.type == TCADObjectType::Model)
                     if (const xMeshLabel* const object = Doc().GetMeshLabelById(id))
                         return ml::vec3d(object->GetUndercutDirection());
-    return FindUndercutDirection(mesh, design.jaw == xDocument::Maxilla);
+    return FindUndercutDirection(mesh, IsUpper(part, design));
 }
 
 /// Its own reverse: Next, Back, undo and redo all end here.

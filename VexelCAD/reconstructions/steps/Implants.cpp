@@ -6,9 +6,11 @@
 #include <cmath>
 #include <numbers>
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
@@ -107,7 +109,8 @@ Status ScanBodies::NeedSameScan(Design& design, Job& job) {
                                              .toStdString());
 }
 
-void ScanBodies::BeginOnMarkers(Design& design, const MeshPtr& markers) {
+void ScanBodies::BeginOnMarkers(Design& design, const WorkflowCase& material) {
+    const MeshPtr& markers = design.jaw == xDocument::Maxilla ? material.upperMarkers : material.lowerMarkers;
     if (markers) design.meshes[{Roles::JawScan, 0}] = std::exchange(design.meshes[{Roles::Model, 0}], markers);
 }
 

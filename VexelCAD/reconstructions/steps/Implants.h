@@ -4,6 +4,7 @@
 #include "VexelCAD/reconstructions/engine/Design.h"
 
 struct ScanBodyFit;
+struct WorkflowCase;
 
 /// A step that finds implants by their scan bodies, for any workflow. `design.implants` then has an implant for each
 /// tooth but the pontics. Its panel is "ScanBodies":
@@ -38,7 +39,7 @@ inline bool IsTurnUncertain(const xMarkerRegistration& registration) {
 
 /// Begins with a scan of its own that shows the scan bodies, if there is one. The jaw's takes its place on the way on:
 /// the table names JawScan among what the step makes, and TakeJawScan after NeedSameScan.
-void BeginOnMarkers(Design& design, const MeshPtr& markers);
+void BeginOnMarkers(Design& design, const WorkflowCase& material);
 Status TakeJawScan(Design& design, Job& job);
 
 /// Such as "±0.3°"; empty where nothing is known.

@@ -74,6 +74,13 @@ Status MakeSpacers(CrownDesign& crowns, Job& job) {
     return {};
 }
 
+Result<std::vector<CrownDesign>> BeginOnScans(const WorkflowCase& material) {
+    auto start = WaxupWorkflow::Begin(material);
+    if (start)
+        for (CrownDesign& design : *start) ScanBodies::BeginOnMarkers(design, material);
+    return start;
+}
+
 }  // namespace
 
 const WorkflowTable& SpacerBridge::Table() {
@@ -90,17 +97,19 @@ const WorkflowTable& SpacerBridge::Table() {
         own.name = QT_TR_NOOP("Manual Implant Waxup");
         own.jaws = "WBILOpposingReconstructionsMap";
         own.kind = &DesignKind::Of<SpacerBridgeDesign>();
+        own.markers = true;
         auto& scanned = own.steps[Scanned];
         scanned.title = QT_TR_NOOP("Scan Bodies");
         scanned.panel = "ScanBodies";
-        scanned.makes = {Roles::ScanBody, Roles::Implant};
+        scanned.makes = {Roles::ScanBody, Roles::Implant, Roles::JawScan};
         scanned.shows = {{Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}, {WaxupWorkflow::Waxup, 0}};
         const auto any = &Workflow<CrownDesign>::Any;
         const auto known = &Workflow<Design>::Any;
         scanned.ways = {{0,
                          Spacers,
                          QT_TR_NOOP("Next Step"),
-                         {known(ScanBodies::NeedImplants), known(ScanBodies::NeedSameScan), any(MakeSpacers)},
+                         {known(ScanBodies::NeedImplants), known(ScanBodies::NeedSameScan),
+                          known(ScanBodies::TakeJawScan), any(MakeSpacers)},
                          {}}};
         auto& spacers = own.steps[Spacers];
         spacers.title = QT_TR_NOOP("Spacer Construction");
@@ -131,5 +140,5 @@ void SpacerBridge::Register() {
         Table(), Scanned, "CustomAbutment",
         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its implants"
                    "<li>Scan of the waxup, matched to it<li>Scan of the other jaw, for the bite</ul>"),
-        WaxupWorkflow::Begin);
+        BeginOnScans);
 }

@@ -10,7 +10,10 @@ namespace params {
 struct Selection;
 }
 
-/// What a tool's object can be brought onto: the numbers and names of the other surfaces, those that are shown first.
+/// Whether they are scans of both jaws, which have no surface in common.
+bool AreOppositeJaws(const xVisualObject& a, const xVisualObject& b);
+/// What a tool's object can be brought onto: the numbers and names of the other surfaces, those that are shown first
+/// and the other jaw's last.
 std::pair<std::vector<int>, std::vector<QString>> FindOtherObjects(const xMeshLabel* object);
 /// The one that the user has chosen among them; null when there is none, or it is gone.
 xMeshLabel* FindChosen(const params::Selection& others);

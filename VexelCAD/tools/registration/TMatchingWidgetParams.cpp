@@ -53,9 +53,14 @@ bool TMatchingWidgetParams::FillLists() {
             to.push_back(from.back());
             toNames.push_back(fromNames.back());
         }
-    // What came last is brought onto what was there.
+    // What came last is brought onto what was there, if that isn't the other jaw.
     FromCombobox.Selected = static_cast<int>(from.size()) - 1;
-    ToCombobox.Selected = to.size() > 1 && to.front() == from.back() ? 1 : 0;
+    const auto best = std::ranges::min_element(to, {}, [&](int id) {
+        const xVisualObject &object = *document.GetVisualObjectById(id),
+                            &moved = *document.GetVisualObjectById(from.back());
+        return std::pair(&object == &moved, AreOppositeJaws(object, moved));
+    });
+    ToCombobox.Selected = best == to.end() ? 0 : static_cast<int>(best - to.begin());
     const bool enough = !to.empty() && from.size() > 1;
     SetFromComboboxItems(std::move(from), std::move(fromNames));
     SetToComboboxItems(std::move(to), std::move(toNames));

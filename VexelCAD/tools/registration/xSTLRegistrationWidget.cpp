@@ -192,9 +192,12 @@ void xSTLRegistrationWidget::ChooseOther() {
     m_pairs.SetObjects(other, &m_stand);
     m_pairs.SetReach(m_params.MatchingDiameter.Value / 2);
     ChooseMethod();
-    SetHint(!other ? QObject::tr("There is no other object to match with.")
-                   : QObject::tr("Press Assisted, or mark the same places on both objects and press Fit. The one that "
-                                 "moves stands at the right."));
+    SetHint(
+        !other ? QObject::tr("There is no other object to match with.")
+        : AreOppositeJaws(*m_object, *other)
+            ? QObject::tr("These are different jaws, which show nothing of the same. Choose another scan of this jaw.")
+            : QObject::tr("Press Assisted, or mark the same places on both objects and press Fit. The one that "
+                          "moves stands at the right."));
     xDocument::GetDocumentState()->SceneRepaint();
 }
 

@@ -10,6 +10,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
+#include "VexelCAD/tools/base/OtherObjects.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 
 using ml::vec3d;
@@ -33,15 +34,9 @@ vec3d AwayFrom(const xMeshLabel& other, const xMeshLabel& jaw) {
 }  // namespace
 
 xMeshLabel* xOcclusionCollisionWidget::FindOtherJaw(const xVisualObject& jaw) {
-    constexpr TCADObjectType upper{156}, lower{157};  // as they come from files
-    const auto isScan = [](const xVisualObject& object) {
-        const auto kinds = {upper, lower, TCADObjectType::Model, TCADObjectType::ModelAntagonist};
-        return std::ranges::count(kinds, object.GetType()) > 0;
-    };
     xMeshLabel* found = nullptr;
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
-        if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get());
-            mesh && mesh != &jaw && isScan(jaw) && isScan(*mesh) && mesh->GetMaxilla() != jaw.GetMaxilla())
+        if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get()); mesh && AreOppositeJaws(jaw, *mesh))
             if (!found || mesh->GetVisibility() || !found->GetVisibility()) found = mesh;
     return found;
 }

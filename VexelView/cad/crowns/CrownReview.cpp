@@ -121,10 +121,13 @@ void ChangeShapedTeeth(CrownReconstruction& workflow, const QString& what, const
                        int tooth, TMainForm& form) {
     TWorkflowPage* const page = FindPage(form);
     if (!page) return;
+    const auto done = std::make_shared<Status>();
     const auto change = [=, &workflow] {
-        if (Succeeded(workflow.Change(what, acts), what) && tooth) workflow.SetActiveTooth(tooth);
+        *done = workflow.Change(what, acts);
+        if (*done && tooth) workflow.SetActiveTooth(tooth);
     };
-    page->GoBackTo(FindModelation(workflow).value_or(workflow.GetWizardStep()), change, {});
+    page->GoBackTo(FindModelation(workflow).value_or(workflow.GetWizardStep()), change,
+                   [=](QWidget&) { Succeeded(*done, what); });
 }
 
 void ChangeReviewedTooth(CrownReconstruction& workflow, int tooth, std::optional<::Tooth> kind, TMainForm& form) {

@@ -10,7 +10,8 @@
 
 using ml::vec3d;
 
-xMarkerRegistrationWidget::xMarkerRegistrationWidget(xMeshLabel* scan) : xMeshEditWidget(scan), m_pairs(&m_marks, 0.2) {
+xMarkerRegistrationWidget::xMarkerRegistrationWidget(xMeshLabel* scan)
+    : xMeshEditWidget(scan, false), m_pairs(&m_marks, 0.2) {
     m_actors.Add(m_points, {0.1f, 0.1f, 0.1f});
     m_actors.Add(m_axes[0], {0.9f, 0.2f, 0.2f});
     m_actors.Add(m_axes[1], {0.2f, 0.8f, 0.2f});

@@ -42,6 +42,7 @@ public:
     std::function<void(const ml::vec3d& point)> OnRegistrationPointsComplete;
 
     QString GetLabel() const override { return QObject::tr("Marker Registration"); }
+    bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;

@@ -55,7 +55,8 @@ void OcclusionCutPanel::Cut() {
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
-OcclusionCollisionPanel::OcclusionCollisionPanel(const TDefineOcclusionWidget::Jaws& jaws, QWidget* parent)
+OcclusionCollisionPanel::OcclusionCollisionPanel(const TDefineOcclusionWidget::Jaws& jaws, std::function<void()> ended,
+                                                 QWidget* parent)
     : QWidget(parent) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -64,8 +65,13 @@ OcclusionCollisionPanel::OcclusionCollisionPanel(const TDefineOcclusionWidget::J
     column->addWidget(controls);
     column->addStretch();
     StartStepTool<xOcclusionCollisionWidget>(jaws.lower);
+    xDocument::GetInputMode()->RegisterLambda(
+        this, [ended = std::move(ended)](TTool, TTool before, TToolLayer, xInputMode::TToolEndChange) {
+            if (before == xOcclusionCollisionWidget::Kind) ended();
+        });
 }
 
 OcclusionCollisionPanel::~OcclusionCollisionPanel() {
+    if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(this);
     EndStepTool<xOcclusionCollisionWidget>();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <QWidget>
 
 #include "VexelCAD/tools/params/declare.h"
@@ -29,6 +31,7 @@ private:
 /// The lower jaw is moved until they don't.
 class OcclusionCollisionPanel : public QWidget {
 public:
-    OcclusionCollisionPanel(const TDefineOcclusionWidget::Jaws& jaws, QWidget* parent);
+    /// `ended`: the jaw was moved, or the user left the tool.
+    OcclusionCollisionPanel(const TDefineOcclusionWidget::Jaws& jaws, std::function<void()> ended, QWidget* parent);
     ~OcclusionCollisionPanel() override;
 };

@@ -282,6 +282,10 @@ void TAddNewReconstructionWidget::AddTeeth(QBoxLayout& row) {
         m_charts.push_back(chart);
         page::Chart(jaws, jaw == JawboneType::Maxilla ? "gwMaxilla" : "gwMandible", chart);
         const auto click = [this](const QString& tooth) { Click(TTeethUtil::ToFdi(tooth)); };
+        chart->takesAway = [this](const QString& name) {
+            const auto chosen = m_teeth.find(TTeethUtil::ToFdi(name));
+            return chosen != m_teeth.end() && chosen->second == ClickedKind();
+        };
         connect(chart, &JawChart::addObject, this, click);
         connect(chart, &JawChart::appendObject, this, click);
         connect(chart, &JawChart::objectIdLeftClick, this, click);
@@ -446,9 +450,13 @@ void TAddNewReconstructionWidget::ShowScans() {
     m_preview->Show(shown);
 }
 
+Tooth TAddNewReconstructionWidget::ClickedKind() const {
+    const bool pontic = m_chosen.way && m_chosen.way->entry->table->pontics && btnPontic->isChecked();
+    return {pontic ? Tooth::Type::Pontic : Tooth::Type::Crown};
+}
+
 void TAddNewReconstructionWidget::Click(int tooth) {
-    const Tooth kind{m_chosen.way->entry->table->pontics && btnPontic->isChecked() ? Tooth::Type::Pontic
-                                                                                   : Tooth::Type::Crown};
+    const Tooth kind = ClickedKind();
     if (const auto chosen = m_teeth.find(tooth); chosen != m_teeth.end() && chosen->second == kind)
         m_teeth.erase(chosen);
     else

@@ -73,6 +73,7 @@ private:
     void ShowScans();
     /// A click gives a tooth the chosen kind, or takes it away again.
     void Click(int tooth);
+    Tooth ClickedKind() const;
     void ShowTeeth();
     /// Tells what is missing, and asks about what was left out.
     bool Validate();

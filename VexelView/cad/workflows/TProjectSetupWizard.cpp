@@ -87,8 +87,16 @@ TProjectSetupWizard::TProjectSetupWizard(TMainForm& form, xDocument& document) :
     page::Section(column, "lblManageScans", tr("Manage Scans"));
     button("btnEditObject", tr("Edit Object"), "ik_editObject", [this] { EditObject(); });
     button("btnMatching", tr("Matching"), "ik_matching", [this] { MatchObjects(); });
-    button("btnScanOrientering", tr("Scan Orientering"), "ik_scanOrientering", [this] { OrientateScans(); });
-    button("btnObjectPlacement", tr("Object Placement"), "ik_objectPlacement", [this] { PlaceObject(); });
+    btnScanOrientering = button("btnScanOrientering", tr("Scan Orientering"), "ik_scanOrientering",
+                                [this] { Toggle(*btnScanOrientering, &TProjectSetupWizard::OrientateScans); });
+    btnObjectPlacement = button("btnObjectPlacement", tr("Object Placement"), "ik_objectPlacement",
+                                [this] { Toggle(*btnObjectPlacement, &TProjectSetupWizard::PlaceObject); });
+    for (QToolButton* const mover : {btnScanOrientering, btnObjectPlacement}) {
+        mover->setCheckable(true);
+        connect(mover, &QObject::destroyed, [mover] {
+            if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(mover);
+        });
+    }
     button("btnOcclusionCollision", tr("Occlusion Collision"), "ik_occlusionCollision",
            [this] { CorrectOcclusion(false); });
     button("btnOcclusionCut", tr("Occlusion Cut"), "ik_occlusionCut", [this] { CorrectOcclusion(true); });
@@ -275,7 +283,9 @@ void TProjectSetupWizard::CorrectOcclusion(bool cuts) {
     if (cuts)
         column->addWidget(new OcclusionCutPanel(jaws, task), 1);
     else
-        column->addWidget(new OcclusionCollisionPanel(jaws, task), 1);
+        column->addWidget(new OcclusionCollisionPanel(
+                              jaws, [this] { dispatch([this] { CloseTask(); }); }, task),
+                          1);
     ShowTask(task);
     objectcommands::EnableRemoving(false);
 }
@@ -296,6 +306,23 @@ void TProjectSetupWizard::MatchObjects() {
     params->OnShow();
 }
 
+void TProjectSetupWizard::Toggle(QToolButton& button, void (TProjectSetupWizard::*start)()) {
+    const bool starts = button.isChecked();
+    button.setChecked(false);
+    xDocument::GetInputMode()->ResetTool(TToolLayer::Top);
+    if (starts) (this->*start)();
+}
+
+void TProjectSetupWizard::MoveScans(QToolButton& button, std::unique_ptr<xObject> parameters) {
+    xInputMode& input = *xDocument::GetInputMode();
+    input.SetTool(xTransformSelectionWidget::Kind, std::move(parameters), TToolLayer::Top);
+    button.setChecked(input.GetTool(TToolLayer::Top) == xTransformSelectionWidget::Kind);
+    input.UnregisterLambda(&button);
+    input.RegisterLambda(&button, [&button](TTool, TTool, TToolLayer layer, xInputMode::TToolEndChange) {
+        if (layer == TToolLayer::Top) button.setChecked(false);
+    });
+}
+
 void TProjectSetupWizard::OrientateScans() {
     if (!Need(1, tr("An object has to be imported first."))) return;
     QVariantList ids;
@@ -303,7 +330,7 @@ void TProjectSetupWizard::OrientateScans() {
     auto parameters = std::make_unique<xObject>();
     parameters->SetProperty("Objects", ids);
     parameters->SetProperty("MeshLabel", ids.first());  // when it is the only one
-    xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, std::move(parameters), TToolLayer::Top);
+    MoveScans(*btnScanOrientering, std::move(parameters));
 }
 
 void TProjectSetupWizard::PlaceObject() {
@@ -314,7 +341,7 @@ void TProjectSetupWizard::PlaceObject() {
         return m_form.ShowInfo(tr("Show an object that isn't locked first."));
     auto parameters = std::make_unique<xObject>();
     parameters->SetProperty("UnarrangedOnly", true);
-    xDocument::GetInputMode()->SetTool(xTransformSelectionWidget::Kind, std::move(parameters), TToolLayer::Top);
+    MoveScans(*btnObjectPlacement, std::move(parameters));
 }
 
 void TProjectSetupWizard::OpenProject() {

@@ -9,7 +9,9 @@
 #include "foundation/Job.h"
 #include "foundation/dispatch/dispatch.h"
 
+class QToolButton;
 class QVBoxLayout;
+class xObject;
 class TMainForm;
 class xDocument;
 class xMeshLabel;
@@ -51,6 +53,10 @@ private:
     void MatchObjects();
     void OrientateScans();
     void PlaceObject();
+    /// The scans follow the mouse. The button stays pressed until that ends.
+    void MoveScans(QToolButton& button, std::unique_ptr<xObject> parameters);
+    /// The press of such a button, which also ends what it began.
+    void Toggle(QToolButton& button, void (TProjectSetupWizard::*start)());
     /// Of both jaws: one is moved, or both are cut.
     void CorrectOcclusion(bool cuts);
     void ShowAlone(const std::vector<int>& objects);
@@ -62,5 +68,6 @@ private:
     TMainForm& m_form;
     xDocument& m_document;
     QWidget *m_list, *m_task = nullptr;
+    QToolButton *btnScanOrientering, *btnObjectPlacement;
     std::map<int, bool> m_shown;  ///< which objects were, before one was edited alone
 };

@@ -5,6 +5,7 @@
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/xViewWidget2D.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/settings/xIni.h"
 
 TCPRToolbar::TCPRToolbar(TMainForm& owner, TPresenterWindow2D& window) : TMPRToolbar(owner, window) {
     thickEntry = 4;
@@ -17,6 +18,22 @@ TCPRToolbar::TCPRToolbar(TMainForm& owner, TPresenterWindow2D& window) : TMPRToo
                   {tr("3D Panoramic Teeth"), TFilterMode::TMP3},
                   {tr("Bone Projection"), TFilterMode::TMP4}});
     Menu()->addAction(tr("Reset Pano Offset"), this, &TCPRToolbar::resetCPROffset);
+    if (ReadIntegerSetting("MainSettings", "IsVesselAnalysis", 0) != 1) return;
+    QAction* const exports =
+        Menu()->addAction(tr("Export CPR Coordinates ..."), this, &TCPRToolbar::ExportCPRCoordinates);
+    QAction* const shows = Menu()->addAction(tr("Show/Hide CPR curve"));
+    shows->setCheckable(true);
+    connect(shows, &QAction::triggered, this, &TCPRToolbar::ShowHideCPRCurve);
+    connect(Menu(), &QMenu::aboutToShow, this, [=, this] {
+        const TCPRCurve* const curve = Curve();
+        exports->setEnabled(curve);
+        shows->setEnabled(curve);
+        shows->setChecked(!curve || curve->IsAlwaysOnTop());
+    });
+}
+
+TCPRCurve* TCPRToolbar::Curve() const {
+    return qobject_cast<TCPRCurve*>(form.GetCurrentCPR());
 }
 
 std::vector<double> TCPRToolbar::Thicknesses() const {
@@ -26,9 +43,20 @@ std::vector<double> TCPRToolbar::Thicknesses() const {
 }
 
 void TCPRToolbar::resetCPROffset() {
-    TCPRCurve* const curve = qobject_cast<TCPRCurve*>(form.GetCurrentCPR());
+    TCPRCurve* const curve = Curve();
     if (!curve) return;
     curve->ResetOffset();
     if (IxPresenterWindow* const space = form.FindPresenterWindow(TImageType::View3D, false)) space->UpdateScout();
+    form.Draw();
+}
+
+void TCPRToolbar::ExportCPRCoordinates() {
+    if (const TCPRCurve* const curve = Curve()) curve->ExportPoints(tr("Save Curve"));
+}
+
+void TCPRToolbar::ShowHideCPRCurve(bool shown) {
+    TCPRCurve* const curve = Curve();
+    if (!curve) return;
+    curve->SetAlwaysOnTop(shown);
     form.Draw();
 }

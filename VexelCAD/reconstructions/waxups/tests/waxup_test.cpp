@@ -213,6 +213,18 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
         EXPECT_GT(crowns::FindThinnestWall(crown, inside).thickness, 0.39);
         EXPECT_LT(FindGap(made->design(), 46), made == &direct ? 2 : 0.2) << "between the crown's edge and the gum";
     }
+
+    // The scan bodies may be in a scan of their own. Then the gum comes from the other one.
+    SpacerBridgeDesign apart = start;
+    WorkflowCase scans;
+    scans.lowerMarkers = start.meshes.at({Roles::Model, 0});
+    const MeshPtr jaw = apart.meshes[{Roles::Model, 0}] = MakeArch(phantom::Head(), {.triangles = 50'000});
+    ScanBodies::BeginOnMarkers(apart, scans);
+    EXPECT_EQ(apart.Mesh(Roles::Model), scans.lowerMarkers.get());
+    Bench second(SpacerBridge::Table(), apart);
+    go(second, {0});
+    EXPECT_EQ(second.design().Mesh(Roles::Model)->GetNumberOfPoints(), jaw->GetNumberOfPoints());
+    EXPECT_TRUE(second.design().Mesh(Prepared, 46));
 }
 
 /// In place of the scan body of 46: a titanium base with an edge, under the gum, and a chimney.

@@ -41,6 +41,9 @@ TSelectTeethWidget::TSelectTeethWidget(bool replaces, QWidget* parent) : QWidget
         connect(chart, &JawChart::addObject, this, click, Qt::QueuedConnection);
         connect(chart, &JawChart::appendObject, this, click, Qt::QueuedConnection);
         connect(chart, &JawChart::objectIdLeftClick, this, click, Qt::QueuedConnection);
+        chart->takesAway = [this](const QString& name) {
+            return !m_replaces && !m_single && std::ranges::count(m_selection.teeth, TTeethUtil::ToFdi(name)) > 0;
+        };
         const auto menu = [this](const QString& name) {
             if (ToothMenu) ToothMenu(TTeethUtil::ToFdi(name));
         };
