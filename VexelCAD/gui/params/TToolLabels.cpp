@@ -40,8 +40,8 @@ void TToolMultiLineLabel::resizeEvent(QResizeEvent* event) {
 
 void TToolMultiLineLabel::FitHeight() {
     if (!wordWrap()) return;
-    setMinimumHeight(0);  // which the answer would keep to
-    setMinimumHeight(heightForWidth(width()));
+    setMinimumHeight(0);                                     // which the answer would keep to
+    setMinimumHeight(std::max(0, heightForWidth(width())));  // without a text it is -1
 }
 
 TToolLineEdit::TToolLineEdit(QObject* params, const TToolMethods& methods, QWidget* parent)

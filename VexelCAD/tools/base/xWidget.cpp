@@ -13,6 +13,9 @@ xWidget::xWidget(bool undo) : m_document(xDocument::GetInstance()) {
         history->PushPop(this, std::make_unique<xWidgetUndo>(), QObject::tr("Widget"), TUndoEvent::None);
     if (const auto& input = xDocument::GetInputMode())
         static_cast<xInteractorSource&>(*input).Register(static_cast<IxInteractorEvent*>(this));
+    // Some tools have one only after their panel is there.
+    QObject::connect(&m_hint, &xLabelParam::NotifyParamTextChanged,
+                     [this] { m_hint.SetParamVisible(!m_hint.Param.Text.isEmpty()); });
 }
 
 xWidget::~xWidget() {

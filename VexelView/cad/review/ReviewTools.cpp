@@ -20,6 +20,7 @@ void StyleReviewFrame(QFrame& frame, const char* name) {
 
 ReviewTools::ReviewTools(xViewLayout& views)
     : QFrame(views.GetViewWidget(TViewMode::View3D)),
+      m_tool(parentWidget()->findChild<QWidget*>("toolPanel")),
       m_section(new TSectionalViewWidget(views)),
       m_clipping(new TClippingPlanesWidget(*views.GetViewWidget(TViewMode::View3D))) {
     StyleReviewFrame(*this, "reviewTools");
@@ -43,6 +44,7 @@ ReviewTools::ReviewTools(xViewLayout& views)
     add("btnSectionalView", "sections", tr("Show/Hide Sectional View"), m_section);
     add("btnClippingPlanes", "ik_clipping", tr("Clipping Planes"), m_clipping);
     parentWidget()->installEventFilter(this);
+    if (m_tool) m_tool->installEventFilter(this);
     show();
     Place();
 }
@@ -52,18 +54,19 @@ ReviewTools::~ReviewTools() {
     delete m_clipping;
 }
 
-/// Above the head in the lower left corner, and the legend beside that.
+/// Above the head in the lower left corner, beside a tool's panel that reaches there, and the legend beside that.
 void ReviewTools::Place() {
     adjustSize();
-    const int edge = adjustWidth(4), bottom = parentWidget()->height() - adjustHeight(90);
-    move(edge, bottom - height());
+    const int edge = adjustWidth(4), bottom = parentWidget()->height() - adjustHeight(90), top = bottom - height();
+    const bool covered = m_tool && m_tool->isVisible() && m_tool->geometry().bottom() >= top;
+    move(covered ? m_tool->geometry().right() + edge : edge, top);
     m_clipping->adjustSize();
-    m_clipping->move(2 * edge + width(), bottom - m_clipping->height());
+    m_clipping->move(geometry().right() + edge, bottom - m_clipping->height());
 }
 
 bool ReviewTools::eventFilter(QObject* watched, QEvent* event) {
     const bool own = watched == parentWidget();
-    if (event->type() == QEvent::Resize) Place();
+    if (event->type() == QEvent::Resize || watched == m_tool) Place();
     if (!own && (event->type() == QEvent::Show || event->type() == QEvent::Hide))
         if (auto* const button = qobject_cast<QToolButton*>(watched->property("button").value<QObject*>()))
             button->setChecked(event->type() == QEvent::Show);

@@ -20,6 +20,7 @@ protected:
 private:
     void Place();
 
+    QWidget* m_tool;  ///< the panel of a tool, which may reach down to here
     TSectionalViewWidget* m_section;
     TClippingPlanesWidget* m_clipping;
 };
