@@ -276,6 +276,7 @@ Result<std::vector<vec3f>> xMarginLineDetection::Implementation::Trace(std::span
         std::vector<vec3f> other = Refine(crest::spline_through(clicks), pulls, guide, ground.which);
         if (Rate(other, guide, ground.which) > Rate(line, guide, ground.which)) line = std::move(other);
     }
+    if (line.size() < 3) return none("There is no clear edge. Click further points along it.");
     for (vec3f& p : line)
         if (const auto on = scan.tree->closest(p)) p = on.point;
     return line;
