@@ -53,7 +53,9 @@ bool xUndoManager::CanUndo() const {
     for (auto layer = TToolLayers::sLayers.rbegin(); layer != TToolLayers::sLayers.rend(); ++layer)
         if (xUndo* tool = tools->GetUndoWidget(*layer, false)) {
             const auto first = FindFirst(tool);
-            return first ? m_current > *first + 1 : m_current == m_steps.size();
+            if (!first) return m_current == m_steps.size();
+            // A step that ends the tool may be undone, although the tool began in it.
+            return m_current > *first + 1 || (m_current == *first + 1 && m_steps[*first]->GetResetTool());
         }
     return true;
 }

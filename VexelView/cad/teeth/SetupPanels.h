@@ -87,6 +87,8 @@ private:
     void ShowHidden();
     void ShowMenu(int tooth);
     void Start(TTool tool);
+    /// Changes teeth and starts their tool anew, for `then` or for those that are chosen. Both is one step of undo.
+    void ChangeTeeth(const QString& what, const Act<SetupDesign>& act, const std::vector<int>& then);
     void Delete(const std::vector<int>& teeth);
     void CutOcclusion();
     void AddReferenceButton(QHBoxLayout* row, const Role& kind);

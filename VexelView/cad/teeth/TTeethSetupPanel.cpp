@@ -198,6 +198,8 @@ void TTeethSetupPanel::ShowHidden() {
 
 void TTeethSetupPanel::OnJawShown() {
     ShowTeeth();
+    // After an undone step the user chooses a tooth himself: a new tool would end what can be redone.
+    if (xDocument::GetInputMode()->GetTool() == TTool::None && xDocument::GetUndoManager()->CanRedo()) return;
     if (!Tooth())
         for (const auto& [part, mesh] : m_workflow.TakeJaw(Jaw()).meshes)
             if (part.first == Body) {
@@ -255,6 +257,17 @@ void TTeethSetupPanel::HideButtons(std::initializer_list<const char*> names) {
         if (auto* const button = findChild<QToolButton*>(name)) button->hide();
 }
 
+void TTeethSetupPanel::ChangeTeeth(const QString& what, const Act<SetupDesign>& act, const std::vector<int>& then) {
+    // The tool has to learn the new shapes. It begins in the same step, or it would keep that from being undone.
+    xUndoManager& history = *xDocument::GetUndoManager();
+    history.Push(what, TUndoEvent::Refresh, true);
+    if (Change(what, act) && !then.empty()) m_chart->SetSelection(then);
+    const TTool tool = xDocument::GetInputMode()->GetTool();
+    Start(m_modes.count(tool) ? tool : xTeethChainsWidget::Kind);
+    history.Pop(true);
+    ShowTeeth();
+}
+
 void TTeethSetupPanel::Delete(const std::vector<int>& teeth) {
     xDocument::GetInputMode()->ResetTools(false);
     Change(tr("Delete Tooth"), DeleteTeeth(teeth));
@@ -294,8 +307,7 @@ void TTeethSetupPanel::Mirror() {
     tool->SetTeeth(side, *midline);
     tool->OnPlaced = [this, fromRight](const teeth::Midline& plane) {
         xDocument::GetInputMode()->ResetTools(false);
-        Change(tr("Mirror Teeth"), MirrorTeeth(Jaw(), fromRight, plane));
-        OnToothChosen();
+        ChangeTeeth(tr("Mirror Teeth"), MirrorTeeth(Jaw(), fromRight, plane), {});
     };
 }
 
@@ -555,12 +567,8 @@ void TTeethSetupPanel::Replace() {
         }
         return {};
     });
-    if (!Succeeded(loaded, tr("Teeth Replace")) || !Change(tr("Teeth Replace"), PlaceTeeth(found, choice->guid)))
-        return;
-    m_chart->SetSelection(choice->teeth);
-    const TTool tool = xDocument::GetInputMode()->GetTool();
-    Start(m_modes.count(tool) ? tool : xTeethChainsWidget::Kind);  // which has to learn the new shapes
-    ShowTeeth();
+    if (Succeeded(loaded, tr("Teeth Replace")))
+        ChangeTeeth(tr("Teeth Replace"), PlaceTeeth(found, choice->guid), choice->teeth);
 }
 
 void ExportTeethLibrary(SetupReconstruction& workflow, TMainForm& form) {

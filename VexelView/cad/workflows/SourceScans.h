@@ -29,6 +29,10 @@ public:
     void Fill(QComboBox& list, Kind kind, bool designs = false) const;
     /// The last one that was found.
     int Last() const { return static_cast<int>(m_scans.size()) - 1; }
+    /// Whether it clearly shows the other jaw than that one.
+    bool IsOtherJaw(int scan, Kind jaw) const {
+        return scan >= 0 && m_scans[scan].kind == (jaw == LowerJaw ? UpperJaw : LowerJaw);
+    }
     /// Whether there is one of that kind among others than these.
     bool HasOther(Kind kind, const std::vector<int>& than) const;
 

@@ -513,6 +513,12 @@ QString TAddNewReconstructionWidget::FindMissing() const {
 bool TAddNewReconstructionWidget::Validate() {
     if (const QString missing = FindMissing(); !missing.isEmpty())
         return xError::ShowError(missing, tr("Error"), false, this), false;
+    for (const auto& [jaw, question] :
+         {std::pair(SourceScans::LowerJaw, tr("%1 looks like a scan of the upper jaw. Is it the lower jaw?")),
+          {SourceScans::UpperJaw, tr("%1 looks like a scan of the lower jaw. Is it the upper jaw?")}})
+        if (m_scans.IsOtherJaw(Chosen(jaw), jaw) && xError::ShowError(question.arg(m_sources.at(jaw)->currentText()),
+                                                                      tr("Warning"), true, this, true, true) != 0)
+            return false;
     std::vector<int> taken;
     for (const auto& [kind, list] : m_sources) taken.push_back(Chosen(kind));
     QString objects;

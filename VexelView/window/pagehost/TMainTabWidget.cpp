@@ -195,12 +195,25 @@ void TMainTabWidget::setEnabledForNextButton(bool on) {
 void TMainTabWidget::setEnabledForPrevButton(bool on) {
     prevButton->setEnabled(on);
 }
+/// Two long texts fit beside each other only when each gets the room that it needs.
+void TMainTabWidget::ShareWidth() {
+    const int half = (sStackedWidgetMaxWidth - adjustWidth(24)) / 2;
+    const int before = prevButton->sizeHint().width(), after = nextButton->sizeHint().width();
+    auto* const row = static_cast<QHBoxLayout*>(nextPreviousFrame->layout());
+    const bool even = std::max(before, after) <= half;
+    for (QToolButton* const button : {prevButton, nextButton}) button->setMinimumWidth(1);
+    row->setStretchFactor(prevButton, even ? 1 : before);
+    row->setStretchFactor(nextButton, even ? 1 : after);
+}
+
 void TMainTabWidget::updatePrevButtonText(const QString& text) {
     prevButton->setText(text);
+    ShareWidth();
 }
 
 void TMainTabWidget::updateNextButtonText(const QString& text) {
     nextButton->setText(text);
+    ShareWidth();
     proceedWithTarget.reset();
     ++nextTextChanges;
 }

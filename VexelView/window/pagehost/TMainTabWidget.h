@@ -132,6 +132,7 @@ private:
     };
 
     void BuildForm();
+    void ShareWidth();
     void tabChanged(int id);
     void tabDeselected(int id);
     TabWidgetTab TabOf(int id) const;

@@ -95,6 +95,24 @@ TEST_F(Undo, AToolsFirstStepIsProtected) {
     xDocumentContext::Get() = {};
 }
 
+TEST_F(Undo, AChangeThatBeganAToolIsUndoneWithIt) {
+    Tools tools;
+    xDocumentContext::Get().tools = &tools;
+    Step('a');
+    history.Push("change", TUndoEvent::None, true);
+    Step('b');
+    Step('c', &toolOwner);
+    tools.tool = &toolOwner;
+    history.Pop();
+    Step('d');
+    EXPECT_TRUE(history.Undo());
+    EXPECT_TRUE(tools.tool);
+    EXPECT_TRUE(history.Undo());
+    EXPECT_FALSE(tools.tool);
+    EXPECT_EQ(text, "a");
+    xDocumentContext::Get() = {};
+}
+
 TEST_F(Undo, RecordsOfADyingOwnerLeaveTheHistory) {
     Step('a');
     Step('b', &toolOwner);
