@@ -198,8 +198,9 @@ void TTeethSetupPanel::ShowHidden() {
 
 void TTeethSetupPanel::OnJawShown() {
     ShowTeeth();
-    // After an undone step the user chooses a tooth himself: a new tool would end what can be redone.
-    if (xDocument::GetInputMode()->GetTool() == TTool::None && xDocument::GetUndoManager()->CanRedo()) return;
+    // After undo and redo the user chooses a tooth himself: a new tool would keep him from going on with them.
+    const xUndoManager& history = *xDocument::GetUndoManager();
+    if (xDocument::GetInputMode()->GetTool() == TTool::None && (history.CanUndo() || history.CanRedo())) return;
     if (!Tooth())
         for (const auto& [part, mesh] : m_workflow.TakeJaw(Jaw()).meshes)
             if (part.first == Body) {
