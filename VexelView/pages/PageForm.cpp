@@ -66,7 +66,7 @@ QGraphicsView* Chart(QBoxLayout* column, const char* name, QGraphicsScene* chart
     view->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     view->setRenderHint(QPainter::Antialiasing);
     view->setMouseTracking(true);
-    view->scale(0.92, 0.92);  // the labels of the last teeth reach beyond the column
+    view->scale(0.89, 0.89);  // the labels of the last teeth reach beyond the column
     view->setFixedHeight(adjustHeight(204));
     column->addWidget(view);
     return view;
