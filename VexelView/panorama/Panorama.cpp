@@ -93,6 +93,7 @@ bool StartCPRDrawing(ViewHost& host) {
     TCPRCurve* const curve = host.Items3D() ? FindCurrentCPR(*host.Items3D()) : nullptr;
     host.Tools.SetTool(TActiveTool::None);
     if (!curve) return false;
+    curve->SetAlwaysOnTop(true);  // it may be hidden on the slices
     curve->SetEnabled(true);
     curve->UpdateStatusInfo(_DRAW_MODE);
     host.Tools.SetTool(TActiveTool::Curve, curve);
