@@ -132,15 +132,18 @@ void xOcclusionCollisionWidget::UpdateTransform() {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
-/// Only along the bite: the jaws keep their places beside each other.
+/// From where the user has moved the jaw, and only along the bite: the jaws keep their places beside each other.
 void xOcclusionCollisionWidget::ResolveCollisions() {
     xMeshLabel* const other = m_document->GetMeshLabelById(m_other);
     if (!IsObjectAlive() || !other) return;
     const vec3d away = AwayFrom(*other, *m_object);
-    vtkNew<vtkMatrix4x4> place, back;
+    vtkNew<vtkMatrix4x4> start, place, back;
+    start->DeepCopy(m_shown->GetTransform()->GetMatrix());
+    const double* const before = m_object->GetTransform()->GetMatrix()->GetData();
+    const bool isMoved = !std::equal(before, before + 16, start->GetData());
     vtkMatrix4x4::Invert(other->GetTransform()->GetMatrix(), back);
     const auto moved = [&](double by) {
-        place->DeepCopy(m_object->GetTransform()->GetMatrix());
+        place->DeepCopy(start);
         for (int i = 0; i < 3; ++i) place->SetElement(i, 3, place->GetElement(i, 3) + by * away[i]);
     };
     const bool parted = Compute([&](xPolyData& mesh, Job& job) -> Status {
@@ -154,8 +157,9 @@ void xOcclusionCollisionWidget::ResolveCollisions() {
         };
         double low = 0, high = Most;
         if (!collides(low))
-            return Fail(Failure::Kind::NoResult,
-                        QObject::tr("Unmoved, the jaws don't pass through each other.").toStdString());
+            return isMoved ? Status()
+                           : Fail(Failure::Kind::NoResult,
+                                  QObject::tr("The jaws don't pass through each other.").toStdString());
         if (collides(high))
             return Fail(Failure::Kind::NoResult,
                         QObject::tr("The jaws pass through each other even %1 mm apart.").arg(Most).toStdString());

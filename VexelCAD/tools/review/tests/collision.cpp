@@ -36,9 +36,11 @@ TEST(OcclusionCollision, PartsTheJaws) {
     }
     {
         xOcclusionCollisionWidget tool(upper.get());
+        params(tool).SetTransX(0.1f);
         params(tool).Automatically.InvokeCallback();
         kit::Settle();
         EXPECT_NEAR(height(), 2, 0.01);
+        EXPECT_NEAR(upper->GetTransform()->GetMatrix()->GetElement(0, 3), 0.1, 1e-6) << "what the user moved stays";
     }
     EXPECT_NEAR(height(), 2, 0.01);
     {
