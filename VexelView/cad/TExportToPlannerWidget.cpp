@@ -4,6 +4,7 @@
 #include <QLineEdit>
 #include <QMenu>
 
+#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
@@ -39,12 +40,14 @@ const std::pair<const char*, std::vector<int>> types[] = {
 void Export(TMainForm& form, const xMeshLabel& object) {
     const auto answer = TExportToPlannerWidget(form, object.GetDisplayText(), object.GetType()).showDialog();
     if (!answer) return;
-    const xPolyDataPtr mesh = MakePolyData();
-    object.GetTransformedMesh(mesh.get());
+    const auto mesh = object.GetMeshForExport(xVisualObject::TExportToFileTransform::World);
+    if (!mesh) return;
+    TextureColors::TakeFromTexture(**mesh, object.GetTextureImage());
     TObject3D* const before = form.Item3DCollection->FindItem(answer->type);
-    TImplant* const made = planmesh::Add(form, *mesh, answer->type, planmesh::ColorOf(answer->type));
+    TImplant* const made = planmesh::Add(form, **mesh, answer->type, planmesh::ColorOf(answer->type));
     if (!made) return;
     made->SetDisplayText(answer->name);
+    made->SetCam5File(object.GetCam5File());
     if (before) {
         const PlanStep step(*before, QObject::tr("Delete Object"));
         form.Item3DCollection->DeleteItem(before);

@@ -12,6 +12,8 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/ml/city_hash.h"
 #include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
@@ -48,6 +50,7 @@ unsigned long long Digest(xPolyData& mesh) {
 xPolyDataPtr InWorld(const xMeshLabel& label) {
     xPolyDataPtr mesh = MakePolyData();
     label.GetTransformedMesh(mesh.get());
+    xMeshLibrary::CopyArray(label.GetMesh(), mesh.get(), xArrayNames::Colors);
     return mesh;
 }
 

@@ -128,7 +128,11 @@ std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData
         if (bodies.empty()) return;
         while (taken.contains(suffix)) suffix += '_';
         taken.insert(suffix);
-        files.push_back({suffix + ".stl", [bodies = std::move(bodies), &volume] { return Stl(bodies, volume); }});
+        if (set == MeshSet::Grouped && bodies.size() == 1 && bodies[0]->Mesh().Colors())
+            files.push_back(
+                {suffix + ".ply", [body = bodies[0], &volume] { return body->InPatient(volume).ToFile(); }});
+        else
+            files.push_back({suffix + ".stl", [bodies = std::move(bodies), &volume] { return Stl(bodies, volume); }});
     };
     if (set != MeshSet::Anatomy) {
         for (const Group& group : Groups()) {

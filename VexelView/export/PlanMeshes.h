@@ -21,7 +21,8 @@ struct PlanFile {
     QString Suffix;
     std::function<QByteArray()> Content;
 };
-/// Binary STL in patient millimetres; with the grouped ones a file for navigation.
+/// Binary STL in patient millimetres. With the grouped ones come a file for navigation, and PLY for surfaces with
+/// colours.
 std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData& volume, MeshSet set);
 
 /// `overwrite` is asked once, before the first file that is there already; when it says no, all such files stay.

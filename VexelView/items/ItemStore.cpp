@@ -1,4 +1,6 @@
 // Pins and implants in the planning project.
+#include <vtkUnsignedCharArray.h>
+
 #include "VexelView/items/RecordStore.h"
 #include "VexelView/items/TImplant.h"
 
@@ -32,7 +34,7 @@ static constexpr const char* OthersKeys[] = {
     "STORED_NORMAL", "STORED_VIEWUP", "STORED_ORIGIN", "REGISTRATION_MATRIX", "REGISTRATION_MATRIX_INVERSE", "CAD_TYPE",
     "CAD_TOOTH_INFO_ORDER_NUMBER", "CAD_TOOTH_INFO_TYPE", "CAD_CORRESPONDENCE_ID", "CAD_RECONSTRUCTION_TYPE_ID",
     "CAD_SELECTED_TOOTH_INFO_ORDERS", "STL_FILE_CAM5_ATTACHMENT", "STL_FILE_CAM5_REGISTRATION_MATRIX", "trackingType",
-    "FILE_ORIGIN", "TEXTURE_CONVERTED", "GUIDE_PLAN", "DESIGNS", "MARKERS",
+    "FILE_ORIGIN", "MESH_COLOR", "TEXTURE_CONVERTED", "GUIDE_PLAN", "DESIGNS", "MARKERS",
     // Of guides that are volumes.
     "volume_data", "volume_data_curve", "volume_data_scalars", "offset_protection_mask_data", "offset1", "offset2",
     "capvalue", "smoothing_distance", "smoothing_on", "inverted_volume", "volume_transform", "volume_transform_to_3D",
@@ -60,7 +62,7 @@ static ItemMeshPtr AboutItsMiddle(const ItemMeshPtr& mesh, const double (&scale)
         p = {float(p.x * scale[0]), float(p.y * scale[1]), float(p.z * scale[2])};
     }
     return std::make_shared<const ItemMesh>(
-        points, std::vector<ml::triangle_ids>(mesh->Triangles().begin(), mesh->Triangles().end()));
+        points, std::vector<ml::triangle_ids>(mesh->Triangles().begin(), mesh->Triangles().end()), mesh->Colors());
 }
 
 /// The guide's measures, which follow from the sleeve here, for readers that want them.
@@ -194,6 +196,23 @@ static QString GetText(const xVarororAzerudiDocument* others, const char* key) {
     QString text;
     if (others) others->GetData(key, text);
     return text;
+}
+
+void TImplant::SetMeshColor(const QColor& color) {
+    SetText(m_others, "MESH_COLOR", color.name());
+}
+
+bool TImplant::ShowsMeshColors(const QColor& color) const {
+    const QString own = GetText(m_others.get(), "MESH_COLOR");
+    return TPin::ShowsMeshColors(color) && (own.isEmpty() || own == color.name());
+}
+
+void TImplant::SetCam5File(const QString& job) {
+    if (!job.isEmpty()) SetText(m_others, "STL_FILE_CAM5_ATTACHMENT", job.toUtf8().toBase64());
+}
+
+QString TImplant::GetCam5File() const {
+    return QString::fromUtf8(QByteArray::fromBase64(GetText(m_others.get(), "STL_FILE_CAM5_ATTACHMENT").toLatin1()));
 }
 
 void TImplant::SetGuidePlan(const QString& plan) {

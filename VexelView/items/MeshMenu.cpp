@@ -75,6 +75,7 @@ void Duplicate(TImplant& mesh) {
     auto* const copy = static_cast<TImplant*>(items.AddObject(std::make_unique<TImplant>(host, TImplantType::Mesh)));
     copy->LoadUndoRedoState(*mesh.SaveUndoState(0));
     copy->SetGuidePlan(mesh.GetGuidePlan());
+    copy->SetCam5File(mesh.GetCam5File());
     copy->SetName(kind);
     copy->SetDisplayText(wanted);
     PlanStep::Created(*copy, Text("Duplicate Object"));

@@ -39,7 +39,7 @@ public:
         if (!m_meshes) return;
         std::string sum = library;
         if (mesh && !library.empty()) {
-            const QByteArray bytes = mesh->ToStl();
+            const QByteArray bytes = mesh->ToFile();
             sum = CryptoUtil::dataToSha256({bytes.begin(), bytes.end()}).value_or("");
         }
         (*this)("FILE_SHA", sum);
@@ -47,10 +47,11 @@ public:
     }
     void Mesh(const char* key, const ItemMeshPtr& mesh, const std::string& name) {
         if (!mesh || !m_meshes) return;
-        const QByteArray bytes = mesh->ToStl();
+        const QByteArray bytes = mesh->ToFile();
         const QString path = m_prefix + key;
         m_document.SetData(path + "::FileStream", bytes.constData(), bytes.size());
-        m_document.SetData(path + "::FileName", QString::fromStdString(name.empty() ? "mesh.stl" : name));
+        m_document.SetData(path + "::FileName",
+                           QString::fromStdString(name.empty() ? "mesh" + std::string(mesh->FileSuffix()) : name));
         m_document.SetData(path + "::FileSize", bytes.size());
     }
 
@@ -93,7 +94,7 @@ public:
             return;
         }
         m_document.GetData(path, bytes);
-        if (auto read = ItemMesh::FromStl(bytes)) {
+        if (auto read = ItemMesh::FromFile(bytes)) {
             mesh = *read;
         } else {
             Outcome = Fail(Failure::Kind::BadFile, "The mesh of " + name + " is damaged.");

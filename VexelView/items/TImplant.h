@@ -25,6 +25,12 @@ public:
     /// places by it.
     void SetFileOrigin(const MmPoint& mm);
     std::optional<MmPoint> GetFileOrigin() const;
+    /// The colour that stands for those of the mesh. When the user chooses another one, that covers them.
+    void SetMeshColor(const QColor& color);
+    bool ShowsMeshColors(const QColor& color) const override;
+    /// The job description that came with an imported mesh.
+    void SetCam5File(const QString& job);
+    QString GetCam5File() const;
     /// Of a surgical guide: what it was made for, see guideplan::Describe.
     void SetGuidePlan(const QString& plan);
     QString GetGuidePlan() const;

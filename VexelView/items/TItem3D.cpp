@@ -127,6 +127,7 @@ void TItem3D::SetColorOn3D(const QColor& color) {
     if (Body) {
         Body->SetShade(IsSelected() ? TPolyObjectVTK::Shade::Selected() : TPolyObjectVTK::Shade());
         Body->SetColor(color);
+        Body->SetTinted(!ShowsMeshColors(color));
     }
     Host().SetIsSceneChanged();
 }

@@ -62,6 +62,8 @@ public:
     void SetSelected(bool on) override;
     void SetColor(const QColor& color) override;  ///< the item's own colour
     virtual void SetColorOn3D(const QColor& color);
+    /// Whether a mesh with colours shows them while the item has this one.
+    virtual bool ShowsMeshColors(const QColor& color) const { return color == GetOriginalColor(); }
     void SetTransparency(int percent);
     int GetTransparency() const { return m_transparency; }
     void SetBrightness(int percent);

@@ -5,6 +5,7 @@
 #include <vtkPolyDataMapper.h>
 #include <vtkProperty.h>
 
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelView/panorama/TCPRReslicer.h"
 #include "VexelView/panorama/xCPRPlaneFunction.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"
@@ -123,7 +124,8 @@ void TItemRepresentation::UpdateSurface(const TPolyObjectVTK& body) {
     if (!m_actor) {
         m_matrix = vtkSmartPointer<vtkMatrix4x4>::New();
         m_mapper = vtkSmartPointer<vtkPolyDataMapper>::New();
-        m_mapper->ScalarVisibilityOff();
+        m_mapper->SetScalarModeToUsePointFieldData();
+        m_mapper->SelectColorArray(xArrayNames::Colors);
         m_actor = vtkSmartPointer<vtkActor>::New();
         m_actor->SetMapper(m_mapper);
         m_actor->SetUserMatrix(m_matrix);
@@ -131,6 +133,7 @@ void TItemRepresentation::UpdateSurface(const TPolyObjectVTK& body) {
     }
     vtkPolyData* const shape = m_view.IsRenderInteractive() ? body.Mesh().CoarseShape() : body.GetPolyData();
     if (m_mapper->GetInput() != shape) m_mapper->SetInputData(shape);
+    m_mapper->SetScalarVisibility(body.ShowsMeshColors());
     double matrix[16];
     body.Pose().GetMatrix(body.UnitsPerMm(), matrix);
     // An unchanged matrix must stay unmodified: the 3-D view draws anew when anything in it is.

@@ -1,5 +1,7 @@
 #include "VexelView/items/TPolyObjectVTK.h"
 
+#include <vtkUnsignedCharArray.h>
+
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/MeshContact.h"
 #include "VexelView/items/TItemRepresentation.h"
@@ -29,7 +31,7 @@ ItemMesh TPolyObjectVTK::InPatient(const TRawData& volume) const {
         const MmPoint mm = volume.Convert3D_mm(At(vec3d(p)));
         points.emplace_back(float(mm.v[0]), float(mm.v[1]), float(mm.v[2]));
     }
-    return {points, {m_mesh->Triangles().begin(), m_mesh->Triangles().end()}};
+    return {points, {m_mesh->Triangles().begin(), m_mesh->Triangles().end()}, m_mesh->Colors()};
 }
 VolumePoint TPolyObjectVTK::Top() const {
     return At({0, 0, m_mesh->Bounds().max.z});

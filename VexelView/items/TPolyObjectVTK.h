@@ -49,6 +49,9 @@ public:
 
     void SetColor(const QColor& color);
     QColor GetColor() const { return m_color; }
+    /// That colour covers those of the mesh.
+    void SetTinted(bool tinted) { m_tinted = tinted; }
+    bool ShowsMeshColors() const { return m_mesh->Colors() && !m_tinted; }
     void SetShade(const Shade& shade);
     const Shade& GetShade() const { return m_shade; }
     void SetTransparency(int percent);  ///< 100 is opaque
@@ -89,7 +92,7 @@ private:
     QColor m_color = Qt::white;
     Shade m_shade;
     int m_transparency = 100, m_brightness = 100;
-    bool m_wireframe = false;
+    bool m_wireframe = false, m_tinted = false;
     bool m_visible = true, m_meshMode = true, m_pickable = true;
     std::unordered_map<const IxPlannerView*, std::unique_ptr<TItemRepresentation>> m_views;
 };

@@ -1,9 +1,11 @@
 #include "VexelView/meshes/PlanMesh.h"
 
 #include <vtkPoints.h>
+#include <vtkUnsignedCharArray.h>
 
 #include <QCoreApplication>
 
+#include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -18,7 +20,8 @@ planmesh::Centred planmesh::Centre(xPolyData& mesh) {
     std::vector<ml::vec3f> points(mesh.Points().begin(), mesh.Points().end());
     for (ml::vec3f& p : points) p -= middle;
     return {std::make_shared<const ItemMesh>(
-                points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end())),
+                points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end()),
+                mesh.GetPointData()->GetArray(xArrayNames::Colors)),
             {{middle.x, middle.y, middle.z}}};
 }
 
@@ -38,6 +41,7 @@ TImplant* planmesh::Add(PlannerHost& host, const Centred& surface, const ItemPos
     object->SetFileOrigin(surface.Middle);
     object->SetName(name);
     object->SetOriginalColor(color);
+    if (surface.Mesh->Colors()) object->SetMeshColor(color);
     object->InitVtkHandle(pose.Position, pose.Axis, pose.Up);
     object->SetColor(color);
     PlanStep::Created(*object, QCoreApplication::translate("TImplant", "Import"));
@@ -77,6 +81,11 @@ xPolyDataPtr planmesh::InPatient(const TPolyObjectVTK& body, const TRawData& vol
     xPolyDataPtr mesh = MakePolyData();
     mesh->SetPoints(points);
     mesh->SetPolys(ml::vtk::memory::make_polys(body.Mesh().Triangles()));
+    if (vtkUnsignedCharArray* const colors = body.Mesh().Colors()) {
+        vtkNew<vtkUnsignedCharArray> own;  // tools change theirs
+        own->DeepCopy(colors);
+        mesh->GetPointData()->AddArray(own);
+    }
     return mesh;
 }
 
@@ -88,7 +97,8 @@ ItemMeshPtr planmesh::InItem(xPolyData& mesh, const TPolyObjectVTK& body, const 
         points.emplace_back(ml::vec3d(own.v));
     }
     return std::make_shared<const ItemMesh>(
-        points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end()));
+        points, std::vector<ml::triangle_ids>(mesh.Triangles().begin(), mesh.Triangles().end()),
+        mesh.GetPointData()->GetArray(xArrayNames::Colors));
 }
 
 std::vector<TImplant*> planmesh::All(const PlannerHost& host) {

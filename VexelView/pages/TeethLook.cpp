@@ -30,6 +30,10 @@ ToothStyle getStyleForStatus(ItemStatus status) {
             return {{255, 255, 0}, 120};
         case ItemStatus::SleeveChangedSelected:
             return {{255, 255, 0}, 200};
+        case ItemStatus::Pontic:
+            return {{151, 197, 231}, 200};
+        case ItemStatus::PonticSelected:
+            return {{151, 197, 231}, 255};
         default:
             return {{0, 0, 0}, 255};
     }
@@ -47,6 +51,8 @@ ItemStatus HoverLook(ItemStatus status) {
             return ItemStatus::ToothColour;
         case ItemStatus::SleeveChanged:
             return ItemStatus::SleeveChangedSelected;
+        case ItemStatus::Pontic:
+            return ItemStatus::PonticSelected;
         default:
             return status;
     }

@@ -20,6 +20,8 @@ enum class ItemStatus : int {
     ToothColour = 11,
     SleeveChanged = 12,
     SleeveChangedSelected = 13,
+    Pontic = 14,
+    PonticSelected = 15,
 };
 
 struct ToothStyle {

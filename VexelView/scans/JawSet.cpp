@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 
+#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/library/matching/BiteMatch.h"
 #include "VexelView/scans/ScanNames.h"
@@ -36,6 +37,7 @@ static Result<xPolyDataPtr> ReadPart(const QStringList& files, QStringList& note
     if (!read) return tl::unexpected(read.error());
     for (const Failure& failure : read->failures) notes << QString::fromStdString(failure.text);
     if (!read->content.mesh) return xPolyDataPtr();
+    TextureColors::TakeFromTexture(*read->content.mesh, read->content.texture);
     // Several files lie together where the first .pos file puts them, which may belong to a later one.
     const auto hasPlace = [](const QString& file) { return xFileUtils::ReadPositionFile(file) != nullptr; };
     const QString& placed = read->transform ? *std::find_if(files.begin(), files.end(), hasPlace) : files.first();

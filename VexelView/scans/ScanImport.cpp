@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFileDialog>
 
+#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -32,17 +33,20 @@ QStringList ScanImport::GetSTLImportFileName(TMainForm& form) {
 }
 
 /// One surface of all the files. What can't be used is told by name.
-static std::optional<planmesh::Centred> Read(TMainForm& form, const QStringList& files) {
+static bool Read(TMainForm& form, const QStringList& files, ScanMatching::Scan& scan) {
     const auto read = RunWithProgress(Text("Import"), [&](Job& job) -> Result<xFileUtils::ImportedMesh> {
         return xFileUtils::ImportMeshFiles(files, {}, job);
     });
-    if (!Succeeded(read)) return std::nullopt;
+    if (!Succeeded(read)) return false;
     QStringList problems;
     for (const Failure& failure : read->failures) problems << QString::fromStdString(failure.text);
     if (!problems.isEmpty()) form.ReportError(problems.join('\n'));
-    if (!read->content.mesh) return std::nullopt;
+    if (!read->content.mesh) return false;
     if (read->transform) read->content.mesh->TransformPoints(read->transform, false);
-    return planmesh::Centre(*read->content.mesh);
+    TextureColors::TakeFromTexture(*read->content.mesh, read->content.texture);
+    scan.Surface = planmesh::Centre(*read->content.mesh);
+    scan.Cam5File = read->content.cam5File;
+    return true;
 }
 
 /// There is one object of each of these kinds, unless the user wants to keep the old one as well.
@@ -130,10 +134,8 @@ void ScanImport::importSTLObject(TImplant* existing) {
         if (jaws.contains(name) && jawset::IsSet(files)) {
             if (!ReadJaws(m_form, files, scan)) return;
         } else {
-            const auto surface = Read(m_form, files);
-            if (!surface) return;
+            if (!Read(m_form, files, scan)) return;
             ReplaceOrRename(m_form, scan);
-            scan.Surface = *surface;
         }
     }
     if (mode == TObjectImportWidget::Matching) {

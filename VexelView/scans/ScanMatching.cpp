@@ -286,6 +286,7 @@ void ScanMatching::PutIntoPlan(TMainForm& form, const Scan& scan) {
         }
         TImplant* const added = planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
         if (added && !scan.Markers.empty()) added->SetMarkers(Write(scan.Markers));
+        if (added) added->SetCam5File(scan.Cam5File);
         for (Scan beside : scan.With) {
             if (added) beside.Pose = LikeThat(*added, beside.Surface.Middle);
             PutIntoPlan(form, beside);

@@ -31,6 +31,7 @@ public:
         QPointer<TImplant> Known = nullptr;            ///< the object of the plan that is matched again
         QPointer<TImplant> Replaces = nullptr;         ///< goes when the scan comes
         std::vector<ml::matching::Spot> Markers = {};  ///< of a prosthesis, in its mesh's millimetres
+        QString Cam5File = {};                         ///< the job description that came with its file
         QPointer<TImplant> Onto = nullptr;  ///< the object of the plan that it is matched to; without, the CT
         std::vector<Scan> With = {};        ///< lie beside it in its files, and go where it goes
         std::vector<Scan> After = {};       ///< are matched next

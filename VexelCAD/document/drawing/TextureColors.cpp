@@ -105,6 +105,12 @@ vtkSmartPointer<vtkUnsignedCharArray> TextureColors::FromTexture(xPolyData& mesh
     return colors;
 }
 
+void TextureColors::TakeFromTexture(xPolyData& mesh, vtkImageData* texture) {
+    vtkPointData* const data = mesh.GetPointData();
+    if (const auto colors = FromTexture(mesh, texture)) data->AddArray(colors);
+    data->RemoveArray(xArrayNames::Texture2DCoordinates);
+}
+
 vtkSmartPointer<vtkUnsignedCharArray> TextureColors::Transfer(xPolyData& from, vtkImageData* image, xPolyData& to) {
     const Texture texture(from, image);
     auto* const own = vtkUnsignedCharArray::SafeDownCast(from.GetPointData()->GetArray(xArrayNames::Colors));

@@ -12,6 +12,8 @@ namespace TextureColors {
 /// The texture's colour at each point, red, green and blue. Points on the open boundary take a colour from further
 /// inside, since pictures often end there. Null when the mesh has no texture coordinates or the picture isn't one.
 vtkSmartPointer<vtkUnsignedCharArray> FromTexture(xPolyData& mesh, vtkImageData* texture);
+/// Gives the points these colours in place of their coordinates. `texture` may be null: then they keep their own.
+void TakeFromTexture(xPolyData& mesh, vtkImageData* texture);
 
 /// Colours for another mesh in the same place: for each of its points those of the nearest place on the surface.
 /// `texture` may be null; the surface's own colours are taken then. Null when it has neither.

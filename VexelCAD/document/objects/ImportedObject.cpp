@@ -17,6 +17,7 @@ std::shared_ptr<xMeshLabel> ImportedObject::Make(const xFileUtils::ImportedMesh&
     if (!KeepsTexture(type)) object->ConvertTextureToColor();
     object->SetGlossy(!KeepsTexture(type), false);
     object->SetImportPath(path);
+    object->SetCam5File(read.content.cam5File);
     if (IsPicture(type)) object->SetRender(RenderInView);
     if (read.transform) {
         object->SetTransform(read.transform);

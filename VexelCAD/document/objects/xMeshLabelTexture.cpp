@@ -30,9 +30,7 @@ void xMeshLabel::InitializeTexture(vtkDataArray* coordinates, vtkImageData* imag
 
 void xMeshLabel::ConvertTextureToColor() {
     if (!m_textureImage) return;
-    vtkPointData* const data = m_mesh->GetPointData();
-    if (const auto colors = TextureColors::FromTexture(*m_mesh, m_textureImage)) data->AddArray(colors);
-    data->RemoveArray(xArrayNames::Texture2DCoordinates);
+    TextureColors::TakeFromTexture(*m_mesh, m_textureImage);
     m_textureImage = nullptr;
     ClearScreenshotBuffer();
     UpdateLook();

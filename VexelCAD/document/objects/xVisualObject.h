@@ -136,6 +136,9 @@ public:
     void SetFreeformOptions(int options) { m.freeformOptions = options; }
     const QString& GetImportPath() const { return m.importPath; }
     void SetImportPath(const QString& path) { m.importPath = path; }
+    /// The job description that came with the object's file.
+    const QString& GetCam5File() const { return m.cam5File; }
+    void SetCam5File(const QString& job) { m.cam5File = job; }
 
     /// What the object was made from.
     const std::vector<int>& GetParentIds() const { return m.parentIds; }
@@ -313,7 +316,7 @@ protected:
     struct State {
         TCADObjectType type = TCADObjectType::Model;
         int render = 0;
-        QString name, displayText, infoText, importPath;
+        QString name, displayText, infoText, importPath, cam5File;
         TDisplayTextFormat displayTextFormat = TDisplayTextFormat::TextFirst;
         xColor color;
         std::optional<xColor> overrideColor, outlineColor;

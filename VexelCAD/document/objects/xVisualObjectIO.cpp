@@ -45,6 +45,7 @@ void xVisualObject::Values(Archive& a) {
     a.List("ParentMeshHashes", m.parentMeshHashes);
     a.Value("ObjectEditingFlags", m.editingFlags);
     a.Text("ImportPath", m.importPath);
+    a.Text("CAM5File", m.cam5File);
     a.Value("Origin", m.origin);
     a.Value("FixedWidgetRadius", m.fixedWidgetRadius);
     a.Value("FixedWidgetScale", m.fixedWidgetScale);

@@ -58,6 +58,8 @@ Result<MeshFile> LoadOBJFromStreamData(Bytes file, const QString& folder, bool w
 
 /// Binary STL; empty without triangles.
 QByteArray LoadSTLToStreamData(xPolyData* mesh);
+/// Binary PLY with the points' colours.
+QByteArray LoadPLYToStreamData(xPolyData* mesh);
 
 /// Where the side file of a mesh file places it; null without one or when it is damaged.
 vtkSmartPointer<vtkTransform> ReadPositionFile(const QString& meshPath);

@@ -175,22 +175,26 @@ Status X3DWrite(const QString& path, xPolyData* mesh) {
     return WriteFile(path, container);
 }
 
-Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
-    if (Status refused = Refuse(mesh); !refused) return refused;
-    const QFileInfo info(path);
-    const QString stem = info.path() + "/" + info.completeBaseName();
-    vtkDataArray* const places = texture ? mesh->GetPointData()->GetTCoords() : nullptr;
+namespace {
+
+struct PlyFile {
+    std::string header;
+    ml::buffer<char> vertices, faces;
+    std::array<std::span<const char>, 3> Parts() const { return {header, vertices, faces}; }
+};
+
+/// With the points' places in a texture, or else with their colours.
+PlyFile MakePly(xPolyData* mesh, vtkDataArray* places, const QString& texture) {
     auto* const colors =
         places ? nullptr : vtkArrayDownCast<vtkUnsignedCharArray>(mesh->GetPointData()->GetArray(xArrayNames::Colors));
-    const std::string header = PlyHeader(mesh, places ? info.completeBaseName() + ".jpg" : QString(),
-                                         colors ? colors->GetNumberOfComponents() : 0);
     const std::size_t colorBytes = colors ? static_cast<std::size_t>(colors->GetNumberOfComponents()) : 0;
     const std::size_t record = 12 + (places ? 8 : 0) + colorBytes;
     const auto points = mesh->Points();
     const auto triangles = mesh->Triangles();
-    ml::buffer<char> vertices(record * points.size()), faces(13 * triangles.size());
+    PlyFile file{PlyHeader(mesh, texture, static_cast<int>(colorBytes)), ml::buffer<char>(record * points.size()),
+                 ml::buffer<char>(13 * triangles.size())};
     ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
-        char* const at = vertices.data() + record * static_cast<std::size_t>(i);
+        char* const at = file.vertices.data() + record * static_cast<std::size_t>(i);
         std::memcpy(at, &points[i], 12);
         if (places) {
             const std::array place{static_cast<float>(places->GetComponent(i, 0)),
@@ -200,16 +204,34 @@ Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
         if (colors) std::memcpy(at + 12, colors->GetPointer(i * static_cast<long>(colorBytes)), colorBytes);
     });
     ml::alg::parallel_for(static_cast<long>(triangles.size()), [&](long i) {
-        char* const at = faces.data() + 13 * i;
+        char* const at = file.faces.data() + 13 * i;
         *at = 3;
         const std::array ids{static_cast<int>(triangles[i][0]), static_cast<int>(triangles[i][1]),
                              static_cast<int>(triangles[i][2])};
         std::memcpy(at + 1, &ids, sizeof ids);
     });
+    return file;
+}
+
+}  // namespace
+
+QByteArray LoadPLYToStreamData(xPolyData* mesh) {
+    const PlyFile file = MakePly(mesh, nullptr, {});
+    QByteArray bytes;
+    for (const std::span<const char> part : file.Parts()) bytes.append(part.data(), static_cast<int>(part.size()));
+    return bytes;
+}
+
+Status PLYWrite(const QString& path, xPolyData* mesh, vtkImageData* texture) {
+    if (Status refused = Refuse(mesh); !refused) return refused;
+    const QFileInfo info(path);
+    const QString stem = info.path() + "/" + info.completeBaseName();
+    vtkDataArray* const places = texture ? mesh->GetPointData()->GetTCoords() : nullptr;
+    const PlyFile file = MakePly(mesh, places, places ? info.completeBaseName() + ".jpg" : QString());
     if (places) {
         if (Status written = WriteTexture(stem + ".jpg", texture); !written) return written;
     }
-    return WriteFile(stem + ".ply", std::array<std::span<const char>, 3>{header, vertices, faces});
+    return WriteFile(stem + ".ply", file.Parts());
 }
 
 QStringList FilesWritten(const QString& path, bool textured) {

@@ -102,8 +102,8 @@ void StartJaw(const AbutmentDesign& host, CrownDesign& crowns) {
     crowns.jaw = host.jaw;
     crowns.teeth = host.teeth;
     crowns.material = host.material;
-    if (const auto other = host.meshes.find({AbutmentCrowns::Antagonist, 0}); other != host.meshes.end())
-        crowns.meshes[other->first] = other->second;
+    if (const MeshPtr other = host.Shared(AbutmentCrowns::Antagonist))
+        crowns.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
 }
 
 std::shared_ptr<ImplantCrownDesign> StartOnImplants(const AbutmentDesign& host) {

@@ -48,9 +48,8 @@ void ShowAbutment(AbutmentDesign& design, int tooth) {
 
 /// The scan without what the margins enclose, which may have moved.
 Status OpenGum(AbutmentDesign& design, Job&) {
-    const auto scan = design.meshes.find({Model, 0});
-    if (scan == design.meshes.end()) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    MeshPtr gum = scan->second;
+    MeshPtr gum = design.Shared(Model);
+    if (!gum) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
     for (const auto& [tooth, plan] : design.plans) {
         auto open = abutments::OpenGum(gum.get(), plan.seat, plan.profile.controls.back());
         if (!open) return OfTooth(tooth, open.error());

@@ -50,14 +50,12 @@ void AbutmentNotches::Remove(Design& design, AbutmentPlans& plans, int tooth, st
     std::vector<TAbutmentNotchParams>& notches = plan->second.notches;
     notches.erase(notches.begin() + static_cast<std::ptrdiff_t>(n));
     // Those behind it move up.
-    const auto part = [&](std::size_t i) { return Part(Notch, AbutmentDesign::NotchKey(tooth, i)); };
+    const auto key = [tooth](std::size_t i) { return AbutmentDesign::NotchKey(tooth, i); };
     for (std::size_t i = n; i <= notches.size(); ++i) {
-        const auto next = design.meshes.find(part(i + 1));
-        const MeshPtr mesh = next == design.meshes.end() ? nullptr : next->second;
-        if (mesh)
-            design.meshes[part(i)] = mesh;
+        if (const MeshPtr mesh = design.Shared(Notch, key(i + 1)))
+            design.meshes[{Notch, key(i)}] = mesh;
         else
-            design.meshes.erase(part(i));
+            design.meshes.erase({Notch, key(i)});
     }
 }
 

@@ -72,15 +72,14 @@ Act<CrownDesign> CrownWorkflow::AnticipateThickness(bool on) {
 }
 
 MeshPtr CrownWorkflow::PaintedPart(const CrownDesign& design, const Role& scan, const std::vector<float>& area) {
-    const auto found = design.meshes.find({scan, 0});
-    if (found == design.meshes.end()) return {};
+    const MeshPtr whole = design.Shared(scan);
+    if (!whole) return {};
     std::vector<int> painted;
     for (const float value : area) painted.push_back(value < 0);
-    if (static_cast<vtkIdType>(area.size()) != found->second->GetNumberOfPoints() ||
-        std::ranges::count(painted, 1) == 0)
-        return found->second;
+    if (static_cast<vtkIdType>(area.size()) != whole->GetNumberOfPoints() || std::ranges::count(painted, 1) == 0)
+        return whole;
     xPolyDataPtr part = MakePolyData();
-    xMeshLibrary::ExtractMeshFromMask(found->second.get(), part.get(), painted.data(), 1);
+    xMeshLibrary::ExtractMeshFromMask(whole.get(), part.get(), painted.data(), 1);
     return MeshPtr(std::move(part));
 }
 

@@ -59,9 +59,11 @@ struct Design {
     }
 
     /// Null when there is none.
-    xPolyData* Mesh(const Role& role, int tooth = 0) const {
+    xPolyData* Mesh(const Role& role, int tooth = 0) const { return Shared(role, tooth).get(); }
+    /// The same, to be kept or put somewhere else, too.
+    MeshPtr Shared(const Role& role, int tooth = 0) const {
         const auto found = meshes.find({role, tooth});
-        return found == meshes.end() ? nullptr : found->second.get();
+        return found == meshes.end() ? nullptr : found->second;
     }
     void Set(const Role& role, int tooth, xPolyDataPtr mesh) { meshes[{role, tooth}] = MeshPtr(std::move(mesh)); }
 

@@ -32,8 +32,8 @@ Result<std::vector<CrownDesign>> BeginInlays(const WorkflowCase& material) {
 WorkflowTable::AnyAct Stand(const Role& role) {
     return Workflow<CrownDesign>::Any([role](CrownDesign& design, Job& job) -> Status {
         for (const int tooth : design.Restored())
-            if (const auto own = design.meshes.find({role, tooth}); own != design.meshes.end())
-                if (Status stood = ReplaceCrown(tooth, own->second)(design, job); !stood) return stood;
+            if (const MeshPtr own = design.Shared(role, tooth))
+                if (Status stood = ReplaceCrown(tooth, own)(design, job); !stood) return stood;
         return {};
     });
 }

@@ -334,7 +334,7 @@ Status MakeModel(ModelBuilderDesign& design, Job& job) {
     for (const auto& [tooth, die] : dies->made) {
         cuts.push_back({NameOf(Die, tooth), MeshPtr(die.GetSocketMesh(design.dieOffset)), false, true});
         const bool isWider = design.die.ConeHorizontalOffset > 0 || design.die.ConeAngle > 0;
-        if (const MeshPtr cone = design.Mesh(Cone, tooth) && isWider ? design.meshes.at({Cone, tooth}) : nullptr)
+        if (const MeshPtr cone = isWider ? design.Shared(Cone, tooth) : nullptr)
             cuts.push_back({NameOf(Die, tooth), cone, true, true});
         if (const MeshPtr hole = ClipHole(design, tooth, die)) {
             cuts.push_back({NameOf(Fixation, tooth), hole, false, true, design.die.FixationProtection});

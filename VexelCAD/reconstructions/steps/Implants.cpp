@@ -115,10 +115,10 @@ void ScanBodies::BeginOnMarkers(Design& design, const WorkflowCase& material) {
 }
 
 Status ScanBodies::TakeJawScan(Design& design, Job&) {
-    if (const auto jaw = design.meshes.find({Roles::JawScan, 0}); jaw != design.meshes.end()) {
-        design.meshes[{Roles::Model, 0}] = jaw->second;
+    if (const MeshPtr jaw = design.Shared(Roles::JawScan)) {
+        design.meshes[{Roles::Model, 0}] = jaw;
         for (auto& [tooth, found] : design.implants)
-            if (found.IsRegistered()) Remember(found, *jaw->second);
+            if (found.IsRegistered()) Remember(found, *jaw);
     }
     return {};
 }

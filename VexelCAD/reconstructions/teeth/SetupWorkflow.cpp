@@ -130,7 +130,7 @@ std::unique_ptr<xReconstruction> SetupWorkflow::OpenSegmentation(const std::vect
         design.choosesMode = false;
         design.step = SegmentationWorkflow::Marks;
         design.jaw = host.jaw;
-        if (const auto scan = host.meshes.find({Model, 0}); scan != host.meshes.end()) design.meshes.insert(*scan);
+        if (const MeshPtr scan = host.Shared(Model)) design.meshes[{Model, 0}] = scan;
     }
     return Guests::Open<SegmentationDesign>(SegmentationWorkflow::Table, start);
 }
@@ -159,9 +159,9 @@ Result<std::vector<SetupDesign>> SetupWorkflow::Begin(const WorkflowCase& materi
 }
 
 Status SetupWorkflow::KeepScan(SetupDesign& design, Job&) {
-    const auto scan = design.meshes.find({Model, 0});
-    if (scan == design.meshes.end()) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    design.meshes[{Gum, 0}] = scan->second;
+    const MeshPtr scan = design.Shared(Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    design.meshes[{Gum, 0}] = scan;
     return {};
 }
 

@@ -184,17 +184,16 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
     crowns->channels = host.channels;
     crowns->profiles = host.profiles;
     for (const Role& role : {Roles::Model, Antagonist, WaxupWorkflow::Waxup})
-        if (const auto scan = host.meshes.find({role, 0}); scan != host.meshes.end()) crowns->meshes.insert(*scan);
+        if (const MeshPtr scan = host.Shared(role)) crowns->meshes[{role, 0}] = scan;
     for (const int tooth : host.Restored())
-        if (const auto shaped = host.meshes.find({Merged, tooth}); shaped != host.meshes.end())
-            crowns->meshes[{WaxupWorkflow::Shaped, tooth}] = shaped->second;
+        if (const MeshPtr shaped = host.Shared(Merged, tooth)) crowns->meshes[{WaxupWorkflow::Shaped, tooth}] = shaped;
     for (const auto& [tooth, plan] : host.channels)
         for (const Role& role : {WaxupAbutments::Abutment, ScrewAccess, WaxupAbutments::Top}) {
-            const auto own = host.meshes.find({role, tooth});
-            if (own == host.meshes.end()) continue;
+            const MeshPtr own = host.Shared(role, tooth);
+            if (!own) continue;
             const bool top = role == WaxupAbutments::Top;
-            crowns->meshes[{top ? Prepared : role, tooth}] = own->second;
-            if (top) crowns->margins[tooth] = {.tooth = tooth, .points = BorderOf(own->second.get())};
+            crowns->meshes[{top ? Prepared : role, tooth}] = own;
+            if (top) crowns->margins[tooth] = {.tooth = tooth, .points = BorderOf(own.get())};
             if (top) crowns->margins[tooth].direction = host.DirectionOf(tooth);
         }
     return crowns;

@@ -1,7 +1,11 @@
 #include "VexelCAD/views/menu/ExportObjects.h"
 
+#include <vtkTransform.h>
+
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileDialog>
+#include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <map>
@@ -62,10 +66,69 @@ struct Output {
     const xVisualObject& Written() const { return substitute ? *substitute : *object; }
 };
 
-Status Write(const Output& output, const Form& form, Place place) {
+/// As milling machines take it: upper jaws lie on their back.
+void TurnForMilling(xPolyData& mesh) {
+    const double* const middle = mesh.GetCenter();
+    vtkNew<vtkTransform> turn;
+    turn->Translate(middle);
+    turn->RotateX(180);
+    turn->Translate(-middle[0], -middle[1], -middle[2]);
+    mesh.TransformPoints(turn, false);
+}
+
+Status Write(const Output& output, const Form& form, Place place, bool milled) {
     const xVisualObject& written = output.Written();
-    return written.GetMeshForExport(place).and_then(
-        [&](const xPolyDataPtr& mesh) { return form.write(output.path, mesh.get(), written.GetTextureImage()); });
+    return written.GetMeshForExport(place).and_then([&](const xPolyDataPtr& mesh) {
+        if (milled && written.GetMaxilla()) TurnForMilling(*mesh);
+        return form.write(output.path, mesh.get(), written.GetTextureImage());
+    });
+}
+
+/// Returns the files that were written. Others were refused by the user, or their failure told.
+QStringList WriteAll(const std::vector<xVisualObject*>& objects, const QString& path, const Form& form, Place place,
+                     bool milled, QWidget* parent) {
+    const QStringList files =
+        objects.size() == 1 ? QStringList(path) : ExportObjects::FilesOfMany(path, form.suffix, objects);
+    std::vector<Output> outputs;
+    for (xVisualObject* const object : objects)
+        outputs.push_back(
+            {object, xDocument::GetInstance()->GetExportToFileObject(object), files[static_cast<int>(outputs.size())]});
+    // The names of several objects, and the files of textures.
+    QStringList replaced;
+    for (const Output& output : outputs)
+        replaced << xFileUtils::FilesWritten(output.path, output.Written().GetTextureImage());
+    if (!ExportObjects::MayReplace(replaced, parent)) return {};
+
+    QStringList written, problems;
+    const Status done = RunWithProgress(QObject::tr("Export To File"), [&](Job& job) -> Status {
+        for (const Output& output : outputs) {
+            if (job.IsCancelled()) return Cancelled();
+            if (const Status one = Write(output, form, place, milled); one)
+                written << output.path;
+            else
+                problems << output.object->GetName() + ": " + QString::fromStdString(one.error().text);
+        }
+        return {};
+    });
+    if (!done && done.error().kind != Failure::Kind::Cancelled) problems << QString::fromStdString(done.error().text);
+    if (!problems.isEmpty()) xError::ShowError(problems.join('\n'), QObject::tr("Error"));
+    return done ? written : QStringList();
+}
+
+/// Where the user says it is, the first time. Empty when it isn't there.
+QString FindMillbox(QWidget* parent) {
+    const QString name = "Millbox.exe",
+                  known = ReadStringSetting("Millbox", "Path", QCoreApplication::applicationDirPath());
+    if (QFileInfo::exists(QDir(known).filePath(name))) return QDir(known).filePath(name);
+    const QString folder = QFileDialog::getExistingDirectory(parent, QObject::tr("Browse to") + " " + name, known,
+                                                             QFileDialog::ShowDirsOnly);
+    if (folder.isEmpty()) return {};
+    if (!QFileInfo::exists(QDir(folder).filePath(name))) {
+        xError::ShowError(QObject::tr("Millbox.exe has not been found!"), QObject::tr("Error"));
+        return {};
+    }
+    WriteStringSetting("Millbox", "Path", folder);
+    return QDir(folder).filePath(name);
 }
 
 }  // namespace
@@ -125,27 +188,26 @@ void ExportObjects::Run(const std::vector<xVisualObject*>& objects, Format forma
     if (path.isEmpty()) return;
     WriteStringSetting("ExportToFile", "Path", QFileInfo(path).absolutePath());
     if (!path.endsWith(form.suffix, Qt::CaseInsensitive)) path += form.suffix;
+    WriteAll(objects, path, form, place, false, parent);
+}
 
-    const QStringList files = objects.size() == 1 ? QStringList(path) : FilesOfMany(path, form.suffix, objects);
-    std::vector<Output> outputs;
-    for (xVisualObject* const object : objects)
-        outputs.push_back(
-            {object, xDocument::GetInstance()->GetExportToFileObject(object), files[static_cast<int>(outputs.size())]});
-    // The names of several objects, and the files of textures.
-    QStringList written;
-    for (const Output& output : outputs)
-        written << xFileUtils::FilesWritten(output.path, output.Written().GetTextureImage());
-    if (!MayReplace(written, parent)) return;
-
-    QStringList problems;
-    const Status done = RunWithProgress(QObject::tr("Export To File"), [&](Job& job) -> Status {
-        for (const Output& output : outputs) {
-            if (job.IsCancelled()) return Cancelled();
-            if (const Status written = Write(output, form, place); !written)
-                problems << output.object->GetName() + ": " + QString::fromStdString(written.error().text);
-        }
-        return {};
-    });
-    if (!done && done.error().kind != Failure::Kind::Cancelled) problems << QString::fromStdString(done.error().text);
-    if (!problems.isEmpty()) xError::ShowError(problems.join('\n'), QObject::tr("Error"));
+void ExportObjects::ToMillbox(const std::vector<xVisualObject*>& objects, bool existingBlank, QWidget* parent) {
+    const QString program = FindMillbox(parent);
+    if (program.isEmpty()) return;
+    if (objects.empty())
+        return (void)xError::ShowError(QObject::tr("Protected object(s) cannot be exported!"), QObject::tr("Error"));
+    const Form& form = FormOf(Format::Stl);
+    QString path =
+        QFileDialog::getSaveFileName(parent, QObject::tr("Select File"), Propose(*objects.front(), form.suffix),
+                                     "STL File (*.stl)", nullptr, QFileDialog::DontConfirmOverwrite);
+    if (path.isEmpty()) return;
+    if (!path.endsWith(form.suffix, Qt::CaseInsensitive)) path += form.suffix;
+    // The first file opens the blank, the others join it.
+    for (const QString& file : WriteAll(objects, path, form, Place::World, true, parent)) {
+        const QString word = std::exchange(existingBlank, true) ? "ADDTOEXISTINGJOB=" : "NEWJOB=";
+        if (QProcess::startDetached(program, {word + file})) continue;
+        xError::ShowError(QObject::tr("%1 can't be started. The files are written.").arg(program),
+                          QObject::tr("Error"));
+        return;
+    }
 }

@@ -18,6 +18,10 @@ bool IsPossible(const xVisualObject& object);
 /// tell them apart. Asks once before files are replaced. What can't be written is told by name.
 void Run(const std::vector<xVisualObject*>& objects, Format format, QWidget* parent);
 
+/// Writes the objects as STL files for the milling program and starts it with them: a blank of their own, or the one
+/// that is open there. The user shows where the program is, once. Upper jaws are turned over.
+void ToMillbox(const std::vector<xVisualObject*>& objects, bool existingBlank, QWidget* parent);
+
 /// The files of several objects: the chosen name, the initials of the object's kind, its own name, and a number when
 /// others have that too. All differ, also where case doesn't count.
 QStringList FilesOfMany(const QString& chosen, const QString& suffix, const std::vector<xVisualObject*>& objects);

@@ -198,6 +198,13 @@ void Menu::AddExports() {
             std::erase_if(objects, [](const xVisualObject* object) { return !ExportObjects::IsPossible(*object); });
             ExportObjects::Run(objects, format, parentWidget());
         });
+    if (m_where != ObjectMenuPlace::Tree) return;
+    QMenu* const milling = addMenu(tr("Export and Open MillBOX"));
+    for (const auto& [text, existing] : {std::pair(tr("New Blank"), false), {tr("Existing Blank"), true}})
+        Add(milling, text, [this, existing = existing](Objects objects) {
+            std::erase_if(objects, [](const xVisualObject* object) { return !ExportObjects::IsPossible(*object); });
+            ExportObjects::ToMillbox(objects, existing, parentWidget());
+        });
 }
 
 void Menu::AddTools(const xVisualObject& object) {

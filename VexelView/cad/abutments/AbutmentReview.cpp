@@ -90,9 +90,8 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
 
 FinishedBody DescribeFinished(const AbutmentDesign& design, int tooth, xPolyData& mesh) {
     const auto plan = design.plans.find(tooth);
-    const auto other = design.meshes.find({AbutmentCrowns::Antagonist, 0});
     return TakeBody(tooth, plan == design.plans.end() ? ml::vec3f() : plan->second.direction, mesh,
-                    other == design.meshes.end() ? nullptr : other->second);
+                    design.Shared(AbutmentCrowns::Antagonist));
 }
 
 QWidget* MakeAbutmentReview(AbutmentReconstruction& workflow, TMainForm& form, QWidget* parent) {

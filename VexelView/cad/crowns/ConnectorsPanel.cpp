@@ -184,8 +184,7 @@ void ConnectorsPanel::Edit() {
         auto made = bridges::MakeConnector(joint.shape, scene.crowns[0].get(), scene.crowns[1].get());
         if (!made) return {};
         scene.contours = std::move(made->contours);
-        if (const auto body = design.meshes.find({ConnectorBody, tooth}); body != design.meshes.end())
-            scene.body = body->second;
+        scene.body = design.Shared(ConnectorBody, tooth);
         if (xPolyData* const scan = design.Mesh(Roles::Model))
             scene.outwards = ml::vec3d(joint.shape.points[1]) - ml::vec3d(scan->GetCenter());
         return scene;

@@ -24,17 +24,12 @@ using namespace CrownWorkflow;
 
 namespace {
 
-MeshPtr Find(const CrownDesign& design, const Role& role, int tooth = 0) {
-    const auto found = design.meshes.find({role, tooth});
-    return found == design.meshes.end() ? nullptr : found->second;
-}
-
 FinishedBody::Tooth Describe(const CrownDesign& design, int number) {
     FinishedBody::Tooth tooth{number,
                               normalized(design.DirectionOf(number)),
                               {},
-                              Find(design, Bottom, number),
-                              Find(design, Prepared, number),
+                              design.Shared(Bottom, number),
+                              design.Shared(Prepared, number),
                               design.BottomOf(number).MinimalThickness};
     for (const Role& role : {Whole, Merged, Crown})
         if (xPolyData* const shape = design.Mesh(role, number)) {
@@ -69,8 +64,8 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
             xPolyDataPtr copy = MakePolyData();
             xMeshLibrary::CopyMesh(mesh, copy.get(), false, false);
             body.body = std::move(copy);
-            body.jaw = Find(design, Roles::Model);
-            body.antagonist = Find(design, Antagonist);
+            body.jaw = design.Shared(Roles::Model);
+            body.antagonist = design.Shared(Antagonist);
             body.seat = design.seat;
             // Between the teeth of a bridge the framework may be bare.
             if (design.Mesh(Overpress::BlockoutSurface, tooth)) body.pieces = static_cast<int>(body.teeth.size());

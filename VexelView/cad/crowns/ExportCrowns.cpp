@@ -24,13 +24,13 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::opt
             design.milled.clear(), design.attached.clear();  // they are kept for the next time when the user goes back
         for (const int tooth : design.Restored()) {
             if (design.BodyOf(tooth) != tooth) continue;
-            const auto mesh = design.meshes.find({CrownWorkflow::Finished, tooth});
-            if (mesh == design.meshes.end()) {  // its object was deleted
+            const MeshPtr mesh = design.Shared(CrownWorkflow::Finished, tooth);
+            if (!mesh) {  // its object was deleted
                 missing << ToothText(tooth);
                 continue;
             }
             const QString name = TeethName(design.TeethOf(tooth));
-            parts.push_back(ExportPart::Stl(name, mesh->second));
+            parts.push_back(ExportPart::Stl(name, mesh));
             if (metadata)
                 parts.push_back({'_' + name + ".xml", [design, tooth, format = *metadata,
                                                        waxup = IsWaxupBased(workflow)](const QString& path) {

@@ -23,9 +23,7 @@ static std::vector<ToothMark> FindMarks(const xMeshLabel& scan) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions())
         if (const auto* const other = dynamic_cast<const Reconstruction<SegmentationDesign>*>(known.get()))
             for (const SegmentationDesign& design : other->Take())
-                if (const auto model = design.meshes.find({Roles::Model, 0});
-                    model != design.meshes.end() && isSame(model->second))
-                    return design.marks;
+                if (const MeshPtr model = design.Shared(Roles::Model); model && isSame(model)) return design.marks;
     return {};
 }
 

@@ -74,8 +74,7 @@ void ScanBodiesPanel::Refuse(const Failure& failure) const {
 }
 
 static MeshPtr ScanOf(const Design& design) {
-    const auto scan = design.meshes.find({Roles::Model, 0});
-    return scan == design.meshes.end() ? nullptr : scan->second;
+    return design.Shared(Roles::Model);
 }
 
 /// For the library's window.
@@ -155,7 +154,7 @@ void ScanBodiesPanel::ReplaceMarker(bool all) {
 
 bool ScanBodiesPanel::FindLibrary(const vec3d& point) {
     const auto design = TakeJaw(Jaw());
-    const auto scan = design->meshes.find({Roles::Model, 0});
+    const MeshPtr scan = design->Shared(Roles::Model);
     const auto known = ImplantLibraries();
     std::vector<const xImplantLibraryEntry*> libraries;
     std::vector<ScanBody> bodies;
@@ -167,14 +166,14 @@ bool ScanBodiesPanel::FindLibrary(const vec3d& point) {
         libraries.push_back(&library);
         bodies.emplace_back(*(*implant)->Mesh(ImplantPart::Marker), m_params.SearchHeight.Value / 100);
     }
-    if (scan == design->meshes.end()) return false;
+    if (!scan) return false;
     // One of another maker may look much like the one that is missing.
     if (!unread.isEmpty() && std::exchange(m_unread, unread) != unread)
         xError::ShowError(
             tr("These libraries can't be read, so their scan bodies aren't looked for: %1").arg(unread.join(", ")),
             tr("Marker Register"));
-    const auto found = RunWithProgress(tr("Marker Register"),
-                                       [&](Job& job) { return FindScanBodies(bodies, *scan->second, point, job); });
+    const auto found =
+        RunWithProgress(tr("Marker Register"), [&](Job& job) { return FindScanBodies(bodies, *scan, point, job); });
     if (!found) return Refuse(found.error()), false;
     std::vector<const xImplantLibraryEntry*> sizes;
     QStringList folders;
@@ -194,8 +193,7 @@ bool ScanBodiesPanel::FindLibrary(const vec3d& point) {
     const auto chosen = ChooseImplants(
         {PlaceOf(*design, m_tooth, found->size() == 1 ? std::make_shared<const xImplantLibraryEntry>(best) : nullptr,
                  found->front().fit.pose)},
-        0, scan->second, hint, [&](const xImplantLibraryEntry& implant) { return folders.contains(implant.dir); },
-        window());
+        0, scan, hint, [&](const xImplantLibraryEntry& implant) { return folders.contains(implant.dir); }, window());
     if (!chosen.front()) return false;
     Select(std::make_shared<const xImplantLibraryEntry>(*chosen.front()));
     return true;
@@ -233,16 +231,14 @@ void ScanBodiesPanel::StartFit(MarkerFit how) {
     Tool()->EndFit();
     const auto implant = isGivenUp ? nullptr : Selected();
     const auto design = TakeJaw(Jaw());
-    const auto scan = design->meshes.find({Roles::Model, 0});
+    const MeshPtr scan = design->Shared(Roles::Model);
     const auto* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
     const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
     const auto clicked = m_points.find(m_tooth);
-    if (!implant || !implant->Mesh(ImplantPart::Marker) || !view || scan == design->meshes.end() ||
-        (!known && clicked == m_points.end()))
+    if (!implant || !implant->Mesh(ImplantPart::Marker) || !view || !scan || (!known && clicked == m_points.end()))
         return Follow();
-    ToothPose pose =
-        known ? *known->transform
-              : StandingAt(*scan->second, clicked->second, implant->Mesh(ImplantPart::Marker)->GetBounds()[5]);
+    ToothPose pose = known ? *known->transform
+                           : StandingAt(*scan, clicked->second, implant->Mesh(ImplantPart::Marker)->GetBounds()[5]);
     if (how == MarkerFit::Points) {
         // Before the teeth, so that they don't hide it.
         constexpr double Beside = 12, Before = 8;
@@ -255,21 +251,21 @@ void ScanBodiesPanel::StartFit(MarkerFit how) {
 
 void ScanBodiesPanel::FitByMarks(const ScanBodies::ImplantPtr& implant) {
     const auto design = TakeJaw(Jaw());
-    const auto scan = design->meshes.find({Roles::Model, 0});
+    const MeshPtr scan = design->Shared(Roles::Model);
     const auto& marker = implant->Mesh(ImplantPart::Marker);
     const bool isPainted = Tool()->GetFit() == MarkerFit::Brush;
     const float height = m_params.SearchHeight.Value / 100;
     const auto pairs = Tool()->GetPairs();
     const xPolyDataPtr painted = Tool()->GetPainted();
-    if (!marker || scan == design->meshes.end()) return;
+    if (!marker || !scan) return;
     if (isPainted && !painted->HasPointsPolys())
         return Refuse({Failure::Kind::BadInput, QT_TR_NOOP("Paint the scan body in the scan first.")});
     const auto fit = RunWithProgress(tr("Marker Register"), [&](Job& job) {
         const ScanBody body(*marker, height);
-        return isPainted ? body.FindIn(*painted, job) : body.Find(*scan->second, pairs, job);
+        return isPainted ? body.FindIn(*painted, job) : body.Find(*scan, pairs, job);
     });
     if (!fit) return Refuse(fit.error());
-    const xPolyDataPtr seen = AboveGum(*marker, fit->pose, *scan->second);
+    const xPolyDataPtr seen = AboveGum(*marker, fit->pose, *scan);
     xMeshLabel placed(tr("Marker"), TCADObjectType{14}, -1, seen.get());
     vtkNew<vtkTransform> transform;
     transform->SetMatrix(fit->pose.Matrix().data());

@@ -114,8 +114,8 @@ void TImplantRotationWidget::Show() {
         {{ml::vec3f((*seen.transform)({0, 0, Height})), ml::vec3f((*seen.transform)({Length, 0, Height}))}}, false,
         Thin);
     bodies.push_back({direction, xColor(0.9f, 0.2f, 0.2f), tr("Direction")});
-    if (const auto scan = design->meshes.find({Roles::Model, 0}); scan != design->meshes.end())
-        bodies.push_back({ScanAround(*scan->second, m_frame), xColor::Palette(TCADObjectType::Model),
+    if (const MeshPtr scan = design->Shared(Roles::Model))
+        bodies.push_back({ScanAround(*scan, m_frame), xColor::Palette(TCADObjectType::Model),
                           QObject::tr(GetObjectTypeInfo(TCADObjectType::Model).name), 0.5});
     m_preview->Show(bodies);
 }

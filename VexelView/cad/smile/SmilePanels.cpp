@@ -115,10 +115,10 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
 void ExportMockups(xReconstruction& workflow, TMainForm& form) {
     std::vector<ExportPart> parts;
     for (const SetupDesign& design : dynamic_cast<SetupReconstruction&>(workflow).Take()) {
-        const auto body = design.meshes.find({Overlay, 0});
-        if (body == design.meshes.end()) continue;
+        const MeshPtr body = design.Shared(Overlay);
+        if (!body) continue;
         const QString name = TeethName(TeethOf(design));
-        parts.push_back(ExportPart::Stl(name, body->second));
+        parts.push_back(ExportPart::Stl(name, body));
         parts.push_back({'_' + name + ".xml", [design](const QString& path) {
                              return WriteFile(path, MakeInfo(design, QFileInfo(path).completeBaseName() + ".stl"));
                          }});

@@ -141,11 +141,10 @@ void WaxupAbutmentFinishPanel::ProtectFit() const {
 std::vector<FinishedBody> WaxupAbutmentFinishPanel::TakeBodies() const {
     std::vector<FinishedBody> bodies;
     for (const CrownDesign& design : m_workflow.Take()) {
-        const auto other = design.meshes.find({CrownWorkflow::Antagonist, 0});
+        const MeshPtr other = design.Shared(CrownWorkflow::Antagonist);
         for (const int tooth : design.Crowned())
             if (xPolyData* const mesh = design.Mesh(WaxupAbutments::Abutment, tooth))
-                bodies.push_back(TakeBody(tooth, design.DirectionOf(tooth), *mesh,
-                                          other == design.meshes.end() ? nullptr : other->second));
+                bodies.push_back(TakeBody(tooth, design.DirectionOf(tooth), *mesh, other));
     }
     return bodies;
 }
@@ -155,13 +154,13 @@ void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<Constructio
     std::vector<ExportPart> parts;
     for (const CrownDesign& design : m_workflow.Take())
         for (const int tooth : design.Crowned()) {
-            const auto mesh = design.meshes.find({WaxupAbutments::Abutment, tooth});
-            if (mesh == design.meshes.end()) {  // its object was deleted
+            const MeshPtr mesh = design.Shared(WaxupAbutments::Abutment, tooth);
+            if (!mesh) {  // its object was deleted
                 missing << ToothText(tooth);
                 continue;
             }
             const QString name = ToothText(tooth) + "_abutment";
-            parts.push_back(ExportPart::Stl(name, mesh->second));
+            parts.push_back(ExportPart::Stl(name, mesh));
             if (metadata)
                 parts.push_back({'_' + name + ".xml", [design, tooth, format = *metadata](const QString& path) {
                                      const QString file = QFileInfo(path).completeBaseName() + ".stl";

@@ -81,7 +81,9 @@ void ReconstructionInfo::Show(const xReconstructionBase* shown) {
         if (workflow)
             for (const auto& design : workflow->Take())
                 for (const auto& [number, tooth] : design->teeth) {
-                    m_charts[number / 10 > 2]->setObjectInfo(ToothText(number), ItemStatus::Used, nullptr);
+                    m_charts[number / 10 > 2]->setObjectInfo(
+                        ToothText(number), tooth.type == Tooth::Type::Pontic ? ItemStatus::Pontic : ItemStatus::Used,
+                        nullptr);
                     teeth = true;
                 }
     }

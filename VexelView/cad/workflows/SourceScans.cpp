@@ -45,12 +45,12 @@ void SourceScans::FindDesigns() {
         const bool areCrowns = dynamic_cast<const Reconstruction<CrownDesign>*>(workflow);
         if (!workflow || workflow->GetElementName() == ModelBuilderWorkflow::Table.element) continue;
         for (const auto& design : workflow->Take()) {
-            auto scan = design->meshes.find({Roles::JawScan, 0});  // without scan bodies
-            if (scan == design->meshes.end()) scan = design->meshes.find({Roles::Model, 0});
-            if (scan == design->meshes.end() || !scan->second || (!areCrowns && design->implants.empty())) continue;
+            MeshPtr scan = design->Shared(Roles::JawScan);  // without scan bodies
+            if (!scan) scan = design->Shared(Roles::Model);
+            if (!scan || (!areCrowns && design->implants.empty())) continue;
             Scan& own = m_scans.emplace_back(
                 Scan{known->GetName(), design->jaw == xDocument::Maxilla ? UpperJaw : LowerJaw, known.get()});
-            own.mesh = scan->second;
+            own.mesh = scan;
             for (const auto& [tooth, kind] : design->teeth)
                 if (kind.type != Tooth::Type::Pontic) own.teeth[tooth];
         }

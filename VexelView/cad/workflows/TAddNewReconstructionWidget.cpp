@@ -468,9 +468,8 @@ void TAddNewReconstructionWidget::ShowTeeth() {
     for (JawChart* const chart : m_charts) {
         chart->reset();
         for (const auto& [tooth, kind] : m_teeth)
-            chart->setObjectInfo(
-                ToothText(tooth),
-                kind.type == Tooth::Type::Pontic ? ItemStatus::HighlightedSelected : ItemStatus::Pending, nullptr);
+            chart->setObjectInfo(ToothText(tooth),
+                                 kind.type == Tooth::Type::Pontic ? ItemStatus::Pontic : ItemStatus::Used, nullptr);
         chart->updateItems();
     }
 }

@@ -2,16 +2,20 @@
 
 #include <dcmtk/dcmdata/dctk.h>
 #include <gtest/gtest.h>
+#include <vtkUnsignedCharArray.h>
 
 #include <QDir>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QTemporaryDir>
 
+#include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelView/export/DicomSeries.h"
 #include "VexelView/export/ImplantCoordinates.h"
 #include "VexelView/export/PlanMeshes.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/panorama/tests/PanoramaDesk.h"
 #include "VexelView/window/tests/openwindow.h"
 
@@ -91,6 +95,38 @@ TEST(Meshes, StandInThePatientAndSpareWhatTheUserKeeps) {
 
     EXPECT_EQ(WriteFiles(stem, files, keep).value_or(-1), 0);
     EXPECT_TRUE(asked);
+}
+
+TEST(Meshes, KeepTheirColors) {
+    const Program program;
+    const OpenWindow window({1000, 700}, {60, 60, 48}, 2);
+    auto& items = static_cast<TItem3DCollection&>(*window->Item3DCollection);
+    const xPolyDataPtr scan =
+        MakeBlock({{{-3, 0, 0}, {3, 0, 0}, {3, 4, 0}, {-3, 4, 0}, {-3, 0, 5}, {3, 0, 5}, {3, 4, 5}, {-3, 4, 5}}});
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetName("Colors");
+    colors->SetNumberOfComponents(3);
+    for (const ml::vec3f& p : scan->Points()) colors->InsertNextTuple3(p.x < 0 ? 250 : 10, 20, 30);
+    scan->GetPointData()->AddArray(colors);
+    const auto expectColors = [](xPolyData& mesh) {
+        auto* const found = vtkArrayDownCast<vtkUnsignedCharArray>(mesh.GetPointData()->GetArray("Colors"));
+        ASSERT_TRUE(found);
+        ASSERT_EQ(found->GetNumberOfTuples(), mesh.GetNumberOfPoints());
+        for (vtkIdType i = 0; i < mesh.GetNumberOfPoints(); ++i)
+            EXPECT_EQ(found->GetValue(3 * i), mesh.Points()[i].x < 0 ? 250 : 10);
+    };
+
+    TImplant* const added = planmesh::Add(*window, *scan, "Anatomy", Qt::white);
+    ASSERT_TRUE(added);
+    expectColors(*planmesh::InPatient(*added, *window->Volume()));
+    const auto files = PlanFiles(items, *window->Volume(), MeshSet::Grouped);
+    ASSERT_FALSE(files.empty());
+    EXPECT_EQ(files[0].Suffix, "_Anatomy.ply");
+    const QByteArray file = files[0].Content();
+    const auto read = xFileUtils::LoadPLYFromStreamData({file.constData(), std::size_t(file.size())}, {}, true);
+    ASSERT_TRUE(read);
+    expectColors(*read->mesh);
+    EXPECT_EQ(PlanFiles(items, *window->Volume(), MeshSet::Separate)[0].Suffix, "_Anatomy.stl");
 }
 
 TEST(Coordinates, NameTheJawOnlyWhenThePlanTellsIt) {

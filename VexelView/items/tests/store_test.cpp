@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
 
@@ -78,4 +80,37 @@ TEST(ItemRecords, OfOthersStandWhereTheyStood) {
     EXPECT_LT(views::Length(dynamic_cast<TImplant&>(*third.Items.GetItem(0)).GetTopOfImplantPoint() -
                             implant->GetTopOfImplantPoint()),
               1e-4);
+}
+
+TEST(ItemRecords, KeepTheColorsOfScans) {
+    PlanWindow window(Small, false), again(Small, false);
+    const xPolyDataPtr block =
+        MakeBlock({{{-3, 0, 0}, {3, 0, 0}, {3, 4, 0}, {-3, 4, 0}, {-3, 0, 5}, {3, 0, 5}, {3, 4, 5}, {-3, 4, 5}}});
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetNumberOfComponents(4);
+    for (const ml::vec3f& p : block->Points()) colors->InsertNextTuple4(p.x < 0 ? 250 : 10, 20, 30, 255);
+    TImplant* const scan = window.Items.AddImplant(TImplantType::Mesh, false);
+    scan->SetMesh(std::make_shared<const ItemMesh>(
+        std::vector(block->Points().begin(), block->Points().end()),
+        std::vector<ml::triangle_ids>(block->Triangles().begin(), block->Triangles().end()), colors));
+    scan->SetMeshColor(Qt::white);
+    scan->SetColor(Qt::white);
+    scan->InitVtkHandle({{30, 30, 30}}, {{0, 0, 1}}, {{1, 0, 0}});
+
+    xVarororAzerudiDocument plan;
+    ASSERT_TRUE(window.Items.SaveToXML(plan, "P::"));
+    const Status read = again.Items.LoadFromXML(plan, "P::");
+    ASSERT_TRUE(read) << read.error().text;
+    auto& loaded = dynamic_cast<TImplant&>(*again.Items.GetItem(0));
+    TPolyObjectVTK& body = *loaded.GetPolyObjectVTK();
+    ASSERT_TRUE(body.Mesh().Colors());
+    // Drawn with each corner tripled.
+    auto& shape = static_cast<xPolyData&>(*body.GetPolyData());
+    auto* const drawn = vtkArrayDownCast<vtkUnsignedCharArray>(shape.GetPointData()->GetArray("Colors"));
+    ASSERT_TRUE(drawn);
+    ASSERT_EQ(drawn->GetNumberOfTuples(), 24);
+    for (int i = 0; i < 24; ++i) EXPECT_EQ(drawn->GetValue(3 * i), shape.Points()[i].x < 0 ? 250 : 10);
+    EXPECT_TRUE(body.ShowsMeshColors());
+    loaded.SetColor(Qt::green);
+    EXPECT_FALSE(body.ShowsMeshColors());
 }

@@ -19,6 +19,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xReconstructionBase.h"
+#include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
@@ -224,4 +225,46 @@ TEST_F(Menu, ExportAsksOnceBeforeItReplacesFiles) {
         EXPECT_EQ(sizes(), written);
         for (const auto& [name, size] : written) dir.remove(name);
     }
+}
+
+TEST_F(Menu, MillingProgramGetsUpperJawsTurnedOver) {
+    const QTemporaryDir folder;
+    const QDir dir(folder.path());
+    QFile program(dir.filePath("Millbox.exe"));
+    ASSERT_TRUE(program.open(QIODevice::WriteOnly));
+    program.write("#!/bin/sh\necho \"$1\" >> \"$(dirname \"$0\")/jobs\"\n");
+    program.close();
+    program.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    xPolyData& upper = *objects[0]->GetMesh();
+    for (ml::vec3f& p : upper.Points()) p.z *= p.z > 0 ? 2 : 1;
+    upper.PointsModified();
+    objects[0]->SetMaxilla(true);
+
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+        auto* const files = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        if (!files) return;
+        const bool asksForProgram = files->acceptMode() == QFileDialog::AcceptOpen;
+        files->findChild<QLineEdit*>("fileNameEdit")
+            ->setText(asksForProgram ? folder.path() : dir.filePath("case.stl"));
+        static_cast<QDialog*>(files)->accept();
+    });
+    timer.start(20);
+    Choose({"Export and Open MillBOX", "New Blank"});
+    QFile jobs(dir.filePath("jobs"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return jobs.exists() && QFileInfo(jobs).size() > 0; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        jobs.close();
+        return jobs.open(QIODevice::ReadOnly) && jobs.readAll().count('\n') == 2;
+    }));
+    jobs.seek(0);
+    const QString started = jobs.readAll();
+    EXPECT_TRUE(started.contains("NEWJOB=" + dir.filePath("case_G_Scan.stl"))) << started.toStdString();
+    EXPECT_TRUE(started.contains("ADDTOEXISTINGJOB=" + dir.filePath("case_G_Splint.stl")));
+    const auto written = xFileUtils::ReadMeshFile(dir.filePath("case_G_Scan.stl"));
+    ASSERT_TRUE(written);
+    const double *const before = upper.GetBounds(), *const after = written->mesh->GetBounds();
+    for (int i = 0; i < 6; ++i) EXPECT_NEAR(after[i], before[i], 1e-4);
+    const ml::vec3d mean(written->mesh->GetPointsCenter());
+    EXPECT_GT(mean.z, (after[4] + after[5]) / 2) << "the long side shows down";
 }
