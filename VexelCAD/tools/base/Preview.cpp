@@ -64,7 +64,7 @@ Preview::~Preview() {
 }
 
 void Preview::Start(Task task) {
-    if (task) m_worker->SetBusy(true);
+    m_worker->SetBusy(static_cast<bool>(task));
     {
         const std::lock_guard lock(m_worker->mutex);
         m_worker->task = std::move(task);

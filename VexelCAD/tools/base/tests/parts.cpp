@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/base/ToolParts.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "foundation/Context.h"
@@ -92,6 +95,23 @@ TEST_F(Parts, MayBeReplacedInTheirOwnCallback) {
     EXPECT_EQ(Taken(), "~");
     EXPECT_FALSE(Press(5));
     EXPECT_TRUE(Press(25));
+}
+
+TEST(Preview, TellsWhetherAnyComputes) {
+    const Context context;
+    std::string heard;
+    Preview::BusyChanged = [&](bool on) { heard += on ? "+" : "-"; };
+    {
+        Preview one, other;
+        const auto ask = [&](Preview& preview) { preview.Ask([](Job&) { return 1; }, [&](int) { heard += "!"; }); };
+        ask(one);
+        one.Drop();
+        EXPECT_EQ(heard, "+-") << "it may not have begun yet";
+        ask(one), ask(other);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return heard.size() == 6; }, 20000));
+        EXPECT_EQ(heard, "+-+!!-");
+    }
+    Preview::BusyChanged = nullptr;
 }
 
 TEST(MeshEditWidget, StaysOnWhileItComputes) {
