@@ -69,16 +69,19 @@ void xMeshCutByAreaWidget::Cut() {
     bool missed = false;  // nothing lies under the area, or with "Invert" beside it
     const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
     const bool cut = Edit([&](xPolyData& mesh, Job& job) -> Status {
+        Status parted;
         if (savePart) {
             part->DeepCopy(&mesh);
-            // Small areas may lose all to the offset.
-            if (!take(*part, !invert, job)) part->Initialize();
+            parted = take(*part, !invert, job);
             if (job.IsCancelled()) return Cancelled();
+            if (!parted) part->Initialize();
         }
         const long long triangles = mesh.GetNumberOfPolys();
         const Status taken = take(mesh, invert, job);
         missed = taken && mesh.GetNumberOfPolys() == triangles;
-        return missed ? Cancelled() : taken;
+        if (missed) return Cancelled();
+        // Small areas may lose all to the offset. Without one the part that the user wants to keep would be lost.
+        return !taken || parted || offset > 0 ? taken : parted;
     });
     if (!cut && !missed) return;
     if (cut && part->HasPolys()) {
