@@ -79,8 +79,8 @@ Result<xPolyDataPtr> ExtractMarginMesh(xPolyData* scan, const xMarginLine& line,
 
 vec3f FindInsertDirection(const xMarginLine& line, xPolyData* marginMesh) {
     if (!line.IsDefined()) return {};
-    vec3d centre, axis, mean;
-    for (const vec3f& p : line.points) centre += vec3d(p) / static_cast<double>(line.points.size());
+    const vec3d centre = ml::crest::middle_of(line.points);
+    vec3d axis, mean;
     for (std::size_t i = 0; i < line.points.size(); ++i)
         axis += cross(vec3d(line.points[i]) - centre, vec3d(line.points[(i + 1) % line.points.size()]) - centre);
     axis = normalized(axis);

@@ -12,6 +12,12 @@ float closed_length(std::span<const vec3f> curve) {
     return length;
 }
 
+vec3d middle_of(std::span<const vec3f> curve) {
+    vec3d middle;
+    for (const vec3f& p : curve) middle += vec3d(p) / static_cast<double>(curve.size());
+    return middle;
+}
+
 std::size_t nearest_on(std::span<const vec3f> curve, const vec3f& place) {
     const auto nearer = [&](const vec3f& a, const vec3f& b) { return distance2(a, place) < distance2(b, place); };
     return std::min_element(curve.begin(), curve.end(), nearer) - curve.begin();
@@ -66,8 +72,8 @@ std::vector<vec3f> smooth_closed(std::span<const vec3f> curve, int half) {
 
 float length_backwards(std::span<const vec3f> curve) {
     const std::size_t count = curve.size();
-    vec3f middle, axis;
-    for (const vec3f& p : curve) middle += p / static_cast<float>(count);
+    const vec3f middle(middle_of(curve));
+    vec3f axis;
     for (std::size_t i = 0; i < count; ++i) axis += cross(curve[i] - middle, curve[(i + 1) % count] - middle);
     float length = 0;
     for (std::size_t i = 0; i < count; ++i) {

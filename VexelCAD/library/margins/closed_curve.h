@@ -9,6 +9,8 @@
 namespace ml::crest {
 
 float closed_length(std::span<const vec3f> curve);
+/// The mean of its points.
+vec3d middle_of(std::span<const vec3f> curve);
 /// The index of its point nearest to a place.
 std::size_t nearest_on(std::span<const vec3f> curve, const vec3f& place);
 /// The same curve with points at equal distances, near `spacing`; three at least. Empty for a curve without length.

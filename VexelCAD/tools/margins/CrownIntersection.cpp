@@ -40,8 +40,7 @@ std::vector<int> FindTeethOfCrowns(xPolyData* scan, std::span<const CrownEdge> c
     std::vector<vec3d> places;
     vec3d up;
     for (const CrownEdge& crown : crowns) {
-        vec3d& middle = places.emplace_back();
-        for (const vec3f& p : crown.line) middle += vec3d(p) / static_cast<double>(crown.line.size());
+        places.push_back(ml::crest::middle_of(crown.line));
         up += vec3d(normalized(crown.up));
     }
     // Around the middle of the jaw, beginning behind the widest gap.

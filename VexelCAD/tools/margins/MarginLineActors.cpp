@@ -1,10 +1,11 @@
 #include "VexelCAD/tools/margins/MarginLineActors.h"
 
 #include <vtkAppendPolyData.h>
-#include <vtkConeSource.h>
 #include <vtkPointData.h>
 
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/tools/base/ArrowShape.h"
 #include "VexelCAD/tools/base/Tubes.h"
 
 using ml::vec3d;
@@ -18,9 +19,7 @@ const xColor activeColor(0, 0, 0), otherColor(1, 0, 0), hoverColor(0.22f, 0.87f,
 
 /// Beside the line, away from its tooth.
 ToolLabels::Label NumberOf(const xMarginLine& line, bool active) {
-    vec3d centre;
-    for (const vec3f& p : line.points) centre += vec3d(p) / static_cast<double>(line.points.size());
-    const vec3d first(line.points[0]);
+    const vec3d first(line.points[0]), centre = ml::crest::middle_of(line.points);
     return {ToothText(line.tooth), first + normalized(first - centre) * 1.5, active ? hoverColor : textColor};
 }
 
@@ -100,7 +99,7 @@ void MarginLineActors::ShowSectionPoint(const vec3f* point) {
 
 void MarginLineActors::ShowStumps(const std::vector<Stump>& stumps) {
     constexpr float Lift = 0.03f;  // above the scan, with which it would flicker
-    constexpr float Tip = 9, Head = 1.5f, Length = 5;
+    constexpr double Tip = 9, Length = 5;
     vtkNew<vtkAppendPolyData> surfaces, arrows;
     for (const Stump& stump : stumps) {
         const auto points = stump.surface->Points();
@@ -115,19 +114,10 @@ void MarginLineActors::ShowStumps(const std::vector<Stump>& stumps) {
         surfaces->AddInputData(surface);
 
         if (length2(stump.direction) == 0) continue;
-        const auto at = [&](float height) { return stump.middle + stump.direction * height; };
-        vtkNew<vtkPolyData> shaft;
-        shapes::SetTube(shaft, {at(Tip + Head), at(Tip + Length)}, false, 0.15);
-        arrows->AddInputData(shaft);
-        vtkNew<vtkConeSource> head;
-        const vec3d middle(at(Tip + Head / 2)), way(-stump.direction);
-        head->SetCenter(middle.x, middle.y, middle.z);
-        head->SetDirection(way.x, way.y, way.z);
-        head->SetHeight(Head);
-        head->SetRadius(0.5);
-        head->SetResolution(24);
-        head->Update();
-        arrows->AddInputData(head->GetOutput());
+        const auto at = [&](double height) { return stump.middle + vec3d(stump.direction) * height; };
+        vtkNew<vtkPolyData> arrow;
+        shapes::SetArrow(arrow, at(Tip + Length), at(Tip), {.start = shapes::TStartEndShape::Nothing, .unit = 0.15});
+        arrows->AddInputData(arrow);
     }
     shapes::Join(m_stumps, surfaces);
     shapes::Join(m_arrows, arrows);

@@ -27,7 +27,8 @@ public:
     /// What a line encloses of the scan, and out of the tooth how its crown comes off; zero: nobody knows yet.
     struct Stump {
         xPolyData* surface;  ///< with normals
-        ml::vec3f middle, direction;
+        ml::vec3d middle;
+        ml::vec3f direction;
     };
     /// Tinted, each with an arrow along which its crown is put on.
     void ShowStumps(const std::vector<Stump>& stumps);

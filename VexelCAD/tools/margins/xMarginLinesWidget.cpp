@@ -25,6 +25,7 @@
 
 using ml::vec3d;
 using ml::vec3f;
+using ml::crest::middle_of;
 
 namespace {
 
@@ -50,12 +51,6 @@ std::vector<xMeshLabel*> FindCrowns(const xMeshLabel* scan) {
         if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get()); mesh && mesh != scan && !IsJaw(mesh->GetType()))
             crowns.push_back(mesh);
     return crowns;
-}
-
-vec3f MiddleOf(const std::vector<vec3f>& line) {
-    vec3f middle;
-    for (const vec3f& p : line) middle += p / static_cast<float>(line.size());
-    return middle;
 }
 
 /// The owner may have gone since, and may replace the callback while it runs.
@@ -310,7 +305,7 @@ void xMarginLinesWidget::ShowStumps() {
                 stump.best = crowns::FindInsertionDirection(stump.surface.get(), stump.direction).value_or(vec3f());
         }
         if (stump.surface)
-            shown.push_back({stump.surface.get(), MiddleOf(line.points),
+            shown.push_back({stump.surface.get(), middle_of(line.points),
                              length2(line.direction) > 0 ? line.direction : stump.best});
     }
     m_actors.ShowStumps(shown);
@@ -323,7 +318,7 @@ bool xMarginLinesWidget::IsElsewhereInRow() const {
     for (const xMarginLine& line : m_lines) {
         const auto stump = m_stumps.find(line.tooth);
         if (!line.IsDefined() || stump == m_stumps.end() || !stump->second.surface) continue;
-        places.push_back({line.tooth, vec3d(MiddleOf(line.points))});
+        places.push_back({line.tooth, middle_of(line.points)});
         up += vec3d(stump->second.direction);
     }
     const std::vector<int> exchanged = FindExchangedTeeth(m_surface.get(), places, up);
@@ -333,11 +328,11 @@ bool xMarginLinesWidget::IsElsewhereInRow() const {
 void xMarginLinesWidget::CheckTooth() {
     const xMarginLine& line = GetLine();
     if (!line.IsDefined() || line.tooth == 0) return;
-    const vec3f own = MiddleOf(line.points);
-    float radius = 0;
-    for (const vec3f& p : line.points) radius += distance(p, own) / static_cast<float>(line.points.size());
+    const vec3d own = middle_of(line.points);
+    double radius = 0;
+    for (const vec3f& p : line.points) radius += distance(vec3d(p), own) / static_cast<double>(line.points.size());
     const auto isSame = [&](const xMarginLine& other) {
-        return &other != &line && other.IsDefined() && distance(MiddleOf(other.points), own) < radius / 2;
+        return &other != &line && other.IsDefined() && distance(middle_of(other.points), own) < radius / 2;
     };
     ShowStumps();
     if (std::none_of(m_lines.begin(), m_lines.end(), isSame) && !IsElsewhereInRow()) return;
@@ -469,7 +464,7 @@ void xMarginLinesWidget::DetectFromIntersection() {
             if (!curves) return tl::unexpected(curves.error());
             // More than one: it doesn't stand on a single tooth.
             if (curves->size() == 1)
-                all.push_back({curves->front(), vec3f(crown->GetPointsCenter()) - MiddleOf(curves->front())});
+                all.push_back({curves->front(), vec3f(vec3d(crown->GetPointsCenter()) - middle_of(curves->front()))});
         }
         return all;
     });
