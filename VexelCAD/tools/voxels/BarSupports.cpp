@@ -3,6 +3,7 @@
 #include <map>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/library/curves/points/PrincipalAxes.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -20,21 +21,12 @@ struct Target {
 }  // namespace
 
 std::optional<BarSupport> FindBarSupport(const xVisualObject& object) {
-    const auto points = object.GetMesh()->Points();
-    if (points.empty()) return {};
-    vec3d middle;
-    for (const vec3f& p : points) middle += vec3d(p) / static_cast<double>(points.size());
-    const auto spread = [&](const vec3d& direction) {
-        vec3d sum;
-        for (const vec3f& p : points) sum += (vec3d(p) - middle) * dot(vec3d(p) - middle, direction);
-        return sum;
-    };
-    // Again and again it turns towards the longest axis.
-    const vec3d sides[]{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-    vec3d axis = std::ranges::max(sides, {}, [&](const vec3d& side) { return dot(spread(side), side); });
-    for (int round = 0; round < 16; ++round) axis = normalized(spread(axis));
+    if (!object.GetMesh()->HasPoints()) return {};
+    std::vector<std::array<float, 3>> directions;  // that of the greatest spread first
+    xMeshLibrary::PointsEigenVectors(object.GetMesh()->GetPoints(), directions);
+    const vec3d middle(object.GetMesh()->GetPointsCenter()), axis(directions.front().data());
     double low = 0, high = 0;
-    for (const vec3f& p : points) {
+    for (const vec3f& p : object.GetMesh()->Points()) {
         const double along = dot(vec3d(p) - middle, axis);
         low = std::min(low, along);
         high = std::max(high, along);
