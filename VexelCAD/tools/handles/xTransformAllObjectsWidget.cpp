@@ -3,12 +3,9 @@
 #include <vtkBoundingBox.h>
 #include <vtkCubeSource.h>
 
-#include <cmath>
-#include <numbers>
-
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
-#include "VexelCAD/library/ml/frame.h"
+#include "VexelCAD/library/math/Transforms.h"
 
 using ml::vec3d;
 
@@ -39,15 +36,12 @@ void TurnTogether(const std::vector<xMeshLabel*>& objects, const vec3d& from, co
         object->GetCenter(center.data(), true);
         middle += center / static_cast<double>(objects.size());
     }
-    const vec3d across = cross(from, to);
-    const vec3d axis = length(across) > 1e-9 ? across : ml::frame::upright({}, normalized(to)).x;
-    const double angle = std::atan2(length(across), dot(from, to)) * 180 / std::numbers::pi;
     for (xMeshLabel* const object : objects) {
         vtkNew<vtkTransform> placed;
         placed->PostMultiply();
         placed->SetMatrix(object->GetTransform()->GetMatrix());
         placed->Translate((-middle).data());
-        placed->RotateWXYZ(angle, axis.data());
+        xMathLibrary::Vector2VectorTransformation(from.data(), to.data(), placed);
         placed->Translate(middle.data());
         xDocument::GetUndoManager()->Add(object, std::make_unique<xVisualObjectTransformUndo>(object));
         object->SetMatrix(placed->GetMatrix());

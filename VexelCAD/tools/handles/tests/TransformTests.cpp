@@ -293,3 +293,21 @@ TEST_F(Handles, StandAtEachSelectedReferencePlane) {
     EXPECT_GT(push(*block), 2);
     EXPECT_GT(push(*other), 2);
 }
+
+TEST_F(Handles, TurnObjectsAsOneAroundTheirMiddle) {
+    vec3d before, after;
+    block->GetCenter(before.data(), true);
+    for (const vec3d& to : {vec3d(1, 0, 0), vec3d(-1, 0, 0), vec3d(0, 0.6, 0.8)}) {  // once to the opposite
+        const vec3d up(0, 0, 1);
+        vec3d now;
+        block->GetTransform()->TransformVector(up.data(), now.data());
+        {
+            const xUndoStep step(xDocument::GetUndoManager().get(), "Turn");
+            TurnTogether({block}, now, to);
+        }
+        block->GetTransform()->TransformVector(up.data(), now.data());
+        EXPECT_LT(distance(normalized(now), to), 1e-4);
+        block->GetCenter(after.data(), true);
+        EXPECT_LT(distance(before, after), 1e-4);
+    }
+}
