@@ -2,11 +2,11 @@
 
 #include <vtkPoints.h>
 
-#include "VexelCAD/document/IxChildObjects.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
+#include "VexelCAD/tools/base/NewParts.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3d;
@@ -110,9 +110,7 @@ void xVirtualGingivaWidget::Generate() {
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Add Virtual Gingiva"));
         m_document->AddVisualObject(object, true);
-        for (const auto& workflow : m_document->GetReconstructions())
-            if (auto* const keeper = dynamic_cast<IxChildObjects*>(workflow.get()))
-                keeper->AddChildObjectId(m_object->GetId(), object->GetId());
+        KeepWithSource(*object, *m_object);
     }
     SetDrawing(false);
     xDocument::GetDocumentState()->SceneRepaint();

@@ -27,6 +27,12 @@ void NameAfter(xVisualObject& part, const xVisualObject& source, const QString& 
         part.SetName(UniqueText(source.GetName() + suffix, &xVisualObject::GetName));
 }
 
+void KeepWithSource(const xVisualObject& part, const xVisualObject& source) {
+    for (const auto& workflow : xDocument::GetInstance()->GetReconstructions())
+        if (auto* const keeper = dynamic_cast<IxChildObjects*>(workflow.get()))
+            keeper->AddChildObjectId(source.GetId(), part.GetId());
+}
+
 xMeshLabel* AddPart(const xMeshLabel* source, xPolyData* mesh, const QString& suffix) {
     xDocument* const document = xDocument::GetInstance();
     auto part = std::make_shared<xMeshLabel>(source, document->GetFirstAvailableObjectId());
@@ -35,9 +41,7 @@ xMeshLabel* AddPart(const xMeshLabel* source, xPolyData* mesh, const QString& su
     part->SetVisibility(true, false);
     part->UpdateMesh(mesh, false);
     document->AddVisualObject(part, true);
-    for (const auto& workflow : document->GetReconstructions())
-        if (auto* const keeper = dynamic_cast<IxChildObjects*>(workflow.get()))
-            keeper->AddChildObjectId(source->GetId(), part->GetId());
+    KeepWithSource(*part, *source);
     xSelection selection = document->GetSelection();
     selection.Add(part.get());
     document->SetSelection(selection, nullptr, true);
