@@ -43,12 +43,6 @@ void Edit(int id, QWidget* parent) {
     xMeasures::Change(std::move(all), xMeasures::Event::Name, QObject::tr("Edit Annotation"));
 }
 
-void Remove(int id) {
-    std::vector<xMeasure> rest = xMeasures::GetAll();
-    std::erase_if(rest, [id](const xMeasure& measure) { return measure.id == id; });
-    xMeasures::Change(std::move(rest), xMeasures::Event::Deleted, QObject::tr("Delete Measure"));
-}
-
 bool Open(QPoint at, QPoint place, xViewWidget& view) {
     const int id = HasObjectMenu() && view.IsViewMode3D() ? FindMeasure(at, view) : -1;
     const auto measure = std::ranges::find(xMeasures::GetAll(), id, &xMeasure::id);
@@ -63,12 +57,19 @@ bool Open(QPoint at, QPoint place, xViewWidget& view) {
             Qt::QueuedConnection);
         menu->addSeparator();
     }
-    QObject::connect(menu->addAction(QObject::tr("Remove") + name), &QAction::triggered, &view, [id] { Remove(id); });
+    QObject::connect(menu->addAction(QObject::tr("Remove") + name), &QAction::triggered, &view,
+                     [id] { RemoveMeasure(id); });
     menu->popup(place);
     return true;
 }
 
 }  // namespace
+
+void RemoveMeasure(int id) {
+    std::vector<xMeasure> rest = xMeasures::GetAll();
+    std::erase_if(rest, [id](const xMeasure& measure) { return measure.id == id; });
+    xMeasures::Change(std::move(rest), xMeasures::Event::Deleted, QObject::tr("Delete Measure"));
+}
 
 void RegisterMeasureMenu() {
     ViewInput::MeasureMenu = Open;

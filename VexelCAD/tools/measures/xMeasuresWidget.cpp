@@ -96,10 +96,7 @@ void xMeasuresWidget::ChooseColor() {
 }
 
 void xMeasuresWidget::Delete() {
-    std::vector<xMeasure> rest = xMeasures::GetAll();
-    std::erase_if(rest, [this](const xMeasure& measure) { return measure.id == m_last; });
-    xMeasures::Change(std::move(rest), xMeasures::Event::Deleted, QObject::tr("Delete Measure"));
-    m_last = -1;
+    RemoveMeasure(std::exchange(m_last, -1));
     Show();
 }
 
