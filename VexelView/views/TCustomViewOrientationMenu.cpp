@@ -8,7 +8,6 @@
 #include "VexelView/views/ViewHost.h"
 #include "foundation/widgets/Icons.h"
 
-
 static constexpr int PreviewDelay = 500;  // ms
 
 TCustomViewOrientationMenu::TCustomViewOrientationMenu(CustomViews& known, ViewHost& host, TurnedView view,

@@ -55,7 +55,7 @@ public:
     static constexpr TTool Kind{109};
     /// In the world, with its control points as seeds.
     struct Slot : xMarginLine {
-        float height = 2;              ///< from the lowest point of the line to the flat bottom below
+        float height = 2;                ///< from the lowest point of the line to the flat bottom below
         std::vector<ml::vec3f> below{};  ///< how far that is led aside below each seed; empty: nowhere
     };
     using Slots = std::vector<Slot>;

@@ -50,17 +50,17 @@ xOcclusionCollisionWidget::xOcclusionCollisionWidget(xMeshLabel* jaw)
     for (params::Number<float>* const number :
          {&m_params.RotX, &m_params.RotY, &m_params.RotZ, &m_params.TransX, &m_params.TransY, &m_params.TransZ})
         number->ChangedCallback = [this](float, float) { UpdateTransform(); };
-    const auto paint = [this, upper = jaw->GetMaxilla()](bool, bool) {
+    const auto paint = [this, upper = jaw->GetMaxilla()] {
         const bool on = m_params.UpperJaw.Value || m_params.LowerJaw.Value;
         Paint(on ? std::optional(m_params.UpperJaw.Value == upper ? Own : Other) : std::nullopt);
     };
     m_params.UpperJaw.ChangedCallback = [this, paint](bool on, bool) {
         if (on) m_params.SetLowerJawEmit(false, false);
-        paint(on, on);
+        paint();
     };
     m_params.LowerJaw.ChangedCallback = [this, paint](bool on, bool) {
         if (on) m_params.SetUpperJawEmit(false, false);
-        paint(on, on);
+        paint();
     };
     m_params.ToolSize.ChangedCallback = [this](float now, float) {
         for (xAreaSelectionWidget* const area : m_painted)
