@@ -17,3 +17,9 @@ MeshPtr PatientMesh(const xMeshLabel& object) {
     }
     return mesh;
 }
+
+bool HaveSamePoints(xPolyData& a, xPolyData& b, float within) {
+    return std::ranges::equal(a.Points(), b.Points(), [=](const ml::vec3f& p, const ml::vec3f& q) {
+        return distance2(p, q) < within * within;
+    });
+}

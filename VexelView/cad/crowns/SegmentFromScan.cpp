@@ -16,14 +16,11 @@
 static std::vector<ToothMark> FindMarks(const xMeshLabel& scan) {
     constexpr float Same = 0.01f;  // mm
     const MeshPtr here = PatientMesh(scan);
-    const auto isSame = [&](const MeshPtr& other) {
-        return std::ranges::equal(here->Points(), other->Points(),
-                                  [](const auto& a, const auto& b) { return distance2(a, b) < Same * Same; });
-    };
     for (const auto& known : xDocument::GetInstance()->GetReconstructions())
         if (const auto* const other = dynamic_cast<const Reconstruction<SegmentationDesign>*>(known.get()))
             for (const SegmentationDesign& design : other->Take())
-                if (const MeshPtr model = design.Shared(Roles::Model); model && isSame(model)) return design.marks;
+                if (const MeshPtr model = design.Shared(Roles::Model); model && HaveSamePoints(*here, *model, Same))
+                    return design.marks;
     return {};
 }
 

@@ -15,6 +15,7 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/tools/handles/xTransformReferencePlanesWidget.h"
 #include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
@@ -67,9 +68,7 @@ void ShowPlanned(const TMainForm& form) {
 
 /// Whether a surface lies where the other one does.
 bool IsSame(xPolyData& a, xPolyData& b) {
-    constexpr float same = 0.05f;  // mm
-    return std::ranges::equal(a.Points(), b.Points(),
-                              [](const auto& p, const auto& q) { return distance(p, q) < same; });
+    return HaveSamePoints(a, b, 0.05f);
 }
 
 void TeethToPlan(xReconstruction& workflow, TMainForm& form);

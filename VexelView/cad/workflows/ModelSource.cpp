@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelView/cad/workflows/SourceScans.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -18,10 +19,7 @@
 namespace {
 
 bool IsSame(xPolyData& one, xPolyData& other) {
-    constexpr float Close = 1e-3f;
-    const auto a = one.Points(), b = other.Points();
-    return a.size() == b.size() && one.GetNumberOfPolys() == other.GetNumberOfPolys() && !a.empty() &&
-           ml::length(a.front() - b.front()) < Close && ml::length(a.back() - b.back()) < Close;
+    return one.GetNumberOfPolys() == other.GetNumberOfPolys() && HaveSamePoints(one, other, 1e-3f);
 }
 
 /// The scan of each jaw, which the user can still exchange, above the tools that edit it.
