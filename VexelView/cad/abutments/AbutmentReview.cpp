@@ -10,7 +10,6 @@
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/window/TMainForm.h"
-#include "VexelView/window/pagehost/TMainTabWidget.h"
 
 using namespace AbutmentWorkflow;
 
@@ -53,7 +52,7 @@ std::vector<xMarginLine> FindMargins(const AbutmentReconstruction& workflow) {
 std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow, TMainForm& form) {
     using enum ReviewAction::Place;
     std::vector<ReviewAction> actions;
-    auto* const page = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
+    TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
     const int tooth = workflow.GetActiveTooth();
     if (!page) return actions;
     const auto lead = [&](ReviewAction::Place place, const QString& text, int step,

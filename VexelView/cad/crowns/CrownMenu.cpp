@@ -151,7 +151,8 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
                 menu.addAction(QObject::tr("Edit")), &QAction::triggered, qApp,
                 [scan = object.GetId()] {
                     auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
-                    if (TWorkflowPage* const page = form ? FindPage(*form) : nullptr) page->EditObject(scan);
+                    if (TWorkflowPage* const page = form ? TWorkflowPage::FindOpen(*form) : nullptr)
+                        page->EditObject(scan);
                 },
                 Qt::QueuedConnection);
         }

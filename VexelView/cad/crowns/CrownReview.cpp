@@ -17,7 +17,6 @@
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/window/TMainForm.h"
-#include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace CrownWorkflow;
@@ -108,13 +107,9 @@ std::vector<xMarginLine> FindMargins(const CrownReconstruction& workflow) {
     return lines;
 }
 
-TWorkflowPage* FindPage(TMainForm& form) {
-    return dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
-}
-
 void ChangeShapedTeeth(CrownReconstruction& workflow, const QString& what, const std::vector<Act<CrownDesign>>& acts,
                        int tooth, TMainForm& form) {
-    TWorkflowPage* const page = FindPage(form);
+    TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
     if (!page) return;
     const auto done = std::make_shared<Status>();
     const auto change = [=, &workflow] {
@@ -138,7 +133,7 @@ void PressInModelation(CrownReconstruction& workflow, int tooth, const char* but
     const std::optional<int> step = workflow.Panel() == "CrownShrink" && button == QString("btnModifyBottoms")
                                         ? workflow.GetWizardStep()
                                         : FindModelation(workflow);
-    TWorkflowPage* const page = FindPage(form);
+    TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
     if (!page || !step) return;
     page->GoBackTo(
         *step, [tooth, &workflow] { workflow.SetActiveTooth(tooth); },
@@ -175,7 +170,7 @@ static int AskForScan() {
 
 void SegmentCrown(CrownReconstruction& workflow, int tooth, TMainForm& form) {
     const std::optional<int> step = FindModelation(workflow);
-    TWorkflowPage* const page = FindPage(form);
+    TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
     const int scan = page && step ? AskForScan() : -1;
     if (scan >= 0)
         page->GoBackTo(*step, {}, [=, &workflow](QWidget&) { SegmentFromScan(workflow, tooth, scan, tooth); });
@@ -184,7 +179,7 @@ void SegmentCrown(CrownReconstruction& workflow, int tooth, TMainForm& form) {
 void SegmentFromModel(CrownReconstruction& workflow, int tooth, TMainForm& form) {
     const std::optional<int> step = FindModelation(workflow);
     const xMeshLabel* const model = workflow.Find({Roles::Model, 0}, JawOf(tooth));
-    TWorkflowPage* const page = FindPage(form);
+    TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
     if (!page || !step || !model) return;
     QMenu menu;
     for (const int from : {teeth::MirroredNumber(tooth), tooth})
@@ -198,7 +193,7 @@ void SegmentFromModel(CrownReconstruction& workflow, int tooth, TMainForm& form)
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form) {
     using enum ReviewAction::Place;
     std::vector<ReviewAction> actions;
-    TWorkflowPage* const page = FindPage(form);
+    TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
     if (!page) return actions;
     const std::optional<int> modelation = FindModelation(workflow);
     const auto press = [&](ReviewAction::Place place, const QString& text, const char* button) {

@@ -4,8 +4,6 @@
 #include "VexelView/cad/crowns/CrownPanel.h"
 #include "VexelView/cad/review/ReviewPanel.h"
 
-class TWorkflowPage;
-
 /// The finished bodies with what they have to fit. Copies of the bodies, since tools still work on them.
 std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow);
 /// What the design itself tells: connectors that are too thin.
@@ -26,7 +24,5 @@ void PressInModelation(CrownReconstruction& workflow, int tooth, const char* but
 void SegmentCrown(CrownReconstruction& workflow, int tooth, TMainForm& form);
 /// The same with the scan of its own jaw, where the tooth of the other side can stand for it.
 void SegmentFromModel(CrownReconstruction& workflow, int tooth, TMainForm& form);
-/// The page with its step; null while another one is open.
-TWorkflowPage* FindPage(TMainForm& form);
 /// For the finished work of one tooth, and of all. They lead back to the step in which that is changed.
 std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, int tooth, TMainForm& form);

@@ -25,7 +25,6 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/window/TMainForm.h"
-#include "VexelView/window/pagehost/TMainTabWidget.h"
 
 class xGingivaFixationsParams : public QObject {
     Q_OBJECT
@@ -197,7 +196,7 @@ QWidget* MakeReviewPanel(ModelBuilder& workflow, TMainForm& form, QWidget* paren
     page::Text(column, "lblMade", made.join('\n'))->setWordWrap(true);
     if (const QString problems = ProblemsOf(workflow); !problems.isEmpty())
         page::Text(column, "lblProblems", problems)->setWordWrap(true);
-    auto* const wizard = dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
+    TWorkflowPage* const wizard = TWorkflowPage::FindOpen(form);
     const auto lead = [&](int step, const char* name, const QString& text, std::function<void()> then = {}) {
         if (!wizard || !workflow.HasPassed(step)) return;
         QObject::connect(page::Button(column, name, text), &QToolButton::clicked, wizard,

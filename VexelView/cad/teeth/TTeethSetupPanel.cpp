@@ -531,8 +531,7 @@ void TTeethSetupPanel::AddWaxupButton(QHBoxLayout* row) {
     const auto add = [&](const QString& text, const std::function<void(TWorkflowPage&)>& act) {
         QAction* const action = menu->addAction(text);
         const auto run = [this, act] {
-            for (QWidget* above = this; above; above = above->parentWidget())
-                if (auto* const page = qobject_cast<TWorkflowPage*>(above)) return act(*page);
+            if (TWorkflowPage* const page = TWorkflowPage::FindOpen(m_form)) act(*page);
         };
         connect(action, &QAction::triggered, this, run, Qt::QueuedConnection);
         return action;

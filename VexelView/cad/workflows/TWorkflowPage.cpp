@@ -88,6 +88,10 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
                   {[this] { Open(); }, [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
 }
 
+TWorkflowPage* TWorkflowPage::FindOpen(TMainForm& form) {
+    return dynamic_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(form.GetLayoutType()));
+}
+
 TWorkflowPage::~TWorkflowPage() {
     delete m_panel;
     delete m_picture;

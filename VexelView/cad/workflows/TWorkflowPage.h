@@ -37,6 +37,8 @@ public:
     /// Adds such a page to a window that has the CAD module. The record needs its mode, which has its own project
     /// files.
     static void Add(TMainForm& form, PlannerPage page, WorkflowPlace place = {});
+    /// The one that the window shows; null while another page is open.
+    static TWorkflowPage* FindOpen(TMainForm& form);
     ~TWorkflowPage() override;
 
     void onShow() override;
