@@ -73,12 +73,13 @@ bool IsSame(xPolyData& a, xPolyData& b) {
 
 void TeethToPlan(xReconstruction& workflow, TMainForm& form);
 
-/// What the user has refused once isn't asked again.
-bool AskOnce(TMainForm& form, const QString& title, const QString& question) {
-    static std::set<QString> refused;
-    if (refused.count(question)) return false;
+/// What the user has refused once isn't asked again for this patient.
+bool AskOnce(const xReconstruction& workflow, TMainForm& form, const QString& title, const QString& question) {
+    static std::set<std::pair<int, QString>> refused;
+    const std::pair asked(PlanNumber(workflow), question);
+    if (refused.count(asked)) return false;
     if (form.Ask(title, question)) return true;
-    refused.insert(question);
+    refused.insert(asked);
     return false;
 }
 
@@ -471,7 +472,8 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
     }
     const QString title = tr("Teeth Setup");
     if (!fresh.empty() &&
-        AskOnce(m_form, title, tr("The plan marks further teeth: %1. Do you want to place them?").arg(Names(fresh)))) {
+        AskOnce(m_workflow, m_form, title,
+                tr("The plan marks further teeth: %1. Do you want to place them?").arg(Names(fresh)))) {
         xDocument::GetInputMode()->ResetTools(false);
         const Act<SetupDesign> place = [marked, fresh](SetupDesign& design, Job& job) -> Status {
             for (const int tooth : fresh)
@@ -485,7 +487,7 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
     }
     if (!gone.empty() &&
         AskOnce(
-            m_form, title,
+            m_workflow, m_form, title,
             tr("These teeth were taken out of the plan: %1. Do you want to delete them here, too?").arg(Names(gone))))
         Delete(gone);
 }
@@ -505,7 +507,7 @@ void TTeethSetupPanel::AskForWaxedTeeth() {
             made[part.second] = mesh;
         }
     const QString title = tr("Waxup");
-    if (changed.empty() || !AskOnce(m_form, title,
+    if (changed.empty() || !AskOnce(m_workflow, m_form, title,
                                     tr("These teeth were changed in %1: %2. Do you want to take them from there?")
                                         .arg(waxup->GetName(), Names(changed))))
         return;
