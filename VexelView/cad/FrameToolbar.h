@@ -8,15 +8,16 @@ class TMainForm;
 class xViewLayout;
 class xViewWidget;
 
-/// At the upper left of the views of the CAD module that have no toolbar of their own: alone on the whole area, and a
-/// picture of the view.
+/// At the upper left of a view of the CAD module: alone on the whole area, and a picture of the view.
 class FrameToolbar : public QFrame {
     Q_OBJECT
 public:
     FrameToolbar(TMainForm& form, xViewLayout& views, xViewWidget& view);
 
-private:
+protected:
+    /// At the right end.
     QToolButton* Add(const char* name, const QString& icon, const QString& hint);
 
+private:
     QHBoxLayout* m_row;
 };

@@ -3,7 +3,6 @@
 #include <QCoreApplication>
 #include <QEvent>
 #include <QGraphicsOpacityEffect>
-#include <QHBoxLayout>
 #include <QMenu>
 #include <QToolButton>
 #include <set>
@@ -18,11 +17,7 @@
 #include "VexelView/cad/ShowButton.h"
 #include "VexelView/cad/TGridDialog.h"
 #include "VexelView/cad/TShowElementsWidget.h"
-#include "VexelView/cad/review/ReviewTools.h"
-#include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
-#include "VexelView/window/toolbar/TUpperToolbar.h"
-#include "foundation/widgets/ScreenScale.h"
 
 using objectcommands::Objects;
 
@@ -72,20 +67,8 @@ struct T3DToolbarCAD::Kind {
 };
 
 T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* volume)
-    : QFrame(views.GetViewWidget(TViewMode::View3D)),
-      m_row(new QHBoxLayout(this)),
+    : FrameToolbar(form, views, *views.GetViewWidget(TViewMode::View3D)),
       m_gridOrigin(GridLines::GetSettings().Origin) {
-    StyleReviewFrame(*this, "viewToolbarCAD");
-    m_row->setContentsMargins(1, 1, 1, 1);
-    m_row->setSpacing(1);
-    m_row->setSizeConstraint(QLayout::SetFixedSize);
-    connect(Add("btnFullscreen", "small-fullscreen", tr("Toggle Fullscreen")), &QToolButton::clicked, this,
-            [&views] { views.ToggleFullScreen(TViewMode::View3D); });
-    connect(Add("btnCapture", "TB_07", tr("Capture Screenshot")), &QToolButton::clicked, this, [this, &form] {
-        hide();  // the picture shows the view, not what floats over it
-        form.UpperToolbar->takeScreenshot(parentWidget());
-        show();
-    });
     if (volume)
         connect(Add("btnDICOM", "eye", tr("Show/Hide DICOM")), &QToolButton::clicked, this,
                 [volume] { volume->SetVisibility(!volume->GetVisibility()); });
@@ -103,7 +86,6 @@ T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* vo
             connect(Add(name, icon, hint), &QToolButton::clicked, this,
                     [volume, mode = mode] { volume->ShowScoutPlanes(mode); });
     AddGridMenu(views);
-    move(adjustWidth(4), adjustHeight(4));
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
     ShowKinds();
     setGraphicsEffect(new QGraphicsOpacityEffect);
@@ -177,12 +159,6 @@ void T3DToolbarCAD::AddPictures() {
     });
     m_pictures->setMenu(menu);
     m_pictures->setPopupMode(QToolButton::InstantPopup);
-}
-
-QToolButton* T3DToolbarCAD::Add(const char* name, const QString& icon, const QString& hint) {
-    QToolButton* const button = page::IconButton(m_row, name, icon, hint, false);
-    button->setFocusPolicy(Qt::NoFocus);  // keys go on to the view
-    return button;
 }
 
 /// Many changes come in one go, some of them from a worker.
