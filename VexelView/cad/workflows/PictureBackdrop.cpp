@@ -28,11 +28,13 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
         m_hidden.push_back(std::make_unique<BorrowedLook>(picture, HideObject));
     }
     setVisible(cmbPicture->count() > 1);
-    connect(cmbPicture, qOverload<int>(&QComboBox::currentIndexChanged), this,
-            [this] { Show(lastPicture = cmbPicture->currentData().toInt()); });
+    connect(cmbPicture, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int row) {
+        if (row >= 0) Show(lastPicture = cmbPicture->currentData().toInt());  // else one that isn't offered here
+    });
+    PatientPicture* const shown = PatientPicture::Get();
+    if (shown && shown->GetShown() >= 0) lastPicture = shown->GetShown();  // chosen in the view's toolbar
     cmbPicture->setCurrentIndex(std::max(0, cmbPicture->findData(lastPicture)));
-    if (PatientPicture* const shown = PatientPicture::Get())
-        shown->Changed = [this, shown] { cmbPicture->setCurrentIndex(cmbPicture->findData(shown->GetShown())); };
+    if (shown) shown->Changed = [this, shown] { cmbPicture->setCurrentIndex(cmbPicture->findData(shown->GetShown())); };
 }
 
 PictureBackdrop::~PictureBackdrop() {

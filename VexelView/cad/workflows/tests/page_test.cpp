@@ -29,6 +29,7 @@
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+#include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/PlanImport.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
@@ -302,6 +303,11 @@ TEST(WorkflowPage, ShowsThePatientsPicturesAndKeepsToTheLibraryOfEachDesign) {
     ASSERT_TRUE(pictures && pictures->isVisible());
     EXPECT_EQ(pictures->findText("Smile"), 1);
     kit::Save(*window, "workflow-picture");
+    const auto later = std::make_shared<xMeshLabel>("Later", TCADObjectType::FrontPicture,
+                                                    document.GetFirstAvailableObjectId(), MakeBall(8, 4).get());
+    document.AddVisualObject(later, false);
+    PatientPicture::Get()->Show(later->GetId(), nullptr);
+    EXPECT_EQ(PatientPicture::Get()->GetShown(), later->GetId()) << "the list, which doesn't have it, chose another";
     const xTeethDatabase libraries(xTeethDatabase::Folders());
     ASSERT_TRUE(libraries.GetUsualLibrary());
     EXPECT_EQ(GetTeethLibraryGUID(**work), libraries.GetUsualLibrary()->guid);
