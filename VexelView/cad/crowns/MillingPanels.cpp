@@ -83,7 +83,8 @@ void MillingPanel::Start(bool attaches) {
     m_mills->setChecked(!attaches);
     m_attaches->setChecked(attaches);
     const xMeshLabel* const body = Body();
-    if (!body || (m_started == Jaw() && (attaches ? m_placing != nullptr : Tool() != nullptr))) return;
+    const bool isOn = attaches ? FindStepTool<xBarAttachmentsWidget>() != nullptr : Tool() != nullptr;
+    if (!body || (m_started == Jaw() && isOn)) return;
     m_placing.reset();
     m_started = Jaw();
     if (attaches)
