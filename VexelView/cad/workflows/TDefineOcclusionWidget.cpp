@@ -49,7 +49,7 @@ TDefineOcclusionWidget::TDefineOcclusionWidget(const std::vector<xMeshLabel*>& s
         const bool any = std::ranges::none_of(scans, [=](const xMeshLabel* scan) { return IsLower(*scan) == lower; });
         for (std::size_t i = 0; i < scans.size(); ++i)
             if (any || IsLower(*scans[i]) == lower) list->addItem(scans[i]->GetDisplayText(), static_cast<int>(i));
-        if (any && !lower) list->setCurrentIndex(1);
+        if (any) list->setCurrentIndex(1);
         return list;
     };
     m_lower = add("cmbModel", tr("Lower Jaw"), true);
