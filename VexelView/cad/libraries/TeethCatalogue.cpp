@@ -34,8 +34,7 @@ QStringList TextsOf(const xTeethLibrary& library) {
 }
 
 Result<SetupWorkflow::OwnLibrary> MakeLibrary(const TAddTeethLibraryWidget::Teeth& teeth, Job& job) {
-    constexpr int Enough = 7;
-    std::array<int, 5> count{};
+    std::vector<int> numbers;
     std::vector<SetupDesign> designs(2);
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         designs[jaw].jaw = jaw;
@@ -44,9 +43,9 @@ Result<SetupWorkflow::OwnLibrary> MakeLibrary(const TAddTeethLibraryWidget::Teet
     for (const auto& [number, body] : teeth) {
         designs[teeth::IsUpper(number) ? xDocument::Maxilla : xDocument::Mandible]
             .meshes[{SetupWorkflow::Body, number}] = body;
-        ++count[teeth::QuadrantOf(number)];
+        numbers.push_back(number);
     }
-    if (*std::ranges::max_element(count) < Enough)
+    if (!SetupWorkflow::FindFullerSide(numbers))
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("Left or right arch teeth have to be assigned.").toStdString());
     return SetupWorkflow::MakeTeethLibrary(designs, job);
