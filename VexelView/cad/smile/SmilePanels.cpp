@@ -113,17 +113,24 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
 
 /// Each jaw's mock-up, and beside it what a milling partner has to know.
 void ExportMockups(xReconstruction& workflow, TMainForm& form) {
+    QStringList missing;
     std::vector<ExportPart> parts;
     for (const SetupDesign& design : dynamic_cast<SetupReconstruction&>(workflow).Take()) {
+        const std::vector<int> teeth = TeethOf(design);
+        if (teeth.empty()) continue;
+        const QString name = TeethName(teeth);
         const MeshPtr body = design.Shared(Overlay);
-        if (!body) continue;
-        const QString name = TeethName(TeethOf(design));
+        if (!body) {
+            missing << name;  // its object was deleted
+            continue;
+        }
         parts.push_back(ExportPart::Stl(name, body));
         parts.push_back({'_' + name + ".xml", [design](const QString& path) {
                              return WriteFile(path, MakeInfo(design, QFileInfo(path).completeBaseName() + ".stl"));
                          }});
     }
-    ExportParts(workflow.GetName(), parts, form);
+    ExportParts(workflow.GetName(), parts, form,
+                missing.isEmpty() ? QString() : QObject::tr("Without a mock-up: %1").arg(missing.join(", ")));
 }
 
 }  // namespace
