@@ -111,3 +111,6 @@ find("btnReplace", patience=LOAD)
 picture("setup-8-replaced")
 now = export("own")
 assert now[37] != bodies[37] and now[35] == bodies[35], "the tooth doesn't come from the new library"
+press(label="Undo")
+find("btnReplace", patience=LOAD)
+assert export("undone") == bodies, "the tooth's new shape wasn't undone"
