@@ -73,6 +73,9 @@ bool IsSame(xPolyData& a, xPolyData& b) {
 
 void TeethToPlan(xReconstruction& workflow, TMainForm& form);
 
+/// The teeth that the plan had when a design was last given to it or compared with it, by the design's number there.
+std::map<int, std::set<int>> inPlan;
+
 /// What the user has refused once isn't asked again for this patient.
 bool AskOnce(const xReconstruction& workflow, TMainForm& form, const QString& title, const QString& question) {
     static std::set<std::pair<int, QString>> refused;
@@ -460,16 +463,23 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
         if (tooth) marked[tooth] = ml::vec3f(ml::vec3d(m_form.Volume()->Convert3D_mm(marker->GetOrigin()).v));
     }
     std::vector<int> fresh, gone;
+    std::set<int> present;
+    const auto before = inPlan.find(PlanNumber(m_workflow));
     const bool wasGiven = !FindGiven(m_workflow, m_form, static_cast<int>(Body.type)).isEmpty();
     for (const SetupDesign& design : m_workflow.Take()) {
         for (const auto& [tooth, place] : marked)
             if (teeth::IsUpper(tooth) == (design.jaw == xDocument::Maxilla) && !design.Mesh(Body, tooth))
                 fresh.push_back(tooth);
-        for (const auto& [part, mesh] : design.meshes)
-            if (part.first == Body && wasGiven && !marked.count(part.second) &&
-                !m_form.Item3DCollection->FindItem(ToothText(part.second), _TOOTH_OBJECT))
-                gone.push_back(part.second);
+        for (const auto& [part, mesh] : design.meshes) {
+            if (!(part.first == Body)) continue;
+            const int tooth = part.second;
+            if (marked.count(tooth) || m_form.Item3DCollection->FindItem(ToothText(tooth), _TOOTH_OBJECT))
+                present.insert(tooth);
+            else if (before == inPlan.end() ? wasGiven : before->second.count(tooth) > 0)  // else it is new here
+                gone.push_back(tooth);
+        }
     }
+    inPlan[PlanNumber(m_workflow)] = present;
     const QString title = tr("Teeth Setup");
     if (!fresh.empty() &&
         AskOnce(m_workflow, m_form, title,
@@ -625,7 +635,10 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
             form.Item3DCollection->DeleteItem(before);
     for (const auto& [name, mesh] : planes)
         give(mesh, name, QColor(76, 76, 76), ReferencePlane, _REFERENCE_PLANE_OBJECT);
+    std::set<int>& given = inPlan[PlanNumber(workflow)];
+    given.clear();
     for (const auto& [tooth, mesh] : teeth) {
+        given.insert(tooth);
         const QString name = ToothText(tooth);
         give(mesh, name, QColor(238, 228, 205), Body, _TOOTH_OBJECT);
         const ml::vec3d middle(mesh->GetPointsCenter());
