@@ -80,6 +80,12 @@ void BrushCursor::Hide() {
     }
 }
 
+bool BrushCursor::IsIn(xView* view) const {
+    const auto found = m_circles.find(view);
+    if (found == m_circles.end()) return m_line->GetNumberOfPoints() > 0;
+    return found->second.shape->GetNumberOfPoints() > 0 || found->second.inner->GetNumberOfPoints() > 0;
+}
+
 void BrushCursor::ShowTaken(xView* view, const vec3d& centre, double radius,
                             const std::function<bool(const vec3d&)>& isTaken) {
     for (const auto& [other, circle] : m_circles) circle.taken->Initialize();

@@ -24,6 +24,8 @@ public:
     void ShowTaken(xView* view, const ml::vec3d& centre, double radius,
                    const std::function<bool(const ml::vec3d&)>& isTaken);
     void Hide();
+    /// Whether that view shows something of it.
+    bool IsIn(xView* view) const;
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:

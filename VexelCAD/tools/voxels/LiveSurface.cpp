@@ -1,8 +1,5 @@
 #include "VexelCAD/tools/voxels/LiveSurface.h"
 
-#include "VexelCAD/document/observers/xDocumentContext.h"
-#include "VexelCAD/document/observers/xDocumentState.h"
-
 LiveSurface::~LiveSurface() {
     const bool whole = m_cubes.empty();
     Drop();
@@ -14,8 +11,8 @@ void LiveSurface::Drop() {
     m_cubes.clear();
 }
 
-void LiveSurface::Update(const VoxelExtent& changed) {
-    if (changed.IsEmpty()) return;
+bool LiveSurface::Update(const VoxelExtent& changed) {
+    if (changed.IsEmpty()) return false;
     std::vector<VoxelExtent> added;
     // A voxel shapes the surface on both of its sides.
     std::array<int, 6> range;
@@ -39,9 +36,9 @@ void LiveSurface::Update(const VoxelExtent& changed) {
                 }
                 cube->ShowExtent(*m_label, extent);
             }
-    if (added.empty()) return;
+    if (added.empty()) return false;
     m_label->HideExtents(added);
-    if (xDocumentState* const state = xDocumentContext::Get().state) state->SceneRepaint();
+    return true;
 }
 
 void LiveSurface::OnViewWidgetEvent(xView* view, TViewEvent event) const {

@@ -13,8 +13,8 @@ public:
     LiveSurface(const LiveSurface&) = delete;
     LiveSurface& operator=(const LiveSurface&) = delete;
 
-    /// After a change of the voxels within the box.
-    void Update(const VoxelExtent& changed);
+    /// After a change of the voxels within the box. True when there are new cubes, which the views have yet to hear of.
+    bool Update(const VoxelExtent& changed);
     xVolumeLabel* GetLabel() const { return m_label; }
     /// The object has its whole surface again.
     void Drop();

@@ -110,14 +110,18 @@ xVolumeBrushWidget::xVolumeBrushWidget(TVolumeBrushFilter filter, const xVolumeL
         if (upper <= m_params.ToolLowerThreshold.Value) m_params.SetToolLowerThresholdEmit(upper - 1, false);
         if (m_mouse.view) ShowTaken(m_mouse.view);
     };
+    constexpr int Rest = 100;  // ms
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(Rest);
+    m_rest.callOnTimeout([] { xDocument::GetDocumentState()->SceneRefresh(TViewMode::View3D); });
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
 }
 
 xVolumeBrushWidget::~xVolumeBrushWidget() {
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Unregister(this);
-    for (xView* const view : m_slices) view->UnregisterLambda(this);
+    for (xView* const view : m_views) view->UnregisterLambda(this);
     FinishStroke();
-    m_surface.Drop();
+    DropSurface();
     const auto shown = std::exchange(m_shown, nullptr);  // gets its whole surface
     WriteSettings();
 }
@@ -265,11 +269,50 @@ void xVolumeBrushWidget::Paint(const Target& target, TModifierKeys keys, xViewWi
             }
         touch->centre = place;
     }
-    m_shown->surface.Update(changed.United(Touch(*touch)));
+    changed = changed.United(Touch(*touch));
+    m_touched = m_touched.United(changed);
     m_stroke->last = place;
+    if (!m_shown->surface.Update(changed)) return;
+    for (xView* const each : m_views)
+        if (each->GetVisibility()) m_shown->surface.OnViewWidgetEvent(each, TViewEvent::Repaint);
+}
+
+bool xVolumeBrushWidget::ShowsTouched(xView* view) const {
+    if (m_touched.IsEmpty() || !m_shown) return false;
+    vtkPlane* const plane = view->GetPlane();
+    if (view->IsViewMode3D() || !plane) return true;
+    const xVolumeLabel& label = *m_shown->surface.GetLabel();
+    vtkImageData* const volume = label.GetVolume();
+    const VoxelExtent box = m_touched.Grown(1, volume->GetDimensions());
+    double least = 1e300, most = -1e300;
+    for (int corner = 0; corner < 8; ++corner) {
+        vec3d p;
+        for (int axis = 0; axis < 3; ++axis)
+            p[axis] = volume->GetOrigin()[axis] + box[2 * axis + (corner >> axis & 1)] * volume->GetSpacing()[axis];
+        label.GetTransform()->TransformPoint(p.data(), p.data());
+        const double height = plane->EvaluateFunction(p.data());
+        least = std::min(least, height);
+        most = std::max(most, height);
+    }
+    return least <= 0 && most >= 0;
+}
+
+void xVolumeBrushWidget::Draw(const std::set<xView*>& views) {
+    const bool inSlice = m_mouse.view && !m_mouse.view->IsViewMode3D();
+    for (xView* const view : views)
+        if (inSlice && view->GetViewMode() == TViewMode::View3D)
+            m_rest.start();
+        else
+            xDocument::GetDocumentState()->SceneRefresh(view);
 }
 
 void xVolumeBrushWidget::ShowCursor() {
+    std::set<xView*> changed;
+    const auto collect = [&] {
+        for (xView* const view : m_views)
+            if (m_cursor.IsIn(view) || ShowsTouched(view)) changed.insert(view);
+    };
+    collect();
     if (m_hovered.label) {
         const params::Number<float>& strength = m_params.ToolStrength;
         const double share = (strength.Value - strength.Min) / (strength.Max - strength.Min);
@@ -279,7 +322,9 @@ void xVolumeBrushWidget::ShowCursor() {
     } else {
         m_cursor.Hide();
     }
-    xDocument::GetDocumentState()->SceneRefresh();
+    collect();
+    m_touched = {};
+    Draw(changed);
 }
 
 void xVolumeBrushWidget::ShowTaken(xViewWidget* view) {
@@ -326,7 +371,7 @@ bool xVolumeBrushWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
     if (!target.label) return false;
     m_stroke = std::make_unique<Stroke>(m_document->GetVisualObjects()[m_document->GetVisualObjectIndex(target.label)],
                                         GetLabel());
-    m_surface.Drop();
+    DropSurface();
     if (!m_shown || m_shown->surface.GetLabel() != target.label) {
         m_shown.reset();
         m_shown = std::unique_ptr<Shown>(new Shown{m_stroke->object, LiveSurface(target.label)});
@@ -375,18 +420,24 @@ void xVolumeBrushWidget::FinishStroke() {
 
 void xVolumeBrushWidget::AskForSurface() {
     const xVolumeLabel* const label = m_shown->surface.GetLabel();
-    const auto voxels = vtkSmartPointer<vtkImageData>::New();
-    xVolumeLibrary::CopyVolume(label->GetVolume(), voxels, false);
-    m_surface.Ask(
-        [voxels, flipped = label->GetFlipIntensities()](Job&) {
-            std::shared_ptr<xPolyData> mesh = MakePolyData();
-            xVolumeLabel::MakeSurface(voxels, flipped, mesh.get());
-            return mesh;
-        },
-        [this](const std::shared_ptr<xPolyData>& mesh) {
-            if (m_shown) m_shown->surface.GetLabel()->TakeSurface(mesh.get());
-            xDocument::GetDocumentState()->SceneRefresh();
-        });
+    const bool flipped = label->GetFlipIntensities();
+    m_copy.Start(label->GetVolume(), [this, flipped](const vtkSmartPointer<vtkImageData>& voxels) {
+        m_surface.Ask(
+            [voxels, flipped](Job&) {
+                std::shared_ptr<xPolyData> mesh = MakePolyData();
+                xVolumeLabel::MakeSurface(voxels, flipped, mesh.get());
+                return mesh;
+            },
+            [this](const std::shared_ptr<xPolyData>& mesh) {
+                if (m_shown) m_shown->surface.GetLabel()->TakeSurface(mesh.get());
+                xDocument::GetDocumentState()->SceneRefresh();
+            });
+    });
+}
+
+void xVolumeBrushWidget::DropSurface() {
+    m_copy.Stop();
+    m_surface.Drop();
 }
 
 bool xVolumeBrushWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget*) {
@@ -423,9 +474,9 @@ void xVolumeBrushWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
     }
     if (m_shown) m_shown->surface.OnViewWidgetEvent(view, event);
     if (event == TViewEvent::Closed) {
-        m_slices.erase(view);
+        m_views.erase(view);
         if (m_mouse.view == view) m_mouse.view = nullptr;
-    } else if (slice && m_slices.insert(view).second) {
+    } else if (m_views.insert(view).second && slice) {
         // The brush follows a slice that moves under a still mouse.
         view->RegisterLambda(this, [this, view](vtkPlane*) {
             if (m_mouse.view == view)
@@ -438,7 +489,7 @@ void xVolumeBrushWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualO
                                                  TVisualObjectProperty property) {
     // Also when somebody else made the whole surface, for example to undo a stroke.
     if (property != TVisualObjectProperty::Mesh || !m_shown || m_shown->object.get() != object) return;
-    m_surface.Drop();
+    DropSurface();
     m_shown->surface.Drop();
 }
 
@@ -447,7 +498,7 @@ void xVolumeBrushWidget::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEve
     m_hovered = {};
     if (m_stroke && m_stroke->label->GetId() == id) FinishStroke();
     if (m_shown && m_shown->object->GetId() == id) {
-        m_surface.Drop();
+        DropSurface();
         m_shown.reset();
     }
     if (m_fixed == id) Finish();

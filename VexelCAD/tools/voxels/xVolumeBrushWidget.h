@@ -10,6 +10,7 @@
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/BrushCursor.h"
 #include "VexelCAD/tools/voxels/LiveSurface.h"
+#include "VexelCAD/tools/voxels/QuietCopy.h"
 
 class xVolumeBrushParams : public QObject {
     Q_OBJECT
@@ -76,9 +77,14 @@ private:
     VoxelExtent Touch(const BrushTouch& touch);
     void FinishStroke();
     void AskForSurface();
+    void DropSurface();
     void PickThreshold(int x, int y, xViewWidget* view);
     void SetRemoving(TModifierKeys keys);
     void ShowCursor();
+    /// Whether a view shows voxels that changed since it was drawn.
+    bool ShowsTouched(xView* view) const;
+    /// Views in space take long to draw a large body. While the mouse works in a slice they wait until it rests.
+    void Draw(const std::set<xView*>& views);
     /// What the brush by the CT's values would take.
     void ShowTaken(xViewWidget* view);
 
@@ -95,8 +101,11 @@ private:
         xViewWidget* view = nullptr;
     } m_mouse;
     bool m_removing = false, m_rangeKnown = false, m_looks = false, m_picks = false, m_picking = false;
-    std::set<xView*> m_slices;
+    std::set<xView*> m_views;
+    VoxelExtent m_touched;  ///< by the stroke, since the views were drawn
+    QTimer m_rest;
     std::unique_ptr<Stroke> m_stroke;
     std::unique_ptr<Shown> m_shown;
+    QuietCopy m_copy;
     Preview m_surface;
 };

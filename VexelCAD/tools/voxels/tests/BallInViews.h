@@ -61,8 +61,9 @@ struct BallInViews : testing::Test {
     }
 
     void Start(int tool) const { EXPECT_TRUE(xDocument::GetInputMode()->SetTool(TTool(tool))); }
-    /// From one place of a view to another, in mm from its middle.
-    void Stroke(TViewMode mode, QPointF from, QPointF to, const char* picture = nullptr) const {
+    /// From one place of a view to another, in mm from its middle. `held` is called before the button is let go.
+    void Stroke(TViewMode mode, QPointF from, QPointF to, const char* picture = nullptr,
+                const std::function<void()>& held = {}) const {
         xViewWidget* const view = views->GetViewWidget(mode);
         const double scale = view->height() / 2. / view->GetCamera()->GetParallelScale();
         const auto send = [&](QEvent::Type type, double part) {
@@ -77,6 +78,7 @@ struct BallInViews : testing::Test {
         for (int i = 1; i <= 10; ++i) send(QEvent::MouseMove, i / 10.);
         kit::Settle();
         if (picture) kit::Save(const_cast<QWidget&>(window), picture);
+        if (held) held();
         send(QEvent::MouseButtonRelease, 1);
         kit::Settle();
     }

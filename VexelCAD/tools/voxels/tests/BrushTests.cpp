@@ -1,3 +1,5 @@
+#include <QtTest>
+
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
 #include "VexelCAD/tools/voxels/xVolumeBrushWidget.h"
@@ -48,6 +50,26 @@ TEST_F(Brush, ShowsOneSurfaceWithoutGapsWhileItWorks) {
     Start(28);
     Stroke(TViewMode::View3D, {-5, -5}, {5, 5}, "brush-add");
     EXPECT_GT(Volume(), before + 0.1);
+}
+
+TEST_F(Brush, DrawsEveryViewThatItChangesAndBringsTheWholeSurface) {
+    Start(33);
+    bool whole = false;
+    label->SetReconstructCallback([&] { whole = true; });
+    for (const double height : {0., 4.}) {
+        Stroke(TViewMode::View3D, {-4, height}, {4, height}, nullptr, [&] {
+            for (const TViewMode mode :
+                 {TViewMode::View3D, TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial}) {
+                xViewWidget* const view = views->GetViewWidget(mode);
+                const QImage drawn = view->Frame().copy();
+                view->Refresh();
+                EXPECT_TRUE(view->Frame() == drawn) << static_cast<int>(mode);
+            }
+            whole = false;
+        });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return whole; }, 30000));
+        EXPECT_NEAR(label->GetMesh()->ComputeVolume(), Volume(), 1e-6);
+    }
 }
 
 TEST_F(Brush, KeepsAStrokeThatIsCutShort) {
