@@ -3,6 +3,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/CutSteps.h"
@@ -28,8 +29,7 @@ bool Replaces(xPolyData& crown, xPolyData* pontic) {
 
 /// Whether the crown's middle lies within the margin, seen from where it comes off, or near to it.
 bool Covers(xPolyData& crown, const xMarginLine& line) {
-    ml::vec3d middle;
-    for (const ml::vec3f& p : line.points) middle += ml::vec3d(p) / static_cast<double>(line.points.size());
+    const ml::vec3d middle = ml::crest::middle_of(line.points);
     double radius = 0;
     for (const ml::vec3f& p : line.points) radius = std::max(radius, ml::distance(ml::vec3d(p), middle));
     const ml::vec3d way = ml::vec3d(crown.GetPointsCenter()) - middle, up(line.direction);

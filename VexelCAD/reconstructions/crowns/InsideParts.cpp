@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothOrder.h"
@@ -64,9 +65,7 @@ Status CrownWorkflow::NeedOwnMargins(CrownDesign& design, Job&) {
     ml::vec3d up;
     for (const int tooth : design.Crowned()) {
         const xMarginLine& line = design.margins.at(tooth);
-        ml::vec3d middle;
-        for (const ml::vec3f& p : line.points) middle += ml::vec3d(p) / static_cast<double>(line.points.size());
-        places.push_back({tooth, middle});
+        places.push_back({tooth, ml::crest::middle_of(line.points)});
         up += ml::vec3d(FindInsertDirection(line, design.Mesh(Prepared, tooth)));
     }
     QStringList exchanged;
