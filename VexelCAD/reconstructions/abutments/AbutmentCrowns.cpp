@@ -181,6 +181,10 @@ std::map<int, MeshPtr> AbutmentCrowns::Finished(const xReconstruction& crowns, i
     return BodiesOf(crowns, jaw);
 }
 
+PerTooth<int> AbutmentCrowns::Bridges(const xReconstruction& crowns, int jaw) {
+    return dynamic_cast<const Reconstruction<CrownDesign>&>(crowns).TakeJaw(jaw).bodies;
+}
+
 std::map<int, MeshPtr> AbutmentCrowns::Layers(const xReconstruction& crowns, int jaw) {
     const xReconstruction& last = crowns.GetCurrent();
     return &last == &crowns ? std::map<int, MeshPtr>() : BodiesOf(last, jaw);

@@ -16,6 +16,8 @@ std::unique_ptr<xReconstruction> OpenOnImplants(const std::vector<AbutmentDesign
 xPolyDataPtr MakeSeat(const AbutmentDesign& host, int tooth);
 /// The closed bodies by their teeth.
 std::map<int, MeshPtr> Finished(const xReconstruction& crowns, int jaw);
+/// The tooth under which the body of each tooth in a bridge is kept.
+PerTooth<int> Bridges(const xReconstruction& crowns, int jaw);
 /// What was pressed over them, if anything.
 std::map<int, MeshPtr> Layers(const xReconstruction& crowns, int jaw);
 

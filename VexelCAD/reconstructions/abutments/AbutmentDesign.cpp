@@ -150,3 +150,10 @@ void AbutmentPlans::Read(const QDomElement& list) {
         if (tooth >= 11 && tooth <= 48 && IsSound(plan)) emplace(tooth, std::move(plan));
     }
 }
+
+std::vector<int> AbutmentDesign::TeethOf(int body) const {
+    std::vector<int> teeth;
+    for (const auto& [tooth, kept] : bridges)
+        if (kept == body) teeth.push_back(tooth);
+    return teeth.empty() ? std::vector{body} : teeth;
+}

@@ -94,40 +94,55 @@ void WriteShape(ConstructionWriter& writer, QDomElement& own, const AbutmentDesi
 
 /// One that stands on the implant without an abutment.
 bool IsCrown(const AbutmentDesign& design, int tooth) {
-    return design.plans.at(tooth).post.empty();
+    const auto plan = design.plans.find(tooth);
+    return plan == design.plans.end() || plan->second.post.empty();
+}
+
+std::vector<int> TeethOf(const AbutmentDesign& design, int body) {
+    return IsCrown(design, body) ? design.TeethOf(body) : std::vector{body};
 }
 
 }  // namespace
 
 QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QString& meshFile) {
     ConstructionWriter writer;
-    const QString number = QString::number(tooth);
-    QDomElement teeth = writer.Add(writer.root, "Teeth"), own = writer.Add(teeth, "Tooth");
-    writer.Text(own, "Number", number);
     const bool isCrown = IsCrown(design, tooth);
-    writer.Text(own, "ReconstructionType", isCrown ? "AnatomicCrown" : "Abutment");
-    if (const xMarkerRegistration* const found = design.implants.Registered(tooth)) WriteImplant(writer, own, *found);
-    WriteShape(writer, own, design, tooth);
-
+    const std::vector<int> row = TeethOf(design, tooth);
+    QDomElement teeth = writer.Add(writer.root, "Teeth");
+    for (const int one : row) {
+        const bool isPontic = !design.plans.count(one);
+        QDomElement own = writer.Add(teeth, "Tooth");
+        writer.Text(own, "Number", QString::number(one));
+        writer.Text(own, "ReconstructionType", isPontic ? "AnatomicPontic" : isCrown ? "AnatomicCrown" : "Abutment");
+        if (const xMarkerRegistration* const found = design.implants.Registered(one)) WriteImplant(writer, own, *found);
+        if (!isPontic) WriteShape(writer, own, design, one);
+    }
+    const QString place = TeethName(row, [](int one) { return QString::number(one); });
+    if (row.size() > 1)
+        return writer.Finish({meshFile, row, "MergedBridge", "Teeth " + place + " - Merged bridge", true});
     return writer.Finish(
-        {meshFile, {tooth}, isCrown ? "MergedTooth" : "Abutment", number + (isCrown ? "-crown" : "-abutment"), true});
+        {meshFile, row, isCrown ? "MergedTooth" : "Abutment", place + (isCrown ? "-crown" : "-abutment"), true});
 }
 
 QByteArray MakeAbutmentPart(const AbutmentDesign& design, int tooth) {
-    const abutments::Plan& plan = design.plans.at(tooth);
+    const std::vector<int> row = TeethOf(design, tooth);
+    const int first = *std::ranges::find_if(row, [&](int one) { return design.plans.count(one) > 0; });
     ConstructionWriter writer(ConstructionFormat::HyperDENT);
     QDomElement restoration = writer.Add(writer.root, "Restoration");
     const bool isCrown = IsCrown(design, tooth);
     restoration.setAttribute("type", isCrown ? "crown_bridge" : "abutment_single");
-    writer.Point(restoration, "SecondaryDirection", plan.direction);
+    writer.Point(restoration, "SecondaryDirection", design.plans.at(first).direction);
     QDomElement teeth = writer.Add(writer.root, "Teeth");
     writer.Point(teeth, "MainDirection", {0, 0, tooth < 30 ? -1.f : 1.f});
-    QDomElement own = writer.Add(teeth, "Tooth");
-    own.setAttribute("type", isCrown ? "Crown" : "Abutment");
-    writer.Text(own, "Number", QString::number(tooth));
-    WriteShape(writer, own, design, tooth);
+    for (const int one : row) {
+        const bool isPontic = !design.plans.count(one);
+        QDomElement own = writer.Add(teeth, "Tooth");
+        own.setAttribute("type", isPontic ? "Pontic" : isCrown ? "Crown" : "Abutment");
+        writer.Text(own, "Number", QString::number(one));
+        if (!isPontic) WriteShape(writer, own, design, one);
+    }
     QDomElement data = writer.Add(writer.root, "PartData");
-    const xMarkerRegistration* const found = design.implants.Registered(tooth);
+    const xMarkerRegistration* const found = design.implants.Registered(first);
     if (found && found->implant->material)
         writer.Text(data, "Material",
                     GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*found->implant->material)));

@@ -217,6 +217,7 @@ Status MakeStumps(AbutmentDesign& design, Job& job) {
 Status TakeCrowns(AbutmentDesign& design, Job&) {
     for (const auto& [tooth, crown] : AbutmentCrowns::Finished(*design.guest, design.jaw))
         design.meshes[{Crown, tooth}] = crown;
+    design.bridges = AbutmentCrowns::Bridges(*design.guest, design.jaw);
     for (const auto& [tooth, layer] : AbutmentCrowns::Layers(*design.guest, design.jaw))
         design.meshes[{Layer, tooth}] = layer;
     return {};

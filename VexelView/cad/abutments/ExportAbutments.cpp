@@ -30,11 +30,14 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, Ab
                 outside << ToothText(tooth);
                 continue;
             }
-            const QString name = ToothText(tooth) + (abutment ? "_abutment" : role == Layer ? "_layer" : "_crown");
+            const std::vector<int> row = abutment ? std::vector{tooth} : design.TeethOf(tooth);
+            const QString name = TeethName(row) + (abutment ? "_abutment" : role == Layer ? "_layer" : "_crown");
             parts.push_back(ExportPart::Stl(name, mesh));
             bodies.push_back(DescribeFinished(design, tooth, *mesh));
-            const auto plan = design.plans.find(tooth);
-            const bool isScrewed = role == Crown && plan != design.plans.end() && plan->second.post.empty();
+            const bool isScrewed = role == Crown && std::ranges::any_of(row, [&design](int one) {
+                                       const auto plan = design.plans.find(one);
+                                       return plan != design.plans.end() && plan->second.post.empty();
+                                   });
             if (files != AbutmentFiles::Meshes && (abutment || isScrewed))
                 parts.push_back({'_' + name + ".xml", [design, tooth = tooth, files](const QString& path) {
                                      if (files == AbutmentFiles::HyperDent)

@@ -260,7 +260,24 @@ TEST(ImplantCrowns, SitOnTheBaseOrOnTheImplantItself) {
         float narrowest = 9;
         for (const vec3f& p : crown->GetMesh()->Points())
             if (p.z > 2 && p.z < 3.5f) narrowest = std::min(narrowest, std::hypot(p.x, p.y));
-        if (hasBase) EXPECT_NEAR(narrowest, Post + Gap, 0.01);
+        if (hasBase) {
+            EXPECT_NEAR(narrowest, Post + Gap, 0.01);
+        }
+    }
+}
+
+TEST(AbutmentPanels, TellAllTeethOfABridgeOnImplants) {
+    AbutmentDesign design = Start();
+    design.plans.at(tooth).post.clear();
+    for (const int one : {tooth, tooth + 1}) design.bridges[one] = tooth;
+    for (const QByteArray& file : {MakeAbutmentInfo(design, tooth, "bridge.stl"), MakeAbutmentPart(design, tooth)}) {
+        QDomDocument document;
+        ASSERT_TRUE(document.setContent(file));
+        QStringList numbers;
+        const QDomElement teeth = document.documentElement().firstChildElement("Teeth");
+        for (QDomElement own = teeth.firstChildElement("Tooth"); !own.isNull(); own = own.nextSiblingElement("Tooth"))
+            numbers << own.firstChildElement("Number").text();
+        EXPECT_EQ(numbers, QStringList({QString::number(tooth), QString::number(tooth + 1)}));
     }
 }
 
