@@ -302,60 +302,98 @@ private:
     std::set<std::pair<int, int>> m_seen;  ///< with the step of a guest
 };
 
+using Cases = std::vector<WorkflowCase>;
+
+WorkflowCase WaxedBridge() {
+    return {"waxup",
+            {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
+            MakeArch(Prepared(), {.triangles = 150'000}),
+            MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000}),
+            WaxupOf(Prepared(), {35, 36, 37})};
+}
+
+Cases WaxedCrown() {
+    return {
+        {"waxed crown", {{35, {}}}, MakeArch(Prepared(), {.triangles = 150'000}), nullptr, WaxupOf(Prepared(), {35})}};
+}
+
+WorkflowCase BothJaws(std::map<int, Tooth> teeth, const phantom::Head& head, int triangles) {
+    return {"both", std::move(teeth), MakeArch(head, {.triangles = triangles}),
+            MakeArch(head, {.jaw = phantom::Jaw::Upper, .triangles = triangles})};
+}
+
+/// For those that any scan and tooth will do.
+Cases Plain() {
+    const MeshPtr lower = MakeArch({.triangles = 3000}),
+                  upper = MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000});
+    return {{"lower", {{36, {}}}, lower, nullptr}, {"both", {{16, {}}, {36, {}}}, lower, upper}};
+}
+
+/// What the others begin with, by their elements.
+const std::map<QString, std::function<Cases()>> Own{
+    {CrownWorkflow::Table.element,
+     [] {
+         WorkflowCase prepared = WaxedBridge();
+         prepared.prosthesis = nullptr;
+         return Cases{prepared};
+     }},
+    {InlayWorkflow::Table().element,
+     [] {
+         return Cases{BothJaws({{45, {}}, {47, {}}, {26, {}}}, Hollowed(), 100'000)};
+     }},
+    {WaxupWorkflow::Table().element, [] { return Cases{WaxedBridge()}; }},
+    {WaxupBridge::Table().element, WaxedCrown},
+    {ShellWorkflow::FromWaxup().element, WaxedCrown},
+    {ShellWorkflow::FromLibrary().element, [] { return Cases{WaxedBridge()}; }},
+    {SpacerBridge::Table().element,
+     [] {
+         return Cases{{"waxed provisional",
+                       {{46, {}}},
+                       MakeArch(Implanted(), {.triangles = 100'000}),
+                       nullptr,
+                       WaxupOf(Implanted(), {46})}};
+     }},
+    {AbutmentWorkflow::Table.element,
+     [] {
+         return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
+     }},
+    {ModelBuilderWorkflow::Table.element,
+     [] {
+         return Cases{BothJaws({{35, {}}, {46, {}}}, Implanted(), 40'000)};
+     }},
+    {SetupWorkflow::Table.element,
+     [] {
+         return Cases{{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}};
+     }},
+    {MockupWorkflow::Table.element,
+     [] {
+         return Cases{{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}};
+     }},
+    {TeethLibraryWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }},
+    {SegmentationWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }}};
+
+std::vector<std::string> Elements() {
+    RegisterWorkflows();
+    std::vector<std::string> elements;
+    for (const WorkflowEntry& entry : Workflows::GetAll()) elements.emplace_back(entry.table->element);
+    return elements;
+}
+
+class EveryWorkflow : public testing::TestWithParam<std::string> {};
+
 }  // namespace
 
-TEST(Workflows, LeadThereAndBackWhateverHappens) {
-    RegisterWorkflows();
-    ASSERT_FALSE(Workflows::GetAll().empty());
-    const MeshPtr lower = MakeArch({.jaw = phantom::Jaw::Lower, .triangles = 3000}),
-                  upper = MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000});
-    const std::vector<WorkflowCase> cases{{"lower", {{36, {}}}, lower, nullptr},
-                                          {"both", {{16, {}}, {36, {}}}, lower, upper}};
-    // Workflows that need more have their own.
-    const WorkflowCase bridge{"waxup",
-                              {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
-                              MakeArch(Prepared(), {.triangles = 150'000}),
-                              upper,
-                              WaxupOf(Prepared(), {35, 36, 37})};
-    const std::map<QString, std::vector<WorkflowCase>> own{
-        {CrownWorkflow::Table.element,
-         {{"prepared",
-           {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
-           MakeArch(Prepared(), {.triangles = 150'000}),
-           upper}}},
-        {InlayWorkflow::Table().element,
-         {{"hollowed",
-           {{45, {}}, {47, {}}, {26, {}}},
-           MakeArch(Hollowed(), {.triangles = 100'000}),
-           MakeArch(Hollowed(), {.jaw = phantom::Jaw::Upper, .triangles = 100'000})}}},
-        {WaxupWorkflow::Table().element, {bridge}},
-        {WaxupBridge::Table().element,
-         {{"waxed crown", {{35, {}}}, bridge.lowerJaw, nullptr, WaxupOf(Prepared(), {35})}}},
-        {ShellWorkflow::FromWaxup().element,
-         {{"waxed crown", {{35, {}}}, bridge.lowerJaw, nullptr, WaxupOf(Prepared(), {35})}}},
-        {ShellWorkflow::FromLibrary().element, {bridge}},
-        {SpacerBridge::Table().element,
-         {{"waxed provisional",
-           {{46, {}}},
-           MakeArch(Implanted(), {.triangles = 100'000}),
-           nullptr,
-           WaxupOf(Implanted(), {46})}}},
-        {AbutmentWorkflow::Table.element,
-         {{"implant", {{46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), upper}}},
-        {ModelBuilderWorkflow::Table.element,
-         {{"both", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), upper}}},
-        {SetupWorkflow::Table.element, {{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}}},
-        {TeethLibraryWorkflow::Table.element,
-         {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}},
-        {MockupWorkflow::Table.element, {{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}}},
-        {SegmentationWorkflow::Table.element,
-         {{"both", {}, MakeArch({.triangles = 40'000}), MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 40'000})}}}};
-    for (const WorkflowEntry& entry : Workflows::GetAll()) {
-        bool begun = false;
-        for (const WorkflowCase& material : own.count(entry.table->element) ? own.at(entry.table->element) : cases) {
-            SCOPED_TRACE(entry.table->name + (", " + material.name.toStdString()));
-            begun |= Walk(entry, material).HasBegun();
-        }
-        EXPECT_TRUE(begun) << entry.table->name << " needs a case of its own";
+TEST_P(EveryWorkflow, LeadsThereAndBackWhateverHappens) {
+    const QString element = QString::fromStdString(GetParam());
+    const WorkflowEntry& entry = *std::ranges::find_if(
+        Workflows::GetAll(), [&](const WorkflowEntry& known) { return known.table->element == element; });
+    bool begun = false;
+    for (const WorkflowCase& material : Own.count(element) ? Own.at(element)() : Plain()) {
+        SCOPED_TRACE(material.name.toStdString());
+        begun |= Walk(entry, material).HasBegun();
     }
+    EXPECT_TRUE(begun) << "needs a case of its own";
 }
+
+INSTANTIATE_TEST_SUITE_P(All, EveryWorkflow, testing::ValuesIn(Elements()),
+                         [](const auto& workflow) { return workflow.param; });
