@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "VexelCAD/library/bars/BarShape.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 
 namespace {
@@ -163,7 +164,7 @@ xPolyDataPtr GeometricPrimitive::MakeMesh() const {
             return Revolve({{outer, -half}, {outer, half}, {inner, half}, {inner, -half}}, true, sides());
         }
         case Type::CustomCrossSection:
-            return Revolve(Resampled(section.GetOutline(), Fine), size("Offset"), sides());
+            return Revolve(bars::Resampled(section.GetOutline(), Fine), size("Offset"), sides());
         case Type::None:
             break;
     }

@@ -203,22 +203,3 @@ bool xParametricCrossSection::ReadData(const QDomElement& element, xLoadProject&
     }
     return static_cast<int>(shape) >= 0 && shape <= Shape::Custom;
 }
-
-Outline Resampled(const Outline& outline, int count) {
-    if (outline.empty()) return {};
-    std::vector<double> reached{0};
-    for (std::size_t i = 0; i < outline.size(); ++i) {
-        const auto &a = outline[i], &b = outline[(i + 1) % outline.size()];
-        reached.push_back(reached.back() + std::hypot(b[0] - a[0], b[1] - a[1]));
-    }
-    Outline even;
-    std::size_t piece = 0;
-    for (int i = 0; i < count; ++i) {
-        const double at = reached.back() * i / count;
-        while (piece + 1 < outline.size() && reached[piece + 1] <= at) ++piece;
-        const auto &a = outline[piece], &b = outline[(piece + 1) % outline.size()];
-        const double length = reached[piece + 1] - reached[piece], t = length > 0 ? (at - reached[piece]) / length : 0;
-        even.push_back({a[0] + t * (b[0] - a[0]), a[1] + t * (b[1] - a[1])});
-    }
-    return even;
-}

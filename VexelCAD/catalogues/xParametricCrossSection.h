@@ -48,6 +48,3 @@ struct xParametricCrossSection {
 private:
     void MoveDrawn(const std::function<ml::plane::point(const ml::plane::point&)>& move);
 };
-
-/// As many points, at equal distances along the closed outline.
-bars::Outline Resampled(const bars::Outline& outline, int count);

@@ -223,7 +223,9 @@ Status TakeCrowns(AbutmentDesign& design, Job&) {
     return {};
 }
 
-Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
+}  // namespace
+
+Result<std::vector<AbutmentDesign>> AbutmentWorkflow::Begin(const WorkflowCase& material) {
     if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("Choose the teeth that get an abutment."));
     auto start = TakeToothScans<AbutmentDesign>(material, AbutmentCrowns::Antagonist);
     if (start)
@@ -234,8 +236,6 @@ Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
         }
     return start;
 }
-
-}  // namespace
 
 // clang-format off
 const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {

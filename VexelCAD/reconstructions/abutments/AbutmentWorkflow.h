@@ -80,6 +80,8 @@ struct Limit {
 /// body is measured itself.
 std::vector<Limit> FindLimits(const AbutmentDesign& design, int tooth, bool profile);
 
+/// A design for each jaw that has chosen teeth; or what the case lacks.
+Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material);
 void Register();
 
 }  // namespace AbutmentWorkflow

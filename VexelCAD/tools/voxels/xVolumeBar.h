@@ -1,29 +1,7 @@
 #pragma once
 
-#include "VexelCAD/catalogues/xParametricCrossSection.h"
+#include "VexelCAD/catalogues/BarPath.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
-
-/// How a bar was laid, so that it can be changed later. One entry for each control point.
-struct BarPath {
-    std::vector<std::array<double, 3>> points{};
-    std::vector<int> constraints{};  ///< 1 for a corner
-    std::vector<xParametricCrossSection> sections{};
-    bool closed = false, roundedEnd = false;
-    int contactType = 0, smoothStrength = 0;
-    float rotation = 0, centerOffset = 0;
-
-    void WriteData(QDomDocument& document, QDomElement& parent, xSaveProject* project) const;
-    /// False when the element is none of a path's.
-    bool ReadOnElement(QDomElement& child, xLoadProject* project);
-    /// Not after damage.
-    bool IsWhole() const {
-        return !points.empty() && constraints.size() == points.size() && sections.size() == points.size();
-    }
-
-private:
-    template <class Archive, class Path>
-    static void Values(Archive& a, Path& path);
-};
 
 /// A finished bar. It is a mesh like others that knows its path, in its own frame.
 class xVolumeBar : public xMeshLabel {

@@ -291,7 +291,7 @@ void xVolumeBarConstructionWidget::FinishStroke() {
 std::vector<BarSection> xVolumeBarConstructionWidget::GetSections() const {
     std::vector<BarSection> sections;
     for (const Knot& knot : m_knots)
-        sections.push_back({MakeRing(knot.section.GetOutline(), m_params.BarOrientation.Value), knot.hard});
+        sections.push_back({bars::MakeRing(knot.section.GetOutline(), m_params.BarOrientation.Value), knot.hard});
     return sections;
 }
 
@@ -321,7 +321,7 @@ void xVolumeBarConstructionWidget::UpdateFreedom() {
 void xVolumeBarConstructionWidget::Update() {
     if (m_stroke.empty()) {
         const std::vector<BarSection> sections = GetSections();
-        const auto bar = MakeBar(GetLine(sections), sections, m_params.RoundedEnd.Value);
+        const auto bar = bars::MakeBar(GetLine(sections), sections, m_params.RoundedEnd.Value);
         if (bar->HasPointsPolys()) bar->ComputeNormals(false);
         m_shape->ShallowCopy(bar.get());
     } else {
@@ -382,7 +382,7 @@ void xVolumeBarConstructionWidget::CreateBar() {
         m_params.SubtractVisibleObjects.Value ? GetVisibleParts() : std::vector<Placed>();
     xPolyDataPtr bar;
     const Status made = RunWithProgress(QObject::tr("Volume Bar Conversion"), [&](Job& job) -> Status {
-        bar = MakeBar(line, sections, m_params.RoundedEnd.Value);
+        bar = bars::MakeBar(line, sections, m_params.RoundedEnd.Value);
         if (const Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
         for (const auto& [other, place] : others) {
             other->TransformPoints(place, false);

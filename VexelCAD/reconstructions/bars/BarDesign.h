@@ -1,0 +1,45 @@
+#pragma once
+
+#include "VexelCAD/catalogues/BarPath.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
+#include "VexelCAD/reconstructions/crowns/Attachments.h"
+
+/// A bar on the abutments of one jaw. To panels of crowns it is a bridge, a Reconstruction<CrownDesign>: its body is
+/// milled, looked at and exported like one.
+struct BarDesign : CrownDesign {
+    AbutmentPlans abutments;  ///< that carry it
+    BarPath bar;              ///< in the patient
+    int firstPoints = 0;      ///< control points that it began with: as many stay
+    ml::vec3f up;             ///< out of the gum, between the abutments' axes
+    float clearance = 1;      ///< that is wanted between the bar and the gum, in mm
+    bool overdenture = false;
+
+    static void Fields(auto&& field) {
+        CrownDesign::Fields(field);
+        field("Abutments", &BarDesign::abutments);
+        field("Bar", &BarDesign::bar);
+        field("NumOfInitControlPts", &BarDesign::firstPoints);
+        field("Axis", &BarDesign::up);
+        field("GingivaDistance", &BarDesign::clearance);
+        field("Overdenture", &BarDesign::overdenture);
+    }
+};
+
+/// What it is made of. Finished bodies are under one of their teeth, as those of bridges are; the others under 0.
+namespace BarRoles {
+
+/// Closed, with its channel.
+inline constexpr Role Abutment{"AbutmentShrunkId", TCADObjectType{68}, "Abutment"};
+/// What has to stay free within an abutment: a closed body.
+inline constexpr Role Room{"AbutmentRoomId", TCADObjectType::Generic, "Abutment Room"};
+/// As it is laid between them.
+inline constexpr Role Bar{"BarId", TCADObjectType{56}, "Bar"};
+/// One body with the abutments: the same role as CrownWorkflow::Finished, by another name.
+inline constexpr Role Merged{"BridgeMergedId", TCADObjectType{83}, "Merged Bar"};
+
+inline constexpr Role Locator{"LocatorId", TCADObjectType{88}, "Locator"};
+inline constexpr Role ScrewSeat{"ScrewSeatId", TCADObjectType{100}, "Screw Seat"};
+inline constexpr Role Slot{"SlotId", TCADObjectType::Generic, "Slot"};
+inline constexpr Role Spacer{"SpacerId", TCADObjectType{61}, "Spacer"};
+
+}  // namespace BarRoles

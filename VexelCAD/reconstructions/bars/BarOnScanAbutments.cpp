@@ -1,0 +1,109 @@
+#include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
+
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
+
+namespace {
+
+enum Own : int { RegisterScanAbutment = 0, EditEmergenceProfile = 4, Abutments = 7, BarStep = 8, ModelBuilder = 32 };
+
+/// Where the implant's base stands in the abutment, a little wider, so that the bar keeps clear of it.
+Status MakeRooms(AbutmentDesign& design, Job& job) {
+    constexpr float Wider = 1.02f;
+    for (const auto& [tooth, plan] : design.plans) {
+        xPolyData* const base = design.Mesh(AbutmentWorkflow::Base, tooth);
+        if (!base) continue;
+        xPolyDataPtr room = abutments::MakeBaseStump(base, plan.seat);
+        for (ml::vec3f& p : room->Points()) p = plan.seat.platform + (p - plan.seat.platform) * Wider;
+        room->PointsModified();
+        if (Status closed = xMeshLibrary::FillAllHoles(room.get(), 0, true, false, false, job); !closed)
+            return OfTooth(tooth, closed.error());
+        design.Set(BarRoles::Room, tooth, std::move(room));
+    }
+    return {};
+}
+
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+    constexpr float BelowPlatform = 2;
+    std::vector<BarDesign> start;
+    for (const auto& one : hosts) {
+        const auto& host = static_cast<const AbutmentDesign&>(*one);
+        BarDesign& bar = start.emplace_back();
+        bar.jaw = host.jaw;
+        bar.teeth = host.teeth;
+        bar.implants = host.implants;
+        bar.material = host.material;
+        bar.abutments = host.plans;
+        bar.meshes[{Roles::Model, 0}] = host.Shared(AbutmentWorkflow::Gingiva);
+        if (const MeshPtr other = host.Shared(AbutmentCrowns::Antagonist))
+            bar.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
+        for (const auto& [tooth, plan] : host.plans) {
+            xMarginLine& margin = bar.margins[tooth];
+            margin.tooth = tooth;
+            margin.points = abutments::Sample(plan.profile.controls.back());
+            margin.direction = plan.direction;
+            bar.meshes[{BarRoles::Abutment, tooth}] = host.Shared(AbutmentWorkflow::Abutment, tooth);
+            if (const MeshPtr room = host.Shared(BarRoles::Room, tooth)) bar.meshes[{BarRoles::Room, tooth}] = room;
+            if (plan.type == 0) bar.Set(CrownWorkflow::ScrewAccess, tooth, MakeScrewAccess(plan, BelowPlatform));
+        }
+    }
+    return BarWorkflow::Open(std::move(start));
+}
+
+Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
+    auto start = AbutmentWorkflow::Begin(material);
+    if (start)
+        for (const AbutmentDesign& design : *start)
+            if (design.teeth.size() < 2)
+                return Fail(Failure::Kind::BadInput,
+                            QObject::tr("A bar needs two implants in its jaw at least.").toStdString());
+    return start;
+}
+
+}  // namespace
+
+const WorkflowTable& BarOnScanAbutments::Table() {
+    static const WorkflowTable table = [] {
+        using enum AbutmentWorkflow::Step;
+        const auto& abutments = AbutmentWorkflow::Table;
+        WorkflowTable own = abutments.Renumbered({{ScanBodies, RegisterScanAbutment},
+                                                  {EmergenceProfiles, EditEmergenceProfile},
+                                                  {AbutmentWorkflow::Step::Abutments, Own::Abutments},
+                                                  {ModelSetup, ModelBuilder}});
+        own.type = 17;
+        own.element = "BarScanAbutmentReconstruction";
+        own.name = QT_TR_NOOP("Scan Abutment Bar");
+        own.jaws = "BSAOpposingReconstructionsMap";
+        own.pontics = false;
+        std::vector<WorkflowTable::AnyAct> make =
+            abutments.steps.at(AbutmentWorkflow::Step::Abutments).ways.front().acts;
+        make.push_back(Workflow<AbutmentDesign>::Any(MakeRooms));
+        own.steps.at(Own::Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), std::move(make), {}}};
+        auto& bar = own.steps[BarStep];
+        bar.title = QT_TR_NOOP("Bar Construction");
+        bar.makes = {AbutmentWorkflow::Gingiva, AbutmentWorkflow::Abutment, BarRoles::Room};
+        bar.guest = Open;
+        return own;
+    }();
+    return table;
+}
+
+void BarOnScanAbutments::Register() {
+    Workflows::Register({&Table(),
+                         [](const WorkflowCase& material) {
+                             return Begin(material).map([](const std::vector<AbutmentDesign>& start) {
+                                 WorkflowTable::Designs designs;
+                                 for (const AbutmentDesign& one : start)
+                                     designs.push_back(std::make_shared<AbutmentDesign>(one));
+                                 return designs;
+                             });
+                         },
+                         "Bar",
+                         QT_TR_NOOP("<b>IMPLANT LIBRARY</b> workflow that includes:<ul>"
+                                    "<li>Conventional Bar structures (pillars & beams based)</ul>"),
+                         [](const WorkflowTable& t) { return std::make_unique<Reconstruction<AbutmentDesign>>(t); }});
+}

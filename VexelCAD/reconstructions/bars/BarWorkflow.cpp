@@ -1,0 +1,215 @@
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/bars/BarClearance.h"
+#include "VexelCAD/library/bars/BarShape.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
+#include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+
+using namespace BarWorkflow;
+using CrownWorkflow::Antagonist;
+using CrownWorkflow::ScrewAccess;
+using Roles::Model;
+
+namespace {
+
+std::string Tr(const char* text) {
+    return QObject::tr(text).toStdString();
+}
+
+std::array<double, 3> Place(const ml::vec3d& p) {
+    return {p.x, p.y, p.z};
+}
+
+/// In the middle of the part above the margin.
+ml::vec3d FindAnchor(const abutments::Plan& plan) {
+    return ml::vec3d(abutments::Middle(plan.profile.controls.back()) + plan.direction * (plan.params.Height / 2));
+}
+
+float RadiusOf(const abutments::Plan& plan) {
+    const abutments::Ring margin = abutments::Sample(plan.profile.controls.back());
+    float around = distance(margin.back(), margin.front());
+    for (std::size_t i = 1; i < margin.size(); ++i) around += distance(margin[i], margin[i - 1]);
+    return around / (2 * std::numbers::pi_v<float>);
+}
+
+/// From abutment to abutment, and a little beyond the last ones.
+BarPath StartPath(const BarDesign& design) {
+    constexpr int Steps = 20;
+    constexpr double Beyond = 2;
+    std::vector<const abutments::Plan*> plans;
+    std::vector<ml::vec3d> places;
+    for (const int tooth : design.Restored())
+        if (const auto plan = design.abutments.find(tooth); plan != design.abutments.end()) {
+            plans.push_back(&plan->second);
+            places.push_back(FindAnchor(plan->second));
+        }
+    const auto line = xMeshLibrary::SampleSpline(places, Steps, false, SplineCardinal, false);
+    const auto end = [&](const ml::vec3d& last, const ml::vec3d& before, const abutments::Plan& plan) {
+        return last + normalized(last - before) * (Beyond + RadiusOf(plan));
+    };
+    const ml::vec3d first = end(places.front(), line[1], *plans.front()),
+                    last = end(places.back(), line.back(), *plans.back());
+    BarPath path;
+    path.points.push_back(Place(first));
+    for (const ml::vec3d& place : places) path.points.push_back(Place(place));
+    path.points.push_back(Place(last));
+    path.constraints.assign(path.points.size(), 0);
+    path.sections.assign(path.points.size(), {.maxilla = design.jaw == xDocument::Maxilla});
+    return path;
+}
+
+Status LayFirst(BarDesign& design, Job& job) {
+    for (const auto& [tooth, plan] : design.abutments) design.up += plan.direction;
+    design.up = normalized(design.up);
+    const BarPath path = StartPath(design);
+    design.firstPoints = static_cast<int>(path.points.size());
+    if (Status laid = Lay(path)(design, job); !laid) return laid;
+    return KeepClear(design.clearance)(design, job);
+}
+
+/// Crowns and gum may come so near that the bar can't be kept clean, which the user may want.
+Status NeedClearance(BarDesign& design, Job&) {
+    constexpr float Slack = 0.05f;
+    const auto distance = FindClearance(design);
+    if (!distance || *distance > design.clearance - Slack) return {};
+    const QString text = *distance > 0
+                             ? QObject::tr("The bar comes as near as %1 mm to the gingiva. Go on all the same?")
+                                   .arg(*distance, 0, 'f', 1)
+                             : QObject::tr("The bar reaches into the gingiva. Go on all the same?");
+    return design.Confirm(text.toStdString());
+}
+
+/// One sound surface, fine enough for brushes.
+Status CreateBar(BarDesign& design, Job& job) {
+    constexpr float Edge = 0.4f;
+    xPolyDataPtr bar = Sweep(design.bar, design.up), fine = MakePolyData();
+    if (Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
+    if (Status divided = xMeshLibrary::AdaptiveSubdivide(bar.get(), fine.get(), Edge); !divided) return divided;
+    design.Set(BarRoles::Bar, 0, std::move(fine));
+    return {};
+}
+
+/// The bar as one closed body with its abutments, in which the screws have their way.
+Status MergeBar(BarDesign& design, Job& job) {
+    xPolyData* const bar = design.Mesh(BarRoles::Bar);
+    if (!bar) return Fail(Failure::Kind::NotFound, Tr("There is no bar any more."));
+    xPolyDataPtr copy = MakePolyData();
+    xMeshLibrary::CopyMesh(bar, copy.get(), false, false);
+    const std::string step = Tr("Bar Merge");
+    const auto& all = design.abutments;
+    SolidChain chain(std::move(copy), 2 * static_cast<int>(all.size()) + 1, job);
+    for (const auto& [tooth, plan] : all) chain.Subtract(step, design.Mesh(BarRoles::Room, tooth));
+    for (const auto& [tooth, plan] : all) chain.Unite(step, design.Mesh(BarRoles::Abutment, tooth));
+    auto united = chain.Take();
+    if (!united) return tl::unexpected(united.error());
+    const double whole = (*united)->ComputeVolume();
+    auto body = SolidChain(std::move(*united), 1, job).KeepLargest(step).Take();
+    if (!body) return tl::unexpected(body.error());
+    constexpr double Crumbs = 0.005;
+    if ((*body)->ComputeVolume() < (1 - Crumbs) * whole)
+        return Fail(Failure::Kind::BadInput,
+                    Tr("The bar doesn't hold all abutments together. Lay it so that it meets each of them."));
+    const std::vector<int> teeth = design.Restored();
+    for (const int tooth : teeth) design.bodies[tooth] = teeth.front();
+    design.Set(BarRoles::Merged, teeth.front(), std::move(*body));
+    return CrownWorkflow::CutScrewAccesses(design, job);
+}
+
+}  // namespace
+
+// clang-format off
+const WorkflowTable& BarWorkflow::Table() {
+    static const WorkflowTable table = [] {
+        Workflow<BarDesign> own(17, "BarReconstruction", QT_TR_NOOP("Bar"), "BarOpposingReconstructionsMap");
+        // Milling is that of crowns.
+        const WorkflowTable milling = CrownWorkflow::Table.Renumbered({{CrownWorkflow::MergedBridge, FreeFormModeling},
+                                                                       {CrownWorkflow::MillingDirection, MillingDirection},
+                                                                       {CrownWorkflow::MillingSubtraction, MillingSubtraction},
+                                                                       {CrownWorkflow::MillingEnd, FinalFreeFormModeling}});
+        own.steps = milling.steps;
+        own.step(BarConstruction, QT_TR_NOOP("Bar Construction"), "BarConstruction")
+                .makes({Model, Antagonist, BarRoles::Abutment, BarRoles::Room, ScrewAccess, BarRoles::Bar})
+                .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 0.5}})
+                .next(0, BarModelation, QT_TR_NOOP("Next Step"), {NeedClearance, CreateBar})
+            .step(BarModelation, QT_TR_NOOP("Bar Modelation"), "BarModelation").makes({BarRoles::Bar})
+                .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 1}})
+                .next(0, FreeFormModeling, QT_TR_NOOP("Bar Only"), {MergeBar})
+            .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "BarFinish").makes({BarRoles::Merged})
+                .shows({{Model, 1}, {BarRoles::Merged, 1}});
+        own.steps.at(FinalFreeFormModeling).panel = "BarFinish";
+        return own;
+    }();
+    return table;
+}
+// clang-format on
+
+std::unique_ptr<xReconstruction> BarWorkflow::Open(std::vector<BarDesign> start) {
+    WorkflowTable::Designs designs;
+    for (BarDesign& design : start) {
+        design.step = BarConstruction;
+        (void)LayFirst(design, Job::Silent());  // a bar that can't be kept clear is laid all the same
+        designs.push_back(std::make_shared<BarDesign>(std::move(design)));
+    }
+    return Guests::Open<CrownDesign>(Table(), designs);
+}
+
+BarDesign BarWorkflow::TakeJaw(const xReconstruction& workflow, int jaw) {
+    for (const auto& design : workflow.Take())
+        if (design->jaw == jaw) return static_cast<const BarDesign&>(*design);
+    return {};
+}
+
+Status BarWorkflow::Change(xReconstruction& workflow, int jaw, const QString& what, const Act<BarDesign>& act) {
+    return workflow.Change(what, {Workflow<BarDesign>::Any([=](BarDesign& design, Job& job) {
+                               return design.jaw == jaw ? act(design, job) : Status();
+                           })});
+}
+
+xPolyDataPtr BarWorkflow::Sweep(const BarPath& path, const ml::vec3f& up) {
+    std::vector<ml::vec3d> places;
+    std::vector<bars::Section> sections;
+    for (std::size_t i = 0; i < path.points.size(); ++i) {
+        places.emplace_back(path.points[i].data());
+        sections.push_back({bars::MakeRing(path.sections[i].GetOutline(), path.rotation), path.constraints[i] != 0});
+    }
+    bars::Line line = bars::MakeFreeLine(places, sections, path.closed);
+    line.up.assign(line.points.size(), up);
+    return bars::MakeBar(line, sections, path.roundedEnd);
+}
+
+Act<BarDesign> BarWorkflow::Lay(const BarPath& path) {
+    return [=](BarDesign& design, Job&) -> Status {
+        design.bar = path;
+        design.Set(BarRoles::Bar, 0, Sweep(path, design.up));
+        return {};
+    };
+}
+
+std::optional<float> BarWorkflow::FindClearance(const BarDesign& design) {
+    xPolyData *const bar = design.Mesh(BarRoles::Bar), *const gum = design.Mesh(Model);
+    if (!bar || !gum) return {};
+    return bars::FindClearance(bar, gum);
+}
+
+Act<BarDesign> BarWorkflow::KeepClear(float distance) {
+    return [=](BarDesign& design, Job& job) -> Status {
+        design.clearance = distance;
+        xPolyData *const bar = design.Mesh(BarRoles::Bar), *const gum = design.Mesh(Model);
+        if (!bar || !gum) return {};
+        const auto lift = bars::FindLift(bar, gum, design.up, distance);
+        if (!lift) return Fail(Failure::Kind::NoResult, Tr("The bar can't be raised that far from the gingiva."));
+        BarPath path = design.bar;
+        const ml::vec3d way = ml::vec3d(design.up) * *lift;
+        for (auto& point : path.points) point = Place(ml::vec3d(point.data()) + way);
+        return *lift > 0 ? Lay(path)(design, job) : Status();
+    };
+}
+
+void BarWorkflow::Register() {
+    Guests::Register<CrownDesign>(Table());
+}

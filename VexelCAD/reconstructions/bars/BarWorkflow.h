@@ -1,0 +1,40 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/bars/BarDesign.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+
+/// A bar from abutment to abutment, to the body that is milled. It stands in for the last step of workflows that make
+/// the abutments.
+namespace BarWorkflow {
+
+enum Step : int {
+    BarConstruction = 8,
+    BarModelation = 9,
+    FreeFormModeling = 10,
+    MillingSubtraction = 11,
+    FinalFreeFormModeling = 12,
+    MillingDirection = 14,
+};
+
+const WorkflowTable& Table();
+/// `start`: with abutments, the gum and what has to stay free. The bar is laid here.
+std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start);
+
+/// Of that jaw; an empty one when it has none.
+BarDesign TakeJaw(const xReconstruction& workflow, int jaw);
+/// As one step of undo, for that jaw alone.
+Status Change(xReconstruction& workflow, int jaw, const QString& what, const Act<BarDesign>& act);
+
+/// The swept shape, which may cross itself where the line bends tightly.
+xPolyDataPtr Sweep(const BarPath& path, const ml::vec3f& up);
+/// The bar is laid like that.
+Act<BarDesign> Lay(const BarPath& path);
+/// Raises the bar until it is that far from the gum everywhere.
+Act<BarDesign> KeepClear(float distance);
+/// Between the bar and the gum, below 0 within it; nothing without either.
+std::optional<float> FindClearance(const BarDesign& design);
+
+/// So that projects can hold it.
+void Register();
+
+}  // namespace BarWorkflow
