@@ -94,7 +94,7 @@ void AttachmentPlacing::Follow() {
         some[design.attachments.at(number).bought] = true;
     }
     tool->EndPlacing();
-    tool->SetAttachments(all);
+    tool->SetStanding(all);
     auto& params = tool->Params();
     params.SetRemoveLastAttachmentEnable(some[false]);
     params.SetRemoveLastAttachmentWithElementsEnable(some[true]);
@@ -176,7 +176,7 @@ void AttachmentPlacing::Finalize() {
 
 /// Tells why it can't be done.
 bool AttachmentPlacing::Change(const QString& what, const Act<CrownDesign>& act) {
-    if (Tool()) Tool()->SetAttachments({});  // their objects may go
+    if (Tool()) Tool()->SetStanding({});  // their objects may go
     const bool done = Succeeded(m_workflow.Change(what, {act}), what);
     Follow();
     return done;

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
-#include "VexelView/cad/crowns/xBarAttachmentsWidget.h"
+#include "VexelCAD/tools/barparts/xBarAttachmentsWidget.h"
 
 /// What the user does with attachments on the finished bodies of a jaw, while its tool is on.
 class AttachmentPlacing : public qv::enable_dispatch_t {

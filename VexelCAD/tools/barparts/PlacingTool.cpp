@@ -1,4 +1,4 @@
-#include "VexelView/cad/crowns/xBarAttachmentsWidget.h"
+#include "VexelCAD/tools/barparts/PlacingTool.h"
 
 #include <vtkAppendPolyData.h>
 #include <vtkMatrix4x4.h>
@@ -8,19 +8,21 @@
 #include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 
-xBarAttachmentsWidget::xBarAttachmentsWidget(xMeshLabel*) : xWidget(false) {
-    m_actors.Add(m_shape, xColor::Palette(TCADObjectType{153}));
+PlacingTool::PlacingTool(TCADObjectType look, const QString& hint) : xWidget(false) {
+    m_actors.Add(m_shape, xColor::Palette(look));
     m_actors.SetVisibility(false);
     m_parts.Add(m_actors);
-    for (params::Switch* const option : {&m_params.EnableScaling, &m_params.LockAxis})
-        option->ChangedCallback = [this](bool, bool) {
-            SetOptions();
-            xDocument::GetDocumentState()->SceneRefresh();
-        };
-    SetHint(QObject::tr("Press a button to add an attachment. Those that stand are moved by their handles."));
+    SetHint(hint);
 }
 
-void xBarAttachmentsWidget::SetAttachments(const std::vector<Parts>& standing) {
+void PlacingTool::Follow(params::Switch& option) {
+    option.ChangedCallback = [this](bool, bool) {
+        SetOptions();
+        xDocument::GetDocumentState()->SceneRefresh();
+    };
+}
+
+void PlacingTool::SetStanding(const std::vector<Parts>& standing) {
     for (const auto* const one : m_handles) m_parts.Remove(one);
     m_handles.clear();
     for (const Parts& parts : standing) {
@@ -40,17 +42,17 @@ void xBarAttachmentsWidget::SetAttachments(const std::vector<Parts>& standing) {
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
-void xBarAttachmentsWidget::SetOptions() const {
+void PlacingTool::SetOptions() const {
     constexpr int All = 15, OnlyAxis = 4;
     for (xMeshLabelTransformWidget* const handles : m_handles) {
-        handles->SetScaleOptions(m_params.EnableScaling.Value ? All : 0);
-        handles->SetRotationOptions(m_params.LockAxis.Value ? OnlyAxis : All);
+        handles->SetScaleOptions(MayScale() ? All : 0);
+        handles->SetRotationOptions(IsAxisLocked() ? OnlyAxis : All);
     }
 }
 
-void xBarAttachmentsWidget::Place(const std::vector<std::shared_ptr<xPolyData>>& meshes, std::vector<vtkActor*> bodies,
-                                  const ml::vec3d& axis) {
-    SetAttachments({});  // their handles would take the click
+void PlacingTool::Place(const std::vector<std::shared_ptr<xPolyData>>& meshes, std::vector<vtkActor*> bodies,
+                        const ml::vec3d& axis) {
+    SetStanding({});  // their handles would take the click
     vtkNew<vtkAppendPolyData> all;
     for (const auto& mesh : meshes) all->AddInputData(mesh.get());
     shapes::Join(m_shape, all);
@@ -58,12 +60,12 @@ void xBarAttachmentsWidget::Place(const std::vector<std::shared_ptr<xPolyData>>&
     m_place = ml::frame::upright({}, normalized(axis));
 }
 
-void xBarAttachmentsWidget::EndPlacing() {
+void PlacingTool::EndPlacing() {
     m_bodies.clear();
     m_actors.SetVisibility(false);
 }
 
-bool xBarAttachmentsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+bool PlacingTool::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
     if (!IsPlacing()) return xWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
     if (!view->IsViewMode3D() || !view->Pick(x, y, m_bodies, m_place.origin)) return false;
     vtkNew<vtkMatrix4x4> there;
@@ -77,7 +79,7 @@ bool xBarAttachmentsWidget::OnMouseMove(int x, int y, int lastX, int lastY, TMod
     return true;
 }
 
-bool xBarAttachmentsWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+bool PlacingTool::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!IsPlacing()) return xWidget::OnMouseLeftBeginDrag(x, y, keys, view);
     if (!OnMouseMove(x, y, x, y, keys, view)) return false;
     EndPlacing();

@@ -1,0 +1,237 @@
+#include "VexelCAD/library/bars/TelescopicBar.h"
+
+#include <vtkPoints.h>
+
+#include <algorithm>
+#include <limits>
+#include <numbers>
+
+#include "VexelCAD/library/abutments/EmergenceProfile.h"
+#include "VexelCAD/library/bars/BarPiece.h"
+#include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/curves/shape/CurveOffset.h"
+#include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/mesh/CleanMesh.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/polygon.h"
+
+using ml::vec3d;
+using ml::vec3f;
+using ml::plane::point;
+
+namespace bars {
+
+namespace {
+
+constexpr double TopInset = 0.4, Collar = 0.5;
+
+point Nearest(const Outline& curve, const point& from) {
+    const vec3d place(from[0], from[1], 0);
+    vec3d best;
+    double least = std::numeric_limits<double>::max();
+    for (std::size_t i = 0; i < curve.size(); ++i) {
+        const auto &start = curve[i], &end = curve[(i + 1) % curve.size()];
+        const vec3d a(start[0], start[1], 0), way = vec3d(end[0], end[1], 0) - a;
+        const vec3d on = a + way * std::clamp(dot(place - a, way) / std::max(1e-12, length2(way)), 0., 1.);
+        if (const double away = distance(on, place); away < least) least = away, best = on;
+    }
+    return {best.x, best.y};
+}
+
+/// The ways on which the points of an outline go inwards.
+class Insets {
+public:
+    explicit Insets(const Outline& outline) : m_levels{outline} {}
+
+    /// False when the outline falls apart on the way to that distance.
+    bool Reach(double distance) {
+        while (static_cast<double>(m_levels.size() - 1) * Step < distance) {
+            vtkNew<vtkPoints> points;
+            for (const auto& [x, y] : m_levels.front()) points->InsertNextPoint(x, y, 0);
+            int pieces = 0;
+            const double next = static_cast<double>(m_levels.size()) * Step;
+            xMeshLibrary::CurveOffset(points, nullptr, static_cast<float>(-next), 10000, 0.001f, &pieces);
+            Outline inner;
+            for (const vec3f& p : ml::vtk::range::points(points.Get())) inner.push_back({p.x, p.y});
+            if (pieces != 1 || inner.size() < 3) return false;
+            Outline level;
+            for (const point& p : m_levels.back()) level.push_back(Nearest(inner, p));
+            m_levels.push_back(std::move(level));
+        }
+        return true;
+    }
+    point At(std::size_t i, double distance) const {
+        const double place = std::clamp(distance / Step, 0., static_cast<double>(m_levels.size() - 1));
+        const auto level = std::min(static_cast<std::size_t>(place), m_levels.size() - 1);
+        const point &a = m_levels[level][i], &b = m_levels[std::min(level + 1, m_levels.size() - 1)][i];
+        const double part = place - static_cast<double>(level);
+        return {a[0] + part * (b[0] - a[0]), a[1] + part * (b[1] - a[1])};
+    }
+
+private:
+    static constexpr double Step = 0.1;
+    std::vector<Outline> m_levels;
+};
+
+/// How far inside the margin the surface is, from below to the middle of the top.
+struct Profile {
+    std::vector<point> steps;  ///< distance and height
+
+    void Round(std::size_t corner, double radius) {
+        const auto at = [&](std::size_t i) { return vec3d(steps[i][0], steps[i][1], 0); };
+        const vec3d middle = at(corner), before = at(corner - 1) - middle, after = at(corner + 1) - middle;
+        const double turn = std::acos(std::clamp(-dot(normalized(before), normalized(after)), -1., 1.));
+        const double way = std::min({radius * std::tan(turn / 2), 0.45 * length(before), 0.45 * length(after)});
+        const vec3d from = middle + normalized(before) * way, to = middle + normalized(after) * way;
+        constexpr int Pieces = 4;
+        std::vector<point> arc;
+        for (int i = 0; i <= Pieces; ++i) {
+            const double t = double(i) / Pieces;
+            const vec3d p = from * ((1 - t) * (1 - t)) + middle * (2 * t * (1 - t)) + to * (t * t);
+            arc.push_back({p.x, p.y});
+        }
+        steps.erase(steps.begin() + static_cast<std::ptrdiff_t>(corner));
+        steps.insert(steps.begin() + static_cast<std::ptrdiff_t>(corner), arc.begin(), arc.end());
+    }
+};
+
+struct Shape {
+    double taper, fillet, level;  ///< the height at which the wall stands as far inside as the fillet is wide
+    double WallAt(double height) const { return std::max(0.05, fillet + taper * (height - level)); }
+};
+
+Profile MakeProfile(const Shape& shape, double foot, double collar, double top, double roundness) {
+    constexpr double Below = 3, Flat = 0.2;
+    constexpr int Steps = 6;
+    const double shoulder = foot + collar, high = shape.fillet, in = shape.WallAt(shoulder + high);
+    Profile profile{{{0, foot - Below}, {0, shoulder}}};
+    for (int i = 1; i <= Steps; ++i) {
+        const double turn = std::numbers::pi / 2 * i / Steps;
+        profile.steps.push_back({in * std::sin(turn), shoulder + high * (1 - std::cos(turn))});
+    }
+    const std::size_t edge = profile.steps.size();
+    profile.steps.push_back({shape.WallAt(top - collar), top - collar});
+    profile.steps.push_back({shape.WallAt(top) + TopInset, top});
+    profile.steps.push_back({shape.WallAt(top) + TopInset + Flat, top});
+    profile.Round(edge + 1, roundness);
+    profile.Round(edge, roundness);
+    return profile;
+}
+
+xPolyDataPtr Close(const std::vector<std::vector<vec3f>>& rings, const ml::frame& frame) {
+    const auto around = static_cast<long long>(rings.front().size());
+    std::vector<vec3f> points;
+    for (const auto& ring : rings)
+        for (const vec3f& p : ring) points.push_back(frame.Out(vec3d(p)));
+    std::vector<ml::triangle_ids> triangles;
+    for (long long low = 0; low + around < static_cast<long long>(points.size()); low += around)
+        for (long long i = 0; i < around; ++i) {
+            const long long next = (i + 1) % around;
+            triangles.push_back({low + i, low + next, low + around + next});
+            triangles.push_back({low + i, low + around + next, low + around + i});
+        }
+    for (const bool above : {false, true}) {
+        const long long first = above ? static_cast<long long>(points.size()) - around : 0;
+        std::vector<std::array<int, 3>> lid;
+        ml::geom::triangulate_polygon(above ? rings.back() : rings.front(), lid);
+        for (const auto& [a, b, c] : lid)
+            triangles.push_back({first + a, first + (above ? b : c), first + (above ? c : b)});
+    }
+    xPolyDataPtr body = MakeMesh(points, triangles);
+    xMeshLibrary::CleanMesh(body.get(), body.get(), false, false);
+    return body;
+}
+
+}  // namespace
+
+Result<std::vector<vec3f>> StartMargin(std::span<const vec3f> places, float distance, const vec3f& axis,
+                                       xPolyData* gum) {
+    if (places.size() < 2 || !gum)
+        return Fail(Failure::Kind::BadInput, "A telescopic bar needs two implants and the scan of their jaw.");
+    vec3f middle;
+    for (const vec3f& p : places) middle += p / static_cast<float>(places.size());
+    const abutments::Frame frame(middle, axis);
+    vtkNew<vtkPoints> line;
+    for (const vec3f& p : places) {
+        const vec3d own = frame.In(p);
+        line->InsertNextPoint(own.x, own.y, 0);
+    }
+    vtkNew<vtkPoints> smooth;
+    xMeshLibrary::SampleSpline(line, 60, smooth, false, SplineCardinal, true, false);
+    smooth->InsertNextPoint(line->GetPoint(line->GetNumberOfPoints() - 1));
+    xMeshLibrary::CurveOffset(smooth, nullptr, distance, ClipperLib::jtRound, 10000, 0.05f, nullptr,
+                              ClipperLib::etOpenRound);
+    std::vector<vec3f> margin;
+    for (const vec3f& p : ml::vtk::range::points(smooth.Get())) {
+        const auto height = abutments::GumHeight(gum, frame, vec3d(p.x, p.y, 0), 8);
+        if (height) margin.push_back(frame.Out({p.x, p.y, *height}));
+    }
+    if (margin.size() < 3) return Fail(Failure::Kind::NotFound, "The scan has no gum around the implants.");
+    return margin;
+}
+
+Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job& job) {
+    constexpr double Spacing = 0.25;
+    if (plan.margin.size() < 3) return Fail(Failure::Kind::BadInput, "The bar has no margin line.");
+    vec3f middle;
+    double whole = 0;
+    for (std::size_t i = 0; i < plan.margin.size(); ++i) {
+        middle += plan.margin[i] / static_cast<float>(plan.margin.size());
+        whole += distance(plan.margin[i], plan.margin[(i + 1) % plan.margin.size()]);
+    }
+    const ml::frame frame = ml::frame::upright(vec3d(middle), vec3d(plan.axis));
+    std::vector<vec3d> margin;
+    for (const vec3f& p :
+         xMeshLibrary::SampleSpline(plan.margin, static_cast<int>(whole / Spacing) + 8, true, SplineCardinal, true))
+        margin.push_back(frame.In(p));
+    Outline outline;
+    for (const vec3d& p : margin) outline.push_back({p.x, p.y});
+    if (SignedArea(outline) < 0) {
+        std::ranges::reverse(margin);
+        std::ranges::reverse(outline);
+    }
+    TTelescopicBarParams& params = plan.params;
+    const double highest = std::ranges::max(margin, {}, &vec3d::z).z;
+    const vec3d normal(dot(vec3d(plan.topNormal), frame.x), dot(vec3d(plan.topNormal), frame.y),
+                       dot(vec3d(plan.topNormal), frame.z));
+    const vec3d top = frame.In(plan.top);
+    const auto topAt = [&](const vec3d& p) {
+        if (normal.z < 0.1) return highest + params.Height;
+        return top.z - ((p.x - top.x) * normal.x + (p.y - top.y) * normal.y) / normal.z;
+    };
+    const double collar = std::min<double>(Collar, params.Height);
+
+    Insets insets(outline);
+    Shape shape{};
+    for (;; params.Diameter -= 0.1f) {
+        if (params.Diameter < 0)
+            return Fail(Failure::Kind::NoResult, "The margin line is too narrow for a telescopic bar.");
+        const double fillet = std::max(0.05, params.Diameter / 2.);
+        shape = {std::tan(params.Angle / 2 * std::numbers::pi / 180), fillet, highest + collar + fillet};
+        double most = 0;
+        for (const vec3d& p : margin) most = std::max(most, shape.WallAt(topAt(p)) + TopInset + 0.2);
+        if (insets.Reach(most)) break;
+        if (job.IsCancelled()) return Cancelled();
+    }
+    std::vector<std::vector<vec3f>> rings;
+    for (std::size_t i = 0; i < margin.size(); ++i) {
+        const double height = topAt(margin[i]);
+        if (height - collar < margin[i].z + collar + shape.fillet)
+            return Fail(Failure::Kind::BadInput, "The top of the bar lies too close to its margin line.");
+        const Profile profile = MakeProfile(shape, margin[i].z, collar, height, params.Roundness);
+        rings.resize(profile.steps.size(), std::vector<vec3f>(margin.size()));
+        for (std::size_t k = 0; k < rings.size(); ++k) {
+            const auto [x, y] = insets.At(i, profile.steps[k][0]);
+            rings[k][i] = vec3f(vec3d(x, y, profile.steps[k][1]));
+        }
+    }
+    xPolyDataPtr body = Close(rings, frame);
+    if (!xMeshLibrary::IsMeshClosed(body.get()))
+        return Fail(Failure::Kind::NoResult, "The margin line crosses itself.");
+    if (!gum) return body;
+    return bridges::RestOnGum(body.get(), gum, plan.axis, 0, job);
+}
+
+}  // namespace bars

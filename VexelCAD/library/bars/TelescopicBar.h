@@ -1,0 +1,41 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// Lengths in mm, the angle in degrees.
+struct TTelescopicBarParams {
+    float Diameter = 0.8f;  ///< twice the rounding between its shoulder and its wall
+    float Angle = 3;        ///< of the taper, both sides together
+    float TubeThickness = 0.2f;
+    bool ExtendTube = false;
+    float Height = 3;  ///< above the highest place of the margin
+    float Roundness = 0.1f;
+    bool operator==(const TTelescopicBarParams&) const = default;
+};
+
+namespace bars {
+
+/// A bar along whose wall a denture slides down.
+struct TelescopicPlan {
+    std::vector<ml::vec3f> margin;  ///< a closed line on the gum around all implants
+    ml::vec3f axis;                 ///< along which the denture comes off, of unit length
+    ml::vec3f top, topNormal;       ///< the plane at which it ends; without a normal it lies across the axis
+    TTelescopicBarParams params;
+    bool operator==(const TelescopicPlan&) const = default;
+};
+
+/// A line at that distance around places that stand in their order along the arch. Fails when the scan has no gum
+/// there.
+Result<std::vector<ml::vec3f>> StartMargin(std::span<const ml::vec3f> places, float distance, const ml::vec3f& axis,
+                                           xPolyData* gum);
+
+/// The closed body, down to the gum, which may be null. A narrow one gets a smaller diameter in the plan, so that its
+/// top stays in one piece. Fails when there is no room for a wall.
+Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job& job = Job::Silent());
+
+}  // namespace bars

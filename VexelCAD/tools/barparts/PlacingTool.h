@@ -1,0 +1,42 @@
+#pragma once
+
+#include "VexelCAD/library/ml/frame.h"
+#include "VexelCAD/tools/base/ToolActors.h"
+#include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
+#include "VexelCAD/tools/base/xWidget.h"
+
+/// Lets a prefabricated part follow the mouse over finished bodies until a click puts it down, and moves those that
+/// stand by handles. The panel that starts it does the rest.
+class PlacingTool : public xWidget {
+public:
+    /// A part, and what snaps onto it.
+    using Parts = std::vector<xMeshLabel*>;
+
+    void SetStanding(const std::vector<Parts>& standing);
+    /// Its meshes stand upright on the place that follows the mouse, and then along the axis.
+    void Place(const std::vector<std::shared_ptr<xPolyData>>& meshes, std::vector<vtkActor*> bodies,
+               const ml::vec3d& axis);
+    bool IsPlacing() const { return !m_bodies.empty(); }
+    void EndPlacing();
+    std::function<void(const ml::frame& place)> Placed;
+
+    bool IgnoreUndoWidget() const override { return true; }  ///< its panel follows whatever is undone
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+
+protected:
+    PlacingTool(TCADObjectType look, const QString& hint);
+    /// The handles change with it.
+    void Follow(params::Switch& option);
+    virtual bool IsAxisLocked() const { return false; }
+    virtual bool MayScale() const { return false; }
+
+private:
+    void SetOptions() const;
+
+    std::vector<xMeshLabelTransformWidget*> m_handles;  ///< among the parts
+    std::vector<vtkActor*> m_bodies;
+    vtkNew<vtkPolyData> m_shape;
+    ToolActors m_actors;
+    ml::frame m_place;
+};
