@@ -7,6 +7,7 @@
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/smile/SmilePanels.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
+#include "VexelView/cad/scanabutments/SupportMarginsPanel.h"
 #include "VexelView/cad/waxups/WaxupPanels.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
@@ -33,6 +34,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterLibraries();
     RegisterAbutmentPanels();
     RegisterWaxupPanels();
+    RegisterScanAbutmentPanels();
     RegisterScanBodyPanels();
     RegisterModelBuilderPanels();
     RegisterSegmentationPanels();

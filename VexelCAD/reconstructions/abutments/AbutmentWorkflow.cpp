@@ -24,16 +24,6 @@ std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
 }
 
-/// Half as wide as the tooth's neck.
-float NeckRadius(int tooth) {
-    constexpr float Usual = 3.5f;
-    const auto known = teeth::FindLibraryTooth(tooth);
-    if (!known) return Usual;
-    const double* const box = (*known)->crown->GetBounds();
-    constexpr double Neck = 0.8;  // of the crown's width
-    return static_cast<float>(Neck * (box[1] - box[0] + box[3] - box[2]) / 4);
-}
-
 void ShowProfile(AbutmentDesign& design, int tooth) {
     design.Set(Profile, tooth, abutments::MakeProfileSurface(design.plans.at(tooth)));
 }
@@ -196,15 +186,6 @@ bool IsSamePlace(xPolyData* a, xPolyData* b) {
     return a && b && std::ranges::equal(a->Points(), b->Points());
 }
 
-std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts) {
-    return ModelBuilderWorkflow::SetUp(hosts, [](const Design& host, ModelBuilderDesign& model) {
-        model.teeth = host.teeth;
-        model.implants = host.implants;
-        for (const auto& [part, mesh] : host.meshes)
-            if (part.first == Roles::ScanBody || part.first == Roles::Implant) model.meshes[part] = mesh;
-    });
-}
-
 Status MakeStumps(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
         auto stump = abutments::MakeStump(plan, AbutmentNotches::Of(design, design.plans, tooth), job);
@@ -273,6 +254,24 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
     return table;
 }();
 // clang-format on
+
+float AbutmentWorkflow::NeckRadius(int tooth) {
+    constexpr float Usual = 3.5f;
+    const auto known = teeth::FindLibraryTooth(tooth);
+    if (!known) return Usual;
+    const double* const box = (*known)->crown->GetBounds();
+    constexpr double Neck = 0.8;  // of the crown's width
+    return static_cast<float>(Neck * (box[1] - box[0] + box[3] - box[2]) / 4);
+}
+
+std::unique_ptr<xReconstruction> AbutmentWorkflow::SetUpModel(const WorkflowTable::Designs& hosts) {
+    return ModelBuilderWorkflow::SetUp(hosts, [](const Design& host, ModelBuilderDesign& model) {
+        model.teeth = host.teeth;
+        model.implants = host.implants;
+        for (const auto& [part, mesh] : host.meshes)
+            if (part.first == Roles::ScanBody || part.first == Roles::Implant) model.meshes[part] = mesh;
+    });
+}
 
 Act<AbutmentDesign> AbutmentWorkflow::SetPlan(int tooth, const abutments::Plan& plan) {
     return [=](AbutmentDesign& design, Job&) -> Status {

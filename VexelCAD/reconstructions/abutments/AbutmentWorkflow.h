@@ -41,6 +41,11 @@ inline constexpr Role Layer{"OverpressMergedId", TCADObjectType{104}, "Pressed L
 
 extern const Workflow<AbutmentDesign> Table;
 
+/// Half as wide as the tooth's neck.
+float NeckRadius(int tooth);
+/// The jaw with its implants, to print it.
+std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts);
+
 /// The plan of that tooth's abutment changes, and the surfaces that show it.
 Act<AbutmentDesign> SetPlan(int tooth, const abutments::Plan& plan);
 /// The part above the margin is made anew with these parameters, for one tooth or for all.

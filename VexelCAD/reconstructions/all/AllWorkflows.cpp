@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
@@ -27,4 +28,5 @@ void RegisterWorkflows() {
     TeethLibraryWorkflow::Register();
     MockupWorkflow::Register();
     WaxupWorkflow::Register();
+    ScanAbutmentWorkflow::Register();
 }

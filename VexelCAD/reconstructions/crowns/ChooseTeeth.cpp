@@ -11,9 +11,8 @@
 namespace {
 
 Status CutPreparedTooth(CrownDesign& design, int tooth, Job& job) {
-    const Status cut = MakeForEach({tooth}, design, CrownWorkflow::Prepared, [&](int) {
-        return ExtractMarginMesh(design.Mesh(Roles::Model), design.margins.at(tooth), job);
-    });
+    const Status cut =
+        MakeForEach({tooth}, design, CrownWorkflow::Prepared, [&](int) { return design.Prepare(tooth, job); });
     return cut ? CrownWorkflow::NeedOwnMargins(design, job) : cut;
 }
 
@@ -58,8 +57,11 @@ Act<CrownDesign> CrownWorkflow::ChangeTooth(int tooth, std::optional<Tooth> kind
         if (kind->type == Tooth::Type::Crown) {
             if (!design.margins[tooth].IsDefined())
                 return OfTooth(
-                    tooth, {Failure::Kind::BadInput,
-                            QT_TR_NOOP("It has no margin line. Go back to the step \"Margin Lines\" and trace it.")});
+                    tooth,
+                    {Failure::Kind::BadInput,
+                     design.implants.empty()
+                         ? QT_TR_NOOP("It has no margin line. Go back to the step \"Margin Lines\" and trace it.")
+                         : QT_TR_NOOP("It has no implant. Go back to the scan bodies, and find its own there.")});
             if (Status cut = CutPreparedTooth(design, tooth, job); !cut) return cut;
         }
         for (const Act<CrownDesign>& act :

@@ -291,6 +291,10 @@ ShrinkAreas CrownDesign::AreasOf(int tooth) const {
     return Of(shrinkAreas, {tooth});
 }
 
+Result<xPolyDataPtr> CrownDesign::Prepare(int tooth, Job& job) const {
+    return ExtractMarginMesh(Mesh(Roles::Model), margins.at(tooth), job);
+}
+
 xPolyDataPtr CrownDesign::InsideOf(const std::vector<int>& teeth) const {
     xPolyDataPtr inside = MakePolyData();
     std::vector<xPolyData*> bottoms;

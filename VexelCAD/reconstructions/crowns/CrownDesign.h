@@ -96,6 +96,8 @@ struct CrownDesign : Design {
     GapDrawing GapOf(int tooth) const;
     TCrownShrinkParams ShrinkOf(int tooth) const;
     ShrinkAreas AreasOf(int tooth) const;
+    /// What that tooth's crown is made for: what the margin line encloses of the scan, unless it stands on something else.
+    virtual Result<xPolyDataPtr> Prepare(int tooth, Job& job) const;
     /// The inside of that tooth's crown may go on from its edge, as it does through the gum around an implant.
     virtual Result<xPolyDataPtr> LeadOn(int /*tooth*/, xPolyDataPtr inside, Job&) const { return inside; }
     /// Where a body sits on these teeth; empty when it has only pontics.

@@ -56,8 +56,7 @@ Status CrownWorkflow::NeedMargins(CrownDesign& design, Job&) {
 }
 
 Status CrownWorkflow::CutPreparedTeeth(CrownDesign& design, Job& job) {
-    return MakeForEach(design.Crowned(), design, Prepared,
-                       [&](int tooth) { return ExtractMarginMesh(design.Mesh(Model), design.margins.at(tooth), job); });
+    return MakeForEach(design.Crowned(), design, Prepared, [&](int tooth) { return design.Prepare(tooth, job); });
 }
 
 Status CrownWorkflow::NeedOwnMargins(CrownDesign& design, Job&) {

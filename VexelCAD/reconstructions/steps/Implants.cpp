@@ -8,6 +8,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
+#include "VexelCAD/library/scanbodies/RemoveScanBodies.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
@@ -120,6 +121,25 @@ Status ScanBodies::TakeJawScan(Design& design, Job&) {
         for (auto& [tooth, found] : design.implants)
             if (found.IsRegistered()) Remember(found, *jaw);
     }
+    return {};
+}
+
+Status ScanBodies::RemoveMarkersFromModel(Design& design, Job& job) {
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
+    std::vector<StandingScanBody> bodies;
+    for (const auto& [tooth, found] : design.implants) {
+        if (!found.IsRegistered()) continue;
+        const auto& complete = found.implant->Mesh(ImplantPart::MarkerComplete);
+        if (const auto& marker = complete ? complete : found.implant->Mesh(ImplantPart::Marker))
+            bodies.push_back({marker.get(), *found.transform});
+    }
+    if (design.Mesh(Roles::JawScan) || bodies.empty()) return {};
+    auto gum = RemoveScanBodies(scan, bodies, job);
+    if (!gum) return tl::unexpected(gum.error());
+    for (auto& [tooth, found] : design.implants)
+        if (found.IsRegistered()) Remember(found, **gum);
+    design.Set(Roles::Model, 0, std::move(*gum));
     return {};
 }
 

@@ -41,6 +41,8 @@ inline bool IsTurnUncertain(const xMarkerRegistration& registration) {
 /// the table names JawScan among what the step makes, and TakeJawScan after NeedSameScan.
 void BeginOnMarkers(Design& design, const WorkflowCase& material);
 Status TakeJawScan(Design& design, Job& job);
+/// The same where the jaw was scanned only with them: they are taken out of its scan, and the gum under them closes.
+Status RemoveMarkersFromModel(Design& design, Job& job);
 
 /// Such as "±0.3°"; empty where nothing is known.
 QString TurnErrorText(const xMarkerRegistration& registration);

@@ -38,19 +38,19 @@ void Follow(abutments::Plan& plan, xPolyData* shown) {
     plan.seat.axis = ml::normalized(shown->Points()[to] - shown->Points()[from]);
 }
 
-Status TakeHand(CrownDesign& crowns, Job&) {
+Status NeedMerged(CrownDesign& design, Job& job) {
+    return Merge(design.preservation)(design, job);
+}
+
+}  // namespace
+
+Status WaxupBridge::TakeHand(CrownDesign& crowns, Job&) {
     WaxupBridgeDesign& design = Own(crowns);
     for (auto& [tooth, plan] : design.channels) Follow(plan, design.Mesh(WaxupBridge::ScrewAccess, tooth));
     return {};
 }
 
-Status NeedMerged(CrownDesign& design, Job& job) {
-    return Merge(design.preservation)(design, job);
-}
-
-/// A crown that stays closed has no way to its screw any more, nor has what became a pontic. The others' end a little
-/// above them.
-Status KeepOpenChannels(CrownDesign& crowns, Job& job) {
+Status WaxupBridge::KeepOpenChannels(CrownDesign& crowns, Job& job) {
     if (Status merged = NeedMerged(crowns, job); !merged) return merged;
     for (const auto& [tooth, plan] : Own(crowns).channels) {
         crowns.meshes.erase({ScrewAccess, tooth});
@@ -63,8 +63,6 @@ Status KeepOpenChannels(CrownDesign& crowns, Job& job) {
     }
     return {};
 }
-
-}  // namespace
 
 Status WaxupBridge::PlaceChannels(CrownDesign& crowns, Job&) {
     WaxupBridgeDesign& design = Own(crowns);
@@ -86,6 +84,17 @@ Status WaxupBridge::PlaceChannels(CrownDesign& crowns, Job&) {
     return {};
 }
 
+void WaxupBridge::AddScrewStep(WorkflowTable& table, int modelled, int number, const Act<CrownDesign>& place) {
+    const auto any = &Workflow<CrownDesign>::Any;
+    auto& screws = table.steps[number];
+    screws.title = QT_TR_NOOP("Screw Access");
+    screws.panel = "WaxupScrews";
+    screws.makes = {ScrewAccess};
+    screws.shows = {{Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}};
+    screws.ways.swap(table.steps.at(modelled).ways);
+    table.steps.at(modelled).ways = {{0, number, QT_TR_NOOP("Next Step"), {any(NeedMerged), any(place)}, {}}};
+}
+
 const WorkflowTable& WaxupBridge::Table() {
     enum Own : int { EmergenceProfiles = 4, Modelled = 5, ScrewAccesses = 6, Anatomical = 7, ShrunkWaxup = 14 };
     static const WorkflowTable table = [] {
@@ -105,19 +114,11 @@ const WorkflowTable& WaxupBridge::Table() {
         own.name = QT_TR_NOOP("Scanned TiBase Waxup");
         own.kind = &DesignKind::Of<WaxupBridgeDesign>();
         const auto any = &Workflow<CrownDesign>::Any;
-        // What follows the modelation follows the channels here.
-        auto& screws = own.steps[ScrewAccesses];
-        screws.title = QT_TR_NOOP("Screw Access");
-        screws.panel = "WaxupScrews";
-        screws.makes = {ScrewAccess};
-        screws.shows = {{Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}};
-        screws.ways.swap(own.steps.at(Modelled).ways);
+        AddScrewStep(own, Modelled, ScrewAccesses, PlaceChannels);
         WaxupAbutments::AddSteps(own, ScrewAccesses, {9, 10, 11, 12});
-        own.steps.at(Modelled).ways = {
-            {0, ScrewAccesses, QT_TR_NOOP("Next Step"), {any(NeedMerged), any(PlaceChannels)}, {}}};
         GumSteps::Add(own, 2, EmergenceProfiles, Modelled);
         OpenToScrews(own, Anatomical, ShrunkWaxup);
-        for (auto& way : screws.ways) way.acts.insert(way.acts.begin(), any(TakeHand));
+        for (auto& way : own.steps.at(ScrewAccesses).ways) way.acts.insert(way.acts.begin(), any(TakeHand));
         WaxupWorkflow::AddModelSetup(own, 23);
         return own;
     }();

@@ -26,6 +26,13 @@ const WorkflowTable& Table();
 
 /// Upright in the middle of each margin.
 Status PlaceChannels(CrownDesign& design, Job& job);
+/// All as the user's hand has moved them.
+Status TakeHand(CrownDesign& design, Job& job);
+/// They end a little above the crowns, which are merged first. One that stays closed has no way to its screw any more,
+/// nor has what became a pontic.
+Status KeepOpenChannels(CrownDesign& design, Job& job);
+/// The channels get a step of their own between the modelled crowns and all that followed those. `place` makes them.
+void AddScrewStep(WorkflowTable& table, int modelled, int screws, const Act<CrownDesign>& place);
 /// That tooth's channel as it is now, with what the user's hand has moved; or nothing.
 std::optional<abutments::Plan> FindChannel(const xReconstruction& workflow, int tooth);
 /// One tooth's channel gets another shape, or another axis through the middle of its seat.

@@ -313,7 +313,7 @@ PlacementPanel::PlacementPanel(CrownReconstruction& workflow, QWidget* parent) :
     controls->SetEnabledFor(
         {xFreeTransformObjectsByTypeWidget::Kind, xTeethChainsWidget::Kind, xLaplacianLandmarkWidget::Kind});
     m_items->addWidget(controls);
-    AddMerge();
+    if (workflow.GetTable().steps.at(workflow.GetWizardStep()).makes.count(Merged)) AddMerge();
     AddContacts();
     AddTools();
     LetChangeTeeth();
@@ -408,7 +408,8 @@ void ModelationPanel::OnToothChosen() {
 
 void ModelationPanel::Follow() {
     MergePanel::Follow();
-    m_margin->setEnabled(std::ranges::count(Design().Crowned(), Tooth()) > 0);
+    const CrownDesign design = Design();  // on an implant there is nothing to trace
+    m_margin->setEnabled(std::ranges::count(design.Crowned(), Tooth()) > 0 && !design.implants.count(Tooth()));
 }
 
 void ModelationPanel::ReviseMargin(bool on) {

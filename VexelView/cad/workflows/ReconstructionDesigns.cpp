@@ -40,6 +40,8 @@ const Way ways[]{
     {"DSDMockupReconstruction", CrownBridge, "WF_C_B_DIGITAL_WAXUP", "SmileSetup", 23, true},
     {"CustomAbutmentReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT", "CustomAbutment", 24, true},
     {"WaxupBridgeReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT_WAXUP", "ScannedTiBase", 21},
+    {"ScanAbutmentReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY", "ScanAbutment", 20, true},
+    {"ScanAbutmentWaxupReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY_WAXUP", "ScanAbutment", 21},
     {"CrownBridgeShellReconstruction", CrownBridge, "CrownBridgeShell", "ShellLibrary", 20, true},
     {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21},
     {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1, true},

@@ -5,6 +5,7 @@
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/implants/xImplantsDatabase.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
@@ -13,6 +14,7 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
@@ -97,12 +99,24 @@ const phantom::Head& Implanted() {
     return head;
 }
 
+/// With a base for crowns.
+std::shared_ptr<const xImplantLibraryEntry> GenericImplant() {
+    static const auto known = [] {
+        const xImplantsDatabase all({"Resources/cad_implant_libraries"});
+        auto own = std::make_shared<xImplantLibraryEntry>(*all.GetImplantLibraries().at(0).Leaves().front());
+        EXPECT_TRUE(own->LoadMeshes());
+        return own;
+    }();
+    return known;
+}
+
 Status PlaceImplants(xReconstruction& workflow) {
-    const Act<Design> place = [](Design& design, Job&) -> Status {
+    const bool onBases = workflow.GetElementName().startsWith("ScanAbutment");
+    const Act<Design> place = [onBases](Design& design, Job&) -> Status {
         for (const phantom::ImplantTruth& truth : Implanted().Truth().implants) {
             if (!design.teeth.count(truth.fdi)) continue;
             xMarkerRegistration& found = design.implants[truth.fdi];
-            found.implant = std::make_shared<xImplantLibraryEntry>();
+            found.implant = onBases ? GenericImplant() : std::make_shared<xImplantLibraryEntry>();
             const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
             found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
             ScanBodies::Remember(found, *design.Mesh(Roles::Model));
@@ -348,6 +362,18 @@ const std::map<QString, std::function<Cases()>> Own{
     {SpacerBridge::Table().element,
      [] {
          return Cases{{"waxed provisional",
+                       {{46, {}}},
+                       MakeArch(Implanted(), {.triangles = 100'000}),
+                       nullptr,
+                       WaxupOf(Implanted(), {46})}};
+     }},
+    {ScanAbutmentWorkflow::Table().element,
+     [] {
+         return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
+     }},
+    {ScanAbutmentWorkflow::WaxupTable().element,
+     [] {
+         return Cases{{"waxed implant crown",
                        {{46, {}}},
                        MakeArch(Implanted(), {.triangles = 100'000}),
                        nullptr,

@@ -1,0 +1,87 @@
+#include "VexelCAD/library/scanbodies/RemoveScanBodies.h"
+
+#include <vtkPoints.h>
+
+#include "VexelCAD/library/curves/shape/Polygon2D.h"
+#include "VexelCAD/library/cut/deliver.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/holes/RemoveComponents.h"
+#include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/ml/polygon.h"
+#include "VexelCAD/library/ml/topology.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+constexpr double Clear = 0.3;  ///< around a scan body, where the scan still leads up to it, in mm
+
+/// The room that a scan body takes up, seen along its axis, with what lies under its head.
+class room {
+public:
+    explicit room(const StandingScanBody& body) : m_back(body.pose.Inverse()) {
+        vtkNew<vtkPoints> shadow, outline;
+        for (const vec3f& p : body.mesh->Points()) {
+            shadow->InsertNextPoint(p.x, p.y, 0);
+            m_top = std::max<double>(m_top, p.z);
+        }
+        xMeshLibrary::GrahamScanConvexHull2D(shadow, outline);
+        for (vtkIdType i = 0; i < outline->GetNumberOfPoints(); ++i) m_outline.emplace_back(outline->GetPoint(i));
+    }
+    /// Below 0 within.
+    double From(const vec3f& place) const {
+        constexpr double Deep = 4;  // under the platform there is no gum
+        const vec3d p = m_back(vec3d(place));
+        if (m_outline.size() < 3) return Clear;
+        return std::max({-ml::geom::room_inside(m_outline, p) - Clear, p.z - m_top - Clear, -Deep - p.z});
+    }
+
+private:
+    teeth::ToothPose m_back;
+    std::vector<vec3d> m_outline;
+    double m_top = 0;
+};
+
+float FromAll(const std::vector<room>& rooms, const vec3f& place) {
+    double least = 1e3;
+    for (const room& one : rooms) least = std::min(least, one.From(place));
+    return static_cast<float>(least);
+}
+
+/// Only points of rims that were cut around scan bodies are free.
+std::vector<unsigned char> HoldOtherHoles(xPolyData& open, const std::vector<room>& rooms) {
+    constexpr float AtCut = 0.05f, Far = 4;  // a rim that leads farther away is the end of the scan
+    const auto points = open.Points();
+    std::vector<unsigned char> held(points.size(), 1);
+    const auto rims = ml::topology::compute_boundary_paths(open.Triangles(), *open.point_poly_connectivity());
+    for (int i = 0; i < rims.size(); ++i) {
+        float nearest = Far, farthest = 0;
+        for (const int id : rims[i]) {
+            const float way = std::abs(FromAll(rooms, points[id]));
+            nearest = std::min(nearest, way), farthest = std::max(farthest, way);
+        }
+        if (nearest < AtCut && farthest < Far)
+            for (const int id : rims[i]) held[id] = 0;
+    }
+    return held;
+}
+
+}  // namespace
+
+Result<xPolyDataPtr> RemoveScanBodies(xPolyData* scan, const std::vector<StandingScanBody>& bodies, Job& job) {
+    const std::vector<room> rooms(bodies.begin(), bodies.end());
+    const auto points = scan->Points();
+    std::vector<float> ways(points.size());
+    ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) { ways[i] = FromAll(rooms, points[i]); });
+    xPolyDataPtr gum = MakePolyData();
+    Status done = ml::cut::cut<float>(scan, ways, 0, ml::csg::classification::above, gum.get(), nullptr, false);
+    if (!done) return tl::unexpected(done.error());
+    constexpr int Crumbs = 200;  // triangles
+    xMeshLibrary::RemoveSpecks(gum.get(), Crumbs);
+    if (!gum->HasPointsPolys()) return Fail(Failure::Kind::NoResult, "Nothing is left of the scan.");
+    std::vector<unsigned char> held = HoldOtherHoles(*gum, rooms);
+    done = xMeshLibrary::FillHoles(gum.get(), held, job);
+    if (!done) return tl::unexpected(done.error());
+    return gum;
+}

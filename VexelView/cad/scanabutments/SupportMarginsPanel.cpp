@@ -1,0 +1,146 @@
+#include "VexelView/cad/scanabutments/SupportMarginsPanel.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+#include <numbers>
+
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
+#include "VexelView/cad/crowns/BorderPicture.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+
+using namespace ScanAbutmentWorkflow;
+
+namespace {
+
+constexpr float Degree = std::numbers::pi_v<float> / 180;
+
+}  // namespace
+
+xScanAbutmentBottomMarginLinesParams::xScanAbutmentBottomMarginLinesParams() {
+    Label.Title = true;
+    Border.ImageFunction = [this](int width, int height) { return DrawBorder(Take({}), width, height); };
+}
+
+void xScanAbutmentBottomMarginLinesParams::OnChanged(const std::function<void()>& call) {
+    MinimalThickness.ChangedCallback = [call](float, float) { call(); };
+    SupportBorder.ChangedCallback = [this, call](bool, bool) {
+        ShowWhatCounts();
+        call();
+    };
+    for (auto* const length : Lengths())
+        length->ChangedCallback = [this, call](float, float) {
+            NotifyBorderImageModified();
+            call();
+        };
+}
+
+void xScanAbutmentBottomMarginLinesParams::Limit(const CrownDesign& design, int tooth) {
+    const TProductionCenterMaterial& material = design.material;
+    const std::array own{&material.Horizontal, &material.Angle, &material.Angled, &material.Vertical};
+    const std::array names{"Horizontal", "Angle", "Angled", "Vertical"};
+    const xMarkerRegistration* const found = design.implants.Registered(tooth);
+    for (std::size_t i = 0; i < own.size(); ++i) {
+        params::Number<float>& length = *Lengths()[i];
+        length.Min = own[i]->least, length.Max = own[i]->most;
+        if (!found) continue;
+        const auto range = found->implant->border.find(names[i]);
+        if (range == found->implant->border.end()) continue;
+        length.Min = range->second.least, length.Max = range->second.most;
+        if (range->second.step > 0) length.Step = range->second.step;
+    }
+    MinimalThickness.Min = material.MinimalThickness.least, MinimalThickness.Max = material.MinimalThickness.most;
+    m_allowsBorder = AllowsBorder(design, tooth);
+    NotifyHorizontalAllChanged();
+    NotifyAngleAllChanged();
+    NotifyAngledAllChanged();
+    NotifyVerticalAllChanged();
+    NotifyMinimalThicknessAllChanged();
+}
+
+void xScanAbutmentBottomMarginLinesParams::Show(const TMilledBottomParams& bottom) {
+    SetMinimalThicknessEmit(bottom.MinimalThickness, false);
+    const bool has = HasBorder(bottom);
+    SetSupportBorderEmit(has, false);
+    if (has) {
+        SetHorizontalEmit(bottom.HorizontalOffset, false);
+        SetAngleEmit(bottom.Angle / Degree, false);
+        SetAngledEmit(bottom.AngledLength, false);
+        SetVerticalEmit(bottom.VerticalOffset, false);
+        NotifyBorderImageModified();
+    }
+    ShowWhatCounts();
+}
+
+void xScanAbutmentBottomMarginLinesParams::ShowWhatCounts() {
+    const bool on = m_allowsBorder && SupportBorder.Value;
+    SetSupportBorderVisible(m_allowsBorder);
+    SetHorizontalVisible(on);
+    SetAngleVisible(on);
+    SetAngledVisible(on);
+    SetVerticalVisible(on);
+    SetBorderVisible(on);
+}
+
+TMilledBottomParams xScanAbutmentBottomMarginLinesParams::Take(TMilledBottomParams bottom) const {
+    bottom.MinimalThickness = MinimalThickness.Value;
+    if (!SupportBorder.Value) return WithoutBorder(bottom);
+    bottom.HorizontalOffset = Horizontal.Value;
+    bottom.Angle = Angle.Value * Degree;
+    bottom.AngledLength = Angled.Value;
+    bottom.VerticalOffset = Vertical.Value;
+    return bottom;
+}
+
+SupportMarginsPanel::SupportMarginsPanel(CrownReconstruction& workflow, QWidget* parent)
+    : CrownPanel(workflow, parent) {
+    page::Text(m_items, "lblHelp",
+               tr("Select the additional margin parameter for the active tooth or extend the selected values to the "
+                  "others"))
+        ->setWordWrap(true);
+    OnToothChosen();
+    // For the tooth that is shown now: until then another one may be.
+    m_params.OnChanged([this] { dispatch([this, tooth = Tooth()] { Apply({tooth}); }); });
+    m_params.ApplyToAll.InvokeCallback = [this] {
+        dispatch([this] {
+            std::vector<int> all;
+            for (const CrownDesign& design : m_workflow.Take())
+                for (const int tooth : design.Crowned()) all.push_back(tooth);
+            Apply(all);
+        });
+    };
+    AddControls(m_params);
+    m_items->addStretch();
+    ShowTeeth();
+}
+
+void SupportMarginsPanel::OnToothChosen() {
+    const CrownDesign design = Design();
+    m_params.Limit(design, Tooth());
+    m_params.Show(design.BottomOf(Tooth()));
+    std::size_t all = 0;
+    for (const CrownDesign& jaw : m_workflow.Take()) all += jaw.Crowned().size();
+    m_params.SetApplyToAllVisible(all > 1);
+}
+
+void SupportMarginsPanel::Apply(const std::vector<int>& teeth) {
+    std::vector<Act<CrownDesign>> acts;
+    for (const CrownDesign& design : m_workflow.Take())
+        for (const int tooth : design.Crowned()) {
+            if (!std::ranges::count(teeth, tooth)) continue;
+            const TMilledBottomParams before = design.BottomOf(tooth);
+            TMilledBottomParams now = m_params.Take(before);
+            if (!AllowsBorder(design, tooth)) now = WithoutBorder(now);
+            if (!(now == before)) acts.push_back(CrownWorkflow::MakeBottoms(now, tooth));
+        }
+    if (acts.empty()) return;
+    Change(tr("Margin Setup"), acts);
+    OnToothChosen();
+}
+
+void RegisterScanAbutmentPanels() {
+    WorkflowPanels::Register("SupportMargins", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new SupportMarginsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/crowns/CrownPanel.h"
+
+class xScanAbutmentBottomMarginLinesParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(Label, QObject::tr("Minimal Thickness"), 0)
+    PARAM_NUMBER(float, MinimalThickness, QObject::tr("Define the value for each active tooth"), "mm", 0.4f, 0.1f, 2,
+                 0.05f, 1)
+    PARAM_SWITCH(SupportBorder, QObject::tr("Enable Border"), true, 2)
+    PARAM_NUMBER(float, Horizontal, "A - " + QObject::tr("Horizontal"), "mm", 0.05f, 0.01f, 0.5f, 0.01f, 3)
+    PARAM_NUMBER(float, Angle, "B - " + QObject::tr("Angle"), QString(QChar(0xb0)), 60, 0, 90, 1, 4)
+    PARAM_NUMBER(float, Angled, "C - " + QObject::tr("Angled"), "mm", 0.3f, 0.01f, 2, 0.01f, 5)
+    PARAM_NUMBER(float, Vertical, "D - " + QObject::tr("Vertical"), "mm", 0.1f, 0.01f, 2, 0.01f, 6)
+    PARAM_IMAGE(Border, 7)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 8)
+
+public:
+    xScanAbutmentBottomMarginLinesParams();
+    /// Within what the material and the implant's library allow.
+    void Limit(const CrownDesign& design, int tooth);
+    void Show(const TMilledBottomParams& bottom);
+    /// `bottom` with what is shown here.
+    TMilledBottomParams Take(TMilledBottomParams bottom) const;
+    void OnChanged(const std::function<void()>& call);
+
+private:
+    std::array<params::Number<float>*, 4> Lengths() { return {&Horizontal, &Angle, &Angled, &Vertical}; }
+    void ShowWhatCounts();
+
+    bool m_allowsBorder = true;
+};
+
+/// How the crowns end on the bases of their implants.
+class SupportMarginsPanel : public CrownPanel {
+public:
+    SupportMarginsPanel(CrownReconstruction& workflow, QWidget* parent);
+
+private:
+    bool IsDone(const CrownDesign& design, int tooth) const override {
+        return design.Mesh(CrownWorkflow::Bottom, tooth);
+    }
+    void OnToothChosen() override;
+    void Apply(const std::vector<int>& teeth);
+
+    xScanAbutmentBottomMarginLinesParams m_params;
+};
+
+void RegisterScanAbutmentPanels();
