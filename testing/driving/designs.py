@@ -15,6 +15,8 @@ WAYS = {
     "Inlay/Onlay/Veneer/Richmond": ("RD_CROWN_BRIDGE", "InlayOnlayReconstruction"),
     "Custom Abutment": ("RD_CROWN_BRIDGE", "CustomAbutmentReconstruction"),
     "Scanned TiBase Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeReconstruction"),
+    "Scan Abutment Teeth Library": ("RD_CROWN_BRIDGE", "ScanAbutmentReconstruction"),
+    "Scan Abutment Waxup": ("RD_CROWN_BRIDGE", "ScanAbutmentWaxupReconstruction"),
     "Shell Teeth Library": ("RD_CROWN_BRIDGE", "CrownBridgeShellReconstruction"),
     "Shell Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeShellReconstruction"),
     "Mock-up": ("RD_CROWN_BRIDGE", "DSDMockupReconstruction"),

@@ -6,8 +6,8 @@
 class xScanAbutmentBottomMarginLinesParams : public QObject {
     Q_OBJECT
     PARAM_LABEL(Label, QObject::tr("Minimal Thickness"), 0)
-    PARAM_NUMBER(float, MinimalThickness, QObject::tr("Define the value for each active tooth"), "mm", 0.4f, 0.1f, 2,
-                 0.05f, 1)
+    PARAM_LABEL(Help, QObject::tr("Define the value for each active tooth"), 0)
+    PARAM_NUMBER(float, MinimalThickness, QObject::tr("Minimal Thickness"), "mm", 0.4f, 0.1f, 2, 0.05f, 1)
     PARAM_SWITCH(SupportBorder, QObject::tr("Enable Border"), true, 2)
     PARAM_NUMBER(float, Horizontal, "A - " + QObject::tr("Horizontal"), "mm", 0.05f, 0.01f, 0.5f, 0.01f, 3)
     PARAM_NUMBER(float, Angle, "B - " + QObject::tr("Angle"), QString(QChar(0xb0)), 60, 0, 90, 1, 4)
