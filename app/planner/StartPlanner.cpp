@@ -1,5 +1,6 @@
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
+#include "VexelView/cad/dentures/DenturePanels.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/libraries/Libraries.h"
 #include "VexelView/cad/models/BuilderPanels.h"
@@ -40,6 +41,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterSegmentationPanels();
     RegisterTeethPanels();
     RegisterSmilePanels();
+    RegisterDenturePanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

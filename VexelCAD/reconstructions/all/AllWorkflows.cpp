@@ -2,6 +2,7 @@
 
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
@@ -29,4 +30,5 @@ void RegisterWorkflows() {
     MockupWorkflow::Register();
     WaxupWorkflow::Register();
     ScanAbutmentWorkflow::Register();
+    DentureWorkflow::Register();
 }

@@ -13,10 +13,7 @@
 using namespace SetupWorkflow;
 using namespace MockupWorkflow;
 
-namespace {
-
-/// As they are.
-Act<SetupDesign> StandTeeth(const Role& from) {
+Act<SetupDesign> MockupWorkflow::StandTeeth(const Role& from) {
     return [from](SetupDesign& design, Job&) -> Status {
         for (const auto& [part, mesh] : std::map(design.meshes)) {
             if (!(part.first == from)) continue;
@@ -27,8 +24,7 @@ Act<SetupDesign> StandTeeth(const Role& from) {
     };
 }
 
-/// Also where the plan has teeth.
-Status StandLibrary(SetupDesign& design, Job& job) {
+Status MockupWorkflow::StandLibrary(SetupDesign& design, Job& job) {
     SetupDesign bare = design;
     std::erase_if(bare.meshes, [](const auto& own) { return own.first.first == Planned; });
     if (Status stood = StandMarked(bare, job); !stood) return stood;
@@ -37,6 +33,14 @@ Status StandLibrary(SetupDesign& design, Job& job) {
         if (part.first == Body) design.meshes[part] = mesh;
     return {};
 }
+
+std::function<bool(const SetupDesign&)> MockupWorkflow::Has(const Role& role) {
+    return [role](const SetupDesign& design) {
+        return std::ranges::any_of(design.meshes, [&](const auto& own) { return own.first.first == role; });
+    };
+}
+
+namespace {
 
 /// Neighbours only touch. Where no bar fits between them they stay apart, and the user is told.
 Status JoinTeeth(SetupDesign& design, Job& job) {
@@ -105,12 +109,6 @@ Status PutOnModel(SetupDesign& design, Job& job) {
         .Unite(QObject::tr("Mock-up").toStdString(), merged)
         .Take()
         .map([&](xPolyDataPtr&& model) { design.Set(PrintedModel, 0, std::move(model)); });
-}
-
-std::function<bool(const SetupDesign&)> Has(const Role& role) {
-    return [role](const SetupDesign& design) {
-        return std::ranges::any_of(design.meshes, [&](const auto& own) { return own.first.first == role; });
-    };
 }
 
 Result<std::vector<SetupDesign>> Start(const WorkflowCase& material) {

@@ -24,6 +24,13 @@ std::map<int, MeshPtr> FindSetupTeeth(int jaw, std::optional<int> setup = {});
 /// Those that have teeth, the last one first.
 std::vector<const xReconstruction*> FindSetups();
 
+/// Teeth with that role, as they are.
+Act<SetupDesign> StandTeeth(const Role& from);
+/// Library teeth where they are marked, also where the plan has some.
+Status StandLibrary(SetupDesign& design, Job& job);
+/// Whether a jaw has anything with that role.
+std::function<bool(const SetupDesign&)> Has(const Role& role);
+
 /// In the order of the arch.
 std::vector<int> TeethOf(const SetupDesign& design);
 

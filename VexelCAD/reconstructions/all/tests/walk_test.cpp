@@ -11,6 +11,7 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
@@ -174,6 +175,26 @@ Status MarkTeeth(xReconstruction& workflow) {
         "Place Marker", {SetupWorkflow::SetMarkers(xDocument::Mandible, {.markers = markers})});
 }
 
+/// Around the new teeth of a jaw.
+Status DrawBase(xReconstruction& workflow) {
+    for (const DentureDesign& design : DentureWorkflow::Take(workflow)) {
+        const auto tree = design.Mesh(Roles::BlockoutSurface)->polygon_tree();
+        ml::vec3d middle;
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == SetupWorkflow::Body && part.second == 36) middle = ml::vec3d(mesh->GetPointsCenter());
+        std::vector<ml::vec3f> path;
+        for (double turn = 0; turn < 2 * M_PI; turn += 0.1) {
+            const ml::vec3d above = middle + ml::vec3d(std::cos(turn), std::sin(turn), 0) * 6. + design.up * 20.;
+            if (const auto hit = tree->first_hit({above, -design.up})) path.emplace_back(hit.point);
+        }
+        if (Status made = DentureWorkflow::Change(workflow, "Generate Base",
+                                                  DentureWorkflow::MakeBase(design.jaw, design, path, path));
+            !made)
+            return made;
+    }
+    return {};
+}
+
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
@@ -182,6 +203,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"ToothMarks", ClickTeeth},
     {"TeethMarkers", MarkTeeth},
     {"MockupLandmarks", MarkTeeth},
+    {"DentureBase", DrawBase},
     {"ModelShape", [](xReconstruction& workflow) {
          const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
              return design.shell = false, Status();
@@ -394,6 +416,10 @@ const std::map<QString, std::function<Cases()>> Own{
     {MockupWorkflow::Table.element,
      [] {
          return Cases{{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}};
+     }},
+    {DentureWorkflow::Table.element,
+     [] {
+         return Cases{BothJaws({{36, {}}}, phantom::Head(), 15'000)};
      }},
     {TeethLibraryWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }},
     {SegmentationWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }}};

@@ -1,0 +1,128 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/dentures/FinishDenture.h"
+#include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
+#include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/NeckLine.h"
+#include "VexelCAD/library/teeth/StandTeeth.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+
+using ml::vec3d;
+
+namespace {
+
+float Away(xPolyData& mesh, const vec3f& p) {
+    return std::sqrt(mesh.polygon_tree()->closest(p).distance2);
+}
+
+/// Whether a body gets away from another one without touching it.
+bool ComesOff(xPolyData& body, const vec3d& way, xPolyData& from) {
+    const xPolyDataPtr moved = MakePolyData();
+    moved->DeepCopy(&body);
+    for (const double step : {0., 0.3, 1., 3.}) {
+        for (vec3f& p : moved->Points()) p += vec3f(way * step);
+        moved->PointsModified();
+        if (Meet(moved.get(), &from)) return false;
+    }
+    return true;
+}
+
+/// A toothless jaw with four library teeth in front.
+struct Case {
+    explicit Case(phantom::Jaw jaw) {
+        static const phantom::Head head([] {
+            phantom::HeadOptions options;
+            options.edentulous = true;
+            return options;
+        }());
+        const bool upper = jaw == phantom::Jaw::Upper;
+        up = {0, 0, upper ? -1. : 1.};
+        scan = MakeArch(head, {.jaw = jaw, .triangles = 30'000});
+        ground = std::move(*BlockOutUndercuts(scan.get(), up, {.Offset = 0, .Retention = 0}));
+        std::vector<vec3d> ridge = FindArch(scan.get(), up);
+        const double front = std::ranges::min(ridge, {}, &vec3d::y).y;
+        std::erase_if(ridge, [&](const vec3d& p) { return p.y > front + 12; });
+
+        teeth::JawRoom room{.up = up, .scan = scan.get()};
+        std::map<int, xPolyData*> fresh;
+        const int right = upper ? 10 : 40, left = upper ? 20 : 30;
+        for (const int number : {right + 2, right + 1, left + 1, left + 2}) {
+            fresh[number] = (*teeth::FindLibraryTooth(number))->pontic.get();
+            const double aside = (number % 10 - 0.5) * (upper ? 8 : 5.5) * (number / 10 == right / 10 ? -1 : 1);
+            const auto place = std::ranges::min_element(ridge, {}, [&](auto& p) { return std::abs(p.x - aside); });
+            room.marks.push_back({number, *place});
+        }
+        const auto stood = teeth::StandInBite(fresh, room, nullptr);
+        for (const teeth::RowTooth& tooth : *stood) {
+            const teeth::ToothPose pose = tooth.pose.Moved(up * 4.);  // where the bite needs them
+            xPolyData* const body = bodies.emplace_back(teeth::PlacedTooth(fresh.at(tooth.number), pose)).get();
+            const teeth::ToothPose stands{normalized(pose.x), normalized(pose.y), normalized(pose.z),
+                                          pose(tooth.hull->Centre())};
+            setup.push_back({tooth.number, body, teeth::FindNeckLine(tooth.number, body, stands, nullptr, {}), up});
+        }
+
+        OutlineNeeds needs;
+        needs.Up = up;
+        needs.Arch = ridge;
+        const auto curve = ProposeOutline(ground.get(), needs);
+        for (const vec3d& p : *curve) outline.emplace_back(p);
+    }
+
+    xPolyDataPtr scan, ground;
+    vec3d up;
+    std::vector<xPolyDataPtr> bodies;
+    std::vector<dentures::Tooth> setup;
+    dentures::Curve outline;
+};
+
+}  // namespace
+
+class Dentures : public testing::TestWithParam<phantom::Jaw> {};
+
+TEST_P(Dentures, LieOnTheJawAndHoldTheTeeth) {
+    const Case patient(GetParam());
+    TDentureParams shape{.Offset = 0.1f, .Thickness = 2, .PerimeterThickness = 2};
+    const auto base = dentures::MakeBase(patient.ground.get(), patient.scan.get(), {{patient.outline}}, shape);
+    ASSERT_TRUE(base) << base.error().text;
+    const auto whole = dentures::AddGum(base->get(), patient.ground.get(), patient.setup, shape);
+    ASSERT_TRUE(whole) << whole.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(whole->get()));
+    EXPECT_TRUE(ComesOff(**whole, patient.up, *patient.scan));
+    EXPECT_GT((*whole)->ComputeVolume(), (*base)->ComputeVolume() * 1.02);
+    for (const dentures::Tooth& tooth : patient.setup) {
+        float farthest = 0;
+        for (const vec3f& p : tooth.neck) farthest = std::max(farthest, Away(**whole, p));
+        EXPECT_LT(farthest, 0.8f) << "from the gum to the neck of " << tooth.number;
+    }
+
+    const auto joined = dentures::Finish(whole->get(), patient.ground.get(), patient.setup, shape);
+    ASSERT_TRUE(joined) << joined.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(joined->base.get()));
+    EXPECT_EQ(joined->base->GetNumberOfRegions(), 1);
+
+    shape.ToothReductionCoping = true;
+    const auto apart = dentures::Finish(whole->get(), patient.ground.get(), patient.setup, shape);
+    ASSERT_TRUE(apart) << apart.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(apart->base.get()));
+    constexpr float Voxel = 0.15f;
+    for (const dentures::Tooth& tooth : patient.setup) {
+        const auto shortened = apart->teeth.find(tooth.number);
+        xPolyData& body = shortened == apart->teeth.end() ? *tooth.body : *shortened->second;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(&body));
+        EXPECT_TRUE(ComesOff(body, patient.up, *apart->base)) << tooth.number;
+        int held = 0;
+        for (const vec3f& p : apart->base->Points()) {
+            const float gap = Away(body, p);
+            if (gap > shape.TeethOffset + Voxel) continue;
+            EXPECT_GT(gap, shape.TeethOffset - Voxel) << tooth.number;
+            EXPECT_GT(Away(*patient.ground, p), shape.MinDentureThickness + shape.Offset - Voxel) << tooth.number;
+            ++held;
+        }
+        EXPECT_GT(held, 200) << "places of the pocket of " << tooth.number;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Both, Dentures, testing::Values(phantom::Jaw::Lower, phantom::Jaw::Upper));

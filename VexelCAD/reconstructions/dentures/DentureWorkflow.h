@@ -1,0 +1,76 @@
+#pragma once
+
+#include "VexelCAD/library/dentures/FinishDenture.h"
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+
+/// A denture for one jaw: its teeth are laid out as in every setup.
+struct DentureDesign : SetupDesign, TDentureParams {
+    DentureDesign() {
+        blockout = {
+            .Offset = 0, .CustomOffset = 0, .AllowUndercuts = true, .Retention = 0, .Smooth = 0, .FillIters = 0};
+        Thickness = 2;
+    }
+
+    std::vector<ml::vec3f> contour;  ///< the points through which the base's border was drawn
+    bool anticipatesMilling = true;  ///< of the teeth's pockets
+    bool flatTool = false;
+    float toolDiameter = 1.04f;
+    float flatPercentage = 80;
+    int toolSmoothness = 10;
+
+    static void Fields(auto&& field) {
+        SetupDesign::Fields(field);
+        field("Offset", &DentureDesign::Offset);
+        field("Thickness", &DentureDesign::Thickness);
+        field("PerimeterThickness", &DentureDesign::PerimeterThickness);
+        field("GingivaExtension", &DentureDesign::GingivaExtension);
+        field("GingivaThickness", &DentureDesign::GingivaThickness);
+        field("GingivaSmoothness", &DentureDesign::GingivaSmoothness);
+        field("TeethOffset", &DentureDesign::TeethOffset);
+        field("MinDentureThickness", &DentureDesign::MinDentureThickness);
+        field("ToothReductionCoping", &DentureDesign::ToothReductionCoping);
+        field("BaseContour", &DentureDesign::contour);
+        field("ApplyTool", &DentureDesign::anticipatesMilling);
+        field("FlatTool", &DentureDesign::flatTool);
+        field("ToolDiameter", &DentureDesign::toolDiameter);
+        field("ToolFlatPercentage", &DentureDesign::flatPercentage);
+        field("FillIters", &DentureDesign::toolSmoothness);
+    }
+};
+
+/// Dentures for toothless jaws, or for those that have lost some teeth: a base on the jaw, teeth of a library over it,
+/// and gum between them. Panels of setups take part in them, for which they are a Reconstruction<SetupDesign>.
+namespace DentureWorkflow {
+
+enum Step : int {
+    Blockout = 0,
+    TeethSetup = 1,
+    TeethPlacement = 2,
+    DentureBase = 3,
+    InsertDirection = 4,
+    GingivalAttachments = 5,
+    Gingiva = 6,
+    Finalize = 7,
+    FinalizedRegular = 8,
+};
+
+inline constexpr Role Base{"DentureBaseId", TCADObjectType{19}, "Denture"};
+/// Made apart, and glued into the base.
+inline constexpr Role Tooth{"ReducedCrownId", TCADObjectType{81}, "Denture Tooth"};
+
+extern const Workflow<DentureDesign> Table;
+
+DentureDesign TakeJaw(const xReconstruction& workflow, int jaw);
+/// Of those jaws that get a denture, the mandible first.
+std::vector<DentureDesign> Take(const xReconstruction& workflow);
+Status Change(xReconstruction& workflow, const QString& what, const Act<DentureDesign>& act);
+
+/// Where the jaw has a `path` around its new base, as it runs over the surface without undercuts, and the points that
+/// it was drawn with.
+Act<DentureDesign> MakeBase(int jaw, const TDentureParams& shape, std::vector<ml::vec3f> contour,
+                            std::vector<ml::vec3f> path);
+Act<DentureDesign> DeleteBase(int jaw);
+
+void Register();
+
+}  // namespace DentureWorkflow

@@ -1,0 +1,108 @@
+#include "VexelCAD/tools/dentures/xDentureWidget.h"
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/holes/MeshOutline.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/base/Tubes.h"
+#include "foundation/widgets/xError.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+void xDentureBaseParams::Show(const TDentureParams& values) {
+    SetOffsetEmit(values.Offset, false);
+    SetThicknessEmit(values.Thickness, false);
+    SetPerimeterThicknessEmit(values.PerimeterThickness, false);
+    SetGingivaExtensionEmit(values.GingivaExtension, false);
+    SetGingivaThicknessEmit(values.GingivaThickness, false);
+    SetGingivaSmoothnessEmit(values.GingivaSmoothness, false);
+}
+
+void xDentureBaseParams::Take(TDentureParams& values) const {
+    values.Offset = Offset.Value;
+    values.Thickness = Thickness.Value;
+    values.PerimeterThickness = PerimeterThickness.Value;
+    values.GingivaExtension = GingivaExtension.Value;
+    values.GingivaThickness = GingivaThickness.Value;
+    values.GingivaSmoothness = GingivaSmoothness.Value;
+}
+
+void xDentureBaseParams::SetMade(bool made) {
+    SetClearContourEnable(!made);
+    SetTeethProjectionsEnable(!made);
+    SetOffsetEnable(!made);
+    SetThicknessEnable(!made);
+    SetPerimeterThicknessEnable(!made);
+    SetGingivaExtensionEnable(!made);
+    SetGingivaThicknessEnable(!made);
+    SetGingivaSmoothnessEnable(!made);
+    SetGenerateBaseEnable(!made);
+    SetDeleteBaseEnable(made);
+}
+
+xDentureWidget::xDentureWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw), m_contour(jaw, this) {
+    m_parts.Add(m_contour);
+    m_projections.Add(m_outlines, xColor(0.2f, 0.6f, 1, 0.5f));
+    m_projections.SetVisibility(false);
+    m_params.SetTeethProjectionsVisible(false);
+    Bind(m_params.ClearContour, [this] { m_contour.Edit({}, false); });
+    m_params.TeethProjections.ChangedCallback = [this](bool on, bool) { ShowTeeth(on); };
+    Bind(m_params.GenerateBase, [this] { Finish(); });
+    Bind(m_params.DeleteBase, [this] {
+        if (const auto remove = Delete) remove();
+    });
+}
+
+void xDentureWidget::Set(const std::vector<vec3f>& contour, const TDentureParams& values, bool made) {
+    m_values = values;
+    m_params.Show(values);
+    m_params.SetMade(made);
+    m_contour.SetControlPoints({contour.begin(), contour.end()}, contour.size() > 2);
+    m_contour.SetVisibility(!made);
+    SetHint(
+        made ? QString()
+             : QObject::tr("Click a contour around the denture, then press \"%1\".").arg(m_params.GenerateBase.Label));
+}
+
+void xDentureWidget::SetTeeth(const std::vector<std::pair<xPolyData*, vec3d>>& teeth) {
+    constexpr double Far = 100, Radius = 0.1;
+    const auto tree = m_object->GetMesh()->polygon_tree();
+    std::vector<std::vector<vec3f>> lines;
+    for (const auto& [body, up] : teeth) {
+        const xPolyDataPtr outline = MakePolyData();
+        vec3d way = up;
+        xMeshLibrary::MeshProjectionOutline(body, outline.get(), way.data(), false);
+        std::vector<vec3f>& line = lines.emplace_back();
+        for (const vec3f& p : outline->Points())
+            if (const auto hit = tree->first_hit({vec3d(ToOwn(vec3d(p) + up * Far)), -up}))
+                line.push_back(ToWorld(vec3f(hit.point)));
+    }
+    shapes::SetTubes(m_outlines, lines, true, Radius);
+    m_params.SetTeethProjectionsVisible(!teeth.empty());
+}
+
+void xDentureWidget::ShowTeeth(bool on) {
+    m_projections.SetVisibility(on);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xDentureWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_projections.OnViewWidgetEvent(view, event);
+    xMeshEditWidget::OnViewWidgetEvent(view, event);
+}
+
+void xDentureWidget::Finish() {
+    const std::vector<vec3d>& points = m_contour.GetControlPoints();
+    if (points.size() < 3)
+        return (void)xError::ShowError(QObject::tr("At least 3 contour points have to be defined!"),
+                                       QObject::tr("Warning"));
+    m_params.Take(m_values);
+    std::vector<vec3f> contour;
+    for (const vec3d& p : points) contour.emplace_back(p);
+    // It may end this tool.
+    if (const auto generate = Generate) generate(m_values, contour, m_contour.GetPath(true));
+}
+
+void RegisterDentureTools() {
+    RegisterMeshTool<xDentureWidget>();
+}

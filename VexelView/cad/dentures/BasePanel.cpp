@@ -1,0 +1,59 @@
+#include "VexelView/cad/dentures/BasePanel.h"
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
+#include "VexelView/cad/workflows/JawButtons.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "foundation/widgets/Succeeded.h"
+
+using namespace DentureWorkflow;
+using SetupWorkflow::Body;
+
+static int lastJaw = -1;  // stays when undo makes the panel anew
+
+DentureBasePanel::DentureBasePanel(xReconstruction& workflow, QWidget* parent) : QWidget(parent), m_workflow(workflow) {
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    std::vector<int> jaws;
+    for (const DentureDesign& design : Take(workflow)) jaws.push_back(design.jaw);
+    column->addWidget(m_jaws = new JawButtons(
+                          jaws, [this](int jaw) { dispatch([this, jaw] { Open(jaw); }); }, this));
+    auto* const controls = new TActiveToolWidget(this);
+    controls->SetEnabledFor({xDentureWidget::Kind});
+    column->addWidget(controls);
+    column->addStretch();
+    Open(std::ranges::count(jaws, lastJaw) ? lastJaw : jaws.front());
+}
+
+DentureBasePanel::~DentureBasePanel() {
+    if (auto* const tool = FindStepTool<xDentureWidget>()) tool->Generate = {}, tool->Delete = {};
+}
+
+void DentureBasePanel::Open(int jaw) {
+    lastJaw = jaw;
+    m_jaws->Check(jaw);
+    ShowOneJaw(m_workflow, jaw);
+    LookAtJaw(jaw);
+    auto* const tool = StartStepTool<xDentureWidget>(m_workflow.Find({Roles::BlockoutSurface, 0}, jaw));
+    if (!tool) return;
+    const DentureDesign design = TakeJaw(m_workflow, jaw);
+    std::vector<std::pair<xPolyData*, ml::vec3d>> teeth;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Body) teeth.emplace_back(mesh.get(), TeethLibraryWorkflow::DirectionOf(design, part.second));
+    tool->SetTeeth(teeth);
+    tool->Set(design.contour, design, design.Mesh(Base));
+    const auto change = [this, jaw](const QString& what, const Act<DentureDesign>& act) {
+        xDocument::GetInputMode()->ResetTools(false);
+        (void)Succeeded(Change(m_workflow, what, act), what);
+        Open(jaw);
+    };
+    tool->Generate = [=](const TDentureParams& values, std::vector<ml::vec3f> contour, std::vector<ml::vec3f> path) {
+        change(tr("Generate Base"), MakeBase(jaw, values, std::move(contour), std::move(path)));
+    };
+    tool->Delete = [=] { change(tr("Delete Base"), DeleteBase(jaw)); };
+}

@@ -1,0 +1,4 @@
+#pragma once
+
+/// The panels of dentures, and what becomes of one.
+void RegisterDenturePanels();

@@ -1,0 +1,84 @@
+#include "VexelView/cad/dentures/FinalizePanel.h"
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
+#include "VexelView/cad/workflows/JawButtons.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "foundation/widgets/Succeeded.h"
+
+using namespace DentureWorkflow;
+
+xDentureFinalizeParams::xDentureFinalizeParams() {
+    for (params::Switch* const one : {&ToothReductionCoping, &AnticipateMilling, &FlatTool})
+        one->ChangedCallback = [this](bool, bool) { ShowWhatCounts(); };
+    ShowWhatCounts();
+}
+
+void xDentureFinalizeParams::ShowWhatCounts() {
+    const bool apart = ToothReductionCoping.Value, milled = apart && AnticipateMilling.Value;
+    SetTeethOffsetVisible(apart);
+    SetAnticipateMillingVisible(apart);
+    SetFlatToolVisible(milled);
+    SetDiameterVisible(milled);
+    SetFlatPercentageVisible(milled && FlatTool.Value);
+}
+
+void xDentureFinalizeParams::Show(const DentureDesign& design) {
+    SetTeethOffsetEmit(design.TeethOffset, false);
+    SetMinDentureThicknessEmit(design.MinDentureThickness, false);
+    SetToothReductionCopingEmit(design.ToothReductionCoping, false);
+    SetAnticipateMillingEmit(design.anticipatesMilling, false);
+    SetFlatToolEmit(design.flatTool, false);
+    SetDiameterEmit(design.toolDiameter, false);
+    SetFlatPercentageEmit(design.flatPercentage, false);
+    ShowWhatCounts();
+}
+
+void xDentureFinalizeParams::Take(DentureDesign& design) const {
+    design.TeethOffset = TeethOffset.Value;
+    design.MinDentureThickness = MinDentureThickness.Value;
+    design.ToothReductionCoping = ToothReductionCoping.Value;
+    design.anticipatesMilling = AnticipateMilling.Value;
+    design.flatTool = FlatTool.Value;
+    design.toolDiameter = Diameter.Value;
+    design.flatPercentage = FlatPercentage.Value;
+}
+
+DentureFinalizePanel::DentureFinalizePanel(xReconstruction& workflow, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow) {
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    std::vector<int> jaws;
+    for (const DentureDesign& design : Take(workflow)) jaws.push_back(design.jaw);
+    const auto open = [this](int jaw) {
+        dispatch([this, jaw] {
+            if (Keep()) Open(jaw);
+        });
+    };
+    column->addWidget(m_jaws = new JawButtons(jaws, open, this));
+    column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
+    column->addStretch();
+    Open(jaws.front());
+}
+
+DentureFinalizePanel::~DentureFinalizePanel() {
+    delete m_controls;  // they read the parameters as long as they live
+}
+
+void DentureFinalizePanel::Open(int jaw) {
+    m_jaw = jaw;
+    m_jaws->Check(jaw);
+    ShowOneJaw(m_workflow, jaw);
+    LookAtJaw(jaw);
+    m_params.Show(TakeJaw(m_workflow, jaw));
+}
+
+bool DentureFinalizePanel::Keep() {
+    const Act<DentureDesign> take = [this, jaw = m_jaw](DentureDesign& design, Job&) -> Status {
+        if (design.jaw == jaw) m_params.Take(design);
+        return {};
+    };
+    return Succeeded(Change(m_workflow, tr("Finalize"), take), tr("Finalize"));
+}
