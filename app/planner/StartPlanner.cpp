@@ -1,14 +1,15 @@
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/dentures/DenturePanels.h"
+#include "VexelView/cad/digitalwaxups/GingivaBasePanel.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/libraries/Libraries.h"
 #include "VexelView/cad/models/BuilderPanels.h"
+#include "VexelView/cad/scanabutments/SupportMarginsPanel.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/smile/SmilePanels.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
-#include "VexelView/cad/scanabutments/SupportMarginsPanel.h"
 #include "VexelView/cad/waxups/WaxupPanels.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/export/TDataExport.h"
@@ -40,6 +41,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterModelBuilderPanels();
     RegisterSegmentationPanels();
     RegisterTeethPanels();
+    RegisterDigitalWaxupPanels();
     RegisterSmilePanels();
     RegisterDenturePanels();
     RegisterWorkflowPage();

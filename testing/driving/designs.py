@@ -19,7 +19,7 @@ WAYS = {
     "Scan Abutment Waxup": ("RD_CROWN_BRIDGE", "ScanAbutmentWaxupReconstruction"),
     "Shell Teeth Library": ("RD_CROWN_BRIDGE", "CrownBridgeShellReconstruction"),
     "Shell Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeShellReconstruction"),
-    "Mock-up": ("RD_CROWN_BRIDGE", "DSDMockupReconstruction"),
+    "Mock-up/Snap-On/Digital Waxup": ("RD_CROWN_BRIDGE", "DigitalWaxupReconstruction"),
     "Manual Implant Waxup": ("RD_IL_PROVISIONAL",),
     "Model Builder": ("RD_MODEL_BUILDER",),
 }

@@ -138,6 +138,10 @@ Result<GuideBody> MakeGuideBody(xPolyData* surface, vtkPoints* outline, const st
         return tl::unexpected(cut.error());
     if (std::all_of(voxels, voxels + g.count(), [](float v) { return v >= 0; }))
         return NoBody("There is no room for a guide over the region.");
+    if (shape.Grow) {
+        shape.Grow(body.Volume);
+        ml::alg::parallel_for(g.count(), [&](long i) { voxels[i] = std::max(shape.Offset - plain[i], voxels[i]); });
+    }
 
     ml::alg::parallel_for(g.count(), [&](long i) { voxels[i] = -voxels[i]; });
     if (shape.Smoothness > 1)

@@ -3,6 +3,7 @@
 #include <vtkSmartPointer.h>
 
 #include <array>
+#include <functional>
 #include <vector>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -22,6 +23,9 @@ struct GuideShape {
     int Samples = 350;             ///< voxels along the longest side, if the thinnest wall doesn't need more
     /// Room in the volume around the region, for sleeves and for what is added later: low and high along x, y and z.
     std::array<float, 6> Margins{15, 15, 15, 15, 15, 15};
+    /// Changes the body once it covers the region: floats, below 0 inside, in mm near its surface. What it puts into
+    /// the patient goes again.
+    std::function<void(vtkImageData*)> Grow = {};
 };
 
 /// A body of voxels: above 0 inside, in mm near its surface.

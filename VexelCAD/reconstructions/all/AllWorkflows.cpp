@@ -3,6 +3,7 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
@@ -28,6 +29,7 @@ void RegisterWorkflows() {
     SetupWorkflow::Register();
     TeethLibraryWorkflow::Register();
     MockupWorkflow::Register();
+    DigitalWaxup::Register();
     WaxupWorkflow::Register();
     ScanAbutmentWorkflow::Register();
     DentureWorkflow::Register();

@@ -135,6 +135,11 @@ std::unique_ptr<xReconstruction> SetupWorkflow::OpenSegmentation(const std::vect
     return Guests::Open<SegmentationDesign>(SegmentationWorkflow::Table, start);
 }
 
+vec3d SetupWorkflow::FindUp(const Design& design) {
+    const vec3d up = xModelBuilder::FindUp(design.Mesh(Model));
+    return ml::length(up) < 0.5 ? vec3d(0, 0, design.jaw == xDocument::Maxilla ? -1 : 1) : up;
+}
+
 Result<std::vector<SetupDesign>> SetupWorkflow::Begin(const WorkflowCase& material) {
     for (const auto& [number, kind] : material.teeth)
         if (!(teeth::IsUpper(number) ? material.upperJaw : material.lowerJaw))
@@ -151,8 +156,7 @@ Result<std::vector<SetupDesign>> SetupWorkflow::Begin(const WorkflowCase& materi
                 if (IsIn(design, number)) design.markers.push_back({number, place});
             for (const auto& [number, tooth] : material.standing)
                 if (IsIn(design, number)) design.meshes[{Planned, number}] = tooth;
-            design.up = xModelBuilder::FindUp(design.Mesh(Model));
-            if (ml::length(design.up) < 0.5) design.up = {0, 0, design.jaw == xDocument::Maxilla ? -1. : 1.};
+            design.up = FindUp(design);
         }
         return designs;
     });
@@ -248,10 +252,13 @@ Act<SetupDesign> SetupWorkflow::MirrorTeeth(int jaw, bool fromRight, const teeth
 
 std::vector<NeckLine> SetupWorkflow::FindNeckLines(const SetupDesign& design) {
     std::vector<NeckLine> lines;
+    // On a whole scan it would be the neighbours' crowns that reach a tooth.
+    xPolyData *gum = design.Mesh(Gum), *const scan = design.Mesh(Model);
+    if (gum && scan && gum->GetHash(0) == scan->GetHash(0)) gum = nullptr;
     for (const RowTooth& tooth : RowOf(design))
         lines.push_back({tooth.number, StandsAt(design, tooth),
                          teeth::FindNeckLine(tooth.number, design.Mesh(Body, tooth.number), StandsAt(design, tooth),
-                                             design.Mesh(Gum), design.necks)});
+                                             gum, design.necks)});
     return lines;
 }
 

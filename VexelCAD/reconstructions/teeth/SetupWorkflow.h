@@ -6,6 +6,7 @@
 #include "VexelCAD/library/teeth/TeethMarks.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/steps/Blockout.h"
+#include "VexelCAD/reconstructions/steps/Gingiva.h"
 
 /// The GUIDs of the libraries that teeth were taken from.
 struct ToothSources : std::map<int, QString> {
@@ -17,6 +18,7 @@ struct ToothSources : std::map<int, QString> {
 struct SetupDesign : Design, TeethMarks {
     ml::vec3d up;              ///< out of the gum
     TBlockoutParams blockout;  ///< in workflows that have the step
+    TGingivaParams gingiva;    ///< the same
     ToothSources sources;
     std::vector<teeth::NeckPlace> necks;  ///< as they were drawn
     std::vector<ToothMarker> directions;  ///< in which teeth come off, where the user chose them
@@ -31,6 +33,7 @@ struct SetupDesign : Design, TeethMarks {
         field("Up", &SetupDesign::up);
         field("ToothMarkers", &SetupDesign::markers);
         field("BlockoutReconstruction", &SetupDesign::blockout);
+        field("Denture", &SetupDesign::gingiva);
         field("WaitingMarkers", &SetupDesign::waiting);
         field("HiddenMarkers", &SetupDesign::hidden);
         field("LandmarkControlPoints", &SetupDesign::guides);
@@ -64,6 +67,8 @@ extern const Workflow<SetupDesign> Table;
 
 /// The first designs, with what the plan has of teeth and markers.
 Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material);
+/// Out of the gum, as the scan of the jaw shows it.
+ml::vec3d FindUp(const Design& design);
 /// The scan is the gum under the new teeth.
 Status KeepScan(SetupDesign& design, Job& job);
 /// What stands in a jaw with these markers: teeth of the plan, and library teeth where others are missing.

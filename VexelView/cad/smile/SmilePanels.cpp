@@ -136,19 +136,21 @@ void ExportMockups(xReconstruction& workflow, TMainForm& form) {
 }  // namespace
 
 void RegisterSmilePanels() {
-    WorkflowPanels::RegisterExport(Table.element, Overlay, ExportMockups);
     RegisterBlockoutPanel<SetupDesign>("MockupBlockout");
     RegisterSetupPanel<LandmarksPanel>("MockupLandmarks");
     RegisterSetupPanel<PlacementPanel>("MockupPlacement");
     RegisterEditPanel("MockupModelation", "MockupModelationTools", Merged);
     RegisterEditPanel("MockupAnatomy", "MockupAnatomyTools", Overlay);
     RegisterEditPanel("MockupModel", "MockupModelTools", PrintedModel);
-    WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
-        if (workflow.GetWizardStep() == Model)
-            ToPlan(workflow, form, {{PrintedModel, "Mock-up Model"}},
-                   QObject::tr("The model is in the plan. Its file is written on the export page."));
-        else
-            ToPlan(workflow, form, {{Overlay, "Mock-up"}},
-                   QObject::tr("The mock-up is in the plan. Its file is written on the export page."));
-    });
+    for (const WorkflowTable& table : {MockupWorkflow::Table, DigitalWaxup::Table}) {
+        WorkflowPanels::RegisterExport(table.element, Overlay, ExportMockups);
+        WorkflowPanels::RegisterEnd(table.element, [](xReconstruction& workflow, TMainForm& form) {
+            if (workflow.GetWizardStep() == Model)
+                ToPlan(workflow, form, {{PrintedModel, "Mock-up Model"}},
+                       QObject::tr("The model is in the plan. Its file is written on the export page."));
+            else
+                ToPlan(workflow, form, {{Overlay, "Mock-up"}},
+                       QObject::tr("The mock-up is in the plan. Its file is written on the export page."));
+        });
+    }
 }

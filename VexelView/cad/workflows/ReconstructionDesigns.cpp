@@ -38,7 +38,7 @@ const Way ways[]{
     {"CrownBridgeWaxupReconstruction", CrownBridge, "WF_C_B_WAXUP", "FromWaxup", 21, false,
      QT_TRANSLATE_NOOP("QObject", "From Waxup")},
     {"InlayOnlayReconstruction", CrownBridge, "WF_I_O_TEETH_LIBRARY", "InlayOnlay", 22, true},
-    {"DSDMockupReconstruction", CrownBridge, "WF_C_B_DIGITAL_WAXUP", "SmileSetup", 23, true},
+    {"DigitalWaxupReconstruction", CrownBridge, "WF_C_B_DIGITAL_WAXUP", "DigitalWaxup", 23, true},
     {"CustomAbutmentReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT", "CustomAbutment", 24, true},
     {"WaxupBridgeReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT_WAXUP", "ScannedTiBase", 21},
     {"ScanAbutmentReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY", "ScanAbutment", 20, true},

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
@@ -45,6 +46,8 @@ void SourceScans::FindDesigns() {
         const bool areCrowns = dynamic_cast<const Reconstruction<CrownDesign>*>(workflow);
         if (!workflow || workflow->GetElementName() == ModelBuilderWorkflow::Table.element) continue;
         for (const auto& design : workflow->Take()) {
+            if (const MeshPtr waxup = design->Shared(DigitalWaxup::Waxup))
+                m_scans.emplace_back(Scan{known->GetName(), Waxup, waxup.get()}).mesh = waxup;
             MeshPtr scan = design->Shared(Roles::JawScan);  // without scan bodies
             if (!scan) scan = design->Shared(Roles::Model);
             if (!scan || (!areCrowns && design->implants.empty())) continue;

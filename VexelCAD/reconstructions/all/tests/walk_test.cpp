@@ -195,6 +195,19 @@ Status DrawBase(xReconstruction& workflow) {
     return {};
 }
 
+/// Gum in the gap of 36.
+Status DrawGingiva(xReconstruction& workflow) {
+    const auto& gaps = phantom::Head().Truth().gaps;
+    const auto gap = std::ranges::find(gaps, 36, &phantom::GapTruth::fdi);
+    auto& setup = dynamic_cast<Reconstruction<SetupDesign>&>(workflow);
+    const auto jaw = setup.TakeJaw(xDocument::Mandible).Mesh(Roles::BlockoutSurface)->polygon_tree();
+    TGingivaParams params;
+    auto& contour = params.BaseContours.emplace_back();
+    for (const auto& [x, y] : {std::pair(-4, -4), {4, -4}, {4, 4}, {-4, 4}})
+        contour.push_back(jaw->closest(vec3f(ml::vec3d(gap->crest.data()) + ml::vec3d(x, y, 2))).point);
+    return setup.Change("Contours", {DigitalWaxup::SetGingiva(xDocument::Mandible, params)});
+}
+
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
@@ -204,6 +217,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"TeethMarkers", MarkTeeth},
     {"MockupLandmarks", MarkTeeth},
     {"DentureBase", DrawBase},
+    {"GingivaBase", DrawGingiva},
     {"ModelShape", [](xReconstruction& workflow) {
          const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
              return design.shell = false, Status();
@@ -420,6 +434,10 @@ const std::map<QString, std::function<Cases()>> Own{
     {DentureWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{36, {}}}, phantom::Head(), 15'000)};
+     }},
+    {DigitalWaxup::Table.element,
+     [] {
+         return Cases{{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}};
      }},
     {TeethLibraryWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }},
     {SegmentationWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }}};

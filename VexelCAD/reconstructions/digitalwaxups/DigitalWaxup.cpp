@@ -1,0 +1,346 @@
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
+
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/bridges/Cuts.h"
+#include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/concat.h"
+#include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+
+using namespace SetupWorkflow;
+using namespace DigitalWaxup;
+
+Act<SetupDesign> DigitalWaxup::StandTeeth(const Role& from) {
+    return [from](SetupDesign& design, Job&) -> Status {
+        for (const auto& [part, mesh] : std::map(design.meshes)) {
+            if (!(part.first == from)) continue;
+            design.meshes[{Body, part.second}] = mesh;
+            design.teeth[part.second];
+        }
+        return {};
+    };
+}
+
+Status DigitalWaxup::StandLibrary(SetupDesign& design, Job& job) {
+    SetupDesign bare = design;
+    std::erase_if(bare.meshes, [](const auto& own) { return own.first.first == Planned; });
+    if (Status stood = StandMarked(bare, job); !stood) return stood;
+    design.teeth = bare.teeth;
+    for (const auto& [part, mesh] : bare.meshes)
+        if (part.first == Body) design.meshes[part] = mesh;
+    return {};
+}
+
+std::function<bool(const SetupDesign&)> DigitalWaxup::Has(const Role& role) {
+    return [role](const SetupDesign& design) {
+        return std::ranges::any_of(design.meshes, [&](const auto& own) { return own.first.first == role; });
+    };
+}
+
+namespace {
+
+/// Neighbours only touch. Where no bar fits between them they stay apart, and the user is told.
+Status JoinTeeth(SetupDesign& design, Job& job) {
+    QStringList apart;
+    const std::vector<int> row = TeethOf(design);
+    if (row.empty()) return {};
+    std::vector<xPolyData*> bodies;
+    std::vector<xPolyDataPtr> bars;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        xPolyData* const tooth = design.Mesh(Body, row[i]);
+        bodies.push_back(tooth);
+        if (i == 0 || teeth::OrderOf(row[i]) - teeth::OrderOf(row[i - 1]) > 1) continue;
+        if (job.IsCancelled()) return Cancelled();
+        const auto bar = bridges::FindConnector(bodies[i - 1], tooth, ml::vec3f(design.up), {});
+        auto made = bar ? bridges::MakeConnector(*bar, bodies[i - 1], tooth)
+                        : Result<bridges::ConnectorBody>(tl::unexpected(bar.error()));
+        if (made)
+            bars.push_back(std::move(made->body));
+        else
+            apart << ToothText(row[i - 1]) + '-' + ToothText(row[i]);
+    }
+    design.remarks =
+        apart.isEmpty()
+            ? QString()
+            : QObject::tr("No connector fits between these teeth. They stay apart: %1").arg(apart.join(", "));
+    for (const xPolyDataPtr& bar : bars) bodies.push_back(bar.get());
+    return UniteAll(bodies, job).map([&](xPolyDataPtr&& merged) { design.Set(Merged, 0, std::move(merged)); });
+}
+
+/// What is placed on a scan.
+const std::set<Role> placed{Body, Gum, ReferencePlane, ReferenceLine};
+
+/// The user changes them, and on the way back they are as they were.
+Status CopyTeeth(SetupDesign& design, Job&) {
+    for (const auto& [part, mesh] : std::map(design.meshes)) {
+        if (!placed.count(part.first)) continue;
+        xPolyDataPtr copy = MakePolyData();
+        copy->DeepCopy(mesh.get());
+        design.Set(part.first, part.second, std::move(copy));
+    }
+    return {};
+}
+
+Status GrowGum(SetupDesign& design, const std::vector<gingiva::Collar>& collars, Job& job) {
+    if (design.gingiva.BaseContours.empty()) return {};
+    if (const Status jaw = ::Blockout::Need(design, job); !jaw) return jaw;
+    xPolyData* const surface = design.Mesh(Roles::BlockoutSurface);
+    std::vector<std::vector<ml::vec3f>> outlines;
+    for (const auto& contour : design.gingiva.BaseContours) {
+        if (contour.size() < 3)
+            return Fail(Failure::Kind::BadInput,
+                        QObject::tr("At least 3 contour points have to be defined for each contour!").toStdString());
+        outlines.push_back(gingiva::LayOutline(surface, contour));
+    }
+    return gingiva::GrowGum(surface, outlines, collars, design.gingiva, job).map([&](xPolyDataPtr&& gum) {
+        design.Set(DentureBase, 0, std::move(gum));
+    });
+}
+
+/// A jaw without contours gets none.
+Status NeedBase(SetupDesign& design, Job& job) {
+    return design.Mesh(DentureBase) ? Status() : GrowGum(design, {}, job);
+}
+
+/// The gum that is there rises to the necks as they are now.
+Status AttachGum(SetupDesign& design, Job& job) {
+    if (!design.Mesh(DentureBase)) return {};
+    std::vector<gingiva::Collar> collars;
+    for (const NeckLine& neck : FindNeckLines(design)) collars.push_back({neck.points, neck.stands.z});
+    return GrowGum(design, collars, job);
+}
+
+Act<SetupDesign> MakeWaxup(const Role& finished) {
+    return [finished](SetupDesign& design, Job& job) -> Status {
+        xPolyData* const merged = design.Mesh(Merged);
+        if (!merged) return {};
+        if (const Status jaw = ::Blockout::Need(design, job); !jaw) return jaw;
+        xPolyDataPtr body = MakePolyData();
+        body->DeepCopy(merged);
+        constexpr double Crumb = 0.05;
+        const std::string step = QObject::tr("Anatomy Only").toStdString();
+        return SolidChain(std::move(body), 3, job)
+            .Subtract(step, design.Mesh(Roles::BlockoutSurface))
+            .Unite(QObject::tr("Merge Base").toStdString(), design.Mesh(DentureBase))
+            .DropSmall(step, Crumb)
+            .Take()
+            .map([&](xPolyDataPtr&& rest) { design.Set(finished, 0, std::move(rest)); });
+    };
+}
+
+std::unique_ptr<xReconstruction> OpenModel(const std::vector<SetupDesign>& hosts) {
+    WorkflowTable::Designs start;
+    for (const SetupDesign& host : hosts) {
+        if (!host.Mesh(Merged)) continue;
+        const auto own = std::make_shared<ModelDesign>();
+        own->step = 1;
+        own->jaw = host.jaw;
+        own->meshes[{Roles::Model, 0}] = host.meshes.at({Roles::Model, 0});
+        ModelWorkflow::TakeRemembered(*own);
+        start.push_back(own);
+    }
+    return Guests::Open<ModelDesign>(ModelWorkflow::Table, start);
+}
+
+Status PutOnModel(SetupDesign& design, Job& job) {
+    xPolyData* const merged = design.Mesh(Merged);
+    if (!merged) return {};
+    const ModelDesign own = dynamic_cast<const Reconstruction<ModelDesign>&>(*design.guest).TakeJaw(design.jaw);
+    xPolyDataPtr body = MakePolyData(), gum = MakePolyData();
+    body->DeepCopy(own.Mesh(Roles::Model));
+    if (xPolyData* const base = design.Mesh(DentureBase)) {
+        // It lies a hair's breadth above the jaw, and would come off the print.
+        constexpr float Sink = 0.1f;
+        constexpr int Samples = 350;
+        if (const Status sunk = xMeshLibrary::MeshOffsetViaDistanceMap(base, design.gingiva.Offset + Sink, gum.get(),
+                                                                       false, Samples, job);
+            !sunk)
+            return sunk;
+    }
+    return SolidChain(std::move(body), 2, job)
+        .Unite(QObject::tr("Mock-up").toStdString(), merged)
+        .Unite(QObject::tr("Merge Base").toStdString(), gum.get())
+        .Take()
+        .map([&](xPolyDataPtr&& model) { design.Set(PrintedModel, 0, std::move(model)); });
+}
+
+/// The user's first clicks on the scan are for the chosen teeth.
+void WaitForTeeth(SetupDesign& design) {
+    for (const auto& [tooth, kind] : design.teeth)
+        if (!design.Mesh(Planned, tooth) && !std::ranges::count(design.markers, tooth, &ToothMarker::tooth))
+            design.waiting.push_back(tooth);
+}
+
+}  // namespace
+
+Workflow<SetupDesign> DigitalWaxup::MakeTable(int type, const char* element, const char* name, const char* jaws,
+                                              const Role& finished) {
+    // clang-format off
+    return Workflow<SetupDesign>(type, element, name, jaws)
+        .use({OtherJaw})
+        .step(DigitalWaxup::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
+            .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 0.6}})
+            .next(0, Landmarks, QT_TR_NOOP("Next Step"), {::Blockout::Need<SetupDesign>})
+        .step(Landmarks, QT_TR_NOOP("Teeth Landmark"), "MockupLandmarks").shows({{Roles::Model, 1}, {Planned, 1}, {SetUp, 0}})
+            .next(0, Placement, QT_TR_NOOP("Teeth From Library"), {KeepScan, StandLibrary})
+            .next(1, Placement, QT_TR_NOOP("Teeth From Planner"), {KeepScan, StandTeeth(Planned)}).when(Has(Planned))
+            .next(2, Placement, QT_TR_NOOP("Teeth From Smile Setup"), {KeepScan, StandTeeth(SetUp)}).when(Has(SetUp))
+        .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes(placed)
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}})
+            .next(0, Modelation, QT_TR_NOOP("Modelation"), {AttachGum, JoinTeeth})
+            .next(1, GingivaBase, QT_TR_NOOP("Gingiva"), {::Blockout::Need<SetupDesign>})
+                .when([](const SetupDesign& design) { return !design.Mesh(DentureBase); })
+        .step(GingivaBase, QT_TR_NOOP("Gingiva Base"), "GingivaBase").makes({DentureBase})
+            .shows({{Roles::BlockoutSurface, 1}, {Body, 0.5}, {DentureBase, 1}})
+            .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {NeedBase})
+        .step(InsertDirection, QT_TR_NOOP("Insert Direction"), "TeethLibraryInsertDirections")
+            .shows({{Body, 1}, {DentureBase, 0.8}})
+            .next(0, GingivalAttachment, QT_TR_NOOP("Next Step"))
+        .step(GingivalAttachment, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments")
+            .shows({{Gum, 1}, {Body, 1}})
+            .next(0, Modelation, QT_TR_NOOP("Next Step"), {AttachGum, JoinTeeth})
+        .step(Modelation, QT_TR_NOOP("Modelation"), "MockupModelation").makes({Merged, DentureBase})
+            .shows({{Gum, 1}, {Merged, 1}, {DentureBase, 1}})
+            .next(0, Anatomy, QT_TR_NOOP("Anatomy Only"), {MakeWaxup(finished)}).when(Has(Merged))
+            .next(1, ModelShape, QT_TR_NOOP("Model")).when(Has(Merged))
+            .next(11, Placement, QT_TR_NOOP("Modify Teeth Placement"), {CopyTeeth})
+        .step(Anatomy, QT_TR_NOOP("Free Form Modeling"), "MockupAnatomy").makes({finished}).shows({{finished, 1}, {Gum, 1}})
+        .step(ModelShape, QT_TR_NOOP("Model"), "").shows({{Merged, 1}, {DentureBase, 1}}).guest(OpenModel)
+            .next(0, DigitalWaxup::Model, QT_TR_NOOP("Next Step"), {PutOnModel})
+        .step(DigitalWaxup::Model, QT_TR_NOOP("Free Form Modeling"), "MockupModel").makes({PrintedModel})
+            .shows({{PrintedModel, 1}});
+    // clang-format on
+}
+
+const Workflow<SetupDesign> DigitalWaxup::Table =
+    MakeTable(15, "DigitalWaxupReconstruction", QT_TR_NOOP("Mock-up/Snap-On/Digital Waxup"),
+              "DWOpposingReconstructionsMap", Waxup);
+
+Result<std::vector<SetupDesign>> DigitalWaxup::Begin(const WorkflowCase& material) {
+    return SetupWorkflow::Begin(material).map([&](std::vector<SetupDesign> designs) {
+        for (SetupDesign& design : designs) {
+            design.step = DigitalWaxup::Blockout;
+            for (const auto& [tooth, mesh] : FindSetupTeeth(design.jaw, material.setup))
+                design.meshes[{SetUp, tooth}] = mesh;
+            WaitForTeeth(design);
+        }
+        return designs;
+    });
+}
+
+std::unique_ptr<xReconstruction> DigitalWaxup::Open(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs start;
+    for (const auto& host : hosts) {
+        const MeshPtr scan = host->Shared(Roles::Model);
+        if (!scan) continue;
+        const auto own = std::make_shared<SetupDesign>();
+        own->step = Landmarks;
+        own->jaw = host->jaw;
+        own->teeth = host->teeth;
+        own->meshes[{Roles::Model, 0}] = scan;
+        if (const MeshPtr other = host->Shared(OtherJaw)) own->meshes[{OtherJaw, 0}] = other;
+        own->up = FindUp(*own);
+        WaitForTeeth(*own);
+        start.push_back(own);
+    }
+    return Guests::Open<SetupDesign>(Table, start);
+}
+
+xPolyDataPtr DigitalWaxup::TakeWaxup(const Design& host) {
+    const auto* const guest = dynamic_cast<const Reconstruction<SetupDesign>*>(host.guest);
+    const MeshPtr made = guest ? guest->TakeJaw(host.jaw).Shared(Waxup) : nullptr;
+    if (!made) return nullptr;
+    xPolyDataPtr copy = MakePolyData();
+    copy->DeepCopy(made.get());
+    return copy;
+}
+
+Act<SetupDesign> DigitalWaxup::SetGingiva(int jaw, const TGingivaParams& params) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        if (design.jaw == jaw) design.gingiva = params;
+        return {};
+    };
+}
+
+Act<SetupDesign> DigitalWaxup::MakeBase(int jaw) {
+    return [=](SetupDesign& design, Job& job) { return design.jaw == jaw ? GrowGum(design, {}, job) : Status(); };
+}
+
+Act<SetupDesign> DigitalWaxup::DeleteBase(int jaw) {
+    return [=](SetupDesign& design, Job&) -> Status {
+        if (design.jaw == jaw) design.meshes.erase({DentureBase, 0});
+        return {};
+    };
+}
+
+std::vector<int> DigitalWaxup::TeethOf(const SetupDesign& design) {
+    std::vector<int> row;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Body) row.push_back(part.second);
+    std::ranges::sort(row, {}, teeth::OrderOf);
+    return row;
+}
+
+Act<SetupDesign> DigitalWaxup::CutOcclusal(float offset, float roundness, std::shared_ptr<int> jaws) {
+    return [=](SetupDesign& design, Job& job) -> Status {
+        xPolyData* const merged = design.Mesh(Merged);
+        if (!merged || !design.Mesh(OtherJaw)) return {};
+        // A cut leaves one piece, and teeth that stand apart are several.
+        std::vector<xPolyDataPtr> pieces;
+        xMeshLibrary::ExtractMeshes(merged, pieces, false);
+        bool any = false;
+        for (xPolyDataPtr& piece : pieces) {
+            auto cut = bridges::CutAtSurface({piece.get(), nullptr, ml::vec3f(design.up)}, design.Mesh(OtherJaw), true,
+                                             offset, roundness, job);
+            if (!cut) return tl::unexpected(cut.error());
+            if (!*cut) continue;
+            piece = std::move(**cut);
+            any = true;
+        }
+        if (!any) return {};
+        ++*jaws;
+        std::vector<vtkPolyData*> all;
+        for (const xPolyDataPtr& piece : pieces) all.push_back(piece.get());
+        xPolyDataPtr rest = MakePolyData();
+        ml::vtk::poly::concat(all, rest.get(), false);
+        design.Set(Merged, 0, std::move(rest));
+        return {};
+    };
+}
+
+std::vector<const xReconstruction*> DigitalWaxup::FindSetups() {
+    std::vector<const xReconstruction*> setups;
+    if (const xDocument* const document = xDocument::GetInstance())
+        for (const auto& any : document->GetReconstructions())
+            if (const auto* const setup = dynamic_cast<const Reconstruction<SetupDesign>*>(any.get());
+                setup && &setup->GetTable() == &SetupWorkflow::Table && std::ranges::any_of(setup->Take(), Has(Body)))
+                setups.insert(setups.begin(), setup);
+    return setups;
+}
+
+std::map<int, MeshPtr> DigitalWaxup::FindSetupTeeth(int jaw, std::optional<int> wanted) {
+    std::map<int, MeshPtr> teeth;
+    for (const xReconstruction* const setup : FindSetups()) {
+        if (!teeth.empty() || (wanted && setup->GetId() != *wanted)) continue;
+        for (const auto& [part, mesh] : static_cast<const Reconstruction<SetupDesign>*>(setup)->TakeJaw(jaw).meshes) {
+            if (!(part.first == Body)) continue;
+            xPolyDataPtr tooth = MakePolyData();
+            tooth->DeepCopy(mesh.get());
+            teeth[part.second] = std::move(tooth);
+        }
+    }
+    return teeth;
+}
+
+void DigitalWaxup::Register() {
+    Workflows::Register<SetupDesign>(
+        Table, "DigitalWaxup",
+        QT_TR_NOOP("<b>TEETH LIBRARY BASED</b> workflow that includes:<ul><li>Try-in mockup<li>Snap-on-smile"
+                   "<li>Digital Waxup with gingiva<li>Mockup merged with model for thermoforming masks</ul>"),
+        DigitalWaxup::Begin);
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+
+/// New teeth on a scan, and gum around them where the patient lacks it. What a jaw gets becomes one closed body, which
+/// other workflows take as they take the scan of a waxup. Mock-ups go the same steps.
+namespace DigitalWaxup {
+
+enum Step : int {
+    Blockout = 0,
+    Landmarks = 1,
+    Placement = 2,
+    GingivaBase = 3,
+    InsertDirection = 4,
+    GingivalAttachment = 5,
+    Modelation = 6,
+    Anatomy = 7,
+    ModelShape = 9,
+    Model = 10
+};
+
+/// Teeth that a setup in the same project has arranged. No crowns, so that nobody takes them for those of the waxup.
+inline constexpr Role SetUp{"SmileSetupToothId", TCADObjectType::Generic, "Tooth"};
+/// All teeth of a jaw, and what joins them.
+inline constexpr Role Merged{"MockupMergedCrownId", TCADObjectType::Crown, "Merged Teeth"};
+/// Gum within the contours that the user has drawn. Once the teeth's necks are set it rises to them.
+inline constexpr Role DentureBase{"DentureBaseId", TCADObjectType{20}, "Denture Base"};
+/// The finished body, without what the jaw fills.
+inline constexpr Role Waxup{"DigitalWaxupId", TCADObjectType::Crown, "Digital Waxup"};
+/// The jaw's model with the new teeth on it.
+inline constexpr Role PrintedModel{"MockupModelId", TCADObjectType::Model, "Mock-up Model"};
+
+extern const Workflow<SetupDesign> Table;
+/// The same steps for another workflow, which may call the finished body otherwise.
+Workflow<SetupDesign> MakeTable(int type, const char* element, const char* name, const char* jaws,
+                                const Role& finished);
+/// The first designs.
+Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material);
+
+/// Stands in for a step of another workflow: for the teeth of each host, on its scan. The user can go on from the
+/// finished waxup.
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts);
+/// The same for Workflow<D>::guest.
+template <class D>
+std::unique_ptr<xReconstruction> OpenFor(const std::vector<D>& hosts) {
+    WorkflowTable::Designs designs;
+    for (const D& host : hosts) designs.push_back(std::make_shared<D>(host));
+    return Open(designs);
+}
+/// For acts on the way on: what the guest has made for the host's jaw, as one closed mesh. Null when that is nothing.
+xPolyDataPtr TakeWaxup(const Design& host);
+
+/// Copies of the teeth of the last setup in the project that has any in that jaw, or of the one with that number.
+std::map<int, MeshPtr> FindSetupTeeth(int jaw, std::optional<int> setup = {});
+/// Those that have teeth, the last one first.
+std::vector<const xReconstruction*> FindSetups();
+
+/// Teeth with that role, as they are.
+Act<SetupDesign> StandTeeth(const Role& from);
+/// Library teeth where they are marked, also where the plan has some.
+Status StandLibrary(SetupDesign& design, Job& job);
+/// Whether a jaw has anything with that role.
+std::function<bool(const SetupDesign&)> Has(const Role& role);
+
+/// In the order of the arch.
+std::vector<int> TeethOf(const SetupDesign& design);
+
+/// What the jaw's gum is to be like, and within which contours. The gum that is there stays.
+Act<SetupDesign> SetGingiva(int jaw, const TGingivaParams& params);
+/// Grows the gum of that jaw anew.
+Act<SetupDesign> MakeBase(int jaw);
+Act<SetupDesign> DeleteBase(int jaw);
+
+/// Takes off what reaches into the scan of the other jaw, and leaves a gap of `offset` mm. `jaws` counts those that
+/// were cut.
+Act<SetupDesign> CutOcclusal(float offset, float roundness, std::shared_ptr<int> jaws);
+
+void Register();
+
+}  // namespace DigitalWaxup

@@ -1,0 +1,93 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
+
+using ml::vec3d;
+
+namespace {
+
+/// About the axis through the ears.
+struct Turned {
+    double angle;
+    vec3d operator()(const vec3d& p) const {
+        const double c = std::cos(angle), s = std::sin(angle);
+        return {p.x, p.y * c - p.z * s, p.y * s + p.z * c};
+    }
+};
+
+MeshPtr Scan(phantom::Jaw jaw, const Turned& turn) {
+    xPolyDataPtr scan = MakeArch({.jaw = jaw, .triangles = 20'000});
+    for (vec3f& p : scan->Points()) p = vec3f(turn(vec3d(p)));
+    scan->PointsModified();
+    return scan;
+}
+
+}  // namespace
+
+TEST(DigitalWaxup, GivesItsHostOneBodyWithGumThatEndsAtTheNecks) {
+    const phantom::Truth truth = phantom::Head().Truth();
+    for (const auto& [missing, jaw, turn] :
+         {std::tuple(36, phantom::Jaw::Lower, Turned{0}), {24, phantom::Jaw::Upper, Turned{0.5}}}) {
+        SCOPED_TRACE(missing);
+        xDocument document{"", "", ""};
+        document.Create({});
+        const bool upper = jaw == phantom::Jaw::Upper;
+        const int side = upper ? xDocument::Maxilla : xDocument::Mandible;
+        Design host;
+        host.jaw = side;
+        host.teeth[missing];
+        host.meshes[{Roles::Model, 0}] = Scan(jaw, turn);
+        const auto guest = DigitalWaxup::OpenFor<Design>({host});
+        auto& workflow = dynamic_cast<Reconstruction<SetupDesign>&>(*guest);
+        const Act<SetupDesign> quickly = [](SetupDesign& design, Job&) -> Status {
+            return design.blockout.ApplyTool = false, Status();
+        };
+        ASSERT_TRUE(workflow.Change("Blockout", {quickly}));
+        const auto next = [&](int choice) {
+            const Status went = workflow.WizardNext(choice);
+            EXPECT_TRUE(went) << workflow.Title().toStdString() << ": " << went.error().text;
+            return static_cast<bool>(went);
+        };
+        const auto gap = std::ranges::find(truth.gaps, missing, &phantom::GapTruth::fdi);
+        const vec3d crest = turn(vec3d(gap->crest.data())), up = turn(vec3d(gap->axis.data()));
+        TeethMarks marks{.markers = {{missing, vec3f(crest + up * 9.)}}};
+        for (const phantom::ToothTruth& tooth : truth.teeth)
+            if ((tooth.fdi < 30) == upper) marks.guides.push_back({tooth.fdi, vec3f(turn(vec3d(tooth.tip.data())))});
+        ASSERT_TRUE(workflow.Change("Place Marker", {SetupWorkflow::SetMarkers(side, marks)}));
+        ASSERT_TRUE(next(0) && next(1));
+
+        const SetupDesign before = workflow.TakeJaw(side);
+        const auto surface = before.Mesh(Roles::BlockoutSurface)->polygon_tree();
+        TGingivaParams params;
+        auto& contour = params.BaseContours.emplace_back();
+        const auto neighbour = [&](int fdi) {
+            return turn(vec3d(std::ranges::find(truth.teeth, fdi, &phantom::ToothTruth::fdi)->cervix.data()));
+        };
+        const vec3d way = neighbour(missing + 1) - neighbour(missing - 1), across = normalized(cross(up, way));
+        for (int i = 0; i < 8; ++i) {
+            const vec3d beside = way * (std::cos(i * M_PI / 4) * 0.32) + across * (std::sin(i * M_PI / 4) * 7);
+            contour.push_back(surface->closest(vec3f(crest + beside)).point);
+        }
+        ASSERT_TRUE(workflow.Change("Contours", {DigitalWaxup::SetGingiva(side, params)}));
+        ASSERT_TRUE(next(0) && next(0) && next(0));
+        const SetupDesign design = workflow.TakeJaw(side);
+        ASSERT_TRUE(design.Mesh(DigitalWaxup::DentureBase));
+        const auto gum = design.Mesh(DigitalWaxup::DentureBase)->polygon_tree();
+        int met = 0, missed = 0;
+        for (const SetupWorkflow::NeckLine& neck : SetupWorkflow::FindNeckLines(design))
+            for (const vec3f& p : neck.points)
+                if (!surface->first_hit({vec3d(p), up}, 0, 10))  // the others lie in the jaw
+                    ++(gum->closest(p, 0.3f * 0.3f) ? met : missed);
+        EXPECT_GE(met, 10 * missed) << missed;
+
+        ASSERT_TRUE(next(0));
+        host.guest = guest.get();
+        const xPolyDataPtr waxup = DigitalWaxup::TakeWaxup(host);
+        ASSERT_TRUE(waxup);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(waxup.get()));
+        EXPECT_EQ(waxup->GetNumberOfRegions(), 1);
+    }
+}

@@ -1,0 +1,87 @@
+#include "VexelCAD/tools/gingiva/xDigitalWaxupWidget.h"
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/tools/base/EditTools.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+xDigitalWaxupWidget::xDigitalWaxupWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw) {
+    m_params.ActiveContour.ChangedCallback = [this](int now, int) { dispatch([this, now] { Select(now); }); };
+    const auto last = [this] { return static_cast<int>(m_curves.size()) - 1; };
+    Bind(m_params.AddContour, [this, last] {
+        Add({});
+        Select(last());
+    });
+    Bind(m_params.RemoveLastContour, [this, last] { Remove(last(), 1); });
+    Bind(m_params.RemoveSelectedContour, [this] { Remove(m_active, 1); });
+    Bind(m_params.RemoveAllContours, [this, last] { Remove(0, last() + 1); });
+    Bind(m_params.ClearContour, [this] {
+        if (m_active >= 0) m_curves[m_active]->Edit({}, false);
+    });
+    Bind(m_params.GenerateBase, [this] {
+        if (GenerateBase) GenerateBase();
+    });
+    Bind(m_params.DeleteBase, [this] {
+        if (DeleteBase) DeleteBase();
+    });
+}
+
+void xDigitalWaxupWidget::Show(const Contours& contours, bool made) {
+    Remove(0, static_cast<int>(m_curves.size()));
+    m_params.SetMade(made);
+    SetHint(made ? QString()
+                 : QObject::tr("Click a contour around the missing gum, then press \"%1\".")
+                       .arg(m_params.GenerateBase.Label));
+    if (made) return;
+    for (const auto& contour : contours) Add(contour);
+    if (contours.empty()) Add({});
+    Select(0);
+}
+
+xDigitalWaxupWidget::Contours xDigitalWaxupWidget::GetContours() const {
+    Contours contours;
+    for (const xCurveOnSurfaceWidget* const curve : m_curves) {
+        const std::vector<vec3d>& points = curve->GetControlPoints();
+        if (!points.empty()) contours.emplace_back(points.begin(), points.end());
+    }
+    return contours;
+}
+
+void xDigitalWaxupWidget::Add(const std::vector<vec3f>& points) {
+    m_curves.push_back(m_parts.Own(std::make_unique<xCurveOnSurfaceWidget>(m_object, this)));
+    m_curves.back()->SetControlPoints({points.begin(), points.end()}, points.size() > 2);
+}
+
+void xDigitalWaxupWidget::Remove(int from, int count) {
+    if (from < 0 || count == 0) return;
+    xDocument::GetUndoManager()->Remove(this, false);  // what it knows belongs to the curves
+    for (int i = from; i < from + count; ++i) m_parts.Remove(m_curves[i]);
+    m_curves.erase(m_curves.begin() + from, m_curves.begin() + from + count);
+    Select(std::min(from, static_cast<int>(m_curves.size()) - 1));
+}
+
+void xDigitalWaxupWidget::Select(int contour) {
+    m_active = contour;
+    const int count = static_cast<int>(m_curves.size());
+    std::vector<int> items;
+    std::vector<QString> names;
+    for (int i = 0; i < count; ++i) {
+        m_parts.SetActive(m_curves[i], i == contour);
+        items.push_back(i);
+        names.push_back(QObject::tr("Contour ") + QString::number(i + 1));
+    }
+    m_params.SetActiveContourItems(std::move(items), std::move(names));
+    emit m_params.NotifyActiveContourAllChanged();
+    m_params.SetActiveContourSelectedEmit(std::max(contour, 0), false, true);
+    m_params.SetActiveContourEnable(count > 0);
+    m_params.SetRemoveLastContourEnable(count > 0);
+    m_params.SetRemoveAllContoursEnable(count > 0);
+    m_params.SetRemoveSelectedContourEnable(contour >= 0);
+    xDocument::GetDocumentState()->SceneRepaint();  // a new one draws itself from then on
+}
+
+void RegisterGingivaTools() {
+    RegisterMeshTool<xDigitalWaxupWidget>();
+}
