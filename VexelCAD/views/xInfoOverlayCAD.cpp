@@ -21,7 +21,8 @@ std::map<int, QColor> xInfoOverlayCAD::sColors;
 
 namespace {
 
-constexpr int settle = 100, glide = 500;  // ms
+constexpr TCADObjectType articulatorPart{196};  // there are many, and everybody knows them
+constexpr int settle = 100, glide = 500;        // ms
 constexpr double leastLine = 20;
 constexpr double leastDrag = 2;
 /// Enough to find a place on the surface, however many points it has.
@@ -84,7 +85,9 @@ void xInfoOverlayCAD::Collect() {
     for (auto& [id, label] : m_labels) label.shown = false;
     for (const auto& object : document->GetVisualObjects()) {
         const int where = m_find ? RenderInSlices : RenderInView;
-        if (!object->GetVisibility() || !(object->GetRender() & where) || IsPicture(object->GetType())) continue;
+        if (!object->GetVisibility() || !(object->GetRender() & where) || IsPicture(object->GetType()) ||
+            object->GetType() == articulatorPart)
+            continue;
         const QString text = object->GetInfoText();
         if (text.isEmpty() || !object->GetMesh()->HasPointsPolys()) continue;
         const auto [known, isNew] = m_labels.try_emplace(object->GetId());

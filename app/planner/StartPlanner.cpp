@@ -1,4 +1,5 @@
 #include "VexelView/cad/abutments/AbutmentPanels.h"
+#include "VexelView/cad/articulator/ArticulatorPanel.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/dentures/DenturePanels.h"
 #include "VexelView/cad/digitalwaxups/GingivaBasePanel.h"
@@ -44,6 +45,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterDigitalWaxupPanels();
     RegisterSmilePanels();
     RegisterDenturePanels();
+    RegisterArticulatorPanel();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr double Reach = 100, Width = 110, Height = 100, Table = 14;  // mm
+constexpr double Condyle = 5;                                         // its radius
 
 class Articulator {
 public:
@@ -26,6 +27,12 @@ public:
     void AddRange(const QString& name, double usual, double least, double most) {
         m_xml.writeStartElement(name);
         for (const auto& [element, value] : {std::pair("Value", usual), {"MinValue", least}, {"MaxValue", most}})
+            m_xml.writeTextElement(element, QString::number(value));
+        m_xml.writeEndElement();
+    }
+    void AddPoint(const QString& name, const ml::vec3d& point) {
+        m_xml.writeStartElement(name);
+        for (const auto& [element, value] : {std::pair("x", point.x), {"y", point.y}, {"z", point.z}})
             m_xml.writeTextElement(element, QString::number(value));
         m_xml.writeEndElement();
     }
@@ -58,10 +65,16 @@ private:
 
 /// Two members that meet at the condyles and, in front, at a needle on a table.
 void AddFrame(Articulator& to) {
+    constexpr double TeethMeet = 60;  // above the table's member
+    to.AddPoint("ArticulationPlaneLegLeft", {-40, 0, TeethMeet});
+    to.AddPoint("ArticulationPlaneLegRight", {40, 0, TeethMeet});
+    to.AddPoint("ArticulationPlaneIncisalNeedle", {0, 0, TeethMeet});
+    to.AddRange("ProtrusionParam", 0, 0, 12);
     to.AddRange("RetrusionParam", 0, 0, 2);
     to.AddRange("HeightIncisalNeedleOffsetParam", 0, -5, 15);
     to.AddRange("TiltFrontplateParam", 0, -10, 60);
     for (const char* const side : {"Left", "Right"}) {
+        to.AddRange(QString("Laterotrusion%1Param").arg(side), 0, 0, 12);
         to.AddRange(QString("BennettAngle%1Param").arg(side), 10, 0, 30);
         to.AddRange(QString("TiltCondylarGuide%1Param").arg(side), 35, -15, 75);
     }
@@ -71,7 +84,7 @@ void AddFrame(Articulator& to) {
     to.AddPart("LowerPart1", Solid().Box({124, 132, 8}, {0, 46, -Height - 4}));
     Solid posts;
     for (const double side : {-Width / 2, Width / 2})
-        posts.Box({7, 9, Height}, {side, 0, -Height / 2}).Ball(5, {side, 0, 0});
+        posts.Box({7, 9, Height}, {side, 0, -Height / 2}).Ball(Condyle, {side, 0, 0});
     to.AddPart("LowerPart2", posts);
     to.AddPart("LowerPart3", Solid().Box({56, 44, 4}, {0, 46, -Height + 2}));
     to.AddPart("IncisalPlateMain", Solid().Box({16, 32, 5}, {0, 0, -2.5}));
@@ -84,7 +97,7 @@ bool WriteAdjustable(const QString& folder) {
     for (const auto& [name, side] : {std::pair("Left", -1.), {"Right", 1.}}) {
         made.AddRange(QString("ImmediateSideShift%1Param").arg(name), 0, 0, 1.5);
         made.AddRange(QString("RotationFrontplateY%1Param").arg(name), 0, 0, 45);
-        made.AddPart(QString("CondylarGuide") + name, Solid().Box({16, 28, 3}, {0, 2, 7}));
+        made.AddPart(QString("CondylarGuide") + name, Solid().Box({16, 28, 3}, {0, 2, Condyle + 1.5}));
         made.AddPart(QString("BennettInsert") + name, Solid().Box({3, 24, 9}, {-side * 7, 2, 2}));
         made.AddPart(QString("RetrusionInsert") + name, Solid().Box({10, 3, 8}, {side * Width / 2, -11, 1}));
         made.AddPart(QString("IncisalPlateMain") + name, Solid().Box({12, 32, 5}, {side * 14.5, 0, -2.5}));
@@ -100,12 +113,21 @@ bool WriteWithInserts(const QString& folder) {
     for (const auto& [name, side] : {std::pair("Left", -1.), {"Right", 1.}}) {
         made.AddText(QString("BennettInsert%1Param").arg(name), "Green");
         made.AddText(QString("CondylarInsert%1Param").arg(name), "White");
-        double thick = 2;
-        for (const char* const color : {"Blue", "Green", "Metal", "Red"})
-            made.AddPart(QString("BennettInsert") + color + name, Solid().Box({thick++, 24, 9}, {-side * 8, 2, 2}));
-        thick = 2;
+        double play = 0;
+        for (const char* const color : {"Blue", "Green", "Metal", "Red"}) {
+            const double from = Condyle + play, to = Condyle + 4;
+            made.AddPart(QString("BennettInsert") + color + name,
+                         Solid().Box({to - from, 24, 9}, {-side * (from + to) / 2, 2, 2}));
+            play += 0.25;
+        }
+        // They bulge in front of the condyle, the one more, the other less.
+        constexpr double Bulge = 10;
+        double lower = 0;
         for (const char* const color : {"Green", "Red", "White"})
-            made.AddPart(QString("CondylarInsert") + color + name, Solid().Box({16, 28, thick++}, {0, 2, 8}));
+            made.AddPart(QString("CondylarInsert") + color + name,
+                         Solid()
+                             .Box({16, 28, 3}, {0, 2, Condyle + 1.5})
+                             .Rod(Bulge, 16, {0, 18, Condyle + Bulge - lower++}, true));
     }
     return made.Finish();
 }

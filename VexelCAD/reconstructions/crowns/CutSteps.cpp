@@ -92,8 +92,10 @@ Act<CrownDesign> CrownWorkflow::CutIntersections(int jaw, TCutIntersections kind
         const auto areas = design.cutAreas.find(0);
         const auto own = AreaOf(kind);
         const MeshPtr surface =
-            PaintedPart(design, occlusal ? Antagonist : Model,
-                        own && areas != design.cutAreas.end() ? areas->second.*own : std::vector<float>());
+            params.surface
+                ? params.surface
+                : PaintedPart(design, occlusal ? Antagonist : Model,
+                              own && areas != design.cutAreas.end() ? areas->second.*own : std::vector<float>());
         if (!surface) return Fail(Failure::Kind::NotFound, "There is no scan to cut at.");
         for (const int tooth : design.Restored()) {
             if (!design.Mesh(Merged, tooth)) continue;

@@ -12,6 +12,7 @@ struct CutParams {
     float offset = 0, roundness = 0.1f;           ///< mm
     bool protect = false;                         ///< sculpting leaves the cut surface alone
     std::optional<bridges::CutPlane> plane = {};  ///< for the kind that cuts along one
+    MeshPtr surface = {};                         ///< in place of the scan
 };
 /// What became of the crowns of the jaw.
 struct CutReport {

@@ -2,10 +2,8 @@
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bridges/Bridge.h"
-#include "VexelCAD/library/bridges/Cuts.h"
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
-#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
@@ -287,30 +285,8 @@ std::vector<int> DigitalWaxup::TeethOf(const SetupDesign& design) {
 }
 
 Act<SetupDesign> DigitalWaxup::CutOcclusal(float offset, float roundness, std::shared_ptr<int> jaws) {
-    return [=](SetupDesign& design, Job& job) -> Status {
-        xPolyData* const merged = design.Mesh(Merged);
-        if (!merged || !design.Mesh(OtherJaw)) return {};
-        // A cut leaves one piece, and teeth that stand apart are several.
-        std::vector<xPolyDataPtr> pieces;
-        xMeshLibrary::ExtractMeshes(merged, pieces, false);
-        bool any = false;
-        for (xPolyDataPtr& piece : pieces) {
-            auto cut = bridges::CutAtSurface({piece.get(), nullptr, ml::vec3f(design.up)}, design.Mesh(OtherJaw), true,
-                                             offset, roundness, job);
-            if (!cut) return tl::unexpected(cut.error());
-            if (!*cut) continue;
-            piece = std::move(**cut);
-            any = true;
-        }
-        if (!any) return {};
-        ++*jaws;
-        std::vector<vtkPolyData*> all;
-        for (const xPolyDataPtr& piece : pieces) all.push_back(piece.get());
-        xPolyDataPtr rest = MakePolyData();
-        ml::vtk::poly::concat(all, rest.get(), false);
-        design.Set(Merged, 0, std::move(rest));
-        return {};
-    };
+    return SetupWorkflow::CutAtSurface(
+        Merged, [](const SetupDesign& design) { return design.Shared(OtherJaw); }, offset, roundness, jaws);
 }
 
 std::vector<const xReconstruction*> DigitalWaxup::FindSetups() {

@@ -9,6 +9,7 @@
 #include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "VexelCAD/io/implants/xMarkerRegistration.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/reconstructions/engine/Articulation.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
@@ -42,6 +43,7 @@ struct Design {
     int jaw = 0;                 ///< as xDocument counts them
     std::map<int, Tooth> teeth;  ///< by their numbers, 11 to 48
     ToothImplants implants;      ///< that carry them, in workflows with scan bodies (steps/Implants.h)
+    Articulation articulation;   ///< of both jaws, in the first design
     /// Objects of the user, by their numbers. Their meshes are among the others, but only to be read; one that was
     /// deleted has none.
     std::map<Part, int> used;
@@ -72,6 +74,7 @@ struct Design {
         field("BoneType", &Design::jaw);
         field("TeethInfo", &Design::teeth);
         field("MarkerRegistrations", &Design::implants);
+        field("ArticulatorLibrary", &Design::articulation);
     }
 };
 

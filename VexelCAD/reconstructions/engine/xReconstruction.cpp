@@ -4,6 +4,7 @@
 #include <vtkTransform.h>
 #include <QRandomGenerator>
 
+#include "VexelCAD/catalogues/xArticulatorLibrary.h"
 #include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -120,7 +121,11 @@ std::function<bool(const QString&)> xReconstruction::Ask;
 xReconstruction::xReconstruction(const WorkflowTable& table)
     : xReconstructionBase(table.element, table.type),
       m_table(table),
-      m_roles(table.GetRoles()),
+      m_roles([&] {
+          std::set<Role> roles = table.GetRoles();
+          roles.insert(ArticulatorPart);
+          return roles;
+      }()),
       m_jaws{{table.kind->make(nullptr), {}}} {
     m_name = QObject::tr(table.name);
     m_wizardStep = table.steps.begin()->first;
@@ -484,7 +489,9 @@ static bool IsUpper(const Part& part, const Design& design) {
 std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& mesh, const Design& design) const {
     const auto& [role, tooth] = part;
     QString name = role.name;
-    if (tooth)
+    if (role == ArticulatorPart)
+        name = design.articulation.library->parts[static_cast<std::size_t>(tooth - FirstArticulatorPart)].type;
+    else if (tooth)
         name += ' ' + PlaceOf(part, design);
     else if (m_jaws.size() > 1)
         name += ' ' + xDocument::GetBoneType(design.jaw);
@@ -617,16 +624,18 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
     };
     // What no step shows is only there to work with.
     const auto isShown = [this](const Role& role) {
-        return role == VirtualGingiva || std::any_of(m_table.steps.begin(), m_table.steps.end(),
-                                                     [&](const auto& step) { return step.second.shows.count(role); });
+        return role == VirtualGingiva || role == ArticulatorPart ||
+               std::any_of(m_table.steps.begin(), m_table.steps.end(),
+                           [&](const auto& step) { return step.second.shows.count(role); });
     };
     for (const Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : *numbers)
                 if (withImported || numbers == &jaw.ids)
                     if (xVisualObject* const object = Doc().GetVisualObjectById(id))
-                        add(m_table.byTooth && part.second > 0 ? QObject::tr("Tooth %1").arg(ToothText(part.second))
-                                                               : QObject::tr(part.first.name),
+                        add(m_table.byTooth && part.second > 0 && !(part.first == ArticulatorPart)
+                                ? QObject::tr("Tooth %1").arg(ToothText(part.second))
+                                : QObject::tr(part.first.name),
                             {object}, !isShown(part.first));
     for (const auto& [step, guest] : m_guests)
         for (const auto& group : guest->GetReconstructionObjects(withImported))

@@ -61,6 +61,15 @@ public:
     /// The settings of the tooth before are to go on with the active one.
     bool CopyFromPreviousActiveTooth() const { return m_copiesSettings; }
 
+    /// The virtual articulator that its jaws stand in; null when none was chosen.
+    std::shared_ptr<const xArticulatorLibrary> GetArticulator() const;
+    /// Its parts become objects where they stand, which no step shows. Null takes it away. One entry of undo.
+    Status SetArticulator(std::shared_ptr<const xArticulatorLibrary> articulator, const QString& what);
+    /// The same one, set in another way. No entry of undo.
+    void KeepArticulator(std::shared_ptr<const xArticulatorLibrary> articulator);
+    /// Null for one without a mesh.
+    xMeshLabel* GetArticulatorPart(std::size_t part) const;
+
     /// What is to be seen of single teeth: an object for each, and which teeth it stands for.
     struct ToothObject {
         int tooth;
@@ -126,6 +135,8 @@ private:
     void Exchange(Differences& differences);
     std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, const Design& design) const;
     void Arrive(int step);
+    static constexpr Role ArticulatorPart{"ArticulatorPartLabelId", TCADObjectType{196}, "Articulator"};
+    static constexpr int FirstArticulatorPart = 100;  ///< no tooth has such numbers
     QString PlaceOf(const Part& part, const Design& design) const;
     ml::vec3d UndercutDirection(const Part& part, xPolyData& mesh, const Design& design) const;
     void Look(xMeshLabel& object, const Part& part) const;

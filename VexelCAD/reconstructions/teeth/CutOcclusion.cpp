@@ -1,6 +1,9 @@
 #include "VexelCAD/library/bridges/CutOcclusion.h"
-#include "VexelCAD/document/xDocument.h"
 
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/bridges/Cuts.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 
@@ -51,6 +54,38 @@ Act<SetupDesign> SetupWorkflow::CutOcclusion(const std::vector<SetupDesign>& jaw
         }
         for (const auto& [tooth, body] : **bodies)
             if (design.Mesh(Body, tooth)) design.meshes[{Body, tooth}] = body;
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::CutAtSurface(const Role& bodies, std::function<MeshPtr(const SetupDesign&)> surface,
+                                             float offset, float roundness, std::shared_ptr<int> cut) {
+    return [=](SetupDesign& design, Job& job) -> Status {
+        const MeshPtr other = surface(design);
+        if (!other || !other->HasPointsPolys()) return {};
+        for (auto& [part, mesh] : design.meshes) {
+            if (!(part.first == bodies) || !mesh) continue;
+            // A cut leaves one piece, and teeth that stand apart are several.
+            std::vector<xPolyDataPtr> pieces;
+            xMeshLibrary::ExtractMeshes(mesh.get(), pieces, false);
+            bool any = false;
+            for (xPolyDataPtr& piece : pieces) {
+                auto made = bridges::CutAtSurface({piece.get(), nullptr, ml::vec3f(design.up)}, other.get(), true,
+                                                  offset, roundness, job);
+                if (job.IsCancelled()) return Cancelled();
+                if (!made) return tl::unexpected(made.error());
+                if (!*made) continue;
+                piece = std::move(**made);
+                any = true;
+            }
+            if (!any) continue;
+            ++*cut;
+            std::vector<vtkPolyData*> all;
+            for (const xPolyDataPtr& piece : pieces) all.push_back(piece.get());
+            xPolyDataPtr rest = MakePolyData();
+            ml::vtk::poly::concat(all, rest.get(), false);
+            mesh = MeshPtr(std::move(rest));
+        }
         return {};
     };
 }

@@ -105,6 +105,11 @@ Act<SetupDesign> SetNeckLines(int jaw, std::map<int, std::vector<ml::vec3f>> lin
 Act<SetupDesign> CutOcclusion(const std::vector<SetupDesign>& jaws, float offset, float roundness,
                               std::shared_ptr<QStringList> cut);
 
+/// Takes off bodies what reaches beyond the surface of their jaw, if it has one, and leaves a gap of `offset` mm. `cut`
+/// counts those that changed.
+Act<SetupDesign> CutAtSurface(const Role& bodies, std::function<MeshPtr(const SetupDesign&)> surface, float offset,
+                              float roundness, std::shared_ptr<int> cut);
+
 /// The plane that fits best through places on the patient, as large as a jaw. Fails when they lie in a line.
 Act<SetupDesign> AddReferencePlane(int jaw, std::vector<ml::vec3d> places);
 /// A rod between the first and the last of them.

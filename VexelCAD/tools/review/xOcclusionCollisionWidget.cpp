@@ -71,8 +71,9 @@ xOcclusionCollisionWidget::xOcclusionCollisionWidget(xMeshLabel* jaw)
     Bind(m_params.Apply, [this] {
         if (IsObjectAlive()) Keep(m_shown->GetTransform()->GetMatrix());
     });
-    if (const xMeshLabel* const other = m_document->GetMeshLabelById(m_other); other && SurfaceColors::Get())
-        SurfaceColors::Get()->ShowLoose(m_shown, SurfaceColors::By::Contacts, *other);
+    for (const auto& other : m_document->GetVisualObjects())
+        if (other->GetId() == m_other && SurfaceColors::Get())
+            SurfaceColors::Get()->ShowLoose({m_shown}, SurfaceColors::By::Contacts, {other});
     SetHint(QObject::tr("Move the jaw until its contacts are right, then press Apply."));
 }
 

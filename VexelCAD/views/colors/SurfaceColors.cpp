@@ -131,15 +131,24 @@ void SurfaceColors::Show(const std::vector<xMeshLabel*>& objects, By by, const s
 }
 
 void SurfaceColors::ShowIds(const std::vector<int>& objects, By by, const std::vector<int>& others) {
-    Hide();
+    Shapes shown, met;
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
-        if (std::find(objects.begin(), objects.end(), object->GetId()) == objects.end()) continue;
+        if (std::ranges::count(objects, object->GetId())) shown.push_back(object);
+        if (std::ranges::count(others, object->GetId())) met.push_back(object);
+    }
+    ShowLoose(shown, by, met);
+}
+
+void SurfaceColors::ShowLoose(const Shapes& shapes, By by, const Shapes& others, bool acrossJaws) {
+    Hide();
+    for (const auto& object : shapes) {
         m_shown[object->GetId()] = {object, vtkSmartPointer<FadingColors>::New()};
         if (by == By::Undercuts)
             object->RegisterLambda(this, [this](TUndercutDirectionChangeEvent) { m_later.start(); });
         if (dynamic_cast<const xVolumeLabel*>(object.get())) object->RegisterLambda(this, [this] { m_later.start(); });
     }
-    for (const int id : others) m_others[id];
+    for (const auto& other : others) m_others[other->GetId()].object = other;
+    m_acrossJaws = acrossJaws;
     m_by = by;
     m_scale = 1;
     Update();
@@ -147,15 +156,6 @@ void SurfaceColors::ShowIds(const std::vector<int>& objects, By by, const std::v
 
 void SurfaceColors::Show(xMeshLabel& object, By by, const xMeshLabel* other) {
     Show({&object}, by, other ? std::vector{other} : std::vector<const xMeshLabel*>());
-}
-
-void SurfaceColors::ShowLoose(const std::shared_ptr<xMeshLabel>& shape, By by, const xMeshLabel& other) {
-    Hide();
-    m_shown[shape->GetId()] = {shape, vtkSmartPointer<FadingColors>::New()};
-    m_others[other.GetId()];
-    m_by = by;
-    m_scale = 1;
-    Update();
 }
 
 void SurfaceColors::Hide() {
@@ -173,7 +173,7 @@ void SurfaceColors::Hide() {
 void SurfaceColors::Follow(const xMeshLabel* changed, bool shape) {
     const auto other = m_others.find(changed->GetId());
     if (!m_shown.count(changed->GetId()) && other == m_others.end()) return;
-    if (shape && other != m_others.end()) other->second.reset();
+    if (shape && other != m_others.end()) other->second.contacts.reset();
     if (shape || NeedsOther(m_by) || m_by == By::Undercuts) m_later.start();
 }
 
@@ -183,9 +183,11 @@ std::vector<float> SurfaceColors::Measure(xVisualObject& object, float reach) {
     if (m_by == By::Thickness) return Thickness(object.GetMesh(), own, reach);
     if (m_by == By::Undercuts) return Undercuts(object, own);
     std::vector<float> nearest;
-    for (auto& [id, contacts] : m_others) {
-        const xMeshLabel* const other = FindMesh(id);
-        if (!other || other == &object || !other->GetMesh()->HasPointsPolys()) continue;
+    for (auto& [id, standing] : m_others) {
+        auto& [known, contacts] = standing;
+        const auto other = known.lock();
+        if (!other || other.get() == &object || !other->GetMesh()->HasPointsPolys()) continue;
+        if (m_acrossJaws && other->GetMaxilla() == object.GetMaxilla()) continue;
         if (!contacts) contacts = std::make_unique<xMeshLibrary::xMeshContacts>(other->GetMesh());
         vtkNew<vtkMatrix4x4> place;
         vtkMatrix4x4::Multiply4x4(other->GetInverseTransform()->GetMatrix(), object.GetTransform()->GetMatrix(), place);
@@ -245,8 +247,8 @@ void SurfaceColors::Update() {
                     : m_by == By::Thickness ? QObject::tr("Thickness")
                                             : QObject::tr("Undercuts");
     QStringList names;
-    for (const auto& [id, contacts] : m_others)
-        if (const xMeshLabel* const other = FindMesh(id)) names << other->GetDisplayText();
+    for (const auto& [id, other] : m_others)
+        if (const auto object = other.object.lock()) names << object->GetDisplayText();
     constexpr int Readable = 3;
     if (NeedsOther(m_by) && names.size() <= Readable) title += " - " + names.join(", ");
     m_legend->Show(title + (m_by == By::Curvature ? ", 1/mm" : ", mm"), table);

@@ -35,8 +35,10 @@ public:
     /// against the object's undercut direction; protected points are an inside, which comes off along it.
     void Show(const std::vector<xMeshLabel*>& objects, By by, const std::vector<const xMeshLabel*>& others);
     void Show(xMeshLabel& object, By by, const xMeshLabel* other);
-    /// A shape that isn't in the document. Whoever moves it calls Follow.
-    void ShowLoose(const std::shared_ptr<xMeshLabel>& shape, By by, const xMeshLabel& other);
+    /// The same for shapes that aren't in the document, too. Each has another number, and whoever moves them calls
+    /// Follow. `acrossJaws`: only those of the other jaw count.
+    using Shapes = std::vector<std::shared_ptr<xVisualObject>>;
+    void ShowLoose(const Shapes& shapes, By by, const Shapes& others, bool acrossJaws = false);
     void Follow() { m_later.start(); }
     void Hide();
     /// For the menu of an object.
@@ -62,8 +64,12 @@ private:
         vtkSmartPointer<vtkColorTransferFunction> colors;
     };
     std::map<int, Shown> m_shown;
-    /// The others, with what was prepared for their shapes as they are.
-    std::map<int, std::unique_ptr<xMeshLibrary::xMeshContacts>> m_others;
+    struct Other {
+        std::weak_ptr<const xVisualObject> object;
+        std::unique_ptr<xMeshLibrary::xMeshContacts> contacts;  ///< prepared for its shape as it is
+    };
+    std::map<int, Other> m_others;
+    bool m_acrossJaws = false;
     By m_by = By::Contacts;
     double m_scale = 1;
 };

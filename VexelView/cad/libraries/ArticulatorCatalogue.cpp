@@ -17,6 +17,9 @@ namespace {
 
 class ArticulatorCatalogue : public Catalogue {
 public:
+    explicit ArticulatorCatalogue(const xArticulatorLibrary* present = nullptr) : m_present(present) {}
+    const xArticulatorLibrary& Get(std::size_t entry) const { return m_articulators[entry]; }
+
     Texts GetTexts() const override {
         return {.title = QObject::tr("Articulator Setup"),
                 .columns = {QObject::tr("Choose Articulator")},
@@ -26,7 +29,10 @@ public:
     Result<std::vector<QStringList>> Read(Job&) override {
         m_articulators = xArticulatorLibrary::Find();
         std::vector<QStringList> entries;
-        for (const xArticulatorLibrary& one : m_articulators) entries.push_back({one.name});
+        for (xArticulatorLibrary& one : m_articulators) {
+            if (m_present && m_present->name == one.name) one = *m_present;
+            entries.push_back({one.name});
+        }
         return entries;
     }
     Result<std::vector<Body>> GetBodies(std::size_t entry) override {
@@ -37,7 +43,7 @@ public:
                 if (part.mesh && articulator.IsShown(part))
                     bodies.push_back(
                         {std::shared_ptr<xPolyData>(teeth::PlacedTooth(part.mesh.get(), articulator.GetPose(part))),
-                         ColorOf(part)});
+                         ColorOfArticulator(part)});
             return bodies;
         });
     }
@@ -88,17 +94,7 @@ private:
             changed();
         });
     }
-    /// Inserts have the colours by which they are called.
-    static xColor ColorOf(const xArticulatorLibrary::Part& part) {
-        const QString insert = xArticulatorLibrary::InsertOf(part).toLower();
-        for (const char* const name : {"black", "blue", "green", "red", "white", "yellow"})
-            if (insert == name) return {name, 1};
-        if (part.type.contains("Insert")) return {0.85f, 0.7f, 0.3f};
-        if (part.type.startsWith("Upper")) return {0.75f, 0.78f, 0.82f};
-        if (part.type.startsWith("Lower")) return {0.5f, 0.56f, 0.64f};
-        return xColor::Palette(TCADObjectType{196});
-    }
-
+    const xArticulatorLibrary* const m_present;
     std::vector<xArticulatorLibrary> m_articulators;
 };
 
@@ -131,9 +127,26 @@ private:
 
 }  // namespace
 
+xColor ColorOfArticulator(const xArticulatorLibrary::Part& part) {
+    const QString insert = xArticulatorLibrary::InsertOf(part).toLower();
+    for (const char* const name : {"black", "blue", "green", "red", "white", "yellow"})
+        if (insert == name) return {name, 1};
+    if (part.type.contains("Insert")) return {0.85f, 0.7f, 0.3f};
+    if (part.type.startsWith("Upper")) return {0.75f, 0.78f, 0.82f};
+    if (part.type.startsWith("Lower")) return {0.5f, 0.56f, 0.64f};
+    return xColor::Palette(TCADObjectType{196});
+}
+
 void ShowArticulators(QWidget* parent) {
     ArticulatorCatalogue articulators;
     TCatalogueWidget(articulators, parent).Choose();
+}
+
+std::shared_ptr<xArticulatorLibrary> ChooseArticulator(const xArticulatorLibrary* present, QWidget* parent) {
+    ArticulatorCatalogue articulators(present);
+    const auto chosen =
+        TCatalogueWidget(articulators, parent).Choose(present ? QStringList(present->name) : QStringList());
+    return chosen ? std::make_shared<xArticulatorLibrary>(articulators.Get(*chosen)) : nullptr;
 }
 
 void ShowMovementMarkers(QWidget* parent) {

@@ -269,7 +269,7 @@ void TWorkflowPage::ShowStep() {
     m_pages->setCurrentWidget(m_step);
     ScrollToTop(*this);
     const xVisualObject* const edited = Edited();
-    m_title->setText(edited ? tr("Edit") : workflow->Title());
+    m_title->setText(edited ? tr("Edit") : Aside() ? Aside()->title : workflow->Title());
     m_name->UpdateText(edited ? edited->GetDisplayText() : workflow->GetName());
     m_rename->setVisible(!edited);
     m_cad.GetDocument().SetActiveReconstructionStepTitle(workflow->Title(), workflow);
@@ -314,6 +314,33 @@ void TWorkflowPage::ClosePanel() {
     Follow(nullptr);
     delete std::exchange(m_panel, nullptr);
     delete std::exchange(m_picture, nullptr);
+    delete std::exchange(m_asides, nullptr);
+}
+
+const WorkflowPanels::Aside* TWorkflowPage::Aside() const {
+    const bool isHere = m_aside.panel && Workflow() && m_aside.workflow == m_workflow &&
+                        m_aside.step == Workflow()->Title() && !Edited();
+    return isHere ? m_aside.panel : nullptr;
+}
+
+void TWorkflowPage::OpenAside(const WorkflowPanels::Aside* aside) {
+    ClosePanel();
+    xDocument::GetInputMode()->ResetTools(false);
+    m_aside = {aside, m_workflow, Workflow()->Title()};
+    ShowStep();
+}
+
+void TWorkflowPage::AddAsideButtons() {
+    m_asides = new QWidget(this);
+    auto* const row = new QHBoxLayout(m_asides);
+    row->setContentsMargins(0, 0, 0, 0);
+    for (const WorkflowPanels::Aside& aside : WorkflowPanels::GetAsides())
+        if (aside.isFor(*Workflow()))
+            connect(
+                page::Button(row, aside.button, aside.title), &QToolButton::clicked, this,
+                [this, one = &aside] { OpenAside(one); }, Qt::QueuedConnection);
+    m_asides->setVisible(row->count() > 0);
+    m_items->addWidget(m_asides);
 }
 
 void TWorkflowPage::ShowPanel() {
@@ -321,7 +348,10 @@ void TWorkflowPage::ShowPanel() {
     xReconstruction& current = Workflow()->GetCurrent();
     Follow(&current);
     if (!Edited()) m_items->addWidget(m_picture = new PictureBackdrop(current, this));
-    m_panel = Edited() ? MakeEditPanel(*Edited(), this) : WorkflowPanels::Open(current.Panel(), current, m_form, this);
+    if (!Edited() && !Aside()) AddAsideButtons();
+    m_panel = Edited()  ? MakeEditPanel(*Edited(), this)
+              : Aside() ? Aside()->make(*Workflow(), m_form, this)
+                        : WorkflowPanels::Open(current.Panel(), current, m_form, this);
     if (m_panel) m_items->addWidget(m_panel, 1);
 }
 
@@ -332,6 +362,12 @@ void TWorkflowPage::ShowButtons() {
         tabs.updateNextButtonText(tr("Next Step"));
         tabs.setEnabledForNextButton(true);
         return tabs.setEnabledForPrevButton(false);
+    }
+    if (Aside()) {
+        tabs.updatePrevButtonText(tr("Back"));
+        tabs.updateNextButtonText(Workflow()->Title());
+        tabs.setEnabledForNextButton(true);
+        return tabs.setEnabledForPrevButton(true);
     }
     const auto ways = Workflow()->Ways();
     const bool ends = ways.empty() && WorkflowPanels::GetEnd(Workflow()->GetCurrent().GetElementName());
@@ -359,6 +395,7 @@ bool TWorkflowPage::GoOn(int direction) {
         return true;
     }
     if (workflow && Edited()) return EditObject(-1), true;
+    if (Aside()) return OpenAside(nullptr), true;
     if (!workflow) return direction < 0 ? ShowProject() : ShowStep(), true;
     if (direction < 0) {
         ClosePanel();

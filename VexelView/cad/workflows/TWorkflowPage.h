@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
@@ -76,6 +77,10 @@ private:
     void ShowButtons();
     void Follow(xReconstruction* workflow);
     xVisualObject* Edited() const;
+    void OpenAside(const WorkflowPanels::Aside* aside);
+    void AddAsideButtons();
+    /// The panel that stands in for the step's; null when there is none.
+    const WorkflowPanels::Aside* Aside() const;
     /// The open one; null while the list is shown.
     xReconstruction* Workflow() const;
 
@@ -91,7 +96,12 @@ private:
     TMultilineLabel* m_name;
     QToolButton* m_rename;
     QVBoxLayout* m_items;
-    QWidget *m_picture = nullptr, *m_panel = nullptr;
+    QWidget *m_picture = nullptr, *m_panel = nullptr, *m_asides = nullptr;
+    struct {
+        const WorkflowPanels::Aside* panel = nullptr;
+        int workflow = -1;
+        QString step;  ///< it goes with the step
+    } m_aside;
     std::unique_ptr<ToothNumberLabels> m_numbers;
     int m_workflow = -1;                    ///< its number
     xReconstruction* m_followed = nullptr;  ///< tells when it has changed

@@ -29,6 +29,19 @@ QWidget* WorkflowPanels::Open(const QString& name, xReconstruction& workflow, TM
     return found == Registered<Make>().end() ? nullptr : found->second(workflow, form, parent);
 }
 
+static std::vector<WorkflowPanels::Aside>& Asides() {
+    static std::vector<WorkflowPanels::Aside> all;
+    return all;
+}
+
+void WorkflowPanels::OfferAside(Aside aside) {
+    Asides().push_back(std::move(aside));
+}
+
+const std::vector<WorkflowPanels::Aside>& WorkflowPanels::GetAsides() {
+    return Asides();
+}
+
 void WorkflowPanels::RegisterEnd(const QString& element, End end) {
     Registered<End>()[element] = std::move(end);
 }

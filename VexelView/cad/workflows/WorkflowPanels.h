@@ -1,10 +1,11 @@
 #pragma once
 
+#include <QString>
 #include <functional>
+#include <vector>
 
 #include "VexelView/scene/ViewTypes.h"
 
-class QString;
 class QWidget;
 class TMainForm;
 class xReconstruction;
@@ -25,6 +26,16 @@ using Make = std::function<QWidget*(xReconstruction& workflow, TMainForm& form, 
 void Register(const QString& name, Make make);
 /// Null for a step without one.
 QWidget* Open(const QString& name, xReconstruction& workflow, TMainForm& form, QWidget* parent);
+
+/// A panel that takes a step's place until the user goes on. Steps that it is for have a button that opens it.
+struct Aside {
+    const char* button;
+    QString title;
+    std::function<bool(const xReconstruction& workflow)> isFor;
+    Make make;
+};
+void OfferAside(Aside aside);
+const std::vector<Aside>& GetAsides();
 
 /// What becomes of a finished workflow, by the name of its element. Without it the last step offers no way on.
 using End = std::function<void(xReconstruction& workflow, TMainForm& form)>;

@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 #include <numbers>
 
+#include "VexelCAD/catalogues/xArticulatorLibrary.h"
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -102,6 +103,10 @@ const auto crowns = Workflow<CrownDesign>(901, "TestCrownReconstruction", "Crown
 struct Engine : testing::Test {
     Engine() {
         document.Create({});
+        DocumentClasses::RegisterReconstruction(crowns.element,
+                                                [] { return std::make_unique<Reconstruction<CrownDesign>>(crowns); });
+        DocumentClasses::RegisterReconstruction(teeth.element,
+                                                [] { return std::make_unique<Reconstruction<Design>>(teeth); });
         for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
             auto scan = std::make_shared<xMeshLabel>("Scan", TCADObjectType::Model,
                                                      document.GetFirstAvailableObjectId(), Sphere(3 + jaw, 8).get());
@@ -317,6 +322,46 @@ TEST_F(Engine, KeepsWhatToolsCutOffItsObjects) {
     EXPECT_FALSE(document.GetVisualObjectById(piece)) << "it goes with the step that made its parent";
 }
 
+TEST_F(Engine, KeepsItsArticulator) {
+    auto articulator = std::make_shared<xArticulatorLibrary>();
+    articulator->name = "Ärmel";
+    articulator->version = TArticulatorVersion::SAMSAM3Adjustable;
+    articulator->lengths["IntercondylarDistance"] = 110;
+    articulator->settings = {
+        {TArticulatorMovement::CondylarAngleLeft, "", "", "°", 42, 0, 60},
+        {TArticulatorMovement::BennettInsertLeft, "", "", "", 0, 0, 0, {"Blue", "Green"}, "Green"}};
+    articulator->parts = {{"UpperPart1", "u.stl", Sphere(5, 8)}, {"LowerPart36", "l.stl", Sphere(6, 8)}};
+    articulator->place = teeth::Rotation({0, 0, 1}, 30, {1, 2, 3});
+    const std::size_t before = document.GetVisualObjects().size();
+    ASSERT_TRUE(work->SetArticulator(articulator, "Setup"));
+    EXPECT_EQ(document.GetVisualObjects().size(), before + 2);
+    EXPECT_TRUE(History().Undo());
+    EXPECT_FALSE(work->GetArticulator());
+    EXPECT_EQ(document.GetVisualObjects().size(), before);
+    EXPECT_TRUE(History().Redo());
+    EXPECT_TRUE(Next()) << "it stays from step to step";
+    articulator = std::make_shared<xArticulatorLibrary>(*articulator);
+    articulator->settings[0].value = 43;
+    work->KeepArticulator(articulator);
+
+    const QTemporaryDir folder;
+    ASSERT_TRUE(document.SaveProject(folder.path(), "test", false));
+    ASSERT_TRUE(document.LoadProject(folder.path(), "test", false));
+    work = dynamic_cast<Reconstruction<CrownDesign>*>(document.GetReconstructions().at(0).get());
+    const auto kept = work->GetArticulator();
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->name, "Ärmel");
+    EXPECT_EQ(kept->Get(TArticulatorMovement::CondylarAngleLeft), 43);
+    EXPECT_EQ(kept->Find(TArticulatorMovement::BennettInsertLeft)->insert, "Green");
+    EXPECT_LT(distance(kept->place({55, 0, 0}), articulator->place({55, 0, 0})), 1e-9);
+    ASSERT_EQ(kept->parts.size(), 2u);
+    EXPECT_EQ(kept->parts[1].type, "LowerPart36");
+    EXPECT_GT(kept->parts[1].mesh->GetNumberOfPolys(), 10);
+    ASSERT_TRUE(work->GetArticulatorPart(1));
+    EXPECT_TRUE(Next() && work->WizardBack());
+    EXPECT_TRUE(work->GetArticulatorPart(1)) << "no tooth takes it along";
+}
+
 TEST_F(Engine, ShowsAddedGumWhereverItsJawIs) {
     ASSERT_TRUE(Next());
     const int scan = work->Find({Scan, 0})->GetId();
@@ -371,10 +416,6 @@ TEST(UndercutDirection, LeadsOffTheJawAcrossItsFlatSide) {
 }
 
 TEST_F(Engine, IsTakenUpWhereItWasLeft) {
-    DocumentClasses::RegisterReconstruction(crowns.element,
-                                            [] { return std::make_unique<Reconstruction<CrownDesign>>(crowns); });
-    DocumentClasses::RegisterReconstruction(teeth.element,
-                                            [] { return std::make_unique<Reconstruction<Design>>(teeth); });
     const auto face = std::make_shared<xMeshLabel>("Face", TCADObjectType::FaceScan,
                                                    document.GetFirstAvailableObjectId(), Sphere(9, 8).get());
     document.AddVisualObject(face, false);

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <span>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/teeth/ToothPose.h"
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+namespace articulator {
+
+/// How near a surface comes to bodies while it moves, as an open sheet over them: no place of it gets behind the sheet.
+/// `up` leads from the bodies to the surface. Empty where it is never over them.
+Result<xPolyDataPtr> SweptSurface(xPolyData& moving, std::span<const teeth::ToothPose> places,
+                                  std::span<xPolyData* const> bodies, const ml::vec3d& up, Job& job = Job::Silent());
+
+}  // namespace articulator

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <memory>
+
+class QDomDocument;
+class QDomElement;
+class xArticulatorLibrary;
+class xLoadProject;
+class xSaveProject;
+
+/// The virtual articulator that a workflow's jaws stand in, as the user has set it.
+struct Articulation {
+    std::shared_ptr<const xArticulatorLibrary> library;  ///< with its meshes; null: none was chosen
+
+    void Write(QDomDocument& document, QDomElement& parent, const char* name, xSaveProject* project) const;
+    void Read(const QDomElement& element, xLoadProject* project);
+    bool operator==(const Articulation&) const = default;
+};

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <QVariantAnimation>
+
+#include "VexelCAD/tools/articulator/Hinge.h"
+#include "VexelCAD/tools/articulator/MovingJaw.h"
+#include "VexelCAD/tools/base/xWidget.h"
+
+/// What stands in an articulator, by the numbers of objects.
+struct ArticulatedJaws {
+    std::shared_ptr<const xArticulatorLibrary> articulator;
+    std::vector<int> lowerParts;  ///< of the articulator
+    struct Jaw {
+        int scan = -1;
+        std::vector<int> restorations;
+        std::vector<int> others;  ///< that belong to the jaw, too
+    };
+    Jaw lower, upper;
+};
+
+/// Moves the lower jaw in the articulator, whose settings its panel has, and shows where teeth touch. The objects keep
+/// their places. Whoever starts it calls Begin.
+class xArticulatorSimulationWidget : public xWidget {
+public:
+    static constexpr TTool Kind{120};
+    using Mode = articulator::TMovementMode;
+
+    xArticulatorSimulationWidget();
+    ~xArticulatorSimulationWidget() override;
+
+    void Begin(const ArticulatedJaws& jaws);
+    /// The articulator is set in another way.
+    std::function<void(std::shared_ptr<const xArticulatorLibrary>)> Changed;
+    /// Takes off restorations what the other jaw passes through: the lower one was at these places, from where it lies.
+    std::function<void(const std::vector<teeth::ToothPose>& places)> Cut;
+
+    QString GetLabel() const override { return QObject::tr("Simulation"); }
+    TWidgetParams GetParams() override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+private:
+    struct Frame {
+        teeth::ToothPose lower;
+        int movement;
+    };
+    void AddPanel();
+    void AddSettings();
+    void AddMovements();
+    template <class Param>
+    Param& AddParam();
+    xSliderParam& AddSlider(const QString& label, const QString& unit, float value,
+                            const xArticulatorLibrary::Range& range);
+    void AddSection(const QString& text);
+    void Set(TArticulatorMovement movement, const std::function<void(xArticulatorLibrary::Setting&)>& change);
+    /// Sliders begin where the side shift does.
+    void UpdateWays();
+    void Drag(Mode mode, float amount);
+    void Rest();
+    void Show(const teeth::ToothPose& lower);
+    void ShowContacts();
+    void Investigate(bool on);
+    void Run();
+    void CutRestorations();
+    void Play(std::vector<Frame> frames);
+    void Enable(bool on);
+
+    std::unique_ptr<Hinge> m_hinge;
+    ArticulatedJaws m_jaws;
+    std::unique_ptr<MovingJaw> m_lowerJaw, m_lowerParts;
+    std::vector<std::unique_ptr<QObject>> m_params;
+    std::map<Mode, xSliderParam*> m_ways;
+    std::map<Mode, float> m_targets;  ///< how far the simulation goes
+    xSliderParam* m_seconds = nullptr;
+    xCheckboxParam* m_individual = nullptr;
+    std::vector<xButtonParam*> m_actions;
+    std::vector<teeth::ToothPose> m_places;  ///< of the lower jaw, since the last run
+    std::vector<Frame> m_frames;
+    QVariantAnimation m_player;
+};
+
+void RegisterArticulatorTools();

@@ -1,0 +1,88 @@
+#include "VexelView/cad/articulator/CutByMovements.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/articulator/SweptSurface.h"
+#include "VexelCAD/library/mesh/concat.h"
+#include "VexelCAD/reconstructions/crowns/CutSteps.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "foundation/jobs/RunWithProgress.h"
+
+namespace {
+
+constexpr float Roundness = 0.1f;  // mm
+
+std::vector<MeshPtr> Meshes(const std::vector<int>& objects) {
+    std::vector<MeshPtr> meshes;
+    for (const int id : objects)
+        if (const xMeshLabel* const object = xDocument::GetInstance()->GetMeshLabelById(id))
+            meshes.push_back(PatientMesh(*object));
+    return meshes;
+}
+
+/// Where the other jaw comes to over the restorations; null when it doesn't.
+Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector<teeth::ToothPose>& places, Job& job) {
+    const ArticulatedJaws::Jaw &own = upper ? jaws.upper : jaws.lower, &other = upper ? jaws.lower : jaws.upper;
+    std::vector<int> against = other.restorations;
+    against.push_back(other.scan);
+    const std::vector<MeshPtr> bodies = Meshes(own.restorations), standing = Meshes(against);
+    std::vector<vtkPolyData*> all;
+    for (const MeshPtr& mesh : standing) all.push_back(mesh.get());
+    const xPolyDataPtr moving = MakePolyData();
+    ml::vtk::poly::concat(all, moving.get(), false);
+    std::vector<xPolyData*> below;
+    for (const MeshPtr& mesh : bodies) below.push_back(mesh.get());
+    std::vector<teeth::ToothPose> ways;
+    for (const teeth::ToothPose& place : places) ways.push_back(upper ? place : place.Inverse());
+    const ml::vec3d up = jaws.articulator->place.z;
+    auto swept = articulator::SweptSurface(*moving, ways, below, upper ? -up : up, job);
+    if (!swept) return tl::unexpected(swept.error());
+    return (*swept)->HasPointsPolys() ? MeshPtr(std::move(*swept)) : MeshPtr();
+}
+
+}  // namespace
+
+Result<QString> CutByMovements(xReconstruction& workflow, const std::vector<teeth::ToothPose>& places) {
+    const QString title = QObject::tr("Swept Surface");
+    const ArticulatedJaws jaws = FindArticulatedJaws(workflow);
+    std::map<int, MeshPtr> swept;
+    const Status done = RunWithProgress(QObject::tr("Create Swept Surface"), [&](Job& job) -> Status {
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+            const bool upper = jaw == xDocument::Maxilla;
+            if ((upper ? jaws.upper : jaws.lower).restorations.empty()) continue;
+            auto made = Sweep(jaws, upper, places, job);
+            if (!made) return tl::unexpected(made.error());
+            if (*made) swept[jaw] = *made;
+        }
+        return {};
+    });
+    if (!done) return tl::unexpected(done.error());
+
+    QStringList told;
+    xReconstruction& current = workflow.GetCurrent();
+    if (auto* const crowns = dynamic_cast<Reconstruction<CrownDesign>*>(&current)) {
+        using namespace CrownWorkflow;
+        const auto report = std::make_shared<CutReport>();
+        std::vector<Act<CrownDesign>> acts;
+        for (const auto& [jaw, surface] : swept)
+            acts.push_back(CutIntersections(jaw, TCutIntersections::Occlusal,
+                                            {.offset = 0, .roundness = Roundness, .surface = surface}, report));
+        if (const Status cut = crowns->Change(title, acts); !cut) return tl::unexpected(cut.error());
+        if (!report->cut.isEmpty()) told << QObject::tr("Cut: %1").arg(report->cut.join(", "));
+        told << report->refused;
+    } else if (auto* const setup = dynamic_cast<Reconstruction<SetupDesign>*>(&current)) {
+        const auto count = std::make_shared<int>(0);
+        const auto surface = [swept](const SetupDesign& design) {
+            const auto found = swept.find(design.jaw);
+            return found == swept.end() ? MeshPtr() : found->second;
+        };
+        std::vector<Act<SetupDesign>> acts;
+        for (const Role& bodies : {SetupWorkflow::Body, MockupWorkflow::Merged})
+            acts.push_back(SetupWorkflow::CutAtSurface(bodies, surface, 0, Roundness, count));
+        if (const Status cut = setup->Change(title, acts); !cut) return tl::unexpected(cut.error());
+        if (*count) told << QObject::tr("%n part(s) cut", "", *count);
+    } else {
+        return Fail(Failure::Kind::BadInput, QObject::tr("The parts of this step can't be cut.").toStdString());
+    }
+    return told.isEmpty() ? QObject::tr("The other jaw doesn't reach into anything.") : told.join('\n');
+}

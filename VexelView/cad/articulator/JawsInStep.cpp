@@ -1,0 +1,39 @@
+#include "VexelView/cad/articulator/JawsInStep.h"
+
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+
+static bool IsScan(const xVisualObject& object) {
+    constexpr TCADObjectType SegmentedGingiva{197};
+    const TCADObjectType type = object.GetType();
+    return type == TCADObjectType::Model || type == TCADObjectType::ModelAntagonist || type == SegmentedGingiva;
+}
+
+ArticulatedJaws FindArticulatedJaws(const xReconstruction& workflow) {
+    ArticulatedJaws jaws;
+    jaws.articulator = workflow.GetArticulator();
+    if (jaws.articulator)
+        for (std::size_t i = 0; i < jaws.articulator->parts.size(); ++i)
+            if (const xMeshLabel* const part = workflow.GetArticulatorPart(i);
+                part && xArticulatorLibrary::IsLower(jaws.articulator->parts[i]))
+                jaws.lowerParts.push_back(part->GetId());
+    const xReconstruction& current = workflow.GetCurrent();
+    const std::vector<xVisualObject*> made = current.GetFreeformObjects();
+    for (const xVisualObject* const object : current.GetStepObjects()) {
+        ArticulatedJaws::Jaw& jaw = object->GetMaxilla() ? jaws.upper : jaws.lower;
+        // A jaw that is worked on is also the other one's antagonist.
+        if (IsScan(*object) && (jaw.scan < 0 || object->GetType() == TCADObjectType::Model)) {
+            if (jaw.scan >= 0) jaw.others.push_back(jaw.scan);
+            jaw.scan = object->GetId();
+        } else if (!IsScan(*object) && std::ranges::count(made, object)) {
+            jaw.restorations.push_back(object->GetId());
+        } else {
+            jaw.others.push_back(object->GetId());
+        }
+    }
+    return jaws;
+}
+
+bool HasBothJaws(const ArticulatedJaws& jaws) {
+    return jaws.lower.scan >= 0 && jaws.upper.scan >= 0 &&
+           !(jaws.lower.restorations.empty() && jaws.upper.restorations.empty());
+}
