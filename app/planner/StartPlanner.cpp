@@ -1,5 +1,6 @@
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/articulator/ArticulatorPanel.h"
+#include "VexelView/cad/bars/BarPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/dentures/DenturePanels.h"
 #include "VexelView/cad/digitalwaxups/GingivaBasePanel.h"
@@ -38,6 +39,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterAbutmentPanels();
     RegisterWaxupPanels();
     RegisterScanAbutmentPanels();
+    RegisterBarPanels();
     RegisterScanBodyPanels();
     RegisterModelBuilderPanels();
     RegisterSegmentationPanels();

@@ -8,10 +8,7 @@
 
 using abutments::Ring;
 
-namespace {
-
-/// Which implant it is, and how its files lie in the frame of the mesh.
-void WriteImplant(ConstructionWriter& writer, QDomElement& own, const xMarkerRegistration& found) {
+void AbutmentInfo::WriteImplant(ConstructionWriter& writer, QDomElement& own, const xMarkerRegistration& found) {
     const xImplantLibraryEntry& implant = *found.implant;
     teeth::ToothPose pose = *found.transform;
     if (const auto upright = implant.GetInitialAxisTransform())
@@ -26,6 +23,8 @@ void WriteImplant(ConstructionWriter& writer, QDomElement& own, const xMarkerReg
         writer.Text(own, "Material", GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*implant.material)));
 }
 
+namespace {
+
 /// Where the channel doesn't come out there is no place to tell.
 void WriteChannelCurves(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan, const Ring& below,
                         const Ring& above) {
@@ -39,7 +38,9 @@ void WriteChannelCurves(ConstructionWriter& writer, QDomElement& own, const abut
         writer.Curve(own, "MarginScrewTubeOnAnatomyGeometry", tube);
 }
 
-void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan) {
+}  // namespace
+
+void AbutmentInfo::WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments::Plan& plan) {
     const auto [below, above] = abutments::FindScrewMargins(plan);
     const ml::vec3f axis = abutments::FindChannel(plan.seat, plan.channel).direction;
     const TPillarParams& channel = plan.channel;
@@ -67,6 +68,10 @@ void WriteChannel(ConstructionWriter& writer, QDomElement& own, const abutments:
     WriteChannelCurves(writer, own, plan, below, above);
     if (channel.Parametric && !below.empty()) writer.Point(own, "ScrewChannelStartAngulated", abutments::Middle(below));
 }
+
+namespace {
+
+using namespace AbutmentInfo;
 
 /// One lies among the abutment's own values, several in a list.
 void WriteNotches(ConstructionWriter& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {

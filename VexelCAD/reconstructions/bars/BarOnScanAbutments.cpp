@@ -93,6 +93,7 @@ const WorkflowTable& BarOnScanAbutments::Table() {
 }
 
 void BarOnScanAbutments::Register() {
+    BarWorkflow::Register();
     Workflows::Register({&Table(),
                          [](const WorkflowCase& material) {
                              return Begin(material).map([](const std::vector<AbutmentDesign>& start) {

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/bars/BarClearance.h"
+#include "VexelCAD/library/bars/BarPillar.h"
 #include "VexelCAD/library/bars/BarShape.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
@@ -102,7 +103,9 @@ Status MergeBar(BarDesign& design, Job& job) {
     xMeshLibrary::CopyMesh(bar, copy.get(), false, false);
     const std::string step = Tr("Bar Merge");
     const auto& all = design.abutments;
-    SolidChain chain(std::move(copy), 2 * static_cast<int>(all.size()) + 1, job);
+    SolidChain chain(std::move(copy), 3 * static_cast<int>(all.size()), job);
+    for (const auto& [tooth, plan] : all)
+        for (const xPolyDataPtr& pillar : bars::MakePillar(plan, bar)) chain.Unite(step, pillar.get());
     for (const auto& [tooth, plan] : all) chain.Subtract(step, design.Mesh(BarRoles::Room, tooth));
     for (const auto& [tooth, plan] : all) chain.Unite(step, design.Mesh(BarRoles::Abutment, tooth));
     auto united = chain.Take();
@@ -199,14 +202,21 @@ std::optional<float> BarWorkflow::FindClearance(const BarDesign& design) {
 Act<BarDesign> BarWorkflow::KeepClear(float distance) {
     return [=](BarDesign& design, Job& job) -> Status {
         design.clearance = distance;
-        xPolyData *const bar = design.Mesh(BarRoles::Bar), *const gum = design.Mesh(Model);
-        if (!bar || !gum) return {};
-        const auto lift = bars::FindLift(bar, gum, design.up, distance);
-        if (!lift) return Fail(Failure::Kind::NoResult, Tr("The bar can't be raised that far from the gingiva."));
+        xPolyData* const gum = design.Mesh(Model);
+        if (!gum) return {};
         BarPath path = design.bar;
-        const ml::vec3d way = ml::vec3d(design.up) * *lift;
-        for (auto& point : path.points) point = Place(ml::vec3d(point.data()) + way);
-        return *lift > 0 ? Lay(path)(design, job) : Status();
+        std::vector<ml::vec3d> places;
+        for (const auto& point : path.points) places.emplace_back(point.data());
+        const auto put = [&path](const std::vector<ml::vec3d>& all) {
+            std::ranges::transform(all, path.points.begin(), Place);
+        };
+        const auto raised = bars::RaiseOver(gum, design.up, distance, std::move(places), [&](const auto& all) {
+            put(all);
+            return Sweep(path, design.up);
+        });
+        if (!raised) return Fail(Failure::Kind::NoResult, Tr("The bar can't be raised that far from the gingiva."));
+        put(*raised);
+        return Lay(path)(design, job);
     };
 }
 

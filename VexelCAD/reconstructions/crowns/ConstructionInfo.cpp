@@ -57,8 +57,8 @@ void WriteCurves(ConstructionWriter& writer, QDomElement& parent, const MillingC
     }
 }
 
-/// The curves along which a tool has milled the body, and the direction that it came from; then those along which
-/// attachments are joined to it.
+}  // namespace
+
 void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int body) {
     if (const auto milled = design.milled.find(body); milled != design.milled.end()) {
         QDomElement milling = writer.Add(writer.root, "ParallelometerMilling");
@@ -70,6 +70,8 @@ void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int bod
         WriteCurves(writer, attachment, attached->second);
     }
 }
+
+namespace {
 
 /// A layer lies on its framework, not on teeth.
 void WriteBlockout(ConstructionWriter& writer, QDomElement& geometry, const CrownDesign& design, int body) {

@@ -10,6 +10,9 @@
 /// wax.
 QByteArray MakeConstructionInfo(const CrownDesign& design, int tooth, const QString& meshFile,
                                 ConstructionFormat format = ConstructionFormat::ProductionMetadata, bool waxup = false);
+/// The curves along which a tool has milled the body, and the direction that it came from; then those along which
+/// attachments are joined to it.
+void WriteMilling(ConstructionWriter& writer, const CrownDesign& design, int body);
 /// The same for an abutment on the prepared tooth, which carries a crown of its own.
 QByteArray MakeTelescopeInfo(const CrownDesign& design, int tooth, const QString& meshFile,
                              ConstructionFormat format = ConstructionFormat::ProductionMetadata);

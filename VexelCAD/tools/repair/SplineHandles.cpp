@@ -111,6 +111,11 @@ void SplineHandles::SetCurve(Curve curve) {
     Update();
 }
 
+void SplineHandles::Deselect() {
+    m_selected.clear();
+    Update();
+}
+
 void SplineHandles::Restart(std::vector<vec3d> points) {
     xDocument::GetUndoManager()->Remove<Undo>(false, true);
     SetPoints(std::move(points));
@@ -290,8 +295,9 @@ bool SplineHandles::EndEdit() {
     if (!std::exchange(m_dragging, false)) return false;
     Update();
     if (m_before.points == m_curve.points) return true;
-    xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<Undo>(this, std::move(m_before)),
-                                         QObject::tr("Points Modified"), TUndoEvent::Refresh);
+    if (m_owner)
+        xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<Undo>(this, std::move(m_before)),
+                                             QObject::tr("Points Modified"), TUndoEvent::Refresh);
     if (Changed) Changed();
     if (Released) Released();
     return true;

@@ -13,7 +13,7 @@
 /// In place of a smooth curve they can bend a line that is there already.
 class SplineHandles : public xToolInput {
 public:
-    /// `owner` is the tool under which the history keeps the edits.
+    /// `owner` is the tool under which the history keeps the edits; null: whoever listens keeps them.
     SplineHandles(xUndo* owner, bool closed, const xColor& color);
 
     std::function<void()> Changed;   ///< also while a point is dragged
@@ -41,6 +41,9 @@ public:
     void SetRoundEdges(bool round);
     /// Evenly spaced. A closed curve doesn't repeat its first point; an open one keeps both ends.
     std::vector<ml::vec3f> Sample(int count) const;
+    /// Those that were clicked with Shift and Alt.
+    const std::set<int>& GetSelected() const { return m_selected; }
+    void Deselect();
     /// The point under the mouse, or -1.
     int PointAt(int x, int y, xViewWidget* view) const { return Find(x, y, view).point; }
 

@@ -206,9 +206,11 @@ void CrossSectionCatalogue::Export(QWidget* parent) {
 
 }  // namespace
 
-std::optional<xParametricCrossSection> ChooseCrossSection(QWidget* parent) {
+std::optional<xParametricCrossSection> ChooseCrossSection(QWidget* parent, bool* forAll) {
     CrossSectionCatalogue catalogue(false);
-    const auto chosen = TCatalogueWidget(catalogue, parent).Choose();
+    TCatalogueWidget dialog(catalogue, parent);
+    if (forAll) dialog.AddAnswer("btnOkAll", QObject::tr("Apply To All"), [forAll] { *forAll = true; });
+    const auto chosen = dialog.Choose();
     if (!chosen) return {};
     const auto section = catalogue.Get(*chosen);
     return section ? std::optional(*section) : std::nullopt;

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
+#include "VexelCAD/tools/bars/BarSections.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/AttachmentPlacing.h"
@@ -67,6 +68,27 @@ void RegisterLibraries() {
         TEditCrossSectionWidget dialog(section, QApplication::activeWindow());
         if (dialog.exec() != QDialog::Accepted) return {};
         return dialog.GetSection();
+    };
+    using Chosen = std::optional<BarSections::Chosen>;
+    BarSections& sections = BarSections::Get();
+    sections.edit = [](const xParametricCrossSection& section) -> Chosen {
+        TEditCrossSectionWidget dialog(section, QApplication::activeWindow(), true);
+        if (dialog.exec() != QDialog::Accepted) return {};
+        return BarSections::Chosen{dialog.GetSection(), dialog.IsForAll()};
+    };
+    sections.fromFile = [](const xParametricCrossSection&) -> Chosen {
+        auto read = AskForCrossSection(QApplication::activeWindow());
+        if (!read) return {};
+        return BarSections::Chosen{std::move(read->second)};
+    };
+    sections.fromLibrary = [](const xParametricCrossSection&) -> Chosen {
+        bool forAll = false;
+        auto chosen = ChooseCrossSection(QApplication::activeWindow(), &forAll);
+        if (!chosen) return {};
+        return BarSections::Chosen{std::move(*chosen), forAll};
+    };
+    sections.save = [](const xParametricCrossSection& section) {
+        TEditCrossSectionWidget::SaveToLibrary(section, QApplication::activeWindow());
     };
     const TProjectSetupWizard::Library libraries[]{
         {"btnTeethLibrary", QT_TRANSLATE_NOOP("TProjectSetupWizard", "Teeth Library"),

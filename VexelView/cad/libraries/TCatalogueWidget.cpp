@@ -69,7 +69,7 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
     auto* const buttons = new QHBoxLayout;
     column->addLayout(buttons);
     AddButtons(*buttons);
-    buttons->addLayout(AnswerButtons(*this), 1);
+    buttons->addLayout(m_answers = AnswerButtons(*this), 1);
     m_ok = findChild<QPushButton*>("okButton");
 
     connect(m_search, &QLineEdit::textChanged, this, [this] { Search(); });
@@ -184,6 +184,17 @@ bool TCatalogueWidget::AllSeen() const {
     for (std::size_t i = 0; i < m_seen.size(); ++i)
         if (i != m_place && !m_seen[i]) return false;
     return true;
+}
+
+void TCatalogueWidget::AddAnswer(const char* name, const QString& text, const std::function<void()>& pressed) {
+    auto* const button = Named(new QPushButton(text), name);
+    button->setAutoDefault(false);
+    m_forOne.emplace_back(button, false);
+    m_answers->insertWidget(m_answers->count() - 1, button);
+    connect(button, &QPushButton::clicked, this, [this, pressed] {
+        accept();
+        if (result() == Accepted) pressed();
+    });
 }
 
 void TCatalogueWidget::AddButtons(QHBoxLayout& row) {

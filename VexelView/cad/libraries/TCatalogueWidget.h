@@ -26,6 +26,9 @@ public:
     std::vector<std::optional<std::size_t>> Choose(const std::vector<Catalogue::Place>& places, std::size_t begin,
                                                    const QString& hint);
 
+    /// One more button that takes the chosen entry, and tells when it did.
+    void AddAnswer(const char* name, const QString& text, const std::function<void()>& pressed);
+
     /// Only with an entry that can be read.
     void accept() override;
 
@@ -82,6 +85,7 @@ private:
     class QScrollArea* m_controls;
     std::optional<std::size_t> m_controlled;  ///< the entry that they are for
     std::vector<CataloguePreview*> m_previews;
+    class QHBoxLayout* m_answers;
     QPushButton* m_ok;
     std::vector<std::pair<QPushButton*, bool>> m_forOne;  ///< and whether it has to be the user's own
     QTimer m_drawing;

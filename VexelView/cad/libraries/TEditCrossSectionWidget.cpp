@@ -1,6 +1,7 @@
 #include "VexelView/cad/libraries/TEditCrossSectionWidget.h"
 
 #include <QHBoxLayout>
+#include <QPushButton>
 #include <QToolButton>
 
 #include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
@@ -15,7 +16,7 @@
 using Shape = TCrossSectionShape;
 using Draws = CrossSectionCanvas::Draws;
 
-TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section, QWidget* parent)
+TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section, QWidget* parent, bool forAll)
     : QDialog(parent), m_section(std::move(section)) {
     setObjectName("EditCrossSectionWidget");
     setWindowTitle(tr("Edit Cross-Section"));
@@ -36,11 +37,21 @@ TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section
     button("btnLoadFromLibrary", tr("Load From Library"), [this] {
         if (auto chosen = ChooseCrossSection(this)) Take(std::move(*chosen));
     });
-    button("btnSaveToLibrary", tr("Save To Library"), [this] { SaveToLibrary(); });
+    button("btnSaveToLibrary", tr("Save To Library"), [this] { SaveToLibrary(m_section, this); });
     row->addWidget(m_canvas = new CrossSectionCanvas(
                        m_section, [this] { Show(); }, this),
                    2);
-    column->addLayout(AnswerButtons(*this, tr("Apply")));
+    QHBoxLayout* const answers = AnswerButtons(*this, tr("Apply"));
+    column->addLayout(answers);
+    if (forAll) {
+        auto* const all = Named(new QPushButton(tr("Apply To All")), "btnOkAll");
+        answers->insertWidget(answers->count() - 1, all);
+        connect(all, &QPushButton::clicked, this, [this] {
+            m_isForAll = true;
+            accept();
+            m_isForAll = result() == Accepted;
+        });
+    }
 
     m_params.MinorDiameter.ChangedCallback = [this](float now, float) {
         m_section.minorDiameter = now;
@@ -154,11 +165,10 @@ void TEditCrossSectionWidget::LoadFromFile() {
     if (auto read = AskForCrossSection(this)) Take(std::move(read->second));
 }
 
-void TEditCrossSectionWidget::SaveToLibrary() {
-    xParametricCrossSection kept = m_section;
+void TEditCrossSectionWidget::SaveToLibrary(xParametricCrossSection kept, QWidget* parent) {
     kept.maxilla = false;
     xCrossSectionsDatabase library(xCrossSectionsDatabase::OwnFolder());
-    KeepNamed(tr("Section"), this, [&](const QString& name) { return library.AddCrossSection(name, kept); });
+    KeepNamed(tr("Section"), parent, [&](const QString& name) { return library.AddCrossSection(name, kept); });
 }
 
 void TEditCrossSectionWidget::accept() {

@@ -24,9 +24,14 @@ class xCrossSectionParams : public QObject {
 class TEditCrossSectionWidget : public QDialog {
     Q_OBJECT
 public:
-    TEditCrossSectionWidget(xParametricCrossSection section, QWidget* parent);
+    /// `forAll`: with a second button, which applies it to all places of a bar.
+    TEditCrossSectionWidget(xParametricCrossSection section, QWidget* parent, bool forAll = false);
     ~TEditCrossSectionWidget() override;
     const xParametricCrossSection& GetSection() const { return m_section; }
+    bool IsForAll() const { return m_isForAll; }
+
+    /// Under a name that the user gives.
+    static void SaveToLibrary(xParametricCrossSection section, QWidget* parent);
 
     void accept() override;
 
@@ -38,9 +43,9 @@ private:
     void Show();
     void BindChanges();
     void LoadFromFile();
-    void SaveToLibrary();
 
     xParametricCrossSection m_section;
+    bool m_isForAll = false;
     xCrossSectionParams m_params;
     std::vector<QToolButton*> m_shapes;
     QWidget *m_controls, *m_drawing;

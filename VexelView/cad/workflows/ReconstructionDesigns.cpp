@@ -11,11 +11,13 @@ struct KnownDesign {
     const char *key, *name, *picture, *about;
     bool needsTeeth = true, forImplants = false, needsPictures = false;
 };
-enum Known { CrownBridge, SmileSetup, Denture, Provisional, ModelSetup };
+enum Known { CrownBridge, SmileSetup, Overdenture, Denture, Provisional, ModelSetup };
 const KnownDesign designs[]{
     {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY OR WAXUP BASED</b> reconstruction type that includes:")},
     {"RD_DIGITAL_SMILE_DESIGN", QT_TRANSLATE_NOOP("QObject", "Smile Setup"), "SmileSetup", "", false, false, true},
+    {"RD_BAR", QT_TRANSLATE_NOOP("QObject", "Overdenture"), "Overdenture",
+     QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY BASED</b> reconstruction type that includes:")},
     {"RD_DENTURE", QT_TRANSLATE_NOOP("QObject", "Denture"), "Denture", ""},
     {"RD_IL_PROVISIONAL", QT_TRANSLATE_NOOP("QObject", "Immediate Load Provisional"), "ImmediateLoadProvisional",
      QT_TRANSLATE_NOOP("QObject", "<b>GUIDED SURGERY PLANNING BASED</b> reconstruction type that includes:"), true,
@@ -46,6 +48,7 @@ const Way ways[]{
     {"CrownBridgeShellReconstruction", CrownBridge, "CrownBridgeShell", "ShellLibrary", 20, true},
     {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21},
     {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1, true},
+    {"BarScanAbutmentReconstruction", Overdenture, "WF_BAR_IMPLANT_LIBRARY", "ScanAbutmentBar", 26, true},
     {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true},
     {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31},
     {"ModelBuilderReconstruction", ModelSetup, "WF_NONE", "ModelSetup", 6},

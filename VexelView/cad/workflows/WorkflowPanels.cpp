@@ -24,6 +24,10 @@ void WorkflowPanels::Register(const QString& name, Make make) {
     Registered<Make>()[name] = std::move(make);
 }
 
+bool WorkflowPanels::IsKnown(const QString& name) {
+    return Registered<Make>().count(name) > 0;
+}
+
 QWidget* WorkflowPanels::Open(const QString& name, xReconstruction& workflow, TMainForm& form, QWidget* parent) {
     const auto found = Registered<Make>().find(name);
     return found == Registered<Make>().end() ? nullptr : found->second(workflow, form, parent);

@@ -24,6 +24,7 @@ namespace WorkflowPanels {
 /// The panel goes before the step or the workflow changes, and is made anew after an undo.
 using Make = std::function<QWidget*(xReconstruction& workflow, TMainForm& form, QWidget* parent)>;
 void Register(const QString& name, Make make);
+bool IsKnown(const QString& name);
 /// Null for a step without one.
 QWidget* Open(const QString& name, xReconstruction& workflow, TMainForm& form, QWidget* parent);
 

@@ -38,15 +38,19 @@ TEST(BarShape, IsAsLargeAsItsSectionTimesItsLength) {
     }
 }
 
-TEST(BarShape, IsRaisedUntilItIsClearOfTheGum) {
-    const std::vector<vec3f> corners{{-30, -30, 0}, {30, -30, 0}, {30, 30, 0}, {-30, 30, 0}};
-    const xPolyDataPtr gum = MakeMesh(corners, std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}});
-    for (const double height : {-1., 3., 8.}) {  // in the gum, near it, and far from it
-        const xPolyDataPtr bar = Lay({{0, 0, height}, {20, 0, height}}, {0, 0, 1});
-        const auto lift = bars::FindLift(bar.get(), gum.get(), {0, 0, 1}, 1);
-        ASSERT_TRUE(lift);
-        EXPECT_NEAR(*lift, std::max(0., 3.5 - height), 0.02);
-        for (vec3f& p : bar->Points()) p.z += *lift;
-        EXPECT_GE(bars::FindClearance(bar.get(), gum.get()), 0.98f);
-    }
+TEST(BarShape, IsRaisedWhereItIsNearTheGum) {
+    // Flat, with a step of 2 mm in the middle.
+    const std::vector<vec3f> corners{{-30, -30, 0}, {10, -30, 0}, {10, 30, 0},  {-30, 30, 0},
+                                     {12, -30, 2},  {12, 30, 2},  {60, -30, 2}, {60, 30, 2}};
+    const xPolyDataPtr gum = MakeMesh(
+        corners, std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}, {1, 4, 5}, {1, 5, 2}, {4, 6, 7}, {4, 7, 5}});
+    const vec3f up(0, 0, 1);
+    const std::vector<vec3d> places{{-10, 0, 2}, {0, 0, 2}, {20, 0, 2}, {30, 0, 9}};
+    const auto sweep = [&](const std::vector<vec3d>& all) { return Lay(all, up); };
+    const auto raised = bars::RaiseOver(gum.get(), up, 1, places, sweep);
+    ASSERT_TRUE(raised);
+    EXPECT_NEAR(bars::FindClearance(sweep(*raised).get(), gum.get()), 1, 0.03);
+    EXPECT_NEAR(raised->at(0).z, 3.5, 0.05);
+    EXPECT_LT(raised->at(1).z, raised->at(2).z);
+    EXPECT_NEAR(raised->at(3).z, places[3].z, 1);
 }

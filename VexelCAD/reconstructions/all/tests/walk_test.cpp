@@ -10,6 +10,7 @@
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
+#include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
@@ -111,10 +112,23 @@ std::shared_ptr<const xImplantLibraryEntry> GenericImplant() {
     return known;
 }
 
+/// Without teeth, for a bar.
+const phantom::Head& Toothless() {
+    static const phantom::Head head([] {
+        phantom::HeadOptions options;
+        options.edentulous = true;
+        options.implants = {34, 36};
+        return options;
+    }());
+    return head;
+}
+
 Status PlaceImplants(xReconstruction& workflow) {
     const bool onBases = workflow.GetElementName().startsWith("ScanAbutment");
     const Act<Design> place = [onBases](Design& design, Job&) -> Status {
-        for (const phantom::ImplantTruth& truth : Implanted().Truth().implants) {
+        std::vector<phantom::ImplantTruth> implants = Implanted().Truth().implants;
+        for (const phantom::ImplantTruth& truth : Toothless().Truth().implants) implants.push_back(truth);
+        for (const phantom::ImplantTruth& truth : implants) {
             if (!design.teeth.count(truth.fdi)) continue;
             xMarkerRegistration& found = design.implants[truth.fdi];
             found.implant = onBases ? GenericImplant() : std::make_shared<xImplantLibraryEntry>();
@@ -418,6 +432,10 @@ const std::map<QString, std::function<Cases()>> Own{
     {AbutmentWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
+     }},
+    {BarOnScanAbutments::Table().element,
+     [] {
+         return Cases{{"bar", {{34, {}}, {36, {}}}, MakeArch(Toothless(), {.triangles = 60'000}), nullptr}};
      }},
     {ModelBuilderWorkflow::Table.element,
      [] {

@@ -1,0 +1,6 @@
+#include "VexelCAD/tools/bars/BarSections.h"
+
+BarSections& BarSections::Get() {
+    static BarSections all;
+    return all;
+}

@@ -1,0 +1,89 @@
+#include "VexelView/cad/bars/BarFinishPanel.h"
+
+#include <QFileInfo>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/reconstructions/bars/BarInfo.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelView/cad/crowns/CrownReview.h"
+#include "VexelView/cad/review/MayExport.h"
+#include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/files/WriteFile.h"
+
+namespace {
+
+/// What fits the implants and their screws.
+void ProtectAbutments(xMeshLabel& merged, const BarDesign& design) {
+    std::vector<xPolyData*> fitted;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == BarRoles::Abutment || part.first == CrownWorkflow::ScrewAccess) fitted.push_back(mesh.get());
+    constexpr float Same = 0.005f;
+    auto& mask = merged.GetProtectionMask();
+    mask.clear();
+    for (const ml::vec3f& p : merged.GetMesh()->Points())
+        mask.push_back(std::ranges::any_of(
+            fitted, [&](xPolyData* surface) { return bool(surface->polygon_tree()->closest(p, Same * Same)); }));
+}
+
+/// Their abutments belong into the gum.
+std::vector<FinishedBody> TakeBars(const CrownReconstruction& workflow) {
+    std::vector<FinishedBody> all = TakeFinishedBodies(workflow);
+    for (FinishedBody& body : all) body.jaw = nullptr;
+    return all;
+}
+
+}  // namespace
+
+BarFinishPanel::BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
+    : ShapePanel(workflow, CrownWorkflow::Finished, parent) {
+    AddFindings([&workflow] { return TakeBars(workflow); }, {}, form);
+    const auto button = [&](const char* name, const QString& text, std::optional<ConstructionFormat> metadata = {}) {
+        QToolButton* const save = page::Button(m_items, name, text);
+        connect(
+            save, &QToolButton::clicked, this, [this, &form, metadata] { ExportBars(m_workflow, form, metadata); },
+            Qt::QueuedConnection);
+    };
+    button("btnExportBars", tr("Export STL"));
+    button("btnExportMetadata", tr("Export Production Metadata"), ConstructionFormat::ProductionMetadata);
+    button("btnExportHyperDENT", tr("Export HyperDENT"), ConstructionFormat::HyperDENT);
+    for (const auto& design : workflow.xReconstruction::Take()) {
+        const auto& own = static_cast<const BarDesign&>(*design);
+        if (xMeshLabel* const body = workflow.Find({BarRoles::Merged, own.Restored().front()}))
+            ProtectAbutments(*body, own);
+    }
+    AddContacts(true);
+    AddTools();
+    if (const xMeshLabel* const body =
+            workflow.Find({BarRoles::Merged, BarWorkflow::TakeJaw(workflow, Jaw()).Restored().front()}))
+        if (TurnsTo(0)) LookAt(body->GetMesh()->Points(), AroundTooth);
+}
+
+void ExportBars(const CrownReconstruction& workflow, TMainForm& form, std::optional<ConstructionFormat> metadata) {
+    std::vector<ExportPart> parts;
+    QStringList missing;
+    const bool isMilled = FindStep(workflow, "CrownMilling").has_value();
+    for (const auto& one : workflow.xReconstruction::Take()) {
+        auto& design = static_cast<BarDesign&>(*one);
+        if (!isMilled) design.milled.clear(), design.attached.clear();  // they are kept when the user goes back
+        const MeshPtr mesh = design.Shared(BarRoles::Merged, design.Restored().front());
+        const QString name = TeethName(design.Restored()) + "_bar";
+        if (!mesh) {  // its object was deleted
+            missing << TeethName(design.Restored());
+            continue;
+        }
+        parts.push_back(ExportPart::Stl(name, mesh));
+        if (metadata)
+            parts.push_back({'_' + name + ".xml", [design, format = *metadata](const QString& path) {
+                                 const QString file = QFileInfo(path).completeBaseName() + ".stl";
+                                 return WriteFile(path, MakeBarInfo(design, file, format));
+                             }});
+    }
+    if (!parts.empty() && !MayExport(TakeBars(workflow), {}, &form)) return;
+    ExportParts(workflow.GetName(), parts, form,
+                missing.isEmpty() ? QString() : QObject::tr("Without a bar: %1").arg(missing.join(", ")));
+}

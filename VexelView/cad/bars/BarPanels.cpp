@@ -1,0 +1,60 @@
+#include "VexelView/cad/bars/BarPanels.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/tools/bars/xBarConstructionWidget.h"
+#include "VexelView/cad/bars/BarFinishPanel.h"
+#include "VexelView/cad/bars/ManageBarPanel.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "foundation/widgets/Succeeded.h"
+
+namespace {
+
+xVisualObject* FindBar(const xReconstruction& workflow, int jaw) {
+    return workflow.Find({BarRoles::Bar, 0}, jaw);
+}
+
+/// The tool shows the design as it is, and each edit becomes a step of it.
+void StartLaying(xReconstruction& workflow, int jaw, xToolBase& started) {
+    auto& tool = static_cast<xBarConstructionWidget&>(started);
+    const auto show = [&workflow, &tool, jaw] {
+        const BarDesign design = BarWorkflow::TakeJaw(workflow, jaw);
+        tool.SetPath(design.bar, design.up, design.firstPoints);
+        tool.ShowClearance(BarWorkflow::FindClearance(design), design.clearance);
+    };
+    const auto change = [&workflow, jaw, show](const Act<BarDesign>& act) {
+        const QString what = QObject::tr("Bar Construction");
+        Succeeded(BarWorkflow::Change(workflow, jaw, what, act), what);
+        show();
+    };
+    tool.Follow = [up = BarWorkflow::TakeJaw(workflow, jaw).up](const BarPath& path) {
+        return BarWorkflow::Sweep(path, up);
+    };
+    tool.Keep = [change](const BarPath& path) { change(BarWorkflow::Lay(path)); };
+    tool.KeepDistance = [change](float distance) { change(BarWorkflow::KeepClear(distance)); };
+    show();
+}
+
+}  // namespace
+
+void RegisterBarPanels() {
+    RegisterBarTools();
+    const QString nothing = QObject::tr("There is no bar any more.");
+    RegisterToolPage(
+        "BarShape",
+        {.tool = xBarConstructionWidget::Kind, .object = FindBar, .nothing = nothing, .started = StartLaying});
+    RegisterToolPage("BarModelation", {.object = FindBar, .nothing = nothing, .panel = &MakeEditPanel});
+    WorkflowPanels::Register("BarConstruction",
+                             [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+                                 return new ManageBarPanel(workflow, form, parent);
+                             });
+    WorkflowPanels::Register("BarFinish", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        return new BarFinishPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
+    });
+    WorkflowPanels::RegisterExport(
+        BarWorkflow::Table().element, BarRoles::Merged, [](xReconstruction& workflow, TMainForm& form) {
+            ExportBars(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);
+        });
+}

@@ -1,0 +1,58 @@
+#include "VexelView/cad/bars/ManageBarPanel.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+
+namespace {
+
+/// An undo makes the panel anew, and the user goes on where he was.
+QString last;
+const QString Shape = "BarShape";
+
+}  // namespace
+
+ManageBarPanel::ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), m_form(form), m_items(new QVBoxLayout(this)) {
+    m_items->setContentsMargins(0, 0, 0, 0);
+    const std::pair<QString, QString> all[]{{Shape, tr("Manage Bar")},
+                                            {"BarAttachments", tr("Manage Attachments")},
+                                            {"BarLocators", tr("Manage Locators")},
+                                            {"BarScrewSeats", tr("Manage Screw Seats")}};
+    for (const auto& [panel, text] : all) {
+        if (!WorkflowPanels::IsKnown(panel)) continue;
+        QToolButton* const button = m_buttons[panel] = page::Button(m_items, ("btn" + panel).toUtf8(), text, true);
+        connect(
+            button, &QToolButton::clicked, this, [this, panel = panel] { Open(panel); }, Qt::QueuedConnection);
+    }
+    for (const auto& [panel, button] : m_buttons) button->setVisible(m_buttons.size() > 1);
+    // How near the bar comes to the gum.
+    if (SurfaceColors* const colors = SurfaceColors::Get())
+        for (const auto& design : workflow.Take())
+            if (xMeshLabel* const bar = workflow.Find({BarRoles::Bar, 0}, design->jaw))
+                colors->Show(*bar, SurfaceColors::By::Distances, workflow.Find({Roles::Model, 0}, design->jaw));
+    const int jaw = workflow.Take().front()->jaw;
+    if (xMeshLabel* const bar = workflow.Find({BarRoles::Bar, 0}, jaw); bar && TurnsTo(0)) {
+        LookAtJaw(jaw);
+        LookAt(bar->GetMesh()->Points(), AroundTooth);
+    }
+    Open(m_buttons.count(last) ? last : Shape);
+}
+
+ManageBarPanel::~ManageBarPanel() {
+    if (SurfaceColors* const colors = SurfaceColors::Get()) colors->Hide();
+}
+
+void ManageBarPanel::Open(const QString& panel) {
+    for (const auto& [name, button] : m_buttons) button->setChecked(name == panel);
+    if (m_content && last == panel) return;
+    delete m_content;
+    last = panel;
+    m_content = WorkflowPanels::Open(panel, m_workflow, m_form, this);
+    if (m_content) m_items->addWidget(m_content, 1);
+}
