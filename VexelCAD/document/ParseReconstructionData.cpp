@@ -5,11 +5,15 @@
 
 using namespace xSerializeLibrary;
 
-std::vector<ReconstructionHeader> ParseReconstructionData(const QString& folder, const QString& name, TMode mode) {
+Result<std::vector<ReconstructionHeader>> ParseReconstructionData(const QString& folder, const QString& name,
+                                                                  TMode mode) {
     std::vector<ReconstructionHeader> headers;
     xLoadProject project(folder, name, mode);
     QDomDocument description;
-    if (!project.Exists() || !project.Open(true) || !description.setContent(project.GetProjectBuffer())) return headers;
+    if (!project.Exists()) return headers;
+    if (const Status opened = project.Open(true); !opened) return tl::unexpected(opened.error());
+    if (!description.setContent(project.GetProjectBuffer()))
+        return Fail(Failure::Kind::BadFile, "The description of the designs is damaged.");
     const QDomNodeList lists = description.elementsByTagName("Reconstructions");
     for (int i = 0; i < lists.size(); ++i)
         for (QDomElement one = lists.at(i).firstChildElement(); !one.isNull(); one = one.nextSiblingElement()) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VexelCAD/io/project/TMode.h"
+#include "foundation/Result.h"
 
 /// What a project's description tells of a reconstruction at once.
 struct ReconstructionHeader {
@@ -12,5 +13,6 @@ struct ReconstructionHeader {
     unsigned long long hash = 0;
 };
 
-/// Those in the files of a project, without what they hold. None when there is no project, or it can't be read.
-std::vector<ReconstructionHeader> ParseReconstructionData(const QString& folder, const QString& name, TMode mode);
+/// Those in the files of a project, without what they hold; none when there is no project.
+Result<std::vector<ReconstructionHeader>> ParseReconstructionData(const QString& folder, const QString& name,
+                                                                  TMode mode);

@@ -288,10 +288,12 @@ std::pair<QString, QString> xVexelCADPlanner::GetOpenStep() const {
     return {QObject::tr(workflow->GetTable().name), step.title};
 }
 
-std::vector<DesignRecord> xVexelCADPlanner::GetDesigns() const {
+Result<std::vector<DesignRecord>> xVexelCADPlanner::GetDesigns() const {
     constexpr TMode mode = TMode::CAD_RECONSTRUCTION;
+    const auto known = ParseReconstructionData(Folder(), cadfiles::Name, mode);
+    if (!known) return tl::unexpected(known.error());
     std::vector<DesignRecord> designs;
-    for (const ReconstructionHeader& one : ParseReconstructionData(Folder(), cadfiles::Name, mode))
+    for (const ReconstructionHeader& one : *known)
         designs.push_back({one.name, one.type, one.id, one.hash, static_cast<int>(mode)});
     return designs;
 }

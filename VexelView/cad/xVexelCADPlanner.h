@@ -69,7 +69,7 @@ public:
     bool IsModified() const override;
     void SetSaved() override;
     std::pair<QString, QString> GetOpenStep() const override;
-    std::vector<DesignRecord> GetDesigns() const override;
+    Result<std::vector<DesignRecord>> GetDesigns() const override;
     Result<cadfiles::Snapshot> TakeFiles() override;
     Status OpenFiles(const QString& folder, const QString& name) override;
 

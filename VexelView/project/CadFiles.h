@@ -29,7 +29,7 @@ public:
     /// Which kind of work is open, and its step; empty when none is.
     virtual std::pair<QString, QString> GetOpenStep() const = 0;
     /// All that is kept, without the present step's changes; see TakeFiles.
-    virtual std::vector<DesignRecord> GetDesigns() const = 0;
+    virtual Result<std::vector<DesignRecord>> GetDesigns() const = 0;
     /// What is designed now.
     virtual Result<cadfiles::Snapshot> TakeFiles() = 0;
     /// Goes on with what that plan holds; without a name, with nothing.

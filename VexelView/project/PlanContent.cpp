@@ -51,7 +51,11 @@ Result<PlanRecord> PlanContent::Take(const QString& projectName) {
         auto files = cad->TakeFiles();
         if (!files) return tl::unexpected(files.error());
         record.Cad = std::move(*files);
-        designs = cad->GetDesigns();
+        if (auto known = cad->GetDesigns())
+            designs = std::move(*known);
+        else
+            m_form.ReportError(TMainForm::tr("The production order names no designs, since they can't be read:") + ' ' +
+                               QString::fromStdString(known.error().text));
     }
     record.Order = ProductionOrder(*m_form.Item3DCollection, volume, projectName, designs);
     KeepUnknown(record);

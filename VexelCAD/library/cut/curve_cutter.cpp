@@ -42,7 +42,8 @@ Status curve_cutter::build(xPolyData* mesh, const std::vector<std::span<const ve
     if (Status divided = divider.divide(); !divided) return divided;
     if (job.IsCancelled()) return Cancelled();
     if (!divider.classify(*mesh->polygon_half_edges()) && how.mustDivide)
-        return bad("The curve doesn't divide the mesh: it has to be closed, or to end at the border.");
+        return Fail(Failure::Kind::NoResult,
+                    "The curve doesn't divide the mesh: it has to be closed, or to end at the border.");
     return {};
 }
 

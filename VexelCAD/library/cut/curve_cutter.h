@@ -22,7 +22,7 @@ public:
     };
 
     /// A curve is closed when its last point repeats its first. Fails, besides for empty input, when a curve leaves the
-    /// mesh, crosses itself or another one.
+    /// mesh, and with NoResult when it crosses itself or another one, or doesn't divide the mesh.
     Status build(xPolyData* mesh, const std::vector<std::span<const vec3f>>& curves, const options& how,
                  Job& job = Job::Silent());
     Status build(xPolyData* mesh, std::span<const vec3f> curve, Job& job = Job::Silent()) {

@@ -165,7 +165,7 @@ std::vector<curve_divider::crossing> curve_divider::split(const std::vector<task
 }
 
 Status curve_divider::divide() {
-    const auto crossed = [] { return Fail(Failure::Kind::BadInput, "The curve crosses itself."); };
+    const auto crossed = [] { return Fail(Failure::Kind::NoResult, "The curve crosses itself."); };
     for (;;) {
         straighten();
         divide_stretches();

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/abutments/Seat.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dies/Outline.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/plane/triangulate.h"
@@ -109,9 +110,7 @@ std::vector<vec3f> SpreadMoves(std::span<const vec3f> line, std::span<const vec3
 Result<xPolyDataPtr> MakeGingivaSlot(std::span<const vec3f> line, const vec3d& out, double depth, double offset,
                                      const TGingivaSlotParams& params, std::span<const vec3f> moved, Job& job) {
     constexpr double Tall = 20;
-    vec3d middle;
-    for (const vec3f& p : line) middle += vec3d(p) / static_cast<double>(line.size());
-    const abutments::Frame frame{vec3f(middle), vec3f(normalized(out))};
+    const abutments::Frame frame{vec3f(ml::crest::middle_of(line)), vec3f(normalized(out))};
     const Corners corners = Enclosed(line, frame, offset);
     ml::plane::triangulation inside;
     const auto fill = [&](const Corners& polygon) {

@@ -6,6 +6,7 @@
 
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/ml/polygon.h"
 
 using ml::vec3d;
@@ -35,9 +36,7 @@ Result<xStumpDie> xStumpDie::Make(std::span<const vec3f> margin, const vec3d& ou
     vec3d way = normalized(out);
     if (!std::isfinite(length(way)) || dot(way, floor.up) <= Steepest) way = floor.up;
     if (margin.size() < 3) return fail("its margin line isn't defined.");
-    vec3d middle;
-    for (const vec3f& p : margin) middle += vec3d(p) / static_cast<double>(margin.size());
-    const abutments::Frame frame{vec3f(middle), vec3f(way)};
+    const abutments::Frame frame{vec3f(ml::crest::middle_of(margin)), vec3f(way)};
     auto outline = Outline::Around(margin, frame);
     if (!outline) return fail("its margin line doesn't go round the stump, seen along the way in which it comes out.");
     xStumpDie die(std::move(*outline), frame, way, floor, params);

@@ -66,7 +66,11 @@ Result<xPolyDataPtr> ExtractMarginMesh(xPolyData* scan, const xMarginLine& line,
     std::vector<vec3f> closed = line.points;
     closed.push_back(closed.front());
     ::ml::vtk::poly::curve_cutter cutter;
-    if (const Status cut = cutter.build(scan, closed, job); !cut) return tl::unexpected(cut.error());
+    if (const Status cut = cutter.build(scan, closed, job); !cut) {
+        if (cut.error().kind != Failure::Kind::NoResult) return tl::unexpected(cut.error());
+        return Fail(Failure::Kind::BadInput,
+                    "The margin line doesn't go all around the tooth. Trace it again, with clicks on each side of it.");
+    }
     side_piece left = take_side(cutter, csg::classification::below),
                right = take_side(cutter, csg::classification::above);
     if (job.IsCancelled()) return Cancelled();

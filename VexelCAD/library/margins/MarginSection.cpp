@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "VexelCAD/library/margins/closed_curve.h"
+
 using ml::vec3f;
 
 namespace {
@@ -42,9 +44,8 @@ MarginSection CutAcrossMargin(xPolyData* scan, const xMarginLine& line, std::siz
     const vec3f& at = line.points[point];
     const vec3f along = normalized(line.points[(point + 2) % count] - line.points[(point + count - 2) % count]);
     const vec3f out = out_of_tooth(scan, line), up = normalized(out - along * dot(out, along));
-    vec3f centre, away = cross(along, up);
-    for (const vec3f& p : line.points) centre += p / static_cast<float>(count);
-    if (dot(away, at - centre) < 0) away = -away;
+    vec3f away = cross(along, up);
+    if (dot(away, at - vec3f(ml::crest::middle_of(line.points))) < 0) away = -away;
 
     MarginSection section{{}, at, away, up};
     const auto points = scan->Points();

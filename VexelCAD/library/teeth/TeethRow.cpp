@@ -33,9 +33,6 @@ std::vector<Row> RowsOf(std::span<RowTooth> teeth) {
 int FromMidline(const RowTooth* tooth) {
     return PlaceOf(tooth->number);
 }
-bool IsRight(int number) {
-    return QuadrantOf(number) == 1 || QuadrantOf(number) == 4;
-}
 
 vec3d Unit(const vec3d& v) {
     return ml::normalized(v);

@@ -15,6 +15,10 @@ constexpr bool IsToothNumber(int number) {
 constexpr bool IsUpper(int number) {
     return QuadrantOf(number) <= 2;
 }
+/// On the patient's right.
+constexpr bool IsRight(int number) {
+    return QuadrantOf(number) == 1 || QuadrantOf(number) == 4;
+}
 
 /// Along the arch from the patient's left to the right: 0 to 15 above, 16 to 31 below. Antagonists are 16 apart.
 constexpr int OrderOf(int number) {

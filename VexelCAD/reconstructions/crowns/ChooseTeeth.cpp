@@ -67,7 +67,7 @@ Act<CrownDesign> CrownWorkflow::ChangeTooth(int tooth, std::optional<Tooth> kind
         for (const Act<CrownDesign>& act :
              {Redirect(FindDirections), Act<CrownDesign>(ShowMinimalThickness), TakeFromLibrary({tooth})})
             if (Status done = act(design, job); !done) return done;
-        return merged ? Merge(design.preservation)(design, job) : Status();
+        return merged ? NeedMerged(design, job) : Status();
     };
 }
 

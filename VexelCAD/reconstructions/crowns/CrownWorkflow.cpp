@@ -73,10 +73,6 @@ Result<xPolyDataPtr> FinishPontic(xPolyData* shape, Job& job) {
     return body;
 }
 
-Status NeedMerged(CrownDesign& design, Job& job) {
-    return Merge(design.preservation)(design, job);
-}
-
 }  // namespace
 
 Result<std::vector<CrownDesign>> CrownWorkflow::Begin(const WorkflowCase& material) {
@@ -124,9 +120,13 @@ Act<CrownDesign> CrownWorkflow::Merge(float preservation, std::optional<int> too
     };
 }
 
+Status CrownWorkflow::NeedMerged(CrownDesign& design, Job& job) {
+    return Merge(design.preservation)(design, job);
+}
+
 Act<CrownDesign> CrownWorkflow::FinishCrowns(const Role& body) {
     return [=](CrownDesign& design, Job& job) -> Status {
-        if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
+        if (Status merged = NeedMerged(design, job); !merged) return merged;
         design.thinnest.clear();
         design.bodies.clear();
         design.remarks.clear();

@@ -95,6 +95,8 @@ Act<CrownDesign> TakeFromLibrary(const std::vector<int>& teeth);
 Act<CrownDesign> FinishCrowns(const Role& body);
 /// Merges the crowns that aren't yet, or that tooth's anew.
 Act<CrownDesign> Merge(float preservation, std::optional<int> tooth = {});
+/// The same as they were merged last.
+Status NeedMerged(CrownDesign& design, Job& job);
 /// Cuts the pontics anew, so that they stand that far above the gum.
 Act<CrownDesign> CutPontics(float distance);
 /// Back to the crowns as they were placed, or to that tooth's.

@@ -44,7 +44,7 @@ Status MakeBases(CrownDesign& design, const std::vector<int>& teeth) {
 }
 
 Status BeginShrinking(CrownDesign& design, Job& job) {
-    if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
+    if (Status merged = NeedMerged(design, job); !merged) return merged;
     if (Status made = MakeBases(design, With(design, Merged)); !made) return made;
     for (const int tooth : With(design, ScrewAccess))
         design.Set(Protection, tooth,

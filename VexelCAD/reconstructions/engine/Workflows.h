@@ -17,6 +17,7 @@ struct WorkflowCase {
     MeshPtr lowerMarkers = {}, upperMarkers = {};    ///< scans of the same jaws with scan bodies on the implants
     std::optional<int> setup = {};     ///< the workflow whose arranged teeth are offered; without it the last one
     std::vector<int> companions = {};  ///< objects of the project that are to be seen, too
+    MeshPtr upperProsthesis = {};      ///< the upper jaw's, where each jaw may have one of its own
 };
 
 /// A workflow that the program knows.

@@ -3,6 +3,7 @@
 #include <vtkPoints.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/models/xModelBuilder.h"
 #include "foundation/settings/xIni.h"
 
 using Roles::Model;
@@ -17,6 +18,13 @@ vtkSmartPointer<vtkPoints> Loop(const std::vector<ml::vec3f>& line) {
 
 Status NeedsUndercut(GuideDesign& design, Job& job) {
     return design.Mesh(GuideWorkflow::Undercut) ? Status() : GuideWorkflow::MakeUndercut(design, job);
+}
+
+/// Whether the scan clearly faces away from where the guide is put on.
+bool ShowsOtherJaw(const GuideDesign& design) {
+    constexpr double clearly = 0.2;
+    const double up = xModelBuilder::FindUp(design.Mesh(Model)).z;
+    return design.jaw == xDocument::Maxilla ? up > clearly : up < -clearly;
 }
 
 Result<std::vector<GuideDesign>> Begin(const WorkflowCase& material) {
@@ -75,6 +83,15 @@ Act<GuideDesign> GuideWorkflow::MakeGuide(const std::vector<Area>& areas, const 
         }
         auto guide = design.prosthesis ? MakeProsthesisGuide(design.Mesh(Prosthesis), own, job)
                                        : MakeSurgicalGuide(design.Mesh(Undercut), curves, own, job);
+        if (!guide && guide.error().kind == Failure::Kind::BadInput && design.Mesh(Model) && ShowsOtherJaw(design)) {
+            const bool upper = design.jaw == xDocument::Maxilla;
+            return Fail(Failure::Kind::BadInput,
+                        (upper ? QObject::tr("The scan shows the lower jaw, but the sleeves are in the upper one. Go "
+                                             "back and choose a scan of the upper jaw, or import one.")
+                               : QObject::tr("The scan shows the upper jaw, but the sleeves are in the lower one. Go "
+                                             "back and choose a scan of the lower jaw, or import one."))
+                            .toStdString());
+        }
         if (!guide) return tl::unexpected(guide.error());
         RemoveGuide(design);
         design.Set(Guide, 0, std::move(*guide));

@@ -62,10 +62,6 @@ Status InitializeSupportBottoms(CrownDesign& design, Job&) {
     return {};
 }
 
-Status NeedMerged(CrownDesign& design, Job& job) {
-    return Merge(design.preservation)(design, job);
-}
-
 /// As the implants' libraries have them, along the implants' axes.
 Status PlaceScrewAccesses(CrownDesign& design, Job& job) {
     if (Status placed = WaxupBridge::PlaceChannels(design, job); !placed) return placed;

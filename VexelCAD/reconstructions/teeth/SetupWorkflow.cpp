@@ -241,8 +241,8 @@ Act<SetupDesign> SetupWorkflow::MirrorTeeth(int jaw, bool fromRight, const teeth
     return [=](SetupDesign& design, Job&) -> Status {
         if (design.jaw != jaw) return {};
         for (const RowTooth& tooth : RowOf(design)) {
-            const int quadrant = teeth::QuadrantOf(tooth.number), other = teeth::MirroredNumber(tooth.number);
-            if ((quadrant == 1 || quadrant == 4) != fromRight) continue;
+            if (teeth::IsRight(tooth.number) != fromRight) continue;
+            const int other = teeth::MirroredNumber(tooth.number);
             design.Set(Body, other, teeth::MirroredBody(design.Mesh(Body, tooth.number), plane));
             design.teeth[other];
         }
@@ -397,8 +397,8 @@ Result<OwnLibrary> SetupWorkflow::MakeTeethLibrary(const std::vector<SetupDesign
     OwnLibrary own;
     for (const RowTooth& tooth : all) {
         if (job.IsCancelled()) return Cancelled();
-        const int quadrant = teeth::QuadrantOf(tooth.number), other = teeth::MirroredNumber(tooth.number);
-        if ((quadrant == 1 || quadrant == 4) != right) continue;
+        if (teeth::IsRight(tooth.number) != right) continue;
+        const int other = teeth::MirroredNumber(tooth.number);
         const teeth::ToothPose& stands = stand.at(tooth.number);
         auto made = teeth::MakeLibraryTooth(tooth.number, bodies[tooth.number], stands, necks[tooth.number]);
         if (!made) return tl::unexpected(made.error());

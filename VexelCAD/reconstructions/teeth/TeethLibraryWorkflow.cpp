@@ -11,10 +11,6 @@ using SetupWorkflow::Gum;
 
 namespace {
 
-bool IsRight(int tooth) {
-    return teeth::QuadrantOf(tooth) == 1 || teeth::QuadrantOf(tooth) == 4;
-}
-
 /// The plane between the sides, where the teeth of the one begin; its normal leads away from them. Teeth of one side
 /// alone don't tell how the arch lies: then it is the patient's.
 teeth::Midline FindPlane(const std::vector<SegmentationDesign>& jaws, const SetupDesign& design, bool right) {
@@ -24,7 +20,7 @@ teeth::Midline FindPlane(const std::vector<SegmentationDesign>& jaws, const Setu
         for (const auto& [part, mesh] : jaw.meshes)
             if (part.first == SegmentationWorkflow::Crown) {
                 crowns.push_back({part.second, mesh.get(), jaw.jaw == design.jaw ? design.up : -design.up});
-                sides[IsRight(part.second)] = true;
+                sides[teeth::IsRight(part.second)] = true;
             }
     const auto both = teeth::FindMidline(teeth::RowOf(crowns));
     teeth::Midline plane = both && sides[0] && sides[1] ? *both : teeth::Midline{{}, {1, 0, 0}};
@@ -32,7 +28,7 @@ teeth::Midline FindPlane(const std::vector<SegmentationDesign>& jaws, const Setu
     double farthest = -1e9;
     vec3d middle;
     for (const teeth::PlacedMesh& crown : crowns) {
-        if (IsRight(crown.number) != right) continue;
+        if (teeth::IsRight(crown.number) != right) continue;
         for (const ml::vec3f& p : crown.mesh->Points()) farthest = std::max(farthest, dot(vec3d(p), plane.normal));
         middle = vec3d(crown.mesh->GetPointsCenter());
     }
@@ -54,7 +50,7 @@ Status TakeOneSide(SetupDesign& design, Job& job) {
     if (const Status taken = SetupWorkflow::TakeOwnTeeth(design, job); !taken) return taken;
     std::vector<int> others;
     for (const auto& [tooth, kind] : design.teeth)
-        if (IsRight(tooth) != *right) others.push_back(tooth);
+        if (teeth::IsRight(tooth) != *right) others.push_back(tooth);
     return SetupWorkflow::DeleteTeeth(others)(design, job);
 }
 

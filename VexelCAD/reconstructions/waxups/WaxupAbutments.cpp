@@ -132,7 +132,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
 
 /// The wax was modelled before there were abutments, and may be too thin over them.
 Status CoverAbutments(CrownDesign& design, Job& job) {
-    if (Status merged = Merge(design.preservation)(design, job); !merged) return merged;
+    if (Status merged = NeedMerged(design, job); !merged) return merged;
     return MakeForEach(design.Crowned(), design, Merged, [&](int tooth) -> Result<xPolyDataPtr> {
         xPolyData* const bottom = design.Mesh(Bottom, tooth);
         return crowns::FinishCrown(design.Mesh(Merged, tooth), bottom, design.DirectionOf(tooth),
@@ -235,10 +235,6 @@ Status NeedShapes(CrownDesign& crowns, Job&) {
         if (!same) return same;
     }
     return {};
-}
-
-Status NeedMerged(CrownDesign& design, Job& job) {
-    return Merge(design.preservation)(design, job);
 }
 
 /// Prepared teeth have no screws.

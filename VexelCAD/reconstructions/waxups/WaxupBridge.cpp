@@ -38,10 +38,6 @@ void Follow(abutments::Plan& plan, xPolyData* shown) {
     plan.seat.axis = ml::normalized(shown->Points()[to] - shown->Points()[from]);
 }
 
-Status NeedMerged(CrownDesign& design, Job& job) {
-    return Merge(design.preservation)(design, job);
-}
-
 }  // namespace
 
 Status WaxupBridge::TakeHand(CrownDesign& crowns, Job&) {

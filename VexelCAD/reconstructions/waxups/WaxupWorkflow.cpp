@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
@@ -127,10 +128,14 @@ const WorkflowTable& WaxupWorkflow::Table() {
 
 Result<std::vector<CrownDesign>> WaxupWorkflow::Begin(const WorkflowCase& material) {
     auto start = CrownWorkflow::Begin(material);
-    if (start && !material.prosthesis)
-        return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
-    if (start)
-        for (CrownDesign& design : *start) design.meshes[{Waxup, 0}] = material.prosthesis;
+    if (!start) return start;
+    for (CrownDesign& design : *start) {
+        const bool ownOnly = start->size() > 1 || material.upperProsthesis;
+        const MeshPtr& waxup =
+            design.jaw == xDocument::Maxilla && ownOnly ? material.upperProsthesis : material.prosthesis;
+        if (!waxup) return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
+        design.meshes[{Waxup, 0}] = waxup;
+    }
     return start;
 }
 

@@ -298,14 +298,13 @@ void TTeethSetupPanel::ShowMenu(int tooth) {
 
 /// From the side of the chosen tooth to the other one.
 void TTeethSetupPanel::Mirror() {
-    const int quadrant = teeth::QuadrantOf(Tooth() ? Tooth() : 11);
-    const bool fromRight = quadrant == 1 || quadrant == 4;
+    const bool fromRight = teeth::IsRight(Tooth() ? Tooth() : 11);
     const SetupDesign design = m_workflow.TakeJaw(Jaw());
     const auto midline = FindMidline(design);
     if (!Succeeded(midline, tr("Mirror Teeth"))) return;
     std::vector<xPolyData*> side;
     for (const auto& [part, mesh] : design.meshes)
-        if (part.first == Body && (teeth::QuadrantOf(part.second) % 3 == 1) == fromRight) side.push_back(mesh.get());
+        if (part.first == Body && teeth::IsRight(part.second) == fromRight) side.push_back(mesh.get());
     auto* const tool = side.empty() ? nullptr : StartOther<xTeethLibraryPlacementWidget>({Gum, 0});
     if (!tool) return;
     tool->SetTeeth(side, *midline);
@@ -465,6 +464,7 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
     std::vector<int> fresh, gone;
     std::set<int> present;
     const auto before = inPlan.find(PlanNumber(m_workflow));
+    const bool isKnown = before != inPlan.end();
     const bool wasGiven = !FindGiven(m_workflow, m_form, static_cast<int>(Body.type)).isEmpty();
     for (const SetupDesign& design : m_workflow.Take()) {
         for (const auto& [tooth, place] : marked)
@@ -475,7 +475,7 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
             const int tooth = part.second;
             if (marked.count(tooth) || m_form.Item3DCollection->FindItem(ToothText(tooth), _TOOTH_OBJECT))
                 present.insert(tooth);
-            else if (before == inPlan.end() ? wasGiven : before->second.count(tooth) > 0)  // else it is new here
+            else if (isKnown ? before->second.count(tooth) > 0 : wasGiven)  // else it is new here
                 gone.push_back(tooth);
         }
     }
@@ -495,11 +495,12 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
         Change(title, place);
         OnToothChosen();
     }
-    if (!gone.empty() &&
-        AskOnce(
-            m_workflow, m_form, title,
-            tr("These teeth were taken out of the plan: %1. Do you want to delete them here, too?").arg(Names(gone))))
-        Delete(gone);
+    const QString question =
+        isKnown
+            ? tr("These teeth were taken out of the plan: %1. Do you want to delete them here, too?")
+            : tr("The plan doesn't have these teeth: %1. They were taken out of it, or added here since it was last "
+                 "given the teeth. Do you want to delete them here, too?");
+    if (!gone.empty() && AskOnce(m_workflow, m_form, title, question.arg(Names(gone)))) Delete(gone);
 }
 
 void TTeethSetupPanel::AskForWaxedTeeth() {

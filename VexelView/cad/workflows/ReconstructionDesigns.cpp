@@ -33,6 +33,7 @@ struct Way {
     int material;
     bool fromLibrary = false;
     const char* name = nullptr;  ///< null: as the workflow is called
+    bool waxupOfEachJaw = false;
 };
 const Way ways[]{
     {"CrownBridgeReconstruction", CrownBridge, "WF_C_B_TEETH_LIBRARY", "FromLibrary", 20, true,
@@ -46,18 +47,20 @@ const Way ways[]{
     {"ScanAbutmentReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY", "ScanAbutment", 20, true},
     {"ScanAbutmentWaxupReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY_WAXUP", "ScanAbutment", 21},
     {"CrownBridgeShellReconstruction", CrownBridge, "CrownBridgeShell", "ShellLibrary", 20, true},
-    {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21},
+    {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21, false, nullptr, true},
     {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1, true},
     {"BarScanAbutmentReconstruction", Overdenture, "WF_BAR_IMPLANT_LIBRARY", "ScanAbutmentBar", 26, true},
     {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true},
-    {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31},
+    {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31,
+     false, nullptr, true},
     {"ModelBuilderReconstruction", ModelSetup, "WF_NONE", "ModelSetup", 6},
 };
 
 void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {
     const QString own = QObject::tr(entry.table->name), name = way.name ? QObject::tr(way.name) : own;
     const QString title = way.name ? design.name + ' ' + name : own;
-    design.ways.push_back({&entry, way.key, name, title, way.picture, way.material, way.fromLibrary});
+    design.ways.push_back(
+        {&entry, way.key, name, title, way.picture, way.material, way.fromLibrary, way.waxupOfEachJaw});
 }
 
 QString Describe(const ReconstructionDesign& design, const char* about) {

@@ -14,6 +14,7 @@ struct ReconstructionWay {
     QString picture;           ///< see DesignPicture
     int material = -1;         ///< the number by which catalogues allow it for a material; -1: it is made of none
     bool fromLibrary = false;  ///< it takes the shapes of its teeth from a library
+    bool waxupOfEachJaw = false;
 };
 
 /// What users choose first when they begin something, such as "Crown & Bridge".

@@ -29,6 +29,8 @@ TCADObjectType SourceScans::TypeOf(Kind kind) {
             return TCADObjectType{163};
         case UpperMarker:
             return TCADObjectType{162};
+        case UpperWaxup:
+            return TCADObjectType{158};
         default:
             return TCADObjectType{12};
     }
@@ -103,14 +105,16 @@ std::optional<SourceScans::Kind> SourceScans::KindOf(const xMeshLabel& label) {
         case 157:
         case 168:
             return LowerJaw;
-        case 12:
-        case 49:
         case 50:
-        case 75:
         case 151:
         case 158:
-        case 159:
         case 169:
+            return UpperWaxup;
+        case 75:  // of planned teeth
+            return label.GetMaxilla() ? UpperWaxup : Waxup;
+        case 12:
+        case 49:
+        case 159:
         case 170:
             return Waxup;
         case 53:
@@ -161,6 +165,12 @@ void SourceScans::DropPieces() {
             if (m_scans[i].kind != m_scans[other].kind && size(larger) > size(box) &&
                 larger.overlaps({box.center(), box.center()}))
                 m_scans[i].kind.reset();
+}
+
+int SourceScans::FindLast(int count, Kind kind) const {
+    for (int i = Last(); i > Last() - count; --i)
+        if (m_scans[i].kind == kind) return i;
+    return Last();
 }
 
 void SourceScans::Fill(QComboBox& list, Kind kind, bool designs) const {

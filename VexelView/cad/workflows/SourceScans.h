@@ -18,7 +18,7 @@ class xVisualObject;
 /// workflow. Lists hold their numbers, and -1 for none.
 class SourceScans {
 public:
-    enum Kind { LowerJaw, UpperJaw, Waxup, LowerMarker, UpperMarker };
+    enum Kind { LowerJaw, UpperJaw, Waxup, UpperWaxup, LowerMarker, UpperMarker };
     static TCADObjectType TypeOf(Kind kind);
 
     SourceScans(TMainForm& form, xDocument& document);
@@ -27,8 +27,8 @@ public:
     /// Those of that kind first. What was chosen stays; a new list has the first one that fits. `designs`: the scans of
     /// designs are offered, too, before others.
     void Fill(QComboBox& list, Kind kind, bool designs = false) const;
-    /// The last one that was found.
-    int Last() const { return static_cast<int>(m_scans.size()) - 1; }
+    /// Of the last ones that were found the one of that kind; without one, the last.
+    int FindLast(int count, Kind kind) const;
     /// Whether it clearly shows the other jaw than that one.
     bool IsOtherJaw(int scan, Kind jaw) const {
         return scan >= 0 && m_scans[scan].kind == (jaw == LowerJaw ? UpperJaw : LowerJaw);
@@ -59,6 +59,7 @@ private:
     static std::optional<Kind> KindOf(const xMeshLabel& label);
     void FindDesigns();
     void DropPieces();
+    int Last() const { return static_cast<int>(m_scans.size()) - 1; }
 
     TMainForm& m_form;
     xDocument& m_document;

@@ -191,12 +191,15 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     leReconstructionName->setText(Workflows::GetUnusedName(way->title));
     const std::set<Role> roles = table.GetRoles();
     Offer(m_sources.at(SourceScans::Waxup), table.waxup);
+    Offer(m_sources.at(SourceScans::UpperWaxup), way->waxupOfEachJaw);
+    findChild<QLabel*>("lbl_cmbWaxup")->setText(way->waxupOfEachJaw ? tr("Lower Waxup") : tr("Waxup"));
     for (const Kind marker : {SourceScans::LowerMarker, SourceScans::UpperMarker})
         Offer(m_sources.at(marker), table.markers);
     Offer(cmbTeethLibrary, way->fromLibrary && cmbTeethLibrary->count() > 0);
     Offer(cmbSelectSmileSetup, roles.count(MockupWorkflow::SetUp) && cmbSelectSmileSetup->count() > 0);
     ArrangeCells();
     FindScans();
+    KeepWaxupsApart();
     if (&table == &ModelBuilderWorkflow::Table)
         for (const Kind jaw : {SourceScans::UpperJaw, SourceScans::LowerJaw})
             if (QComboBox& list = *m_sources.at(jaw); !m_scans.GetTeeth(list.itemData(0).toInt()).empty())
@@ -312,6 +315,7 @@ void TAddNewReconstructionWidget::AddSources(QBoxLayout& row) {
     AddSource("cmbUpperMarker", tr("Upper Marker"), SourceScans::UpperMarker);
     AddSource("cmbLowerMarker", tr("Lower Marker"), SourceScans::LowerMarker);
     AddSource("cmbWaxup", tr("Waxup"), SourceScans::Waxup);
+    AddSource("cmbWaxupAntagonist", tr("Upper Waxup"), SourceScans::UpperWaxup);
     AddCell("lblSelectSmileSetup", tr("Select Smile Setup"))
         ->addWidget(cmbSelectSmileSetup = Named(new QComboBox, "cmbSelectSmileSetup"), 1);
     FillSetups();
@@ -394,7 +398,8 @@ int TAddNewReconstructionWidget::Chosen(Kind kind) const {
 void TAddNewReconstructionWidget::Import(Kind kind) {
     enum { FromFile, TeethAsWaxup };
     int way = FromFile;
-    if (kind == SourceScans::Waxup && PlanImport::HasTeeth(m_form)) {
+    const bool isWaxup = kind == SourceScans::Waxup || kind == SourceScans::UpperWaxup;
+    if (isWaxup && PlanImport::HasTeeth(m_form)) {
         const QList<xError::QuestionOption> ways{{tr("Import From File"), "ik_scanFromFile"},
                                                  {tr("Import Teeth As Waxup"), "TB_42_a"}};
         way = xError::AskQuestion(tr("Select an import option."), tr("Import"), ways, this);
@@ -406,10 +411,12 @@ void TAddNewReconstructionWidget::Import(Kind kind) {
     } else if (way == TeethAsWaxup) {
         PlanImport::TeethAsWaxup(m_form, m_document);
     }
-    if (!m_scans.Find()) return;
+    const int found = m_scans.Find();
+    if (!found) return;
     FindScans();
     QComboBox& list = *m_sources.at(kind);
-    list.setCurrentIndex(list.findData(m_scans.Last()));
+    const bool isForUpper = isWaxup && !m_chosen.way->waxupOfEachJaw && StandAny(true);
+    list.setCurrentIndex(list.findData(m_scans.FindLast(found, isForUpper ? SourceScans::UpperWaxup : kind)));
 }
 
 void TAddNewReconstructionWidget::FindScans() {
@@ -440,6 +447,15 @@ void TAddNewReconstructionWidget::KeepApart(Kind changed) {
             leaves->setCurrentIndex(leaves->findData(-1));
         }
     ShowScans();
+}
+
+/// A single list offers those of either jaw.
+void TAddNewReconstructionWidget::KeepWaxupsApart() {
+    QComboBox &list = *m_sources.at(SourceScans::Waxup), &upper = *m_sources.at(SourceScans::UpperWaxup);
+    if (m_chosen.way->waxupOfEachJaw)
+        KeepApart(SourceScans::UpperWaxup);
+    else if (list.currentData().toInt() < 0)
+        list.setCurrentIndex(list.findData(upper.currentData()));
 }
 
 void TAddNewReconstructionWidget::ShowScans() {
@@ -490,23 +506,28 @@ TLayoutType TAddNewReconstructionWidget::Run(TMainForm& form, xDocument& documen
     return own == _NOT_DEFINED_TYPE ? form.GetLayoutType() : own;
 }
 
+bool TAddNewReconstructionWidget::StandAny(bool above) const {
+    return std::ranges::any_of(m_teeth, [above](const auto& one) { return teeth::IsUpper(one.first) == above; });
+}
+
 QString TAddNewReconstructionWidget::FindMissing() const {
-    const auto stands = [this](bool above) {
-        return std::ranges::any_of(m_teeth, [above](const auto& one) { return teeth::IsUpper(one.first) == above; });
-    };
-    const bool below = stands(false), above = stands(true), waxup = m_chosen.way->entry->table->waxup;
+    const bool below = StandAny(false), above = StandAny(true), waxup = m_chosen.way->entry->table->waxup;
+    const bool eachJaw = m_chosen.way->waxupOfEachJaw;
     const bool lower = Chosen(SourceScans::LowerJaw) >= 0, upper = Chosen(SourceScans::UpperJaw) >= 0;
     if (m_chosen.design->needsTeeth && m_teeth.empty()) return tr("At least one tooth has to be selected.");
-    if (waxup && below && above) return tr("Only upper jaw or lower jaw teeth can be selected at once.");
+    if (waxup && !eachJaw && below && above) return tr("Only upper jaw or lower jaw teeth can be selected at once.");
     if (below && above && !(lower && upper)) return tr("Upper and lower jaws have to be selected.");
     if (below && !lower) return tr("Lower jaw has to be selected.");
     if (above && !upper) return tr("Upper jaw has to be selected.");
     if (!lower && !upper) return tr("Upper or lower jaw has to be selected.");
     if (m_chosen.design->needsPictures && m_known.design.isEmpty() && !wdgImage->HasFrontAndSide())
         return tr("At least one front and one left or right pictures have to be selected.");
-    if (waxup && Chosen(SourceScans::Waxup) < 0)
-        return below ? tr("Lower waxup has to be selected.") : tr("Upper waxup has to be selected.");
-    return {};
+    if (!waxup) return {};
+    const bool hasLower = Chosen(SourceScans::Waxup) >= 0,
+               hasUpper = eachJaw ? Chosen(SourceScans::UpperWaxup) >= 0 : hasLower;
+    if (below && above && !(hasLower && hasUpper)) return tr("Upper and lower waxups have to be selected.");
+    if (below && !hasLower) return tr("Lower waxup has to be selected.");
+    return above && !hasUpper ? tr("Upper waxup has to be selected.") : QString();
 }
 
 bool TAddNewReconstructionWidget::Validate() {
@@ -545,6 +566,7 @@ void TAddNewReconstructionWidget::Add() {
         chosen.production = wdgMaterials->GetMaterial();
         chosen.preSet = wdgMaterials->GetPreSet();
     }
+    chosen.upperProsthesis = scan(SourceScans::UpperWaxup);
     chosen.lowerMarkers = scan(SourceScans::LowerMarker);
     chosen.upperMarkers = scan(SourceScans::UpperMarker);
     if (IsOffered(cmbTeethLibrary)) WriteStringSetting("Options", "TeethLibrary", cmbTeethLibrary->currentText());

@@ -68,6 +68,7 @@ private:
     void TakeTeeth(Kind jaw);
     /// A scan is for one thing only.
     void KeepApart(Kind changed);
+    void KeepWaxupsApart();
     /// -1: none, or it isn't asked for.
     int Chosen(Kind kind) const;
     void ShowScans();
@@ -78,6 +79,8 @@ private:
     /// Tells what is missing, and asks about what was left out.
     bool Validate();
     QString FindMissing() const;
+    /// Whether teeth of that jaw were chosen.
+    bool StandAny(bool above) const;
     void Add();
 
     TMainForm& m_form;

@@ -67,6 +67,19 @@ TEST(Margins, FollowTheEdgeThroughClicksBesideIt) {
     }
 }
 
+TEST(Margins, ThatRunBackTheirOwnWayAreToBeTracedAgain) {
+    const phantom::Head head = MakePrepared({35});
+    const xPolyDataPtr scan = ToMesh(head.Scan({.triangles = 60000}));
+    xMarginLine line{35, {}, {}, {}, true};
+    const phantom::Line truth = head.Truth().margins.front().line;
+    for (std::size_t i = 0; i < truth.size() / 2; ++i)
+        line.points.push_back(scan->polygon_tree()->closest(vec3f(truth[i].data())).point);
+    for (std::size_t i = line.points.size() - 1; i-- > 1;) line.points.push_back(line.points[i]);
+    const auto tooth = ExtractMarginMesh(scan.get(), line);
+    ASSERT_FALSE(tooth);
+    EXPECT_NE(tooth.error().text.find("Trace it again"), std::string::npos) << tooth.error().text;
+}
+
 TEST(Margins, HoldOnCoarseAndNoisyScansThroughFewClicksAndMany) {
     const phantom::Head head = MakePrepared({35, 37});
     for (const auto& [triangles, noise] :

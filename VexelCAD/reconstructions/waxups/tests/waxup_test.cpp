@@ -279,6 +279,17 @@ TEST(Waxup, GoesThroughTheGumFromABaseBelowIt) {
     EXPECT_LT(FindGap(bench.design(), 46), 0.3);
 }
 
+TEST(Waxup, IsTheJawsOwnWhereBothGetOne) {
+    const auto scan = [] { return MeshPtr(MakeArch({.triangles = 500})); };
+    WorkflowCase both{"both", {{36, {}}, {16, {}}}, scan(), scan(), scan()};
+    EXPECT_FALSE(WaxupWorkflow::Begin(both)) << "one for two jaws";
+    both.upperProsthesis = scan();
+    const auto designs = WaxupWorkflow::Begin(both);
+    ASSERT_TRUE(designs && designs->size() == 2);
+    EXPECT_EQ(designs->front().Shared(WaxupWorkflow::Waxup), both.prosthesis);
+    EXPECT_EQ(designs->back().Shared(WaxupWorkflow::Waxup), both.upperProsthesis);
+}
+
 TEST(Waxup, IsMadeForTheUpperJaw) {
     phantom::HeadOptions options;
     options.missing = {16, 18, 28};
