@@ -5,6 +5,7 @@
 #include "VexelCAD/library/waxups/GumProfile.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 
@@ -43,6 +44,9 @@ const WorkflowTable& Table() {
         crowns.element = "CrownBridgeAbutmentReconstruction";
         crowns.jaws = "CBAOpposingReconstructionsMap";
         crowns.steps.at(CrownBottoms).makes.insert(ScrewAccess);
+        // Implants and abutments have directions of their own, but a bridge comes off along one.
+        for (auto& way : crowns.steps.at(CrownBottoms).ways)
+            way.acts.insert(way.acts.begin(), Workflow<CrownDesign>::Any(FindDirections));
         for (const int step : {Modelled, Placement}) crowns.steps.at(step).shows[ScrewAccess] = 0.5;
         for (const int last : {int{Own::Merged}, int{Connected}, int{Reduced}, int{ReducedBridge}}) {
             crowns.steps.at(last).ends = true;
