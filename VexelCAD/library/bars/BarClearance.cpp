@@ -24,7 +24,9 @@ public:
         const auto& [a, b, c] = m_triangles[near.id];
         const vec3f normal = cross(m_points[b] - m_points[a], m_points[c] - m_points[a]);
         const float away = std::sqrt(near.distance2);
-        return dot(p - near.point, normal) < 0 ? -away : away;
+        // Beyond the scan's border, and far from it, the nearest place doesn't tell the side.
+        constexpr float Across = -0.5f, Deepest = 2;
+        return away < Deepest && dot(p - near.point, normalized(normal)) < Across * away ? -away : away;
     }
 
 private:
@@ -55,6 +57,15 @@ float FindClearance(xPolyData* bar, xPolyData* gum) {
     return least;
 }
 
+double FindFreeWay(xPolyData* scan, const vec3d& from, const vec3d& way, double longest, float distance) {
+    constexpr double Step = 0.25;
+    const Gum surface(scan);
+    double free = 0;
+    while (free < longest && surface.ClearanceOf(vec3f(from + way * (free + Step)), 2 * distance) >= distance)
+        free += Step;
+    return std::min(free, longest);
+}
+
 std::optional<std::vector<vec3d>> RaiseOver(xPolyData* gum, const vec3f& up, float distance, std::vector<vec3d> places,
                                             const std::function<xPolyDataPtr(const std::vector<vec3d>&)>& sweep) {
     constexpr float Slack = 0.02f;
@@ -64,7 +75,8 @@ std::optional<std::vector<vec3d>> RaiseOver(xPolyData* gum, const vec3f& up, flo
     std::vector<double> raised(places.size());
     for (int round = 0; round < Rounds; ++round) {
         std::vector<double> lifts(places.size());
-        for (const vec3f& p : sweep(places)->Points()) {
+        const xPolyDataPtr bar = sweep(places);
+        for (const vec3f& p : bar->Points()) {
             const float lacks = distance - surface.ClearanceOf(p, 2 * std::max(distance, 1.f));
             if (lacks <= Slack) continue;
             // In the middle both ends have to rise, near to one mostly that.

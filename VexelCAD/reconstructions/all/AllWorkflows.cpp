@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
@@ -34,5 +35,6 @@ void RegisterWorkflows() {
     WaxupWorkflow::Register();
     ScanAbutmentWorkflow::Register();
     DentureWorkflow::Register();
+    BarOnCustomAbutments::Register();
     BarOnScanAbutments::Register();
 }

@@ -32,6 +32,8 @@ namespace BarRoles {
 inline constexpr Role Abutment{"AbutmentShrunkId", TCADObjectType{68}, "Abutment"};
 /// What has to stay free within an abutment: a closed body.
 inline constexpr Role Room{"AbutmentRoomId", TCADObjectType::Generic, "Abutment Room"};
+/// The scan without what is within the abutments.
+inline constexpr Role Gum{"GingivaId", TCADObjectType{15}, "Gingiva"};
 /// As it is laid between them.
 inline constexpr Role Bar{"BarId", TCADObjectType{56}, "Bar"};
 /// One body with the abutments: the same role as CrownWorkflow::Finished, by another name.

@@ -8,6 +8,7 @@
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 
@@ -38,7 +39,7 @@ float RadiusOf(const abutments::Plan& plan) {
     return around / (2 * std::numbers::pi_v<float>);
 }
 
-/// From abutment to abutment, and a little beyond the last ones.
+/// From abutment to abutment, and a little beyond the last ones where no tooth stands.
 BarPath StartPath(const BarDesign& design) {
     constexpr int Steps = 20;
     constexpr double Beyond = 2;
@@ -51,7 +52,13 @@ BarPath StartPath(const BarDesign& design) {
         }
     const auto line = xMeshLibrary::SampleSpline(places, Steps, false, SplineCardinal, false);
     const auto end = [&](const ml::vec3d& last, const ml::vec3d& before, const abutments::Plan& plan) {
-        return last + normalized(last - before) * (Beyond + RadiusOf(plan));
+        constexpr double Least = 1, Over = 3;  // in the abutment; and where the bar will be
+        constexpr float Room = 2.5f;
+        const ml::vec3d way = normalized(last - before);
+        double longest = Beyond + RadiusOf(plan);
+        if (xPolyData* const scan = design.Mesh(Model))
+            longest = bars::FindFreeWay(scan, last + ml::vec3d(design.up) * Over, way, longest, Room);
+        return last + way * std::max(Least, longest);
     };
     const ml::vec3d first = end(places.front(), line[1], *plans.front()),
                     last = end(places.back(), line.back(), *plans.back());
@@ -150,6 +157,24 @@ const WorkflowTable& BarWorkflow::Table() {
     return table;
 }
 // clang-format on
+
+Status BarWorkflow::NeedSeveral(const Design& design) {
+    if (design.teeth.size() > 1) return {};
+    return Fail(Failure::Kind::BadInput, Tr("A bar needs two implants in its jaw at least."));
+}
+
+void BarWorkflow::AddAbutment(BarDesign& bar, int tooth, const abutments::Plan& plan, const MeshPtr& body,
+                              const MeshPtr& room) {
+    constexpr float BelowPlatform = 5;
+    bar.abutments[tooth] = plan;
+    xMarginLine& margin = bar.margins[tooth];
+    margin.tooth = tooth;
+    margin.points = abutments::Sample(plan.profile.controls.back());
+    margin.direction = plan.direction;
+    bar.meshes[{BarRoles::Abutment, tooth}] = body;
+    if (room) bar.meshes[{BarRoles::Room, tooth}] = room;
+    if (plan.type == 0) bar.Set(ScrewAccess, tooth, MakeScrewAccess(plan, BelowPlatform));
+}
 
 std::unique_ptr<xReconstruction> BarWorkflow::Open(std::vector<BarDesign> start) {
     WorkflowTable::Designs designs;

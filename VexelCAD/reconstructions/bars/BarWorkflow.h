@@ -17,6 +17,11 @@ enum Step : int {
 };
 
 const WorkflowTable& Table();
+/// Refuses a jaw with one implant.
+Status NeedSeveral(const Design& design);
+/// One more abutment that carries the bar. `room`: a closed body that the bar leaves free within it; null: there is
+/// none.
+void AddAbutment(BarDesign& bar, int tooth, const abutments::Plan& plan, const MeshPtr& body, const MeshPtr& room);
 /// `start`: with abutments, the gum and what has to stay free. The bar is laid here.
 std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start);
 

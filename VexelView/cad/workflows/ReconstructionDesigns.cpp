@@ -49,6 +49,7 @@ const Way ways[]{
     {"CrownBridgeShellReconstruction", CrownBridge, "CrownBridgeShell", "ShellLibrary", 20, true},
     {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21, false, nullptr, true},
     {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1, true},
+    {"BarCustomAbutmentReconstruction", Overdenture, "WF_BAR_MANUAL_IMPLANT", "ScannedTiBaseBar", 25, true},
     {"BarScanAbutmentReconstruction", Overdenture, "WF_BAR_IMPLANT_LIBRARY", "ScanAbutmentBar", 26, true},
     {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true},
     {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31,

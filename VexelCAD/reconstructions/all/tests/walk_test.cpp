@@ -10,6 +10,7 @@
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
+#include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
@@ -432,6 +433,13 @@ const std::map<QString, std::function<Cases()>> Own{
     {AbutmentWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
+     }},
+    {BarOnCustomAbutments::Table().element,
+     [] {
+         WorkflowCase prepared = WaxedBridge();
+         prepared.prosthesis = nullptr;
+         prepared.teeth = {{35, {}}, {37, {}}};
+         return Cases{prepared};
      }},
     {BarOnScanAbutments::Table().element,
      [] {

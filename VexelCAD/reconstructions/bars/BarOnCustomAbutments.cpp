@@ -1,0 +1,109 @@
+#include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
+
+#include "VexelCAD/library/holes/ExtrudeMesh.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
+#include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
+#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+
+using namespace CrownWorkflow;
+
+namespace {
+
+enum Own : int { Margins = 0, CrownBottoms = 2, ScrewAccesses = 6, Abutments = 8, BarStep = 9, ModelBuilder = 33 };
+
+/// What the base takes up of the abutment, a little wider, so that the bar keeps clear of it.
+Status MakeRooms(CrownDesign& design, Job& job) {
+    constexpr float Wider = 1.02f, Deep = 5;
+    for (const int tooth : design.Crowned()) {
+        xPolyDataPtr room = MakePolyData();
+        xMeshLibrary::CopyMesh(design.Mesh(Bottom, tooth), room.get(), false, false);
+        const ml::vec3f middle = abutments::Middle(design.margins.at(tooth).points);
+        for (ml::vec3f& p : room->Points()) p = middle + (p - middle) * Wider;
+        room->PointsModified();
+        xMeshLibrary::ExtrudeMesh(room.get(), Deep, design.DirectionOf(tooth).data(), true, true, 1);
+        if (Status closed = xMeshLibrary::FillAllHoles(room.get(), 0, true, false, false, job); !closed)
+            return OfTooth(tooth, closed.error());
+        design.Set(BarRoles::Room, tooth, std::move(room));
+    }
+    return {};
+}
+
+/// Without the scanned bases, which are within the abutments now.
+Status OpenGum(CrownDesign& design, Job&) {
+    MeshPtr gum = design.Shared(Roles::Model);
+    for (const auto& [tooth, plan] : static_cast<const WaxupBridgeDesign&>(design).channels) {
+        const abutments::Ring margin = abutments::Sample(plan.profile.controls.back());
+        auto open = abutments::OpenGum(gum.get(), {abutments::Middle(margin), plan.direction}, margin);
+        if (!open) return OfTooth(tooth, open.error());
+        gum = MeshPtr(std::move(*open));
+    }
+    design.meshes[{BarRoles::Gum, 0}] = gum;
+    return {};
+}
+
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+    std::vector<BarDesign> start;
+    for (const auto& one : hosts) {
+        const auto& host = static_cast<const WaxupBridgeDesign&>(*one);
+        BarDesign& bar = start.emplace_back();
+        bar.jaw = host.jaw;
+        bar.teeth = host.teeth;
+        bar.material = host.material;
+        bar.meshes[{Roles::Model, 0}] = host.Shared(BarRoles::Gum);
+        if (const MeshPtr other = host.Shared(Antagonist)) bar.meshes[{Antagonist, 0}] = other;
+        for (const int tooth : host.Crowned()) {
+            abutments::Plan plan = host.channels.at(tooth);
+            constexpr int Closed = 1;
+            if (!plan.params.ExtendTube) plan.type = Closed;
+            BarWorkflow::AddAbutment(bar, tooth, plan, host.Shared(WaxupAbutments::Abutment, tooth),
+                                     host.Shared(BarRoles::Room, tooth));
+        }
+    }
+    return BarWorkflow::Open(std::move(start));
+}
+
+Result<std::vector<CrownDesign>> BeginOnBases(const WorkflowCase& material) {
+    auto start = CrownWorkflow::Begin(material);
+    if (start)
+        for (const CrownDesign& design : *start)
+            if (Status enough = BarWorkflow::NeedSeveral(design); !enough) return tl::unexpected(enough.error());
+    return start;
+}
+
+}  // namespace
+
+const WorkflowTable& BarOnCustomAbutments::Table() {
+    static const WorkflowTable table = [] {
+        const auto any = &Workflow<CrownDesign>::Any;
+        // As waxups on such bases begin, only that no crown is needed.
+        const WorkflowTable& waxup = WaxupBridge::Table();
+        WorkflowTable own = waxup.Renumbered(
+            {{0, Margins}, {2, CrownBottoms}, {6, ScrewAccesses}, {9, Own::Abutments}, {23, ModelBuilder}});
+        own.type = 16;
+        own.element = "BarCustomAbutmentReconstruction";
+        own.name = QT_TR_NOOP("Scanned TiBase Bar");
+        own.jaws = "BCAOpposingReconstructionsMap";
+        own.waxup = own.pontics = false;
+        const auto needBottoms = waxup.steps.at(2).ways.front().acts.front();
+        own.steps.at(CrownBottoms).ways = {
+            {0, ScrewAccesses, QT_TR_NOOP("Screw Access"), {needBottoms, any(WaxupBridge::PlaceChannels)}, {}}};
+        own.steps.at(ScrewAccesses).shows = {{Roles::Model, 1}, {Bottom, 1}, {ScrewAccess, 1}};
+        own.steps.at(Own::Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), {any(MakeRooms), any(OpenGum)}, {}}};
+        auto& bar = own.steps[BarStep];
+        bar.title = QT_TR_NOOP("Bar Construction");
+        bar.makes = {BarRoles::Room, BarRoles::Gum};
+        bar.guest = Open;
+        return own;
+    }();
+    return table;
+}
+
+void BarOnCustomAbutments::Register() {
+    OfferCrowns<WaxupBridgeDesign>(Table(), Margins, "Bar",
+                                   QT_TR_NOOP("<b>SCANNED TiBase/Abutments</b> workflow that includes:<ul>"
+                                              "<li>Conventional Bar structures (pillars & beams based)</ul>"),
+                                   BeginOnBases);
+}
