@@ -1,5 +1,6 @@
 #include "VexelView/cad/abutments/AbutmentPanels.h"
 #include "VexelView/cad/articulator/ArticulatorPanel.h"
+#include "VexelView/cad/barparts/BarPartPanels.h"
 #include "VexelView/cad/bars/BarPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/dentures/DenturePanels.h"
@@ -40,6 +41,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterWaxupPanels();
     RegisterScanAbutmentPanels();
     RegisterBarPanels();
+    RegisterBarPartPanels();
     RegisterScanBodyPanels();
     RegisterModelBuilderPanels();
     RegisterSegmentationPanels();

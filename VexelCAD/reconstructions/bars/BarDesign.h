@@ -2,6 +2,7 @@
 
 #include "VexelCAD/catalogues/BarPath.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
+#include "VexelCAD/reconstructions/bars/BarPart.h"
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
 
 /// A bar on the abutments of one jaw. To panels of crowns it is a bridge, a Reconstruction<CrownDesign>: its body is
@@ -13,6 +14,9 @@ struct BarDesign : CrownDesign {
     ml::vec3f up;             ///< out of the gum, between the abutments' axes
     float clearance = 1;      ///< that is wanted between the bar and the gum, in mm
     bool overdenture = false;
+    BarPartList parts;           ///< that hold the denture
+    float slotRoundness = 0.1f;  ///< of the edges that their pockets leave, in mm
+    TelescopicShape telescopic;
 
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);
@@ -22,6 +26,9 @@ struct BarDesign : CrownDesign {
         field("Axis", &BarDesign::up);
         field("GingivaDistance", &BarDesign::clearance);
         field("Overdenture", &BarDesign::overdenture);
+        field("BarParts", &BarDesign::parts);
+        field("SlotCutRoundness", &BarDesign::slotRoundness);
+        field("TelescopicBar", &BarDesign::telescopic);
     }
 };
 

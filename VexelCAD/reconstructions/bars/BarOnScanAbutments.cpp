@@ -5,11 +5,19 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
 namespace {
 
-enum Own : int { RegisterScanAbutment = 0, EditEmergenceProfile = 4, Abutments = 7, BarStep = 8, ModelBuilder = 32 };
+enum Own : int {
+    RegisterScanAbutment = 0,
+    EditEmergenceProfile = 4,
+    Abutments = 7,
+    BarStep = 8,
+    Telescopic = 24,
+    ModelBuilder = 32
+};
 
 /// Where the implant's base stands in the abutment, a little wider, so that the bar keeps clear of it.
 Status MakeRooms(AbutmentDesign& design, Job& job) {
@@ -27,7 +35,7 @@ Status MakeRooms(AbutmentDesign& design, Job& job) {
     return {};
 }
 
-std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+std::vector<BarDesign> Start(const WorkflowTable::Designs& hosts) {
     constexpr float BelowPlatform = 2;
     std::vector<BarDesign> start;
     for (const auto& one : hosts) {
@@ -51,7 +59,15 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
             if (plan.type == 0) bar.Set(CrownWorkflow::ScrewAccess, tooth, MakeScrewAccess(plan, BelowPlatform));
         }
     }
-    return BarWorkflow::Open(std::move(start));
+    return start;
+}
+
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+    return BarWorkflow::Open(Start(hosts));
+}
+
+std::unique_ptr<xReconstruction> OpenTelescopic(const WorkflowTable::Designs& hosts) {
+    return TelescopicBar::Open(Start(hosts));
 }
 
 Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
@@ -82,11 +98,20 @@ const WorkflowTable& BarOnScanAbutments::Table() {
         std::vector<WorkflowTable::AnyAct> make =
             abutments.steps.at(AbutmentWorkflow::Step::Abutments).ways.front().acts;
         make.push_back(Workflow<AbutmentDesign>::Any(MakeRooms));
+        // Its pillars are within the band, and needn't be shaped.
+        auto& profiles = own.steps.at(EditEmergenceProfile).ways;
+        const auto isTelescopic = [](const auto& way) { return way.choice == 1; };
+        std::vector<WorkflowTable::AnyAct> within = std::ranges::find_if(profiles, isTelescopic)->acts;
+        within.insert(within.end(), make.begin(), make.end());
+        profiles.push_back({4, Telescopic, QT_TR_NOOP("Telescopic Bar"), std::move(within), {}});
         own.steps.at(Own::Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), std::move(make), {}}};
         auto& bar = own.steps[BarStep];
         bar.title = QT_TR_NOOP("Bar Construction");
         bar.makes = {AbutmentWorkflow::Gingiva, AbutmentWorkflow::Abutment, BarRoles::Room};
         bar.guest = Open;
+        auto& telescopic = own.steps[Telescopic] = bar;
+        telescopic.title = QT_TR_NOOP("Telescopic Bar");
+        telescopic.guest = OpenTelescopic;
         return own;
     }();
     return table;

@@ -9,6 +9,8 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
+#include "VexelCAD/reconstructions/bars/BarParts.h"
+#include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 
@@ -152,6 +154,8 @@ const WorkflowTable& BarWorkflow::Table() {
             .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "BarFinish").makes({BarRoles::Merged})
                 .shows({{Model, 1}, {BarRoles::Merged, 1}});
         own.steps.at(FinalFreeFormModeling).panel = "BarFinish";
+        BarParts::AddSteps(own);
+        TelescopicBar::AddSteps(own);
         return own;
     }();
     return table;

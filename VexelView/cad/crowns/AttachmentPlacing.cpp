@@ -44,7 +44,7 @@ std::optional<AttachmentPlacing::Chosen> FromFile(QWidget*) {
 
 AttachmentPlacing::AttachmentPlacing(Reconstruction<CrownDesign>& workflow, int jaw, const xMeshLabel& body,
                                      QWidget* window)
-    : m_workflow(workflow), m_jaw(jaw), m_window(window) {
+    : m_workflow(workflow), m_jaw(jaw), m_body(body.GetId()), m_window(window) {
     auto* const tool = StartStepTool<xBarAttachmentsWidget>(&body);
     if (!tool) return;
     auto& params = tool->Params();
@@ -57,6 +57,7 @@ AttachmentPlacing::AttachmentPlacing(Reconstruction<CrownDesign>& workflow, int 
     bind(params.AddGeometricPrimitive, [this] { Add(Primitive, false); });
     params.SetAddAttachmentWithElementsVisible(bool(FromLibrary));
     params.SetAddGeometricPrimitiveVisible(bool(Primitive));
+    params.SetSubtractAttachmentsVisible(!FinishedBodies().empty());
     for (auto* const button :
          {&params.RemoveLastAttachmentWithElements, &params.RemoveLastAttachment, &params.RemoveAllAttachments}) {
         const std::optional<bool> last = button == &params.RemoveAllAttachments
@@ -110,6 +111,14 @@ ml::vec3d AttachmentPlacing::AxisOf(const BarAttachment& how, const xMeshLabel& 
     return normalized(now);
 }
 
+std::vector<vtkActor*> AttachmentPlacing::FinishedBodies() const {
+    std::vector<vtkActor*> bodies;
+    for (const auto& [part, mesh] : Design().meshes)
+        if (const xMeshLabel* const body = part.first == Finished ? m_workflow.Find(part, m_jaw) : nullptr)
+            bodies.push_back(body->GetActor());
+    return bodies;
+}
+
 /// Stands as the one before it, or along the tool that mills.
 void AttachmentPlacing::Add(const Choose& choose, bool bought) {
     if (Tool() && Tool()->IsPlacing()) return Follow();  // pressed again: rather not
@@ -118,12 +127,13 @@ void AttachmentPlacing::Add(const Choose& choose, bool bought) {
     if (!chosen || !tool) return;
     const CrownDesign design = Design();
     ml::vec3d axis(design.millingDirection);
+    if (length(axis) == 0)
+        for (const auto& [tooth, margin] : design.margins) axis += ml::vec3d(margin.direction);
     if (const auto standing = Standing(design); !standing.empty())
         axis = AxisOf(design.attachments.at(standing.rbegin()->first), *standing.rbegin()->second.front());
-    std::vector<vtkActor*> bodies;
-    for (const auto& [part, mesh] : design.meshes)
-        if (const xMeshLabel* const body = part.first == Finished ? m_workflow.Find(part, m_jaw) : nullptr)
-            bodies.push_back(body->GetActor());
+    std::vector<vtkActor*> bodies = FinishedBodies();
+    if (const xMeshLabel* const body = xDocument::GetInstance()->GetMeshLabelById(m_body); body && bodies.empty())
+        bodies.push_back(body->GetActor());
     std::vector<MeshPtr> shown;
     for (const MeshPtr& mesh : {chosen->body, chosen->housing, chosen->matrix})
         if (mesh) shown.push_back(mesh);

@@ -8,7 +8,8 @@
 /// What the user does with attachments on the finished bodies of a jaw, while its tool is on.
 class AttachmentPlacing : public qv::enable_dispatch_t {
 public:
-    /// Starts the tool on one of the bodies.
+    /// Starts the tool on one of the bodies. As long as there are no finished ones, they are put on this one, and
+    /// become part of it when it is finished.
     AttachmentPlacing(Reconstruction<CrownDesign>& workflow, int jaw, const xMeshLabel& body, QWidget* window);
     ~AttachmentPlacing();
 
@@ -21,6 +22,7 @@ public:
     static Choose FromLibrary, Primitive;  ///< set by who has the dialogs
 
 private:
+    std::vector<vtkActor*> FinishedBodies() const;
     void Follow();
     void Add(const Choose& choose, bool bought);
     void Put(const Chosen& chosen, bool bought, const ml::frame& place);
@@ -36,5 +38,6 @@ private:
 
     Reconstruction<CrownDesign>& m_workflow;
     const int m_jaw;
+    const int m_body;
     QWidget* const m_window;
 };

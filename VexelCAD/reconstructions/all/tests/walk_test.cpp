@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
+#include "VexelCAD/reconstructions/bars/BarParts.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
@@ -223,11 +224,46 @@ Status DrawGingiva(xReconstruction& workflow) {
     return setup.Change("Contours", {DigitalWaxup::SetGingiva(xDocument::Mandible, params)});
 }
 
+/// Onto the middle of the bar, and in the middle of it a line around the locator.
+Status PutLocator(xReconstruction& workflow) {
+    const Act<BarDesign> put = [](BarDesign& bar, Job& job) -> Status {
+        if (!BarParts::Standing(bar).empty()) return {};
+        xPolyData* const body = bar.Mesh(BarRoles::Merged, bar.Restored().front());
+        const ml::vec3d up(bar.up), top = ml::vec3d(body->GetPointsCenter()) + up * 20.;
+        const auto hit = body->polygon_tree()->first_hit({top, up * -1.}, 0, 40);
+        const ml::frame upright = ml::frame::upright({}, {0, 0, 1});
+        const MeshPtr locator(bars::MakeSpacer({.BottomExtRadii = 1.9f, .BottomIntRadii = 1.9f, .Height = 2}, upright));
+        const ml::frame place = ml::frame::upright(top - up * (hit ? hit.t : 20.), up);
+        return BarParts::Add({BarPart::Kind::Locator, "Collar", {{BarParts::Locator, locator}}}, place)(bar, job);
+    };
+    return workflow.Change("Add Locator", {Workflow<BarDesign>::Any(put)});
+}
+
+Status LineLocators(xReconstruction& workflow) {
+    const Act<BarDesign> line = [](BarDesign& bar, Job& job) -> Status {
+        for (const int number : BarParts::Standing(bar, BarPart::Kind::Locator))
+            if (Status set = BarParts::SetMargin(number, bar.Mesh(BarParts::Locator, number)->Points()[1])(bar, job);
+                !set)
+                return set;
+        return {};
+    };
+    return workflow.Change("Margin Line", {Workflow<BarDesign>::Any(line)});
+}
+
+/// They are cut many times here.
+Status KeepEdges(xReconstruction& workflow) {
+    const Act<BarDesign> sharp = [](BarDesign& bar, Job&) -> Status { return bar.slotRoundness = 0, Status(); };
+    return workflow.Change("Cut Roundness", {Workflow<BarDesign>::Any(sharp)});
+}
+
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
     {"StumpSlots", [](xReconstruction& workflow) { return TraceMargins(workflow, ModelBuilderWorkflow::SetMargin); }},
     {"ScanBodies", PlaceImplants},
+    {"BarLocators", PutLocator},
+    {"BarLocatorMarginLines", LineLocators},
+    {"BarSlots", KeepEdges},
     {"ToothMarks", ClickTeeth},
     {"TeethMarkers", MarkTeeth},
     {"MockupLandmarks", MarkTeeth},

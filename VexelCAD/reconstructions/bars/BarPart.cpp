@@ -1,0 +1,107 @@
+#include "VexelCAD/reconstructions/bars/BarPart.h"
+
+#include "VexelCAD/io/project/xSerializeLibrary.h"
+
+using namespace xSerializeLibrary;
+
+namespace {
+
+constexpr auto Element = "BarPart", Number = "Number";
+
+/// The members under the names that projects know.
+void Visit(auto& part, auto&& member) {
+    member("Kind", part.kind);
+    member("Points", part.foothold.points);
+    member("Places", part.foothold.places);
+    member("Angle", part.slot.Angle);
+    member("Height", part.slot.Height);
+    member("BaseDiameter", part.slot.BaseDiameter);
+    member("BaseRoundness", part.slot.BaseRoundness);
+    member("Width", part.slot.Width);
+    member("Depth", part.slot.Depth);
+    member("Cylinder", part.slot.Cylinder);
+    member("HeadDiameter", part.seat.HeadDiameter);
+    member("HeadHeight", part.seat.HeadHeight);
+    member("CollarDiameter", part.seat.CollarDiameter);
+    member("CollarHeight", part.seat.CollarHeight);
+    member("SeatAngle", part.seat.SeatAngle);
+    member("ChamferHeigth", part.seat.ChamferHeigth);
+    member("ChamferAngle", part.seat.ChamferAngle);
+    member("SeatBaseDiameter", part.seat.BaseDiameter);
+    member("BaseHeight", part.seat.BaseHeight);
+    member("BaseAngle", part.seat.BaseAngle);
+    member("BaseAngledHeight", part.seat.BaseAngledHeight);
+    member("MarginRadii", part.marginRadius);
+    member("MarginHeight", part.marginHeight);
+    member("BottomOffset", part.spacer.BottomOffset);
+    member("BottomExtRadii", part.spacer.BottomExtRadii);
+    member("BottomIntRadii", part.spacer.BottomIntRadii);
+    member("BottomExtRoundness", part.spacer.BottomExtRoundness);
+    member("BottomIntRoundness", part.spacer.BottomIntRoundness);
+    member("BottomExtension", part.spacer.BottomExtension);
+    member("SpacerHeight", part.spacer.Height);
+    member("TopRadii", part.spacer.TopRadii);
+    member("TopRoundness", part.spacer.TopRoundness);
+}
+
+void VisitTelescopic(auto& plan, auto&& member) {
+    member("Axis", plan.axis);
+    member("TopOrigin", plan.top);
+    member("TopAxis", plan.topNormal);
+    member("Diameter", plan.params.Diameter);
+    member("Angle", plan.params.Angle);
+    member("TubeThickness", plan.params.TubeThickness);
+    member("Height", plan.params.Height);
+    member("Roundness", plan.params.Roundness);
+}
+
+}  // namespace
+
+void TelescopicShape::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
+    QDomElement element = document.createElement(name);
+    parent.appendChild(element);
+    WriteArray(document, element, "MarginLine", margin.data(), static_cast<int>(margin.size()));
+    VisitTelescopic(*this,
+                    [&](const char* member, const auto& value) { WriteArray(document, element, member, &value, 1); });
+}
+
+void TelescopicShape::Read(const QDomElement& element) {
+    ReadArray(element.firstChildElement("MarginLine"), margin);
+    VisitTelescopic(*this,
+                    [&](const char* member, auto& value) { ReadArray(element.firstChildElement(member), &value); });
+}
+
+/// An empty one counts, too: the way back may lead to it.
+void BarPartList::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
+    QDomElement list = AppendParentNode(document, parent, name, static_cast<int>(size()));
+    for (const auto& [number, part] : *this) {
+        QDomElement element = document.createElement(Element);
+        list.appendChild(element);
+        WriteArray(document, element, Number, &number, 1);
+        WriteString(document, element, "Name", part.name);
+        Visit(part, [&](const char* member, const auto& value) {
+            if constexpr (requires { value.size(); })
+                WriteArray(document, element, member, value.data(), static_cast<int>(value.size()));
+            else
+                WriteArray(document, element, member, &value, 1);
+        });
+    }
+}
+
+void BarPartList::Read(const QDomElement& list) {
+    clear();
+    for (QDomElement child = list.firstChildElement(Element); !child.isNull();
+         child = child.nextSiblingElement(Element)) {
+        int number = 0;
+        ReadArray(child.firstChildElement(Number), &number);
+        BarPart part;
+        ReadString(child.firstChildElement("Name"), part.name);
+        Visit(part, [&](const char* member, auto& value) {
+            if constexpr (requires { value.size(); })
+                ReadArray(child.firstChildElement(member), value.data(), static_cast<int>(value.size()));
+            else
+                ReadArray(child.firstChildElement(member), &value);
+        });
+        if (number > 0) emplace(number, std::move(part));
+    }
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QString>
+#include <map>
+
+#include "VexelCAD/library/bars/Foothold.h"
+#include "VexelCAD/library/bars/ScrewSeat.h"
+#include "VexelCAD/library/bars/Slot.h"
+#include "VexelCAD/library/bars/Spacer.h"
+#include "VexelCAD/library/bars/TelescopicBar.h"
+
+class QDomDocument;
+class QDomElement;
+
+/// What holds a denture on a bar. Its bodies are among the meshes of the design.
+struct BarPart {
+    enum class Kind : int { Locator, Screw };
+    Kind kind = Kind::Locator;
+    QString name;             ///< in its library
+    bars::Foothold foothold;  ///< on its first body
+    TSlotParams slot;
+    TParametricScrewSeatParams seat;  ///< of a screw
+    /// Of a locator: the circle around its axis on which the denture ends, and how high that is. 0: none yet.
+    float marginRadius = 0, marginHeight = 0;
+    TSpacerParams spacer;
+    bool operator==(const BarPart&) const = default;
+};
+
+/// By numbers that no tooth has.
+struct BarPartList : std::map<int, BarPart> {
+    void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
+    void Read(const QDomElement& element);
+};
+
+/// Without a margin the bar isn't telescopic.
+struct TelescopicShape : bars::TelescopicPlan {
+    void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
+    void Read(const QDomElement& element);
+};

@@ -1,0 +1,102 @@
+#include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
+
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
+
+using Roles::Model;
+
+namespace {
+
+/// Around the way of each screw there is a wall, also where the band is narrow.
+Result<xPolyDataPtr> AddTubes(const BarDesign& design, xPolyDataPtr body, Job& job) {
+    constexpr float Above = 30, Sunk = 0.05f;
+    const auto tree = body->polygon_tree();
+    std::vector<xPolyDataPtr> tubes;
+    for (const auto& [tooth, plan] : design.abutments) {
+        if (plan.type != 0) continue;
+        const ml::vec3d axis(plan.seat.axis), from = ml::vec3d(plan.seat.platform) + axis * Above;
+        const auto hit = tree->first_hit({from, axis * -1.}, 0, Above);
+        if (hit)
+            tubes.push_back(MakeChannelMesh(plan, Above - static_cast<float>(hit.t) - Sunk,
+                                            design.telescopic.params.TubeThickness));
+    }
+    SolidChain chain(std::move(body), static_cast<int>(tubes.size()), job);
+    for (const xPolyDataPtr& tube : tubes) chain.Unite(QObject::tr("Tube Thickness").toStdString(), tube.get());
+    return chain.Take();
+}
+
+Status MakeBody(BarDesign& design, Job& job) {
+    constexpr float Edge = 0.4f;
+    auto body = bars::MakeTelescopicBar(design.telescopic, design.Mesh(Model), job);
+    if (body) body = AddTubes(design, std::move(*body), job);
+    if (!body) return tl::unexpected(body.error());
+    xPolyDataPtr fine = MakePolyData();
+    if (Status divided = xMeshLibrary::AdaptiveSubdivide(body->get(), fine.get(), Edge); !divided) return divided;
+    design.Set(BarRoles::Bar, 0, std::move(fine));
+    return {};
+}
+
+/// High enough for the abutments that it covers.
+void Begin(BarDesign& design) {
+    constexpr float Beside = 0.8f, Over = 0.3f;  // mm
+    std::vector<ml::vec3f> places;
+    float radius = 0, top = -1e9f, margin = -1e9f;
+    for (const auto& [tooth, plan] : design.abutments) design.up += plan.direction;
+    design.up = normalized(design.up);
+    for (const int tooth : design.Restored()) {
+        const auto plan = design.abutments.find(tooth);
+        if (plan == design.abutments.end()) continue;
+        const abutments::Ring ring = abutments::Sample(plan->second.profile.controls.back());
+        places.push_back(abutments::Middle(ring));
+        for (const ml::vec3f& p : ring) radius = std::max(radius, distance(p, places.back()));
+        if (xPolyData* const body = design.Mesh(BarRoles::Abutment, tooth))
+            for (const ml::vec3f& p : body->Points()) top = std::max(top, dot(p, design.up));
+    }
+    bars::TelescopicPlan& plan = design.telescopic;
+    plan.axis = design.up;
+    if (auto line = bars::StartMargin(places, radius + Beside, design.up, design.Mesh(Model)))
+        plan.margin = std::move(*line);
+    for (const ml::vec3f& p : plan.margin) margin = std::max(margin, dot(p, design.up));
+    plan.params.Height = std::clamp(top + Over - margin, plan.params.Height, 10.f);
+}
+
+}  // namespace
+
+Act<BarDesign> TelescopicBar::SetShape(const bars::TelescopicPlan& plan) {
+    return [=](BarDesign& design, Job& job) -> Status {
+        static_cast<bars::TelescopicPlan&>(design.telescopic) = plan;
+        design.up = plan.axis;
+        return design.Mesh(BarRoles::Bar) ? MakeBody(design, job) : Status();
+    };
+}
+
+// clang-format off
+void TelescopicBar::AddSteps(Workflow<BarDesign>& bar) {
+    const auto merge = bar.steps.at(BarWorkflow::BarModelation).ways.front().acts;
+    bar.step(MarginLine, QT_TR_NOOP("Margin Line"), "TelescopicBarMarginLine")
+            .makes({Model, BarRoles::Abutment, BarRoles::Room, CrownWorkflow::ScrewAccess})
+            .shows({{Model, 1}, {BarRoles::Abutment, 1}})
+            .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {MakeBody})
+        .step(InsertDirection, QT_TR_NOOP("Insert Direction"), "TelescopicBarInsertDirection").makes({BarRoles::Bar})
+            .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 0.75}})
+            .next(0, Shape, QT_TR_NOOP("Next Step"))
+        .step(Shape, QT_TR_NOOP("Telescopic Bar"), "TelescopicBar")
+            .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 1}})
+            .next(0, BarWorkflow::FreeFormModeling, QT_TR_NOOP("Finish Bar"));
+    bar.steps.at(Shape).ways.front().acts = merge;
+}
+// clang-format on
+
+std::unique_ptr<xReconstruction> TelescopicBar::Open(std::vector<BarDesign> start) {
+    WorkflowTable::Designs designs;
+    for (BarDesign& design : start) {
+        design.step = MarginLine;
+        Begin(design);
+        designs.push_back(std::make_shared<BarDesign>(std::move(design)));
+    }
+    return Guests::Open<CrownDesign>(BarWorkflow::Table(), designs);
+}

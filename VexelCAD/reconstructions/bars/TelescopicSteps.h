@@ -1,0 +1,18 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+
+/// In place of a bar from abutment to abutment: a band around all of them, along whose wall the denture slides down.
+/// Merged with them it goes the way of other bars.
+namespace TelescopicBar {
+
+enum Step : int { InsertDirection = 23, MarginLine = 24, Shape = 25 };
+
+/// What it is made of changes, and the body, if it is there already.
+Act<BarDesign> SetShape(const bars::TelescopicPlan& plan);
+
+void AddSteps(Workflow<BarDesign>& bar);
+/// `start`: as for other bars. Its margin line is drawn around the abutments first.
+std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start);
+
+}  // namespace TelescopicBar

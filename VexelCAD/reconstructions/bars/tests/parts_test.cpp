@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/reconstructions/bars/BarParts.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+const ml::frame Upright{{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+
+/// 30 mm long, 5 wide and 6 high, with its top at 0.
+BarDesign StraightBar() {
+    BarDesign design;
+    design.teeth = {{34, {}}, {44, {}}};
+    const xPolyDataPtr block = MakeBlock({vec3f(-15, -2.5f, -6),
+                                          {15, -2.5f, -6},
+                                          {15, 2.5f, -6},
+                                          {-15, 2.5f, -6},
+                                          {-15, -2.5f, 0},
+                                          {15, -2.5f, 0},
+                                          {15, 2.5f, 0},
+                                          {-15, 2.5f, 0}});
+    xPolyDataPtr fine = MakePolyData();
+    EXPECT_TRUE(xMeshLibrary::AdaptiveSubdivide(block.get(), fine.get(), 0.5f));
+    design.Set(BarRoles::Merged, 34, std::move(fine));
+    return design;
+}
+
+/// With a thread that reaches into the bar.
+BarParts::NewPart Locator() {
+    ml::frame below = Upright;
+    below.origin.z = -3;
+    TSpacerParams shape{.BottomExtRadii = 1, .BottomIntRadii = 1, .Height = 5, .TopRadii = 1, .TopRoundness = 0};
+    return {BarPart::Kind::Locator, "Generic", {{BarParts::Locator, MeshPtr(bars::MakeSpacer(shape, below))}}};
+}
+
+Status Go(BarDesign& design, int from, int to) {
+    for (const WorkflowTable::Way& way : BarWorkflow::Table().steps.at(from).ways)
+        if (way.to == to)
+            for (const auto& act : way.acts)
+                if (Status done = act(design, Job::Silent()); !done) return done;
+    return {};
+}
+
+}  // namespace
+
+TEST(BarParts, GetPocketsAndHolesAlongTheirAxes) {
+    BarDesign design = StraightBar();
+    const vec3d axis = normalized(vec3d(0.1, 0.05, 1));
+    const ml::frame place = ml::frame::upright({4, 0, -1}, axis);
+    ASSERT_TRUE(BarParts::Add(Locator(), place)(design, Job::Silent()));
+    ASSERT_EQ(BarParts::Standing(design), std::vector{1});
+
+    // The user moves it on.
+    const MeshPtr moved(MakePolyData());
+    moved->DeepCopy(design.Mesh(BarParts::Locator, 1));
+    for (vec3f& p : moved->Points()) p.x += 2;
+    design.meshes[{BarParts::Locator, 1}] = moved;
+
+    ASSERT_TRUE(Go(design, BarParts::Locators, BarParts::Slots));
+    const Status cut = Go(design, BarParts::Slots, BarParts::LocatorMarginLines);
+    ASSERT_TRUE(cut) << cut.error().text;
+    xPolyData* const bar = design.Mesh(BarRoles::Merged, 34);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bar));
+    // The floor of the pocket and the wall of the hole below it.
+    int floor = 0, wall = 0;
+    for (const vec3f& p : bar->Points()) {
+        const vec3d way = vec3d(p) - vec3d(6, 0, -1);
+        const double height = dot(way, axis), radius = length(way - axis * height);
+        if (radius > 1.2 && radius < 2 && height > -0.5) {
+            EXPECT_NEAR(height, 0, 0.01);
+            ++floor;
+        }
+        if (radius < 1.2 && height < -0.2 && height > -2.8) {
+            EXPECT_NEAR(radius, 1, 0.01);
+            ++wall;
+        }
+    }
+    EXPECT_GT(floor, 10);
+    EXPECT_GT(wall, 10);
+
+    EXPECT_FALSE(Go(design, BarParts::LocatorMarginLines, BarParts::Spacers)) << "it has no margin line yet";
+    ASSERT_TRUE(BarParts::SetMargin(1, vec3f(vec3d(6, 0, -1) + axis + normalized(cross(axis, {1, 0, 0}))))(
+        design, Job::Silent()));
+    ASSERT_TRUE(Go(design, BarParts::LocatorMarginLines, BarParts::Spacers));
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(BarParts::Spacer, 1)));
+}
+
+TEST(BarParts, DontCutTheBarApart) {
+    BarDesign design = StraightBar();
+    ml::frame low = Upright;
+    low.origin = {0, 0, -7};
+    ASSERT_TRUE(BarParts::Add(Locator(), low)(design, Job::Silent()));
+    ASSERT_TRUE(Go(design, BarParts::Locators, BarParts::Slots));
+    ASSERT_TRUE(BarParts::ShapeSlots({.Height = 10}, {})(design, Job::Silent()));
+    const double before = design.Mesh(BarRoles::Merged, 34)->ComputeVolume();
+    const Status cut = Go(design, BarParts::Slots, BarParts::LocatorMarginLines);
+    ASSERT_FALSE(cut);
+    EXPECT_EQ(cut.error().text, "Locator 1: it would cut the bar into pieces.");
+    EXPECT_EQ(design.Mesh(BarRoles::Merged, 34)->ComputeVolume(), before);
+}

@@ -1,0 +1,42 @@
+#include "VexelCAD/tools/barparts/TelescopicTools.h"
+
+#include "VexelCAD/document/observers/xUndoManager.h"
+
+xTelescopicBarMarginLineWidget::xTelescopicBarMarginLineWidget(xMeshLabel* gum) : xWidget(false), m_curve(gum, this) {
+    m_parts.Add(m_curve);
+    SetHint(QObject::tr("Drag the points of the line, or clear it and draw a closed one around all implants."));
+    m_curve.CurveChanged = [this] {
+        // The design keeps the line, and the history its changes.
+        dispatch([this] {
+            if (!m_curve.GetClosed() || !Drawn) return;
+            xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
+            Drawn(m_curve.GetPath(true));
+        });
+    };
+    Bind(m_params.ClearMarginLine, [this] { m_curve.Edit({}, false); });
+}
+
+void xTelescopicBarMarginLineWidget::SetLine(const std::vector<ml::vec3f>& line) {
+    constexpr double Spacing = 4;  // mm
+    std::vector<ml::vec3d> points;
+    for (const ml::vec3f& p : line)
+        if (points.empty() || distance(points.back(), ml::vec3d(p)) > Spacing) points.emplace_back(p);
+    const bool closed = points.size() > 2;
+    if (closed && distance(points.back(), points.front()) < Spacing / 2) points.pop_back();
+    m_curve.SetControlPoints(std::move(points), closed);
+}
+
+void xTelescopicBarParams::Show(const TTelescopicBarParams& shape) {
+    SetDiameterEmit(shape.Diameter, false);
+    SetAngleEmit(shape.Angle, false);
+    SetTubeThicknessEmit(shape.TubeThickness, false);
+    SetRoundnessEmit(shape.Roundness, false);
+}
+
+TTelescopicBarParams xTelescopicBarParams::Get(TTelescopicBarParams shape) const {
+    shape.Diameter = Diameter.Value;
+    shape.Angle = Angle.Value;
+    shape.TubeThickness = TubeThickness.Value;
+    shape.Roundness = Roundness.Value;
+    return shape;
+}

@@ -1,0 +1,116 @@
+#include "VexelView/cad/barparts/BarPartPanels.h"
+
+#include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/tools/barparts/TelescopicTools.h"
+#include "VexelCAD/tools/barparts/xBarLocatorMarginLinesWidget.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelView/cad/barparts/BarPartsPanel.h"
+#include "VexelView/cad/barparts/PlacingPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "foundation/widgets/Succeeded.h"
+
+namespace {
+
+template <class Panel>
+void RegisterPanel(const char* name, auto... more) {
+    WorkflowPanels::Register(name, [=](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new Panel(dynamic_cast<CrownReconstruction&>(workflow), parent, more...);
+    });
+}
+
+/// Changes the plan of the jaw's telescopic bar, and the bar with it.
+void Reshape(xReconstruction& workflow, int jaw, const QString& what,
+             const std::function<void(bars::TelescopicPlan&)>& change) {
+    bars::TelescopicPlan plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
+    change(plan);
+    Succeeded(BarWorkflow::Change(workflow, jaw, what, TelescopicBar::SetShape(plan)), what);
+}
+
+/// The tool works on the body that was made, not on the one before.
+template <class Tool>
+void StartAgain(xReconstruction& workflow, int jaw, void (*start)(xReconstruction&, int jaw, xToolBase&)) {
+    if (auto* const tool = StartStepTool<Tool>(workflow.Find({BarRoles::Bar, 0}, jaw))) start(workflow, jaw, *tool);
+}
+
+void StartMarginLine(xReconstruction& workflow, int jaw, xToolBase& started) {
+    auto& tool = static_cast<xTelescopicBarMarginLineWidget&>(started);
+    tool.SetLine(BarWorkflow::TakeJaw(workflow, jaw).telescopic.margin);
+    tool.Drawn = [&workflow, jaw](const std::vector<ml::vec3f>& line) {
+        Reshape(workflow, jaw, QObject::tr("Margin Line"), [&](bars::TelescopicPlan& plan) { plan.margin = line; });
+    };
+}
+
+void StartInsertDirection(xReconstruction& workflow, int jaw, xToolBase& started) {
+    using Tool = xTelescopicBarInsertDirectionWidget;
+    auto& tool = static_cast<Tool&>(started);
+    const bars::TelescopicPlan plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
+    tool.SetDirection(ml::vec3d(plan.axis));
+    tool.Params().SetHeightEmit(plan.params.Height, false);
+    const auto change = [&workflow, &tool, jaw] {
+        tool.dispatch([&workflow, jaw, axis = ml::vec3f(tool.GetDirection()), height = tool.Params().Height.Value] {
+            Reshape(workflow, jaw, QObject::tr("Insert Direction"), [&](bars::TelescopicPlan& shape) {
+                shape.axis = normalized(axis);
+                shape.params.Height = height;
+            });
+            StartAgain<Tool>(workflow, jaw, StartInsertDirection);
+        });
+    };
+    tool.Dragged = change;
+    tool.Params().FromView.InvokeCallback = [&tool, change] {
+        tool.SetInsertDirectionFromView();
+        change();
+    };
+    tool.Params().Height.ChangedCallback = [change](float, float) { change(); };
+}
+
+void StartTelescopicBar(xReconstruction& workflow, int jaw, xToolBase& started) {
+    using Tool = xTelescopicBarWidget;
+    auto& tool = static_cast<Tool&>(started);
+    tool.Params().Show(BarWorkflow::TakeJaw(workflow, jaw).telescopic.params);
+    tool.Params().Apply.InvokeCallback = [&workflow, &tool, jaw] {
+        tool.dispatch([&workflow, &tool, jaw] {
+            Reshape(workflow, jaw, QObject::tr("Telescopic Bar"),
+                    [&](bars::TelescopicPlan& plan) { plan.params = tool.Params().Get(plan.params); });
+            StartAgain<Tool>(workflow, jaw, StartTelescopicBar);
+        });
+    };
+}
+
+}  // namespace
+
+void RegisterBarPartPanels() {
+    RegisterMeshTool<xTelescopicBarMarginLineWidget>();
+    RegisterMeshTool<xTelescopicBarInsertDirectionWidget>();
+    RegisterMeshTool<xTelescopicBarWidget>();
+    const auto find = [](const Role& role) {
+        return [role](const xReconstruction& workflow, int jaw) -> xVisualObject* {
+            return workflow.Find({role, 0}, jaw);
+        };
+    };
+    const QString nothing = QObject::tr("There is no bar any more.");
+    RegisterToolPage("TelescopicBarMarginLine", {.tool = xTelescopicBarMarginLineWidget::Kind,
+                                                 .object = find(Roles::Model),
+                                                 .nothing = QObject::tr("There is no scan of the jaw any more."),
+                                                 .started = StartMarginLine});
+    RegisterToolPage("TelescopicBarInsertDirection", {.tool = xTelescopicBarInsertDirectionWidget::Kind,
+                                                      .object = find(BarRoles::Bar),
+                                                      .nothing = nothing,
+                                                      .started = StartInsertDirection});
+    RegisterToolPage("TelescopicBar", {.tool = xTelescopicBarWidget::Kind,
+                                       .object = find(BarRoles::Bar),
+                                       .nothing = nothing,
+                                       .started = StartTelescopicBar});
+    RegisterMeshTool<xBarLocatorsWidget>();
+    RegisterMeshTool<xBarScrewSeatsWidget>();
+    RegisterMeshTool<xBarLocatorMarginLinesWidget>();
+    RegisterPanel<BarAttachmentsPanel>("BarAttachments");
+    RegisterPanel<PlacingPanel>("BarLocators", BarPart::Kind::Locator);
+    RegisterPanel<PlacingPanel>("BarScrewSeats", BarPart::Kind::Screw);
+    RegisterPanel<BarSlotsPanel>("BarSlots");
+    RegisterPanel<BarSeatsPanel>("BarParametricScrewSeats");
+    RegisterPanel<LocatorMarginsPanel>("BarLocatorMarginLines");
+    RegisterPanel<BarSpacersPanel>("BarSpacers");
+}
