@@ -80,12 +80,14 @@ Status MakeSeats(BarDesign& design, Job&) {
     });
 }
 
-/// Takes a part's body out of the finished bar, which has to stay in one piece.
-Status Cut(BarDesign& design, xPolyData* body, float roundness, Job& job) {
+/// Takes a part's body out of the finished bar, which has to stay in one piece. What merely stands on it cuts nothing.
+Status Cut(BarDesign& design, xPolyData* body, const ml::vec3d& up, float roundness, Job& job) {
     constexpr float Longest = 0.4f;  // the bar gets its triangles
-    constexpr double Crumbs = 0.005;
+    constexpr double Crumbs = 0.005, Standing = 0.02;
     const xPolyDataPtr fine = MakePolyData();
-    if (!xMeshLibrary::AdaptiveSubdivide(body, fine.get(), Longest)) fine->ShallowCopy(body);
+    if (Status divided = xMeshLibrary::AdaptiveSubdivide(body, fine.get(), Longest); !divided) return divided;
+    for (ml::vec3f& p : fine->Points()) p += ml::vec3f(up * Standing);
+    fine->PointsModified();
     for (const auto& [part, bar] : std::map<Part, MeshPtr>(design.meshes)) {
         if (!(part.first == BarRoles::Merged)) continue;
         auto cut = milling::Attach(bar.get(), fine.get(), true, roundness, nullptr, job);
@@ -102,20 +104,20 @@ Status Cut(BarDesign& design, xPolyData* body, float roundness, Job& job) {
 }
 
 Status CutSlots(BarDesign& design, Job& job) {
-    return ForEach(design, {}, {}, [&](int number, BarPart&, const ml::frame&) -> Status {
+    return ForEach(design, {}, {}, [&](int number, BarPart&, const ml::frame& place) -> Status {
         xPolyData* const slot = design.Mesh(Slot, number);
-        return slot ? Cut(design, slot, design.slotRoundness, job) : Status();
+        return slot ? Cut(design, slot, place.z, design.slotRoundness, job) : Status();
     });
 }
 
 /// The pockets, and a hole for what reaches into the bar.
 Status CutParts(BarDesign& design, Job& job) {
     if (Status cut = CutSlots(design, job); !cut) return cut;
-    return ForEach(design, {}, {}, [&](int number, BarPart& part, const ml::frame&) -> Status {
+    return ForEach(design, {}, {}, [&](int number, BarPart& part, const ml::frame& place) -> Status {
         xPolyData* const body = design.Mesh(BodyOf(part.kind), number);
         if (!xMeshLibrary::IsMeshClosed(body))
             return Fail(Failure::Kind::BadInput, Tr("its body isn't closed, so the bar can't get a hole for it."));
-        return Cut(design, body, 0, job);
+        return Cut(design, body, place.z, 0, job);
     });
 }
 

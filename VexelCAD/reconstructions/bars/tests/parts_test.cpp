@@ -72,7 +72,7 @@ TEST(BarParts, GetPocketsAndHolesAlongTheirAxes) {
         const vec3d way = vec3d(p) - vec3d(6, 0, -1);
         const double height = dot(way, axis), radius = length(way - axis * height);
         if (radius > 1.2 && radius < 2 && height > -0.5) {
-            EXPECT_NEAR(height, 0, 0.01);
+            EXPECT_NEAR(height, 0, 0.03);
             ++floor;
         }
         if (radius < 1.2 && height < -0.2 && height > -2.8) {
