@@ -1,7 +1,5 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
 
-#include <vtkTransform.h>
-
 #include "VexelCAD/io/implants/xAbutmentMaterials.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
@@ -9,18 +7,8 @@
 using abutments::Ring;
 
 void AbutmentInfo::WriteImplant(ConstructionWriter& writer, QDomElement& own, const xMarkerRegistration& found) {
-    const xImplantLibraryEntry& implant = *found.implant;
-    teeth::ToothPose pose = *found.transform;
-    if (const auto upright = implant.GetInitialAxisTransform())
-        pose = pose * teeth::ToothPose::FromMatrix(upright->GetMatrix()->GetData());
-    writer.Text(own, "ImplantType", implant.GetImplantDisplayText());
-    for (const char* const name : {"ZRotationMatrix", "MatrixImplantGeometry"}) writer.Matrix(own, name, pose.Matrix());
-    writer.Text(own, "FilenameImplantGeometry", implant.Filename(ImplantPart::Support));
-    writer.Text(own, "ImplantLibraryEntryDescriptor", implant.GetImplantLibraryEntryDescriptor());
-    writer.Text(own, "ImplantLibraryEntryDisplayInformation", implant.displayInformations.join(" : "));
-    writer.Parameter(own, "ImplantLibraryEntryWithInterface", implant.isWithInterface);
-    if (implant.material)
-        writer.Text(own, "Material", GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*implant.material)));
+    writer.Text(own, "ImplantType", found.implant->GetImplantDisplayText());
+    writer.Implant(own, found);
 }
 
 namespace {
@@ -119,7 +107,8 @@ QByteArray MakeAbutmentInfo(const AbutmentDesign& design, int tooth, const QStri
         QDomElement own = writer.Add(teeth, "Tooth");
         writer.Text(own, "Number", QString::number(one));
         writer.Text(own, "ReconstructionType", isPontic ? "AnatomicPontic" : isCrown ? "AnatomicCrown" : "Abutment");
-        if (const xMarkerRegistration* const found = design.implants.Registered(one)) WriteImplant(writer, own, *found);
+        if (const xMarkerRegistration* const found = design.implants.Registered(one))
+            AbutmentInfo::WriteImplant(writer, own, *found);
         if (!isPontic) WriteShape(writer, own, design, one);
     }
     const QString place = TeethName(row, [](int one) { return QString::number(one); });

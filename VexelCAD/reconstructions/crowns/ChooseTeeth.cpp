@@ -7,6 +7,7 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
 
 namespace {
 
@@ -50,7 +51,9 @@ Act<CrownDesign> CrownWorkflow::ChangeTooth(int tooth, std::optional<Tooth> kind
         if (teeth::IsUpper(tooth) != (design.jaw == xDocument::Maxilla)) return {};
         const bool merged = std::ranges::any_of(design.meshes, [](const auto& m) { return m.first.first == Merged; });
         if (Status set = SetTooth(tooth, kind)(design, job); !set) return set;
-        std::erase_if(design.meshes, [&](const auto& m) { return m.first.second == tooth; });
+        const std::set<Role> fixed{Roles::ScanBody, Roles::Implant, Roles::Support};
+        std::erase_if(design.meshes,
+                      [&](const auto& m) { return m.first.second == tooth && !fixed.count(m.first.first); });
         design.bottoms.erase(tooth);
         design.copings.erase(tooth);
         if (!kind) return {};

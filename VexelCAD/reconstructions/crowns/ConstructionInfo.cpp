@@ -7,6 +7,7 @@
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
 #include "foundation/settings/xIni.h"
 
 namespace {
@@ -31,14 +32,24 @@ void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement&
     }
     const TMilledBottomParams params = design.BottomOf(tooth);
     const bool isPart = writer.format == ConstructionFormat::HyperDENT, fills = design.seat == crowns::Seat::Cavity;
-    if (!isPart) writer.Curve(geometry, "MarginInternalCrownGapLimit", line.points);
-    writer.Point(geometry, "Axis", line.direction);
+    const xMarkerRegistration* const implant =
+        design.Mesh(Roles::Support, tooth) ? design.implants.Registered(tooth) : nullptr;
+    if (!isPart && !implant) writer.Curve(geometry, "MarginInternalCrownGapLimit", line.points);
+    if (!isPart || !implant) writer.Point(geometry, "Axis", line.direction);
+    if (implant) {
+        writer.Point(geometry, "AxisImplant", ml::vec3f(implant->GetAxis()));
+        writer.Implant(geometry, *implant);
+    }
     writer.Parameter(used, "MillingMode", params.ApplyTool);
     writer.Parameter(used, "BlockoutMode", !params.AllowUndercuts);
     writer.Parameter(used, "MillingDiameter", params.ToolDiameter);
     if (params.FlatTool) writer.Parameter(used, "MillingDiameterFlatToolRatio", params.ToolRoundness);
     writer.Parameter(used, "MinThickness", params.MinimalThickness);
-    writer.Curve(geometry, !isPart ? "Margin" : fills ? "Onlay" : "Coping", line.points);
+    writer.Curve(geometry,
+                 !isPart ? (implant ? "MarginImplantGeometry" : "Margin")
+                 : fills ? "Onlay"
+                         : "Coping",
+                 line.points);
     if (fills) return;  // an inlay has no edge of its own
     if (const auto edge = EdgeOf(design, tooth); !edge.empty()) writer.Curve(geometry, "MarginBorder", edge);
     writer.Parameter(used, "CrownBorderHorizontalSize", params.HorizontalOffset);

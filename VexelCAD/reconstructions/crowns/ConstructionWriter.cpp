@@ -1,7 +1,12 @@
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 
+#include <vtkTransform.h>
+
 #include <QDateTime>
 
+#include "VexelCAD/io/implants/xAbutmentMaterials.h"
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/io/implants/xMarkerRegistration.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
@@ -60,6 +65,32 @@ void ConstructionWriter::Matrix(QDomElement& parent, const char* name, std::span
         for (std::size_t row = 0; row < 4; ++row)
             Text(element, QString("_%1%2").arg(column).arg(row).toLatin1(),
                  QString::number(values[4 * row + column], 'g', 12));
+}
+
+void ConstructionWriter::Implant(QDomElement& own, const xMarkerRegistration& found) {
+    const xImplantLibraryEntry& implant = *found.implant;
+    const QString shown = implant.displayInformations.join(" : ");
+    if (format == ConstructionFormat::HyperDENT) {
+        Text(own, "ImplantLibraryEntryDisplayInformation", shown);
+        QDomElement connection = Add(own, "ImplantConnect");
+        Text(connection, "system", shown);
+        const auto& [x, y, z, origin] = *found.transform;
+        Point(connection, "Position", ml::vec3f(origin));
+        Point(connection, "XDirection", ml::vec3f(x));
+        Point(connection, "YDirection", ml::vec3f(y));
+        Point(connection, "ZDirection", ml::vec3f(z));
+        return;
+    }
+    teeth::ToothPose pose = *found.transform;
+    if (const auto upright = implant.GetInitialAxisTransform())
+        pose = pose * teeth::ToothPose::FromMatrix(upright->GetMatrix()->GetData());
+    for (const char* const name : {"ZRotationMatrix", "MatrixImplantGeometry"}) Matrix(own, name, pose.Matrix());
+    Text(own, "FilenameImplantGeometry", implant.Filename(ImplantPart::Support));
+    Text(own, "ImplantLibraryEntryDescriptor", implant.GetImplantLibraryEntryDescriptor());
+    Text(own, "ImplantLibraryEntryDisplayInformation", shown);
+    Parameter(own, "ImplantLibraryEntryWithInterface", implant.isWithInterface);
+    if (implant.material)
+        Text(own, "Material", GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*implant.material)));
 }
 
 void ConstructionWriter::Parameter(QDomElement& parent, const char* name, double value) {

@@ -8,6 +8,8 @@
 #include "VexelCAD/catalogues/TProductionCenterMaterial.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 
+struct xMarkerRegistration;
+
 enum class ConstructionFormat { ProductionMetadata, HyperDENT };
 
 /// The XML that programs of milling partners read beside a mesh. They know teeth by their numbers, whatever numbering
@@ -26,6 +28,8 @@ public:
     void SeatEdges(QDomElement& parent, xPolyData* seat);
     /// 4x4 values, row by row. The file has them column by column.
     void Matrix(QDomElement& parent, const char* name, std::span<const double, 16> values);
+    /// Which implant it is, and how its files lie in the frame of the mesh.
+    void Implant(QDomElement& parent, const xMarkerRegistration& found);
     void Parameter(QDomElement& parent, const char* name, double value);
     /// The file of the mesh, which comes last.
     struct File {

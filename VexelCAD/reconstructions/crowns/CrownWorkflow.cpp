@@ -27,12 +27,12 @@ bool Replaces(xPolyData& crown, xPolyData* pontic) {
     return pontic && ml::distance(ml::vec3d(crown.GetPointsCenter()), ml::vec3d(pontic->GetPointsCenter())) < Near;
 }
 
-/// Whether the crown's middle lies within the margin, seen from where it comes off, or near to it.
-bool Covers(xPolyData& crown, const xMarginLine& line) {
-    const ml::vec3d middle = ml::crest::middle_of(line.points);
+/// Whether the crown's middle lies within the line around its neck, seen from where it comes off, or near to it.
+bool Covers(xPolyData& crown, const std::vector<ml::vec3f>& neck, const ml::vec3f& direction) {
+    const ml::vec3d middle = ml::crest::middle_of(neck);
     double radius = 0;
-    for (const ml::vec3f& p : line.points) radius = std::max(radius, ml::distance(ml::vec3d(p), middle));
-    const ml::vec3d way = ml::vec3d(crown.GetPointsCenter()) - middle, up(line.direction);
+    for (const ml::vec3f& p : neck) radius = std::max(radius, ml::distance(ml::vec3d(p), middle));
+    const ml::vec3d way = ml::vec3d(crown.GetPointsCenter()) - middle, up(direction);
     return ml::length(way - up * ml::dot(way, up)) < radius && std::abs(ml::dot(way, up)) < 3 * radius;
 }
 
@@ -150,7 +150,9 @@ Act<CrownDesign> CrownWorkflow::ReplaceCrown(int tooth, MeshPtr crown) {
         if (!design.teeth.count(tooth)) return {};
         xPolyData* const standing = design.Mesh(Crown, tooth);
         MeshPtr placed = crown;
-        if (IsPontic(design, tooth) ? !Replaces(*crown, standing) : !Covers(*crown, design.margins.at(tooth))) {
+        const auto neck = IsPontic(design, tooth) ? std::vector<ml::vec3f>() : design.NeckOf(tooth);
+        if (!neck) return OfTooth(tooth, neck.error());
+        if (neck->empty() ? !Replaces(*crown, standing) : !Covers(*crown, *neck, design.DirectionOf(tooth))) {
             if (!standing)
                 return OfTooth(tooth, {Failure::Kind::BadInput, QT_TR_NOOP("The crown doesn't lie over the tooth.")});
             placed = StandIn(*crown, *standing, design.DirectionOf(tooth));

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
 using namespace CrownWorkflow;
 
@@ -18,8 +19,9 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
             sites.push_back({tooth, {}, {}});
             continue;
         }
-        const xMarginLine& line = design.margins.at(tooth);
-        sites.push_back({tooth, line.points, line.direction});
+        auto neck = design.NeckOf(tooth);
+        if (!neck) return OfTooth(tooth, neck.error());
+        sites.push_back({tooth, std::move(*neck), design.margins.at(tooth).direction});
         for (const NaturalTooth& natural : left)
             if (natural.tooth == tooth) sites.back().margin = natural.neck;
     }

@@ -2,7 +2,9 @@
 
 #include <numbers>
 
+#include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
@@ -13,45 +15,72 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
-using ScanAbutmentWorkflow::Support;
+using Roles::Support;
 using WaxupBridge::ScrewAccess;
 
 namespace {
+
+/// Beside the scan body and the implant itself.
+const std::array<std::pair<Role, ImplantPart>, 4> LibraryParts{
+    {{Support, ImplantPart::Support},
+     {{"AbutmentId", TCADObjectType{16}, "Abutment"}, ImplantPart::Abutment},
+     {{"ScrewId", TCADObjectType{18}, "Screw"}, ImplantPart::Screw},
+     {{"InterfaceId", TCADObjectType{99}, "Interface"}, ImplantPart::Interface}}};
 
 constexpr float NoEdge = 0.01f;  ///< the narrowest that can be made
 
 const auto any = &Workflow<CrownDesign>::Any;
 const auto known = &Workflow<Design>::Any;
 
-MeshPtr SupportOf(const Design& design, int tooth) {
-    const xMarkerRegistration* const found = design.implants.Registered(tooth);
-    return found ? ScanBodies::Placed(*found, ImplantPart::Support) : nullptr;
+/// What stands in an implant, and carries the crown.
+abutments::Seat SeatOf(const Design& design, int tooth) {
+    const xMarkerRegistration& implant = *design.implants.Registered(tooth);
+    const abutments::Seat seat{ml::vec3f(implant.GetOrigin()), ml::vec3f(implant.GetAxis())};
+    xPolyData* const support = design.Mesh(Support, tooth);
+    return support ? abutments::SeatOn(support, seat) : seat;
 }
 
-abutments::Seat SeatOn(const xMarkerRegistration& implant, xPolyData* support) {
-    return abutments::SeatOn(support, {ml::vec3f(implant.GetOrigin()), ml::vec3f(implant.GetAxis())});
+Status PrepareTeeth(CrownDesign& design, const std::vector<int>& teeth, Job& job) {
+    const Status prepared = MakeForEach(teeth, design, Prepared, [&](int tooth) { return design.Prepare(tooth, job); });
+    if (!prepared) return prepared;
+    for (const int tooth : teeth) {
+        const crowns::sheet seat(design.Mesh(Prepared, tooth));
+        xMarginLine& margin = design.margins[tooth];
+        margin.tooth = tooth;
+        margin.points = seat.At(crowns::LongestBorder(seat));
+    }
+    return {};
 }
 
-/// The supports in their places, and around each the line on the gum where its tooth comes out.
+/// All that the implants' libraries have, in its place, and the crowns' seats on it.
 Status LoadFromImplantLibrary(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
-        if (job.IsCancelled()) return Cancelled();
-        const MeshPtr support = SupportOf(design, tooth);
-        if (!support)
+        const xMarkerRegistration& implant = *design.implants.Registered(tooth);
+        for (const auto& [role, part] : LibraryParts)
+            if (const MeshPtr body = ScanBodies::Placed(implant, part)) design.meshes[{role, tooth}] = body;
+        if (!design.Mesh(Support, tooth))
             return OfTooth(tooth,
                            {Failure::Kind::BadInput,
                             QT_TR_NOOP("The implant's library has no base for crowns. Choose another implant.")});
-        design.meshes[{Support, tooth}] = support;
-        const abutments::Seat seat = SeatOn(*design.implants.Registered(tooth), support.get());
-        constexpr float BelowGum = 0.5f;
-        const auto gum =
-            abutments::FindMargin(design.Mesh(Roles::Model), seat, AbutmentWorkflow::NeckRadius(tooth), BelowGum);
-        if (!gum) return OfTooth(tooth, gum.error());
-        design.margins[tooth] = {.tooth = tooth, .points = abutments::Sample(*gum)};
-        design.margins[tooth].direction = seat.axis;
     }
-    if (Status prepared = CutPreparedTeeth(design, job); !prepared) return prepared;
+    if (Status prepared = PrepareTeeth(design, design.Crowned(), job); !prepared) return prepared;
+    for (const int tooth : design.Crowned()) design.margins.at(tooth).direction = SeatOf(design, tooth).axis;
     return FindDirections(design, job);
+}
+
+/// Those that the user had shaped before.
+Status TakeShapes(CrownDesign& design, Job&) {
+    for (const int tooth : design.Restored())
+        if (const MeshPtr shaped = design.Shared(WaxupWorkflow::Shaped, tooth)) {
+            design.meshes[{Crown, tooth}] = shaped;
+            design.meshes.erase({WaxupWorkflow::Shaped, tooth});
+        }
+    return {};
+}
+
+Status MakeSpacers(CrownDesign& design, Job& job) {
+    const auto& own = static_cast<const SpacerBridgeDesign&>(design);
+    return SpacerBridge::SetSpacers(own.spacerRadius, own.spacerTop, own.spacerHeight)(design, job);
 }
 
 Status InitializeSupportBottoms(CrownDesign& design, Job&) {
@@ -65,19 +94,20 @@ Status InitializeSupportBottoms(CrownDesign& design, Job&) {
 /// As the implants' libraries have them, along the implants' axes.
 Status PlaceScrewAccesses(CrownDesign& design, Job& job) {
     if (Status placed = WaxupBridge::PlaceChannels(design, job); !placed) return placed;
-    for (const auto& [tooth, placed] : AbutmentPlans(static_cast<const WaxupBridgeDesign&>(design).channels)) {
+    for (const int tooth : design.Crowned()) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
-        const MeshPtr support = SupportOf(design, tooth);
-        if (!support) continue;
+        if (!found) continue;
         abutments::Plan& plan = static_cast<WaxupBridgeDesign&>(design).channels.at(tooth);
-        plan.seat = SeatOn(*found, support.get());
+        const abutments::Seat seat = SeatOf(design, tooth);
+        if (design.Mesh(Support, tooth)) plan.seat = seat;
         plan.type = found->implant->abutmentType.value_or(0);
         constexpr float Wall = 0.4f;
         const float wanted = found->implant->angulatedScrewChannelDiameter.value_or(0) / 2;
         TPillarParams shape;
         shape.SlotRadii = std::min(wanted > 0 ? wanted : shape.SlotRadii, plan.seat.radius - Wall);
         design.meshes.erase({ScrewAccess, tooth});  // it isn't where the hand has moved it
-        if (Status set = WaxupBridge::SetChannel(tooth, shape, plan.type == 0)(design, job); !set) return set;
+        if (Status set = WaxupBridge::SetChannel(tooth, shape, plan.type == 0, seat.axis)(design, job); !set)
+            return set;
     }
     return {};
 }
@@ -88,7 +118,7 @@ void AddMarkerRegistration(WorkflowTable& table, int next, const char* label, in
     auto& step = table.steps[0];
     step.title = QT_TR_NOOP("Register Scan Abutment");
     step.panel = "ScanBodies";
-    step.makes = {Roles::ScanBody, Roles::Implant, Roles::JawScan};
+    step.makes = {Roles::ScanBody, Roles::Implant, Roles::JawScan, WaxupWorkflow::Shaped};
     step.shows = {{Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}};
     step.ways = {
         {0,
@@ -122,9 +152,19 @@ Result<std::vector<CrownDesign>> OnMarkers(Result<std::vector<CrownDesign>> star
 }  // namespace
 
 Result<xPolyDataPtr> ScanAbutmentDesign::Prepare(int tooth, Job&) const {
-    const MeshPtr support = SupportOf(*this, tooth);
-    if (!support) return Fail(Failure::Kind::NotFound, QT_TR_NOOP("The implant has no base for crowns."));
-    return abutments::MakeBaseStump(support.get(), SeatOn(*implants.Registered(tooth), support.get()));
+    xPolyData* const support = Mesh(Support, tooth);
+    if (!support)
+        return Fail(Failure::Kind::NotFound,
+                    QT_TR_NOOP("Nothing stands on its implant. Go back to the scan bodies, and on from there."));
+    return abutments::MakeBaseStump(support, SeatOf(*this, tooth));
+}
+
+Result<std::vector<ml::vec3f>> ScanAbutmentDesign::NeckOf(int tooth) const {
+    constexpr float BelowGum = 0.5f;
+    if (!Mesh(Support, tooth)) return SpacerBridgeDesign::NeckOf(tooth);
+    return abutments::FindMargin(Mesh(Roles::Model), SeatOf(*this, tooth), AbutmentWorkflow::NeckRadius(tooth),
+                                 BelowGum)
+        .map([](const abutments::Ring& ring) { return abutments::Sample(ring); });
 }
 
 const WorkflowTable& ScanAbutmentWorkflow::Table() {
@@ -163,10 +203,15 @@ const WorkflowTable& ScanAbutmentWorkflow::Table() {
         own.type = 4;
         own.element = "ScanAbutmentReconstruction";
         own.name = QT_TR_NOOP("Scan Abutment Teeth Library");
-        AddMarkerRegistration(own, Placement, QT_TR_NOOP("Regular Bridge"), ModelBuilder, {any(PlaceCrowns)});
+        AddMarkerRegistration(own, Placement, QT_TR_NOOP("Regular Bridge"), ModelBuilder,
+                              {any(PlaceCrowns), any(TakeShapes)});
         auto& placement = own.steps.at(Placement);
-        placement.makes = {Support, Prepared, Crown};
-        placement.shows = {{Roles::Model, 0.5}, {Antagonist, 1}, {Support, 1}, {Crown, 1}};
+        placement.makes = {Prepared, Crown};
+        placement.shows = {{Roles::Model, 0.5}, {Antagonist, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}, {Crown, 1}};
+        for (const auto& [role, part] : LibraryParts) {
+            placement.makes.insert(role);
+            placement.shows[role] = part == ImplantPart::Interface ? 0.5 : 1;
+        }
         placement.ways = {
             {0, SupportBottomsSetup, QT_TR_NOOP("Next Step"), {any(InitializeSupportBottoms), any(NeedBottoms)}, {}}};
         auto& margins = own.steps.at(SupportBottomsSetup);
@@ -197,46 +242,124 @@ const WorkflowTable& ScanAbutmentWorkflow::Table() {
     return table;
 }
 
+namespace {
+
+/// The steps of a waxup on implants under the numbers that projects know.
+struct WaxupSteps {
+    int supports, profiles, modelled, screws, anatomical, shrink, shrunk, milling, subtraction, end, overpress, model;
+};
+
+WorkflowTable MakeWaxupTable(const WaxupSteps& own) {
+    WorkflowTable table = WaxupWorkflow::MakeTable({{InsideParts, own.supports},
+                                                    {Modelation, own.modelled},
+                                                    {MergedBridge, own.anatomical},
+                                                    {Shrink, own.shrink},
+                                                    {ShrunkCrowns, own.shrunk},
+                                                    {MillingDirection, own.milling},
+                                                    {MillingSubtraction, own.subtraction},
+                                                    {MillingEnd, own.end},
+                                                    {Overpress::StandsIn, own.overpress}},
+                                                   {"", QT_TR_NOOP("Modelation")});
+    AddMarkerRegistration(table, own.supports, QT_TR_NOOP("Regular Waxup"), own.model,
+                          {any(InitializeSupportBottoms), any(NeedBottoms)});
+    table.steps.at(0).shows[WaxupWorkflow::Waxup] = 0;
+    auto& margins = table.steps.at(own.supports);
+    ShowMargins(margins);
+    margins.makes = {Prepared, Bottom};
+    for (const auto& [role, part] : LibraryParts) margins.makes.insert(role);
+    WaxupBridge::AddScrewStep(table, own.modelled, own.screws, PlaceScrewAccesses);
+    GumSteps::Add(table, own.supports, own.profiles, own.modelled);
+    return table;
+}
+
+/// Once all ways lead from there.
+void FinishScrewStep(WorkflowTable& table, const WaxupSteps& own) {
+    WaxupBridge::OpenToScrews(table, own.anatomical, own.shrunk);
+    for (auto& way : table.steps.at(own.screws).ways) way.acts.insert(way.acts.begin(), any(WaxupBridge::TakeHand));
+}
+
+}  // namespace
+
 const WorkflowTable& ScanAbutmentWorkflow::WaxupTable() {
-    enum Own : int {
-        SupportBottomsSetup = 1,
-        EmergenceProfiles = 3,
-        Modelled = 4,
-        ScrewAccesses = 5,
-        FullyAnatomical = 6,
-        WaxupShrinking = 12,
-        ShrunkWaxup = 13,
-        ModelBuilder = 23
-    };
     static const WorkflowTable table = [] {
-        WorkflowTable own = WaxupWorkflow::MakeTable({{InsideParts, SupportBottomsSetup},
-                                                      {Modelation, Modelled},
-                                                      {MergedBridge, FullyAnatomical},
-                                                      {Shrink, WaxupShrinking},
-                                                      {ShrunkCrowns, ShrunkWaxup},
-                                                      {MillingDirection, 17},
-                                                      {MillingSubtraction, 14},
-                                                      {MillingEnd, 15},
-                                                      {Overpress::StandsIn, 20}},
-                                                     {"", QT_TR_NOOP("Modelation")});
+        constexpr WaxupSteps steps{1, 3, 4, 5, 6, 12, 13, 17, 14, 15, 20, 23};
+        WorkflowTable own = MakeWaxupTable(steps);
         own.type = 7;
         own.element = "ScanAbutmentWaxupReconstruction";
         own.name = QT_TR_NOOP("Scan Abutment Waxup");
         own.jaws = "SAWOpposingReconstructionsMap";
-        AddMarkerRegistration(own, SupportBottomsSetup, QT_TR_NOOP("Regular Waxup"), ModelBuilder,
-                              {any(InitializeSupportBottoms), any(NeedBottoms)});
-        own.steps.at(0).shows[WaxupWorkflow::Waxup] = 0;
-        ShowMargins(own.steps.at(SupportBottomsSetup));
-        own.steps.at(SupportBottomsSetup).makes = {Support, Prepared, Bottom};
-        WaxupBridge::AddScrewStep(own, Modelled, ScrewAccesses, PlaceScrewAccesses);
-        WaxupAbutments::AddSteps(own, ScrewAccesses, {8, 9, 10, 11});
-        GumSteps::Add(own, SupportBottomsSetup, EmergenceProfiles, Modelled);
-        WaxupBridge::OpenToScrews(own, FullyAnatomical, ShrunkWaxup);
-        for (auto& way : own.steps.at(ScrewAccesses).ways)
-            way.acts.insert(way.acts.begin(), any(WaxupBridge::TakeHand));
+        WaxupAbutments::AddSteps(own, steps.screws, {8, 9, 10, 11});
+        FinishScrewStep(own, steps);
         return own;
     }();
     return table;
+}
+
+const WorkflowTable& ScanAbutmentWorkflow::ImplantWaxupTable() {
+    static const WorkflowTable table = [] {
+        constexpr WaxupSteps steps{3, 5, 6, 7, 8, 9, 10, 13, 11, 12, 14, 17};
+        constexpr int Spacers = 2;
+        WorkflowTable own = MakeWaxupTable(steps);
+        own.type = 27;
+        own.element = "ScanAbutmentImplantWaxupReconstruction";
+        own.name = QT_TR_NOOP("Parametric Provisional Waxup Post-Surgery");
+        own.jaws = "SAIWOpposingReconstructionsMap";
+        FinishScrewStep(own, steps);
+        // The usual way leads over spacers; the other one to what the libraries have.
+        auto& ways = own.steps.at(0).ways;
+        WorkflowTable::Way direct = ways.front();
+        direct.choice = 1;
+        direct.label = QT_TR_NOOP("Supports");
+        ways.back().choice = 2;
+        ways.front().to = Spacers;
+        ways.front().label = QT_TR_NOOP("Spacers");
+        auto& acts = ways.front().acts;
+        acts.erase(acts.end() - 3, acts.end());
+        acts.push_back(any(MakeSpacers));
+        ways.insert(ways.begin() + 1, direct);
+        auto& spacers = own.steps[Spacers];
+        spacers.title = QT_TR_NOOP("Spacers");
+        spacers.panel = "WaxupSpacers";
+        spacers.makes = {Prepared, ScrewAccess};
+        spacers.shows = {{Roles::Model, 1}, {Prepared, 1}};
+        spacers.ways = {
+            {0, steps.supports, QT_TR_NOOP("Next Step"), {any(InitializeSupportBottoms), any(NeedBottoms)}, {}}};
+        own.steps.at(steps.supports).makes.erase(Prepared);
+        own.steps.at(steps.supports).shows[Prepared] = 1;
+        return own;
+    }();
+    return table;
+}
+
+bool ScanAbutmentWorkflow::IsKnown(const WorkflowTable& table) {
+    return table.kind == &DesignKind::Of<ScanAbutmentDesign>();
+}
+
+Status ScanAbutmentWorkflow::TurnSupports(CrownDesign& design, Job& job) {
+    for (const int tooth : design.Crowned()) {
+        const xMarkerRegistration* const implant = design.implants.Registered(tooth);
+        xPolyData* const before = design.Mesh(Support, tooth);
+        const MeshPtr support = implant ? ScanBodies::Placed(*implant, ImplantPart::Support) : nullptr;
+        if (!before || !support || std::ranges::equal(before->Points(), support->Points())) continue;
+        for (const auto& [role, part] : LibraryParts)
+            if (const MeshPtr body = ScanBodies::Placed(*implant, part)) design.meshes[{role, tooth}] = body;
+        if (Status prepared = PrepareTeeth(design, {tooth}, job); !prepared) return prepared;
+        if (!design.Mesh(Bottom, tooth)) continue;
+        if (Status made = MakeBottoms(design.BottomOf(tooth), tooth)(design, job); !made) return made;
+    }
+    return {};
+}
+
+Act<CrownDesign> ScanAbutmentWorkflow::KeepShapes(const std::vector<CrownDesign>& before) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        for (const CrownDesign& own : before) {
+            if (own.jaw != design.jaw) continue;
+            for (const int tooth : own.Restored())
+                if (const MeshPtr shape = own.Shared(own.Mesh(Merged, tooth) ? Merged : Crown, tooth))
+                    design.meshes[{WaxupWorkflow::Shaped, tooth}] = shape;
+        }
+        return {};
+    };
 }
 
 bool ScanAbutmentWorkflow::AllowsBorder(const CrownDesign& design, int tooth) {
@@ -280,6 +403,12 @@ void ScanAbutmentWorkflow::Register() {
         [](const WorkflowCase& material) { return OnMarkers(CrownWorkflow::Begin(material), material); });
     OfferCrowns<ScanAbutmentDesign>(
         WaxupTable(), 0, "ScanAbutment",
+        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "
+                   "implants<li>Scan of the waxup, matched to it"
+                   "<li>Scan of the other jaw, for the bite</ul>"),
+        [](const WorkflowCase& material) { return OnMarkers(WaxupWorkflow::Begin(material), material); });
+    OfferCrowns<ScanAbutmentDesign>(
+        ImplantWaxupTable(), 0, "ImplantOverdenture",
         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "
                    "implants<li>Scan of the waxup, matched to it"
                    "<li>Scan of the other jaw, for the bite</ul>"),

@@ -1,21 +1,23 @@
 #pragma once
 
-#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+#include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 
-/// Crowns and bridges on the bases of implants.
-struct ScanAbutmentDesign : WaxupBridgeDesign {
+/// Crowns and bridges on the bases of implants, or on spacers over these.
+struct ScanAbutmentDesign : SpacerBridgeDesign {
     Result<xPolyDataPtr> Prepare(int tooth, Job& job) const override;
+    Result<std::vector<ml::vec3f>> NeckOf(int tooth) const override;
 };
 
 /// From scan bodies to crowns and bridges that are screwed onto implants, with teeth of the library or a waxup. To
 /// panels they are a Reconstruction<CrownDesign>.
 namespace ScanAbutmentWorkflow {
 
-/// What the implant's library has for restorations to stand on.
-inline constexpr Role Support{"SupportId", TCADObjectType{65}, "Support"};
-
 const WorkflowTable& Table();
 const WorkflowTable& WaxupTable();
+/// The waxup may also be glued onto spacers over the implants.
+const WorkflowTable& ImplantWaxupTable();
+/// Whether it is one of them.
+bool IsKnown(const WorkflowTable& table);
 
 /// Whether the library lets crowns have an edge of their own around that support.
 bool AllowsBorder(const CrownDesign& design, int tooth);
@@ -24,6 +26,11 @@ bool HasBorder(const TMilledBottomParams& params);
 TMilledBottomParams WithoutBorder(TMilledBottomParams params);
 /// As it is before the user changes anything.
 TMilledBottomParams UsualBottom(const CrownDesign& design, int tooth);
+
+/// What stands on implants that were turned follows them.
+Status TurnSupports(CrownDesign& design, Job& job);
+/// For whoever goes back to the scan bodies: on the way on the crowns get these shapes again.
+Act<CrownDesign> KeepShapes(const std::vector<CrownDesign>& before);
 
 void Register();
 

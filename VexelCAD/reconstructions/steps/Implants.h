@@ -17,6 +17,8 @@ namespace Roles {
 /// Where they lie in the patient, by their teeth.
 inline constexpr Role ScanBody{"MarkerId", TCADObjectType{14}, "Scan Body"};
 inline constexpr Role Implant{"ImplantId", TCADObjectType{22}, "Implant"};
+/// What the implant's library has for restorations to stand on.
+inline constexpr Role Support{"SupportId", TCADObjectType{65}, "Support"};
 /// The jaw without scan bodies, where they were scanned apart. Until they are found it waits.
 inline constexpr Role JawScan{"JawScanId", TCADObjectType::Model, "Jaw Scan"};
 

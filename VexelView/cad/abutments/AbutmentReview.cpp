@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/review/ReviewPanel.h"
+#include "VexelView/cad/scanbodies/GoToScanBody.h"
 #include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -106,10 +107,5 @@ void GoToScanBody(AbutmentReconstruction& workflow, TWorkflowPage& page, int too
     const auto keep = [&workflow, before = workflow.Take()] {
         (void)workflow.Change(QObject::tr("Marker Registration"), {KeepAbutments(before)});  // can't fail
     };
-    page.GoBackTo(AbutmentWorkflow::ScanBodies, keep, [=](QWidget& opened) {
-        auto* const panel = dynamic_cast<ScanBodiesPanel*>(&opened);
-        if (!panel) return;
-        panel->Choose(tooth);
-        if (replace) panel->ReplaceMarker(false);
-    });
+    ::GoToScanBody(page, AbutmentWorkflow::ScanBodies, tooth, replace, keep);
 }

@@ -230,7 +230,7 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
         take(Replace, QObject::tr("Select From Imported"), crown);
         take(Replace, QObject::tr("Import From File"), crown);
         if (std::ranges::count(design.Crowned(), tooth)) {
-            press(Modify, QObject::tr("Modify Margin Line"), "btnModifyMarginLine");
+            if (!design.implants.count(tooth)) press(Modify, QObject::tr("Modify Margin Line"), "btnModifyMarginLine");
             for (const QString& text : {QObject::tr("Modify Insert Direction"), QObject::tr("Modify Bottom"),
                                         QObject::tr("Change Minimal Thickness")})
                 press(Modify, text, "btnModifyBottoms");
@@ -248,7 +248,7 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
         else
             change(QObject::tr("Merge"), Merge(design.preservation));
         take(ReplaceAll, QObject::tr("Teeth From Library"), crown);
-        press(ModifyAll, QObject::tr("Modify Margin Lines"), "btnModifyMarginLine");
+        if (design.implants.empty()) press(ModifyAll, QObject::tr("Modify Margin Lines"), "btnModifyMarginLine");
         for (const QString& text : {QObject::tr("Modify Insert Directions"), QObject::tr("Modify Bottoms"),
                                     QObject::tr("Change Minimal Thicknesses")})
             press(ModifyAll, text, "btnModifyBottoms");

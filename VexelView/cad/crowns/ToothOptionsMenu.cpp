@@ -203,9 +203,10 @@ void AddModifyEntries(QMenu& object, int id, int tooth) {
     for (const auto& [text, button] : {std::pair(QObject::tr("Margin Line"), "btnModifyMarginLine"),
                                        {QObject::tr("Insert Direction"), "btnModifyBottoms"},
                                        {QObject::tr("Bottom"), "btnModifyBottoms"}})
-        Add(menu, text, id, [tooth, button = button](CrownReconstruction& found, TMainForm& form) {
-            PressInModelation(found, tooth, button, form);
-        });
+        if (!design.implants.count(tooth) || button != QString("btnModifyMarginLine"))
+            Add(menu, text, id, [tooth, button = button](CrownReconstruction& found, TMainForm& form) {
+                PressInModelation(found, tooth, button, form);
+            });
     menu.addSeparator();
     for (const bool all : {false, true})
         if (!all || design.Crowned().size() > 1)

@@ -6,7 +6,9 @@
 
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/BorderPicture.h"
+#include "VexelView/cad/scanabutments/ImplantMenu.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 
@@ -124,22 +126,29 @@ void SupportMarginsPanel::OnToothChosen() {
     m_params.SetApplyToAllVisible(all > 1);
 }
 
+std::vector<Act<CrownDesign>> xScanAbutmentBottomMarginLinesParams::Apply(const CrownDesign& design,
+                                                                          const std::vector<int>& teeth) const {
+    std::vector<Act<CrownDesign>> acts;
+    for (const int tooth : design.Crowned()) {
+        if (!std::ranges::count(teeth, tooth)) continue;
+        const TMilledBottomParams before = design.BottomOf(tooth);
+        const TMilledBottomParams now = AllowsBorder(design, tooth) ? Take(before) : WithoutBorder(Take(before));
+        if (!(now == before)) acts.push_back(CrownWorkflow::MakeBottoms(now, tooth));
+    }
+    return acts;
+}
+
 void SupportMarginsPanel::Apply(const std::vector<int>& teeth) {
     std::vector<Act<CrownDesign>> acts;
     for (const CrownDesign& design : m_workflow.Take())
-        for (const int tooth : design.Crowned()) {
-            if (!std::ranges::count(teeth, tooth)) continue;
-            const TMilledBottomParams before = design.BottomOf(tooth);
-            TMilledBottomParams now = m_params.Take(before);
-            if (!AllowsBorder(design, tooth)) now = WithoutBorder(now);
-            if (!(now == before)) acts.push_back(CrownWorkflow::MakeBottoms(now, tooth));
-        }
+        for (const auto& act : m_params.Apply(design, teeth)) acts.push_back(act);
     if (acts.empty()) return;
     Change(tr("Margin Setup"), acts);
     OnToothChosen();
 }
 
 void RegisterScanAbutmentPanels() {
+    OfferObjectEntries(AddImplantEntries);
     WorkflowPanels::Register("SupportMargins", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new SupportMarginsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });

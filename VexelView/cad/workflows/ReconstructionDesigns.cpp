@@ -52,6 +52,8 @@ const Way ways[]{
     {"BarCustomAbutmentReconstruction", Overdenture, "WF_BAR_MANUAL_IMPLANT", "ScannedTiBaseBar", 25, true},
     {"BarScanAbutmentReconstruction", Overdenture, "WF_BAR_IMPLANT_LIBRARY", "ScanAbutmentBar", 26, true},
     {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true},
+    {"ScanAbutmentImplantWaxupReconstruction", Provisional, "WF_C_B_IMPLANT_LIBRARY_IMPLANT_WAXUP",
+     "ImmediateLoadProvisional", 31, false, nullptr, true},
     {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31,
      false, nullptr, true},
     {"ModelBuilderReconstruction", ModelSetup, "WF_NONE", "ModelSetup", 6},

@@ -418,6 +418,14 @@ Cases WaxedCrown() {
         {"waxed crown", {{35, {}}}, MakeArch(Prepared(), {.triangles = 150'000}), nullptr, WaxupOf(Prepared(), {35})}};
 }
 
+Cases WaxedOnImplant() {
+    return {{"waxed implant crown",
+             {{46, {}}},
+             MakeArch(Implanted(), {.triangles = 100'000}),
+             nullptr,
+             WaxupOf(Implanted(), {46})}};
+}
+
 WorkflowCase BothJaws(std::map<int, Tooth> teeth, const phantom::Head& head, int triangles) {
     return {"both", std::move(teeth), MakeArch(head, {.triangles = triangles}),
             MakeArch(head, {.jaw = phantom::Jaw::Upper, .triangles = triangles})};
@@ -446,26 +454,13 @@ const std::map<QString, std::function<Cases()>> Own{
     {WaxupBridge::Table().element, WaxedCrown},
     {ShellWorkflow::FromWaxup().element, WaxedCrown},
     {ShellWorkflow::FromLibrary().element, [] { return Cases{WaxedBridge()}; }},
-    {SpacerBridge::Table().element,
-     [] {
-         return Cases{{"waxed provisional",
-                       {{46, {}}},
-                       MakeArch(Implanted(), {.triangles = 100'000}),
-                       nullptr,
-                       WaxupOf(Implanted(), {46})}};
-     }},
+    {SpacerBridge::Table().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::Table().element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
      }},
-    {ScanAbutmentWorkflow::WaxupTable().element,
-     [] {
-         return Cases{{"waxed implant crown",
-                       {{46, {}}},
-                       MakeArch(Implanted(), {.triangles = 100'000}),
-                       nullptr,
-                       WaxupOf(Implanted(), {46})}};
-     }},
+    {ScanAbutmentWorkflow::WaxupTable().element, WaxedOnImplant},
+    {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
     {AbutmentWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
