@@ -20,7 +20,9 @@ WAYS = {
     "Shell Teeth Library": ("RD_CROWN_BRIDGE", "CrownBridgeShellReconstruction"),
     "Shell Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeShellReconstruction"),
     "Mock-up/Snap-On/Digital Waxup": ("RD_CROWN_BRIDGE", "DigitalWaxupReconstruction"),
-    "Manual Implant Waxup": ("RD_IL_PROVISIONAL",),
+    "Manual Implant Waxup": ("RD_IL_PROVISIONAL", "WaxupBridgeILWithoutBarReconstruction"),
+    "Locator Overdenture": ("RD_BAR", "ScanAbutmentLocatorWaxupReconstruction"),
+    "Parametric Provisional Waxup Post-Surgery": ("RD_IL_PROVISIONAL", "ScanAbutmentImplantWaxupReconstruction"),
     "Model Builder": ("RD_MODEL_BUILDER",),
 }
 TEETH = {26: (0.79, 0.6), 35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265), 46: (0.25, 0.4)}  # on the chart

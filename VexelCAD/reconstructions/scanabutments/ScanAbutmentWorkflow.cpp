@@ -295,37 +295,64 @@ const WorkflowTable& ScanAbutmentWorkflow::WaxupTable() {
     return table;
 }
 
+namespace {
+
+constexpr int Overpressed = 14;
+
+/// The usual way leads over spacers; the other one to what the libraries have.
+WorkflowTable MakeSpacerTable() {
+    constexpr WaxupSteps steps{3, 5, 6, 7, 8, 9, 10, 13, 11, 12, Overpressed, 17};
+    constexpr int Spacers = 2;
+    WorkflowTable own = MakeWaxupTable(steps);
+    FinishScrewStep(own, steps);
+    auto& ways = own.steps.at(0).ways;
+    WorkflowTable::Way direct = ways.front();
+    direct.choice = 1;
+    direct.label = QT_TR_NOOP("Supports");
+    ways.back().choice = 2;
+    ways.front().to = Spacers;
+    ways.front().label = QT_TR_NOOP("Spacers");
+    auto& acts = ways.front().acts;
+    acts.erase(acts.end() - 3, acts.end());
+    acts.push_back(any(MakeSpacers));
+    ways.insert(ways.begin() + 1, direct);
+    auto& spacers = own.steps[Spacers];
+    spacers.title = QT_TR_NOOP("Spacers");
+    spacers.panel = "WaxupSpacers";
+    spacers.makes = {Prepared, ScrewAccess};
+    spacers.shows = {{Roles::Model, 1}, {Prepared, 1}};
+    spacers.ways = {
+        {0, steps.supports, QT_TR_NOOP("Next Step"), {any(InitializeSupportBottoms), any(NeedBottoms)}, {}}};
+    own.steps.at(steps.supports).makes.erase(Prepared);
+    own.steps.at(steps.supports).shows[Prepared] = 1;
+    return own;
+}
+
+}  // namespace
+
 const WorkflowTable& ScanAbutmentWorkflow::ImplantWaxupTable() {
     static const WorkflowTable table = [] {
-        constexpr WaxupSteps steps{3, 5, 6, 7, 8, 9, 10, 13, 11, 12, 14, 17};
-        constexpr int Spacers = 2;
-        WorkflowTable own = MakeWaxupTable(steps);
+        const WorkflowTable whole = MakeSpacerTable();
+        std::map<int, int> numbers;  // nothing is pressed over a provisional
+        for (const auto& [number, step] : whole.steps)
+            if (number != Overpressed) numbers[number] = number;
+        WorkflowTable own = whole.Renumbered(numbers);
         own.type = 27;
         own.element = "ScanAbutmentImplantWaxupReconstruction";
         own.name = QT_TR_NOOP("Parametric Provisional Waxup Post-Surgery");
         own.jaws = "SAIWOpposingReconstructionsMap";
-        FinishScrewStep(own, steps);
-        // The usual way leads over spacers; the other one to what the libraries have.
-        auto& ways = own.steps.at(0).ways;
-        WorkflowTable::Way direct = ways.front();
-        direct.choice = 1;
-        direct.label = QT_TR_NOOP("Supports");
-        ways.back().choice = 2;
-        ways.front().to = Spacers;
-        ways.front().label = QT_TR_NOOP("Spacers");
-        auto& acts = ways.front().acts;
-        acts.erase(acts.end() - 3, acts.end());
-        acts.push_back(any(MakeSpacers));
-        ways.insert(ways.begin() + 1, direct);
-        auto& spacers = own.steps[Spacers];
-        spacers.title = QT_TR_NOOP("Spacers");
-        spacers.panel = "WaxupSpacers";
-        spacers.makes = {Prepared, ScrewAccess};
-        spacers.shows = {{Roles::Model, 1}, {Prepared, 1}};
-        spacers.ways = {
-            {0, steps.supports, QT_TR_NOOP("Next Step"), {any(InitializeSupportBottoms), any(NeedBottoms)}, {}}};
-        own.steps.at(steps.supports).makes.erase(Prepared);
-        own.steps.at(steps.supports).shows[Prepared] = 1;
+        return own;
+    }();
+    return table;
+}
+
+const WorkflowTable& ScanAbutmentWorkflow::LocatorWaxupTable() {
+    static const WorkflowTable table = [] {
+        WorkflowTable own = MakeSpacerTable();
+        own.type = 26;
+        own.element = "ScanAbutmentLocatorWaxupReconstruction";
+        own.name = QT_TR_NOOP("Locator Overdenture");
+        own.jaws = "SALWOpposingReconstructionsMap";
         return own;
     }();
     return table;
@@ -401,16 +428,13 @@ void ScanAbutmentWorkflow::Register() {
         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "
                    "implants<li>Scan of the other jaw, for the bite</ul>"),
         [](const WorkflowCase& material) { return OnMarkers(CrownWorkflow::Begin(material), material); });
-    OfferCrowns<ScanAbutmentDesign>(
-        WaxupTable(), 0, "ScanAbutment",
-        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "
-                   "implants<li>Scan of the waxup, matched to it"
-                   "<li>Scan of the other jaw, for the bite</ul>"),
-        [](const WorkflowCase& material) { return OnMarkers(WaxupWorkflow::Begin(material), material); });
-    OfferCrowns<ScanAbutmentDesign>(
-        ImplantWaxupTable(), 0, "ImplantOverdenture",
-        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "
-                   "implants<li>Scan of the waxup, matched to it"
-                   "<li>Scan of the other jaw, for the bite</ul>"),
-        [](const WorkflowCase& material) { return OnMarkers(WaxupWorkflow::Begin(material), material); });
+    for (const auto& [table, picture] : {std::pair(&WaxupTable(), "ScanAbutment"),
+                                         {&ImplantWaxupTable(), "ImmediateLoadProvisional"},
+                                         {&LocatorWaxupTable(), "ImmediateLoadProvisional"}})
+        OfferCrowns<ScanAbutmentDesign>(
+            *table, 0, picture,
+            QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "
+                       "implants<li>Scan of the waxup, matched to it"
+                       "<li>Scan of the other jaw, for the bite</ul>"),
+            [](const WorkflowCase& material) { return OnMarkers(WaxupWorkflow::Begin(material), material); });
 }

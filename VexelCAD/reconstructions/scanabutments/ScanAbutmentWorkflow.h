@@ -14,8 +14,9 @@ namespace ScanAbutmentWorkflow {
 
 const WorkflowTable& Table();
 const WorkflowTable& WaxupTable();
-/// The waxup may also be glued onto spacers over the implants.
+/// These waxups may also be glued onto spacers, over the implants or over locators on them.
 const WorkflowTable& ImplantWaxupTable();
+const WorkflowTable& LocatorWaxupTable();
 /// Whether it is one of them.
 bool IsKnown(const WorkflowTable& table);
 

@@ -26,7 +26,7 @@ int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) 
     for (const CrownDesign& design : workflow.Take())
         for (const int tooth : design.Crowned())
             for (const Role& role : {Roles::ScanBody, Roles::Implant, Roles::Support, CrownWorkflow::Bottom,
-                                     CrownWorkflow::MinimalThickness, GumSteps::Profile})
+                                     CrownWorkflow::MinimalThickness, CrownWorkflow::Merged, GumSteps::Profile})
                 if (workflow.Find({role, tooth}) == &object) return tooth;
     return 0;
 }

@@ -17,6 +17,7 @@ TModifyBottomMarginWidget::TModifyBottomMarginWidget(const CrownDesign& design, 
     auto* const column = new QVBoxLayout(this);
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, nullptr));
     column->addLayout(AnswerButtons(*this));
+    resize(300, 540);  // the picture gets its height only when it is seen
     for (const auto& [name, text] :
          {std::pair("okButton", tr("Apply Changes")), {"cancelButton", tr("Discard Changes")}})
         if (auto* const button = findChild<QAbstractButton*>(name)) button->setText(text);

@@ -461,6 +461,7 @@ const std::map<QString, std::function<Cases()>> Own{
      }},
     {ScanAbutmentWorkflow::WaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
+    {ScanAbutmentWorkflow::LocatorWaxupTable().element, WaxedOnImplant},
     {AbutmentWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
