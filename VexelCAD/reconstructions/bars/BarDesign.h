@@ -13,7 +13,6 @@ struct BarDesign : CrownDesign {
     int firstPoints = 0;      ///< control points that it began with: as many stay
     ml::vec3f up;             ///< out of the gum, between the abutments' axes
     float clearance = 1;      ///< that is wanted between the bar and the gum, in mm
-    bool overdenture = false;
     BarPartList parts;           ///< that hold the denture
     float slotRoundness = 0.1f;  ///< of the edges that their pockets leave, in mm
     TelescopicShape telescopic;
@@ -25,7 +24,6 @@ struct BarDesign : CrownDesign {
         field("NumOfInitControlPts", &BarDesign::firstPoints);
         field("Axis", &BarDesign::up);
         field("GingivaDistance", &BarDesign::clearance);
-        field("Overdenture", &BarDesign::overdenture);
         field("BarParts", &BarDesign::parts);
         field("SlotCutRoundness", &BarDesign::slotRoundness);
         field("TelescopicBar", &BarDesign::telescopic);

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
+#include "VexelCAD/reconstructions/bars/BarVerification.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 
 namespace {
@@ -47,6 +48,8 @@ QByteArray MakeBarInfo(const BarDesign& design, const QString& meshFile, Constru
     writer.Point(writer.root, "Axis", design.up);
     writer.Point(writer.root, "Center", centre);
     WriteMilling(writer, design, body);
+    if (const QString text = MakeVerification(design); !text.isEmpty())
+        writer.Text(writer.root, "BarVerification", text);
     QDomElement list = writer.Add(writer.root, "Teeth");
     const std::vector<int> spanned = FindSpanned(design);
     for (const int tooth : spanned) WriteTooth(writer, list, design, tooth, centre);

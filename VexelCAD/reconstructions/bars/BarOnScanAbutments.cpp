@@ -3,7 +3,6 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
-#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
@@ -36,7 +35,6 @@ Status MakeRooms(AbutmentDesign& design, Job& job) {
 }
 
 std::vector<BarDesign> Start(const WorkflowTable::Designs& hosts) {
-    constexpr float BelowPlatform = 2;
     std::vector<BarDesign> start;
     for (const auto& one : hosts) {
         const auto& host = static_cast<const AbutmentDesign&>(*one);
@@ -45,19 +43,12 @@ std::vector<BarDesign> Start(const WorkflowTable::Designs& hosts) {
         bar.teeth = host.teeth;
         bar.implants = host.implants;
         bar.material = host.material;
-        bar.abutments = host.plans;
         bar.meshes[{Roles::Model, 0}] = host.Shared(AbutmentWorkflow::Gingiva);
         if (const MeshPtr other = host.Shared(AbutmentCrowns::Antagonist))
             bar.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
-        for (const auto& [tooth, plan] : host.plans) {
-            xMarginLine& margin = bar.margins[tooth];
-            margin.tooth = tooth;
-            margin.points = abutments::Sample(plan.profile.controls.back());
-            margin.direction = plan.direction;
-            bar.meshes[{BarRoles::Abutment, tooth}] = host.Shared(AbutmentWorkflow::Abutment, tooth);
-            if (const MeshPtr room = host.Shared(BarRoles::Room, tooth)) bar.meshes[{BarRoles::Room, tooth}] = room;
-            if (plan.type == 0) bar.Set(CrownWorkflow::ScrewAccess, tooth, MakeScrewAccess(plan, BelowPlatform));
-        }
+        for (const auto& [tooth, plan] : host.plans)
+            BarWorkflow::AddAbutment(bar, tooth, plan, host.Shared(AbutmentWorkflow::Abutment, tooth),
+                                     host.Shared(BarRoles::Room, tooth));
     }
     return start;
 }
@@ -74,9 +65,8 @@ Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
     auto start = AbutmentWorkflow::Begin(material);
     if (start)
         for (const AbutmentDesign& design : *start)
-            if (design.teeth.size() < 2)
-                return Fail(Failure::Kind::BadInput,
-                            QObject::tr("A bar needs two implants in its jaw at least.").toStdString());
+            if (const Status several = BarWorkflow::NeedSeveral(design); !several)
+                return tl::unexpected(several.error());
     return start;
 }
 

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/bars/BarShape.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
@@ -226,6 +227,20 @@ std::optional<float> BarWorkflow::FindClearance(const BarDesign& design) {
     xPolyData *const bar = design.Mesh(BarRoles::Bar), *const gum = design.Mesh(Model);
     if (!bar || !gum) return {};
     return bars::FindClearance(bar, gum);
+}
+
+MeshPtr BarWorkflow::MakeJawWithBar(const BarDesign& design) {
+    std::vector<xPolyData*> all{design.Mesh(Model)};
+    bool isFinished = false;
+    for (const auto& [part, mesh] : design.meshes) {
+        isFinished |= part.first == BarRoles::Merged;
+        for (const Role& role : {BarRoles::Merged, BarRoles::Locator, BarRoles::ScrewSeat, BarRoles::Spacer})
+            if (part.first == role) all.push_back(mesh.get());
+    }
+    if (!isFinished || !all.front()) return {};
+    xPolyDataPtr jaw = MakePolyData();
+    xMeshLibrary::MergePolys(all, jaw.get(), true, false);
+    return MeshPtr(std::move(jaw));
 }
 
 Act<BarDesign> BarWorkflow::KeepClear(float distance) {

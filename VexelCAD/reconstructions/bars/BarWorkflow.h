@@ -38,6 +38,8 @@ Act<BarDesign> Lay(const BarPath& path);
 Act<BarDesign> KeepClear(float distance);
 /// Between the bar and the gum, below 0 within it; nothing without either.
 std::optional<float> FindClearance(const BarDesign& design);
+/// The gum, the finished bar and what stands on it, for a denture that goes over them; null before the bar is finished.
+MeshPtr MakeJawWithBar(const BarDesign& design);
 
 /// So that projects can hold it.
 void Register();

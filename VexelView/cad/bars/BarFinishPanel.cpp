@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/reconstructions/bars/BarInfo.h"
+#include "VexelCAD/reconstructions/bars/BarVerification.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/review/MayExport.h"
@@ -14,6 +15,7 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
+#include "foundation/widgets/xError.h"
 
 namespace {
 
@@ -48,6 +50,9 @@ BarFinishPanel::BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, Q
             save, &QToolButton::clicked, this, [this, &form, metadata] { ExportBars(m_workflow, form, metadata); },
             Qt::QueuedConnection);
     };
+    QToolButton* const measure = page::Button(m_items, "btnMeasureBar", tr("Measure Bar"));
+    connect(
+        measure, &QToolButton::clicked, this, [this] { ShowMeasures(); }, Qt::QueuedConnection);
     button("btnExportBars", tr("Export STL"));
     button("btnExportMetadata", tr("Export Production Metadata"), ConstructionFormat::ProductionMetadata);
     button("btnExportHyperDENT", tr("Export HyperDENT"), ConstructionFormat::HyperDENT);
@@ -61,6 +66,23 @@ BarFinishPanel::BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, Q
     if (const xMeshLabel* const body =
             workflow.Find({BarRoles::Merged, BarWorkflow::TakeJaw(workflow, Jaw()).Restored().front()}))
         if (TurnsTo(0)) LookAt(body->GetMesh()->Points(), AroundTooth);
+}
+
+void BarFinishPanel::ShowMeasures() {
+    const auto found = MeasureBar(BarWorkflow::TakeJaw(m_workflow, Jaw()));
+    if (!found) {
+        xError::ShowError(tr("There is no bar on these implants any more."), tr("Measure Bar"), false, this);
+        return;
+    }
+    const auto line = [](const QString& what, const bars::Range& range, const QString& unit) {
+        return QString("%1: %2 - %3 %4").arg(what).arg(range.least, 0, 'f', 1).arg(range.most, 0, 'f', 1).arg(unit);
+    };
+    xError::ShowError(QStringList{line(tr("Between neighbouring implants"), found->span, "mm"),
+                                  line(tr("Beyond the last implants"), found->cantilever, "mm"),
+                                  line(tr("Angle between implants"), found->angulation, QChar(0xb0)),
+                                  line(tr("Height"), found->height, "mm"), line(tr("Width"), found->width, "mm")}
+                          .join('\n'),
+                      tr("Measure Bar"), false, this);
 }
 
 void ExportBars(const CrownReconstruction& workflow, TMainForm& form, std::optional<ConstructionFormat> metadata) {

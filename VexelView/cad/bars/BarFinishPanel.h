@@ -7,6 +7,9 @@
 class BarFinishPanel : public ShapePanel {
 public:
     BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent);
+
+private:
+    void ShowMeasures();
 };
 
 /// Asks for a name and writes each bar into a file of its own, with what milling partners read beside it.

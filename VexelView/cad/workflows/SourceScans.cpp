@@ -6,6 +6,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
@@ -39,6 +40,7 @@ TCADObjectType SourceScans::TypeOf(Kind kind) {
 SourceScans::SourceScans(TMainForm& form, xDocument& document) : m_form(form), m_document(document) {
     FindDesigns();
     Find();
+    FindBars();
 }
 
 /// Of each jaw in which crowns or implants stand.
@@ -59,6 +61,20 @@ void SourceScans::FindDesigns() {
             for (const auto& [tooth, kind] : design->teeth)
                 if (kind.type != Tooth::Type::Pontic) own.teeth[tooth];
         }
+    }
+}
+
+/// Jaws with their finished bars, over which a denture is made.
+void SourceScans::FindBars() {
+    for (const auto& known : m_document.GetReconstructions()) {
+        const auto* const workflow = dynamic_cast<const xReconstruction*>(known.get());
+        if (!workflow || workflow->GetCurrent().GetElementName() != BarWorkflow::Table().element) continue;
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
+            if (const MeshPtr mesh = BarWorkflow::MakeJawWithBar(BarWorkflow::TakeJaw(workflow->GetCurrent(), jaw)))
+                m_scans
+                    .emplace_back(Scan{QObject::tr("%1: jaw with its bar").arg(known->GetName()),
+                                       jaw == xDocument::Maxilla ? UpperJaw : LowerJaw, mesh.get()})
+                    .mesh = mesh;
     }
 }
 

@@ -58,6 +58,7 @@ private:
     };
     static std::optional<Kind> KindOf(const xMeshLabel& label);
     void FindDesigns();
+    void FindBars();
     void DropPieces();
     int Last() const { return static_cast<int>(m_scans.size()) - 1; }
 

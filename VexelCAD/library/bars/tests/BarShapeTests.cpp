@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "VexelCAD/library/bars/BarClearance.h"
+#include "VexelCAD/library/bars/BarMeasures.h"
 #include "VexelCAD/library/bars/BarShape.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -53,4 +56,29 @@ TEST(BarShape, IsRaisedWhereItIsNearTheGum) {
     EXPECT_NEAR(raised->at(0).z, 3.5, 0.05);
     EXPECT_LT(raised->at(1).z, raised->at(2).z);
     EXPECT_NEAR(raised->at(3).z, places[3].z, 1);
+}
+
+TEST(BarShape, IsMeasuredWhereItCouldBreak) {
+    const vec3f up(0, 0, 1);
+    const auto connection = [](float x, double lean) {
+        bars::Connection one{{}, {static_cast<float>(std::sin(lean)), 0, static_cast<float>(std::cos(lean))}};
+        for (int i = 0; i < 36; ++i) {
+            const double angle = i * std::numbers::pi / 18;
+            one.margin.emplace_back(x + 2 * std::cos(angle), 2 * std::sin(angle), -1);
+        }
+        return one;
+    };
+    const std::vector implants{connection(3, 0), connection(18, 0.1), connection(30, -0.1)};
+    const xPolyDataPtr bar = Lay({{0, 0, 0}, {40, 0, 0}}, up);
+    const auto found = bars::Measure(bar.get(), {{0, 0, 0}, {40, 0, 0}}, implants, up);
+    ASSERT_TRUE(found);
+    const auto check = [](const bars::Range& range, float least, float most) {
+        EXPECT_NEAR(range.least, least, 0.05);
+        EXPECT_NEAR(range.most, most, 0.05);
+    };
+    check(found->height, 5, 5);
+    check(found->width, 3, 3);
+    check(found->span, 8, 11);
+    check(found->cantilever, 1, 8);
+    check(found->angulation, 5.73f, 11.46f);
 }

@@ -3,9 +3,11 @@
 #include <numbers>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
+#include "VexelCAD/reconstructions/bars/BarVerification.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 
@@ -72,5 +74,24 @@ TEST(Bar, BecomesOneBodyWithItsAbutmentsAndLeavesScrewsTheirWay) {
         EXPECT_FALSE(body->polygon_tree()->first_hit({platform - axis, axis}, 0, 30)) << "the screw has no way";
         for (const double height : {1., 5., 7.})  // in the abutment, and in the bar above it
             EXPECT_LT(FindOffset(body, platform + axis * height, axis), 0.05) << truth.fdi << " at " << height;
+    }
+
+    const auto measures = MeasureBar(design);
+    ASSERT_TRUE(measures);
+    EXPECT_GT(measures->height.least, 2);
+    EXPECT_GT(measures->width.least, 2);
+
+    // A denture can be made over it.
+    const MeshPtr jaw = BarWorkflow::MakeJawWithBar(design);
+    ASSERT_TRUE(jaw);
+    const auto blocked = BlockOutUndercuts(jaw.get(), ml::vec3d(design.up), {});
+    ASSERT_TRUE(blocked) << blocked.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(blocked->get()));
+    const ml::vec3d up(design.up);
+    const auto surface = (*blocked)->polygon_tree();
+    for (std::size_t i = 0; i < body->Points().size(); i += 100) {
+        const auto hit = surface->first_hit({ml::vec3d(body->Points()[i]) + up * 20., up * -1.}, 0, 40);
+        ASSERT_TRUE(hit);
+        EXPECT_LT(hit.t, 20.1) << "the bar sticks out of it";
     }
 }
