@@ -8,11 +8,11 @@
 /// A bar on the abutments of one jaw. To panels of crowns it is a bridge, a Reconstruction<CrownDesign>: its body is
 /// milled, looked at and exported like one.
 struct BarDesign : CrownDesign {
-    AbutmentPlans abutments;  ///< that carry it
-    BarPath bar;              ///< in the patient
-    int firstPoints = 0;      ///< control points that it began with: as many stay
-    ml::vec3f up;             ///< out of the gum, between the abutments' axes
-    float clearance = 1;      ///< that is wanted between the bar and the gum, in mm
+    AbutmentPlans abutments;     ///< that carry it
+    BarPath bar;                 ///< in the patient
+    int firstPoints = 0;         ///< control points that it began with: as many stay
+    ml::vec3f up;                ///< out of the gum, between the abutments' axes
+    float clearance = 1;         ///< that is wanted between the bar and the gum, in mm
     BarPartList parts;           ///< that hold the denture
     float slotRoundness = 0.1f;  ///< of the edges that their pockets leave, in mm
     TelescopicShape telescopic;
