@@ -6,6 +6,7 @@
 #include <QSlider>
 #include <QToolButton>
 
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/items/xInfoOverlayManager.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
@@ -107,6 +108,7 @@ TImplantWizard::TImplantWizard(TMainForm& form, QWidget* parent) : TBaseWizard(p
     page::Text(column, "label_17", tr("Click on Tooth marker to add an implant"))->setAlignment(Qt::AlignCenter);
     teethView = new TTeethView(JawboneType::NoCurve);
     page::Chart(column, "implantWizardTeethView", teethView);
+    m_otherJaw = page::Text(column, "lblOtherJaw", {});
     btnIdentifyTooth = page::Button(column, "btnIdentifyTooth", tr("Identify Tooth"));
     btnIdentifyTooth->setToolTip(tr("Mark places of teeth in the 3D view, for implants to begin there"));
     connect(btnIdentifyTooth, &QToolButton::clicked, this, &TImplantWizard::btnIdentifyToothClicked);
@@ -201,7 +203,20 @@ void TImplantWizard::onShow() {
 void TImplantWizard::onUpdate() {
     chartpage::FollowCurve(*teethView, m_form);
     chartpage::ShowItems(*teethView, m_form, _IMPLANT_OBJECT);
+    ShowOtherJaw();
     ShowParts(Selected());
+}
+
+void TImplantWizard::ShowOtherJaw() {
+    QStringList others;
+    for (const TObject3D* const item : Items().AllItems()) {
+        if (item->IsDeleted() || item->GetType() != _IMPLANT_OBJECT || item->GetSubType() == _STL_OBJECT) continue;
+        const int tooth = TTeethUtil::ToFdi(item->GetName());
+        if (tooth && teeth::IsUpper(tooth) != (teethView->Jaw() == JawboneType::Maxilla))
+            others << item->GetDisplayText();
+    }
+    m_otherJaw->setText(tr("Planned in the other jaw: %1").arg(others.join(", ")));
+    m_otherJaw->setVisible(!others.isEmpty() && teethView->Jaw() != JawboneType::NoCurve);
 }
 
 void TImplantWizard::ShowParts(TImplant* implant) {

@@ -8,6 +8,7 @@
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
 class LibraryDialog;
+class QLabel;
 class QSlider;
 class QToolButton;
 class TAIButton;
@@ -43,12 +44,15 @@ private:
     void visibilityButtonPressed(TObjectType type, bool visible);
     void lockButtonPressed();
     void ShowParts(TImplant* implant);
+    /// The chart has the curve's jaw alone.
+    void ShowOtherJaw();
     void Rotate(int degrees);
     void StartTurn(TImplant& implant);
     bool UsesProstheticAxis(const TImplant& implant) const;
 
     TMainForm& m_form;
     TTeethView* teethView;
+    QLabel* m_otherJaw;
     TSwitcher* switcher;
     std::map<TObjectType, TImplantWizardBaseObjectWidget*> m_panels;
     TImplantWizardSleeveWidget* m_sleeve;

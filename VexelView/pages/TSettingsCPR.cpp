@@ -4,7 +4,6 @@
 #include <QButtonGroup>
 #include <QToolButton>
 
-#include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/panorama/Panorama.h"
@@ -89,15 +88,6 @@ void TSettingsCPR::MaxillaMandiblaClick(bool maxilla) {
     curve->SetMaxilla_0_Mandibla(maxilla ? 1 : -1);
     curve->SetName(maxilla ? "Maxilla_CPR" : "Mandible_CPR");
     m_form.OnItemChange(curve, true);
-    QStringList others;
-    for (const TPin* const pin :
-         guideplan::InOtherJaw(static_cast<const TItem3DCollection&>(*m_form.Item3DCollection), maxilla))
-        if (pin->GetType() == _IMPLANT_OBJECT) others << pin->GetDisplayText();
-    others.sort();
-    if (!others.isEmpty())
-        m_form.ShowInfo(tr("The tooth chart shows the jaw of the curve. These implants of the other jaw stay in the "
-                           "plan: %1.")
-                            .arg(others.join(", ")));
 }
 
 void TSettingsCPR::ByPointsClick(bool on) {

@@ -11,6 +11,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -264,6 +265,31 @@ TEST(ImplantCrowns, SitOnTheBaseOrOnTheImplantItself) {
             EXPECT_NEAR(narrowest, Post + Gap, 0.01);
         }
     }
+}
+
+TEST(ImplantCrowns, OfABridgeComeOffAlongOneDirection) {
+    const Stage stage;
+    AbutmentDesign design = Start();
+    constexpr int next = tooth + 1, other = tooth + 2;
+    design.teeth[next] = {Tooth::Type::Pontic};
+    design.teeth[other] = {};
+    abutments::Plan& plan = design.plans[other] = design.plans.at(tooth);
+    const vec3f away(0, 18, 0);
+    plan.seat.platform += away;
+    plan.seat.axis = plan.direction = ml::normalized(vec3f(0.15f, 0, 1));
+    for (auto& ring : plan.profile.controls)
+        for (vec3f& p : ring) p += away;
+    design.Set(Gingiva, 0, Ball(20, -20));
+    const auto crowns = AbutmentCrowns::OpenOnImplants({design});
+    const auto& work = dynamic_cast<Reconstruction<CrownDesign>&>(*crowns);
+    const auto directions = [&] {
+        const CrownDesign now = work.TakeJaw(xDocument::Mandible);
+        return std::pair(now.DirectionOf(tooth), now.DirectionOf(other));
+    };
+    EXPECT_NE(directions().first, directions().second);
+    const Status went = crowns->WizardNext(0);
+    ASSERT_TRUE(went) << went.error().text;
+    EXPECT_EQ(directions().first, directions().second);
 }
 
 TEST(AbutmentPanels, TellAllTeethOfABridgeOnImplants) {
