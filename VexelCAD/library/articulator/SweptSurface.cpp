@@ -74,8 +74,8 @@ Result<xPolyDataPtr> SweptSurface(xPolyData& moving, std::span<const teeth::Toot
         if (i % columns == columns - 1) continue;
         const std::array<long long, 4> corners{ids[i], ids[i + 1], ids[i + columns + 1], ids[i + columns]};
         if (std::ranges::min(corners) < 0) continue;
-        triangles.push_back({corners[0], corners[1], corners[2]});
-        triangles.push_back({corners[0], corners[2], corners[3]});
+        triangles.push_back({corners[0], corners[2], corners[1]});
+        triangles.push_back({corners[0], corners[3], corners[2]});
     }
     return MakeMesh(points, triangles);
 }

@@ -10,7 +10,7 @@
 namespace articulator {
 
 /// How near a surface comes to bodies while it moves, as an open sheet over them: no place of it gets behind the sheet.
-/// `up` leads from the bodies to the surface. Empty where it is never over them.
+/// `up` leads from the bodies to the surface. The sheet faces them. Empty where it is never over them.
 Result<xPolyDataPtr> SweptSurface(xPolyData& moving, std::span<const teeth::ToothPose> places,
                                   std::span<xPolyData* const> bodies, const ml::vec3d& up, Job& job = Job::Silent());
 

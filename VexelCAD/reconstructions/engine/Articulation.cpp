@@ -47,3 +47,15 @@ void xReconstruction::KeepArticulator(std::shared_ptr<const xArticulatorLibrary>
 xMeshLabel* xReconstruction::GetArticulatorPart(std::size_t part) const {
     return Find({ArticulatorPart, FirstArticulatorPart + static_cast<int>(part)});
 }
+
+std::vector<ArticulatorLandmark> xReconstruction::GetLandmarks() const {
+    return m_jaws.front().values->landmarks;
+}
+
+Status xReconstruction::SetLandmarks(const std::vector<ArticulatorLandmark>& landmarks, const QString& what) {
+    const int first = m_jaws.front().values->jaw;
+    return Change(what, {[=](Design& design, Job&) -> Status {
+                      if (design.jaw == first) design.landmarks = landmarks;
+                      return {};
+                  }});
+}

@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "VexelCAD/library/ml/vec3.h"
+
 class QDomDocument;
 class QDomElement;
 class xArticulatorLibrary;
@@ -15,4 +17,12 @@ struct Articulation {
     void Write(QDomDocument& document, QDomElement& parent, const char* name, xSaveProject* project) const;
     void Read(const QDomElement& element, xLoadProject* project);
     bool operator==(const Articulation&) const = default;
+};
+
+/// A place on the patient that tells where an articulator stands. Sides are the patient's.
+struct ArticulatorLandmark {
+    enum Kind : long long { CondyleLeft = 143, CondyleRight, OrbitalLeft, OrbitalRight, SNA };
+    Kind kind = CondyleLeft;
+    ml::vec3d place;
+    bool operator==(const ArticulatorLandmark&) const = default;
 };

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <vector>
 
 #include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "VexelCAD/io/implants/xMarkerRegistration.h"
@@ -39,11 +40,12 @@ struct Tooth {
 /// All that a workflow makes and remembers for one jaw, as a plain value: what acts work on. Each workflow derives its
 /// own, with more values, which it lists in `Fields`.
 struct Design {
-    int step = 0;                ///< the engine's: ways lead from step to step, acts don't
-    int jaw = 0;                 ///< as xDocument counts them
-    std::map<int, Tooth> teeth;  ///< by their numbers, 11 to 48
-    ToothImplants implants;      ///< that carry them, in workflows with scan bodies (steps/Implants.h)
-    Articulation articulation;   ///< of both jaws, in the first design
+    int step = 0;                                ///< the engine's: ways lead from step to step, acts don't
+    int jaw = 0;                                 ///< as xDocument counts them
+    std::map<int, Tooth> teeth;                  ///< by their numbers, 11 to 48
+    ToothImplants implants;                      ///< that carry them, in workflows with scan bodies (steps/Implants.h)
+    Articulation articulation;                   ///< of both jaws, in the first design
+    std::vector<ArticulatorLandmark> landmarks;  ///< there, too; one of each kind at most
     /// Objects of the user, by their numbers. Their meshes are among the others, but only to be read; one that was
     /// deleted has none.
     std::map<Part, int> used;
@@ -75,6 +77,7 @@ struct Design {
         field("TeethInfo", &Design::teeth);
         field("MarkerRegistrations", &Design::implants);
         field("ArticulatorLibrary", &Design::articulation);
+        field("ArticulatorLandmarks", &Design::landmarks);
     }
 };
 

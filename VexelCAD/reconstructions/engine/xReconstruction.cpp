@@ -123,7 +123,7 @@ xReconstruction::xReconstruction(const WorkflowTable& table)
       m_table(table),
       m_roles([&] {
           std::set<Role> roles = table.GetRoles();
-          roles.insert(ArticulatorPart);
+          roles.insert({ArticulatorPart, SweptSurface});
           return roles;
       }()),
       m_jaws{{table.kind->make(nullptr), {}}} {
@@ -624,7 +624,7 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
     };
     // What no step shows is only there to work with.
     const auto isShown = [this](const Role& role) {
-        return role == VirtualGingiva || role == ArticulatorPart ||
+        return role == VirtualGingiva || role == ArticulatorPart || role == SweptSurface ||
                std::any_of(m_table.steps.begin(), m_table.steps.end(),
                            [&](const auto& step) { return step.second.shows.count(role); });
     };
@@ -640,5 +640,7 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
     for (const auto& [step, guest] : m_guests)
         for (const auto& group : guest->GetReconstructionObjects(withImported))
             add(group.name, group.objects, group.hidden);
+    const QString articulator = QObject::tr(ArticulatorPart.name);  // long, and seldom looked for
+    std::ranges::stable_partition(groups, [&](const auto& group) { return group.name != articulator; });
     return groups;
 }

@@ -69,6 +69,10 @@ public:
     void KeepArticulator(std::shared_ptr<const xArticulatorLibrary> articulator);
     /// Null for one without a mesh.
     xMeshLabel* GetArticulatorPart(std::size_t part) const;
+    std::vector<ArticulatorLandmark> GetLandmarks() const;
+    Status SetLandmarks(const std::vector<ArticulatorLandmark>& landmarks, const QString& what);
+    /// Over what is made for a jaw: where the other one comes to while it moves. No step shows it.
+    static constexpr Role SweptSurface{"SweptSurfaceId", TCADObjectType::Generic, "Swept Surface"};
 
     /// What is to be seen of single teeth: an object for each, and which teeth it stands for.
     struct ToothObject {

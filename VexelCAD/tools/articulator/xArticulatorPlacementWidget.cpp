@@ -38,7 +38,7 @@ void SetPose(xVisualObject& object, const ToothPose& pose) {
 
 }  // namespace
 
-xArticulatorPlacementWidget::xArticulatorPlacementWidget() {
+xArticulatorPlacementWidget::xArticulatorPlacementWidget() : xWidget(false) {
     m_actors.Add(m_balls, {"r", 1});
     const auto bind = [this](params::Button& button, TMode mode) { Bind(button, [this, mode] { SetMode(mode); }); };
     bind(m_params.AverageManualAdjustments, TMode::AverageManualAdjustments);

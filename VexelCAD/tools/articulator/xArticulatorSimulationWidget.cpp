@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/tools/articulator/xAnatomicalArticulatorPlacementWidget.h"
 #include "VexelCAD/tools/articulator/xArticulatorPlacementWidget.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -37,7 +38,8 @@ std::shared_ptr<xPolyData> InPatient(int id) {
 
 }  // namespace
 
-xArticulatorSimulationWidget::xArticulatorSimulationWidget() {
+// Its start isn't undone: undo makes the panel anew, which starts it again.
+xArticulatorSimulationWidget::xArticulatorSimulationWidget() : xWidget(false) {
     QObject::connect(&m_player, &QVariantAnimation::valueChanged, [this](const QVariant& frame) {
         const auto number = static_cast<std::size_t>(frame.toInt());
         if (number < m_frames.size()) Show(m_frames[number].lower);
@@ -53,8 +55,9 @@ xArticulatorSimulationWidget::~xArticulatorSimulationWidget() {
     if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
 }
 
-void xArticulatorSimulationWidget::Begin(const ArticulatedJaws& jaws) {
+void xArticulatorSimulationWidget::Begin(const ArticulatedJaws& jaws, const Run& before) {
     m_jaws = jaws;
+    m_run = before;
     m_hinge = std::make_unique<Hinge>(*jaws.articulator, InPatient(jaws.lower.scan), InPatient(jaws.upper.scan));
     m_lowerJaw = std::make_unique<MovingJaw>(FindAll({{jaws.lower.scan}, jaws.lower.restorations, jaws.lower.others}));
     m_lowerParts = std::make_unique<MovingJaw>(FindAll({jaws.lowerParts}));
@@ -149,7 +152,7 @@ void xArticulatorSimulationWidget::AddMovements() {
         if (range == m_hinge->Get().ways.end()) continue;  // this one doesn't say how far it goes
         xSliderParam& slider = AddSlider(label, "mm", 0, range->second);
         m_ways[mode] = &slider;
-        m_targets[mode] = slider.Param.Value;
+        m_run.targets.try_emplace(mode, slider.Param.Value);
         slider.Param.ChangedCallback = [this, mode = mode](float now, float) { Drag(mode, now); };
     }
     UpdateWays();
@@ -159,15 +162,16 @@ void xArticulatorSimulationWidget::AddMovements() {
     m_seconds = &AddSlider(QObject::tr("Each Movement Running Time"), "s", 1, {1, 1, 10});
     m_seconds->Param.Step = 1;
     m_seconds->Param.DoubleRowLayout = true;
-    const auto button = [this](const QString& label, void (xArticulatorSimulationWidget::*action)()) {
+    const auto button = [this](const QString& label, std::function<void()> action) {
         xButtonParam& added = AddParam<xButtonParam>();
         added.Param.Label = label;
-        Bind(added.Param, [this, action] { (this->*action)(); });
+        Bind(added.Param, std::move(action));
         m_actions.push_back(&added);
     };
-    button(QObject::tr("Run Animation/Simulation"), &xArticulatorSimulationWidget::Run);
+    button(QObject::tr("Run Animation/Simulation"), [this] { RunMovements(); });
     AddSection(QObject::tr("Cut/Freeform via Swept Surface"));
-    button(QObject::tr("Cut"), &xArticulatorSimulationWidget::CutRestorations);
+    button(QObject::tr("Cut"), [this] { Use(Cut); });
+    button(QObject::tr("Freeform"), [this] { Use(Freeform); });
 }
 
 void xArticulatorSimulationWidget::UpdateWays() {
@@ -181,8 +185,8 @@ void xArticulatorSimulationWidget::UpdateWays() {
         } else {
             slider->Param.Min = rest;
         }
-        m_targets[mode] = slider->Param.Clamped(std::max(m_targets[mode], rest));
-        slider->SetParamEmit(m_targets[mode], false);
+        m_run.targets[mode] = slider->Param.Clamped(std::max(m_run.targets[mode], rest));
+        slider->SetParamEmit(m_run.targets[mode], false);
         slider->NotifyParamAllChanged();
     }
 }
@@ -212,7 +216,7 @@ void xArticulatorSimulationWidget::Rest() {
 }
 
 void xArticulatorSimulationWidget::Drag(Mode mode, float amount) {
-    if (!m_individual->Param.Value) return void(m_targets[mode] = amount);
+    if (!m_individual->Param.Value) return void(m_run.targets[mode] = amount);
     for (const auto& [other, slider] : m_ways)
         if (other != mode) slider->SetParamEmit(static_cast<float>(m_hinge->GetRest(other)), false);
     Show(m_hinge->Move(mode, amount));
@@ -222,7 +226,7 @@ void xArticulatorSimulationWidget::Investigate(bool on) {
     for (xButtonParam* const action : m_actions) action->SetParamEnable(!on);
     m_seconds->SetParamEnable(!on);
     for (const auto& [mode, slider] : m_ways)
-        slider->SetParamEmit(on ? static_cast<float>(m_hinge->GetRest(mode)) : m_targets[mode], false);
+        slider->SetParamEmit(on ? static_cast<float>(m_hinge->GetRest(mode)) : m_run.targets[mode], false);
     Rest();
 }
 
@@ -242,11 +246,11 @@ void xArticulatorSimulationWidget::ShowContacts() {
     SurfaceColors::Get()->ShowLoose(shown, SurfaceColors::By::Contacts, met, true);
 }
 
-void xArticulatorSimulationWidget::Run() {
+void xArticulatorSimulationWidget::RunMovements() {
     constexpr double Step = 0.25;  // mm; the scallops between places are lower than a hundredth then
     std::vector<Frame> frames;
     std::vector<std::pair<Mode, double>> movements;
-    for (const auto& [mode, target] : m_targets)
+    for (const auto& [mode, target] : m_run.targets)
         if (m_ways.at(mode)->Param.Enable && target > m_hinge->GetRest(mode)) movements.emplace_back(mode, target);
     if (movements.empty()) return SetHint(QObject::tr("Set how far the jaw moves, in one direction at least."));
     SetHint({});
@@ -265,8 +269,8 @@ void xArticulatorSimulationWidget::Run() {
         return {};
     });
     if (!Succeeded(done, GetLabel())) return;
-    m_places.clear();
-    for (const Frame& frame : frames) m_places.push_back(m_hinge->InPatient(frame.lower));
+    m_run.places.clear();
+    for (const Frame& frame : frames) m_run.places.push_back(m_hinge->InPatient(frame.lower));
     Play(std::move(frames));
 }
 
@@ -286,16 +290,19 @@ void xArticulatorSimulationWidget::Enable(bool on) {
     m_seconds->SetParamEnable(on);
 }
 
-void xArticulatorSimulationWidget::CutRestorations() {
-    if (m_places.empty())
+void xArticulatorSimulationWidget::Use(const std::function<void()>& action) {
+    if (m_run.places.empty())
         return SetHint(QObject::tr("Run the simulation first: crowns are cut along the movements that it shows."));
-    if (Cut) Cut(m_places);
+    if (action) action();
+}
+
+template <class Tool>
+static void Register() {
+    xInputMode::RegisterTool(Tool::Kind, [](std::unique_ptr<xObject>&) { return std::make_unique<Tool>(); });
 }
 
 void RegisterArticulatorTools() {
-    xInputMode::RegisterTool(xArticulatorSimulationWidget::Kind, [](std::unique_ptr<xObject>&) {
-        return std::make_unique<xArticulatorSimulationWidget>();
-    });
-    xInputMode::RegisterTool(xArticulatorPlacementWidget::Kind,
-                             [](std::unique_ptr<xObject>&) { return std::make_unique<xArticulatorPlacementWidget>(); });
+    Register<xArticulatorSimulationWidget>();
+    Register<xArticulatorPlacementWidget>();
+    Register<xAnatomicalArticulatorPlacementWidget>();
 }

@@ -28,11 +28,17 @@ public:
     xArticulatorSimulationWidget();
     ~xArticulatorSimulationWidget() override;
 
-    void Begin(const ArticulatedJaws& jaws);
+    /// What the user has set, and found out by it.
+    struct Run {
+        std::map<Mode, float> targets;         ///< how far the simulation goes
+        std::vector<teeth::ToothPose> places;  ///< of the lower jaw in it, from where it lies
+    };
+    void Begin(const ArticulatedJaws& jaws, const Run& before = {});
+    const Run& GetRun() const { return m_run; }
     /// The articulator is set in another way.
     std::function<void(std::shared_ptr<const xArticulatorLibrary>)> Changed;
-    /// Takes off restorations what the other jaw passes through: the lower one was at these places, from where it lies.
-    std::function<void(const std::vector<teeth::ToothPose>& places)> Cut;
+    /// Takes off restorations what the other jaw passes through; or lets the user do that by hand.
+    std::function<void()> Cut, Freeform;
 
     QString GetLabel() const override { return QObject::tr("Simulation"); }
     TWidgetParams GetParams() override;
@@ -59,8 +65,9 @@ private:
     void Show(const teeth::ToothPose& lower);
     void ShowContacts();
     void Investigate(bool on);
-    void Run();
-    void CutRestorations();
+    void RunMovements();
+    /// Needs a run.
+    void Use(const std::function<void()>& action);
     void Play(std::vector<Frame> frames);
     void Enable(bool on);
 
@@ -69,11 +76,10 @@ private:
     std::unique_ptr<MovingJaw> m_lowerJaw, m_lowerParts;
     std::vector<std::unique_ptr<QObject>> m_params;
     std::map<Mode, xSliderParam*> m_ways;
-    std::map<Mode, float> m_targets;  ///< how far the simulation goes
+    Run m_run;
     xSliderParam* m_seconds = nullptr;
     xCheckboxParam* m_individual = nullptr;
     std::vector<xButtonParam*> m_actions;
-    std::vector<teeth::ToothPose> m_places;  ///< of the lower jaw, since the last run
     std::vector<Frame> m_frames;
     QVariantAnimation m_player;
 };

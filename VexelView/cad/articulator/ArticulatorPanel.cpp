@@ -5,16 +5,22 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/articulator/Placement.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/tools/articulator/xAnatomicalArticulatorPlacementWidget.h"
 #include "VexelCAD/tools/articulator/xArticulatorPlacementWidget.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/articulator/CutByMovements.h"
 #include "VexelView/cad/libraries/ArticulatorCatalogue.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
@@ -24,6 +30,15 @@ namespace {
 
 using Simulation = xArticulatorSimulationWidget;
 using Placement = xArticulatorPlacementWidget;
+using Anatomical = xAnatomicalArticulatorPlacementWidget;
+
+/// What the panel does with the views. Undo makes the panel anew, and it goes on there.
+enum class Mode { None, Landmarks, Placement, Simulation, Freeform };
+struct {
+    unsigned long long workflow = 0;
+    Mode mode = Mode::None;
+    Simulation::Run run;
+} last;
 
 /// The articulator of a workflow, from its choice to the movements of the jaw in it.
 class ArticulatorPanel : public QWidget, public qv::enable_dispatch_t {
@@ -36,16 +51,21 @@ private:
     void ImportFromReconstruction();
     /// Stands it at the jaws, with what the user had changed of the place of the one before.
     void Take(std::shared_ptr<xArticulatorLibrary> chosen);
-    void Start(TTool tool);
+    teeth::ToothPose FindPlace(const xArticulatorLibrary& articulator) const;
+    void Open(Mode mode);
+    void Begin(Anatomical& tool);
+    void Begin(Placement& tool);
+    void Begin(Simulation& tool);
+    void BeginFreeform();
+    void Sweep(bool cut);
+    void KeepRun() const;
     void ShowParts(bool on) const;
     std::vector<int> PartIds() const;
 
     xReconstruction& m_workflow;
     TMainForm& m_form;
     QLabel* m_name;
-    std::map<TTool, QToolButton*> m_tools;
-    /// The tool that was on, for a panel that undo makes anew.
-    static inline std::pair<unsigned long long, TTool> last{0, TTool::None};
+    std::map<Mode, QToolButton*> m_modes;
 };
 
 ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
@@ -60,28 +80,32 @@ ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, Q
     button("btnSetup", tr("Setup"), &ArticulatorPanel::Setup);
     button("btnImportFromReconstruction", tr("Import From Reconstruction"),
            &ArticulatorPanel::ImportFromReconstruction);
-    auto* const row = new QHBoxLayout;
-    items->addLayout(row);
-    const auto tool = [&](const char* name, const QString& text, TTool kind) {
-        m_tools[kind] = page::Button(row, name, text, true);
+    QHBoxLayout* row = nullptr;
+    const auto mode = [&](const char* name, const QString& text, Mode kind) {
+        if (m_modes.size() % 2 == 0) items->addLayout(row = new QHBoxLayout);
+        m_modes[kind] = page::Button(row, name, text, true);
         connect(
-            m_tools[kind], &QToolButton::clicked, this, [this, kind](bool on) { Start(on ? kind : TTool::None); },
+            m_modes[kind], &QToolButton::clicked, this, [this, kind](bool on) { Open(on ? kind : Mode::None); },
             Qt::QueuedConnection);
     };
-    tool("btnPlacement", tr("Placement"), Placement::Kind);
-    tool("btnSimulation", tr("Simulation"), Simulation::Kind);
+    mode("btnLandmarks", tr("Landmarks"), Mode::Landmarks);
+    mode("btnPlacement", tr("Placement"), Mode::Placement);
+    mode("btnSimulation", tr("Simulation"), Mode::Simulation);
+    mode("btnFreeform", tr("Freeform"), Mode::Freeform);
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({Placement::Kind, Simulation::Kind});
+    controls->SetEnabledFor({Anatomical::Kind, Placement::Kind, Simulation::Kind});
     items->addWidget(controls);
+    items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     items->addStretch();
+    if (last.workflow != workflow.GetHash()) last = {workflow.GetHash(), Mode::None, {}};
     ShowParts(true);
-    if (m_workflow.GetArticulator() && last.first == workflow.GetHash())
-        dispatch([this, kind = last.second] { Start(kind); });
+    dispatch([this] { Open(last.mode); });
 }
 
 ArticulatorPanel::~ArticulatorPanel() {
-    EndStepTool<Placement>();
-    EndStepTool<Simulation>();
+    KeepRun();
+    if (const auto& input = xDocument::GetInputMode()) input->ResetTools(false);
+    if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
     ShowParts(false);
 }
 
@@ -96,7 +120,7 @@ std::vector<int> ArticulatorPanel::PartIds() const {
 void ArticulatorPanel::ShowParts(bool on) const {
     const auto articulator = m_workflow.GetArticulator();
     m_name->setText(articulator ? articulator->name : tr("No articulator was chosen."));
-    for (const auto& [kind, button] : m_tools) button->setEnabled(articulator != nullptr);
+    for (const auto& [mode, button] : m_modes) button->setEnabled(articulator || mode == Mode::Landmarks);
     for (std::size_t i = 0; articulator && i < articulator->parts.size(); ++i) {
         xMeshLabel* const part = m_workflow.GetArticulatorPart(i);
         if (!part) continue;
@@ -109,83 +133,179 @@ void ArticulatorPanel::ShowParts(bool on) const {
     }
 }
 
+// Its choice and place.
+
 void ArticulatorPanel::Setup() {
     const auto present = m_workflow.GetArticulator();
     auto chosen = ChooseArticulator(present.get(), window());
-    if (!chosen) return;
-    if (!Succeeded(chosen->LoadMeshes(), tr("Articulator Setup"))) return;
-    Take(std::move(chosen));
+    if (chosen && Succeeded(chosen->LoadMeshes(), tr("Articulator Setup"))) Take(std::move(chosen));
 }
 
 void ArticulatorPanel::ImportFromReconstruction() {
-    const auto* const other = dynamic_cast<xReconstruction*>(
-        TSelectActiveReconstructionWidget::Ask(*xDocument::GetInstance(), tr("Import From Reconstruction"), window()));
-    if (!other || other == &m_workflow) return;
-    if (!other->GetArticulator()) return m_form.ShowInfo(tr("This reconstruction has no articulator."));
-    Start(TTool::None);
+    const auto offers = [this](const xReconstructionBase& known) {
+        const auto* const other = dynamic_cast<const xReconstruction*>(&known);
+        return other && other != &m_workflow && other->GetArticulator();
+    };
+    const QString title = tr("Import From Reconstruction");
+    const xDocument& document = *xDocument::GetInstance();
+    if (std::ranges::none_of(document.GetReconstructions(), [&](const auto& known) { return offers(*known); }))
+        return m_form.ShowInfo(tr("No other reconstruction has an articulator."));
+    const auto* const other =
+        dynamic_cast<xReconstruction*>(TSelectActiveReconstructionWidget::Ask(document, title, window(), offers));
+    if (!other) return;
+    Open(Mode::None);
     // It stands where it stood there: the jaws are the same patient's.
-    Succeeded(m_workflow.SetArticulator(other->GetArticulator(), tr("Import From Reconstruction")), tr("Articulator"));
+    if (!Succeeded(m_workflow.SetArticulator(other->GetArticulator(), title), title)) return;
     ShowParts(true);
-    Start(Placement::Kind);
+    Open(Mode::Placement);
+}
+
+/// By the landmarks of the head, when there are enough, or else as the jaws lie.
+teeth::ToothPose ArticulatorPanel::FindPlace(const xArticulatorLibrary& articulator) const {
+    using enum ArticulatorLandmark::Kind;
+    std::map<ArticulatorLandmark::Kind, ml::vec3d> marks;
+    for (const auto& [kind, place] : m_workflow.GetLandmarks()) marks[kind] = place;
+    const bool hasOrbits = marks.count(OrbitalLeft) && marks.count(OrbitalRight);
+    if (marks.count(CondyleLeft) && marks.count(CondyleRight) && (hasOrbits || marks.count(SNA))) {
+        const ml::vec3d front = hasOrbits ? (marks[OrbitalLeft] + marks[OrbitalRight]) * 0.5 : marks[SNA];
+        if (const auto place = articulator::StandAtCondyles(marks[CondyleLeft], marks[CondyleRight], front))
+            return *place;
+    }
+    const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
+    const xDocument& document = *xDocument::GetInstance();
+    const xMeshLabel *const lower = document.GetMeshLabelById(jaws.lower.scan), *const upper =
+                                                                                    document.GetMeshLabelById(
+                                                                                        jaws.upper.scan);
+    if (!lower || !upper) return articulator.place;
+    return articulator::StandAt(articulator::FindBite(*PatientMesh(*lower), *PatientMesh(*upper)),
+                                articulator.GetIncisalPoint());
 }
 
 void ArticulatorPanel::Take(std::shared_ptr<xArticulatorLibrary> chosen) {
-    Start(TTool::None);
+    Open(Mode::None);
     const auto present = m_workflow.GetArticulator();
     if (!present || present->name != chosen->name) {
-        const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
-        const xDocument& document = *xDocument::GetInstance();
-        const xMeshLabel *const lower = document.GetMeshLabelById(jaws.lower.scan), *const upper =
-                                                                                        document.GetMeshLabelById(
-                                                                                            jaws.upper.scan);
-        if (!lower || !upper) return;
-        const articulator::Bite bite = articulator::FindBite(*PatientMesh(*lower), *PatientMesh(*upper));
-        chosen->initialPlace = articulator::StandAt(bite, chosen->GetIncisalPoint());
+        chosen->initialPlace = FindPlace(*chosen);
         chosen->place =
             present ? present->place * present->initialPlace.Inverse() * chosen->initialPlace : chosen->initialPlace;
     }
-    if (!Succeeded(m_workflow.SetArticulator(std::move(chosen), tr("Articulator Setup")), tr("Articulator Setup")))
-        return;
+    const QString title = tr("Articulator Setup");
+    if (!Succeeded(m_workflow.SetArticulator(std::move(chosen), title), title)) return;
     ShowParts(true);
     LookFromFront(40);
-    std::vector<ml::vec3f> around;
-    for (const int id : PartIds()) {
-        const auto points = xDocument::GetInstance()->GetMeshLabelById(id)->GetMesh()->Points();
-        around.insert(around.end(), points.begin(), points.end());
-    }
-    LookAt(around, 0);
-    Start(Placement::Kind);
+    xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+    Open(Mode::Placement);
 }
 
-void ArticulatorPanel::Start(TTool tool) {
-    last = {m_workflow.GetHash(), tool};
-    for (const auto& [kind, button] : m_tools) button->setChecked(kind == tool);
+// What is done with it.
+
+void ArticulatorPanel::KeepRun() const {
+    if (const auto* const simulation = FindStepTool<Simulation>()) last.run = simulation->GetRun();
+}
+
+void ArticulatorPanel::Open(Mode mode) {
+    if (!m_workflow.GetArticulator() && mode != Mode::Landmarks) mode = Mode::None;
+    KeepRun();
+    last.mode = mode;
+    for (const auto& [kind, button] : m_modes) button->setChecked(kind == mode);
+    TWorkflowPage::ScrollToTop(*this);
     auto& input = *xDocument::GetInputMode();
-    if (tool == TTool::None) {
-        input.ResetTools();
-        return ShowParts(true);
-    }
-    input.SetTool(tool, nullptr, TToolLayer::Default, true, nullptr, true);
+    input.DisableFreeformTools(TToolLayer::Default);
+    input.ResetTools();
+    if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
+    const auto start = [&](TTool tool) { input.SetTool(tool, nullptr, TToolLayer::Default, true, nullptr, true); };
+    if (mode == Mode::Landmarks) start(Anatomical::Kind);
+    if (mode == Mode::Placement) start(Placement::Kind);
+    if (mode == Mode::Simulation) start(Simulation::Kind);
+    if (mode == Mode::Freeform) BeginFreeform();
+    if (auto* const landmarks = FindStepTool<Anatomical>()) Begin(*landmarks);
+    if (auto* const placement = FindStepTool<Placement>()) Begin(*placement);
+    if (auto* const simulation = FindStepTool<Simulation>()) Begin(*simulation);
+}
+
+void ArticulatorPanel::Begin(Anatomical& tool) {
+    using enum ArticulatorLandmark::Kind;
+    Anatomical::Landmarks known;
+    for (const auto& [kind, place] : m_workflow.GetLandmarks()) known[static_cast<int>(kind)] = place;
+    tool.Changed = [this](const Anatomical::Landmarks& landmarks, const QString& what) {
+        std::vector<ArticulatorLandmark> all;
+        for (const auto& [kind, place] : landmarks)
+            all.push_back({static_cast<ArticulatorLandmark::Kind>(kind), place});
+        const xUndoStep step(xDocument::GetUndoManager().get(), what);
+        if (!Succeeded(m_workflow.SetLandmarks(all, what), what)) return;
+        const auto present = m_workflow.GetArticulator();
+        if (!present) return;
+        auto moved = std::make_shared<xArticulatorLibrary>(*present);
+        moved->place = moved->initialPlace = FindPlace(*present);
+        Succeeded(m_workflow.SetArticulator(std::move(moved), what), what);
+    };
+    // As whoever looks at the patient's face calls the sides.
+    tool.Begin({{CondyleRight, tr("Condyle Left")},
+                {CondyleLeft, tr("Condyle Right")},
+                {OrbitalRight, tr("Orbital Left")},
+                {OrbitalLeft, tr("Orbital Right")},
+                {SNA, tr("SN-A")}},
+               std::move(known));
+}
+
+void ArticulatorPanel::Begin(Placement& tool) {
+    tool.Placed = [this](const teeth::ToothPose& place) {
+        auto moved = std::make_shared<xArticulatorLibrary>(*m_workflow.GetArticulator());
+        moved->place = place;
+        Succeeded(m_workflow.SetArticulator(std::move(moved), tr("Transform Articulator")), tr("Placement"));
+    };
     const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
-    if (auto* const placement = FindStepTool<Placement>()) {
-        placement->Placed = [this](const teeth::ToothPose& place) {
-            auto moved = std::make_shared<xArticulatorLibrary>(*m_workflow.GetArticulator());
-            moved->place = place;
-            Succeeded(m_workflow.SetArticulator(std::move(moved), tr("Transform Articulator")), tr("Placement"));
-        };
-        placement->Begin(m_workflow.GetArticulator(), PartIds(), {jaws.lower.scan, jaws.upper.scan});
+    tool.Begin(m_workflow.GetArticulator(), PartIds(), {jaws.lower.scan, jaws.upper.scan});
+}
+
+void ArticulatorPanel::Begin(Simulation& tool) {
+    tool.Changed = [this](std::shared_ptr<const xArticulatorLibrary> articulator) {
+        m_workflow.KeepArticulator(std::move(articulator));
+        ShowParts(true);
+    };
+    tool.Cut = [this] { Sweep(true); };
+    tool.Freeform = [this] { Sweep(false); };
+    tool.Begin(FindArticulatedJaws(m_workflow), last.run);
+}
+
+void ArticulatorPanel::Sweep(bool cut) {
+    KeepRun();
+    const auto told = SweepRestorations(m_workflow, last.run.places, cut);
+    if (!Succeeded(told, tr("Swept Surface"))) return;
+    if (!told->isEmpty()) m_form.ShowInfo(*told);
+    if (!cut) dispatch([this] { Open(Mode::Freeform); });
+}
+
+/// The user takes off by hand what reaches beyond the swept surfaces, and sees where that is.
+void ArticulatorPanel::BeginFreeform() {
+    const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
+    const xDocument& document = *xDocument::GetInstance();
+    xReconstruction& current = m_workflow.GetCurrent();
+    std::vector<xMeshLabel*> restorations;
+    std::vector<const xMeshLabel*> surfaces;
+    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+        const xMeshLabel* const swept = current.Find({xReconstruction::SweptSurface, 0}, jaw);
+        if (!swept) continue;
+        surfaces.push_back(swept);
+        for (const int id : (jaw == xDocument::Maxilla ? jaws.upper : jaws.lower).restorations)
+            if (xMeshLabel* const one = document.GetMeshLabelById(id)) restorations.push_back(one);
     }
-    if (auto* const simulation = FindStepTool<Simulation>()) {
-        simulation->Changed = [this](std::shared_ptr<const xArticulatorLibrary> articulator) {
-            m_workflow.KeepArticulator(std::move(articulator));
-            ShowParts(true);
-        };
-        simulation->Cut = [this](const std::vector<teeth::ToothPose>& places) {
-            const auto cut = CutByMovements(m_workflow, places);
-            if (Succeeded(cut, tr("Swept Surface"))) m_form.ShowInfo(*cut);
-        };
-        simulation->Begin(jaws);
+    if (surfaces.empty()) {
+        m_form.ShowInfo(tr("Run the simulation first, and press Freeform there."));
+        return Open(Mode::Simulation);
     }
+    if (SurfaceColors::Get()) SurfaceColors::Get()->Show(restorations, SurfaceColors::By::Contacts, surfaces);
+    xDocument::GetInputMode()->EnableFreeformTools(
+        TToolLayer::Default, false, TFreeformTools{}, [&current, jaws]() -> std::unique_ptr<xObject> {
+            // That of the tooth that the user clicked last.
+            std::vector<int> all = jaws.lower.restorations;
+            all.insert(all.end(), jaws.upper.restorations.begin(), jaws.upper.restorations.end());
+            int chosen = all.empty() ? -1 : all.front();
+            for (const auto& [tooth, place, object] : current.GetToothObjects())
+                if (tooth == current.GetActiveTooth() && std::ranges::count(all, object->GetId()))
+                    chosen = object->GetId();
+            return ToolFor(xDocument::GetInstance()->GetVisualObjectById(chosen));
+        });
 }
 
 }  // namespace

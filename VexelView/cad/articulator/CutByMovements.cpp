@@ -4,8 +4,8 @@
 #include "VexelCAD/library/articulator/SweptSurface.h"
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/reconstructions/crowns/CutSteps.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
-#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "foundation/jobs/RunWithProgress.h"
 
 namespace {
@@ -40,9 +40,18 @@ Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector
     return (*swept)->HasPointsPolys() ? MeshPtr(std::move(*swept)) : MeshPtr();
 }
 
+template <class D>
+Act<D> Keep(const std::map<int, MeshPtr>& swept) {
+    return [swept](D& design, Job&) -> Status {
+        if (const auto found = swept.find(design.jaw); found != swept.end())
+            design.meshes[{xReconstruction::SweptSurface, 0}] = found->second;
+        return {};
+    };
+}
+
 }  // namespace
 
-Result<QString> CutByMovements(xReconstruction& workflow, const std::vector<teeth::ToothPose>& places) {
+Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<teeth::ToothPose>& places, bool cut) {
     const QString title = QObject::tr("Swept Surface");
     const ArticulatedJaws jaws = FindArticulatedJaws(workflow);
     std::map<int, MeshPtr> swept;
@@ -57,17 +66,24 @@ Result<QString> CutByMovements(xReconstruction& workflow, const std::vector<teet
         return {};
     });
     if (!done) return tl::unexpected(done.error());
+    if (swept.empty())
+        return Fail(Failure::Kind::NoResult,
+                    QObject::tr("The other jaw never is over the restorations.").toStdString());
 
-    QStringList told;
     xReconstruction& current = workflow.GetCurrent();
+    if (!cut) return current.Change(title, {Workflow<Design>::Any(Keep<Design>(swept))}).map([] { return QString(); });
+    QStringList told;
     if (auto* const crowns = dynamic_cast<Reconstruction<CrownDesign>*>(&current)) {
         using namespace CrownWorkflow;
         const auto report = std::make_shared<CutReport>();
-        std::vector<Act<CrownDesign>> acts;
-        for (const auto& [jaw, surface] : swept)
-            acts.push_back(CutIntersections(jaw, TCutIntersections::Occlusal,
-                                            {.offset = 0, .roundness = Roundness, .surface = surface}, report));
-        if (const Status cut = crowns->Change(title, acts); !cut) return tl::unexpected(cut.error());
+        std::vector<Act<CrownDesign>> acts{Keep<CrownDesign>(swept)};
+        for (const auto& [jaw, surface] : swept) {
+            CutParams params;
+            params.roundness = Roundness;
+            params.surface = surface;
+            acts.push_back(CutIntersections(jaw, TCutIntersections::Occlusal, params, report));
+        }
+        if (const Status made = crowns->Change(title, acts); !made) return tl::unexpected(made.error());
         if (!report->cut.isEmpty()) told << QObject::tr("Cut: %1").arg(report->cut.join(", "));
         told << report->refused;
     } else if (auto* const setup = dynamic_cast<Reconstruction<SetupDesign>*>(&current)) {
@@ -76,11 +92,11 @@ Result<QString> CutByMovements(xReconstruction& workflow, const std::vector<teet
             const auto found = swept.find(design.jaw);
             return found == swept.end() ? MeshPtr() : found->second;
         };
-        std::vector<Act<SetupDesign>> acts;
-        for (const Role& bodies : {SetupWorkflow::Body, MockupWorkflow::Merged})
+        std::vector<Act<SetupDesign>> acts{Keep<SetupDesign>(swept)};
+        for (const Role& bodies : {SetupWorkflow::Body, DigitalWaxup::Merged})
             acts.push_back(SetupWorkflow::CutAtSurface(bodies, surface, 0, Roundness, count));
-        if (const Status cut = setup->Change(title, acts); !cut) return tl::unexpected(cut.error());
-        if (*count) told << QObject::tr("%n part(s) cut", "", *count);
+        if (const Status made = setup->Change(title, acts); !made) return tl::unexpected(made.error());
+        if (*count) told << QObject::tr("Cut: %1").arg(*count);
     } else {
         return Fail(Failure::Kind::BadInput, QObject::tr("The parts of this step can't be cut.").toStdString());
     }

@@ -3,6 +3,7 @@
 #include "VexelView/cad/articulator/JawsInStep.h"
 #include "foundation/Result.h"
 
-/// Takes off the restorations of a step what the other jaw passes through, as one step of undo: the lower jaw was at
-/// these places, from where it lies. Tells which were cut, and why others weren't.
-Result<QString> CutByMovements(xReconstruction& workflow, const std::vector<teeth::ToothPose>& places);
+/// Where the jaws come to over each other's restorations becomes objects, as one step of undo: the lower jaw was at
+/// these places, from where it lies. `cut`: what it passes through is taken off. Tells which were cut, and why others
+/// weren't.
+Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<teeth::ToothPose>& places, bool cut);

@@ -21,9 +21,12 @@ ModelChoice AskAboutModels(xDocument& document, QWidget* parent) {
     if (answer == New) return ModelChoice::CreateNew;
     if (answer != Existing) return ModelChoice::Cancel;
     xReconstructionBase* const chosen =
-        models.size() == 1 ? models.front()
-                           : TSelectActiveReconstructionWidget::Ask(document, QObject::tr("Select Model to edit"),
-                                                                    parent, ModelWorkflow::Table.element);
+        models.size() == 1
+            ? models.front()
+            : TSelectActiveReconstructionWidget::Ask(document, QObject::tr("Select Model to edit"), parent,
+                                                     [](const xReconstructionBase& known) {
+                                                         return known.GetElementName() == ModelWorkflow::Table.element;
+                                                     });
     if (!chosen) return ModelChoice::Cancel;
     xReconstructionsSelection selection;
     selection.Add(chosen);

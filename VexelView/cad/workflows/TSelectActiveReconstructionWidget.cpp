@@ -10,7 +10,7 @@
 #include "foundation/widgets/xBackgroundOverlay.h"
 
 TSelectActiveReconstructionWidget::TSelectActiveReconstructionWidget(const xDocument& document, const QString& title,
-                                                                     QWidget* parent, const QString& element)
+                                                                     QWidget* parent, const Offers& offers)
     : QDialog(parent), m_document(document) {
     setObjectName("SelectActiveReconstructionWidget");
     setWindowTitle(title);
@@ -29,8 +29,7 @@ TSelectActiveReconstructionWidget::TSelectActiveReconstructionWidget(const xDocu
     charts->addStretch();
     column->addLayout(AnswerButtons(*this));
     for (const auto& known : document.GetReconstructions())
-        if (element.isEmpty() || known->GetElementName() == element)
-            cmbActiveReconstruction->addItem(known->GetName(), known->GetId());
+        if (!offers || offers(*known)) cmbActiveReconstruction->addItem(known->GetName(), known->GetId());
     const xReconstructionBase* const active = document.GetActiveReconstruction();
     cmbActiveReconstruction->setCurrentIndex(active ? std::max(cmbActiveReconstruction->findData(active->GetId()), 0)
                                                     : 0);
@@ -45,8 +44,8 @@ xReconstructionBase* TSelectActiveReconstructionWidget::GetSelected() const {
 }
 
 xReconstructionBase* TSelectActiveReconstructionWidget::Ask(const xDocument& document, const QString& title,
-                                                            QWidget* parent, const QString& element) {
-    TSelectActiveReconstructionWidget dialog(document, title, parent, element);
+                                                            QWidget* parent, const Offers& offers) {
+    TSelectActiveReconstructionWidget dialog(document, title, parent, offers);
     const auto dimmed = xBackgroundOverlay::ShowScoped(parent, 0.5);
     return dialog.exec() == Accepted ? dialog.GetSelected() : nullptr;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDialog>
+#include <functional>
 
 #include "VexelView/cad/workflows/ReconstructionInfo.h"
 
@@ -12,13 +13,14 @@ class xReconstructionBase;
 class TSelectActiveReconstructionWidget : public QDialog {
     Q_OBJECT
 public:
-    /// Null when cancelled. `element`: offers only workflows of that kind.
+    using Offers = std::function<bool(const xReconstructionBase&)>;
+    /// Null when cancelled. `offers`: only these; empty: all.
     static xReconstructionBase* Ask(const xDocument& document, const QString& title, QWidget* parent,
-                                    const QString& element = {});
+                                    const Offers& offers = {});
 
 private:
     TSelectActiveReconstructionWidget(const xDocument& document, const QString& title, QWidget* parent,
-                                      const QString& element);
+                                      const Offers& offers);
     xReconstructionBase* GetSelected() const;
 
     const xDocument& m_document;

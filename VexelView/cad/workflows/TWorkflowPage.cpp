@@ -9,6 +9,7 @@
 
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -18,6 +19,7 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/KeepTeethLibrary.h"
 #include "VexelView/cad/workflows/ModelPanels.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -229,8 +231,8 @@ void TWorkflowPage::Follow(xReconstruction* workflow) {
 }
 
 /// Wherever the page before was scrolled to.
-static void ScrollToTop(const QWidget& page) {
-    for (QWidget* above = page.parentWidget(); above; above = above->parentWidget())
+void TWorkflowPage::ScrollToTop(const QWidget& panel) {
+    for (QWidget* above = panel.parentWidget(); above; above = above->parentWidget())
         if (const auto* const area = qobject_cast<QScrollArea*>(above)) return area->verticalScrollBar()->setValue(0);
 }
 
@@ -327,7 +329,11 @@ void TWorkflowPage::OpenAside(const WorkflowPanels::Aside* aside) {
     ClosePanel();
     xDocument::GetInputMode()->ResetTools(false);
     m_aside = {aside, m_workflow, Workflow()->Title()};
+    if (aside) TurnsTo(0);  // the step looks at its tooth again
     ShowStep();
+    if (!aside) return;
+    LookFromFront(40);
+    xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
 }
 
 void TWorkflowPage::AddAsideButtons() {

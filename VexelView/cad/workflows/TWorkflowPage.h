@@ -41,6 +41,8 @@ public:
     /// The one that the window shows; null while another page is open.
     static TWorkflowPage* FindOpen(TMainForm& form);
     ~TWorkflowPage() override;
+    /// Of the area that the panel is scrolled in.
+    static void ScrollToTop(const QWidget& panel);
 
     void onShow() override;
     /// Leads the open workflow back to a step on its way, once what asks for it is done. `arrived`, which may be empty,

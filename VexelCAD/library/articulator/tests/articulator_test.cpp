@@ -139,8 +139,11 @@ TEST(SweptSurface, IsAsNearAsTheOtherJawEverComes) {
     xPolyData* const bodies[]{crown.get()};
     const auto sheet = SweptSurface(*ball, places, bodies, {0, 0, 1});
     ASSERT_TRUE(sheet);
+    const auto& first = (*sheet)->Triangles()[0];
+    const auto points = (*sheet)->Points();
+    EXPECT_LT(cross(points[first[1]] - points[first[0]], points[first[2]] - points[first[0]]).z, 0);
     int over = 0;
-    for (const vec3f& p : (*sheet)->Points()) {
+    for (const vec3f& p : points) {
         double least = 1e9;
         for (const ToothPose& place : places) {
             const double x = p.x - place.origin.x, room = 4 - x * x - p.y * p.y;
