@@ -1,5 +1,6 @@
 #include "VexelCAD/library/scanbodies/RemoveScanBodies.h"
 
+#include <vtkPointData.h>
 #include <vtkPoints.h>
 
 #include "VexelCAD/library/curves/shape/Polygon2D.h"
@@ -67,6 +68,25 @@ std::vector<unsigned char> HoldOtherHoles(xPolyData& open, const std::vector<roo
     return held;
 }
 
+/// Each point gets the values of the nearest one of the scan that `ways` doesn't lead into a scan body.
+void TakeValues(xPolyData& scan, const std::vector<float>& ways, xPolyData& gum) {
+    vtkPointData *const from = scan.GetPointData(), *const to = gum.GetPointData();
+    if (from->GetNumberOfArrays() == 0) return;
+    std::vector<vec3f> left;
+    std::vector<vtkIdType> ids;
+    const auto points = scan.Points();
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (ways[i] > 0) left.push_back(points[i]), ids.push_back(static_cast<vtkIdType>(i));
+    const ml::rtree::points tree(left);
+    const auto own = gum.Points();
+    std::vector<int> nearest(own.size());
+    ml::alg::parallel_for(static_cast<long>(own.size()), [&](long i) { nearest[i] = tree.closest(own[i]).id; });
+    to->Initialize();
+    to->CopyNormalsOff();  // the new surface has its own
+    to->CopyAllocate(from, gum.GetNumberOfPoints());
+    for (std::size_t i = 0; i < own.size(); ++i) to->CopyData(from, ids[nearest[i]], static_cast<vtkIdType>(i));
+}
+
 }  // namespace
 
 Result<xPolyDataPtr> RemoveScanBodies(xPolyData* scan, const std::vector<StandingScanBody>& bodies, Job& job) {
@@ -83,5 +103,6 @@ Result<xPolyDataPtr> RemoveScanBodies(xPolyData* scan, const std::vector<Standin
     std::vector<unsigned char> held = HoldOtherHoles(*gum, rooms);
     done = xMeshLibrary::FillHoles(gum.get(), held, job);
     if (!done) return tl::unexpected(done.error());
+    TakeValues(*scan, ways, *gum);
     return gum;
 }

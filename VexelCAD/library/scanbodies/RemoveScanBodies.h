@@ -14,6 +14,6 @@ struct StandingScanBody {
 };
 
 /// The scan without them, closed over their places as the gum around them goes on. Other holes stay as they are, and so
-/// does a place at the scan's end.
+/// does a place at the scan's end. Colours go on from around, too.
 Result<xPolyDataPtr> RemoveScanBodies(xPolyData* scan, const std::vector<StandingScanBody>& bodies,
                                       Job& job = Job::Silent());

@@ -244,6 +244,10 @@ const WorkflowTable& ScanAbutmentWorkflow::Table() {
 
 namespace {
 
+void Name(WorkflowTable& table, int type, const char* element, const char* name, const char* jaws) {
+    table.type = type, table.element = element, table.name = name, table.jaws = jaws;
+}
+
 /// The steps of a waxup on implants under the numbers that projects know.
 struct WaxupSteps {
     int supports, profiles, modelled, screws, anatomical, shrink, shrunk, milling, subtraction, end, overpress, model;
@@ -284,10 +288,8 @@ const WorkflowTable& ScanAbutmentWorkflow::WaxupTable() {
     static const WorkflowTable table = [] {
         constexpr WaxupSteps steps{1, 3, 4, 5, 6, 12, 13, 17, 14, 15, 20, 23};
         WorkflowTable own = MakeWaxupTable(steps);
-        own.type = 7;
-        own.element = "ScanAbutmentWaxupReconstruction";
-        own.name = QT_TR_NOOP("Scan Abutment Waxup");
-        own.jaws = "SAWOpposingReconstructionsMap";
+        Name(own, 7, "ScanAbutmentWaxupReconstruction", QT_TR_NOOP("Scan Abutment Waxup"),
+             "SAWOpposingReconstructionsMap");
         WaxupAbutments::AddSteps(own, steps.screws, {8, 9, 10, 11});
         FinishScrewStep(own, steps);
         return own;
@@ -337,10 +339,8 @@ const WorkflowTable& ScanAbutmentWorkflow::ImplantWaxupTable() {
         for (const auto& [number, step] : whole.steps)
             if (number != Overpressed) numbers[number] = number;
         WorkflowTable own = whole.Renumbered(numbers);
-        own.type = 27;
-        own.element = "ScanAbutmentImplantWaxupReconstruction";
-        own.name = QT_TR_NOOP("Parametric Provisional Waxup Post-Surgery");
-        own.jaws = "SAIWOpposingReconstructionsMap";
+        Name(own, 27, "ScanAbutmentImplantWaxupReconstruction", QT_TR_NOOP("Parametric Provisional Waxup Post-Surgery"),
+             "SAIWOpposingReconstructionsMap");
         return own;
     }();
     return table;
@@ -349,10 +349,8 @@ const WorkflowTable& ScanAbutmentWorkflow::ImplantWaxupTable() {
 const WorkflowTable& ScanAbutmentWorkflow::LocatorWaxupTable() {
     static const WorkflowTable table = [] {
         WorkflowTable own = MakeSpacerTable();
-        own.type = 26;
-        own.element = "ScanAbutmentLocatorWaxupReconstruction";
-        own.name = QT_TR_NOOP("Locator Overdenture");
-        own.jaws = "SALWOpposingReconstructionsMap";
+        Name(own, 26, "ScanAbutmentLocatorWaxupReconstruction", QT_TR_NOOP("Locator Overdenture"),
+             "SALWOpposingReconstructionsMap");
         return own;
     }();
     return table;

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <vtkPointData.h>
+#include <vtkUnsignedCharArray.h>
 
 #include "VexelCAD/library/ml/topology.h"
 #include "VexelCAD/library/scanbodies/RemoveScanBodies.h"
@@ -36,11 +38,20 @@ TEST(ScanBodies, GiveWayToTheGumUnderThem) {
     for (const auto& [teeth, pose] : {std::pair(std::vector{36, 46}, turned), {std::vector{24}, teeth::ToothPose()}}) {
         const ScannedImplants scan(0.01, pose, teeth);
         std::vector<StandingScanBody> standing;
+        vtkNew<vtkUnsignedCharArray> colors;
+        colors->SetName("Colors");
+        for (const ml::vec3f& p : scan.mesh->Points())
+            colors->InsertNextValue(std::ranges::any_of(scan.truth, [&](const auto& one) {
+                const vec3d own = one.second.Inverse()(vec3d(p));
+                return own.z > 0 && std::hypot(own.x, own.y) < 2.4;
+            }));
+        scan.mesh->GetPointData()->AddArray(colors);
         for (const auto& [tooth, truth] : scan.truth) standing.push_back({body.get(), truth});
         const auto removed = RemoveScanBodies(scan.mesh.get(), standing);
         ASSERT_TRUE(removed) << removed.error().text;
         EXPECT_EQ(CountRims(**removed), CountRims(*scan.mesh)) << "closed, and the scan still ends where it did";
         const auto truth = Gum(teeth.front() < 30 ? phantom::Jaw::Upper : phantom::Jaw::Lower)->polygon_tree();
+        EXPECT_EQ((*removed)->GetPointData()->GetArray("Colors")->GetRange()[1], 0) << "the scan bodies' colour stays";
         const teeth::ToothPose back = pose.Inverse();
         for (const auto& [tooth, where] : scan.truth) {
             double worst = 0;

@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/ml/median.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+
+using namespace CrownWorkflow;
+using ml::vec3d;
+
+namespace {
+
+/// A jaw with its scan bodies found, in a workflow without window and document.
+ScanAbutmentDesign Begin(int tooth) {
+    phantom::HeadOptions options;
+    options.implants = {tooth};
+    const phantom::Head head(options);
+    const bool upper = tooth < 30;
+    ScanAbutmentDesign design;
+    design.jaw = upper;
+    design.teeth[tooth];
+    design.Set(Roles::Model, 0,
+               MakeArch(head, {.jaw = upper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = 150'000}));
+    const xImplantsDatabase libraries({"Resources/cad_implant_libraries"});
+    const auto implant = std::make_shared<xImplantLibraryEntry>(*libraries.GetImplantLibraries()[0].Leaves().front());
+    EXPECT_TRUE(implant->LoadMeshes());
+    const phantom::ImplantTruth& truth = head.Truth().implants.front();
+    const vec3d x(truth.flat.data()), z(truth.axis.data());
+    xMarkerRegistration& found = design.implants[tooth];
+    found.implant = implant;
+    found.transform = {x, cross(z, x), z, vec3d(truth.platform.data())};
+    ScanBodies::Remember(found, *design.Mesh(Roles::Model));
+    return design;
+}
+
+void Go(CrownDesign& design, std::initializer_list<int> steps) {
+    const auto& table = ScanAbutmentWorkflow::Table();
+    for (const int to : steps) {
+        const auto& ways = table.steps.at(design.step).ways;
+        const auto way = std::ranges::find(ways, to, &WorkflowTable::Way::to);
+        ASSERT_NE(way, ways.end()) << to;
+        for (const auto& act : way->acts) {
+            const Status done = act(design, Job::Silent());
+            ASSERT_TRUE(done) << "to " << to << ": " << done.error().text;
+        }
+        design.step = to;
+    }
+}
+
+/// Between the implant's base and the crown on it, all around.
+std::vector<double> FindGaps(const CrownDesign& design, int tooth) {
+    constexpr double Far = 15;
+    const teeth::ToothPose& pose = *design.implants.at(tooth).transform;
+    const auto crown = design.Mesh(Finished, tooth)->polygon_tree(),
+               base = design.Mesh(Roles::Support, tooth)->polygon_tree();
+    std::vector<double> gaps;
+    for (double up = 1; up < 4; up += 0.5)
+        for (double angle = 0; angle < 2 * M_PI; angle += 0.2) {
+            const vec3d middle = pose({0, 0, up}), way = pose.Turn({std::cos(angle), std::sin(angle), 0});
+            const auto wall = crown->first_hit({middle, way * Far}, 0, 1);
+            const auto post = base->first_hit({middle + way * Far, way * -Far}, 0, 1);
+            if (wall && post) gaps.push_back(Far * (wall.t + post.t - 1));
+        }
+    return gaps;
+}
+
+}  // namespace
+
+TEST(ScanAbutments, CarryCrownsThatFitAlsoAfterATurn) {
+    enum Step : int { Placement = 1, Margins = 2, Profiles = 4, Modelled = 5, Screws = 6, Anatomical = 7 };
+    for (const int tooth : {36, 24}) {
+        SCOPED_TRACE(tooth);
+        ScanAbutmentDesign design = Begin(tooth);
+        ASSERT_NO_FATAL_FAILURE(Go(design, {Placement, Margins, Profiles, Modelled}));
+        if (tooth == 36) {
+            ASSERT_TRUE(ScanBodies::Rotate(tooth, 40)(design, Job::Silent()));
+            const Status followed = ScanAbutmentWorkflow::TurnSupports(design, Job::Silent());
+            ASSERT_TRUE(followed) << followed.error().text;
+        }
+        ASSERT_NO_FATAL_FAILURE(Go(design, {Screws, Anatomical}));
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(Finished, tooth)));
+        std::vector<double> gaps = FindGaps(design, tooth);
+        ASSERT_GT(gaps.size(), 150u);
+        EXPECT_GT(std::ranges::min(gaps), -0.01) << "the base doesn't get in";
+        EXPECT_LT(ml::median(gaps), 0.1);
+        EXPECT_LT(std::ranges::max(gaps), 0.4) << "the flat holds nothing";
+    }
+}
