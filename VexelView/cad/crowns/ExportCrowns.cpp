@@ -11,7 +11,7 @@
 
 /// As partners understand it: what a provisional was modelled in doesn't count.
 static bool IsWaxupBased(const CrownReconstruction& workflow) {
-    constexpr std::array Types{3, 6, 9, 19, 22};
+    constexpr std::array Types{3, 6, 7, 9, 18, 19, 22, 26, 27, 38, 51};
     return std::ranges::count(Types, workflow.GetTable().type) > 0;
 }
 

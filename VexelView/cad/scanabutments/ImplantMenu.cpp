@@ -87,20 +87,21 @@ void AddImplantEntries(QMenu& menu, const xVisualObject& object) {
             add(menu, QObject::tr("Replace Implant Connection"),
                 [tooth](auto& found, auto& page, auto&) { FindScanBody(found, page, tooth, true); });
         QMenu& modify = FindModify(menu);
-        add(modify, QObject::tr("Marker Registration"),
-            [tooth](auto& found, auto& page, auto&) { FindScanBody(found, page, tooth, false); });
+        const auto profiles = FindStep(*workflow, "GumProfiles");
         for (const bool all : {false, true}) {
             if (all && design.Crowned().size() < 2) continue;
+            add(modify, all ? QObject::tr("Marker Registrations") : QObject::tr("Marker Registration"),
+                [tooth](auto& found, auto& page, auto&) { FindScanBody(found, page, tooth, false); });
             add(modify, all ? QObject::tr("Implant Rotations") : QObject::tr("Implant Rotation"),
                 [=](auto& found, auto& page, auto&) { Turn(found, page, tooth, !all); });
             if (design.Mesh(CrownWorkflow::Bottom, tooth))
                 add(modify, all ? QObject::tr("Bottom Margins") : QObject::tr("Bottom Margin"),
                     [=](auto& found, auto&, auto& form) { ModifyMargins(found, form, tooth, all); });
+            if (profiles && *profiles != workflow->GetWizardStep())
+                add(modify, all ? QObject::tr("Emergence Profiles") : QObject::tr("Emergence Profile"),
+                    [=](auto& found, auto& page, auto&) {
+                        page.GoBackTo(*profiles, [tooth, &found] { found.SetActiveTooth(tooth); }, {});
+                    });
         }
-        const auto profiles = FindStep(*workflow, "GumProfiles");
-        if (profiles && *profiles != workflow->GetWizardStep())
-            add(modify, QObject::tr("Emergence Profile"), [=](auto& found, auto& page, auto&) {
-                page.GoBackTo(*profiles, [tooth, &found] { found.SetActiveTooth(tooth); }, {});
-            });
     }
 }
