@@ -127,7 +127,7 @@ void AddMarkerRegistration(WorkflowTable& table, int next, const char* label, in
          {known(ScanBodies::NeedImplants), known(ScanBodies::NeedSameScan), known(ScanBodies::RemoveMarkersFromModel),
           known(ScanBodies::TakeJawScan), any(LoadFromImplantLibrary)},
          {}},
-        {1, model, QT_TR_NOOP("Model Setup"), {known(ScanBodies::TakeJawScan)}, {}}};
+        {1, model, QT_TR_NOOP("Model Setup"), {known(ModelWorkflow::NeedsScan), known(ScanBodies::TakeJawScan)}, {}}};
     auto& acts = step.ways.front().acts;
     acts.insert(acts.end(), more.begin(), more.end());
     auto& setup = table.steps[model];
