@@ -8,6 +8,7 @@
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/libraries/Libraries.h"
 #include "VexelView/cad/models/BuilderPanels.h"
+#include "VexelView/cad/provisionals/ProvisionalPanels.h"
 #include "VexelView/cad/scanabutments/SupportMarginsPanel.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
@@ -39,6 +40,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterLibraries();
     RegisterAbutmentPanels();
     RegisterWaxupPanels();
+    RegisterProvisionalPanels();
     RegisterScanAbutmentPanels();
     RegisterBarPanels();
     RegisterBarPartPanels();

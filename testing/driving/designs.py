@@ -21,6 +21,7 @@ WAYS = {
     "Shell Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeShellReconstruction"),
     "Mock-up/Snap-On/Digital Waxup": ("RD_CROWN_BRIDGE", "DigitalWaxupReconstruction"),
     "Manual Implant Waxup": ("RD_IL_PROVISIONAL", "WaxupBridgeILWithoutBarReconstruction"),
+    "Parametric Provisional Waxup Pre-Surgery": ("RD_IL_PROVISIONAL", "ILProvisionalReconstruction"),
     "Locator Overdenture": ("RD_BAR", "ScanAbutmentLocatorWaxupReconstruction"),
     "Parametric Provisional Waxup Post-Surgery": ("RD_IL_PROVISIONAL", "ScanAbutmentImplantWaxupReconstruction"),
     "Model Builder": ("RD_MODEL_BUILDER",),

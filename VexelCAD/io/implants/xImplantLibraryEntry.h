@@ -99,6 +99,10 @@ public:
     /// Takes one body from another library, which lies in the same frame. Nothing changes when it can't be read.
     /// Without a path there is no such body any more.
     Status Replace(ImplantPart part, const QString& path);
+    /// For implants that no library here knows. The body lies in the implant's frame.
+    void SetMesh(ImplantPart part, std::shared_ptr<xPolyData> mesh) {
+        m_meshes[static_cast<std::size_t>(part)] = std::move(mesh);
+    }
     /// Null when there is none, or before they were loaded. Copies of the entry share it: only read it.
     const std::shared_ptr<xPolyData>& Mesh(ImplantPart part) const { return m_meshes[static_cast<std::size_t>(part)]; }
     const QString& Filename(ImplantPart part) const { return filenames[static_cast<std::size_t>(part)]; }

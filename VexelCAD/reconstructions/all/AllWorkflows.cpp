@@ -10,6 +10,7 @@
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -37,4 +38,5 @@ void RegisterWorkflows() {
     DentureWorkflow::Register();
     BarOnCustomAbutments::Register();
     BarOnScanAbutments::Register();
+    ProvisionalWorkflow::Register();
 }

@@ -155,6 +155,7 @@ const WorkflowTable& BarWorkflow::Table() {
             .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "BarFinish").makes({BarRoles::Merged})
                 .shows({{Model, 1}, {BarRoles::Merged, 1}});
         own.steps.at(FinalFreeFormModeling).panel = "BarFinish";
+        for (const int made : {FreeFormModeling, FinalFreeFormModeling}) own.steps.at(made).ends = true;
         BarParts::AddSteps(own);
         TelescopicBar::AddSteps(own);
         return own;

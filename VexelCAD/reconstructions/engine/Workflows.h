@@ -15,6 +15,7 @@ struct WorkflowCase {
     std::map<int, ml::vec3f> markers = {};           ///< where the plan marks teeth, by their numbers
     std::map<int, MeshPtr> standing = {};            ///< teeth that the plan has
     MeshPtr lowerMarkers = {}, upperMarkers = {};    ///< scans of the same jaws with scan bodies on the implants
+    ToothImplants implants = {};                     ///< of the plan, with their abutments
     std::optional<int> setup = {};     ///< the workflow whose arranged teeth are offered; without it the last one
     std::vector<int> companions = {};  ///< objects of the project that are to be seen, too
     MeshPtr upperProsthesis = {};      ///< the upper jaw's, where each jaw may have one of its own

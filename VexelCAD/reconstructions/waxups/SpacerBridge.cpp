@@ -1,7 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 
-#include <numbers>
-
+#include "VexelCAD/library/bars/Pillar.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
@@ -14,25 +13,15 @@ namespace {
 
 constexpr int Scanned = 12;  ///< the step that it begins with
 
-/// Open below.
-abutments::Rings RingsOf(const SpacerBridgeDesign& design, const abutments::Frame& frame) {
-    constexpr float Flange = 0.3f, Round = 0.5f;
-    constexpr int Steps = 6;
-    std::vector<std::pair<float, float>> profile{{design.spacerRadius, 0}, {design.spacerRadius, Flange}};
-    const float top = Flange + design.spacerHeight;
-    for (int i = 0; i <= Steps; ++i) {
-        const float turn = std::numbers::pi_v<float> / 2 * static_cast<float>(i) / Steps;
-        profile.emplace_back(design.spacerTop - (1 - std::cos(turn)) * Round, top - (1 - std::sin(turn)) * Round);
-    }
-    abutments::Rings rings;
-    for (const auto& [radius, height] : profile) {
-        abutments::Ring& ring = rings.emplace_back();
-        for (int i = 0; i < abutments::Columns; ++i) {
-            const double angle = 2 * std::numbers::pi * i / abutments::Columns;
-            ring.push_back(frame.Out({radius * std::cos(angle), radius * std::sin(angle), height}));
-        }
-    }
-    return rings;
+/// It stands on its flange.
+TSpacerParams ShapeOf(const SpacerBridgeDesign& design) {
+    constexpr float Flange = 0.3f;
+    return {.BottomOffset = Flange,
+            .BottomExtRadii = design.spacerRadius,
+            .BottomIntRadii = design.spacerRadius,
+            .BottomExtension = Flange,
+            .Height = design.spacerHeight,
+            .TopRadii = design.spacerTop};
 }
 
 /// Where a new spacer stands on the gum. The scan loses the scan body there, which the crown takes the place of.
@@ -58,10 +47,8 @@ Status MakeSpacers(CrownDesign& crowns, Job& job) {
         const auto foot = known == design.margins.end() ? FindFoot(design, seat)
                                                         : Result<ml::vec3f>(abutments::Middle(known->second.points));
         if (!foot) return OfTooth(tooth, foot.error());
-        const abutments::Rings rings = RingsOf(design, abutments::Frame(*foot, seat.axis));
-        const ml::vec3f top = abutments::Middle(rings.back());
-        design.Set(Prepared, tooth, abutments::MakeSurface(rings, nullptr, &top));
-        design.margins[tooth] = {.tooth = tooth, .points = rings.front()};
+        design.Set(Prepared, tooth, bars::MakeCap(ShapeOf(design), abutments::Frame(*foot, seat.axis)));
+        design.margins[tooth] = {.tooth = tooth, .points = bars::RimOf(*design.Mesh(Prepared, tooth))};
         design.margins[tooth].direction = seat.axis;
     }
     if (Status found = FindBestDirection({})(design, job); !found) return found;

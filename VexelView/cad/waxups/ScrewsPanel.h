@@ -26,9 +26,11 @@ class ScrewsPanel : public CrownPanel {
 public:
     ScrewsPanel(CrownReconstruction& workflow, QWidget* parent);
 
+protected:
+    void OnToothChosen() override { Follow(); }
+
 private:
     bool IsDone(const CrownDesign& design, int tooth) const override;
-    void OnToothChosen() override { Follow(); }
     std::optional<abutments::Plan> Channel(int tooth) const { return WaxupBridge::FindChannel(m_workflow, tooth); }
     void Apply(int tooth, bool enabled, const TPillarParams& shape, const std::optional<ml::vec3f>& axis = {});
     void Follow();

@@ -55,6 +55,7 @@ const Way ways[]{
     {"ScanAbutmentLocatorWaxupReconstruction", Overdenture, "WF_C_B_IMPLANT_LIBRARY_LOCATOR_WAXUP", "Overdenture", 26,
      false, nullptr, true},
     {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true},
+    {"ILProvisionalReconstruction", Provisional, "WF_I_L_WAXUP", "ParametricProvisional", 31, false, nullptr, true},
     {"ScanAbutmentImplantWaxupReconstruction", Provisional, "WF_C_B_IMPLANT_LIBRARY_IMPLANT_WAXUP",
      "ImmediateLoadProvisional", 31, false, nullptr, true},
     {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31,

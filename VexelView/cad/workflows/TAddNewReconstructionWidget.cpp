@@ -22,6 +22,7 @@
 #include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/cad/workflows/PictureSlots.h"
 #include "VexelView/cad/workflows/PlanImport.h"
+#include "VexelView/cad/workflows/PlannedImplants.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -575,6 +576,7 @@ void TAddNewReconstructionWidget::Add() {
     if (!wdgImage->isHidden())
         for (const int picture : wdgImage->GetChosen()) chosen.companions.push_back(picture);
     TakePlannedTeeth(m_form, chosen);
+    chosen.implants = TakePlannedImplants(m_form);
     const auto added = Workflows::Add(*m_chosen.way->entry, chosen, true);
     if (added) {
         for (TImplant* const scan : originals) designedon::Remember(*scan, (*added)->GetHash(), (*added)->GetName());

@@ -18,6 +18,7 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -123,6 +124,26 @@ const phantom::Head& Toothless() {
         return options;
     }());
     return head;
+}
+
+/// Where the plan would have them, in a jaw that has none.
+WorkflowCase Planned() {
+    phantom::HeadOptions options;
+    options.missing = {35, 36, 37};
+    const phantom::Head jaw(options);
+    options.implants = {35, 37};
+    WorkflowCase material{"planned",
+                          {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
+                          MakeArch(jaw, {.triangles = 100'000}),
+                          nullptr,
+                          WaxupOf(jaw, {35, 36, 37})};
+    for (const phantom::ImplantTruth& truth : phantom::Head(options).Truth().implants) {
+        xMarkerRegistration& found = material.implants[truth.fdi];
+        found.implant = std::make_shared<xImplantLibraryEntry>();
+        const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
+        found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
+    }
+    return material;
 }
 
 Status PlaceImplants(xReconstruction& workflow) {
@@ -261,6 +282,15 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
     {"StumpSlots", [](xReconstruction& workflow) { return TraceMargins(workflow, ModelBuilderWorkflow::SetMargin); }},
     {"ScanBodies", PlaceImplants},
+    {"ProvisionalBlockout",
+     [](xReconstruction& workflow) {
+         return workflow.Change("Blockout",
+                                {Workflow<CrownDesign>::Any(ProvisionalWorkflow::MakeBlockout({.ApplyTool = false}))});
+     }},
+    {"ProvisionalVolume",
+     [](xReconstruction& workflow) {
+         return workflow.Change("Volume", {Workflow<CrownDesign>::Any(ProvisionalWorkflow::MakeVolume(0.2f))});
+     }},
     {"BarLocators", PutLocator},
     {"BarLocatorMarginLines", LineLocators},
     {"BarSlots", KeepEdges},
@@ -462,6 +492,7 @@ const std::map<QString, std::function<Cases()>> Own{
     {ScanAbutmentWorkflow::WaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::LocatorWaxupTable().element, WaxedOnImplant},
+    {ProvisionalWorkflow::Table().element, [] { return Cases{Planned()}; }},
     {AbutmentWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VexelCAD/library/abutments/Rings.h"
+#include "VexelCAD/library/bars/Spacer.h"
+
+/// The tube around a screw's channel. Lengths in mm.
+struct TPillarTubeParams {
+    float PillarOffset = 0.25f, PillarHeight = 4.9f;
+    float PillarInnerRadii = 1.75f, PillarOuterRadii = 2.95f;
+    float PillarTopRoundness = 0;
+    bool operator==(const TPillarTubeParams&) const = default;
+
+    /// For a margin that wide.
+    static TPillarTubeParams On(float radius, float wall = 0.5f);
+    /// The bore leaves at least a tenth of a millimetre around it.
+    TPillarTubeParams Sound() const;
+};
+
+namespace bars {
+
+/// A closed body that stands on the frame's origin.
+xPolyDataPtr MakePillar(const TPillarTubeParams& params, const ml::frame& place);
+/// What its bore takes away, from `below` its foot to `above` its top.
+xPolyDataPtr MakeBore(const TPillarTubeParams& params, const ml::frame& place, float below, float above);
+
+/// The outside of a spacer as a crown is made for it: open below, where its rim is.
+xPolyDataPtr MakeCap(const TSpacerParams& params, const ml::frame& place);
+abutments::Ring RimOf(xPolyData& cap);
+
+/// Points on a circle around the upright axis.
+abutments::Ring MakeCircle(double radius, double height, const ml::frame& place);
+
+}  // namespace bars

@@ -1,0 +1,146 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/margins/tests/stumps.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/provisionals/Placing.h"
+#include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+
+using namespace ProvisionalWorkflow;
+
+namespace {
+
+/// Two implants of a plan, with a gap between them, and the teeth in wax.
+struct Plan {
+    WorkflowCase material;
+    std::vector<phantom::ImplantTruth> truth;
+
+    explicit Plan(bool upper) {
+        const std::vector<int> row = upper ? std::vector{15, 16, 17} : std::vector{35, 36, 37};
+        phantom::HeadOptions options;
+        options.missing = row;
+        const phantom::Head jaw(options);
+        options.implants = {row.front(), row.back()};
+        truth = phantom::Head(options).Truth().implants;
+        material = {"planned", {}, nullptr, nullptr, ToMesh(jaw.Waxup({.teeth = row}))};
+        for (const int tooth : row) material.teeth[tooth];
+        (upper ? material.upperJaw : material.lowerJaw) =
+            MakeArch(jaw, {.jaw = upper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = 100'000});
+        for (const phantom::ImplantTruth& one : truth) {
+            xMarkerRegistration& found = material.implants[one.fdi];
+            found.implant = std::make_shared<xImplantLibraryEntry>();
+            const ml::frame frame =
+                ml::frame::upright(ml::vec3d(one.platform.data()), ml::normalized(ml::vec3d(one.axis.data())));
+            found.transform = {frame.x, frame.y, frame.z, frame.origin};
+        }
+    }
+};
+
+/// Does what the steps on that way do.
+Status Go(ProvisionalDesign& design, int to) {
+    for (const auto& way : Table().steps.at(design.step).ways)
+        if (way.to == to) {
+            for (const auto& act : way.acts)
+                if (Status done = act(design, Job::Silent()); !done) return done;
+            design.step = to;
+            return {};
+        }
+    return Fail(Failure::Kind::BadInput, "no way leads there");
+}
+
+ProvisionalDesign Start(const Plan& plan) {
+    ProvisionalDesign design;
+    static_cast<CrownDesign&>(design) = Begin(plan.material)->front();
+    design.step = MarginLines;
+    return design;
+}
+
+}  // namespace
+
+TEST(Provisional, StandsOnPlannedImplantsWithoutABar) {
+    for (const bool upper : {false, true}) {
+        SCOPED_TRACE(upper ? "upper" : "lower");
+        const Plan plan(upper);
+        ProvisionalDesign design = Start(plan);
+        const int tooth = plan.truth.front().fdi;
+        const ml::vec3d platform(plan.truth.front().platform.data()),
+            axis = ml::normalized(ml::vec3d(plan.truth.front().axis.data()));
+        ASSERT_TRUE(SetMargin(tooth, {2.5f, 3})(design, Job::Silent()));
+        const Status went = Go(design, SpacerSlotConstruction);
+        ASSERT_TRUE(went) << went.error().text;
+        TSpacerParams spacer = design.posts.at(tooth).spacer;
+        spacer.BottomOffset = 0.7f;
+        ASSERT_TRUE(SetSpacer(spacer, tooth)(design, Job::Silent()));
+        for (const ml::vec3f& p : bars::RimOf(*design.Mesh(Spacer, tooth))) {
+            const double up = dot(ml::vec3d(p) - platform, axis);
+            EXPECT_NEAR(up, 3 + 0.7, 0.01);
+            EXPECT_NEAR(length(ml::vec3d(p) - platform - axis * up), 2.5, 0.01);
+        }
+    }
+}
+
+TEST(Provisional, IsOneBodyOverItsBar) {
+    for (const bool upper : {false, true}) {
+        SCOPED_TRACE(upper ? "upper" : "lower");
+        const Plan plan(upper);
+        ProvisionalDesign design = Start(plan);
+        const auto go = [&](int step) {
+            const Status went = Go(design, step);
+            EXPECT_TRUE(went) << "to " << step << ": " << went.error().text;
+            return went.has_value();
+        };
+        ASSERT_TRUE(go(PillarConstruction));
+        // In place of the workflow that lays the bar: a beam from pillar to pillar.
+        const std::vector<int> row = design.Crowned();
+        std::vector<xPolyData*> pillars;
+        for (const int tooth : row) pillars.push_back(design.Mesh(Pillar, tooth));
+        const ml::vec3f a = FrameOf(design, row[0]).Out({0, 0, 1.5}), b = FrameOf(design, row[1]).Out({0, 0, 1.5});
+        pillars.push_back(nullptr);
+        const ml::frame along = ml::frame::upright(ml::vec3d(a), ml::normalized(ml::vec3d(b - a)));
+        const xPolyDataPtr beam = bars::MakeBore(
+            {.PillarOffset = 0, .PillarHeight = distance(a, b), .PillarInnerRadii = 1, .PillarOuterRadii = 2}, along, 0,
+            0);
+        pillars.back() = beam.get();
+        auto bar = UniteAll(pillars, Job::Silent());
+        ASSERT_TRUE(bar) << bar.error().text;
+        design.Set(Bar, 0, std::move(*bar));
+        design.step = CutOptions;
+        ASSERT_TRUE(go(ProvisionalWorkflow::Blockout));
+        const Status blocked = MakeBlockout({.ApplyTool = false})(design, Job::Silent());
+        ASSERT_TRUE(blocked) << blocked.error().text;
+        ASSERT_TRUE(go(WaxupVolume));
+        const Status waxed = MakeVolume(0.2f)(design, Job::Silent());
+        ASSERT_TRUE(waxed) << waxed.error().text;
+        ASSERT_TRUE(go(Modelation) && go(FreeFormModeling));
+        xPolyData* const bridge = design.Mesh(Bridge, design.Restored().front());
+        ASSERT_TRUE(bridge);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
+        EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
+        EXPECT_GT(bridge->ComputeVolume(), 0.5 * plan.material.prosthesis->ComputeVolume());
+        // Its channels lie on the axes, and between it and the bar is the gap.
+        const auto tree = bridge->polygon_tree();
+        for (const phantom::ImplantTruth& one : plan.truth) {
+            const ml::vec3d platform(one.platform.data()), axis = ml::normalized(ml::vec3d(one.axis.data()));
+            const double radius = design.channels.at(one.fdi).channel.SlotRadii;
+            int walls = 0;
+            for (const ml::vec3f& p : bridge->Points()) {
+                const ml::vec3d way = ml::vec3d(p) - platform;
+                const double aside = length(way - axis * dot(way, axis));
+                EXPECT_GT(aside, radius - 0.05) << "in the way of the screw of " << one.fdi;
+                walls += std::abs(aside - radius) < 0.05;
+            }
+            EXPECT_GT(walls, 100);
+        }
+        int near = 0;
+        for (const ml::vec3f& p : design.Mesh(Bar)->Points()) near += tree->closest(p).distance2 < 0.3f * 0.3f;
+        EXPECT_GT(near, 50) << "it isn't made for this bar";
+        const xPolyDataPtr common = MakePolyData();
+        common->DeepCopy(bridge);
+        ASSERT_TRUE(xMeshLibrary::Combine(common.get(), design.Mesh(Bar), BooleanIntersection, Job::Silent()));
+        EXPECT_LT(common->HasPointsPolys() ? common->ComputeVolume() : 0, 0.05) << "the bar is in the way";
+    }
+}

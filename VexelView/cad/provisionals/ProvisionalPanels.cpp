@@ -1,0 +1,262 @@
+#include "VexelView/cad/provisionals/ProvisionalPanels.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+#include "VexelView/cad/provisionals/PostParams.h"
+#include "VexelView/cad/waxups/ScrewsPanel.h"
+#include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Succeeded.h"
+
+using namespace ProvisionalWorkflow;
+
+namespace {
+
+/// The circles around the screws on which everything stands.
+class MarginsPanel : public CrownPanel {
+public:
+    MarginsPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
+        for (auto* const number : {&m_params.Diameter, &m_params.VerticalOffset})
+            number->ChangedCallback = [this](float, float) {
+                dispatch([this, tooth = Tooth(), radius = m_params.Diameter.Value / 2,
+                          height = m_params.VerticalOffset.Value] {
+                    Change(tr("Margin Line"), {SetMargin(tooth, {radius, height})});
+                });
+            };
+        Follow();
+        AddControls(m_params);
+        m_items->addStretch();
+        ShowTeeth();
+    }
+
+private:
+    bool IsDone(const CrownDesign& design, int tooth) const override { return FindMargin(design, tooth).has_value(); }
+    void OnToothChosen() override { Follow(); }
+    void Follow() {
+        const auto margin = FindMargin(Design(), Tooth());
+        if (!margin) return;
+        m_params.SetDiameterEmit(2 * margin->radius, false);
+        m_params.SetVerticalOffsetEmit(margin->height, false);
+    }
+
+    xILProvisionalMarginParams m_params;
+};
+
+/// Without screws.
+class PlainPanel : public CrownPanel {
+public:
+    PlainPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) { m_items->addStretch(); }
+
+private:
+    bool IsDone(const CrownDesign&, int) const override { return true; }
+};
+
+/// Sizes what stands on the implants, above the controls that Base has.
+template <class Base, bool HasSpacers, bool HasPillars>
+class PostsPanel : public Base {
+public:
+    PostsPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent) : Base(workflow, parent) {
+        if constexpr (HasPillars) {
+            for (auto* const number : {&m_pillar.Offset, &m_pillar.Height, &m_pillar.InnerDiameter,
+                                       &m_pillar.OuterDiameter, &m_pillar.TopRoundness})
+                number->ChangedCallback = [this](float, float) { Apply(SetPillar(m_pillar.Get(), this->Tooth())); };
+            m_pillar.ApplyToAll.InvokeCallback = [this] { Apply(SetPillar(m_pillar.Get())); };
+            Put(QObject::tr("Pillar Setup"), m_pillar);
+        }
+        if constexpr (HasSpacers) {
+            for (auto* const number :
+                 {&m_spacer.Height, &m_spacer.TopDiameter, &m_spacer.TopRoundness, &m_spacer.BottomOffset,
+                  &m_spacer.BottomIntDiameter, &m_spacer.BottomExtDiameter})
+                number->ChangedCallback = [this, number](float, float) {
+                    m_spacer.KeepOrder(number == &m_spacer.BottomExtDiameter);
+                    Apply(SetSpacer(m_spacer.Get(), this->Tooth()));
+                };
+            m_spacer.ApplyToAll.InvokeCallback = [this] { Apply(SetSpacer(m_spacer.Get())); };
+            Put(QObject::tr("Spacer Setup"), m_spacer);
+        }
+        if constexpr (std::is_same_v<Base, PlainPanel>) {
+            QToolButton* const save = page::Button(this->m_items, "btnExportSpacers", QObject::tr("Export STL"));
+            QObject::connect(
+                save, &QToolButton::clicked, this, [this, &form] { Export(form); }, Qt::QueuedConnection);
+        }
+        ShowPost();
+        this->ShowTeeth();
+    }
+
+private:
+    /// Above the controls of the base.
+    void Put(const QString& title, QObject& params) {
+        int place = 0;
+        while (place < this->m_items->count() &&
+               !dynamic_cast<TActiveToolWidget*>(this->m_items->itemAt(place)->widget()) &&
+               !this->m_items->itemAt(place)->spacerItem())
+            ++place;
+        page::Section(this->m_items, "lblPost", title);
+        this->AddControls(params);
+        for (int i = 0; i < 2; ++i) this->m_items->insertItem(place, this->m_items->takeAt(this->m_items->count() - 1));
+    }
+    void Apply(const Act<CrownDesign>& act) {
+        this->dispatch([this, act] {
+            this->Change(HasSpacers ? QObject::tr("Spacer Setup") : QObject::tr("Update Pillar"), {act});
+            ShowPost();
+        });
+    }
+    void OnToothChosen() override {
+        Base::OnToothChosen();
+        ShowPost();
+    }
+    void ShowPost() {
+        for (const auto& design : static_cast<const xReconstruction&>(this->m_workflow).Take()) {
+            const ProvisionalPosts& posts = static_cast<const ProvisionalDesign&>(*design).posts;
+            const auto post = posts.find(this->Tooth());
+            if (post == posts.end()) continue;
+            m_pillar.Show(post->second.pillar);
+            m_spacer.Show(post->second.spacer);
+        }
+    }
+    void Export(TMainForm& form) {
+        std::vector<ExportPart> parts;
+        for (const CrownDesign& design : this->m_workflow.Take())
+            for (const int tooth : design.Crowned())
+                if (const MeshPtr spacer = design.Shared(Spacer, tooth))
+                    parts.push_back(ExportPart::Stl(ToothText(tooth), spacer));
+        ExportParts(this->m_workflow.GetName(), parts, form);
+    }
+
+    xILProvisionalPillarSetupParams m_pillar;
+    xILProvisionalSpacerSetupParams m_spacer;
+};
+
+ProvisionalDesign Take(const xReconstruction& workflow, int jaw) {
+    for (const auto& design : workflow.Take())
+        if (design->jaw == jaw) return static_cast<const ProvisionalDesign&>(*design);
+    return {};
+}
+
+/// Where wax and gum cut the bar, on the way on.
+class CutPanel : public PlainPanel {
+public:
+    CutPanel(CrownReconstruction& workflow, QWidget* parent) : PlainPanel(workflow, parent) {
+        const ProvisionalDesign design = Take(workflow, Jaw());
+        m_params.SetCutPillarsEmit(design.cutPillars, false);
+        m_params.SetCutOcclusalEmit(design.cutOcclusal, false);
+        m_params.SetOcclusalOffsetEmit(design.cutOcclusalOffset, false);
+        m_params.SetOcclusalOffsetEnable(design.cutOcclusal);
+        const auto changed = [this](auto, auto) {
+            m_params.SetOcclusalOffsetEnable(m_params.CutOcclusal.Value);
+            dispatch([this, choice = CutChoice{m_params.CutPillars.Value, m_params.CutOcclusal.Value,
+                                               m_params.OcclusalOffset.Value}] {
+                Change(tr("Cut Options"), {SetCut(choice)});
+            });
+        };
+        m_params.CutPillars.ChangedCallback = changed;
+        m_params.CutOcclusal.ChangedCallback = changed;
+        m_params.OcclusalOffset.ChangedCallback = changed;
+        AddControls(m_params);
+        m_items->addStretch();
+        ShowTeeth();
+    }
+
+private:
+    xILCutOptionsParams m_params;
+};
+
+/// The wax is trimmed, and becomes one closed body, which is trimmed further.
+class VolumePanel : public QWidget, public qv::enable_dispatch_t {
+public:
+    VolumePanel(CrownReconstruction& workflow, QWidget* parent)
+        : QWidget(parent), m_workflow(workflow), m_column(new QVBoxLayout(this)) {
+        m_column->setContentsMargins(0, 0, 0, 0);
+        const auto design = workflow.xReconstruction::Take().front();
+        m_params.SetTubeThicknessEmit(static_cast<const ProvisionalDesign&>(*design).tubeThickness, false);
+        m_params.GenerateWaxupVolume.InvokeCallback = [this] {
+            dispatch([this] { Make(tr("Create Waxup Volume"), m_params.TubeThickness.Value); });
+        };
+        m_params.DeleteWaxupVolume.InvokeCallback = [this] {
+            dispatch([this] { Make(tr("Delete Waxup Volume"), {}); });
+        };
+        m_column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
+        Follow();
+    }
+    ~VolumePanel() override { delete m_controls; }
+
+private:
+    void Make(const QString& what, std::optional<float> thickness) {
+        delete std::exchange(m_edit, nullptr);
+        xDocument::GetInputMode()->ResetTools(false);
+        Succeeded(m_workflow.Change(what, {MakeVolume(thickness)}), what);
+        m_workflow.WizardShow();
+        Follow();
+    }
+    void Follow() {
+        xMeshLabel *const volume = m_workflow.Find({Volume, 0}), *const wax =
+                                                                     m_workflow.Find({WaxupWorkflow::Waxup, 0});
+        m_params.SetTubeThicknessVisible(!volume);
+        m_params.SetGenerateWaxupVolumeVisible(!volume);
+        m_params.SetDeleteWaxupVolumeVisible(volume);
+        for (const CrownDesign& design : m_workflow.Take())
+            if (xMeshLabel* const scan = m_workflow.Find({WaxupWorkflow::Waxup, 0}, design.jaw))
+                scan->SetVisibility(!volume, true);
+        if (xMeshLabel* const shaped = volume ? volume : wax)
+            m_column->addWidget(m_edit = MakeEditPanel(*shaped, this), 1);
+    }
+
+    CrownReconstruction& m_workflow;
+    QVBoxLayout* m_column;
+    xILProvisionalWaxupVolumeParams m_params;
+    QWidget *m_controls, *m_edit = nullptr;
+};
+
+QWidget* MakeBlockoutPanel(xReconstruction& workflow, TMainForm&, QWidget* parent) {
+    using Surface = BlockoutPanel::Surface;
+    const auto get = [&workflow](int jaw) { return Take(workflow, jaw).blockout; };
+    const auto set = [](int jaw, const TBlockoutParams& params, Surface surface) {
+        return Workflow<CrownDesign>::Any([=](CrownDesign& design, Job& job) -> Status {
+            if (design.jaw != jaw) return {};
+            const auto act = surface == Surface::Make ? ProvisionalWorkflow::MakeBlockout(params)
+                                                      : SetBlockout(params, surface == Surface::Delete);
+            return act(design, job);
+        });
+    };
+    return new BlockoutPanel(workflow, {get, set}, parent);
+}
+
+template <class Panel>
+void RegisterPanel(const char* name) {
+    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        auto& crowns = dynamic_cast<CrownReconstruction&>(workflow);
+        if constexpr (std::is_constructible_v<Panel, CrownReconstruction&, TMainForm&, QWidget*>)
+            return new Panel(crowns, form, parent);
+        else
+            return new Panel(crowns, parent);
+    });
+}
+
+}  // namespace
+
+void RegisterProvisionalPanels() {
+    RegisterPanel<MarginsPanel>("ProvisionalMargins");
+    RegisterPanel<PostsPanel<PlainPanel, true, false>>("ProvisionalSpacers");
+    RegisterPanel<PostsPanel<ScrewsPanel, true, false>>("ProvisionalSpacerSlots");
+    RegisterPanel<PostsPanel<ScrewsPanel, false, true>>("ProvisionalPillars");
+    RegisterPanel<CutPanel>("ProvisionalCut");
+    RegisterPanel<VolumePanel>("ProvisionalVolume");
+    WorkflowPanels::Register("ProvisionalBlockout", MakeBlockoutPanel);
+    RegisterToolPage("ProvisionalModelation", {.object =
+                                                   [](const xReconstruction& workflow, int jaw) {
+                                                       return workflow.Find({Volume, 0}, jaw);
+                                                   },
+                                               .nothing = QObject::tr("Waxup volume has to be created first."),
+                                               .panel = MakeEditPanel});
+}
