@@ -3,11 +3,13 @@
 #include <vtkPoints.h>
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <numbers>
 
 #include "VexelCAD/library/abutments/EmergenceProfile.h"
 #include "VexelCAD/library/bars/BarPiece.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/curves/shape/CurveOffset.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
@@ -15,6 +17,7 @@
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/ml/polygon.h"
 
 using ml::vec3d;
@@ -120,7 +123,41 @@ Profile MakeProfile(const Shape& shape, double foot, double collar, double top, 
     return profile;
 }
 
-xPolyDataPtr Close(const std::vector<std::vector<vec3f>>& rings, const ml::frame& frame) {
+/// Closes a rim with even triangles: long ones would make all further work on the body slow.
+struct Lid {
+    std::vector<vec3f> inside;
+    std::vector<std::array<int, 3>> triangles;  ///< of the rim's points, and then of these
+
+    Lid(const std::vector<vec3f>& rim, const std::function<double(const vec3d&)>& height) {
+        constexpr float Step = 0.6f;
+        std::vector<point> places;
+        std::vector<ml::plane::segment> loop;
+        ml::box3f box;
+        for (const vec3f& p : rim) {
+            const int i = static_cast<int>(places.size());
+            loop.push_back({i, i + 1 < static_cast<int>(rim.size()) ? i + 1 : 0});
+            places.push_back({p.x, p.y});
+            box.add(p);
+        }
+        for (float x = box.min.x; x < box.max.x; x += Step)
+            for (float y = box.min.y; y < box.max.y; y += Step) {
+                const vec3d p(x, y, 0);
+                if (ml::geom::room_inside(rim, p) < Step / 2) continue;
+                inside.emplace_back(x, y, static_cast<float>(height(p)));
+                places.push_back({x, y});
+            }
+        ml::plane::triangulation flat;
+        if (flat.run(places, loop, {.what = ml::plane::keep::inside}) == ml::plane::outcome::ok) {
+            triangles.assign(flat.triangles().begin(), flat.triangles().end());
+        } else {
+            inside.clear();
+            ml::geom::triangulate_polygon(rim, triangles);
+        }
+    }
+};
+
+xPolyDataPtr Close(const std::vector<std::vector<vec3f>>& rings, const ml::frame& frame,
+                   const std::function<double(const vec3d&)>& top) {
     const auto around = static_cast<long long>(rings.front().size());
     std::vector<vec3f> points;
     for (const auto& ring : rings)
@@ -133,11 +170,13 @@ xPolyDataPtr Close(const std::vector<std::vector<vec3f>>& rings, const ml::frame
             triangles.push_back({low + i, low + around + next, low + around + i});
         }
     for (const bool above : {false, true}) {
-        const long long first = above ? static_cast<long long>(points.size()) - around : 0;
-        std::vector<std::array<int, 3>> lid;
-        ml::geom::triangulate_polygon(above ? rings.back() : rings.front(), lid);
-        for (const auto& [a, b, c] : lid)
-            triangles.push_back({first + a, first + (above ? b : c), first + (above ? c : b)});
+        const auto& rim = above ? rings.back() : rings.front();
+        const long long first = above ? static_cast<long long>(around * (rings.size() - 1)) : 0, next = points.size();
+        const Lid lid(
+            rim, above ? std::function(top) : [&](const vec3d&) { return double{rings.front()[0].z}; });
+        for (const vec3f& p : lid.inside) points.push_back(frame.Out(vec3d(p)));
+        const auto id = [&](int i) { return i < around ? first + i : next + i - around; };
+        for (const auto& [a, b, c] : lid.triangles) triangles.push_back({id(a), id(above ? b : c), id(above ? c : b)});
     }
     xPolyDataPtr body = MakeMesh(points, triangles);
     xMeshLibrary::CleanMesh(body.get(), body.get(), false, false);
@@ -146,28 +185,41 @@ xPolyDataPtr Close(const std::vector<std::vector<vec3f>>& rings, const ml::frame
 
 }  // namespace
 
-Result<std::vector<vec3f>> StartMargin(std::span<const vec3f> places, float distance, const vec3f& axis,
-                                       xPolyData* gum) {
-    if (places.size() < 2 || !gum)
+Result<std::vector<vec3f>> StartMargin(const std::vector<Support>& supports, const vec3f& axis, xPolyData* gum) {
+    if (supports.size() < 2 || !gum)
         return Fail(Failure::Kind::BadInput, "A telescopic bar needs two implants and the scan of their jaw.");
+    constexpr int Steps = 60, Around = 12;
     vec3f middle;
-    for (const vec3f& p : places) middle += p / static_cast<float>(places.size());
+    for (const Support& one : supports) middle += one.place / static_cast<float>(supports.size());
     const abutments::Frame frame(middle, axis);
-    vtkNew<vtkPoints> line;
-    for (const vec3f& p : places) {
-        const vec3d own = frame.In(p);
-        line->InsertNextPoint(own.x, own.y, 0);
+    std::vector<vec3d> known;  // with the width in place of the height
+    for (const Support& one : supports) {
+        const vec3d own = frame.In(one.place);
+        known.emplace_back(own.x, own.y, one.radius);
     }
-    vtkNew<vtkPoints> smooth;
-    xMeshLibrary::SampleSpline(line, 60, smooth, false, SplineCardinal, true, false);
-    smooth->InsertNextPoint(line->GetPoint(line->GetNumberOfPoints() - 1));
-    xMeshLibrary::CurveOffset(smooth, nullptr, distance, ClipperLib::jtRound, 10000, 0.05f, nullptr,
-                              ClipperLib::etOpenRound);
+    std::vector<vec3d> line = xMeshLibrary::SampleSpline(known, Steps, false, SplineCardinal, true);
+    line.push_back(known.back());
+    const auto aside = [&](std::size_t i) {
+        const vec3d way = line[std::min(i + 1, line.size() - 1)] - line[i ? i - 1 : 0];
+        return normalized(vec3d(way.y, -way.x, 0));
+    };
+    std::vector<vec3d> outline;
+    for (const double side : {1., -1.}) {
+        for (std::size_t k = 0; k < line.size(); ++k) {
+            const std::size_t i = side > 0 ? k : line.size() - 1 - k;
+            outline.push_back(line[i] + aside(i) * (side * line[i].z));
+        }
+        const std::size_t end = side > 0 ? line.size() - 1 : 0;
+        const vec3d out = aside(end) * side, on(-out.y, out.x, 0);
+        for (int i = 1; i < Around; ++i) {
+            const double angle = std::numbers::pi * i / Around;
+            outline.push_back(line[end] + (out * std::cos(angle) + on * std::sin(angle)) * line[end].z);
+        }
+    }
     std::vector<vec3f> margin;
-    for (const vec3f& p : ml::vtk::range::points(smooth.Get())) {
-        const auto height = abutments::GumHeight(gum, frame, vec3d(p.x, p.y, 0), 8);
-        if (height) margin.push_back(frame.Out({p.x, p.y, *height}));
-    }
+    for (const vec3d& p : outline)
+        if (const auto height = abutments::GumHeight(gum, frame, vec3d(p.x, p.y, 0), 8))
+            margin.push_back(frame.Out({p.x, p.y, *height}));
     if (margin.size() < 3) return Fail(Failure::Kind::NotFound, "The scan has no gum around the implants.");
     return margin;
 }
@@ -227,10 +279,11 @@ Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job
             rings[k][i] = vec3f(vec3d(x, y, profile.steps[k][1]));
         }
     }
-    xPolyDataPtr body = Close(rings, frame);
+    xPolyDataPtr body = Close(rings, frame, topAt);
     if (!xMeshLibrary::IsMeshClosed(body.get()))
         return Fail(Failure::Kind::NoResult, "The margin line crosses itself.");
     if (!gum) return body;
+    if (Status sound = UniteOverlaps(body.get(), job); !sound) return tl::unexpected(sound.error());
     return bridges::RestOnGum(body.get(), gum, plan.axis, 0, job);
 }
 

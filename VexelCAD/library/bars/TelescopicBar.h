@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <vector>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -29,10 +28,13 @@ struct TelescopicPlan {
     bool operator==(const TelescopicPlan&) const = default;
 };
 
-/// A line at that distance around places that stand in their order along the arch. Fails when the scan has no gum
-/// there.
-Result<std::vector<ml::vec3f>> StartMargin(std::span<const ml::vec3f> places, float distance, const ml::vec3f& axis,
-                                           xPolyData* gum);
+/// A place on the line through the implants, and how far around it the bar reaches.
+struct Support {
+    ml::vec3f place;
+    float radius;
+};
+/// A line around all of them, which stand in their order along the arch. Fails when the scan has no gum there.
+Result<std::vector<ml::vec3f>> StartMargin(const std::vector<Support>& supports, const ml::vec3f& axis, xPolyData* gum);
 
 /// The closed body, down to the gum, which may be null. A narrow one gets a smaller diameter in the plan, so that its
 /// top stays in one piece. Fails when there is no room for a wall.

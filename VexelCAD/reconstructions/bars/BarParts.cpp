@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/milling/MillingCut.h"
@@ -82,8 +83,8 @@ Status MakeSeats(BarDesign& design, Job&) {
 
 /// Takes a part's body out of the finished bar, which has to stay in one piece. What merely stands on it cuts nothing.
 Status Cut(BarDesign& design, xPolyData* body, const ml::vec3d& up, float roundness, Job& job) {
-    constexpr float Longest = 0.4f;  // the bar gets its triangles
-    constexpr double Crumbs = 0.005, Standing = 0.02;
+    constexpr float Longest = 0.4f;                                   // the bar gets its triangles
+    constexpr double Crumbs = 0.005, Standing = 0.02, Grazed = 0.05;  // mm3
     const xPolyDataPtr fine = MakePolyData();
     if (Status divided = xMeshLibrary::AdaptiveSubdivide(body, fine.get(), Longest); !divided) return divided;
     for (ml::vec3f& p : fine->Points()) p += ml::vec3f(up * Standing);
@@ -91,8 +92,10 @@ Status Cut(BarDesign& design, xPolyData* body, const ml::vec3d& up, float roundn
     for (const auto& [part, bar] : std::map<Part, MeshPtr>(design.meshes)) {
         if (!(part.first == BarRoles::Merged)) continue;
         auto cut = milling::Attach(bar.get(), fine.get(), true, roundness, nullptr, job);
+        if (roundness > 0 && (!cut || (*cut && xMeshLibrary::IsSelfIntersecting((*cut)->body.get()))))
+            cut = milling::Attach(bar.get(), fine.get(), true, 0, nullptr, job);
         if (!cut) return tl::unexpected(cut.error());
-        if (!*cut) continue;
+        if (!*cut || bar->ComputeVolume() - (*cut)->body->ComputeVolume() < Grazed) continue;
         const double whole = (*cut)->body->ComputeVolume();
         auto left = SolidChain(std::move((*cut)->body), 1, job).KeepLargest(Tr("Bar")).Take();
         if (!left) return tl::unexpected(left.error());

@@ -43,23 +43,22 @@ Status MakeBody(BarDesign& design, Job& job) {
 /// High enough for the abutments that it covers.
 void Begin(BarDesign& design) {
     constexpr float Beside = 0.8f, Over = 0.3f;  // mm
-    std::vector<ml::vec3f> places;
-    float radius = 0, top = -1e9f, margin = -1e9f;
+    std::vector<bars::Support> supports;
+    float top = -1e9f, margin = -1e9f;
     for (const auto& [tooth, plan] : design.abutments) design.up += plan.direction;
     design.up = normalized(design.up);
     for (const int tooth : design.Restored()) {
         const auto plan = design.abutments.find(tooth);
         if (plan == design.abutments.end()) continue;
         const abutments::Ring ring = abutments::Sample(plan->second.profile.controls.back());
-        places.push_back(abutments::Middle(ring));
-        for (const ml::vec3f& p : ring) radius = std::max(radius, distance(p, places.back()));
+        bars::Support& own = supports.emplace_back(bars::Support{abutments::Middle(ring), 0});
+        for (const ml::vec3f& p : ring) own.radius = std::max(own.radius, distance(p, own.place) + Beside);
         if (xPolyData* const body = design.Mesh(BarRoles::Abutment, tooth))
             for (const ml::vec3f& p : body->Points()) top = std::max(top, dot(p, design.up));
     }
     bars::TelescopicPlan& plan = design.telescopic;
     plan.axis = design.up;
-    if (auto line = bars::StartMargin(places, radius + Beside, design.up, design.Mesh(Model)))
-        plan.margin = std::move(*line);
+    if (auto line = bars::StartMargin(supports, design.up, design.Mesh(Model))) plan.margin = std::move(*line);
     for (const ml::vec3f& p : plan.margin) margin = std::max(margin, dot(p, design.up));
     plan.params.Height = std::clamp(top + Over - margin, plan.params.Height, 10.f);
 }

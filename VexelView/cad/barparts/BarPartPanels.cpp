@@ -7,6 +7,7 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelView/cad/barparts/BarPartsPanel.h"
 #include "VexelView/cad/barparts/PlacingPanel.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -37,7 +38,10 @@ void StartAgain(xReconstruction& workflow, int jaw, void (*start)(xReconstructio
 
 void StartMarginLine(xReconstruction& workflow, int jaw, xToolBase& started) {
     auto& tool = static_cast<xTelescopicBarMarginLineWidget&>(started);
-    tool.SetLine(BarWorkflow::TakeJaw(workflow, jaw).telescopic.margin);
+    constexpr double Around = 5;
+    const bars::TelescopicPlan plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
+    LookAt(plan.margin, Around);
+    tool.SetLine(plan.margin);
     tool.Drawn = [&workflow, jaw](const std::vector<ml::vec3f>& line) {
         Reshape(workflow, jaw, QObject::tr("Margin Line"), [&](bars::TelescopicPlan& plan) { plan.margin = line; });
     };

@@ -3,6 +3,7 @@
 #include <QListWidget>
 #include <QVBoxLayout>
 
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/barparts/xBarLocatorMarginLinesWidget.h"
 #include "VexelView/cad/barparts/PlacingPanel.h"
 #include "VexelView/cad/workflows/ListStates.h"
@@ -77,6 +78,7 @@ constexpr Field<Spacers, TSpacerParams> SpacerFields[]{
 BarPartsPanel::BarPartsPanel(CrownReconstruction& workflow, QWidget* parent, std::optional<BarPart::Kind> kind)
     : BodiesPanel(workflow, parent), m_kind(kind), m_list(Named(new QListWidget, "lstItemList")) {
     m_list->setMaximumHeight(adjustHeight(110));
+    m_list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_items->addWidget(m_list);
     connect(m_list, &QListWidget::currentRowChanged, this, [this] {
         const BarDesign bar = Bar();
@@ -207,6 +209,9 @@ void BarSpacersPanel::Show(const BarDesign& design, int number) {
 
 LocatorMarginsPanel::LocatorMarginsPanel(CrownReconstruction& workflow, QWidget* parent)
     : BarPartsPanel(workflow, parent, BarPart::Kind::Locator) {
+    auto* const controls = new TActiveToolWidget(this);
+    controls->SetEnabledFor({xBarLocatorMarginLinesWidget::Kind});
+    m_items->addWidget(controls);
     m_items->addStretch();
     ShowTeeth();
     List();
