@@ -87,6 +87,7 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
         own.name = QT_TR_NOOP("Scanned TiBase Bar");
         own.jaws = "BCAOpposingReconstructionsMap";
         own.waxup = own.pontics = false;
+        own.steps.at(Margins).ways.front().label = QT_TR_NOOP("Bar");
         const auto needBottoms = waxup.steps.at(2).ways.front().acts.front();
         own.steps.at(CrownBottoms).ways = {
             {0, ScrewAccesses, QT_TR_NOOP("Screw Access"), {needBottoms, any(WaxupBridge::PlaceChannels)}, {}}};

@@ -239,6 +239,11 @@ MeshPtr BarWorkflow::MakeJawWithBar(const BarDesign& design) {
             if (part.first == role) all.push_back(mesh.get());
     }
     if (!isFinished || !all.front()) return {};
+    std::vector<xPolyDataPtr> closed;  // the ways of the screws, into which no denture reaches
+    if (xPolyData* const bar = design.Mesh(BarRoles::Bar))
+        for (const auto& [tooth, plan] : design.abutments)
+            for (xPolyDataPtr& pillar : bars::MakePillar(plan, bar))
+                all.push_back(closed.emplace_back(std::move(pillar)).get());
     xPolyDataPtr jaw = MakePolyData();
     xMeshLibrary::MergePolys(all, jaw.get(), true, false);
     return MeshPtr(std::move(jaw));

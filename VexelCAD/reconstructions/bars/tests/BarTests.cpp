@@ -94,4 +94,9 @@ TEST(Bar, BecomesOneBodyWithItsAbutmentsAndLeavesScrewsTheirWay) {
         ASSERT_TRUE(hit);
         EXPECT_LT(hit.t, 20.1) << "the bar sticks out of it";
     }
+    for (const phantom::ImplantTruth& truth : implants) {
+        const ml::vec3d axis(truth.axis.data());
+        const auto hit = surface->first_hit({ml::vec3d(truth.platform.data()) + axis * 30., axis * -1.}, 0, 30);
+        EXPECT_TRUE(hit && hit.t < 30 - 7) << "it would reach into the way of the screw";
+    }
 }
