@@ -46,6 +46,7 @@ constexpr const char* Pivots[] = {"FrontplateAdjustablePivotPoint",
                                   "ArticulationPlaneIncisalNeedle"};
 constexpr const char* Ways[] = {"ProtrusionParam", "RetrusionParam", "LaterotrusionLeftParam",
                                 "LaterotrusionRightParam"};
+constexpr const char* Excluded[] = {"MandibleExclusionArea", "MaxillaExclusionArea"};
 /// What the user has set, in the order of the movements.
 constexpr const char* Chosen[] = {"Retrusion",
                                   "BennettAngleLeft",
@@ -243,6 +244,9 @@ std::shared_ptr<const xArticulatorLibrary> xArticulatorLibrary::Read(const QDomE
     if (library->parts.empty()) return nullptr;
     library->name = element.firstChildElement("Name").text();
     TakeMeshes(element, project, library->parts);
+    for (const std::size_t jaw : {0, 1})
+        if (const QDomElement area = element.firstChildElement(Excluded[jaw]); !area.isNull())
+            xSerializeLibrary::ReadArray(area, library->excluded[jaw]);
     vtkNew<vtkTransform> transform;
     for (const auto& [name, place] :
          {std::pair("Transform", &library->place), {"InitialTransform", &library->initialPlace}})
@@ -278,6 +282,9 @@ void xArticulatorLibrary::Write(QDomDocument& document, QDomElement& parent, con
             WriteString(document, local, own, setting->insert);
         }
     }
+    for (const std::size_t jaw : {0, 1})
+        if (const auto& area = excluded[jaw]; !area.empty())
+            WriteArray(document, element, Excluded[jaw], area.data(), static_cast<int>(area.size()));
     // Those without a mesh are of no use, and the others are told by their order.
     std::vector<const Part*> whole;
     for (const Part& part : parts)

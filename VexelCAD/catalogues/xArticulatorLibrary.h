@@ -78,6 +78,8 @@ public:
     std::vector<Part> parts;
     teeth::ToothPose place;         ///< in the patient
     teeth::ToothPose initialPlace;  ///< where it was put before the user moved it
+    /// Of the lower and the upper scan, what doesn't count when they meet: for each point below 0 there.
+    std::array<std::vector<float>, 2> excluded;
 
     /// The folder's description, without meshes.
     static Result<xArticulatorLibrary> Read(const QString& folder);

@@ -95,6 +95,8 @@ Result<Bite> BiteThrough(const std::array<vec3d, 3>& places, const Bite& roughly
     Bite bite;
     bite.incisal = *front;
     bite.up = normalized(dot(normal, roughly.up) < 0 ? -normal : normal);
+    if (dot(bite.up, roughly.up) < std::sqrt(0.5))
+        return Fail(Failure::Kind::BadInput, "The places have to lie on both sides of the jaw.");
     const vec3d side = places[(first + 1) % 3] - places[(first + 2) % 3];
     bite.left = normalized(dot(side, roughly.left) < 0 ? -side : side);
     return bite;

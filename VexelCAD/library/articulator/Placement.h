@@ -22,7 +22,7 @@ struct Bite {
 /// As the scans of both jaws show it, which lie in their bite. The patient may be turned by less than 45 degrees.
 Bite FindBite(xPolyData& lower, xPolyData& upper);
 /// As three places show it: between the front teeth, and the same tooth on each side, in any order. `roughly`: tells up
-/// from down and left from right. Fails when they lie in a line.
+/// from down and left from right. Fails when they lie in a line, or stand upright.
 Result<Bite> BiteThrough(const std::array<ml::vec3d, 3>& places, const Bite& roughly);
 
 /// With that point of its own where the front teeth meet.

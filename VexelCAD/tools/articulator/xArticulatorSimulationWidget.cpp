@@ -3,8 +3,9 @@
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/tools/articulator/xAnatomicalArticulatorPlacementWidget.h"
+#include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
 #include "VexelCAD/tools/articulator/xArticulatorPlacementWidget.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -28,12 +29,24 @@ std::vector<xMeshLabel*> FindAll(const std::vector<std::vector<int>>& lists) {
     return found;
 }
 
-std::shared_ptr<xPolyData> InPatient(int id) {
-    const xMeshLabel* const object = xDocument::GetInstance()->GetMeshLabelById(id);
-    if (!object) return nullptr;
-    xPolyDataPtr mesh = MakePolyData();
-    object->GetTransformedMesh(mesh.get());
-    return mesh;
+/// What stops the other jaw, where it lies in the patient.
+std::shared_ptr<xPolyData> Bite(const ArticulatedJaws::Jaw& jaw, const std::vector<float>& excluded) {
+    std::vector<int> objects{jaw.scan};
+    if (jaw.isGum) objects.insert(objects.end(), jaw.restorations.begin(), jaw.restorations.end());
+    std::vector<std::shared_ptr<xPolyData>> meshes;
+    std::vector<vtkPolyData*> all;
+    for (const xMeshLabel* const object : FindAll({objects})) {
+        xPolyDataPtr mesh = MakePolyData();
+        object->GetTransformedMesh(mesh.get());
+        meshes.push_back(object->GetId() == jaw.scan
+                             ? xArticulatorExclusionAreasWidget::WhatCounts(std::move(mesh), excluded)
+                             : std::move(mesh));
+        all.push_back(meshes.back().get());
+    }
+    if (all.size() < 2) return all.empty() ? nullptr : meshes.front();
+    xPolyDataPtr together = MakePolyData();
+    ml::vtk::poly::concat(all, together.get(), false);
+    return together;
 }
 
 }  // namespace
@@ -58,7 +71,8 @@ xArticulatorSimulationWidget::~xArticulatorSimulationWidget() {
 void xArticulatorSimulationWidget::Begin(const ArticulatedJaws& jaws, const Run& before) {
     m_jaws = jaws;
     m_run = before;
-    m_hinge = std::make_unique<Hinge>(*jaws.articulator, InPatient(jaws.lower.scan), InPatient(jaws.upper.scan));
+    m_hinge = std::make_unique<Hinge>(*jaws.articulator, Bite(jaws.lower, jaws.articulator->excluded[0]),
+                                      Bite(jaws.upper, jaws.articulator->excluded[1]));
     m_lowerJaw = std::make_unique<MovingJaw>(FindAll({{jaws.lower.scan}, jaws.lower.restorations, jaws.lower.others}));
     m_lowerParts = std::make_unique<MovingJaw>(FindAll({jaws.lowerParts}));
     AddPanel();
@@ -305,4 +319,5 @@ void RegisterArticulatorTools() {
     Register<xArticulatorSimulationWidget>();
     Register<xArticulatorPlacementWidget>();
     Register<xAnatomicalArticulatorPlacementWidget>();
+    Register<xArticulatorExclusionAreasWidget>();
 }

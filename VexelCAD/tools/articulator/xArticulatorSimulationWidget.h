@@ -12,6 +12,7 @@ struct ArticulatedJaws {
     std::vector<int> lowerParts;  ///< of the articulator
     struct Jaw {
         int scan = -1;
+        bool isGum = false;  ///< the scan has no teeth: the restorations meet those of the other jaw
         std::vector<int> restorations;
         std::vector<int> others;  ///< that belong to the jaw, too
     };

@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/articulator/xAnatomicalArticulatorPlacementWidget.h"
+#include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
 #include "VexelCAD/tools/articulator/xArticulatorPlacementWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
@@ -31,14 +32,20 @@ namespace {
 using Simulation = xArticulatorSimulationWidget;
 using Placement = xArticulatorPlacementWidget;
 using Anatomical = xAnatomicalArticulatorPlacementWidget;
+using Excluding = xArticulatorExclusionAreasWidget;
 
 /// What the panel does with the views. Undo makes the panel anew, and it goes on there.
-enum class Mode { None, Landmarks, Placement, Simulation, Freeform };
+enum class Mode { None, Landmarks, Placement, ExclusionAreas, Simulation, Freeform };
 struct {
     unsigned long long workflow = 0;
     Mode mode = Mode::None;
     Simulation::Run run;
 } last;
+
+void LookAtAll() {
+    LookFromFront(40);
+    xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+}
 
 /// The articulator of a workflow, from its choice to the movements of the jaw in it.
 class ArticulatorPanel : public QWidget, public qv::enable_dispatch_t {
@@ -55,6 +62,7 @@ private:
     void Open(Mode mode);
     void Begin(Anatomical& tool);
     void Begin(Placement& tool);
+    void Begin(Excluding& tool);
     void Begin(Simulation& tool);
     void BeginFreeform();
     void Sweep(bool cut);
@@ -90,10 +98,11 @@ ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, Q
     };
     mode("btnLandmarks", tr("Landmarks"), Mode::Landmarks);
     mode("btnPlacement", tr("Placement"), Mode::Placement);
+    mode("btnExclusionAreas", tr("Exclusion Areas"), Mode::ExclusionAreas);
     mode("btnSimulation", tr("Simulation"), Mode::Simulation);
     mode("btnFreeform", tr("Freeform"), Mode::Freeform);
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({Anatomical::Kind, Placement::Kind, Simulation::Kind});
+    controls->SetEnabledFor({Anatomical::Kind, Placement::Kind, Excluding::Kind, Simulation::Kind});
     items->addWidget(controls);
     items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     items->addStretch();
@@ -192,8 +201,7 @@ void ArticulatorPanel::Take(std::shared_ptr<xArticulatorLibrary> chosen) {
     const QString title = tr("Articulator Setup");
     if (!Succeeded(m_workflow.SetArticulator(std::move(chosen), title), title)) return;
     ShowParts(true);
-    LookFromFront(40);
-    xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+    LookAtAll();
     Open(Mode::Placement);
 }
 
@@ -206,7 +214,7 @@ void ArticulatorPanel::KeepRun() const {
 void ArticulatorPanel::Open(Mode mode) {
     if (!m_workflow.GetArticulator() && mode != Mode::Landmarks) mode = Mode::None;
     KeepRun();
-    last.mode = mode;
+    const bool wasPainting = std::exchange(last.mode, mode) == Mode::ExclusionAreas;
     for (const auto& [kind, button] : m_modes) button->setChecked(kind == mode);
     TWorkflowPage::ScrollToTop(*this);
     auto& input = *xDocument::GetInputMode();
@@ -216,10 +224,13 @@ void ArticulatorPanel::Open(Mode mode) {
     const auto start = [&](TTool tool) { input.SetTool(tool, nullptr, TToolLayer::Default, true, nullptr, true); };
     if (mode == Mode::Landmarks) start(Anatomical::Kind);
     if (mode == Mode::Placement) start(Placement::Kind);
+    if (mode == Mode::ExclusionAreas) start(Excluding::Kind);
     if (mode == Mode::Simulation) start(Simulation::Kind);
     if (mode == Mode::Freeform) BeginFreeform();
+    if (wasPainting && mode != Mode::ExclusionAreas) LookAtAll();
     if (auto* const landmarks = FindStepTool<Anatomical>()) Begin(*landmarks);
     if (auto* const placement = FindStepTool<Placement>()) Begin(*placement);
+    if (auto* const excluding = FindStepTool<Excluding>()) Begin(*excluding);
     if (auto* const simulation = FindStepTool<Simulation>()) Begin(*simulation);
 }
 
@@ -256,6 +267,16 @@ void ArticulatorPanel::Begin(Placement& tool) {
     };
     const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
     tool.Begin(m_workflow.GetArticulator(), PartIds(), {jaws.lower.scan, jaws.upper.scan});
+}
+
+void ArticulatorPanel::Begin(Excluding& tool) {
+    tool.Changed = [this](const Excluding::Areas& areas) {
+        auto changed = std::make_shared<xArticulatorLibrary>(*m_workflow.GetArticulator());
+        changed->excluded = areas;
+        m_workflow.KeepArticulator(std::move(changed));
+    };
+    const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
+    tool.Begin({jaws.lower.scan, jaws.upper.scan}, m_workflow.GetArticulator()->excluded);
 }
 
 void ArticulatorPanel::Begin(Simulation& tool) {

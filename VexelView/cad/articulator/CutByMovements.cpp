@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/crowns/CutSteps.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 
 namespace {
@@ -23,9 +24,11 @@ std::vector<MeshPtr> Meshes(const std::vector<int>& objects) {
 /// Where the other jaw comes to over the restorations; null when it doesn't.
 Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector<teeth::ToothPose>& places, Job& job) {
     const ArticulatedJaws::Jaw &own = upper ? jaws.upper : jaws.lower, &other = upper ? jaws.lower : jaws.upper;
-    std::vector<int> against = other.restorations;
-    against.push_back(other.scan);
-    const std::vector<MeshPtr> bodies = Meshes(own.restorations), standing = Meshes(against);
+    const std::vector<MeshPtr> bodies = Meshes(own.restorations);
+    std::vector<MeshPtr> standing = Meshes(other.restorations);
+    for (const MeshPtr& scan : Meshes({other.scan}))
+        standing.push_back(
+            xArticulatorExclusionAreasWidget::WhatCounts(scan, jaws.articulator->excluded[upper ? 0 : 1]));
     std::vector<vtkPolyData*> all;
     for (const MeshPtr& mesh : standing) all.push_back(mesh.get());
     const xPolyDataPtr moving = MakePolyData();

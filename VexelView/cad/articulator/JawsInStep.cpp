@@ -2,8 +2,9 @@
 
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 
+static constexpr TCADObjectType SegmentedGingiva{197};
+
 static bool IsScan(const xVisualObject& object) {
-    constexpr TCADObjectType SegmentedGingiva{197};
     const TCADObjectType type = object.GetType();
     return type == TCADObjectType::Model || type == TCADObjectType::ModelAntagonist || type == SegmentedGingiva;
 }
@@ -24,6 +25,7 @@ ArticulatedJaws FindArticulatedJaws(const xReconstruction& workflow) {
         if (IsScan(*object) && (jaw.scan < 0 || object->GetType() == TCADObjectType::Model)) {
             if (jaw.scan >= 0) jaw.others.push_back(jaw.scan);
             jaw.scan = object->GetId();
+            jaw.isGum = object->GetType() == SegmentedGingiva;
         } else if (!IsScan(*object) && std::ranges::count(made, object)) {
             jaw.restorations.push_back(object->GetId());
         } else {

@@ -341,11 +341,9 @@ void TWorkflowPage::AddAsideButtons() {
     auto* const row = new QHBoxLayout(m_asides);
     row->setContentsMargins(0, 0, 0, 0);
     for (const WorkflowPanels::Aside& aside : WorkflowPanels::GetAsides())
-        if (aside.isFor(*Workflow()))
-            connect(
-                page::Button(row, aside.button, aside.title), &QToolButton::clicked, this,
-                [this, one = &aside] { OpenAside(one); }, Qt::QueuedConnection);
-    m_asides->setVisible(row->count() > 0);
+        connect(
+            page::Button(row, aside.button, aside.title), &QToolButton::clicked, this,
+            [this, one = &aside] { OpenAside(one); }, Qt::QueuedConnection);
     m_items->addWidget(m_asides);
 }
 
@@ -364,6 +362,15 @@ void TWorkflowPage::ShowPanel() {
 void TWorkflowPage::ShowButtons() {
     TMainTabWidget& tabs = *m_form.MainTabWidget;
     m_name->UpdateText(Edited() ? Edited()->GetDisplayText() : Workflow()->GetName());
+    if (m_asides) {  // what they are for may be made in the step
+        bool any = false;
+        for (const WorkflowPanels::Aside& aside : WorkflowPanels::GetAsides()) {
+            const bool isFor = aside.isFor(*Workflow());
+            m_asides->findChild<QToolButton*>(aside.button)->setVisible(isFor);
+            any = any || isFor;
+        }
+        m_asides->setVisible(any);
+    }
     if (Edited()) {
         tabs.updateNextButtonText(tr("Next Step"));
         tabs.setEnabledForNextButton(true);

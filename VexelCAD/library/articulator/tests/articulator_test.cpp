@@ -124,6 +124,7 @@ TEST(Placement, FindsTheBiteOfATurnedPatient) {
     EXPECT_GT(dot(clicked->up, turned.z), 0.9999);
     EXPECT_GT(dot(clicked->left, turned.x), 0.9999);
     EXPECT_FALSE(BiteThrough({vec3d(0, 0, 0), vec3d(1, 0, 0), vec3d(2, 0, 0)}, bite));
+    EXPECT_FALSE(BiteThrough({places[0], places[1], places[0] + turned.z * 8}, bite)) << "all on one side";
 
     const vec3d right = turned({-55, 40, 40}), left = turned({55, 40, 40});
     const auto anatomical = StandAtCondyles(left, right, turned({0, -40, 40}));

@@ -342,6 +342,7 @@ TEST_F(Engine, KeepsItsArticulator) {
     EXPECT_TRUE(Next()) << "it stays from step to step";
     articulator = std::make_shared<xArticulatorLibrary>(*articulator);
     articulator->settings[0].value = 43;
+    articulator->excluded[1] = {1, -1, 2};
     work->KeepArticulator(articulator);
 
     const QTemporaryDir folder;
@@ -353,6 +354,7 @@ TEST_F(Engine, KeepsItsArticulator) {
     EXPECT_EQ(kept->name, "Ärmel");
     EXPECT_EQ(kept->Get(TArticulatorMovement::CondylarAngleLeft), 43);
     EXPECT_EQ(kept->Find(TArticulatorMovement::BennettInsertLeft)->insert, "Green");
+    EXPECT_EQ(kept->excluded, articulator->excluded);
     EXPECT_LT(distance(kept->place({55, 0, 0}), articulator->place({55, 0, 0})), 1e-9);
     ASSERT_EQ(kept->parts.size(), 2u);
     EXPECT_EQ(kept->parts[1].type, "LowerPart36");
