@@ -109,9 +109,18 @@ ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, Q
     if (last.workflow != workflow.GetHash()) last = {workflow.GetHash(), Mode::None, {}};
     ShowParts(true);
     dispatch([this] { Open(last.mode); });
+    // The page follows the workflow that stands in for the step; the articulator belongs to its host.
+    m_workflow.RegisterLambda(this, [this] {
+        if (&m_workflow.GetCurrent() == &m_workflow || !xDocument::GetUndoManager()->IsUndoRedoInvoked()) return;
+        dispatch([this] {
+            ShowParts(true);
+            Open(last.mode);
+        });
+    });
 }
 
 ArticulatorPanel::~ArticulatorPanel() {
+    m_workflow.UnregisterLambda(this);
     KeepRun();
     if (const auto& input = xDocument::GetInputMode()) input->ResetTools(false);
     if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
