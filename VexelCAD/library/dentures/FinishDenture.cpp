@@ -25,73 +25,97 @@ std::string NameOf(const Tooth& tooth) {
     return "Tooth " + std::to_string(tooth.number);
 }
 
-/// All that lies less than `height` above the jaw, as far as there are teeth.
-Result<xPolyDataPtr> MakeProtection(xPolyData* jaw, std::span<const Tooth> teeth, float height, Job& job) {
-    double bounds[6]{1e9, -1e9, 1e9, -1e9, 1e9, -1e9}, longest = 0;
-    for (const Tooth& tooth : teeth) {
-        double own[6];
-        tooth.body->GetBounds(own);
-        for (int k = 0; k < 6; ++k) bounds[k] = k % 2 ? std::max(bounds[k], own[k]) : std::min(bounds[k], own[k]);
-    }
-    for (int k = 0; k < 6; k += 2) longest = std::max(longest, bounds[k + 1] - bounds[k]);
+using Box = std::array<double, 6>;
+
+/// All that lies less than `height` outside a body, as far as the box goes.
+Result<xPolyDataPtr> Grow(xPolyData* body, const Box& box, float height, Job& job) {
+    double longest = 0;
+    for (int k = 0; k < 6; k += 2) longest = std::max(longest, box[k + 1] - box[k]);
     const std::array<float, 6> margins{1, 1, 1, 1, 1, 1};
     vtkNew<vtkImageData> volume;
-    const auto laid = xVolumeLibrary::MeshVolumeOffset(jaw, volume, height, true, margins.data(),
-                                                       static_cast<int>(longest / (2 * Spacing)), {}, job, bounds);
+    const auto laid = xVolumeLibrary::MeshVolumeOffset(body, volume, height, true, margins.data(),
+                                                       static_cast<int>(longest / (2 * Spacing)), {}, job, box.data());
     if (!laid) return tl::unexpected(laid.error());
     double range[2];
     volume->GetScalarRange(range);
-    xPolyDataPtr body = MakePolyData();
-    if (range[0] >= height) return body;
+    xPolyDataPtr grown = MakePolyData();
+    if (range[0] >= height) return grown;
     xVolumeLibrary::CloseUndercutVolume(volume.Get(), std::max<double>(range[1], height + 1), true, true);
-    xVolumeLibrary::MeshReconstruct(volume, height, body.get(), xVolumeLibrary::Inside::Below);
-    return body;
+    xVolumeLibrary::MeshReconstruct(volume, height, grown.get(), xVolumeLibrary::Inside::Below);
+    return grown;
 }
 
 }  // namespace
 
-Result<Finished> Finish(xPolyData* base, xPolyData* jaw, std::span<const Tooth> teeth, const TDentureParams& shape,
-                        const std::optional<xMillingTool>& tool, Job& job) {
-    Finished made;
-    if (teeth.empty()) {
-        made.base = Copy(base);
-        return made;
+Result<std::map<int, xPolyDataPtr>> ShortenTeeth(std::span<const Tooth> teeth, xPolyData* jaw,
+                                                 const TDentureParams& shape, Job& job) {
+    std::map<int, xPolyDataPtr> shortened;
+    if (teeth.empty() || !jaw) return shortened;
+    Box box{1e9, -1e9, 1e9, -1e9, 1e9, -1e9};
+    for (const Tooth& tooth : teeth) {
+        double own[6];
+        tooth.body->GetBounds(own);
+        for (int k = 0; k < 6; ++k) box[k] = k % 2 ? std::max(box[k], own[k]) : std::min(box[k], own[k]);
     }
     const float gap = shape.ToothReductionCoping ? shape.TeethOffset : 0;
-    const auto protection = MakeProtection(jaw, teeth, shape.Offset + shape.MinDentureThickness + gap, job);
+    const auto protection = Grow(jaw, box, shape.Offset + shape.MinDentureThickness + gap, job);
     if (!protection) return tl::unexpected(protection.error());
-    std::vector<xPolyDataPtr> pockets;
-    std::vector<xPolyData*> bodies;
     for (const Tooth& tooth : teeth) {
         if (job.IsCancelled()) return Cancelled();
-        xPolyData* body = tooth.body;
-        if (Meet(body, protection->get())) {
-            auto cut = SolidChain(Copy(body), 2, Job::Silent())
-                           .Subtract(NameOf(tooth), protection->get())
-                           .KeepLargest(NameOf(tooth))
-                           .Take();
-            if (!cut) return tl::unexpected(cut.error());
-            body = (made.teeth[tooth.number] = std::move(*cut)).get();
-        }
+        if (!Meet(tooth.body, protection->get())) continue;
+        auto cut = SolidChain(Copy(tooth.body), 2, Job::Silent())
+                       .Subtract(NameOf(tooth), protection->get())
+                       .KeepLargest(NameOf(tooth))
+                       .Take();
+        if (!cut) return tl::unexpected(cut.error());
+        shortened[tooth.number] = std::move(*cut);
+    }
+    return shortened;
+}
+
+Result<Finished> Finish(xPolyData* base, xPolyData* jaw, std::span<const Tooth> teeth, const TDentureParams& shape,
+                        const std::optional<xMillingTool>& tool, Job& job) {
+    auto shortened = ShortenTeeth(teeth, jaw, shape, job);
+    if (!shortened) return tl::unexpected(shortened.error());
+    SolidChain chain(Copy(base), static_cast<int>(teeth.size()) + 1, job);
+    for (const Tooth& tooth : teeth) {
+        if (job.IsCancelled()) return Cancelled();
+        const auto cut = shortened->find(tooth.number);
+        xPolyData* const body = cut == shortened->end() ? tooth.body : cut->second.get();
         if (!shape.ToothReductionCoping) {
-            bodies.push_back(body);
+            chain.Unite(NameOf(tooth), body);
             continue;
         }
-        auto pocket = BlockOutUndercuts(
+        const auto pocket = BlockOutUndercuts(
             body, -normalized(tooth.up),
             {.Tool = tool, .Offset = shape.TeethOffset, .Retention = 0, .SmoothDiameter = 0, .Spacing = Spacing}, job);
         if (!pocket) return Fail(pocket.error().kind, NameOf(tooth) + ": " + pocket.error().text);
-        pockets.push_back(std::move(*pocket));
+        chain.Subtract(NameOf(tooth), pocket->get());
     }
-    SolidChain chain(Copy(base), static_cast<int>(teeth.size()) + 1, job);
-    for (std::size_t i = 0; i < teeth.size(); ++i)
-        shape.ToothReductionCoping ? chain.Subtract(NameOf(teeth[i]), pockets[i].get())
-                                   : chain.Unite(NameOf(teeth[i]), bodies[i]);
     constexpr double Crumb = 0.02;
     auto whole = chain.DropSmall("Finalize Denture", Crumb).Take();
     if (!whole) return tl::unexpected(whole.error());
-    made.base = std::move(*whole);
-    return made;
+    return Finished{std::move(*whole), std::move(*shortened)};
+}
+
+Result<std::optional<xPolyDataPtr>> CutFree(xPolyData* base, xPolyData* other, float gap, Job& job) {
+    Box box, beside;
+    base->GetBounds(box.data());
+    other->GetBounds(beside.data());
+    for (int k = 0; k < 6; k += 2) {
+        box[k] = std::max(box[k], beside[k] - gap);
+        box[k + 1] = std::min(box[k + 1], beside[k + 1] + gap);
+        if (box[k] >= box[k + 1]) return std::nullopt;
+    }
+    const auto grown = Grow(other, box, gap, job);
+    if (!grown) return tl::unexpected(grown.error());
+    if (!Meet(base, grown->get())) return std::nullopt;
+    constexpr double Crumb = 0.02;
+    return SolidChain(Copy(base), 2, job)
+        .Subtract("Cut", grown->get())
+        .DropSmall("Cut", Crumb)
+        .Take()
+        .map([](xPolyDataPtr&& rest) { return std::optional(std::move(rest)); });
 }
 
 }  // namespace dentures

@@ -41,6 +41,8 @@ public:
         TProductionCenterMaterial material = {};  ///< left out when none was chosen
     };
     QByteArray Finish(const File& mesh);
+    /// For who has written the files himself.
+    QByteArray Take() const { return m_document.toByteArray(); }
 
     const ConstructionFormat format;
     bool waxup = false;  ///< the restoration was modelled in wax

@@ -1,5 +1,10 @@
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 
+#include "VexelCAD/library/dentures/SplitDenture.h"
+#include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
@@ -23,40 +28,144 @@ std::vector<dentures::Tooth> TeethOf(const DentureDesign& design) {
 }
 
 Status NeedBase(DentureDesign& design, Job&) {
-    return design.Mesh(Base) ? Status() : Fail(Failure::Kind::BadInput, Tr("Denture bases have to be defined first."));
+    return design.Mesh(Plate) ? Status() : Fail(Failure::Kind::BadInput, Tr("Denture bases have to be defined first."));
 }
 
 Status AttachGingiva(DentureDesign& design, Job& job) {
+    if (const Status base = NeedBase(design, job); !base) return base;
     const auto teeth = TeethOf(design);
-    if (teeth.empty()) return {};
-    return dentures::AddGum(design.Mesh(Base), design.Mesh(Roles::BlockoutSurface), teeth, design, job)
+    if (teeth.empty()) return design.meshes[{Base, 0}] = design.Shared(Plate), Status();
+    return dentures::AddGum(design.Mesh(Plate), design.Mesh(Roles::BlockoutSurface), teeth, design, job)
         .map([&](xPolyDataPtr&& whole) { design.Set(Base, 0, std::move(whole)); });
 }
 
-Status FinalizeDenture(DentureDesign& design, Job& job) {
-    if (const Status base = NeedBase(design, job); !base) return base;
-    const auto teeth = TeethOf(design);
-    std::optional<xMillingTool> tool;
-    if (design.anticipatesMilling)
-        tool = {.Diameter = design.toolDiameter, .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
-    auto made = dentures::Finish(design.Mesh(Base), design.Mesh(Roles::BlockoutSurface), teeth, design, tool, job);
-    if (!made) return tl::unexpected(made.error());
-    design.Set(Base, 0, std::move(made->base));
-    if (!design.ToothReductionCoping) return {};
-    for (const dentures::Tooth& tooth : teeth) {
-        const auto shortened = made->teeth.find(tooth.number);
-        if (shortened == made->teeth.end())
-            design.meshes[{DentureWorkflow::Tooth, tooth.number}] = design.Shared(Body, tooth.number);
-        else
-            design.Set(DentureWorkflow::Tooth, tooth.number, std::move(shortened->second));
+/// So that the way back brings the teeth back as they are now.
+Status CopyTeeth(DentureDesign& design, Job&) {
+    for (const auto& [part, mesh] : std::map(design.meshes)) {
+        if (!(part.first == Body)) continue;
+        xPolyDataPtr copy = MakePolyData();
+        copy->DeepCopy(mesh.get());
+        design.Set(Body, part.second, std::move(copy));
     }
     return {};
 }
 
-/// Only jaws with chosen teeth get a denture; without any both do.
-Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
-    if (!material.lowerJaw || !material.upperJaw)
-        return Fail(Failure::Kind::BadInput, Tr("Upper and lower jaws have to be selected."));
+/// The teeth as they come into the base: those of a bridge in one piece.
+struct TeethSet {
+    std::vector<dentures::Tooth> teeth;
+    std::vector<xPolyDataPtr> pieces;
+};
+TeethSet SetOf(const DentureDesign& design) {
+    TeethSet set{TeethOf(design), {}};
+    xPolyData* const bridge = design.Mesh(MockupWorkflow::Merged);
+    if (!bridge) return set;
+    const std::vector<dentures::Tooth> single = std::exchange(set.teeth, {});
+    xMeshLibrary::ExtractMeshes(bridge, set.pieces, false);
+    for (const xPolyDataPtr& piece : set.pieces) {
+        const auto tree = piece->polygon_tree();
+        const auto first = std::ranges::min_element(single, {}, [&](const dentures::Tooth& tooth) {
+            constexpr float Own = 0.5f;
+            const bool within = bool(tree->closest(ml::vec3f(tooth.body->Points().front()), Own * Own));
+            return within ? teeth::OrderOf(tooth.number) : 100;
+        });
+        set.teeth.push_back({first->number, piece.get(), {}, design.up});
+    }
+    return set;
+}
+
+void KeepMargins(DentureDesign& design, const std::map<int, dentures::Curve>& lines) {
+    design.capMargins.clear();
+    for (const auto& [tooth, line] : lines)
+        for (const ml::vec3f& p : line) design.capMargins.push_back({tooth, p});
+}
+
+Status NeedDenture(DentureDesign& design, Job&) {
+    return design.Mesh(Base) ? Status() : Fail(Failure::Kind::BadInput, Tr("Denture bases have to be defined first."));
+}
+
+Status FinalizeDenture(DentureDesign& design, Job& job) {
+    const TeethSet set = SetOf(design);
+    std::map<int, dentures::Curve> margins;
+    for (const dentures::Tooth& tooth : set.teeth) {
+        auto margin = dentures::FindCapMargin(design.Mesh(Base), tooth);
+        if (!margin) return tl::unexpected(margin.error());
+        margins[tooth.number] = std::move(*margin);
+    }
+    std::optional<xMillingTool> tool;
+    if (design.anticipatesMilling)
+        tool = {.Diameter = design.toolDiameter, .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
+    auto made =
+        dentures::Finish(design.Mesh(Base), design.Mesh(Roles::BlockoutSurface), set.teeth, design, tool, job);
+    if (!made) return tl::unexpected(made.error());
+    design.Set(Finished, 0, std::move(made->base));
+    if (!design.ToothReductionCoping) return {};
+    KeepMargins(design, margins);
+    for (const dentures::Tooth& tooth : set.teeth) {
+        const auto shortened = made->teeth.find(tooth.number);
+        xPolyDataPtr body = shortened == made->teeth.end() ? MakePolyData() : std::move(shortened->second);
+        if (shortened == made->teeth.end()) body->DeepCopy(tooth.body);
+        design.Set(DentureWorkflow::Tooth, tooth.number, std::move(body));
+    }
+    return {};
+}
+
+Status PartDenture(DentureDesign& design, Job& job) {
+    TeethSet set = SetOf(design);
+    xPolyData *const base = design.Mesh(Base), *const jaw = design.Mesh(Roles::BlockoutSurface);
+    auto whole = dentures::Split(base, jaw, set.teeth, design.border, job);
+    if (!whole) return tl::unexpected(whole.error());
+    const auto shortened = dentures::ShortenTeeth(set.teeth, jaw, design, job);
+    if (!shortened) return tl::unexpected(shortened.error());
+    for (dentures::Tooth& tooth : set.teeth)
+        if (const auto own = shortened->find(tooth.number); own != shortened->end()) tooth.body = own->second.get();
+    auto parts = shortened->empty() ? Result<dentures::Parts>(dentures::Parts())
+                                    : dentures::Split(base, jaw, set.teeth, design.border, job);
+    if (!parts) return tl::unexpected(parts.error());
+    design.Set(CapsWhole, 0, std::move(whole->caps));
+    design.Set(PocketsWhole, 0, std::move(whole->pockets));
+    if (shortened->empty()) {
+        parts = std::move(whole);
+        design.meshes[{Caps, 0}] = design.Shared(CapsWhole);
+        design.meshes[{Pockets, 0}] = design.Shared(PocketsWhole);
+    } else {
+        design.Set(Caps, 0, std::move(parts->caps));
+        design.Set(Pockets, 0, std::move(parts->pockets));
+    }
+    design.Set(Top, 0, std::move(parts->top));
+    design.Set(Bottom, 0, std::move(parts->bottom));
+    design.meshes[{Finished, 0}] = design.Shared(Base);
+    design.topMargin = std::move(parts->topMargin);
+    KeepMargins(design, parts->capMargins);
+    return {};
+}
+
+/// The teeth of a denture, and its base with a smooth ridge where they were.
+Status TakeCopy(DentureDesign& design, Job& job) {
+    if (!xMeshLibrary::IsMeshClosed(design.Mesh(Roles::Model)))
+        return Fail(Failure::Kind::BadInput,
+                    Tr("The scan of the denture has to show it from all sides, without holes."));
+    if (const Status taken = SetupWorkflow::TakeOwnTeeth(design, job); !taken) return taken;
+    xPolyDataPtr base = MakePolyData();
+    base->DeepCopy(design.Mesh(Gum));
+    constexpr float Edge = 0.5f;
+    if (const Status closed = xMeshLibrary::FillAllHoles(base.get(), Edge, true, false, false, job); !closed)
+        return closed;
+    design.Set(Base, 0, std::move(base));
+    return {};
+}
+
+/// What the denture of a jaw has to leave room for.
+std::vector<MeshPtr> OthersOf(const DentureDesign& own, const std::vector<DentureDesign>& designs) {
+    std::vector<MeshPtr> others;
+    for (const DentureDesign& design : designs)
+        for (const auto& [part, mesh] : design.meshes)
+            if (design.jaw != own.jaw && (part.first == Base || part.first == Body)) others.push_back(mesh);
+    if (const MeshPtr scan = own.Shared(OtherJaw); scan && others.empty()) others.push_back(scan);
+    return others;
+}
+
+/// Only jaws with chosen teeth get a denture; without any all that have a scan do.
+Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, int step) {
     return SetupWorkflow::Begin(material).map([&](const std::vector<SetupDesign>& setups) {
         WorkflowTable::Designs designs;
         for (const SetupDesign& setup : setups) {
@@ -65,13 +174,31 @@ Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
             const TBlockoutParams blockout = own->blockout;
             static_cast<SetupDesign&>(*own) = setup;
             own->blockout = blockout;
-            own->step = DentureWorkflow::Blockout;
+            own->step = step;
             for (const auto& [tooth, mesh] : MockupWorkflow::FindSetupTeeth(own->jaw, material.setup))
                 own->meshes[{SetUp, tooth}] = mesh;
             designs.push_back(own);
         }
         return designs;
     });
+}
+
+Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
+    if (!material.lowerJaw || !material.upperJaw)
+        return Fail(Failure::Kind::BadInput, Tr("Upper and lower jaws have to be selected."));
+    return Begin(material, DentureWorkflow::Blockout);
+}
+
+Result<WorkflowTable::Designs> StartCopy(const WorkflowCase& material) {
+    return Begin(material, CopyCrownSegmentation);
+}
+
+std::unique_ptr<xReconstruction> Make(const WorkflowTable& table) {
+    return std::make_unique<Reconstruction<SetupDesign>>(table);
+}
+
+std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<DentureDesign>& hosts) {
+    return SetupWorkflow::OpenSegmentation({hosts.begin(), hosts.end()});
 }
 
 }  // namespace
@@ -93,19 +220,54 @@ const Workflow<DentureDesign> DentureWorkflow::Table =
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Gum, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, DentureBase, QT_TR_NOOP("Fully Anatomical"))
-        .step(DentureBase, QT_TR_NOOP("Denture Base"), "DentureBase").makes({Base})
-            .shows({{Roles::BlockoutSurface, 1}, {Base, 1}, {Body, 0.5}})
+            .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth})
+        .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
+            .shows({{Gum, 1}, {MockupWorkflow::Merged, 1}})
+            .next(0, DentureBase, QT_TR_NOOP("Next Step"))
+        .step(DentureBase, QT_TR_NOOP("Denture Base"), "DentureBase").makes({Plate})
+            .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}, {Body, 0.5}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {NeedBase})
-        .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections").shows({{Base, 1}, {Body, 1}})
+        .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections").shows({{Plate, 1}, {Body, 1}})
             .next(0, GingivalAttachments, QT_TR_NOOP("Next Step"))
-        .step(GingivalAttachments, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Base, 1}, {Body, 1}})
+        .step(GingivalAttachments, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
             .next(0, Gingiva, QT_TR_NOOP("Next Step"), {AttachGingiva})
+        .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").makes({Base}).shows({{Base, 1}, {Body, 1}})
+            .next(0, Finalize, QT_TR_NOOP("Next Step"))
+            .next(1, TeethReplace, QT_TR_NOOP("Modify Teeth Placement"), {CopyTeeth}).when([](const DentureDesign& design) {
+                return !design.Mesh(MockupWorkflow::Merged);
+            })
+        .step(TeethReplace, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").shows({{Plate, 1}, {Body, 1}})
+            .next(0, InsertDirection, QT_TR_NOOP("Next Step"))
+        .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
+            .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
+            .next(1, FinalizedZer4Urivoda, QT_TR_NOOP("Zer4Urivoda"), {NeedDenture, PartDenture})
+        .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({Finished, DentureWorkflow::Tooth})
+            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}})
+        .step(FinalizedZer4Urivoda, QT_TR_NOOP("Zer4Urivoda"), "DentureParts")
+            .makes({Caps, Pockets, Top, Bottom, CapsWhole, PocketsWhole, Finished})
+            .shows({{Caps, 1}, {Pockets, 1}, {Top, 1}, {Bottom, 1}});
+
+const Workflow<DentureDesign> DentureWorkflow::CopyTable =
+    Workflow<DentureDesign>(14, "DentureCopyReconstruction", QT_TR_NOOP("Denture From Copy"))
+        .use({OtherJaw})
+        .step(CopyCrownSegmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Roles::Model, 1}}).guest(OpenSegmentation)
+            .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {TakeCopy})
+        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
+            .makes({Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
+            .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"))
+            .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth})
+        .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
+            .shows({{Base, 1}, {MockupWorkflow::Merged, 1}})
+            .next(0, InsertDirection, QT_TR_NOOP("Next Step"))
+        .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections").shows({{Base, 1}, {Body, 1}})
+            .next(0, Gingiva, QT_TR_NOOP("Next Step"))
         .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").shows({{Base, 1}, {Body, 1}})
             .next(0, Finalize, QT_TR_NOOP("Next Step"))
         .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
-            .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {FinalizeDenture})
-        .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({DentureWorkflow::Tooth})
-            .shows({{Base, 1}, {DentureWorkflow::Tooth, 1}});
+            .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
+        .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({Finished, DentureWorkflow::Tooth})
+            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}});
 // clang-format on
 
 std::vector<DentureDesign> DentureWorkflow::Take(const xReconstruction& workflow) {
@@ -130,14 +292,38 @@ Act<DentureDesign> DentureWorkflow::MakeBase(int jaw, const TDentureParams& shap
         if (design.jaw != jaw) return {};
         static_cast<TDentureParams&>(design) = shape;
         design.contour = contour;
+        design.border = path;
         return dentures::MakeBase(design.Mesh(Roles::BlockoutSurface), nullptr, {{path}}, shape, job)
-            .map([&](xPolyDataPtr&& base) { design.Set(Base, 0, std::move(base)); });
+            .map([&](xPolyDataPtr&& base) { design.Set(Plate, 0, std::move(base)); });
     };
 }
 
 Act<DentureDesign> DentureWorkflow::DeleteBase(int jaw) {
     return [jaw](DentureDesign& design, Job&) -> Status {
-        if (design.jaw == jaw) design.meshes.erase({Base, 0});
+        if (design.jaw == jaw) design.meshes.erase({Plate, 0});
+        return {};
+    };
+}
+
+std::vector<int> DentureWorkflow::FindIntersections(const std::vector<DentureDesign>& designs) {
+    std::vector<int> jaws;
+    for (const DentureDesign& design : designs)
+        for (const MeshPtr& other : OthersOf(design, designs))
+            if (design.Mesh(Base) && Meet(design.Mesh(Base), other.get())) {
+                jaws.push_back(design.jaw);
+                break;
+            }
+    return jaws;
+}
+
+Act<DentureDesign> DentureWorkflow::CutIntersection(int jaw, const std::vector<DentureDesign>& designs, float gap) {
+    return [=](DentureDesign& design, Job& job) -> Status {
+        if (design.jaw != jaw || !design.Mesh(Base)) return {};
+        for (const MeshPtr& other : OthersOf(design, designs)) {
+            auto cut = dentures::CutFree(design.Mesh(Base), other.get(), gap, job);
+            if (!cut) return tl::unexpected(cut.error());
+            if (*cut) design.Set(Base, 0, std::move(**cut));
+        }
         return {};
     };
 }
@@ -146,7 +332,10 @@ void DentureWorkflow::Register() {
     Workflows::Register({&Table, Start, "Denture",
                          QT_TR_NOOP("<b>TEETH LIBRARY</b> workflow that includes:<ul><li>Denture based on teeth "
                                     "library</ul>"),
-                         [](const WorkflowTable& table) -> std::unique_ptr<xReconstruction> {
-                             return std::make_unique<Reconstruction<SetupDesign>>(table);
-                         }});
+                         Make});
+    Workflows::Register({&CopyTable, StartCopy, "Denture",
+                         QT_TR_NOOP("<b>SEGMENTATION BASED</b> workflow that includes:<ul><li>Denture based on "
+                                    "segmented or teeth library crowns</ul>The scans of the jaws are those of the "
+                                    "dentures that the patient has, from all sides."),
+                         Make});
 }

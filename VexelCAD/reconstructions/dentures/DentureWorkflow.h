@@ -12,6 +12,9 @@ struct DentureDesign : SetupDesign, TDentureParams {
     }
 
     std::vector<ml::vec3f> contour;  ///< the points through which the base's border was drawn
+    std::vector<ml::vec3f> border;   ///< as it runs over the jaw
+    std::vector<ml::vec3f> topMargin;     ///< where the base's bottom ends, once it is parted
+    std::vector<ToothMarker> capMargins;  ///< and where it ends on the teeth: closed lines, a point each
     bool anticipatesMilling = true;  ///< of the teeth's pockets
     bool flatTool = false;
     float toolDiameter = 1.04f;
@@ -30,6 +33,9 @@ struct DentureDesign : SetupDesign, TDentureParams {
         field("MinDentureThickness", &DentureDesign::MinDentureThickness);
         field("ToothReductionCoping", &DentureDesign::ToothReductionCoping);
         field("BaseContour", &DentureDesign::contour);
+        field("DentureBaseBottomMargin", &DentureDesign::border);
+        field("DentureBaseTopMargin", &DentureDesign::topMargin);
+        field("DentureBaseCapsMargins", &DentureDesign::capMargins);
         field("ApplyTool", &DentureDesign::anticipatesMilling);
         field("FlatTool", &DentureDesign::flatTool);
         field("ToolDiameter", &DentureDesign::toolDiameter);
@@ -52,13 +58,31 @@ enum Step : int {
     Gingiva = 6,
     Finalize = 7,
     FinalizedRegular = 8,
+    FinalizedZer4Urivoda = 9,
+    CopyCrownSegmentation = 10,
+    Bridge = 12,
+    TeethReplace = 24,  ///< the teeth again, while there is gum around them
 };
 
+/// What lies on the jaw.
+inline constexpr Role Plate{"DentureBasePlateId", TCADObjectType{20}, "Denture Base"};
+/// The same with gum.
 inline constexpr Role Base{"DentureBaseId", TCADObjectType{19}, "Denture"};
+/// With its teeth or with their pockets.
+inline constexpr Role Finished{"FinalizedDentureId", TCADObjectType{19}, "Denture"};
 /// Made apart, and glued into the base.
 inline constexpr Role Tooth{"ReducedCrownId", TCADObjectType{81}, "Denture Tooth"};
+/// Surfaces for a production with several materials; `Whole`: with the teeth as they were before they were shortened.
+inline constexpr Role Top{"DentureBaseTopId", TCADObjectType{177}, "Denture Base Top"};
+inline constexpr Role Bottom{"DentureBaseBottomId", TCADObjectType{178}, "Denture Base Bottom"};
+inline constexpr Role Pockets{"DentureBasePocketsId", TCADObjectType{179}, "Denture Base Pockets"};
+inline constexpr Role Caps{"DentureBaseCapsId", TCADObjectType{180}, "Denture Base Caps"};
+inline constexpr Role PocketsWhole{"DentureBasePocketsOriginalId", TCADObjectType{179}, "Denture Base Pockets"};
+inline constexpr Role CapsWhole{"DentureBaseCapsOriginalId", TCADObjectType{180}, "Denture Base Caps"};
 
 extern const Workflow<DentureDesign> Table;
+/// Begins with the scan of a denture that the patient has: its teeth are separated, and can be changed.
+extern const Workflow<DentureDesign> CopyTable;
 
 DentureDesign TakeJaw(const xReconstruction& workflow, int jaw);
 /// Of those jaws that get a denture, the mandible first.
@@ -70,6 +94,11 @@ Status Change(xReconstruction& workflow, const QString& what, const Act<DentureD
 Act<DentureDesign> MakeBase(int jaw, const TDentureParams& shape, std::vector<ml::vec3f> contour,
                             std::vector<ml::vec3f> path);
 Act<DentureDesign> DeleteBase(int jaw);
+
+/// The jaws whose bases reach into the other jaw: into its denture or, without one, into its scan.
+std::vector<int> FindIntersections(const std::vector<DentureDesign>& designs);
+/// Takes that off one of them, and leaves a gap. `designs`: of all jaws.
+Act<DentureDesign> CutIntersection(int jaw, const std::vector<DentureDesign>& designs, float gap);
 
 void Register();
 

@@ -40,10 +40,7 @@ std::function<bool(const SetupDesign&)> DigitalWaxup::Has(const Role& role) {
     };
 }
 
-namespace {
-
-/// Neighbours only touch. Where no bar fits between them they stay apart, and the user is told.
-Status JoinTeeth(SetupDesign& design, Job& job) {
+Status DigitalWaxup::JoinTeeth(SetupDesign& design, Job& job) {
     QStringList apart;
     const std::vector<int> row = TeethOf(design);
     if (row.empty()) return {};
@@ -69,6 +66,8 @@ Status JoinTeeth(SetupDesign& design, Job& job) {
     for (const xPolyDataPtr& bar : bars) bodies.push_back(bar.get());
     return UniteAll(bodies, job).map([&](xPolyDataPtr&& merged) { design.Set(Merged, 0, std::move(merged)); });
 }
+
+namespace {
 
 /// What is placed on a scan.
 const std::set<Role> placed{Body, Gum, ReferencePlane, ReferenceLine};

@@ -59,6 +59,9 @@ std::vector<const xReconstruction*> FindSetups();
 Act<SetupDesign> StandTeeth(const Role& from);
 /// Library teeth where they are marked, also where the plan has some.
 Status StandLibrary(SetupDesign& design, Job& job);
+/// Makes one body of all teeth, with connectors between neighbours. Where none fits they stay apart, and the remarks
+/// tell.
+Status JoinTeeth(SetupDesign& design, Job& job);
 /// Whether a jaw has anything with that role.
 std::function<bool(const SetupDesign&)> Has(const Role& role);
 

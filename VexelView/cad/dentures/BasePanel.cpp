@@ -46,7 +46,7 @@ void DentureBasePanel::Open(int jaw) {
     for (const auto& [part, mesh] : design.meshes)
         if (part.first == Body) teeth.emplace_back(mesh.get(), TeethLibraryWorkflow::DirectionOf(design, part.second));
     tool->SetTeeth(teeth);
-    tool->Set(design.contour, design, design.Mesh(Base));
+    tool->Set(design.contour, design, design.Mesh(Plate));
     const auto change = [this, jaw](const QString& what, const Act<DentureDesign>& act) {
         xDocument::GetInputMode()->ResetTools(false);
         (void)Succeeded(Change(m_workflow, what, act), what);

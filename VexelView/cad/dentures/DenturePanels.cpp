@@ -1,41 +1,86 @@
 #include "VexelView/cad/dentures/DenturePanels.h"
 
+#include <QFileInfo>
+
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
+#include "VexelCAD/reconstructions/dentures/DentureFiles.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/cad/dentures/BasePanel.h"
 #include "VexelView/cad/dentures/FinalizePanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "foundation/files/WriteFile.h"
 
 using namespace DentureWorkflow;
 
 namespace {
 
-template <class Panel>
-void RegisterOwn(const char* name) {
-    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new Panel(workflow, parent);
-    });
+/// All tools for one body of a jaw.
+void RegisterEditPanel(const char* name, const Role& role) {
+    RegisterToolPage(name, {.object = [role](const xReconstruction& workflow,
+                                             int jaw) { return workflow.Find({role, 0}, jaw); },
+                            .nothing = QObject::tr("Denture bases have to be defined first."),
+                            .panel = MakeEditPanel});
+}
+
+ExportPart TextPart(const QString& name, const QByteArray& text) {
+    return {'_' + name, [text](const QString& path) { return WriteFile(path, text); }};
+}
+
+/// The bodies of each jaw, and what their maker's program reads beside them.
+void ExportDentures(xReconstruction& workflow, TMainForm& form) {
+    std::vector<ExportPart> parts;
+    int bought = 0;
+    const std::vector<DentureDesign> designs = Take(workflow);
+    for (const DentureDesign& design : designs) {
+        for (const DentureFile& file : DentureFiles::Find(design, bought))
+            parts.push_back(ExportPart::Stl(file.name, file.mesh));
+        if (!design.Mesh(Top)) continue;
+        const QString jaw = DentureFiles::JawName(design);
+        parts.push_back(TextPart(jaw + "_TopCaps.pts", DentureFiles::MakePoints(design)));
+        if (const QByteArray margin = DentureFiles::MakeTopMargin(design); !margin.isEmpty())
+            parts.push_back(TextPart(jaw + "_TopCaps_Reduced_Addition.txt", margin));
+    }
+    if (workflow.GetWizardStep() == FinalizedRegular)
+        parts.push_back({"_ConstructionInfo.xml", [designs](const QString& path) {
+                             const QString stem = QFileInfo(path).completeBaseName().section('_', 0, -2);
+                             return WriteFile(path, DentureFiles::MakeInfo(designs, stem));
+                         }});
+    ExportParts(workflow.GetName(), parts, form,
+                bought ? QObject::tr("Exporting prefabricated single-tooth models is disabled; only connected teeth "
+                                     "will be included in the export.")
+                       : QString());
+}
+
+void GiveToPlan(xReconstruction& workflow, TMainForm& form) {
+    const QString done = QObject::tr("The denture is in the plan. Its file is written on the export page.");
+    if (workflow.GetWizardStep() == FinalizedRegular)
+        ToPlan(workflow, form, {{Finished, "Denture"}, {DentureWorkflow::Tooth, "Denture Tooth"}}, done);
+    else
+        ToPlan(workflow, form, {{Top, Top.name}, {Bottom, Bottom.name}, {Pockets, Pockets.name}, {Caps, Caps.name}},
+               done);
 }
 
 }  // namespace
 
 void RegisterDenturePanels() {
     RegisterDentureTools();
-    RegisterOwn<DentureBasePanel>("DentureBase");
-    RegisterOwn<DentureFinalizePanel>("DentureFinalize");
-    for (const char* const name : {"DentureGingiva", "DentureFinalized"})
-        RegisterToolPage(name, {.object =
-                                    [](const xReconstruction& workflow, int jaw) {
-                                        return workflow.Find({Base, 0}, jaw);
-                                    },
-                                .nothing = QObject::tr("Denture bases have to be defined first."),
-                                .panel = MakeEditPanel});
-    WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
-        ToPlan(workflow, form, {{Base, "Denture"}, {DentureWorkflow::Tooth, "Denture Tooth"}},
-               QObject::tr("The denture is in the plan. Its file is written on the export page."));
+    WorkflowPanels::Register("DentureBase", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new DentureBasePanel(workflow, parent);
     });
+    WorkflowPanels::Register("DentureFinalize",
+                             [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+                                 return new DentureFinalizePanel(workflow, form, parent);
+                             });
+    RegisterEditPanel("DentureBridge", MockupWorkflow::Merged);
+    RegisterEditPanel("DentureGingiva", Base);
+    RegisterEditPanel("DentureFinalized", Finished);
+    RegisterEditPanel("DentureParts", Top);
+    for (const auto* const table : {&Table, &CopyTable}) {
+        WorkflowPanels::RegisterExport(table->element, Finished, ExportDentures);
+        WorkflowPanels::RegisterEnd(table->element, GiveToPlan);
+    }
 }

@@ -6,7 +6,9 @@
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 using namespace DentureWorkflow;
 
@@ -46,8 +48,8 @@ void xDentureFinalizeParams::Take(DentureDesign& design) const {
     design.flatPercentage = FlatPercentage.Value;
 }
 
-DentureFinalizePanel::DentureFinalizePanel(xReconstruction& workflow, QWidget* parent)
-    : QWidget(parent), m_workflow(workflow) {
+DentureFinalizePanel::DentureFinalizePanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), m_form(form) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     std::vector<int> jaws;
@@ -58,6 +60,7 @@ DentureFinalizePanel::DentureFinalizePanel(xReconstruction& workflow, QWidget* p
         });
     };
     column->addWidget(m_jaws = new JawButtons(jaws, open, this));
+    m_params.CutIntersection.InvokeCallback = [this] { dispatch([this] { Cut(); }); };
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
     column->addStretch();
     Open(jaws.front());
@@ -81,4 +84,21 @@ bool DentureFinalizePanel::Keep() {
         return {};
     };
     return Succeeded(Change(m_workflow, tr("Finalize"), take), tr("Finalize"));
+}
+
+bool DentureFinalizePanel::MayGoOn() {
+    if (!Keep()) return false;
+    const std::vector<int> jaws = FindIntersections(Take(m_workflow));
+    if (jaws.empty()) return true;
+    if (!std::ranges::count(jaws, m_jaw)) Open(jaws.front());
+    xError::ShowError(tr("Cut intersection has to be applied first."), tr("Error"));
+    return false;
+}
+
+void DentureFinalizePanel::Cut() {
+    const auto designs = Take(m_workflow);
+    const QString title = tr("Cut");
+    if (!std::ranges::count(FindIntersections(designs), m_jaw))
+        return m_form.ShowInfo(tr("The denture doesn't reach into the other jaw."));
+    (void)Succeeded(Change(m_workflow, title, CutIntersection(m_jaw, designs, m_params.CutOffset.Value)), title);
 }

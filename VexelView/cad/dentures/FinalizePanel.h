@@ -7,6 +7,7 @@
 #include "foundation/dispatch/dispatch.h"
 
 class JawButtons;
+class TMainForm;
 struct DentureDesign;
 
 class xDentureFinalizeParams : public QObject {
@@ -18,6 +19,8 @@ class xDentureFinalizeParams : public QObject {
     PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 5)
     PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1.04f, 0.1f, 2, 0.01f, 6)
     PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 7)
+    PARAM_NUMBER(float, CutOffset, QObject::tr("Offset"), "mm", 0.1f, 0, 2, 0.01f, 8)
+    PARAM_BUTTON(CutIntersection, QObject::tr("Cut"), 9)
 
 public:
     xDentureFinalizeParams();
@@ -32,15 +35,19 @@ private:
 /// The step "Finalize": how teeth and base come together, for each jaw.
 class DentureFinalizePanel : public QWidget, public AsksBeforeNext, public qv::enable_dispatch_t {
 public:
-    DentureFinalizePanel(xReconstruction& workflow, QWidget* parent);
+    DentureFinalizePanel(xReconstruction& workflow, TMainForm& form, QWidget* parent);
     ~DentureFinalizePanel() override;
-    bool MayGoOn() override { return Keep(); }
+    /// Not while a denture reaches into the other jaw.
+    bool MayGoOn() override;
 
 private:
     void Open(int jaw);
     bool Keep();
+    /// Of the jaw that is shown.
+    void Cut();
 
     xReconstruction& m_workflow;
+    TMainForm& m_form;
     xDentureFinalizeParams m_params;
     JawButtons* m_jaws;
     QWidget* m_controls;

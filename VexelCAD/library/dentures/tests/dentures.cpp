@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "VexelCAD/library/dentures/FinishDenture.h"
+#include "VexelCAD/library/dentures/SplitDenture.h"
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
@@ -16,6 +16,12 @@ namespace {
 
 float Away(xPolyData& mesh, const vec3f& p) {
     return std::sqrt(mesh.polygon_tree()->closest(p).distance2);
+}
+
+double MeanAway(xPolyData& part, xPolyData& from) {
+    double sum = 0;
+    for (const vec3f& p : part.Points()) sum += Away(from, p);
+    return sum / static_cast<double>(part.Points().size());
 }
 
 /// Whether a body gets away from another one without touching it.
@@ -103,6 +109,18 @@ TEST_P(Dentures, LieOnTheJawAndHoldTheTeeth) {
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(joined->base.get()));
     EXPECT_EQ(joined->base->GetNumberOfRegions(), 1);
 
+    // Or the surfaces of each material.
+    const auto parts = dentures::Split(whole->get(), patient.ground.get(), patient.setup, patient.outline);
+    ASSERT_TRUE(parts) << parts.error().text;
+    EXPECT_EQ(parts->capMargins.size(), patient.setup.size());
+    double teeth = 0;
+    for (const dentures::Tooth& tooth : patient.setup) teeth += tooth.body->ComputeArea();
+    EXPECT_NEAR(parts->caps->ComputeArea() + parts->pockets->ComputeArea(), teeth, teeth * 0.01);
+    const double all = parts->caps->ComputeArea() + parts->top->ComputeArea() + parts->bottom->ComputeArea();
+    EXPECT_NEAR(all, joined->base->ComputeArea(), all * 0.01);
+    EXPECT_LT(MeanAway(*parts->bottom, *patient.ground), 1);  // only its border leaves the jaw
+    EXPECT_GT(MeanAway(*parts->top, *patient.ground), 1.5);
+
     shape.ToothReductionCoping = true;
     const auto apart = dentures::Finish(whole->get(), patient.ground.get(), patient.setup, shape);
     ASSERT_TRUE(apart) << apart.error().text;
@@ -123,6 +141,16 @@ TEST_P(Dentures, LieOnTheJawAndHoldTheTeeth) {
         }
         EXPECT_GT(held, 200) << "places of the pocket of " << tooth.number;
     }
+}
+
+TEST(CutFree, KeepsAGapToTheOtherJaw) {
+    const auto base = MakeBall(40, 10), other = MakeBall(40, 10, {0, 0, 17});
+    const auto cut = dentures::CutFree(base.get(), other.get(), 0.5f);
+    ASSERT_TRUE(cut && *cut);
+    float nearest = 100;
+    for (const vec3f& p : (**cut)->Points()) nearest = std::min(nearest, Away(*other, p));
+    EXPECT_NEAR(nearest, 0.5, 0.05);
+    EXPECT_FALSE(*dentures::CutFree(cut->value().get(), other.get(), 0.3f));
 }
 
 INSTANTIATE_TEST_SUITE_P(Both, Dentures, testing::Values(phantom::Jaw::Lower, phantom::Jaw::Upper));

@@ -528,6 +528,10 @@ const std::map<QString, std::function<Cases()>> Own{
      [] {
          return Cases{{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}};
      }},
+    {DentureWorkflow::CopyTable.element,
+     [] {
+         return Cases{{"worn", {{35, {}}}, MakeArch({.triangles = 40'000, .closed = true}), nullptr}};
+     }},
     {TeethLibraryWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }},
     {SegmentationWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }}};
 

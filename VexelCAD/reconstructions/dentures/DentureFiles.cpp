@@ -1,0 +1,183 @@
+#include "VexelCAD/reconstructions/dentures/DentureFiles.h"
+
+#include <QDateTime>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
+
+using namespace DentureWorkflow;
+using SetupWorkflow::Body;
+
+namespace {
+
+/// Null when it isn't installed any more.
+const xTeethLibrary* LibraryOf(const xTeethDatabase& known, const DentureDesign& design, int tooth) {
+    const auto source = design.sources.find(tooth);
+    return source == design.sources.end() ? known.GetUsualLibrary() : known.GetTeethLibrary(source->second, false);
+}
+
+/// Other programs read them, whatever numbering the user has.
+QString Join(const std::vector<int>& teeth) {
+    QStringList names;
+    for (const int tooth : teeth) names << QString::number(tooth);
+    return names.join('-');
+}
+
+/// Those that one body stands for.
+std::vector<int> TeethIn(const DentureDesign& design, int first) {
+    if (!design.Mesh(MockupWorkflow::Merged)) return {first};
+    std::vector<int> own;
+    for (const int tooth : MockupWorkflow::TeethOf(design)) {
+        if (tooth != first && (own.empty() || design.Mesh(DentureWorkflow::Tooth, tooth))) {
+            if (!own.empty()) break;
+            continue;
+        }
+        own.push_back(tooth);
+    }
+    return own;
+}
+
+std::vector<ml::vec3f> MarginOf(const DentureDesign& design, int tooth) {
+    std::vector<ml::vec3f> line;
+    for (const ToothMarker& point : design.capMargins)
+        if (point.tooth == tooth) line.push_back(point.place);
+    return line;
+}
+
+int American(int tooth) {
+    const int order = teeth::OrderOf(tooth);
+    return teeth::IsUpper(tooth) ? 16 - order : order + 1;
+}
+
+/// A line for each point, between two that name the section. Too few points make none.
+void AddSection(QByteArray& text, const QByteArray& name, std::span<const ml::vec3f> points, std::size_t least = 3) {
+    if (points.size() < least) return;
+    text += "BEGIN_" + name + '\n';
+    for (const ml::vec3f& p : points) {
+        for (const int k : {0, 1, 2}) text += QByteArray::number(p[k], 'f', 6) + (k < 2 ? ' ' : '\n');
+    }
+    text += "END_" + name + '\n';
+}
+
+}  // namespace
+
+QString DentureFiles::JawName(const DentureDesign& design) {
+    return design.jaw == xDocument::Maxilla ? "Maxilla" : "Mandible";
+}
+
+std::vector<DentureFile> DentureFiles::Find(const DentureDesign& design, int& bought) {
+    std::vector<DentureFile> files;
+    const auto add = [&](const QString& name, const Role& role, const char* type = "", const QString& part = {}) {
+        if (const MeshPtr mesh = design.Shared(role)) files.push_back({name, mesh, type, part});
+    };
+    if (design.Mesh(Top)) {
+        const QString jaw = JawName(design);
+        add(jaw + "_TopCaps_Reduced", Caps);
+        add(jaw + "_BasePockets_Reduced", Pockets);
+        add(jaw + "_TopCaps", CapsWhole);
+        add(jaw + "_BasePockets", PocketsWhole);
+        add(jaw + "_BaseBottom", Bottom);
+        add(jaw + "_BaseTop", Top);
+        return files;
+    }
+    const QString all = Join(MockupWorkflow::TeethOf(design));
+    if (!design.ToothReductionCoping) {
+        add(all + "-prostheticmonoblock_cad", Finished, "ProstheticMonoblock", "Teeth " + all + " - Prosthetic monoblock");
+        return files;
+    }
+    add(all + "-prostheticbase_cad", Finished, "AdaptedProstheticBase", "Teeth " + all + " - Denture base (adapted)");
+    const xTeethDatabase known(xTeethDatabase::Folders());
+    for (const auto& [part, mesh] : design.meshes) {
+        if (!(part.first == DentureWorkflow::Tooth)) continue;
+        const std::vector<int> teeth = TeethIn(design, part.second);
+        const xTeethLibrary* const library = LibraryOf(known, design, part.second);
+        const QString own = Join(teeth);
+        if (teeth.size() > 1)
+            files.push_back({own + "-bridge_slm_cad", mesh, "MergedBridgeSLM", "Teeth " + own + " - Merged Bridge"});
+        else if (library && library->prefabricated)
+            ++bought;
+        else
+            files.push_back({own + "-prosthetictooth_cad", mesh, "ProstheticTooth", "Tooth " + own + " - Denture Tooth"});
+    }
+    return files;
+}
+
+QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, const QString& stem) {
+    ConstructionWriter writer;
+    QDomElement list = writer.Add(writer.root, "Teeth"), files = writer.Add(writer.root, "ConstructionFileList");
+    const xTeethDatabase known(xTeethDatabase::Folders());
+    int count = 0, bought = 0;
+    for (const DentureDesign& design : designs) {
+        for (const DentureFile& file : Find(design, bought)) {
+            const bool base = !QString(file.type).contains("Tooth") && !QString(file.type).contains("Bridge");
+            QDomElement own = writer.Add(files, "ConstructionFile");
+            writer.Text(own, "Filename", stem + '_' + file.name + ".stl");
+            writer.Text(own, "PartType", file.type);
+            writer.Text(own, "PartName", file.part);
+            writer.Text(own, "SLMOptimized", "true");
+            if (base) writer.Text(own, "HasVirtualGingivaDesign", "true");
+            writer.Text(own, "IsScrewRetained", "false");
+            writer.Text(own, base ? "ProstheticBaseIsUnderBridge" : "IsOnAdaptedProstheticBase", base ? "false" : "true");
+            writer.Text(own, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
+            ++count;
+        }
+        bool first = true;
+        for (const SetupWorkflow::NeckLine& line : SetupWorkflow::FindNeckLines(design)) {
+            QDomElement own = writer.Add(list, "Tooth");
+            writer.Text(own, "Number", QString::number(line.tooth));
+            writer.Text(own, "ReconstructionType", "ProstheticTooth");
+            writer.Text(own, "ImplantType", "None");
+            writer.Text(own, "CutbackPerformed", "false");
+            if (const xTeethLibrary* const library = LibraryOf(known, design, line.tooth)) {
+                writer.Text(own, "ProstheticToothSetIdentifier", library->guid);
+                writer.Text(own, "ProstheticToothSetNameForDisplay", library->name);
+            }
+            if (const auto margin = MarginOf(design, line.tooth); !margin.empty()) {
+                writer.Curve(own, "ProstheticBasePocketMargin", margin);
+                writer.Point(own, "AxisProstheticBasePocket",
+                             ml::vec3f(TeethLibraryWorkflow::DirectionOf(design, line.tooth)));
+            }
+            writer.Point(own, "Axis", ml::vec3f(line.stands.z));
+            double box[6];
+            design.Mesh(Body, line.tooth)->GetBounds(box);
+            writer.Point(own, "Center",
+                         ml::vec3f(ml::vec3d(box[0] + box[1], box[2] + box[3], box[4] + box[5]) * 0.5));
+            if (!std::exchange(first, false)) continue;
+            const ml::vec3d& off = design.blockout.UndercutDir;
+            writer.Point(own, "AxisProstheticBase", ml::vec3f(ml::length(off) > 0 ? off : design.up));
+            if (design.border.size() > 3) writer.Curve(own, "ProstheticBaseMargin", design.border);
+        }
+    }
+    writer.Text(writer.root, "ConstructionFileCount", QString::number(count));
+    return writer.Take();
+}
+
+QByteArray DentureFiles::MakePoints(const DentureDesign& design) {
+    std::map<int, int> teeth;  // by their American numbers
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Body) teeth[American(part.second)] = part.second;
+    QByteArray text;
+    for (const auto& [number, tooth] : teeth)
+        AddSection(text, QByteArray::number(number), MarginOf(design, tooth));
+    AddSection(text, "Q", design.border);
+    text += "SE233322854322\n";
+    for (const auto& [number, tooth] : teeth) {
+        double box[6];
+        design.Mesh(Body, tooth)->GetBounds(box);
+        const ml::vec3d middle = ml::vec3d(box[0] + box[1], box[2] + box[3], box[4] + box[5]) * 0.5;
+        const ml::vec3d half = TeethLibraryWorkflow::DirectionOf(design, tooth) * 0.5;
+        const std::array<ml::vec3f, 2> axis{ml::vec3f(middle - half), ml::vec3f(middle + half)};
+        AddSection(text, 'M' + QByteArray::number(number), axis, 2);
+    }
+    return text;
+}
+
+QByteArray DentureFiles::MakeTopMargin(const DentureDesign& design) {
+    QByteArray text;
+    AddSection(text, "TopMargin", design.topMargin);
+    return text;
+}

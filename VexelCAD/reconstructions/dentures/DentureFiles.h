@@ -1,0 +1,29 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
+
+/// A mesh that a milling partner gets of a finished denture.
+struct DentureFile {
+    QString name;
+    MeshPtr mesh;
+    const char* type = "";  ///< by which the partner's program knows it
+    QString part;           ///< for people
+};
+
+namespace DentureFiles {
+
+/// Teeth that can be bought ready-made get none; `bought` counts them.
+std::vector<DentureFile> Find(const DentureDesign& design, int& bought);
+
+/// What belongs to the files, as XML. Their names begin with `stem`.
+QByteArray MakeInfo(const std::vector<DentureDesign>& designs, const QString& stem);
+
+/// The margins and axes of the teeth of a denture of several materials, with a line for each point.
+QByteArray MakePoints(const DentureDesign& design);
+/// The same of the line between its top and its bottom; empty without one.
+QByteArray MakeTopMargin(const DentureDesign& design);
+
+/// "Mandible" or "Maxilla", in files.
+QString JawName(const DentureDesign& design);
+
+}  // namespace DentureFiles
