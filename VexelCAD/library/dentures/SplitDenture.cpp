@@ -42,8 +42,7 @@ float MeanDistance(xPolyData& piece, xPolyData& surface) {
     const std::size_t step = std::max<std::size_t>(points.size() / 1000, 1);
     float sum = 0;
     int count = 0;
-    for (std::size_t i = 0; i < points.size(); i += step, ++count)
-        sum += std::sqrt(tree->closest(points[i]).distance2);
+    for (std::size_t i = 0; i < points.size(); i += step, ++count) sum += std::sqrt(tree->closest(points[i]).distance2);
     return sum / static_cast<float>(count);
 }
 
@@ -61,9 +60,8 @@ void SortCaps(Parts& parts, std::span<const Tooth> teeth) {
         const auto tree = piece->polygon_tree();
         const bool isCap = std::ranges::any_of(teeth, [&](const Tooth& tooth) {
             constexpr float Same = 0.001f;
-            const vec3f top = std::ranges::max(tooth.body->Points(), {}, [up = vec3f(tooth.up)](const vec3f& p) {
-                return dot(p, up);
-            });
+            const vec3f top = std::ranges::max(tooth.body->Points(), {},
+                                               [up = vec3f(tooth.up)](const vec3f& p) { return dot(p, up); });
             return bool(tree->closest(top, Same * Same));
         });
         (isCap ? above : below).push_back(piece.get());
@@ -119,8 +117,8 @@ Result<Parts> Split(xPolyData* base, xPolyData* jaw, std::span<const Tooth> teet
     vtkNew<vtkPoints> curve;
     for (const vec3f& p : border) curve->InsertNextPoint(p.data());
     constexpr float Reach = 2;
-    if (const Status cut = xMeshLibrary::CutStripeAsDistanceFromCurve(shell.get(), curve, Reach, band.get(),
-                                                                      rest.get(), false);
+    if (const Status cut =
+            xMeshLibrary::CutStripeAsDistanceFromCurve(shell.get(), curve, Reach, band.get(), rest.get(), false);
         !cut)
         return tl::unexpected(cut.error());
     std::vector<xPolyDataPtr> pieces;

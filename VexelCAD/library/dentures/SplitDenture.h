@@ -6,11 +6,11 @@ namespace dentures {
 
 /// The surfaces of a denture that is made of several materials. None of them is closed.
 struct Parts {
-    xPolyDataPtr caps;                 ///< what stands out of the base of its teeth
-    xPolyDataPtr pockets;              ///< and what is in it, facing as the teeth do
-    xPolyDataPtr top, bottom;          ///< of the base: to tongue and cheeks, and to the jaw
-    std::map<int, Curve> capMargins;   ///< around each tooth, where the base ends
-    Curve topMargin;                   ///< between top and bottom
+    xPolyDataPtr caps;                ///< what stands out of the base of its teeth
+    xPolyDataPtr pockets;             ///< and what is in it, facing as the teeth do
+    xPolyDataPtr top, bottom;         ///< of the base: to tongue and cheeks, and to the jaw
+    std::map<int, Curve> capMargins;  ///< around each tooth, where the base ends
+    Curve topMargin;                  ///< between top and bottom
 };
 
 /// The line around a tooth where the base ends on it; empty when the base doesn't hold it.

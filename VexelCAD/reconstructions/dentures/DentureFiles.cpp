@@ -86,7 +86,8 @@ std::vector<DentureFile> DentureFiles::Find(const DentureDesign& design, int& bo
     }
     const QString all = Join(MockupWorkflow::TeethOf(design));
     if (!design.ToothReductionCoping) {
-        add(all + "-prostheticmonoblock_cad", Finished, "ProstheticMonoblock", "Teeth " + all + " - Prosthetic monoblock");
+        add(all + "-prostheticmonoblock_cad", Finished, "ProstheticMonoblock",
+            "Teeth " + all + " - Prosthetic monoblock");
         return files;
     }
     add(all + "-prostheticbase_cad", Finished, "AdaptedProstheticBase", "Teeth " + all + " - Denture base (adapted)");
@@ -101,7 +102,8 @@ std::vector<DentureFile> DentureFiles::Find(const DentureDesign& design, int& bo
         else if (library && library->prefabricated)
             ++bought;
         else
-            files.push_back({own + "-prosthetictooth_cad", mesh, "ProstheticTooth", "Tooth " + own + " - Denture Tooth"});
+            files.push_back(
+                {own + "-prosthetictooth_cad", mesh, "ProstheticTooth", "Tooth " + own + " - Denture Tooth"});
     }
     return files;
 }
@@ -121,7 +123,8 @@ QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, con
             writer.Text(own, "SLMOptimized", "true");
             if (base) writer.Text(own, "HasVirtualGingivaDesign", "true");
             writer.Text(own, "IsScrewRetained", "false");
-            writer.Text(own, base ? "ProstheticBaseIsUnderBridge" : "IsOnAdaptedProstheticBase", base ? "false" : "true");
+            writer.Text(own, base ? "ProstheticBaseIsUnderBridge" : "IsOnAdaptedProstheticBase",
+                        base ? "false" : "true");
             writer.Text(own, "SaveTime", QDateTime::currentDateTime().toString("yyyyMMddHHmm"));
             ++count;
         }
@@ -144,8 +147,7 @@ QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, con
             writer.Point(own, "Axis", ml::vec3f(line.stands.z));
             double box[6];
             design.Mesh(Body, line.tooth)->GetBounds(box);
-            writer.Point(own, "Center",
-                         ml::vec3f(ml::vec3d(box[0] + box[1], box[2] + box[3], box[4] + box[5]) * 0.5));
+            writer.Point(own, "Center", ml::vec3f(ml::vec3d(box[0] + box[1], box[2] + box[3], box[4] + box[5]) * 0.5));
             if (!std::exchange(first, false)) continue;
             const ml::vec3d& off = design.blockout.UndercutDir;
             writer.Point(own, "AxisProstheticBase", ml::vec3f(ml::length(off) > 0 ? off : design.up));
@@ -161,8 +163,7 @@ QByteArray DentureFiles::MakePoints(const DentureDesign& design) {
     for (const auto& [part, mesh] : design.meshes)
         if (part.first == Body) teeth[American(part.second)] = part.second;
     QByteArray text;
-    for (const auto& [number, tooth] : teeth)
-        AddSection(text, QByteArray::number(number), MarginOf(design, tooth));
+    for (const auto& [number, tooth] : teeth) AddSection(text, QByteArray::number(number), MarginOf(design, tooth));
     AddSection(text, "Q", design.border);
     text += "SE233322854322\n";
     for (const auto& [number, tooth] : teeth) {

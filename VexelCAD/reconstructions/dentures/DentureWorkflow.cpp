@@ -1,9 +1,11 @@
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 
 #include "VexelCAD/library/dentures/SplitDenture.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -25,6 +27,34 @@ std::vector<dentures::Tooth> TeethOf(const DentureDesign& design) {
         teeth.push_back({line.tooth, design.Mesh(Body, line.tooth), std::move(line.points),
                          TeethLibraryWorkflow::DirectionOf(design, line.tooth)});
     return teeth;
+}
+
+/// Around the teeth, to begin with. Where that doesn't work the user draws it all.
+Status ProposeContour(DentureDesign& design, Job& job) {
+    if (!design.contour.empty()) return {};
+    OutlineNeeds needs;
+    needs.Up = design.up;
+    for (const int tooth : MockupWorkflow::TeethOf(design))
+        needs.Arch.emplace_back(design.Mesh(Body, tooth)->GetPointsCenter());
+    const xPolyDataPtr rim = MakePolyData();
+    xMeshLibrary::BoundaryEdges(design.Mesh(Roles::Model), rim.get());
+    for (const ml::vec3f& p : rim->Points()) needs.Rim.emplace_back(p);
+    const auto outline = ProposeOutline(design.Mesh(Roles::Model), needs, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!outline) return {};
+    // Beside the scan's border a base would lie half in the air.
+    constexpr float Beside = 2.5f;
+    const ml::rtree::points border(rim->Points());
+    const auto ground = design.Mesh(Roles::BlockoutSurface)->polygon_tree();
+    for (ml::vec3d p : *outline) {
+        if (const auto near = border.closest(ml::vec3f(p), Beside * Beside)) {
+            const auto tooth = std::ranges::min_element(needs.Arch, {}, [&](auto& one) { return distance(one, p); });
+            const ml::vec3d way = *tooth - p, flat = way - needs.Up * dot(way, needs.Up);
+            p += normalized(flat) * double(Beside - std::sqrt(near.distance2));
+        }
+        design.contour.push_back(ground->closest(ml::vec3f(p)).point);
+    }
+    return {};
 }
 
 Status NeedBase(DentureDesign& design, Job&) {
@@ -94,8 +124,7 @@ Status FinalizeDenture(DentureDesign& design, Job& job) {
     std::optional<xMillingTool> tool;
     if (design.anticipatesMilling)
         tool = {.Diameter = design.toolDiameter, .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
-    auto made =
-        dentures::Finish(design.Mesh(Base), design.Mesh(Roles::BlockoutSurface), set.teeth, design, tool, job);
+    auto made = dentures::Finish(design.Mesh(Base), design.Mesh(Roles::BlockoutSurface), set.teeth, design, tool, job);
     if (!made) return tl::unexpected(made.error());
     design.Set(Finished, 0, std::move(made->base));
     if (!design.ToothReductionCoping) return {};
@@ -219,11 +248,11 @@ const Workflow<DentureDesign> DentureWorkflow::Table =
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Gum, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
-            .next(0, DentureBase, QT_TR_NOOP("Fully Anatomical"))
+            .next(0, DentureBase, QT_TR_NOOP("Fully Anatomical"), {ProposeContour})
             .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth})
         .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
             .shows({{Gum, 1}, {MockupWorkflow::Merged, 1}})
-            .next(0, DentureBase, QT_TR_NOOP("Next Step"))
+            .next(0, DentureBase, QT_TR_NOOP("Next Step"), {ProposeContour})
         .step(DentureBase, QT_TR_NOOP("Denture Base"), "DentureBase").makes({Plate})
             .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}, {Body, 0.5}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {NeedBase})

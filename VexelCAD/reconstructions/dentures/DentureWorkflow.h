@@ -11,11 +11,11 @@ struct DentureDesign : SetupDesign, TDentureParams {
         Thickness = 2;
     }
 
-    std::vector<ml::vec3f> contour;  ///< the points through which the base's border was drawn
-    std::vector<ml::vec3f> border;   ///< as it runs over the jaw
+    std::vector<ml::vec3f> contour;       ///< the points through which the base's border was drawn
+    std::vector<ml::vec3f> border;        ///< as it runs over the jaw
     std::vector<ml::vec3f> topMargin;     ///< where the base's bottom ends, once it is parted
     std::vector<ToothMarker> capMargins;  ///< and where it ends on the teeth: closed lines, a point each
-    bool anticipatesMilling = true;  ///< of the teeth's pockets
+    bool anticipatesMilling = true;       ///< of the teeth's pockets
     bool flatTool = false;
     float toolDiameter = 1.04f;
     float flatPercentage = 80;

@@ -205,8 +205,13 @@ Act<SetupDesign> SetupWorkflow::PlaceTeeth(LibraryTeeth teeth, QString library) 
             (teeth.count(tooth.number) ? room.replaced : room.standing).push_back(tooth);
         for (const ToothMarker& marker : design.markers)
             if (!design.Mesh(Body, marker.tooth)) room.marks.push_back({marker.tooth, ml::vec3d(marker.place)});
+        // Who marks the jaw itself knows better than the other one.
+        constexpr std::size_t Enough = 3;
         for (const ToothMarker& guide : design.guides)
-            if (!design.Mesh(Body, guide.tooth)) room.marks.push_back({guide.tooth, ml::vec3d(guide.place)});
+            if (design.markers.size() < Enough &&
+                !std::ranges::count(design.markers, guide.tooth, &ToothMarker::tooth) &&
+                !design.Mesh(Body, guide.tooth))
+                room.marks.push_back({guide.tooth, ml::vec3d(guide.place)});
         std::map<int, xPolyData*> fresh;
         for (const auto& [number, tooth] : teeth)
             if (IsIn(design, number)) fresh[number] = tooth->pontic.get();

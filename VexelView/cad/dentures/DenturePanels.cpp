@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/reconstructions/dentures/DentureFiles.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/cad/dentures/BasePanel.h"
@@ -20,10 +21,30 @@ namespace {
 
 /// All tools for one body of a jaw.
 void RegisterEditPanel(const char* name, const Role& role) {
-    RegisterToolPage(name, {.object = [role](const xReconstruction& workflow,
-                                             int jaw) { return workflow.Find({role, 0}, jaw); },
+    RegisterToolPage(name, {.object =
+                                [role](const xReconstruction& workflow, int jaw) {
+                                    return workflow.Find({role, 0}, jaw);
+                                },
                             .nothing = QObject::tr("Denture bases have to be defined first."),
                             .panel = MakeEditPanel});
+}
+
+/// The side on the jaw has to fit: brushes leave it alone.
+void ProtectInside(const xReconstruction& workflow) {
+    constexpr float Near = 0.3f;
+    for (const DentureDesign& design : Take(workflow)) {
+        xMeshLabel* const base = workflow.Find({Base, 0}, design.jaw);
+        xPolyData* const jaw = design.Mesh(Roles::BlockoutSurface);
+        if (!base || !jaw) continue;
+        const auto tree = jaw->polygon_tree();
+        const auto points = design.Mesh(Base)->Points();
+        std::vector<unsigned char> inside(points.size());
+        ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+            const float reach = design.Offset + Near;
+            inside[i] = bool(tree->closest(points[i], reach * reach));
+        });
+        base->GetProtectionMask() = std::move(inside);
+    }
 }
 
 ExportPart TextPart(const QString& name, const QByteArray& text) {
@@ -76,7 +97,12 @@ void RegisterDenturePanels() {
                                  return new DentureFinalizePanel(workflow, form, parent);
                              });
     RegisterEditPanel("DentureBridge", MockupWorkflow::Merged);
-    RegisterEditPanel("DentureGingiva", Base);
+    RegisterEditPanel("DentureGingivaTools", Base);
+    WorkflowPanels::Register("DentureGingiva",
+                             [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+                                 ProtectInside(workflow);
+                                 return WorkflowPanels::Open("DentureGingivaTools", workflow, form, parent);
+                             });
     RegisterEditPanel("DentureFinalized", Finished);
     RegisterEditPanel("DentureParts", Top);
     for (const auto* const table : {&Table, &CopyTable}) {
