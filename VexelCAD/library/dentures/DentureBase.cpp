@@ -97,6 +97,19 @@ private:
     std::vector<Line> m_lines;
 };
 
+/// Each tooth of the list, whose points follow each other in the mesh, by its own height.
+void MoveDown(xPolyData& mesh, std::span<const Tooth> teeth) {
+    auto point = mesh.Points().begin();
+    for (const Tooth& tooth : teeth) {
+        const vec3f up(normalized(tooth.up));
+        const auto height = [&up](const vec3f& p) { return dot(p, up); };
+        const auto own = tooth.body->Points();
+        const vec3f way = up * (height(std::ranges::min(own, {}, height)) - height(std::ranges::max(own, {}, height)));
+        for (std::size_t i = 0; i < own.size(); ++i) *point++ += way;
+    }
+    mesh.PointsModified();
+}
+
 }  // namespace
 
 Result<xPolyDataPtr> MakeBase(xPolyData* jaw, xPolyData* scan, std::span<const Curve> outlines,
@@ -134,20 +147,25 @@ Result<xPolyDataPtr> AddGum(xPolyData* base, xPolyData* jaw, std::span<const Too
             }
     }
     if (bodies.empty()) return Fail(Failure::Kind::BadInput, "There are no teeth that the gum could reach.");
-    const xPolyDataPtr all = MakePolyData();
+    const xPolyDataPtr all = MakePolyData(), below = MakePolyData();
     ml::vtk::poly::concat(bodies, all.get(), false);
+    // Gum also belongs where a long root would be, however far from the jaw the tooth stands.
+    below->DeepCopy(all.get());
+    MoveDown(*below, teeth);
 
     Distances distances(base, bounds, 1, job);
     const auto toTeeth = distances.To(all.get(), shape.GingivaThickness);
+    const auto toRoots = distances.To(below.get(), shape.GingivaThickness);
     const auto toJaw = distances.To(jaw, shape.Offset + 1);
     if (!distances.state) return tl::unexpected(distances.state.error());
     const ml::voxel::grid grid(distances.First());
-    const float *const plate = Voxels(distances.First()), *const tooth = Voxels(toTeeth), *const ground = Voxels(toJaw);
+    const float *const plate = Voxels(distances.First()), *const tooth = Voxels(toTeeth), *const root = Voxels(toRoots),
+                       *const ground = Voxels(toJaw);
 
     const Necks necks(teeth);
     std::vector<float> above(static_cast<std::size_t>(grid.count()), Necks::Nowhere);
     ml::alg::parallel_for(grid.count(), [&](long i) {
-        if (tooth[i] < shape.GingivaThickness) above[i] = necks.Above(grid.at(i));
+        if (std::min(tooth[i], root[i]) < shape.GingivaThickness) above[i] = necks.Above(grid.at(i));
     });
     // The plate and the teeth's lower ends, with a thin cover, hold the gum: it spans the hollows between them.
     vtkNew<vtkImageData> gum;
@@ -169,7 +187,7 @@ Result<xPolyDataPtr> AddGum(xPolyData* base, xPolyData* jaw, std::span<const Too
     const auto clear = [&](long i) { grown[i] = std::max(grown[i], shape.Offset - ground[i]); };
     ml::alg::parallel_for(grid.count(), [&](long i) {
         const float top = above[i] + TopSlope * std::max(0.f, tooth[i] - shape.GingivaExtension);
-        const float own = std::max({spanned[i] + Rounding, tooth[i] - shape.GingivaThickness, top});
+        const float own = std::max({spanned[i] + Rounding, std::min(tooth[i], root[i]) - shape.GingivaThickness, top});
         grown[i] = std::min(plate[i], own);
         fresh[i] = own < plate[i] ? 1.f : 0.f;
         if (fresh[i] > 0) clear(i);

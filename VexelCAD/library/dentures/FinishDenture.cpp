@@ -82,6 +82,8 @@ Result<Finished> Finish(xPolyData* base, xPolyData* jaw, std::span<const Tooth> 
         if (job.IsCancelled()) return Cancelled();
         const auto cut = shortened->find(tooth.number);
         xPolyData* const body = cut == shortened->end() ? tooth.body : cut->second.get();
+        if (!Meet(body, base))
+            return Fail(Failure::Kind::BadInput, NameOf(tooth) + " stands too far from the base: nothing holds it.");
         if (!shape.ToothReductionCoping) {
             chain.Unite(NameOf(tooth), body);
             continue;

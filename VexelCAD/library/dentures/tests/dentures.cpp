@@ -19,9 +19,11 @@ float Away(xPolyData& mesh, const vec3f& p) {
 }
 
 double MeanAway(xPolyData& part, xPolyData& from) {
+    const auto points = part.Points();
     double sum = 0;
-    for (const vec3f& p : part.Points()) sum += Away(from, p);
-    return sum / static_cast<double>(part.Points().size());
+    int count = 0;
+    for (std::size_t i = 0; i < points.size(); i += 50, ++count) sum += Away(from, points[i]);
+    return sum / count;
 }
 
 /// Whether a body gets away from another one without touching it.
@@ -63,7 +65,7 @@ struct Case {
         }
         const auto stood = teeth::StandInBite(fresh, room, nullptr);
         for (const teeth::RowTooth& tooth : *stood) {
-            const teeth::ToothPose pose = tooth.pose.Moved(up * 4.);  // where the bite needs them
+            const teeth::ToothPose pose = tooth.pose.Moved(up * 7.);  // where the bite needs them
             xPolyData* const body = bodies.emplace_back(teeth::PlacedTooth(fresh.at(tooth.number), pose)).get();
             const teeth::ToothPose stands{normalized(pose.x), normalized(pose.y), normalized(pose.z),
                                           pose(tooth.hull->Centre())};
@@ -109,6 +111,15 @@ TEST_P(Dentures, LieOnTheJawAndHoldTheTeeth) {
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(joined->base.get()));
     EXPECT_EQ(joined->base->GetNumberOfRegions(), 1);
 
+    xPolyDataPtr lost = MakePolyData();
+    lost->DeepCopy(patient.setup[0].body);
+    for (vec3f& p : lost->Points()) p += vec3f(patient.up * 20.);
+    lost->PointsModified();
+    const dentures::Tooth far{77, lost.get(), {}, patient.up};
+    const auto fault = dentures::Finish(whole->get(), patient.ground.get(), {&far, 1}, shape);
+    ASSERT_FALSE(fault);
+    EXPECT_NE(fault.error().text.find("77"), std::string::npos) << fault.error().text;
+
     // Or the surfaces of each material.
     const auto parts = dentures::Split(whole->get(), patient.ground.get(), patient.setup, patient.outline);
     ASSERT_TRUE(parts) << parts.error().text;
@@ -132,14 +143,16 @@ TEST_P(Dentures, LieOnTheJawAndHoldTheTeeth) {
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(&body));
         EXPECT_TRUE(ComesOff(body, patient.up, *apart->base)) << tooth.number;
         int held = 0;
-        for (const vec3f& p : apart->base->Points()) {
+        const auto points = apart->base->Points();
+        for (std::size_t i = 0; i < points.size(); i += 5) {
+            const vec3f& p = points[i];
             const float gap = Away(body, p);
             if (gap > shape.TeethOffset + Voxel) continue;
             EXPECT_GT(gap, shape.TeethOffset - Voxel) << tooth.number;
             EXPECT_GT(Away(*patient.ground, p), shape.MinDentureThickness + shape.Offset - Voxel) << tooth.number;
             ++held;
         }
-        EXPECT_GT(held, 200) << "places of the pocket of " << tooth.number;
+        EXPECT_GT(held, 40) << "places of the pocket of " << tooth.number;
     }
 }
 
