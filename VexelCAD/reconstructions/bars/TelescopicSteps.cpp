@@ -11,21 +11,25 @@ using Roles::Model;
 
 namespace {
 
-/// Around the way of each screw there is a wall, also where the band is narrow.
+/// The screws have their way through it, with a wall around it also where the band is narrow.
 Result<xPolyDataPtr> AddTubes(const BarDesign& design, xPolyDataPtr body, Job& job) {
-    constexpr float Above = 30, Sunk = 0.05f;
+    constexpr float Above = 30, Below = 2, Sunk = 0.05f;
     const auto tree = body->polygon_tree();
-    std::vector<xPolyDataPtr> tubes;
+    std::vector<xPolyDataPtr> tubes, channels;
     for (const auto& [tooth, plan] : design.abutments) {
         if (plan.type != 0) continue;
+        for (xPolyDataPtr& part : abutments::MakeScrewChannel(plan.seat, plan.channel, Below, Above, 0.1f))
+            channels.push_back(std::move(part));
         const ml::vec3d axis(plan.seat.axis), from = ml::vec3d(plan.seat.platform) + axis * Above;
         const auto hit = tree->first_hit({from, axis * -1.}, 0, Above);
         if (hit)
             tubes.push_back(MakeChannelMesh(plan, Above - static_cast<float>(hit.t) - Sunk,
                                             design.telescopic.params.TubeThickness));
     }
-    SolidChain chain(std::move(body), static_cast<int>(tubes.size()), job);
+    SolidChain chain(std::move(body), static_cast<int>(tubes.size() + channels.size()), job);
     for (const xPolyDataPtr& tube : tubes) chain.Unite(QObject::tr("Tube Thickness").toStdString(), tube.get());
+    for (const xPolyDataPtr& channel : channels)
+        chain.Subtract(QObject::tr("Screw Access").toStdString(), channel.get());
     return chain.Take();
 }
 

@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
+#include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+
+using ml::vec3f;
+
+/// On level gum.
+TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
+    const vec3f up(0, 0, 1);
+    BarDesign design;
+    design.up = design.telescopic.axis = up;
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    constexpr int Wide = 60, Deep = 40;
+    for (int y = 0; y < Deep; ++y)
+        for (int x = 0; x < Wide; ++x) {
+            const long long i = points.size();
+            points.emplace_back(x - 20.f, y - 20.f, 2.3f);
+            if (x + 1 == Wide || y + 1 == Deep) continue;
+            triangles.push_back({i, i + 1, i + Wide + 1});
+            triangles.push_back({i, i + Wide + 1, i + Wide});
+        }
+    design.Set(Roles::Model, 0, MakeMesh(points, triangles));
+    std::vector<bars::Support> supports;
+    for (const auto& [tooth, x] : {std::pair{36, 0.f}, {34, 16.f}}) {
+        design.teeth[tooth] = {};
+        abutments::Plan& plan = design.abutments[tooth];
+        plan.seat = {{x, 0, 0}, up};
+        plan.direction = up;
+        abutments::Ring margin;
+        for (int i = 0; i < 12; ++i) margin.emplace_back(x + 3 * std::cos(i * 0.5236f), 3 * std::sin(i * 0.5236f), 2.f);
+        plan.profile = abutments::StartProfile(plan.seat, margin);
+        plan.params.Kind = TAbutmentKind::Telescopic;
+        plan.post = abutments::StartPost(plan.profile.controls.back(), up, plan.params).value();
+        design.Set(BarRoles::Abutment, tooth, abutments::MakeAbutment(plan, nullptr).value());
+        design.Set(CrownWorkflow::ScrewAccess, tooth, MakeScrewAccess(plan, 2));
+        supports.push_back({{x, 0, 2.3f}, 4});
+    }
+    design.telescopic.margin = bars::StartMargin(supports, up, design.Mesh(Roles::Model)).value();
+    for (const int step : {TelescopicBar::MarginLine, TelescopicBar::Shape})
+        for (const auto& act : BarWorkflow::Table().steps.at(step).ways.front().acts) {
+            const Status done = act(design, Job::Silent());
+            ASSERT_TRUE(done) << done.error().text;
+        }
+    xPolyData* const bar = design.Mesh(BarRoles::Merged, design.Restored().front());
+    ASSERT_TRUE(bar);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bar));
+    for (const vec3f& p : bar->Points())
+        for (const float x : {0.f, 16.f}) EXPECT_GT(std::hypot(p.x - x, p.y), 1.4f);
+}
