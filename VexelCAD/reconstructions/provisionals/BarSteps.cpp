@@ -264,7 +264,7 @@ void ProvisionalWorkflow::AddBarSteps(Workflow<CrownDesign>& table) {
         .step(Modelation, QT_TR_NOOP("Modelation"), "ProvisionalModelation")
             .shows({{Roles::Model, 1}, {Antagonist, 0}, {Bar, 1}, {Volume, 1}})
             .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {MakeBridge})
-        .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Bridge, ScrewAccess})
+        .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "ProvisionalFinish").makes({Bridge, ScrewAccess})
             .shows({{Roles::Model, 0}, {Bar, 1}, {Bridge, 1}});
     table.steps.at(BarConstruction).guest = OpenBar;
 }

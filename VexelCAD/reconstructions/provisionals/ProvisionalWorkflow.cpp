@@ -1,7 +1,5 @@
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 
-#include <numbers>
-
 #include "VexelCAD/library/abutments/MakeAbutment.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
@@ -150,31 +148,6 @@ std::optional<MarginCircle> ProvisionalWorkflow::FindMargin(const CrownDesign& d
 Act<CrownDesign> ProvisionalWorkflow::SetMargin(int tooth, const MarginCircle& margin) {
     return [=](CrownDesign& design, Job&) -> Status {
         if (design.implants.Registered(tooth)) PutMargin(design, tooth, margin);
-        return {};
-    };
-}
-
-Act<CrownDesign> ProvisionalWorkflow::FitMargin(int tooth, const ml::vec3f& place) {
-    return [=](CrownDesign& design, Job&) -> Status {
-        if (!design.implants.Registered(tooth)) return {};
-        constexpr int Around = 72;
-        constexpr double Far = 10;
-        const abutments::Seat seat = SeatOf(design, tooth);
-        const abutments::Frame frame(seat.platform, seat.axis);
-        const double height = frame.In(place).z;
-        float sum = 0, hits = 0;
-        for (const Role& role : {Abutment, Roles::Implant})
-            for (int i = 0; i < Around && design.Mesh(role, tooth); ++i) {
-                const double angle = 2 * std::numbers::pi * i / Around;
-                const ml::vec3d from(frame.Out({Far * std::cos(angle), Far * std::sin(angle), height}));
-                const ml::vec3d way = ml::vec3d(frame.Out({0, 0, height})) - from;
-                const auto hit = design.Mesh(role, tooth)->polygon_tree()->first_hit({from, way}, 0, 1);
-                if (hit) sum += static_cast<float>(Far * (1 - hit.t)), ++hits;
-            }
-        if (hits < Around / 2)
-            return OfTooth(tooth, {Failure::Kind::BadInput,
-                                   QObject::tr("Nothing of the abutment is as high as this place.").toStdString()});
-        PutMargin(design, tooth, {sum / hits, static_cast<float>(height)});
         return {};
     };
 }

@@ -42,8 +42,6 @@ struct MarginCircle {
 };
 std::optional<MarginCircle> FindMargin(const CrownDesign& design, int tooth);
 Act<CrownDesign> SetMargin(int tooth, const MarginCircle& margin);
-/// Through the places of its abutment that are as high as this one.
-Act<CrownDesign> FitMargin(int tooth, const ml::vec3f& place);
 
 /// For that tooth, or for all.
 Act<CrownDesign> SetSpacer(const TSpacerParams& params, std::optional<int> tooth = {});

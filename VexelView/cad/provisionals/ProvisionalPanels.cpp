@@ -1,5 +1,6 @@
 #include "VexelView/cad/provisionals/ProvisionalPanels.h"
 
+#include <QFileInfo>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -7,8 +8,11 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+#include "VexelView/cad/crowns/ExportCrowns.h"
+#include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/provisionals/PostParams.h"
 #include "VexelView/cad/waxups/ScrewsPanel.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
@@ -17,6 +21,8 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/files/WriteFile.h"
+#include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace ProvisionalWorkflow;
@@ -163,8 +169,8 @@ public:
         m_params.CutPillars.ChangedCallback = changed;
         m_params.CutOcclusal.ChangedCallback = changed;
         m_params.OcclusalOffset.ChangedCallback = changed;
-        AddControls(m_params);
-        m_items->addStretch();
+        QWidget* const controls = AddControls(m_params);
+        m_items->insertWidget(m_items->count() - 2, controls);  // above the free space
         ShowTeeth();
     }
 
@@ -218,6 +224,38 @@ private:
     QWidget *m_controls, *m_edit = nullptr;
 };
 
+/// The bar as wax and gum have cut it, with what milling partners read beside it.
+void ExportBar(const CrownReconstruction& workflow, TMainForm& form) {
+    std::vector<ExportPart> parts;
+    for (CrownDesign design : workflow.Take()) {
+        const MeshPtr bar = design.Shared(Bar);
+        if (!bar) continue;
+        const int body = design.BodyOf(design.Restored().front());
+        const QString name = TeethName(design.TeethOf(body)) + "_bar";
+        design.meshes[{CrownWorkflow::Finished, body}] = bar;
+        parts.push_back(ExportPart::Stl(name, bar));
+        parts.push_back({'_' + name + ".xml", [design, body](const QString& path) {
+                             const QString file = QFileInfo(path).completeBaseName() + ".stl";
+                             return WriteFile(path, MakeConstructionInfo(design, body, file));
+                         }});
+    }
+    ExportParts(workflow.GetName(), parts, form);
+}
+
+/// The bridge, and the bar in it.
+class BridgePanel : public FinishPanel {
+public:
+    BridgePanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent) : FinishPanel(workflow, form, parent) {
+        if (!workflow.Find({Bar, 0})) return;
+        auto* const save = Named(new QToolButton, "btnExportBar");
+        save->setText(tr("Export Bar"));
+        save->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        PutAboveTools(save);
+        connect(
+            save, &QToolButton::clicked, this, [this, &form] { ExportBar(m_workflow, form); }, Qt::QueuedConnection);
+    }
+};
+
 QWidget* MakeBlockoutPanel(xReconstruction& workflow, TMainForm&, QWidget* parent) {
     using Surface = BlockoutPanel::Surface;
     const auto get = [&workflow](int jaw) { return Take(workflow, jaw).blockout; };
@@ -252,6 +290,10 @@ void RegisterProvisionalPanels() {
     RegisterPanel<PostsPanel<ScrewsPanel, false, true>>("ProvisionalPillars");
     RegisterPanel<CutPanel>("ProvisionalCut");
     RegisterPanel<VolumePanel>("ProvisionalVolume");
+    RegisterPanel<BridgePanel>("ProvisionalFinish");
+    WorkflowPanels::RegisterExport(Table().element, Bridge, [](xReconstruction& workflow, TMainForm& form) {
+        ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);
+    });
     WorkflowPanels::Register("ProvisionalBlockout", MakeBlockoutPanel);
     RegisterToolPage("ProvisionalModelation", {.object =
                                                    [](const xReconstruction& workflow, int jaw) {
