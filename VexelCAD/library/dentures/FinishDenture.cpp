@@ -6,6 +6,8 @@
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
 
@@ -43,6 +45,21 @@ Result<xPolyDataPtr> Grow(xPolyData* body, const Box& box, float height, Job& jo
     xVolumeLibrary::CloseUndercutVolume(volume.Get(), std::max<double>(range[1], height + 1), true, true);
     xVolumeLibrary::MeshReconstruct(volume, height, grown.get(), xVolumeLibrary::Inside::Below);
     return grown;
+}
+
+/// Where a tooth ends over the base some air may be shut in.
+void FillHollows(xPolyData& body, double least) {
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(&body, pieces, false);
+    if (pieces.size() < 2) return;
+    double largest = 0;
+    for (const xPolyDataPtr& piece : pieces) largest = std::max(largest, piece->ComputeVolume());
+    std::erase_if(pieces, [&](const xPolyDataPtr& piece) { return piece->ComputeVolume() < least * largest; });
+    std::vector<xPolyData*> solid;
+    for (const xPolyDataPtr& piece : pieces) solid.push_back(piece.get());
+    const xPolyDataPtr whole = MakePolyData();
+    xMeshLibrary::MergePolys(solid, whole.get(), true, false);
+    body.ShallowCopy(whole.get());
 }
 
 }  // namespace
@@ -95,8 +112,9 @@ Result<Finished> Finish(xPolyData* base, xPolyData* jaw, std::span<const Tooth> 
         chain.Subtract(NameOf(tooth), pocket->get());
     }
     constexpr double Crumb = 0.02;
-    auto whole = chain.DropSmall("Finalize Denture", Crumb).Take();
+    auto whole = shape.ToothReductionCoping ? chain.DropSmall("Finalize Denture", Crumb).Take() : chain.Take();
     if (!whole) return tl::unexpected(whole.error());
+    if (!shape.ToothReductionCoping) FillHollows(**whole, Crumb);
     return Finished{std::move(*whole), std::move(*shortened)};
 }
 

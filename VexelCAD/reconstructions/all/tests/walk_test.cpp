@@ -212,23 +212,14 @@ Status MarkTeeth(xReconstruction& workflow) {
         "Place Marker", {SetupWorkflow::SetMarkers(xDocument::Mandible, {.markers = markers})});
 }
 
-/// Around the new teeth of a jaw.
+/// As it was proposed.
 Status DrawBase(xReconstruction& workflow) {
-    for (const DentureDesign& design : DentureWorkflow::Take(workflow)) {
-        const auto tree = design.Mesh(Roles::BlockoutSurface)->polygon_tree();
-        ml::vec3d middle;
-        for (const auto& [part, mesh] : design.meshes)
-            if (part.first == SetupWorkflow::Body && part.second == 36) middle = ml::vec3d(mesh->GetPointsCenter());
-        std::vector<ml::vec3f> path;
-        for (double turn = 0; turn < 2 * M_PI; turn += 0.1) {
-            const ml::vec3d above = middle + ml::vec3d(std::cos(turn), std::sin(turn), 0) * 6. + design.up * 20.;
-            if (const auto hit = tree->first_hit({above, -design.up})) path.emplace_back(hit.point);
-        }
-        if (Status made = DentureWorkflow::Change(workflow, "Generate Base",
-                                                  DentureWorkflow::MakeBase(design.jaw, design, path, path));
+    for (const DentureDesign& design : DentureWorkflow::Take(workflow))
+        if (Status made =
+                DentureWorkflow::Change(workflow, "Generate Base",
+                                        DentureWorkflow::MakeBase(design.jaw, design, design.contour, design.contour));
             !made)
             return made;
-    }
     return {};
 }
 
