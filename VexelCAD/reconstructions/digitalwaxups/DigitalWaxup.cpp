@@ -4,6 +4,8 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
@@ -255,6 +257,24 @@ xPolyDataPtr DigitalWaxup::TakeWaxup(const Design& host) {
     xPolyDataPtr copy = MakePolyData();
     copy->DeepCopy(made.get());
     return copy;
+}
+
+xPolyDataPtr DigitalWaxup::TakeOutside(const SetupDesign& design) {
+    xPolyData *const waxup = design.Mesh(Waxup), *const jaw = design.Mesh(Roles::BlockoutSurface);
+    if (!waxup || !jaw) return nullptr;
+    constexpr float Cut = 0.005f;  // its places are as exact as that
+    const auto tree = jaw->polygon_tree();
+    const auto points = waxup->Points();
+    std::vector<ml::triangle_ids> seen;
+    for (const auto& triangle : waxup->Triangles()) {
+        const auto& [a, b, c] = triangle;
+        if (!tree->closest((points[a] + points[b] + points[c]) / 3.f, Cut * Cut)) seen.push_back(triangle);
+    }
+    xPolyDataPtr outside = MakePolyData();
+    outside->DeepCopy(waxup);
+    outside->SetPolys(ml::vtk::memory::make_polys(seen));
+    ml::vtk::poly::merge_points(outside.get(), outside.get(), false);
+    return xMeshLibrary::FillAllHoles(outside.get(), 0, true, false, false) ? std::move(outside) : nullptr;
 }
 
 Act<SetupDesign> DigitalWaxup::SetGingiva(int jaw, const TGingivaParams& params) {

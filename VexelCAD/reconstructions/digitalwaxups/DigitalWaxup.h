@@ -49,6 +49,9 @@ std::unique_ptr<xReconstruction> OpenFor(const std::vector<D>& hosts) {
 }
 /// For acts on the way on: what the guest has made for the host's jaw, as one closed mesh. Null when that is nothing.
 xPolyDataPtr TakeWaxup(const Design& host);
+/// The finished body without the room that it leaves for the jaw, so that crowns can be made of it: they get their own
+/// insides. Null when there is none.
+xPolyDataPtr TakeOutside(const SetupDesign& design);
 
 /// Copies of the teeth of the last setup in the project that has any in that jaw, or of the one with that number.
 std::map<int, MeshPtr> FindSetupTeeth(int jaw, std::optional<int> setup = {});

@@ -35,6 +35,7 @@ struct WorkflowTable {
     std::set<Role> uses;  ///< objects of the user
     std::map<int, Step> steps;
     bool waxup = false;    ///< it begins with the scan of one
+    bool waxes = false;    ///< or has the user design one
     bool pontics = false;  ///< the user may choose missing teeth, too
     bool markers = false;  ///< scan bodies may be in a scan of their own (steps/Implants.h)
     bool byTooth = false;  ///< the tree of objects has a group for each tooth, otherwise for each kind

@@ -116,6 +116,7 @@ const WorkflowTable& WaxupBridge::Table() {
         OpenToScrews(own, Anatomical, ShrunkWaxup);
         for (auto& way : own.steps.at(ScrewAccesses).ways) way.acts.insert(way.acts.begin(), any(TakeHand));
         WaxupWorkflow::AddModelSetup(own, 23);
+        WaxupWorkflow::AddDigitalWaxup(own, 1);
         return own;
     }();
     return table;
@@ -165,7 +166,7 @@ void WaxupBridge::Register() {
     OfferCrowns<WaxupBridgeDesign>(
         Table(), 0, "Crowns",
         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with titanium bases on its implants"
-                   "<li>Scan of the waxup, matched to it"
+                   "<li>Scan of the waxup, matched to it. Without one you design it"
                    "<li>Scan of the other jaw, for the bite</ul>"),
-        WaxupWorkflow::Begin);
+        WaxupWorkflow::BeginAnyhow);
 }

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
@@ -42,6 +43,14 @@ Status ClearSeats(CrownDesign& design, Job& job) {
             design, tooth, 2, job, [&](SolidChain& chain) { chain.Subtract(step, seat.get()).KeepLargest(step); });
         if (!cleared) return cleared;
     }
+    return {};
+}
+
+Status TakeDigitalWaxup(CrownDesign& design, Job&) {
+    xPolyDataPtr made =
+        DigitalWaxup::TakeOutside(dynamic_cast<const Reconstruction<SetupDesign>&>(*design.guest).TakeJaw(design.jaw));
+    if (!made) return Fail(Failure::Kind::NotFound, QObject::tr("Finish the digital waxup first.").toStdString());
+    design.Set(WaxupWorkflow::Waxup, 0, std::move(made));
     return {};
 }
 
@@ -100,6 +109,20 @@ void WaxupWorkflow::AddModelSetup(WorkflowTable& table, int step) {
     setup.guest = SetUpModel;
 }
 
+void WaxupWorkflow::AddDigitalWaxup(WorkflowTable& table, int step) {
+    auto& ways = table.steps.at(0).ways;
+    const auto hasWaxup = [](const Design& design) { return design.Mesh(Waxup) != nullptr; };
+    WorkflowTable::Way usual = ways.front();
+    ways.front().when = hasWaxup;
+    ways.push_back({0, step, QT_TR_NOOP("Digital Waxup"), {usual.acts.front()}, std::not_fn(hasWaxup)});
+    usual.acts.insert(usual.acts.begin(), Workflow<CrownDesign>::Any(TakeDigitalWaxup));
+    auto& design = table.steps[step];
+    design.title = QT_TR_NOOP("Digital Waxup");
+    design.guest = DigitalWaxup::Open;
+    design.ways = {usual};
+    table.waxes = true;
+}
+
 const WorkflowTable& WaxupWorkflow::Table() {
     static const WorkflowTable table = [] {
         WorkflowTable own = MakeTable({{MarginLines, 0},
@@ -117,6 +140,7 @@ const WorkflowTable& WaxupWorkflow::Table() {
         WaxupAbutments::AddTelescopes(own, 2, 10, 11);
         GumSteps::Add(own, 2, 8, 10);
         AddModelSetup(own, 16);
+        AddDigitalWaxup(own, 1);
         own.kind = &DesignKind::Of<WaxupBridgeDesign>();
         own.type = 6;
         own.element = "CrownBridgeWaxupReconstruction";
@@ -139,12 +163,16 @@ Result<std::vector<CrownDesign>> WaxupWorkflow::Begin(const WorkflowCase& materi
     return start;
 }
 
+Result<std::vector<CrownDesign>> WaxupWorkflow::BeginAnyhow(const WorkflowCase& material) {
+    return material.prosthesis || material.upperProsthesis ? Begin(material) : CrownWorkflow::Begin(material);
+}
+
 void WaxupWorkflow::Register() {
     OfferCrowns<WaxupBridgeDesign>(Table(), 0, "Crowns",
                                    QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                                              "<li>Scan of the waxup, matched to it"
+                                              "<li>Scan of the waxup, matched to it. Without one you design it"
                                               "<li>Scan of the other jaw, for the bite</ul>"),
-                                   WaxupWorkflow::Begin);
+                                   WaxupWorkflow::BeginAnyhow);
     WaxupBridge::Register();
     SpacerBridge::Register();
     ShellWorkflow::Register();

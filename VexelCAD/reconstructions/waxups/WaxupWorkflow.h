@@ -18,6 +18,8 @@ const WorkflowTable& Table();
 WorkflowTable MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels);
 /// The first designs, with the waxup in them.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
+/// The same for tables with AddDigitalWaxup, which also begin without one.
+Result<std::vector<CrownDesign>> BeginAnyhow(const WorkflowCase& material);
 
 /// The waxup's parts stand where crowns from the library would. Those that were shaped before, for what these crowns
 /// stand on now, keep that shape. Parts that stand there already stay.
@@ -25,6 +27,8 @@ Status TakeWaxup(CrownDesign& design, Job& job);
 
 /// A way from the margins to a printable model with them, under that number.
 void AddModelSetup(WorkflowTable& table, int step);
+/// Who has no waxup designs one in that step, before the usual way from the margins goes on.
+void AddDigitalWaxup(WorkflowTable& table, int step);
 
 void Register();
 

@@ -50,8 +50,11 @@ void SourceScans::FindDesigns() {
         const bool areCrowns = dynamic_cast<const Reconstruction<CrownDesign>*>(workflow);
         if (!workflow || workflow->GetElementName() == ModelBuilderWorkflow::Table.element) continue;
         for (const auto& design : workflow->Take()) {
-            if (const MeshPtr waxup = design->Shared(DigitalWaxup::Waxup))
-                m_scans.emplace_back(Scan{known->GetName(), Waxup, waxup.get()}).mesh = waxup;
+            if (const MeshPtr waxup = design->Shared(DigitalWaxup::Waxup)) {
+                Scan& own = m_scans.emplace_back(Scan{known->GetName(), Waxup, waxup.get()});
+                own.mesh = waxup;
+                own.waxup = std::dynamic_pointer_cast<const SetupDesign>(design);
+            }
             MeshPtr scan = design->Shared(Roles::JawScan);  // without scan bodies
             if (!scan) scan = design->Shared(Roles::Model);
             if (!scan || (!areCrowns && design->implants.empty())) continue;
@@ -218,6 +221,12 @@ MeshPtr SourceScans::GetMesh(int scan) {
     if (!one.mesh)
         one.mesh = one.label ? PatientMesh(*one.label) : MeshPtr(planmesh::InPatient(*one.object, *m_form.Volume()));
     return one.mesh;
+}
+
+MeshPtr SourceScans::GetWaxup(int scan) {
+    const MeshPtr outside =
+        scan >= 0 && m_scans[scan].waxup ? MeshPtr(DigitalWaxup::TakeOutside(*m_scans[scan].waxup)) : nullptr;
+    return outside ? outside : GetMesh(scan);
 }
 
 const xVisualObject* SourceScans::GetLook(int scan, Kind kind) {

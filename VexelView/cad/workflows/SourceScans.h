@@ -13,6 +13,7 @@ class TMainForm;
 class xDocument;
 class xMeshLabel;
 class xVisualObject;
+struct SetupDesign;
 
 /// The surfaces that a reconstruction can begin with: those of the plan, and those of the CAD project that belong to no
 /// workflow. Lists hold their numbers, and -1 for none.
@@ -38,6 +39,8 @@ public:
 
     /// Where it lies in the patient; null for none.
     MeshPtr GetMesh(int scan);
+    /// To make crowns of it.
+    MeshPtr GetWaxup(int scan);
     /// To be shown; null for none.
     const xVisualObject* GetLook(int scan, Kind kind);
     /// Those that it was designed for; empty for a scan that is no design's.
@@ -55,6 +58,7 @@ private:
         MeshPtr mesh = {};
         std::shared_ptr<xVisualObject> look = {};
         std::map<int, Tooth> teeth = {};  ///< of a design
+        std::shared_ptr<const SetupDesign> waxup = {};
     };
     static std::optional<Kind> KindOf(const xMeshLabel& label);
     void FindDesigns();

@@ -526,6 +526,7 @@ QString TAddNewReconstructionWidget::FindMissing() const {
     if (!waxup) return {};
     const bool hasLower = Chosen(SourceScans::Waxup) >= 0,
                hasUpper = eachJaw ? Chosen(SourceScans::UpperWaxup) >= 0 : hasLower;
+    if (m_chosen.way->entry->table->waxes && !hasLower && !hasUpper) return {};
     if (below && above && !(hasLower && hasUpper)) return tr("Upper and lower waxups have to be selected.");
     if (below && !hasLower) return tr("Lower waxup has to be selected.");
     return above && !hasUpper ? tr("Upper waxup has to be selected.") : QString();
@@ -562,7 +563,7 @@ void TAddNewReconstructionWidget::Add() {
     if (!guideplan::MayLeave(m_form, {originals.begin(), originals.end()})) return;
     const auto scan = [this](Kind kind) { return m_scans.GetMesh(Chosen(kind)); };
     WorkflowCase chosen{leReconstructionName->text().trimmed(), m_teeth, scan(SourceScans::LowerJaw),
-                        scan(SourceScans::UpperJaw), scan(SourceScans::Waxup)};
+                        scan(SourceScans::UpperJaw), m_scans.GetWaxup(Chosen(SourceScans::Waxup))};
     if (!wdgMaterials->isHidden()) {
         chosen.production = wdgMaterials->GetMaterial();
         chosen.preSet = wdgMaterials->GetPreSet();

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/abutments/EmergenceProfile.h"
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/sheet.h"
@@ -10,6 +11,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
@@ -127,6 +129,41 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
     xPolyData* const whole = design.Mesh(ShrinkBase, 35);
     EXPECT_NEAR(height(bridge, channel, channel + 0.25f), height(whole, channel, channel + 0.25f), 0.15);
     EXPECT_LT(height(bridge, channel + 0.4f, channel + 0.7f), height(whole, channel + 0.4f, channel + 0.7f) - 0.3f);
+}
+
+TEST(Waxup, IsDesignedOnTheWay) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    Bench bench(WaxupWorkflow::Table(), {.teeth = {35, 36, 37}});
+    CrownDesign& design = bench.design();
+    design.meshes.erase({WaxupWorkflow::Waxup, 0});
+    ASSERT_TRUE(bench.Go(1));
+    const auto guest = WaxupWorkflow::Table().steps.at(1).guest({std::make_shared<CrownDesign>(design)});
+    TeethMarks marks;
+    for (const phantom::ToothTruth& tooth : Patient().Truth().teeth)
+        if (tooth.fdi / 10 == 3)
+            (design.teeth.count(tooth.fdi) ? marks.markers : marks.guides)
+                .push_back({tooth.fdi, ml::vec3f(tooth.cervix.data()) + ml::vec3f(0, 0, 6.5f)});
+    const auto gap = std::ranges::find(Patient().Truth().gaps, 36, &phantom::GapTruth::fdi);
+    marks.markers.push_back({36, ml::vec3f(gap->crest.data()) + ml::vec3f(0, 0, 8)});
+    const Act<SetupDesign> quickly = [](SetupDesign& one, Job&) -> Status {
+        return one.blockout.ApplyTool = false, Status();
+    };
+    ASSERT_TRUE(dynamic_cast<Reconstruction<SetupDesign>&>(*guest).Change(
+        "Place Marker", {quickly, SetupWorkflow::SetMarkers(design.jaw, marks)}));
+    for (int i = 0; i < 3; ++i) {
+        const Status went = guest->WizardNext(0);
+        ASSERT_TRUE(went) << guest->Title().toStdString() << ": " << went.error().text;
+    }
+    design.guest = guest.get();
+    for (const int step : {2, 3, 4}) {
+        const Status went = bench.Go(step);
+        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    }
+    xPolyData* const bridge = design.Mesh(Finished, 35);
+    ASSERT_TRUE(bridge) << design.remarks.toStdString();
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
+    EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
 }
 
 TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
