@@ -5,12 +5,15 @@
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 
 using namespace SetupWorkflow;
 using namespace DigitalWaxup;
@@ -41,6 +44,49 @@ std::function<bool(const SetupDesign&)> DigitalWaxup::Has(const Role& role) {
         return std::ranges::any_of(design.meshes, [&](const auto& own) { return own.first.first == role; });
     };
 }
+
+namespace {
+
+/// The jaw goes on without the crowns that were parted from it. New teeth stand where the chosen ones were, and the
+/// others can be moved.
+Status ReplaceOwnTeeth(SetupDesign& design, Job& job) {
+    const auto& guest = dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest);
+    const SegmentationDesign own = guest.TakeJaw(design.jaw);
+    std::set<int> parted;
+    for (const auto& [part, mesh] : own.meshes)
+        if (part.first == SegmentationWorkflow::Crown) parted.insert(part.second);
+    if (parted.empty()) {
+        const Status kept = KeepScan(design, job);
+        return kept ? StandLibrary(design, job) : kept;
+    }
+    LibraryTeeth fresh;
+    std::set<int> chosen;
+    for (const auto& [tooth, kind] : design.teeth) chosen.insert(tooth);
+    for (const ToothMarker& marker : design.markers) chosen.insert(marker.tooth);
+    for (const int tooth : chosen) {
+        if (!parted.count(tooth)) continue;
+        const auto found = teeth::FindLibraryTooth(tooth);
+        if (!found) return tl::unexpected(found.error());
+        fresh[tooth] = *found;
+    }
+    if (const Status taken = TakeOwnTeeth(design, job); !taken) return taken;
+    xPolyDataPtr gum = MakePolyData();
+    gum->DeepCopy(design.Mesh(Gum));
+    const bool open = !xMeshLibrary::IsMeshClosed(design.Mesh(Roles::Model));
+    if (const Status closed = xMeshLibrary::FillAllHoles(gum.get(), 0, true, false, open, job); !closed) return closed;
+    gum->ClearNormals();
+    design.Set(Gum, 0, std::move(gum));
+
+    SetupDesign bare = design;
+    bare.meshes[{Roles::Model, 0}] = design.meshes.at({Gum, 0});
+    if (const Status made = ::Blockout::Make(bare, job); !made) return made;
+    design.blockout = bare.blockout;
+    design.meshes[{Roles::BlockoutSurface, 0}] = bare.meshes.at({Roles::BlockoutSurface, 0});
+    if (const Status replaced = PlaceTeeth(fresh)(design, job); !replaced) return replaced;
+    return StandLibrary(design, job);
+}
+
+}  // namespace
 
 Status DigitalWaxup::JoinTeeth(SetupDesign& design, Job& job) {
     QStringList apart;
@@ -139,11 +185,20 @@ std::unique_ptr<xReconstruction> OpenModel(const std::vector<SetupDesign>& hosts
         const auto own = std::make_shared<ModelDesign>();
         own->step = 1;
         own->jaw = host.jaw;
-        own->meshes[{Roles::Model, 0}] = host.meshes.at({Roles::Model, 0});
+        own->meshes[{Roles::Model, 0}] = host.meshes.at({Gum, 0});
         ModelWorkflow::TakeRemembered(*own);
         start.push_back(own);
     }
     return Guests::Open<ModelDesign>(ModelWorkflow::Table, start);
+}
+
+/// The jaw that the finished body goes onto.
+std::unique_ptr<xReconstruction> SetUpModel(const std::vector<SetupDesign>& hosts) {
+    WorkflowTable::Designs jaws;
+    for (const SetupDesign& host : hosts) jaws.push_back(std::make_shared<SetupDesign>(host));
+    return ModelBuilderWorkflow::SetUp(jaws, [](const Design& host, ModelBuilderDesign& model) {
+        if (const MeshPtr gum = host.Shared(Gum)) model.meshes[{Roles::Model, 0}] = gum;
+    });
 }
 
 Status PutOnModel(SetupDesign& design, Job& job) {
@@ -189,6 +244,9 @@ Workflow<SetupDesign> DigitalWaxup::MakeTable(int type, const char* element, con
             .next(0, Placement, QT_TR_NOOP("Teeth From Library"), {KeepScan, StandLibrary})
             .next(1, Placement, QT_TR_NOOP("Teeth From Planner"), {KeepScan, StandTeeth(Planned)}).when(Has(Planned))
             .next(2, Placement, QT_TR_NOOP("Teeth From Smile Setup"), {KeepScan, StandTeeth(SetUp)}).when(Has(SetUp))
+            .next(3, Segmentation, QT_TR_NOOP("Crown Segmentation"))
+        .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Roles::Model, 1}}).guest(OpenSegmentation)
+            .next(0, Placement, QT_TR_NOOP("Teeth Placement"), {ReplaceOwnTeeth})
         .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes(placed)
             .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}})
             .next(0, Modelation, QT_TR_NOOP("Modelation"), {AttachGum, JoinTeeth})
@@ -207,8 +265,10 @@ Workflow<SetupDesign> DigitalWaxup::MakeTable(int type, const char* element, con
             .shows({{Gum, 1}, {Merged, 1}, {DentureBase, 1}})
             .next(0, Anatomy, QT_TR_NOOP("Anatomy Only"), {MakeWaxup(finished)}).when(Has(Merged))
             .next(1, ModelShape, QT_TR_NOOP("Model")).when(Has(Merged))
+            .next(2, ModelSetup, QT_TR_NOOP("Model Setup"), {MakeWaxup(finished)}).when(Has(Merged))
             .next(11, Placement, QT_TR_NOOP("Modify Teeth Placement"), {CopyTeeth})
         .step(Anatomy, QT_TR_NOOP("Free Form Modeling"), "MockupAnatomy").makes({finished}).shows({{finished, 1}, {Gum, 1}})
+        .step(ModelSetup, QT_TR_NOOP("Model Setup"), "").shows({{finished, 1}}).guest(SetUpModel)
         .step(ModelShape, QT_TR_NOOP("Model"), "").shows({{Merged, 1}, {DentureBase, 1}}).guest(OpenModel)
             .next(0, DigitalWaxup::Model, QT_TR_NOOP("Next Step"), {PutOnModel})
         .step(DigitalWaxup::Model, QT_TR_NOOP("Free Form Modeling"), "MockupModel").makes({PrintedModel})

@@ -15,8 +15,10 @@ enum Step : int {
     GingivalAttachment = 5,
     Modelation = 6,
     Anatomy = 7,
+    ModelSetup = 8,
     ModelShape = 9,
-    Model = 10
+    Model = 10,
+    Segmentation = 14
 };
 
 /// Teeth that a setup in the same project has arranged. No crowns, so that nobody takes them for those of the waxup.

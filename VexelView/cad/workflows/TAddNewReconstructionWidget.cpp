@@ -568,7 +568,7 @@ void TAddNewReconstructionWidget::Add() {
         chosen.production = wdgMaterials->GetMaterial();
         chosen.preSet = wdgMaterials->GetPreSet();
     }
-    chosen.upperProsthesis = scan(SourceScans::UpperWaxup);
+    chosen.upperProsthesis = m_scans.GetWaxup(Chosen(SourceScans::UpperWaxup));
     chosen.lowerMarkers = scan(SourceScans::LowerMarker);
     chosen.upperMarkers = scan(SourceScans::UpperMarker);
     if (IsOffered(cmbTeethLibrary)) WriteStringSetting("Options", "TeethLibrary", cmbTeethLibrary->currentText());
