@@ -19,7 +19,6 @@ struct DentureDesign : SetupDesign, TDentureParams {
     bool flatTool = false;
     float toolDiameter = 1.04f;
     float flatPercentage = 80;
-    int toolSmoothness = 10;
 
     static void Fields(auto&& field) {
         SetupDesign::Fields(field);
@@ -40,7 +39,6 @@ struct DentureDesign : SetupDesign, TDentureParams {
         field("FlatTool", &DentureDesign::flatTool);
         field("ToolDiameter", &DentureDesign::toolDiameter);
         field("ToolFlatPercentage", &DentureDesign::flatPercentage);
-        field("FillIters", &DentureDesign::toolSmoothness);
     }
 };
 
