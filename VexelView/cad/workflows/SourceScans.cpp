@@ -53,7 +53,7 @@ void SourceScans::FindDesigns() {
             if (const MeshPtr waxup = design->Shared(DigitalWaxup::Waxup)) {
                 Scan& own = m_scans.emplace_back(Scan{known->GetName(), Waxup, waxup.get()});
                 own.mesh = waxup;
-                own.waxup = std::dynamic_pointer_cast<const SetupDesign>(design);
+                own.waxup = std::static_pointer_cast<const SetupDesign>(design);
             }
             MeshPtr scan = design->Shared(Roles::JawScan);  // without scan bodies
             if (!scan) scan = design->Shared(Roles::Model);
