@@ -9,6 +9,7 @@
 #include "VexelView/cad/libraries/Libraries.h"
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/provisionals/ProvisionalPanels.h"
+#include "VexelView/cad/sandbox/SandboxPanels.h"
 #include "VexelView/cad/scanabutments/SupportMarginsPanel.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
@@ -52,6 +53,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterSmilePanels();
     RegisterDenturePanels();
     RegisterArticulatorPanel();
+    RegisterSandboxPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

@@ -11,6 +11,7 @@
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+#include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -39,4 +40,5 @@ void RegisterWorkflows() {
     BarOnCustomAbutments::Register();
     BarOnScanAbutments::Register();
     ProvisionalWorkflow::Register();
+    SandboxWorkflow::Register();
 }

@@ -72,6 +72,9 @@ struct DesignKind {
     std::vector<Field> fields;
     /// How the user calls the place of a tooth's part; null: by the tooth. Designs may have `QString PlaceOf(part)`.
     std::function<QString(const Design&, const Part&)> place;
+    /// What a new object is called; null, or an empty one: by its role and place. Designs may have `QString
+    /// NameOf(part)`.
+    std::function<QString(const Design&, const Part&)> name;
 
     template <class D>
     static const DesignKind& Of() {
@@ -90,10 +93,15 @@ private:
                             return source ? std::make_shared<D>(static_cast<const D&>(*source)) : std::make_shared<D>();
                         },
                         {},
+                        {},
                         {}};
         if constexpr (requires(const D design, const Part part) { design.PlaceOf(part); })
             kind.place = [](const Design& design, const Part& part) {
                 return static_cast<const D&>(design).PlaceOf(part);
+            };
+        if constexpr (requires(const D design, const Part part) { design.NameOf(part); })
+            kind.name = [](const Design& design, const Part& part) {
+                return static_cast<const D&>(design).NameOf(part);
             };
         D::Fields([&](const char* name, auto value) {
             kind.fields.push_back(

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <algorithm>
 #include <set>
 
 #include "VexelCAD/reconstructions/engine/DesignKind.h"
@@ -25,6 +26,8 @@ struct WorkflowTable {
         std::vector<Way> ways;
         Guest guest;
         bool ends = false;  ///< the work may end here though ways lead on: whoever opened it as a guest can go on, too
+        bool hub = false;   ///< see Workflow::hub
+        std::set<Role> leaves{};  ///< of its guest, to the project
     };
 
     int type;             ///< the number that projects know it by
@@ -40,6 +43,10 @@ struct WorkflowTable {
     bool markers = false;  ///< scan bodies may be in a scan of their own (steps/Implants.h)
     bool byTooth = false;  ///< the tree of objects has a group for each tooth, otherwise for each kind
 
+    /// It works on the project's own objects, which are seen as the user wants.
+    bool HasHub() const {
+        return std::any_of(steps.begin(), steps.end(), [](const auto& step) { return step.second.hub; });
+    }
     /// All roles in it. Meshes of others don't enter the document.
     std::set<Role> GetRoles() const;
     /// The same with steps under other numbers. Those that have none there are left out, with the ways to them.
@@ -68,6 +75,11 @@ public:
     }
     /// Speaks of a step again that is there already, to add ways.
     Workflow& from(int number) { return m_step = &steps.at(number), *this; }
+    /// Its panel has a button for each way, to a step that works on the project's own objects. The way from there leads
+    /// back with what was done, and Back without it.
+    Workflow& hub() { return m_step->hub = true, *this; }
+    /// What the step's guest made of these becomes the project's own when the user comes back to the hub.
+    Workflow& leaves(std::set<Role> roles) { return m_step->leaves = std::move(roles), *this; }
     /// All that comes to be in the step, by the way into it or by its panel. Back removes it.
     Workflow& makes(std::set<Role> roles) { return m_step->makes = std::move(roles), *this; }
     /// How clearly, from 0 to 1. Everything else is hidden.

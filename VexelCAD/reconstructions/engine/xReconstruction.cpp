@@ -13,6 +13,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
+#include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -217,6 +218,10 @@ bool xReconstruction::HasPassed(int step) const {
     return std::ranges::any_of(m_road, [step](const Stage& stage) { return stage.step == step; });
 }
 
+bool xReconstruction::BackDiscards() const {
+    return !m_road.empty() && At(m_road.back().step).hub && !(Guest() && Guest()->CanWizardBack());
+}
+
 bool xReconstruction::CanWizardBack() const {
     return (Guest() && Guest()->CanWizardBack()) || !m_road.empty();
 }
@@ -344,9 +349,34 @@ Status xReconstruction::WizardNext(int choice) {
     // Nothing can fail from here on.
     Differences differences = Compare(before, *after);
     Exchange(differences);
-    m_road.push_back({m_wizardStep, std::move(differences)});
+    if (LeadsBack(way->to)) return ReturnToHub(), Status();
+    m_road.push_back({m_wizardStep, std::move(differences), Here().hub ? std::make_shared<FreeObjects>() : nullptr});
     Arrive(way->to);
     return {};
+}
+
+/// With what was done since.
+void xReconstruction::ReturnToHub() {
+    const Stage hub = std::move(m_road.back());
+    m_road.pop_back();
+    if (xReconstruction* const guest = Guest()) {
+        if (hub.objects) hub.objects->RestoreLook();
+        guest->LeaveToProject(Here().leaves);
+        DismissGuest();
+    }
+    Arrive(hub.step);
+}
+
+void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
+    for (Jaw& jaw : m_jaws)
+        std::erase_if(jaw.ids, [&](const auto& own) {
+            if (!roles.count(own.first.first)) return false;
+            if (xVisualObject* const object = Doc().GetVisualObjectById(own.second)) {
+                object->SetVisibility(true, false);
+                object->SetOpacity(1, false);
+            }
+            return true;
+        });
 }
 
 bool xReconstruction::WizardBack() {
@@ -363,6 +393,7 @@ bool xReconstruction::WizardBack() {
     for (const Jaw& jaw : m_jaws) teeth.push_back(jaw.values->teeth);
     Exchange(stage.back);
     for (std::size_t i = 0; i < m_jaws.size(); ++i) DeleteWithTeeth(m_jaws[i], teeth[i]);
+    if (stage.objects) stage.objects->Restore();
     Arrive(stage.step);
     return true;
 }
@@ -495,6 +526,8 @@ std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& m
         name += ' ' + PlaceOf(part, design);
     else if (m_jaws.size() > 1)
         name += ' ' + xDocument::GetBoneType(design.jaw);
+    if (m_table.kind->name)
+        if (const QString own = m_table.kind->name(design, part); !own.isEmpty()) name = own;
     auto object = std::make_shared<xMeshLabel>(name, role.type, Doc().GetFirstAvailableObjectId(), &mesh);
     object->SetMaxilla(IsUpper(part, design));
     object->SetUndercutDirection(UndercutDirection(part, mesh, design).data());
@@ -563,7 +596,14 @@ void xReconstruction::Look(xMeshLabel& object, const Part& part) const {
 
 void xReconstruction::WizardShow() const {
     if (Guest()) return Guest()->WizardShow();
-    const std::vector<xVisualObject*> companions = GetCompanions();
+    std::vector<xVisualObject*> companions = GetCompanions();
+    if (m_table.HasHub()) {
+        const auto free = FreeObjects::Find();
+        // After another workflow had hidden them all.
+        if (std::ranges::none_of(free, [](const auto& object) { return object->GetVisibility(); }))
+            for (const auto& object : free) object->SetVisibility(!IsPicture(object->GetType()), false);
+        for (const auto& object : free) companions.push_back(object.get());
+    }
     for (const auto& object : Doc().GetVisualObjects())
         if (!IsPicture(object->GetType()) && !std::ranges::count(companions, object.get()))
             object->SetVisibility(false, false);

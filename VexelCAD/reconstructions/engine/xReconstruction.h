@@ -5,6 +5,7 @@
 #include "VexelCAD/document/xReconstructionBase.h"
 #include "VexelCAD/reconstructions/engine/Workflow.h"
 
+class FreeObjects;
 class xMeshLabel;
 
 /// A workflow at work in the document. It stands at a step, and the document holds what it made. It notifies its
@@ -42,6 +43,10 @@ public:
     bool HasPassed(int step) const;
     /// Takes back what the way here did, and what the step made since. What else the user changed stays.
     bool WizardBack();
+    /// Back leads to a hub, without what was done since.
+    bool BackDiscards() const;
+    /// The panel has the ways on.
+    bool IsAtHub() const { return !Guest() && Here().hub; }
     /// Shows the step's objects and hides all others.
     void WizardShow() const;
 
@@ -127,6 +132,7 @@ private:
     struct Stage {
         int step;
         Differences back;
+        std::shared_ptr<FreeObjects> objects = {};  ///< as they were in a hub; null since the project was loaded
     };
     class Undo;
     class NameUndo;
@@ -139,6 +145,9 @@ private:
     void Exchange(Differences& differences);
     std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, const Design& design) const;
     void Arrive(int step);
+    bool LeadsBack(int step) const { return !m_road.empty() && m_road.back().step == step && At(step).hub; }
+    void ReturnToHub();
+    void LeaveToProject(const std::set<Role>& roles);
     static constexpr Role ArticulatorPart{"ArticulatorPartLabelId", TCADObjectType{196}, "Articulator"};
     static constexpr int FirstArticulatorPart = 100;  ///< no tooth has such numbers
     QString PlaceOf(const Part& part, const Design& design) const;

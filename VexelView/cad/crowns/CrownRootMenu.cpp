@@ -114,6 +114,10 @@ std::vector<Pair> FindAll() {
 
 }  // namespace
 
+void MergeCrownsWithRoots() {
+    Merge(FindAll());
+}
+
 void AddRootEntries(QMenu& menu, const xVisualObject& object) {
     const auto* const crown = dynamic_cast<const xMeshLabel*>(&object);
     if (!crown || !IsCrown(*crown)) return;
@@ -130,5 +134,5 @@ void AddRootEntries(QMenu& menu, const xVisualObject& object) {
             if (pair.first && pair.second) Merge({pair});
         });
     merge->addSeparator();
-    entry(QObject::tr("Auto-Merge"), [] { Merge(FindAll()); });
+    entry(QObject::tr("Auto-Merge"), MergeCrownsWithRoots);
 }

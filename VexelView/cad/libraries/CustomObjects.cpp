@@ -155,10 +155,21 @@ void CustomObjects::Load(TMainForm& form) {
         AddToProject(*object, objects.GetName(*chosen), QObject::tr("Load Object From Library"));
 }
 
-void CustomObjects::AddPrimitive(TMainForm& form) {
+static int AddPrimitiveAs(TMainForm& form, TCADObjectType type, const QString& name) {
     TSelectPrimitiveWidget dialog(&form);
-    if (dialog.exec() != QDialog::Accepted) return;
-    if (const xPolyDataPtr mesh = dialog.GetMesh())
-        AddToProject(std::make_shared<xMeshLabel>(dialog.GetName(), TCADObjectType::Generic, -1, mesh.get()),
-                     dialog.GetName(), QObject::tr("Add Geometric Primitive"));
+    if (dialog.exec() != QDialog::Accepted) return -1;
+    const xPolyDataPtr mesh = dialog.GetMesh();
+    if (!mesh) return -1;
+    const QString own = name.isEmpty() ? dialog.GetName() : name;
+    const auto object = std::make_shared<xMeshLabel>(own, type, -1, mesh.get());
+    AddToProject(object, own, QObject::tr("Add Geometric Primitive"));
+    return object->GetId();
+}
+
+void CustomObjects::AddPrimitive(TMainForm& form) {
+    AddPrimitiveAs(form, TCADObjectType::Generic, {});
+}
+
+int CustomObjects::AddPrimitive(TMainForm& form, TCADObjectType type, const QString& name) {
+    return AddPrimitiveAs(form, type, name);
 }

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <QString>
+
+#include "VexelCAD/document/drawing/ObjectTypes.h"
+
 class QMenu;
 class TMainForm;
 class xVisualObject;
@@ -13,5 +17,7 @@ void AddEntries(QMenu& menu, const xVisualObject& object);
 void Load(TMainForm& form);
 /// The same with a simple body.
 void AddPrimitive(TMainForm& form);
+/// As an object of that kind and name, on which its number is returned; -1 when the user cancels.
+int AddPrimitive(TMainForm& form, TCADObjectType type, const QString& name);
 
 }  // namespace CustomObjects

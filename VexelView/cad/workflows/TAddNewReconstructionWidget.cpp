@@ -185,6 +185,11 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     const auto& [design, way] = chosen;
     const WorkflowTable& table = *way->entry->table;
     if (WorkflowPanels::GetLayout(table.element) != _NOT_DEFINED_TYPE) return CountUse(chosen), accept();
+    if (table.HasHub()) {  // it takes what the project has
+        const auto added = Workflows::Add(*way->entry, {}, true);
+        if (added) return CountUse(chosen), accept();
+        return (void)xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);
+    }
     if (&table == &ModelWorkflow::Table)
         if (const ModelChoice choice = AskAboutModels(m_document, this); choice != ModelChoice::CreateNew)
             return choice == ModelChoice::EditExisting ? accept() : BackToDesigns();

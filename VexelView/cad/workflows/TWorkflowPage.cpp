@@ -382,17 +382,20 @@ void TWorkflowPage::ShowButtons() {
         tabs.setEnabledForNextButton(true);
         return tabs.setEnabledForPrevButton(true);
     }
-    const auto ways = Workflow()->Ways();
+    const auto ways = Ways();
     const bool ends = ways.empty() && WorkflowPanels::GetEnd(Workflow()->GetCurrent().GetElementName());
     const bool returns = ways.empty() && !ends && m_place.element.isEmpty();  // finished as it is
-    tabs.updateNextButtonText(returns           ? tr("Reconstruction Setup")
+    const bool atHub = Workflow()->IsAtHub();
+    tabs.updateNextButtonText(returns && !atHub ? tr("Reconstruction Setup")
                               : ways.empty()    ? tr("Finalize")
                               : ways.size() > 1 ? tr("Proceed with")
                                                 : ways.begin()->second);
     tabs.setEnabledForNextButton(!ways.empty() || ends || returns);
-    tabs.updatePrevButtonText(Workflow()->CanWizardBack() ? tr("Previous Step")
-                              : m_place.element.isEmpty() ? tr("Reconstruction Setup")
-                                                          : tr("Back"));
+    tabs.updatePrevButtonText(Workflow()->BackDiscards()    ? tr("Discard Changes")
+                              : Workflow()->CanWizardBack() ? tr("Previous Step")
+                              : atHub                       ? tr("Exit")
+                              : m_place.element.isEmpty()   ? tr("Reconstruction Setup")
+                                                            : tr("Back"));
     tabs.setEnabledForPrevButton(true);
 }
 
@@ -411,6 +414,10 @@ bool TWorkflowPage::GoOn(int direction) {
     if (Aside()) return OpenAside(nullptr), true;
     if (!workflow) return direction < 0 ? ShowProject() : ShowStep(), true;
     if (direction < 0) {
+        if (workflow->BackDiscards() && xDocument::GetUndoManager()->CanUndo() &&
+            xError::ShowError(tr("Clicking on OK will discard all the operations performed in this tool!"),
+                              tr("Warning"), true) != 0)
+            return true;
         ClosePanel();
         if (workflow->WizardBack())
             ShowStep();
@@ -419,7 +426,7 @@ bool TWorkflowPage::GoOn(int direction) {
         return true;
     }
     if (!MayGoOn(*workflow)) return true;
-    const auto ways = workflow->Ways();
+    const auto ways = Ways();
     if (ways.empty())
         Finish();
     else if (ways.size() == 1)
@@ -430,6 +437,10 @@ bool TWorkflowPage::GoOn(int direction) {
         m_form.MainTabWidget->proceedWith(choices, [this](int choice) { dispatch([this, choice] { Next(choice); }); });
     }
     return true;
+}
+
+std::map<int, QString> TWorkflowPage::Ways() const {
+    return Workflow()->IsAtHub() ? std::map<int, QString>() : Workflow()->Ways();
 }
 
 void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget&)> opened) {

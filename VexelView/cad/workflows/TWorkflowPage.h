@@ -48,6 +48,10 @@ public:
     /// Leads the open workflow back to a step on its way, once what asks for it is done. `arrived`, which may be empty,
     /// changes something there before the step's panel opens; `opened` gets that panel.
     void GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget& panel)> opened);
+    /// From the hub of the open workflow (Workflow::hub) to the step where that choice leads.
+    void OpenTool(int choice) {
+        dispatch([this, choice] { Next(choice); });
+    }
     /// From the step of a workflow to a new one; the step is there again when the user adds none. `design`: the key of
     /// the only one that is offered; empty: all are.
     void AddReconstruction(const QString& design = {});
@@ -83,6 +87,8 @@ private:
     void AddAsideButtons();
     /// The panel that stands in for the step's; null when there is none.
     const WorkflowPanels::Aside* Aside() const;
+    /// Those that the button for the next step offers.
+    std::map<int, QString> Ways() const;
     /// The open one; null while the list is shown.
     xReconstruction* Workflow() const;
 

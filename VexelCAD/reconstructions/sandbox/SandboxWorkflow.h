@@ -1,0 +1,59 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/steps/Blockout.h"
+
+struct SandboxDesign : Design {
+    std::vector<int> chosen;  ///< the objects that the next tool is for
+
+    static void Fields(auto&& field) {
+        Design::Fields(field);
+        field("ChosenObjects", &SandboxDesign::chosen);
+    }
+};
+
+/// One object gets rid of its undercuts.
+struct SandboxBlockoutDesign : Design {
+    ml::vec3d up;  ///< out of the gum
+    TBlockoutParams blockout;
+    QString source;
+
+    QString NameOf(const Part& part) const;
+    static void Fields(auto&& field) {
+        Design::Fields(field);
+        field("UpDirection", &SandboxBlockoutDesign::up);
+        field("BlockoutParams", &SandboxBlockoutDesign::blockout);
+        field("SourceName", &SandboxBlockoutDesign::source);
+    }
+};
+
+/// A hub, from which whatever the project has is worked on with one tool after another.
+namespace SandboxWorkflow {
+
+/// Also the choices that lead there.
+enum Step : int {
+    Hub = 0,
+    Boolean = 1,
+    CrownRootMerge = 3,
+    Primitives = 5,
+    BlockoutStep = 7,
+    Text = 8,
+    Alignment = 9,
+    MergeTeeth = 10,
+    VolumeSplitting = 11,
+    CreateModel = 12,
+    EditObject = 13,
+    CustomBar = 14,
+    Contouring = 15,
+    EditAsVolume = 17,
+    Connectors = 18
+};
+
+extern const Workflow<SandboxDesign> Table;
+
+/// For the tool that is opened next.
+Act<SandboxDesign> Choose(const std::vector<int>& objects);
+
+void Register();
+
+}  // namespace SandboxWorkflow

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QWidget>
+
+#include "VexelCAD/document/observers/DocumentEvents.h"
+#include "foundation/dispatch/dispatch.h"
+
+class QBoxLayout;
+class QToolButton;
+class TMainForm;
+class xReconstruction;
+
+/// A button for each thing that can be made of the project's objects, or done to them.
+class HubPanel : public QWidget, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
+public:
+    HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent);
+    ~HubPanel() override;
+
+private:
+    /// `needs`: so many objects.
+    void AddButton(QBoxLayout* column, const char* name, const QString& text, const char* icon, std::size_t needs,
+                   std::function<void()> press);
+    /// Leads to a tool. One for certain objects asks for them first.
+    void Open(int step, const QString& title, std::size_t chosen);
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
+    void UpdateButtons();
+
+    xReconstruction& m_workflow;
+    TMainForm& m_form;
+    std::vector<std::pair<QToolButton*, std::size_t>> m_buttons;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QWidget>
+
+#include "VexelCAD/document/observers/DocumentEvents.h"
+#include "VexelCAD/document/observers/DocumentTypes.h"
+#include "VexelView/cad/sandbox/SandboxObjects.h"
+#include "foundation/dispatch/dispatch.h"
+
+class QComboBox;
+class QVBoxLayout;
+
+/// A tool of the sandbox for one object, which the user chooses in a list above its controls.
+class ObjectToolPanel : public QWidget, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
+public:
+    struct Tool {
+        TTool kind = TTool::None;
+        QString label = {};  ///< above the list
+        /// In place of the tool's controls.
+        std::function<QWidget*(xVisualObject& object, QWidget* parent)> panel = {};
+        sandboxobjects::Suits suits = {};
+        bool isOnce = false;  ///< the tool ends with each thing that it makes, and begins again
+        QString nothing = {};
+    };
+    ObjectToolPanel(Tool tool, QWidget* parent);
+    ~ObjectToolPanel() override;
+
+    /// Chooses an object that is there.
+    void Open(int id);
+
+private:
+    void Fill();
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
+
+    const Tool m_tool;
+    QVBoxLayout* m_column;
+    QComboBox* m_objects;
+    QWidget *m_content = nullptr, *m_nothing;
+    int m_opened = -1;
+    bool m_waiting = false;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+#include <vector>
+
+class TMainForm;
+class xDocument;
+class xVisualObject;
+
+/// What the sandbox works on: the project's own objects.
+namespace sandboxobjects {
+
+using Suits = std::function<bool(const xVisualObject&)>;
+/// Closed or open surfaces, and with `volumes` also bodies of voxels. Those that are shown come first.
+std::vector<xVisualObject*> Find(const Suits& suits = {});
+bool IsMesh(const xVisualObject& object);
+
+/// The user chooses so many of them. Empty when he cancels, or after he was told that there aren't enough.
+std::vector<int> Choose(const QString& title, std::size_t count, TMainForm& form);
+
+/// Everything that the plan has and the project hasn't: surfaces, implants, pins, teeth and nerves, where they lie in
+/// the patient. Returns how many came.
+int ImportPlan(TMainForm& form, xDocument& document);
+/// A copy of what another workflow made, which stays as it is there.
+void ImportDesign(TMainForm& form, xDocument& document);
+
+/// "Bar 1", or with the number after the largest one that an object of that name has.
+QString NextName(const QString& name);
+
+}  // namespace sandboxobjects

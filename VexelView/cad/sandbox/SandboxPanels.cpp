@@ -1,0 +1,177 @@
+#include "VexelView/cad/sandbox/SandboxPanels.h"
+
+#include <QListWidget>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/gui/edit/TModelEditPanel.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
+#include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
+#include "VexelCAD/tools/repair/xMeshBooleanWidget.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
+#include "VexelView/cad/crowns/CrownRootMenu.h"
+#include "VexelView/cad/sandbox/ConnectorsPanel.h"
+#include "VexelView/cad/sandbox/HubPanel.h"
+#include "VexelView/cad/sandbox/MergePanels.h"
+#include "VexelView/cad/sandbox/ObjectToolPanel.h"
+#include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
+
+namespace {
+
+/// With what cuts and offsets take off as objects of their own.
+QWidget* MakeSandboxEditPanel(xVisualObject& object, QWidget* parent) {
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), panel));
+    const auto others = [] {
+        std::vector<xMeshLabel*> all;
+        for (xVisualObject* const one : sandboxobjects::Find()) all.push_back(static_cast<xMeshLabel*>(one));
+        return all;
+    };
+    column->addWidget(
+        new TModelEditPanel(
+            &object, {.keepParts = true, .closeHole = false, .modelFromScan = {}, .mergeCandidates = others}, panel),
+        1);
+    return panel;
+}
+
+/// Bars are laid over all that is shown.
+class BarPanel : public QWidget, public qv::enable_dispatch_t {
+public:
+    explicit BarPanel(QWidget* parent) : QWidget(parent) {
+        auto* const column = new QVBoxLayout(this);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->addWidget(new TActiveToolWidget(this));
+        column->addStretch();
+        dispatch([] { xDocument::GetInputMode()->SetTool(xVolumeBarConstructionWidget::Kind); });
+    }
+    ~BarPanel() override {
+        if (const auto& input = xDocument::GetInputMode()) input->ResetTool(TToolLayer::Default);
+    }
+};
+
+/// The step "Subtract Slots".
+class SubtractSlotsPanel : public QWidget, public qv::enable_dispatch_t {
+public:
+    SubtractSlotsPanel(Reconstruction<ModelBuilderDesign>& workflow, QWidget* parent)
+        : QWidget(parent), m_workflow(workflow) {
+        auto* const column = new QVBoxLayout(this);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->addWidget(m_list = Named(new QListWidget, "lstItemList"));
+        const auto button = [&](const char* name, const QString& text, const std::function<void()>& press) {
+            QToolButton* const made = page::Button(column, name, text);
+            connect(made, &QToolButton::clicked, this, [this, press] { dispatch(press); });
+            return made;
+        };
+        m_one = button("btnSubtractSelectedSlot", tr("Subtract Selected Slot"), [this] {
+            if (const QListWidgetItem* const chosen = m_list->currentItem())
+                Apply(tr("Subtract Selected Slot"), SplittingWorkflow::Subtract({chosen->data(Qt::UserRole).toInt()}));
+        });
+        m_all = button("btnSubtractAllSlots", tr("Subtract All Slots"), [this] {
+            Apply(tr("Subtract All Slots"), SplittingWorkflow::Subtract(SplittingWorkflow::Left(Design())));
+        });
+        m_reject = button("btnRejectAllSubtractions", tr("Reject All Subtractions"),
+                          [this] { Apply(tr("Reject All Subtractions"), SplittingWorkflow::RejectAll); });
+        column->addStretch();
+        Follow();
+    }
+
+private:
+    ModelBuilderDesign Design() const { return m_workflow.Take().front(); }
+    void Apply(const QString& what, const Act<ModelBuilderDesign>& act) {
+        Succeeded(m_workflow.Change(what, {act}), what);
+        Follow();
+    }
+    void Follow() {
+        const ModelBuilderDesign design = Design();
+        const std::vector<int> left = SplittingWorkflow::Left(design);
+        m_list->clear();
+        for (const auto& [number, line] : design.gingivaSlots) {
+            auto* const item = new QListWidgetItem(tr("Slot %1").arg(number), m_list);
+            item->setData(Qt::UserRole, number);
+            if (!std::ranges::count(left, number))
+                item->setFlags(Qt::NoItemFlags);
+            else if (!m_list->currentItem())
+                m_list->setCurrentItem(item);
+        }
+        m_one->setEnabled(!left.empty());
+        m_all->setEnabled(!left.empty());
+        m_reject->setEnabled(left.size() < design.gingivaSlots.size());
+    }
+
+    Reconstruction<ModelBuilderDesign>& m_workflow;
+    QListWidget* m_list;
+    QToolButton *m_one, *m_all, *m_reject;
+};
+
+void RegisterObjectTool(const char* name, const ObjectToolPanel::Tool& tool) {
+    WorkflowPanels::Register(name, [tool](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* {
+        return new ObjectToolPanel(tool, parent);
+    });
+}
+
+void RegisterText(const char* name, const QString& text, const char* button = nullptr, const QString& caption = {},
+                  void (*press)() = nullptr) {
+    WorkflowPanels::Register(name, [=](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* {
+        auto* const panel = new QWidget(parent);
+        auto* const column = new QVBoxLayout(panel);
+        column->setContentsMargins(0, 0, 0, 0);
+        page::Text(column, "lblText", text)->setWordWrap(true);
+        if (button)
+            QObject::connect(
+                page::Button(column, button, caption), &QToolButton::clicked, panel, [press] { press(); },
+                Qt::QueuedConnection);
+        column->addStretch();
+        return panel;
+    });
+}
+
+}  // namespace
+
+void RegisterSandboxPanels() {
+    RegisterMeshTool<xConnectorsWidget>();
+    WorkflowPanels::Register("Sandbox", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        return new HubPanel(workflow, form, parent);
+    });
+    RegisterObjectTool("SandboxBoolean", {.kind = xMeshBooleanWidget::Kind, .label = QObject::tr("Object A:")});
+    RegisterObjectTool("SandboxAlignment", {.kind = xMeshAlignmentWidget::Kind});
+    RegisterObjectTool("SandboxText", {.kind = xVolumeAddTextWidget::Kind, .isOnce = true});
+    RegisterObjectTool("SandboxVolumes", {.kind = xVolumeEditWidget::Kind});
+    RegisterObjectTool("SandboxEdit", {.panel = MakeSandboxEditPanel});
+    using Panel = QWidget*;
+    WorkflowPanels::Register("SandboxPrimitives", [](xReconstruction&, TMainForm& form, QWidget* parent) -> Panel {
+        return MakePrimitivesPanel(form, parent);
+    });
+    WorkflowPanels::Register("SandboxMergeTeeth", [](xReconstruction&, TMainForm&, QWidget* parent) -> Panel {
+        return MakeMergeTeethPanel(parent);
+    });
+    WorkflowPanels::Register("SandboxContouring", [](xReconstruction&, TMainForm&, QWidget* parent) -> Panel {
+        return MakeContouringPanel(parent);
+    });
+    WorkflowPanels::Register(
+        "SandboxBar", [](xReconstruction&, TMainForm&, QWidget* parent) -> Panel { return new BarPanel(parent); });
+    RegisterText("SandboxCrownRootMerge",
+                 QObject::tr("Crowns from scans become one object with the roots of their teeth. All that lie over a "
+                             "whole tooth are merged at once; a single one is merged from its menu in the view."),
+                 "btnAutoMerge", QObject::tr("Auto-Merge"), MergeCrownsWithRoots);
+    RegisterBlockoutPanel<SandboxBlockoutDesign>("SandboxBlockout");
+    WorkflowPanels::Register("Connectors", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> Panel {
+        return new ConnectorsPanel(dynamic_cast<Reconstruction<ConnectorsDesign>&>(workflow), parent);
+    });
+    RegisterText("MergedConnectors", QObject::tr("Each object has its half of the connectors now."));
+    WorkflowPanels::Register("SubtractSlots", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> Panel {
+        return new SubtractSlotsPanel(dynamic_cast<Reconstruction<ModelBuilderDesign>&>(workflow), parent);
+    });
+}
