@@ -3,7 +3,7 @@
 #include <QTemporaryDir>
 
 #include "VexelCAD/document/DocumentClasses.h"
-#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
@@ -19,6 +19,9 @@
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+#include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
+#include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
+#include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -268,6 +271,46 @@ Status KeepEdges(xReconstruction& workflow) {
     return workflow.Change("Cut Roundness", {Workflow<BarDesign>::Any(sharp)});
 }
 
+MeshPtr Block(const vec3f& from, const vec3f& to) {
+    xPolyDataPtr block = MakeCube();
+    for (vec3f& p : block->Points())
+        for (int i = 0; i < 3; ++i) p[i] = from[i] + (to[i] - from[i]) * p[i];
+    return block;
+}
+
+/// Two plates, 2 mm apart.
+Status BringObjects(xReconstruction& workflow) {
+    xDocument& document = *xDocument::GetInstance();
+    std::vector<int> chosen;
+    for (const float low : {0.f, 6.f}) {
+        const MeshPtr plate = Block({0, 0, low}, {20, 10, low + 4});
+        const int id = chosen.emplace_back(document.GetFirstAvailableObjectId());
+        document.AddVisualObject(std::make_shared<xMeshLabel>("Plate", TCADObjectType::Generic, id, plate.get()),
+                                 false);
+    }
+    return workflow.Change("Plates", {Workflow<SandboxDesign>::Any(SandboxWorkflow::Choose(chosen))});
+}
+
+Status PutConnector(xReconstruction& workflow) {
+    const ConnectorsWorkflow::NewConnector one{Block({-1, -1, -2}, {1, 1, 0}), Block({-1, -1, 0}, {1, 1, 2})};
+    const auto put = ConnectorsWorkflow::Add(one, ml::frame::upright({10, 5, 5}, {0, 0, 1}));
+    return workflow.Change("Add Connector", {Workflow<ConnectorsDesign>::Any(put)});
+}
+
+Status DrawSlot(xReconstruction& workflow) {
+    if (workflow.GetElementName() != SplittingWorkflow::Table.element) return {};
+    xMarginLine line;
+    for (double turn = 0; turn < 2 * M_PI; turn += 0.1)
+        line.points.emplace_back(ml::vec3d(10 + 3 * std::cos(turn), 5 + 3 * std::sin(turn), 4));
+    line.seeds = {line.points.front()};
+    const auto set = ModelBuilderWorkflow::SetGingivaSlots(xDocument::Mandible, {line}, {2}, {{}});
+    return workflow.Change("Add Slot", {Workflow<ModelBuilderDesign>::Any(set)});
+}
+
+Status SubtractSlot(xReconstruction& workflow) {
+    return workflow.Change("Subtract", {Workflow<ModelBuilderDesign>::Any(SplittingWorkflow::Subtract({1}))});
+}
+
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
@@ -290,6 +333,10 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"MockupLandmarks", MarkTeeth},
     {"DentureBase", DrawBase},
     {"GingivaBase", DrawGingiva},
+    {"Sandbox", BringObjects},
+    {"Connectors", PutConnector},
+    {"GingivaSlots", DrawSlot},
+    {"SubtractSlots", SubtractSlot},
     {"ModelShape", [](xReconstruction& workflow) {
          const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
              return design.shell = false, Status();
@@ -341,7 +388,9 @@ private:
         }
         SaveAndLoad();
         // It has a walk of its own, and nothing follows it here.
-        if (HasGuest() && IsOffered(m_work->GetCurrent()) && m_table.steps.at(step).ways.empty()) return;
+        if (HasGuest() && IsOffered(m_work->GetCurrent()) && (m_table.steps.at(step).ways.empty() || LeadsToHub(step)))
+            return;
+        if (!HasGuest() && LeadsToHub(step)) return;  // as Back does
         const auto objects = Objects();
         const bool isGuest = HasGuest();
         for (const auto& [choice, label] : m_work->Ways()) {
@@ -373,6 +422,10 @@ private:
         if (!open.insert(step).second) return;
         for (const auto& way : m_table.steps.at(step).ways)
             if (!way.when) ListOpen(way.to, open);
+    }
+    bool LeadsToHub(int step) const {
+        return std::ranges::any_of(m_table.steps.at(step).ways,
+                                   [this](const auto& way) { return m_table.steps.at(way.to).hub; });
     }
     /// One that has steps left, so that the ways are its own.
     bool HasGuest() const { return &m_work->GetCurrent() != m_work && !m_work->GetCurrent().Ways().empty(); }

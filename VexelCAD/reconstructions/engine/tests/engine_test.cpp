@@ -457,4 +457,66 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
     EXPECT_EQ(document.GetVisualObjects().size(), 3u) << "only what the user brought remains";
 }
 
+const auto maker =
+    Workflow<Design>(902, "TestMakerReconstruction", "Maker").step(0, "Maker", "").makes({Margin}).shows({{Margin, 1}});
+
+std::unique_ptr<xReconstruction> OpenMaker(const std::vector<Design>&) {
+    auto guest = std::make_unique<Reconstruction<Design>>(maker);
+    Design design;
+    design.Set(Margin, 0, Sphere(5, 8));
+    guest->Begin(std::vector{design});
+    return guest;
+}
+
+const auto hub = Workflow<Design>(903, "TestHubReconstruction", "Hub")
+                     .step(0, "Hub", "")
+                     .hub()
+                     .next(1, 1, "Tool")
+                     .next(2, 2, "Guest")
+                     .step(1, "Tool", "")
+                     .next(0, 0, "End")
+                     .step(2, "Guest", "")
+                     .guest(OpenMaker)
+                     .leaves({Margin})
+                     .next(0, 0, "End");
+
+TEST(Hub, KeepsOrDiscardsWhatToolsDoToTheProjectsOwnObjects) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    const auto add = [&](double size) {
+        const int id = document.GetFirstAvailableObjectId();
+        document.AddVisualObject(
+            std::make_shared<xMeshLabel>("Object", TCADObjectType::Generic, id, Sphere(size, 8).get()), false);
+        return id;
+    };
+    const int edited = add(3), deleted = add(4);
+    Reconstruction<Design> work(hub);
+    work.Begin(std::vector{Design()});
+    const auto before = Engine::Look(document);
+    for (const bool keeps : {false, true}) {
+        ASSERT_TRUE(work.WizardNext(1));
+        EXPECT_TRUE(work.BackDiscards());
+        xMeshLabel* const object = document.GetMeshLabelById(edited);
+        for (ml::vec3f& p : object->GetMesh()->Points()) p = p * 2.f;  // as a brush does it
+        object->MeshModified();
+        vtkNew<vtkTransform> moved;
+        moved->Translate(1, 0, 0);
+        object->SetTransform(moved);
+        document.DeleteVisualObject(document.GetVisualObjectById(deleted), true);
+        const int added = add(5);
+        const auto changed = Engine::Look(document);
+        ASSERT_TRUE(keeps ? bool(work.WizardNext(0)) : work.WizardBack());
+        EXPECT_EQ(Engine::Look(document), keeps ? changed : before);
+        EXPECT_TRUE(work.IsAtHub() && !work.CanWizardBack());
+        if (keeps) document.DeleteVisualObject(document.GetVisualObjectById(added), false);
+    }
+    ASSERT_TRUE(work.WizardNext(2));
+    EXPECT_FALSE(document.GetVisualObjectById(edited)->GetVisibility());
+    ASSERT_TRUE(work.WizardNext(0));
+    EXPECT_TRUE(document.GetVisualObjectById(edited)->GetVisibility());
+    ASSERT_EQ(document.GetVisualObjects().size(), 2u);
+    const xVisualObject& made = *document.GetVisualObjects().back();
+    EXPECT_TRUE(made.GetVisibility() && !work.ContainsObject(made.GetId())) << "it is the project's now";
+}
+
 }  // namespace
