@@ -226,7 +226,8 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
     table.step(Step::ScanBodies, QT_TR_NOOP("Scan Bodies"), "ScanBodies").makes({Roles::ScanBody, Roles::Implant, Roles::JawScan})
             .shows({{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}})
             .next(0, EmergenceProfiles, QT_TR_NOOP("Emergence Profile"),
-                  {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::TakeJawScan, MakeProfiles})
+                  {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::RemoveMarkersFromAntagonist,
+                   ::ScanBodies::TakeJawScan, MakeProfiles})
             .next(1, ModelSetup, QT_TR_NOOP("Model Setup"), {ModelWorkflow::NeedsScan, ::ScanBodies::TakeJawScan})
         .step(EmergenceProfiles, QT_TR_NOOP("Edit Emergence Profile"), "EmergenceProfiles")
             .makes({Gingiva, Base, Profile}).shows({{Gingiva, 0.5}, {Base, 1}, {Profile, 1}})

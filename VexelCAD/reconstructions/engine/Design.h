@@ -52,8 +52,9 @@ struct Design {
     std::map<Part, MeshPtr> meshes;  ///< where they lie in the patient
     /// The workflow that stood in for the step, for acts that take its results over.
     const xReconstruction* guest = nullptr;
-    std::set<std::string> agreed;  ///< what the user confirmed for the present acts
-    std::string question;          ///< that stopped them
+    const Design* opposite = nullptr;  ///< that of the other jaw, while acts run; theirs may have run already
+    std::set<std::string> agreed;      ///< what the user confirmed for the present acts
+    std::string question;              ///< that stopped them
 
     /// For what looks wrong but may be meant: fails with the question until the user agrees, see xReconstruction::Ask.
     Status Confirm(const std::string& text) {

@@ -470,7 +470,9 @@ Result<xReconstruction::Designs> xReconstruction::Apply(const QString& title, co
 
 Status xReconstruction::Run(const QString& title, Designs& designs, const std::vector<AnyAct>& acts) {
     if (acts.empty()) return {};
-    return RunWithProgress(title, [&](Job& job) -> Status {
+    if (designs.size() == 2)
+        for (const int i : {0, 1}) designs[i]->opposite = designs[1 - i].get();
+    const Status ran = RunWithProgress(title, [&](Job& job) -> Status {
         for (const auto& design : designs)
             for (const AnyAct& act : acts) {
                 Status done = act(*design, job);
@@ -482,6 +484,8 @@ Status xReconstruction::Run(const QString& title, Designs& designs, const std::v
             }
         return {};
     });
+    for (const auto& design : designs) design->opposite = nullptr;
+    return ran;
 }
 
 // Differences.

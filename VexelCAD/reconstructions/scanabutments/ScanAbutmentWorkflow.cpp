@@ -125,7 +125,7 @@ void AddMarkerRegistration(WorkflowTable& table, int next, const char* label, in
          next,
          label,
          {known(ScanBodies::NeedImplants), known(ScanBodies::NeedSameScan), known(ScanBodies::RemoveMarkersFromModel),
-          known(ScanBodies::TakeJawScan), any(LoadFromImplantLibrary)},
+          known(ScanBodies::RemoveMarkersFromAntagonist), known(ScanBodies::TakeJawScan), any(LoadFromImplantLibrary)},
          {}},
         {1, model, QT_TR_NOOP("Model Setup"), {known(ModelWorkflow::NeedsScan), known(ScanBodies::TakeJawScan)}, {}}};
     auto& acts = step.ways.front().acts;

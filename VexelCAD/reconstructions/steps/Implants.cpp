@@ -62,6 +62,17 @@ bool HasMoved(const xMarkerRegistration& known, xPolyData& scan) {
     return !fit || distance(fit->pose.origin, known.GetOrigin()) > Near || dot(fit->pose.z, known.GetAxis()) < Parallel;
 }
 
+std::vector<StandingScanBody> Standing(const Design& design) {
+    std::vector<StandingScanBody> bodies;
+    for (const auto& [tooth, found] : design.implants) {
+        if (!found.IsRegistered()) continue;
+        const auto& complete = found.implant->Mesh(ImplantPart::MarkerComplete);
+        if (const auto& marker = complete ? complete : found.implant->Mesh(ImplantPart::Marker))
+            bodies.push_back({marker.get(), *found.transform});
+    }
+    return bodies;
+}
+
 Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registration, const Search& search) {
     xPolyData* const scan = design.Mesh(Roles::Model);
     if (!scan) return OfTooth(tooth, {Failure::Kind::NotFound, "There is no scan of the jaw any more."});
@@ -127,19 +138,25 @@ Status ScanBodies::TakeJawScan(Design& design, Job&) {
 Status ScanBodies::RemoveMarkersFromModel(Design& design, Job& job) {
     xPolyData* const scan = design.Mesh(Roles::Model);
     if (!scan) return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
-    std::vector<StandingScanBody> bodies;
-    for (const auto& [tooth, found] : design.implants) {
-        if (!found.IsRegistered()) continue;
-        const auto& complete = found.implant->Mesh(ImplantPart::MarkerComplete);
-        if (const auto& marker = complete ? complete : found.implant->Mesh(ImplantPart::Marker))
-            bodies.push_back({marker.get(), *found.transform});
-    }
+    const auto bodies = Standing(design);
     if (design.Mesh(Roles::JawScan) || bodies.empty()) return {};
     auto gum = RemoveScanBodies(scan, bodies, job);
     if (!gum) return tl::unexpected(gum.error());
     for (auto& [tooth, found] : design.implants)
         if (found.IsRegistered()) Remember(found, **gum);
     design.Set(Roles::Model, 0, std::move(*gum));
+    return {};
+}
+
+Status ScanBodies::RemoveMarkersFromAntagonist(Design& design, Job& job) {
+    if (!design.opposite || design.opposite->Mesh(Roles::JawScan)) return {};
+    const auto bodies = Standing(*design.opposite);
+    const auto other = std::ranges::find_if(
+        design.meshes, [](const auto& mesh) { return mesh.first.first.type == TCADObjectType::ModelAntagonist; });
+    if (bodies.empty() || other == design.meshes.end() || !other->second) return {};
+    auto gum = RemoveScanBodies(other->second.get(), bodies, job);
+    if (!gum) return tl::unexpected(gum.error());
+    other->second = MeshPtr(std::move(*gum));
     return {};
 }
 

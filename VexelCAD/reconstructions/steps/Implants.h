@@ -45,6 +45,9 @@ void BeginOnMarkers(Design& design, const WorkflowCase& material);
 Status TakeJawScan(Design& design, Job& job);
 /// The same where the jaw was scanned only with them: they are taken out of its scan, and the gum under them closes.
 Status RemoveMarkersFromModel(Design& design, Job& job);
+/// And out of the scan of the jaw on the other side, where that has implants of the same workflow: teeth would be
+/// placed against them.
+Status RemoveMarkersFromAntagonist(Design& design, Job& job);
 
 /// Such as "±0.3°"; empty where nothing is known.
 QString TurnErrorText(const xMarkerRegistration& registration);

@@ -92,12 +92,13 @@ const WorkflowTable& SpacerBridge::Table() {
         scanned.shows = {{Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}, {WaxupWorkflow::Waxup, 0}};
         const auto any = &Workflow<CrownDesign>::Any;
         const auto known = &Workflow<Design>::Any;
-        scanned.ways = {{0,
-                         Spacers,
-                         QT_TR_NOOP("Next Step"),
-                         {known(ScanBodies::NeedImplants), known(ScanBodies::NeedSameScan),
-                          known(ScanBodies::TakeJawScan), any(MakeSpacers)},
-                         {}}};
+        scanned.ways = {
+            {0,
+             Spacers,
+             QT_TR_NOOP("Next Step"),
+             {known(ScanBodies::NeedImplants), known(ScanBodies::NeedSameScan),
+              known(ScanBodies::RemoveMarkersFromAntagonist), known(ScanBodies::TakeJawScan), any(MakeSpacers)},
+             {}}};
         auto& spacers = own.steps[Spacers];
         spacers.title = QT_TR_NOOP("Spacer Construction");
         spacers.panel = "WaxupSpacers";

@@ -88,3 +88,18 @@ TEST(ScanAbutments, CarryCrownsThatFitAlsoAfterATurn) {
         EXPECT_LT(std::ranges::max(gaps), 0.4) << "the flat holds nothing";
     }
 }
+
+TEST(ScanAbutments, AreGoneFromTheOtherJawsScan) {
+    const ScanAbutmentDesign upper = Begin(24);
+    ScanAbutmentDesign lower;
+    lower.meshes[{Antagonist, 0}] = upper.Shared(Roles::Model);
+    lower.opposite = &upper;
+    const Status gone = ScanBodies::RemoveMarkersFromAntagonist(lower, Job::Silent());
+    ASSERT_TRUE(gone) << gone.error().text;
+    const teeth::ToothPose& pose = *upper.implants.at(24).transform;
+    const auto hits = [&](const Design& design, const Role& role) {
+        return bool(design.Mesh(role)->polygon_tree()->first_hit({pose({0, 0, 30}), pose.Turn({0, 0, -24})}, 0, 1));
+    };
+    EXPECT_TRUE(hits(upper, Roles::Model)) << "the user's scan stays as it is";
+    EXPECT_FALSE(hits(lower, Antagonist));
+}
