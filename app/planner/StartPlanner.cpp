@@ -14,6 +14,7 @@
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/smile/SmilePanels.h"
+#include "VexelView/cad/splints/SplintPanels.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/waxups/WaxupPanels.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -52,6 +53,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterDigitalWaxupPanels();
     RegisterSmilePanels();
     RegisterDenturePanels();
+    RegisterSplintPanels();
     RegisterArticulatorPanel();
     RegisterSandboxPanels();
     RegisterWorkflowPage();

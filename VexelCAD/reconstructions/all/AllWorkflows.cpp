@@ -15,6 +15,8 @@
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
+#include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/CrownsFromLibrary.h"
@@ -37,6 +39,8 @@ void RegisterWorkflows() {
     WaxupWorkflow::Register();
     ScanAbutmentWorkflow::Register();
     DentureWorkflow::Register();
+    SplintWorkflow::Register();
+    TMJDiagnosis::Register();
     BarOnCustomAbutments::Register();
     BarOnScanAbutments::Register();
     ProvisionalWorkflow::Register();

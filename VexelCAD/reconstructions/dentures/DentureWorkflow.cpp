@@ -29,13 +29,15 @@ std::vector<dentures::Tooth> TeethOf(const DentureDesign& design) {
     return teeth;
 }
 
-/// Around the teeth, to begin with. Where that doesn't work the user draws it all.
-Status ProposeContour(DentureDesign& design, Job& job) {
+}  // namespace
+
+Status DentureWorkflow::ProposeContour(DentureDesign& design, Job& job) {
     if (!design.contour.empty()) return {};
     OutlineNeeds needs;
     needs.Up = design.up;
     for (const int tooth : MockupWorkflow::TeethOf(design))
         needs.Arch.emplace_back(design.Mesh(Body, tooth)->GetPointsCenter());
+    if (needs.Arch.empty()) needs.Arch = FindArch(design.Mesh(Roles::Model), design.up);
     const xPolyDataPtr rim = MakePolyData();
     xMeshLibrary::BoundaryEdges(design.Mesh(Roles::Model), rim.get());
     for (const ml::vec3f& p : rim->Points()) needs.Rim.emplace_back(p);
@@ -56,6 +58,8 @@ Status ProposeContour(DentureDesign& design, Job& job) {
     }
     return {};
 }
+
+namespace {
 
 Status NeedBase(DentureDesign& design, Job&) {
     return design.Mesh(Plate) ? Status() : Fail(Failure::Kind::BadInput, Tr("Denture bases have to be defined first."));
@@ -322,7 +326,9 @@ Act<DentureDesign> DentureWorkflow::MakeBase(int jaw, const TDentureParams& shap
         static_cast<TDentureParams&>(design) = shape;
         design.contour = contour;
         design.border = path;
-        return dentures::MakeBase(design.Mesh(Roles::BlockoutSurface), nullptr, {{path}}, shape, job)
+        // Where undercuts hold it, it is pressed over them.
+        xPolyData* const scan = design.blockout.AllowUndercuts ? nullptr : design.Mesh(Roles::Model);
+        return dentures::MakeBase(design.Mesh(Roles::BlockoutSurface), scan, {{path}}, shape, job)
             .map([&](xPolyDataPtr&& base) { design.Set(Plate, 0, std::move(base)); });
     };
 }

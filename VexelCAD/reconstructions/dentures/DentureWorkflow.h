@@ -87,6 +87,8 @@ DentureDesign TakeJaw(const xReconstruction& workflow, int jaw);
 std::vector<DentureDesign> Take(const xReconstruction& workflow);
 Status Change(xReconstruction& workflow, const QString& what, const Act<DentureDesign>& act);
 
+/// Around new teeth or else those of the scan, to begin with. Where that doesn't work the user draws it all.
+Status ProposeContour(DentureDesign& design, Job& job);
 /// Where the jaw has a `path` around its new base, as it runs over the surface without undercuts, and the points that
 /// it was drawn with.
 Act<DentureDesign> MakeBase(int jaw, const TDentureParams& shape, std::vector<ml::vec3f> contour,

@@ -219,7 +219,8 @@ void xArticulatorSimulationWidget::Set(TArticulatorMovement movement,
 // Movements.
 
 void xArticulatorSimulationWidget::Show(const ToothPose& lower) {
-    m_lowerJaw->Move(m_hinge->InPatient(lower));
+    m_place = m_hinge->InPatient(lower);
+    m_lowerJaw->Move(m_place);
     m_lowerParts->Move(m_hinge->InPatient(lower * m_hinge->Get().GetOpened().Inverse()));
     if (SurfaceColors::Get()) SurfaceColors::Get()->Follow();
     xDocument::GetDocumentState()->SceneRefresh();

@@ -36,6 +36,8 @@ public:
     };
     void Begin(const ArticulatedJaws& jaws, const Run& before = {});
     const Run& GetRun() const { return m_run; }
+    /// Where the lower jaw is seen, from where it lies.
+    const teeth::ToothPose& GetLowerPlace() const { return m_place; }
     /// The articulator is set in another way.
     std::function<void(std::shared_ptr<const xArticulatorLibrary>)> Changed;
     /// Takes off restorations what the other jaw passes through; or lets the user do that by hand.
@@ -78,6 +80,7 @@ private:
     std::vector<std::unique_ptr<QObject>> m_params;
     std::map<Mode, xSliderParam*> m_ways;
     Run m_run;
+    teeth::ToothPose m_place;
     xSliderParam* m_seconds = nullptr;
     xCheckboxParam* m_individual = nullptr;
     std::vector<xButtonParam*> m_actions;

@@ -27,6 +27,14 @@ void xDentureBaseParams::Take(TDentureParams& values) const {
     values.GingivaSmoothness = GingivaSmoothness.Value;
 }
 
+void xDentureBaseParams::SetForSplints() {
+    constexpr float Thinnest = 0.3f;
+    Thickness.Min = PerimeterThickness.Min = Thinnest;
+    SetGingivaExtensionVisible(false);
+    SetGingivaThicknessVisible(false);
+    SetGingivaSmoothnessVisible(false);
+}
+
 void xDentureBaseParams::SetMade(bool made) {
     SetClearContourEnable(!made);
     SetTeethProjectionsEnable(!made);

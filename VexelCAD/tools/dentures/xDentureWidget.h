@@ -21,6 +21,8 @@ class xDentureBaseParams : public QObject {
 public:
     void Show(const TDentureParams& values);
     void Take(TDentureParams& values) const;
+    /// They have no gum, and may be thin.
+    void SetForSplints();
     /// Nothing but deleting is left to do with a finished base.
     void SetMade(bool made);
 };
@@ -35,6 +37,9 @@ public:
     void Set(const std::vector<ml::vec3f>& contour, const TDentureParams& values, bool made);
     /// Where each tooth stands: its body, and the way out of the gum.
     void SetTeeth(const std::vector<std::pair<xPolyData*, ml::vec3d>>& teeth);
+    void SetForSplints() { m_params.SetForSplints(); }
+    /// As its button does.
+    void Finish();
     /// `path`: closed, on the surface, through the points of the contour.
     std::function<void(const TDentureParams& values, std::vector<ml::vec3f> contour, std::vector<ml::vec3f> path)>
         Generate;
@@ -45,7 +50,6 @@ public:
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
-    void Finish();
     void ShowTeeth(bool on);
 
     xDentureBaseParams m_params;

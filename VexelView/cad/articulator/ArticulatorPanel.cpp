@@ -340,12 +340,14 @@ void ArticulatorPanel::BeginFreeform() {
 
 }  // namespace
 
+QWidget* MakeArticulatorPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent) {
+    return new ArticulatorPanel(workflow, form, parent);
+}
+
 void RegisterArticulatorPanel() {
     RegisterArticulatorTools();
     WorkflowPanels::OfferAside(
         {"btnArticulator", QObject::tr("Average Articulator"),
          [](const xReconstruction& workflow) { return HasBothJaws(FindArticulatedJaws(workflow)); },
-         [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-             return new ArticulatorPanel(workflow, form, parent);
-         }});
+         MakeArticulatorPanel});
 }

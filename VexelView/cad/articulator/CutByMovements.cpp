@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/crowns/CutSteps.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -98,6 +99,7 @@ Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<t
         std::vector<Act<SetupDesign>> acts{Keep<SetupDesign>(swept)};
         for (const Role& bodies : {SetupWorkflow::Body, DigitalWaxup::Merged})
             acts.push_back(SetupWorkflow::CutAtSurface(bodies, surface, 0, Roundness, count));
+        acts.push_back(SplintWorkflow::CutAtSurface(surface, 0, Roundness, count));
         if (const Status made = setup->Change(title, acts); !made) return tl::unexpected(made.error());
         if (*count) told << QObject::tr("Cut: %1").arg(*count);
     } else {

@@ -16,7 +16,8 @@ using SetupWorkflow::Body;
 
 static int lastJaw = -1;  // stays when undo makes the panel anew
 
-DentureBasePanel::DentureBasePanel(xReconstruction& workflow, QWidget* parent) : QWidget(parent), m_workflow(workflow) {
+DentureBasePanel::DentureBasePanel(xReconstruction& workflow, QWidget* parent, bool forSplints)
+    : QWidget(parent), m_workflow(workflow), m_forSplints(forSplints) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     std::vector<int> jaws;
@@ -34,6 +35,10 @@ DentureBasePanel::~DentureBasePanel() {
     if (auto* const tool = FindStepTool<xDentureWidget>()) tool->Generate = {}, tool->Delete = {};
 }
 
+int DentureBasePanel::Shown() {
+    return lastJaw;
+}
+
 void DentureBasePanel::Open(int jaw) {
     lastJaw = jaw;
     m_jaws->Check(jaw);
@@ -45,6 +50,7 @@ void DentureBasePanel::Open(int jaw) {
     std::vector<std::pair<xPolyData*, ml::vec3d>> teeth;
     for (const auto& [part, mesh] : design.meshes)
         if (part.first == Body) teeth.emplace_back(mesh.get(), TeethLibraryWorkflow::DirectionOf(design, part.second));
+    if (m_forSplints) tool->SetForSplints();
     tool->SetTeeth(teeth);
     tool->Set(design.contour, design, design.Mesh(Plate));
     const auto change = [this, jaw](const QString& what, const Act<DentureDesign>& act) {

@@ -8,15 +8,19 @@
 class JawButtons;
 class xReconstruction;
 
-/// The step "Denture Base": the border of each jaw's base is drawn on the jaw.
+/// The step "Denture Base": the border of each jaw's base is drawn on the jaw. Splints have that step, too.
 class DentureBasePanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    DentureBasePanel(xReconstruction& workflow, QWidget* parent);
+    DentureBasePanel(xReconstruction& workflow, QWidget* parent, bool forSplints = false);
     ~DentureBasePanel() override;
 
-private:
+protected:
     void Open(int jaw);
+    static int Shown();
 
     xReconstruction& m_workflow;
+
+private:
+    const bool m_forSplints;
     JawButtons* m_jaws;
 };

@@ -6,20 +6,23 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
-#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Succeeded.h"
 
-OcclusalCut::OcclusalCut(SetupReconstruction& workflow, TMainForm& form, QWidget* parent)
-    : QWidget(parent), m_workflow(workflow), m_form(form), m_controls(new TActiveToolWidget(&m_params, this)) {
+OcclusalCut::OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent)
+    : QWidget(parent),
+      m_cut(std::move(cut)),
+      m_workflow(workflow),
+      m_form(form),
+      m_controls(new TActiveToolWidget(&m_params, this)) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     QToolButton* const button = page::Button(column, "btnCutOcclusal", tr("Cut Occlusal"), true);
     column->addWidget(m_controls);
     m_controls->hide();
     connect(button, &QToolButton::toggled, m_controls, &QWidget::setVisible);
-    m_params.Cut.InvokeCallback = [this] { dispatch([this] { Cut(); }); };
+    m_params.Cut.InvokeCallback = [this] { dispatch([this] { Run(); }); };
     setVisible(std::ranges::any_of(workflow.Take(),
                                    [](const SetupDesign& design) { return design.Mesh(SetupWorkflow::OtherJaw); }));
 }
@@ -28,11 +31,10 @@ OcclusalCut::~OcclusalCut() {
     delete m_controls;  // they read the parameters as long as they live
 }
 
-void OcclusalCut::Cut() {
+void OcclusalCut::Run() {
     xDocument::GetInputMode()->ResetTools(false);
     const auto jaws = std::make_shared<int>(0);
-    const Status done = m_workflow.Change(
-        tr("Cut Occlusal"), {MockupWorkflow::CutOcclusal(m_params.Offset.Value, m_params.Roundness.Value, jaws)});
-    if (Succeeded(done, tr("Cut Occlusal")) && *jaws == 0)
-        m_form.ShowInfo(tr("The teeth don't reach into the other jaw."));
+    const Status done =
+        m_workflow.Change(tr("Cut Occlusal"), {m_cut(m_params.Offset.Value, m_params.Roundness.Value, jaws)});
+    if (Succeeded(done, tr("Cut Occlusal")) && *jaws == 0) m_form.ShowInfo(tr("Nothing reaches into the other jaw."));
 }

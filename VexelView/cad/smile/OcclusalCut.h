@@ -5,16 +5,19 @@
 
 class QToolButton;
 
-/// Cuts a mock-up where it reaches into the scan of the other jaw, at a distance that the user sets. Hidden without
-/// such a scan.
+/// Cuts what is made for a jaw where it reaches into the other one, at a distance that the user sets. Hidden without a
+/// scan of that.
 class OcclusalCut : public QWidget, public qv::enable_dispatch_t {
 public:
-    OcclusalCut(SetupReconstruction& workflow, TMainForm& form, QWidget* parent);
+    /// `cut` counts the bodies that changed.
+    using Cut = std::function<Act<SetupDesign>(float offset, float roundness, std::shared_ptr<int> cut)>;
+    OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent);
     ~OcclusalCut() override;
 
 private:
-    void Cut();
+    void Run();
 
+    const Cut m_cut;
     SetupReconstruction& m_workflow;
     TMainForm& m_form;
     xTeethOcclusionCutParams m_params;

@@ -96,7 +96,7 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
         if (workflow.GetWizardStep() == Modelation) {
             auto& own = dynamic_cast<SetupReconstruction&>(workflow);
             column->addWidget(new ContactsBar(workflow, Merged, panel));
-            column->addWidget(new OcclusalCut(own, form, panel));
+            column->addWidget(new OcclusalCut(own, form, CutOcclusal, panel));
             for (const SetupDesign& design : own.Take())
                 if (!design.remarks.isEmpty()) page::Text(column, "lblRemarks", design.remarks)->setWordWrap(true);
         }

@@ -11,7 +11,7 @@ struct KnownDesign {
     const char *key, *name, *picture, *about;
     bool needsTeeth = true, forImplants = false, needsPictures = false;
 };
-enum Known { CrownBridge, SmileSetup, Overdenture, Denture, Provisional, ModelSetup };
+enum Known { CrownBridge, SmileSetup, Overdenture, Denture, Provisional, ModelSetup, Splints, Diagnosis };
 const KnownDesign designs[]{
     {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY OR WAXUP BASED</b> reconstruction type that includes:")},
@@ -24,6 +24,9 @@ const KnownDesign designs[]{
      QT_TRANSLATE_NOOP("QObject", "<b>GUIDED SURGERY PLANNING BASED</b> reconstruction type that includes:"), true,
      true},
     {"RD_MODEL_BUILDER", QT_TRANSLATE_NOOP("QObject", "Model Setup"), "ModelSetup", "", false},
+    {"RD_SPLINTS", QT_TRANSLATE_NOOP("QObject", "Splints"), "BiteSplint",
+     QT_TRANSLATE_NOOP("QObject", "<b>SCAN BASED</b> workflow that includes:")},
+    {"RD_TMJ_DIAGNOSIS", QT_TRANSLATE_NOOP("QObject", "TMJ Diagnosis"), "TMJDiagnosis", "", false},
 };
 
 /// The ways to them, by the elements of their workflows and in the order in which they are offered.
@@ -65,6 +68,9 @@ const Way ways[]{
     {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31,
      false, nullptr, true},
     {"ModelBuilderReconstruction", ModelSetup, "WF_NONE", "ModelSetup", 6},
+    {"BiteSplintReconstruction", Splints, "WF_BITE_SPLINT", "BiteSplint", 7},
+    {"OrthoticBiteReconstruction", Splints, "WF_ORTHOTIC_BITE", "BiteSplint", 7},
+    {"TMJDiagnosisReconstruction", Diagnosis, "WF_NONE", "TMJDiagnosis", 7},
 };
 
 void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {

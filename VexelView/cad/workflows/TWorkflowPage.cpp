@@ -191,6 +191,10 @@ void TWorkflowPage::AddReconstruction(const QString& design) {
     });
 }
 
+void TWorkflowPage::LeaveWorkflow() {
+    dispatch([this] { ShowSetup(); });
+}
+
 void TWorkflowPage::OpenWorkflow(int id) {
     dispatch([this, id] {
         xReconstructionBase* const wanted = m_cad.GetDocument().GetReconstructionById(id);

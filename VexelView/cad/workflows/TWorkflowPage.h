@@ -55,6 +55,8 @@ public:
     /// From the step of a workflow to a new one; the step is there again when the user adds none. `design`: the key of
     /// the only one that is offered; empty: all are.
     void AddReconstruction(const QString& design = {});
+    /// To the list of workflows.
+    void LeaveWorkflow();
     /// Goes on with another workflow of the project.
     void OpenWorkflow(int id);
     /// Begins with a scan instead of a plan.

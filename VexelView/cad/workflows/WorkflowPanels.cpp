@@ -70,7 +70,12 @@ void WorkflowPanels::RegisterExport(const QString& element, const Role& finished
 
 WorkflowPanels::End WorkflowPanels::GetExport(const xReconstruction& workflow) {
     const auto found = Registered<Export>().find(workflow.GetElementName());
-    if (found == Registered<Export>().end()) return {};
+    if (found == Registered<Export>().end()) {
+        const xReconstruction& guest = workflow.GetCurrent();
+        const End write = &guest == &workflow ? End() : GetExport(guest);
+        if (!write) return {};
+        return [write](xReconstruction& host, TMainForm& form) { write(host.GetCurrent(), form); };
+    }
     for (const auto& design : workflow.Take())
         for (const auto& [part, mesh] : design->meshes)
             if (part.first == found->second.finished && mesh) return found->second.write;

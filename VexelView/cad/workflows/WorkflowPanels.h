@@ -54,7 +54,7 @@ bool MayTake(xReconstruction& workflow, TMainForm& form, int choice);
 /// Writes the finished work together with what milling partners read beside it. Open as soon as there is an object of
 /// the role.
 void RegisterExport(const QString& element, const Role& finished, End write);
-/// Empty when there is nothing to write.
+/// Empty when there is nothing to write. Of a workflow without its own it writes what stands in for the step.
 End GetExport(const xReconstruction& workflow);
 
 /// Workflows that have a page of their own are begun there.

@@ -25,6 +25,8 @@
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
+#include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
@@ -332,6 +334,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"TeethMarkers", MarkTeeth},
     {"MockupLandmarks", MarkTeeth},
     {"DentureBase", DrawBase},
+    {"SplintBase", DrawBase},
     {"GingivaBase", DrawGingiva},
     {"Sandbox", BringObjects},
     {"Connectors", PutConnector},
@@ -565,6 +568,18 @@ const std::map<QString, std::function<Cases()>> Own{
          return Cases{{"lower", {{36, {}}}, MakeArch({.triangles = 15'000}), nullptr}};
      }},
     {DentureWorkflow::Table.element,
+     [] {
+         return Cases{BothJaws({{36, {}}}, phantom::Head(), 15'000)};
+     }},
+    {SplintWorkflow::Table.element,
+     [] {
+         return Cases{BothJaws({{36, {}}}, phantom::Head(), 15'000)};
+     }},
+    {SplintWorkflow::OrthoticTable.element,
+     [] {
+         return Cases{BothJaws({{36, {}}}, phantom::Head(), 40'000)};
+     }},
+    {TMJDiagnosis::Table.element,
      [] {
          return Cases{BothJaws({{36, {}}}, phantom::Head(), 15'000)};
      }},

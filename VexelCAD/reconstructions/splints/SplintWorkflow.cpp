@@ -1,0 +1,197 @@
+#include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/dentures/RemainingWall.h"
+#include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
+#include "VexelCAD/reconstructions/crowns/CrownDesign.h"
+#include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
+
+using namespace SplintWorkflow;
+using DentureWorkflow::Plate;
+using SetupWorkflow::Body, SetupWorkflow::Gum, SetupWorkflow::OtherJaw;
+
+namespace {
+
+constexpr float LeastWall = 0.3f;  ///< as thin as splints may be made
+
+std::string Tr(const char* text) {
+    return QObject::tr(text).toStdString();
+}
+
+/// Those of the orthotic bite that the user has raised; the others are where they are in the jaw, beneath the plate.
+std::vector<dentures::Tooth> RaisedTeeth(const DentureDesign& design) {
+    std::vector<dentures::Tooth> teeth;
+    xPolyData* const plate = design.Mesh(Plate);
+    for (const auto& [part, mesh] : design.meshes) {
+        if (!(part.first == Body)) continue;
+        const ml::vec3d top(
+            std::ranges::max(mesh->Points(), {}, [&](const ml::vec3f& p) { return ml::dot(ml::vec3d(p), design.up); }));
+        if (Meet(mesh.get(), plate) || plate->polygon_tree()->first_hit({top, -design.up}))
+            teeth.push_back({part.second, mesh.get(), {}, TeethLibraryWorkflow::DirectionOf(design, part.second)});
+    }
+    return teeth;
+}
+
+Status MakeSplint(DentureDesign& design, Job& job) {
+    if (!design.Mesh(Plate)) return Fail(Failure::Kind::BadInput, Tr("Gingiva base has to be created first."));
+    const auto teeth = RaisedTeeth(design);
+    if (teeth.empty()) {
+        xPolyDataPtr body = MakePolyData();
+        body->DeepCopy(design.Mesh(Plate));
+        return design.Set(Splint, 0, std::move(body)), Status();
+    }
+    constexpr float Room = 0.05f;
+    TDentureParams shape = design;
+    shape.ToothReductionCoping = false;
+    shape.MinDentureThickness = Room;
+    return dentures::Finish(design.Mesh(Plate), design.Mesh(Roles::BlockoutSurface), teeth, shape, {}, job)
+        .map([&](dentures::Finished&& whole) { design.Set(Splint, 0, std::move(whole.base)); });
+}
+
+Status NeedWall(const SetupDesign& design, xPolyData* before) {
+    const float gap = static_cast<const DentureDesign&>(design).Offset;
+    const auto left = dentures::RemainingWall(before, design.Mesh(Splint), design.Mesh(Roles::BlockoutSurface), gap);
+    if (!left || *left >= LeastWall) return {};
+    return Fail(Failure::Kind::BadInput,
+                QObject::tr("The other jaw comes so near to the teeth that the splint would %1. Open the bite in the "
+                            "articulator first.")
+                    .arg(*left > 0 ? QObject::tr("be only %1 mm thick there").arg(*left, 0, 'f', 2)
+                                   : QObject::tr("have a hole there"))
+                    .toStdString());
+}
+
+std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<DentureDesign>& hosts) {
+    return SetupWorkflow::OpenSegmentation({hosts.begin(), hosts.end()});
+}
+
+/// Panels of setups know the workflow as one of theirs.
+std::unique_ptr<xReconstruction> Make(const WorkflowTable& table) {
+    return std::make_unique<Reconstruction<SetupDesign>>(table);
+}
+
+Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
+    return SplintWorkflow::Begin(material).map([](const std::vector<DentureDesign>& own) {
+        WorkflowTable::Designs designs;
+        for (const DentureDesign& design : own) designs.push_back(std::make_shared<DentureDesign>(design));
+        return designs;
+    });
+}
+
+constexpr const char* Jaws = "BSOpposingReconstructionsMap";
+
+}  // namespace
+
+// clang-format off
+const Workflow<DentureDesign> SplintWorkflow::Table =
+    Workflow<DentureDesign>(37, "BiteSplintReconstruction", QT_TR_NOOP("Bite Splint"), Jaws)
+        .use({OtherJaw})
+        .step(SplintWorkflow::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
+            .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 0.6}})
+            .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {::Blockout::Need<DentureDesign>, DentureWorkflow::ProposeContour})
+        .step(SplintWorkflow::Base, QT_TR_NOOP("Splint Base"), "SplintBase").makes({Plate})
+            .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}})
+            .next(0, Modelation, QT_TR_NOOP("Next Step"), {MakeSplint})
+        .step(Modelation, QT_TR_NOOP("Modelation"), "SplintModelation").makes({Splint})
+            .shows({{Roles::Model, 1}, {OtherJaw, 0.5}, {Splint, 1}});
+
+const Workflow<DentureDesign> SplintWorkflow::OrthoticTable =
+    Workflow<DentureDesign>(60, "OrthoticBiteReconstruction", QT_TR_NOOP("Orthotic Bite"), Jaws)
+        .use({OtherJaw})
+        .step(SplintWorkflow::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
+            .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 0.6}})
+            .next(0, SplintWorkflow::Segmentation, QT_TR_NOOP("Next Step"), {::Blockout::Need<DentureDesign>})
+        .step(SplintWorkflow::Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Roles::Model, 1}}).guest(OpenSegmentation)
+            .next(0, Placement, QT_TR_NOOP("Next Step"), {SetupWorkflow::TakeOwnTeeth, SetupWorkflow::KeepScan})
+        .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
+            .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
+            .shows({{Gum, 0.5}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {DentureWorkflow::ProposeContour})
+        .step(SplintWorkflow::Base, QT_TR_NOOP("Orthotic Base"), "SplintBase").makes({Plate})
+            .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}, {Body, 0.5}})
+            .next(0, Modelation, QT_TR_NOOP("Next Step"), {MakeSplint})
+        .step(Modelation, QT_TR_NOOP("Modelation"), "SplintModelation").makes({Splint})
+            .shows({{Roles::Model, 1}, {OtherJaw, 0.5}, {Splint, 1}});
+// clang-format on
+
+Result<std::vector<DentureDesign>> SplintWorkflow::Begin(const WorkflowCase& material) {
+    if (material.teeth.empty()) return Fail(Failure::Kind::BadInput, Tr("At least one tooth has to be selected."));
+    return SetupWorkflow::Begin(material).map([](const std::vector<SetupDesign>& setups) {
+        std::vector<DentureDesign> designs;
+        for (const SetupDesign& setup : setups) {
+            if (setup.teeth.empty()) continue;
+            DentureDesign& own = designs.emplace_back();
+            const TBlockoutParams blockout;
+            static_cast<SetupDesign&>(own) = setup;
+            own.blockout = blockout;
+            own.step = SplintWorkflow::Blockout;
+            own.Thickness = TDentureParams().Thickness;
+        }
+        return designs;
+    });
+}
+
+Act<SetupDesign> SplintWorkflow::CutAtSurface(std::function<MeshPtr(const SetupDesign&)> surface, float offset,
+                                              float roundness, std::shared_ptr<int> cut) {
+    const Act<SetupDesign> take = SetupWorkflow::CutAtSurface(Splint, std::move(surface), offset, roundness, cut);
+    return [take](SetupDesign& design, Job& job) -> Status {
+        const MeshPtr before = design.Shared(Splint);
+        const Status done = take(design, job);
+        return done && before && design.Shared(Splint) != before ? NeedWall(design, before.get()) : done;
+    };
+}
+
+Act<SetupDesign> SplintWorkflow::CutOcclusal(const std::vector<SetupDesign>& jaws, float offset, float roundness,
+                                             std::shared_ptr<int> cut) {
+    MeshPtr upper;
+    for (const SetupDesign& design : jaws)
+        if (design.jaw == xDocument::Maxilla) upper = design.Shared(Splint);
+    const Act<SetupDesign> atScan = CutAtSurface([](const SetupDesign& design) { return design.Shared(OtherJaw); },
+                                                 offset, roundness, std::move(cut));
+    return [=](SetupDesign& design, Job& job) -> Status {
+        MeshPtr before = design.Shared(Splint);
+        if (const Status done = atScan(design, job); !done) return done;
+        constexpr float Least = 0.01f;
+        const float gap = std::max(offset, Least);
+        if (design.Shared(Splint) != before) {
+            // The cut is only as exact as its steps.
+            xPolyDataPtr exact = MakePolyData();
+            exact->DeepCopy(design.Mesh(Splint));
+            if (const Status off = KeepOff(exact.get(), design.Mesh(OtherJaw), gap, job); !off) return off;
+            exact->ClearNormals();
+            design.Set(Splint, 0, std::move(exact));
+        }
+        before = design.Shared(Splint);
+        if (!upper || !before || design.jaw == xDocument::Maxilla) return {};
+        auto made = dentures::CutFree(before.get(), upper.get(), gap, job);
+        if (!made) return tl::unexpected(made.error());
+        if (!*made) return {};
+        design.meshes[{Splint, 0}] = MeshPtr(std::move(**made));
+        ++*cut;
+        return NeedWall(design, before.get());
+    };
+}
+
+QByteArray SplintWorkflow::MakeInfo(const SetupDesign& design, const QString& meshFile) {
+    ConstructionWriter writer;
+    std::vector<int> row;
+    for (const auto& [tooth, kind] : design.teeth) row.push_back(tooth);
+    std::ranges::sort(row, {}, teeth::OrderOf);
+    QDomElement list = writer.Add(writer.root, "Teeth");
+    for (const int tooth : row) {
+        QDomElement own = writer.Add(list, "Tooth");
+        writer.Text(own, "Number", QString::number(tooth));
+        writer.Text(own, "ImplantType", "None");
+        writer.Point(own, "Axis", ml::vec3f(design.up));
+    }
+    const QString name = TeethName(row, [](int tooth) { return QString::number(tooth); });
+    return writer.Finish(
+        {meshFile, row, "BiteSplint", (row.size() > 1 ? "Teeth " : "Tooth ") + name + " - Bite splint", false});
+}
+
+void SplintWorkflow::Register() {
+    Workflows::Register({&Table, Start, "BiteSplint", QT_TR_NOOP("<b>Bite Splint</b>"), Make});
+    Workflows::Register({&OrthoticTable, Start, "BiteSplint", QT_TR_NOOP("<b>Orthotic Bite</b>"), Make});
+}

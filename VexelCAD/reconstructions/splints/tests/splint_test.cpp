@@ -1,0 +1,120 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
+#include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/teeth/ToothPose.h"
+#include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
+
+using ml::vec3d;
+using teeth::ToothPose;
+
+namespace {
+
+/// A patient who bites that far open, and may lie turned in space.
+struct Patient {
+    Patient(double opening, const ToothPose& lies) : head(Options(opening)), lies(lies) {}
+
+    static phantom::HeadOptions Options(double opening) {
+        phantom::HeadOptions options;
+        options.opening = opening;
+        return options;
+    }
+    MeshPtr Scan(phantom::Jaw jaw) const {
+        xPolyDataPtr scan = MakeArch(head, {.jaw = jaw, .triangles = 40'000});
+        for (vec3f& p : scan->Points()) p = vec3f(lies(vec3d(p)));
+        scan->PointsModified();
+        return MeshPtr(std::move(scan));
+    }
+    phantom::Head head;
+    ToothPose lies;
+};
+
+/// Over the teeth of one side, as far as the step "Modelation".
+DentureDesign MakeSplint(const Patient& patient, bool upper, float thickness) {
+    const WorkflowCase material{
+        "splint", {{upper ? 16 : 36, {}}}, patient.Scan(phantom::Jaw::Lower), patient.Scan(phantom::Jaw::Upper)};
+    const auto begun = SplintWorkflow::Begin(material);
+    EXPECT_TRUE(begun && begun->size() == 1);
+    DentureDesign design = begun->front();
+    auto ground = BlockOutUndercuts(design.Mesh(Roles::Model), design.up, {.Retention = 0, .Spacing = 0.3f});
+    EXPECT_TRUE(ground) << ground.error().text;
+    design.Set(Roles::BlockoutSurface, 0, std::move(*ground));
+    OutlineNeeds needs{.Up = design.up, .Arch = FindArch(design.Mesh(Roles::Model), design.up)};
+    const vec3d side = patient.lies.Turn({1, 0, 0}), middle(design.Mesh(Roles::Model)->GetPointsCenter());
+    std::erase_if(needs.Arch, [&](const vec3d& p) { return dot(p - middle, side) < 10; });
+    const auto outline = ProposeOutline(design.Mesh(Roles::BlockoutSurface), needs);
+    EXPECT_TRUE(outline);
+    std::vector<vec3f> border(outline->begin(), outline->end());
+    TDentureParams shape;
+    shape.Thickness = shape.PerimeterThickness = thickness;
+    const Status made = DentureWorkflow::MakeBase(design.jaw, shape, border, border)(design, Job::Silent());
+    EXPECT_TRUE(made) << made.error().text;
+    for (const auto& act : SplintWorkflow::Table.steps.at(SplintWorkflow::Base).ways.front().acts)
+        EXPECT_TRUE(act(design, Job::Silent()));
+    return design;
+}
+
+float Away(xPolyData& mesh, const vec3f& p) {
+    return std::sqrt(mesh.polygon_tree()->closest(p).distance2);
+}
+
+}  // namespace
+
+class Splints : public testing::TestWithParam<std::pair<bool, double>> {};
+
+TEST_P(Splints, LieOnOneJawAndCarryTheOther) {
+    const auto [upper, turn] = GetParam();
+    const Patient patient(4, teeth::Rotation({1, 0.5, 0}, turn, {10, 20, 30}));
+    constexpr float Thickness = 5, Gap = 0.05f;
+    DentureDesign design = MakeSplint(patient, upper, Thickness);
+    const MeshPtr whole = design.Shared(SplintWorkflow::Splint);
+    ASSERT_TRUE(whole);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(whole.get()));
+    EXPECT_EQ(whole->GetNumberOfRegions(), 1);
+
+    std::vector<double> walls;
+    const auto body = whole->polygon_tree();
+    for (const phantom::ToothTruth& tooth : patient.head.Truth().teeth) {
+        const vec3d tip = patient.lies(vec3d(tooth.tip.data()));
+        const auto in = body->first_hit({tip - design.up, design.up});
+        if ((tooth.fdi < 30) != upper || !in) continue;
+        EXPECT_NEAR(in.t, 1, 0.3) << "from tooth " << tooth.fdi << " to the splint";
+        constexpr double Within = 0.1;
+        walls.push_back(Within + body->first_hit({tip + design.up * (in.t - 1 + Within), design.up}).t);
+    }
+    ASSERT_GT(walls.size(), 2);
+    for (const double wall : walls) EXPECT_NEAR(wall, Thickness, 0.4);
+
+    // Off the jaw without touching it.
+    const xPolyDataPtr moved = MakePolyData();
+    moved->DeepCopy(whole.get());
+    for (int step = 0; step < 4; ++step) {
+        EXPECT_FALSE(Meet(moved.get(), design.Mesh(Roles::Model))) << step;
+        for (vec3f& p : moved->Points()) p += vec3f(design.up * 1.2);
+        moved->PointsModified();
+    }
+
+    const auto cut = std::make_shared<int>(0);
+    const Status done = SplintWorkflow::CutOcclusal({design}, Gap, 0, cut)(design, Job::Silent());
+    ASSERT_TRUE(done) << done.error().text;
+    EXPECT_EQ(*cut, 1);
+    xPolyData &splint = *design.Mesh(SplintWorkflow::Splint), &other = *design.Mesh(SetupWorkflow::OtherJaw);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(&splint));
+    EXPECT_FALSE(Meet(&splint, &other));
+    float nearest = 100;
+    for (const vec3f& p : splint.Points()) nearest = std::min(nearest, Away(other, p));
+    EXPECT_NEAR(nearest, Gap, 0.03);
+}
+
+INSTANTIATE_TEST_SUITE_P(Jaws, Splints, testing::Values(std::pair(false, 0.), std::pair(true, 35.)));
+
+TEST(Splint, IsNotCutThroughWhereTheBiteIsClosed) {
+    DentureDesign design = MakeSplint(Patient(0, {}), false, 2);
+    const Status done = SplintWorkflow::CutOcclusal({design}, 0, 0, std::make_shared<int>(0))(design, Job::Silent());
+    ASSERT_FALSE(done);
+    EXPECT_NE(done.error().text.find("Open the bite"), std::string::npos) << done.error().text;
+}

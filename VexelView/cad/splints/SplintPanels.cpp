@@ -1,0 +1,96 @@
+#include "VexelView/cad/splints/SplintPanels.h"
+
+#include <QFileInfo>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
+#include "VexelView/cad/dentures/BasePanel.h"
+#include "VexelView/cad/smile/ContactsBar.h"
+#include "VexelView/cad/smile/OcclusalCut.h"
+#include "VexelView/cad/splints/TMJPanel.h"
+#include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/ToPlan.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "foundation/files/WriteFile.h"
+
+using namespace SplintWorkflow;
+
+namespace {
+
+class SplintBasePanel : public DentureBasePanel, public AsksBeforeNext {
+public:
+    SplintBasePanel(xReconstruction& workflow, QWidget* parent) : DentureBasePanel(workflow, parent, true) {}
+
+    /// Jaws without a base get it as its border is drawn.
+    bool MayGoOn() override {
+        std::vector<int> jaws{Shown()};  // what was drawn there isn't kept yet
+        for (const DentureDesign& design : DentureWorkflow::Take(m_workflow))
+            if (design.jaw != Shown()) jaws.push_back(design.jaw);
+        for (const int jaw : jaws) {
+            if (IsMade(jaw)) continue;
+            if (jaw != Shown()) Open(jaw);
+            if (auto* const tool = FindStepTool<xDentureWidget>()) tool->Finish();
+            if (!IsMade(jaw)) return false;
+        }
+        return true;
+    }
+
+private:
+    bool IsMade(int jaw) const { return DentureWorkflow::TakeJaw(m_workflow, jaw).Mesh(DentureWorkflow::Plate); }
+};
+
+QWidget* MakeModelationPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent) {
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(new ContactsBar(workflow, Splint, panel));
+    auto& own = dynamic_cast<SetupReconstruction&>(workflow);
+    const auto cut = [&own](float offset, float roundness, std::shared_ptr<int> jaws) {
+        return CutOcclusal(own.Take(), offset, roundness, std::move(jaws));
+    };
+    column->addWidget(new OcclusalCut(own, form, cut, panel));
+    column->addWidget(WorkflowPanels::Open("SplintTools", workflow, form, panel), 1);
+    return panel;
+}
+
+void ExportSplints(xReconstruction& workflow, TMainForm& form) {
+    std::vector<ExportPart> parts;
+    for (const SetupDesign& design : dynamic_cast<SetupReconstruction&>(workflow).Take()) {
+        const MeshPtr body = design.Shared(Splint);
+        if (!body) continue;
+        const QString name = design.jaw == xDocument::Maxilla ? "Maxilla" : "Mandible";
+        parts.push_back(ExportPart::Stl(name, body));
+        if (workflow.GetElementName() == Table.element)
+            parts.push_back({'_' + name + ".xml", [design](const QString& path) {
+                                 return WriteFile(path, MakeInfo(design, QFileInfo(path).completeBaseName() + ".stl"));
+                             }});
+    }
+    ExportParts(workflow.GetName(), parts, form);
+}
+
+}  // namespace
+
+void RegisterSplintPanels() {
+    RegisterTMJPanel();
+    WorkflowPanels::Register("SplintBase", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new SplintBasePanel(workflow, parent);
+    });
+    RegisterToolPage("SplintTools", {.object =
+                                         [](const xReconstruction& workflow, int jaw) {
+                                             return workflow.Find({Splint, 0}, jaw);
+                                         },
+                                     .nothing = QObject::tr("Gingiva base has to be created first."),
+                                     .panel = MakeEditPanel});
+    WorkflowPanels::Register("SplintModelation", MakeModelationPanel);
+    for (const auto* const table : {&Table, &OrthoticTable}) {
+        WorkflowPanels::RegisterExport(table->element, Splint, ExportSplints);
+        WorkflowPanels::RegisterEnd(table->element, [](xReconstruction& workflow, TMainForm& form) {
+            ToPlan(workflow, form, {{Splint, workflow.GetName()}},
+                   QObject::tr("The splint is in the plan. Its file is written on the export page."));
+        });
+    }
+}

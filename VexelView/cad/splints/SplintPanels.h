@@ -1,0 +1,4 @@
+#pragma once
+
+/// The panels of splints, and what becomes of one.
+void RegisterSplintPanels();

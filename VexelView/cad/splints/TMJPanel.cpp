@@ -1,0 +1,109 @@
+#include "VexelView/cad/splints/TMJPanel.h"
+
+#include <QDialog>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
+#include "VexelCAD/tools/articulator/xArticulatorSimulationWidget.h"
+#include "VexelView/cad/articulator/ArticulatorPanel.h"
+#include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
+
+using namespace TMJDiagnosis;
+using TMJWorkflow = Reconstruction<SetupDesign>;
+
+namespace {
+
+/// Nothing when cancelled.
+std::optional<std::vector<int>> AskForTeeth(const std::vector<int>& known, QWidget* parent) {
+    QDialog dialog(parent);
+    dialog.setObjectName("TeethSelectionWidget");
+    dialog.setWindowTitle(QObject::tr("Select Teeth"));
+    auto* const column = new QVBoxLayout(&dialog);
+    auto* const chart = new TSelectTeethWidget(false, &dialog);
+    chart->SetSelection(known);
+    column->addWidget(chart);
+    column->addLayout(AnswerButtons(dialog));
+    if (dialog.exec() != QDialog::Accepted) return {};
+    return chart->GetSelection();
+}
+
+/// False when it can't be kept.
+bool AskToKeepPlace(TMJWorkflow& workflow) {
+    const auto* const simulation = FindStepTool<xArticulatorSimulationWidget>();
+    if (!simulation) return true;
+    constexpr double Still = 0.01;  // mm
+    const teeth::ToothPose& place = simulation->GetLowerPlace();
+    const ml::vec3d middle(workflow.TakeJaw(xDocument::Mandible).Mesh(Roles::Model)->GetPointsCenter());
+    if (ml::distance(place(middle), middle) < Still) return true;
+    if (xError::ShowError(QObject::tr("Are you certain you want to retain this mandible position as the new one and "
+                                      "save it within the project?"),
+                          QObject::tr("Warning"), true, true) != 0)
+        return true;
+    const QString what = QObject::tr("Mandible Position");
+    return Succeeded(workflow.Change(what, {MoveMandible(place)}), what);
+}
+
+QString UnusedName(const QString& name) {
+    const auto isTaken = [](const QString& one) {
+        return std::ranges::any_of(xDocument::GetInstance()->GetVisualObjects(),
+                                   [&](const auto& object) { return object->GetName() == one; });
+    };
+    QString free = name;
+    for (int i = 1; isTaken(free); ++i) free = name + ' ' + QString::number(i);
+    return free;
+}
+
+/// Other reconstructions can begin with it.
+void SaveMandible(const TMJWorkflow& workflow) {
+    constexpr TCADObjectType LowerJaw{157};
+    const xMeshLabel* const jaw = workflow.Find({Roles::Model, 0}, xDocument::Mandible);
+    if (!jaw) return;
+    xDocument& document = *xDocument::GetInstance();
+    const auto copy = std::make_shared<xMeshLabel>(jaw, document.GetFirstAvailableObjectId());
+    copy->SetName(UnusedName(QObject::tr("TMJ") + ' ' + jaw->GetName()));
+    copy->SetType(LowerJaw);
+    const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Save Mandible Objects"));
+    document.AddVisualObject(copy, true);
+}
+
+bool AskBeforeWay(xReconstruction& any, TMainForm& form, int choice) {
+    auto& workflow = dynamic_cast<TMJWorkflow&>(any);
+    if (choice != ExitWithoutSaving && !AskToKeepPlace(workflow)) return false;
+    TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
+    switch (choice) {
+        case WithSmileSetup:
+        case SaveMandibleObjects:
+            SaveMandible(workflow);
+            [[fallthrough]];
+        case ExitWithoutSaving:
+            if (page && choice == WithSmileSetup)
+                page->AddReconstruction("RD_DIGITAL_SMILE_DESIGN");
+            else if (page)
+                page->LeaveWorkflow();
+            return false;
+        default:
+            break;
+    }
+    std::vector<int> known;
+    for (const auto& [tooth, kind] : workflow.TakeJaw(xDocument::Mandible).teeth) known.push_back(tooth);
+    const auto chosen = AskForTeeth(known, &form);
+    if (!chosen) return false;
+    const QString what = QObject::tr("Select Teeth");
+    return Succeeded(workflow.Change(what, {ChooseTeeth(*chosen)}), what);
+}
+
+}  // namespace
+
+void RegisterTMJPanel() {
+    WorkflowPanels::Register("TMJDiagnosis", MakeArticulatorPanel);
+    WorkflowPanels::RegisterQuestion(Table.element, AskBeforeWay);
+}
