@@ -6,6 +6,7 @@
 #include "VexelView/cad/dentures/DenturePanels.h"
 #include "VexelView/cad/digitalwaxups/GingivaBasePanel.h"
 #include "VexelView/cad/guides/GuidePage.h"
+#include "VexelView/cad/hybrids/HybridPanels.h"
 #include "VexelView/cad/libraries/Libraries.h"
 #include "VexelView/cad/models/BuilderPanels.h"
 #include "VexelView/cad/provisionals/ProvisionalPanels.h"
@@ -44,6 +45,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterWaxupPanels();
     RegisterProvisionalPanels();
     RegisterScanAbutmentPanels();
+    RegisterHybridPanels();
     RegisterBarPanels();
     RegisterBarPartPanels();
     RegisterScanBodyPanels();

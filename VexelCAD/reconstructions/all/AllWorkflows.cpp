@@ -7,6 +7,8 @@
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
+#include "VexelCAD/reconstructions/hybrids/Hybrid.h"
+#include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
@@ -45,4 +47,6 @@ void RegisterWorkflows() {
     BarOnScanAbutments::Register();
     ProvisionalWorkflow::Register();
     SandboxWorkflow::Register();
+    Hybrid::Register();
+    HybridWaxup::Register();
 }

@@ -22,7 +22,8 @@ std::vector<std::vector<int>> ChainsOf(const CrownDesign& design, const std::fun
 }
 
 /// Crowns that were made to come off one by one may not do so together.
-void RemarkObstacles(CrownDesign& design, const std::vector<int>& chain, Job& job) {
+void RemarkObstacles(CrownDesign& design, std::vector<int> chain, Job& job) {
+    std::erase_if(chain, [&](int tooth) { return design.ComesOffAlone(tooth); });
     ml::vec3f way;
     for (const int tooth : chain) way += ml::normalized(design.DirectionOf(tooth));
     way = ml::normalized(way);

@@ -37,6 +37,7 @@ Act<CrownDesign> CrownWorkflow::SetTooth(int tooth, std::optional<Tooth> kind) {
         if (teeth::IsUpper(tooth) != (design.jaw == xDocument::Maxilla)) return {};
         if (kind) {
             design.teeth[tooth] = *kind;
+            if (kind->type == Tooth::Type::Crown) design.margins.try_emplace(tooth, xMarginLine{.tooth = tooth});
         } else {
             design.teeth.erase(tooth);
             design.margins.erase(tooth);

@@ -102,6 +102,8 @@ struct CrownDesign : Design {
     virtual Result<std::vector<ml::vec3f>> NeckOf(int tooth) const { return margins.at(tooth).points; }
     /// The inside of that tooth's crown may go on from its edge, as it does through the gum around an implant.
     virtual Result<xPolyDataPtr> LeadOn(int /*tooth*/, xPolyDataPtr inside, Job&) const { return inside; }
+    /// Also in a bridge: what it sits on is glued into it, and comes from below.
+    virtual bool ComesOffAlone(int /*tooth*/) const { return false; }
     /// Where a body sits on these teeth; empty when it has only pontics.
     xPolyDataPtr InsideOf(const std::vector<int>& teeth) const;
 

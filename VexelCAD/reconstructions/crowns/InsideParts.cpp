@@ -27,10 +27,12 @@ std::vector<int> Chosen(const CrownDesign& design, std::optional<int> tooth) {
 /// Those whose insides come off together; of all teeth when there are none.
 std::vector<int> Joined(const CrownDesign& design, const std::vector<int>& teeth) {
     std::vector<int> joined = design.Crowned();
-    if (teeth.empty()) return joined;
     std::erase_if(joined, [&](int one) {
+        if (design.ComesOffAlone(one)) return !std::ranges::count(teeth, one);
         const std::vector<int> bridge = design.BridgeOf(one);
-        return std::ranges::none_of(teeth, [&](int tooth) { return std::ranges::count(bridge, tooth) > 0; });
+        return !teeth.empty() && std::ranges::none_of(teeth, [&](int tooth) {
+            return !design.ComesOffAlone(tooth) && std::ranges::count(bridge, tooth);
+        });
     });
     return joined;
 }

@@ -293,6 +293,11 @@ Result<std::vector<SetupDesign>> DigitalWaxup::Begin(const WorkflowCase& materia
 }
 
 std::unique_ptr<xReconstruction> DigitalWaxup::Open(const WorkflowTable::Designs& hosts) {
+    return OpenPart(Table, hosts);
+}
+
+std::unique_ptr<xReconstruction> DigitalWaxup::OpenPart(const WorkflowTable& steps,
+                                                        const WorkflowTable::Designs& hosts) {
     WorkflowTable::Designs start;
     for (const auto& host : hosts) {
         const MeshPtr scan = host->Shared(Roles::Model);
@@ -307,7 +312,7 @@ std::unique_ptr<xReconstruction> DigitalWaxup::Open(const WorkflowTable::Designs
         WaitForTeeth(*own);
         start.push_back(own);
     }
-    return Guests::Open<SetupDesign>(Table, start);
+    return Guests::Open<SetupDesign>(steps, start);
 }
 
 xPolyDataPtr DigitalWaxup::TakeWaxup(const Design& host) {

@@ -16,6 +16,9 @@
 
 using namespace CrownWorkflow;
 using Roles::Support;
+using ScanAbutmentWorkflow::InitializeSupportBottoms;
+using ScanAbutmentWorkflow::LoadFromImplantLibrary;
+using ScanAbutmentWorkflow::PlaceScrewAccesses;
 using WaxupBridge::ScrewAccess;
 
 namespace {
@@ -52,8 +55,9 @@ Status PrepareTeeth(CrownDesign& design, const std::vector<int>& teeth, Job& job
     return {};
 }
 
-/// All that the implants' libraries have, in its place, and the crowns' seats on it.
-Status LoadFromImplantLibrary(CrownDesign& design, Job& job) {
+}  // namespace
+
+Status ScanAbutmentWorkflow::LoadFromImplantLibrary(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
         const xMarkerRegistration& implant = *design.implants.Registered(tooth);
         for (const auto& [role, part] : LibraryParts)
@@ -67,6 +71,8 @@ Status LoadFromImplantLibrary(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) design.margins.at(tooth).direction = SeatOf(design, tooth).axis;
     return FindDirections(design, job);
 }
+
+namespace {
 
 /// Those that the user had shaped before.
 Status TakeShapes(CrownDesign& design, Job&) {
@@ -83,7 +89,9 @@ Status MakeSpacers(CrownDesign& design, Job& job) {
     return SpacerBridge::SetSpacers(own.spacerRadius, own.spacerTop, own.spacerHeight)(design, job);
 }
 
-Status InitializeSupportBottoms(CrownDesign& design, Job&) {
+}  // namespace
+
+Status ScanAbutmentWorkflow::InitializeSupportBottoms(CrownDesign& design, Job&) {
     PerTooth<TMilledBottomParams> bottoms;
     for (const int tooth : design.Crowned()) bottoms[tooth] = ScanAbutmentWorkflow::UsualBottom(design, tooth);
     bottoms.merge(design.bottoms);
@@ -91,8 +99,7 @@ Status InitializeSupportBottoms(CrownDesign& design, Job&) {
     return {};
 }
 
-/// As the implants' libraries have them, along the implants' axes.
-Status PlaceScrewAccesses(CrownDesign& design, Job& job) {
+Status ScanAbutmentWorkflow::PlaceScrewAccesses(CrownDesign& design, Job& job) {
     if (Status placed = WaxupBridge::PlaceChannels(design, job); !placed) return placed;
     for (const int tooth : design.Crowned()) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
@@ -111,6 +118,8 @@ Status PlaceScrewAccesses(CrownDesign& design, Job& job) {
     }
     return {};
 }
+
+namespace {
 
 /// The first step, and the ways from it: to what is made on the implants, and to a model of the jaw.
 void AddMarkerRegistration(WorkflowTable& table, int next, const char* label, int model,

@@ -20,6 +20,13 @@ const WorkflowTable& LocatorWaxupTable();
 /// Whether it is one of them.
 bool IsKnown(const WorkflowTable& table);
 
+/// All that the implants' libraries have, in its place, and the crowns' seats on it.
+Status LoadFromImplantLibrary(CrownDesign& design, Job& job);
+/// The usual values for insides that aren't made yet.
+Status InitializeSupportBottoms(CrownDesign& design, Job& job);
+/// As the implants' libraries have them, along the implants' axes.
+Status PlaceScrewAccesses(CrownDesign& design, Job& job);
+
 /// Whether the library lets crowns have an edge of their own around that support.
 bool AllowsBorder(const CrownDesign& design, int tooth);
 bool HasBorder(const TMilledBottomParams& params);

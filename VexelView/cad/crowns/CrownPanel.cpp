@@ -13,6 +13,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/steps/StepTeeth.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
@@ -53,6 +54,12 @@ CrownPanel::CrownPanel(CrownReconstruction& workflow, QWidget* parent, bool pont
 CrownPanel::~CrownPanel() {
     m_workflow.UnregisterLambda(this);
     for (QWidget* const controls : m_controls) delete controls;
+}
+
+std::vector<int> CrownPanel::Teeth(const CrownDesign& design) const {
+    std::vector<int> teeth = m_pontics ? design.Restored() : design.Crowned();
+    std::erase_if(teeth, [&](int tooth) { return !StepTeeth::Has(m_workflow, design, tooth); });
+    return teeth;
 }
 
 int CrownPanel::Jaw() const {

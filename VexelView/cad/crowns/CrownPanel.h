@@ -30,7 +30,8 @@ protected:
     int Tooth() const { return m_tooth; }
     /// Whose settings the controls are to show: the user can take those of the tooth before along.
     int SettingsTooth() const { return m_settingsTooth ? m_settingsTooth : m_tooth; }
-    std::vector<int> Teeth(const CrownDesign& design) const { return m_pontics ? design.Restored() : design.Crowned(); }
+    /// That the step is about.
+    std::vector<int> Teeth(const CrownDesign& design) const;
     int Jaw() const;
     CrownDesign Design() const { return m_workflow.TakeJaw(Jaw()); }
     xMeshLabel* Find(const Role& role) const { return m_workflow.Find({role, m_tooth}); }

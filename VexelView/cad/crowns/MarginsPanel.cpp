@@ -39,7 +39,7 @@ void MarginsPanel::OnToothChosen() {
     if (!Tool()) return;
     const CrownDesign design = Design();
     std::vector<xMarginLine> lines;
-    for (const int tooth : design.Crowned()) {
+    for (const int tooth : Teeth(design)) {
         const auto known = design.margins.find(tooth);
         lines.push_back(known == design.margins.end() ? xMarginLine{.tooth = tooth} : known->second);
     }

@@ -40,10 +40,12 @@ struct Way {
     bool waxupOfEachJaw = false;
 };
 const Way ways[]{
-    {"CrownBridgeReconstruction", CrownBridge, "WF_C_B_TEETH_LIBRARY", "FromLibrary", 20, true,
+    {"HybridReconstruction", CrownBridge, "WF_C_B_HYBRID", "FromLibrary", 20, true,
      QT_TRANSLATE_NOOP("QObject", "From Library")},
-    {"CrownBridgeWaxupReconstruction", CrownBridge, "WF_C_B_WAXUP", "FromWaxup", 21, false,
-     QT_TRANSLATE_NOOP("QObject", "From Waxup")},
+    {"HybridWaxupReconstruction", CrownBridge, "WF_C_B_HYBRID_WAXUP", "FromWaxup", 21, false,
+     QT_TRANSLATE_NOOP("QObject", "From Waxup"), true},
+    {"CrownBridgeReconstruction", CrownBridge, "WF_C_B_TEETH_LIBRARY", "FromLibrary", 20, true},
+    {"CrownBridgeWaxupReconstruction", CrownBridge, "WF_C_B_WAXUP", "FromWaxup", 21},
     {"InlayOnlayReconstruction", CrownBridge, "WF_I_O_TEETH_LIBRARY", "InlayOnlay", 22, true},
     {"DigitalWaxupReconstruction", CrownBridge, "WF_C_B_DIGITAL_WAXUP", "DigitalWaxup", 23, true},
     {"CustomAbutmentReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT", "CustomAbutment", 24, true},

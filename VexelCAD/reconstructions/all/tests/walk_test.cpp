@@ -16,6 +16,8 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/hybrids/Hybrid.h"
+#include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
@@ -152,7 +154,8 @@ WorkflowCase Planned() {
 }
 
 Status PlaceImplants(xReconstruction& workflow) {
-    const bool onBases = workflow.GetElementName().startsWith("ScanAbutment");
+    const bool onBases =
+        workflow.GetElementName().startsWith("ScanAbutment") || workflow.GetElementName().startsWith("Hybrid");
     const Act<Design> place = [onBases](Design& design, Job&) -> Status {
         std::vector<phantom::ImplantTruth> implants = Implanted().Truth().implants;
         for (const phantom::ImplantTruth& truth : Toothless().Truth().implants) implants.push_back(truth);
@@ -318,6 +321,11 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
     {"StumpSlots", [](xReconstruction& workflow) { return TraceMargins(workflow, ModelBuilderWorkflow::SetMargin); }},
     {"ScanBodies", PlaceImplants},
+    {"TeethAssignment",
+     [](xReconstruction& workflow) {
+         return workflow.Change("Set Type",
+                                {Workflow<CrownDesign>::Any(HybridTeeth::Set({46}, ToothKind::ScanBodyScrew))});
+     }},
     {"ProvisionalBlockout",
      [](xReconstruction& workflow) {
          return workflow.Change("Blockout",
@@ -540,6 +548,17 @@ const std::map<QString, std::function<Cases()>> Own{
     {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::LocatorWaxupTable().element, WaxedOnImplant},
     {ProvisionalWorkflow::Table().element, [] { return Cases{Planned()}; }},
+    {Hybrid::Table().element,
+     [] {
+         return Cases{{"mixed", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), nullptr}};
+     }},
+    {HybridWaxup::Table().element,
+     [] {
+         WorkflowCase mixed = WaxedOnImplant().front();
+         mixed.teeth = {{35, {}}, {46, {}}};
+         mixed.prosthesis = WaxupOf(Implanted(), {35, 46});
+         return Cases{mixed};
+     }},
     {AbutmentWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};

@@ -1,0 +1,121 @@
+#include "VexelCAD/reconstructions/hybrids/Hybrid.h"
+
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/hybrids/ScrewSteps.h"
+#include "VexelCAD/reconstructions/steps/StepTeeth.h"
+
+using namespace Hybrid;
+using namespace HybridTeeth;
+using CrownWorkflow::Crown;
+
+namespace {
+
+/// Where the teeth are marked in the scan, and arranged.
+const WorkflowTable& SetupTable() {
+    static const WorkflowTable table = [] {
+        WorkflowTable own = DigitalWaxup::Table.Renumbered(
+            {{DigitalWaxup::Landmarks, DigitalWaxup::Landmarks}, {DigitalWaxup::Placement, DigitalWaxup::Placement}});
+        own.element = "HybridTeethSetup";
+        own.name = QT_TR_NOOP("Teeth Placement");
+        own.jaws = "HybridTeethSetupJaws";
+        return own;
+    }();
+    return table;
+}
+
+std::unique_ptr<xReconstruction> OpenSetup(const WorkflowTable::Designs& hosts) {
+    return DigitalWaxup::OpenPart(SetupTable(), hosts);
+}
+
+/// Those that were placed beside the chosen ones get crowns, too.
+Status TakeTeeth(CrownDesign& design, Job& job) {
+    const SetupDesign placed = dynamic_cast<const Reconstruction<SetupDesign>&>(*design.guest).TakeJaw(design.jaw);
+    for (const int tooth : DigitalWaxup::TeethOf(placed)) {
+        if (!design.teeth.count(tooth))
+            if (Status added = HybridTeeth::Set({tooth}, ToothKind::Cemented)(design, job); !added) return added;
+        xPolyDataPtr crown = MakePolyData();
+        crown->DeepCopy(placed.Mesh(SetupWorkflow::Body, tooth));
+        design.Set(Crown, tooth, std::move(crown));
+    }
+    QStringList missing;
+    for (const int tooth : CrownWorkflow::Without(design, design.Restored(), Crown)) missing << ToothText(tooth);
+    if (missing.isEmpty()) return {};
+    return Fail(Failure::Kind::BadInput,
+                QObject::tr("These teeth haven't been placed yet: %1").arg(missing.join(", ")).toStdString());
+}
+
+Status ShapeCopings(CrownDesign& design, Job&) {
+    return CrownWorkflow::ShapeCopings(design);
+}
+
+}  // namespace
+
+const WorkflowTable& Hybrid::Table() {
+    static const WorkflowTable table = [] {
+        const auto any = &Workflow<CrownDesign>::Any;
+        WorkflowTable own = ScanAbutmentWorkflow::Table().Renumbered({{0, RegisterScanAbutments},
+                                                                      {2, SupportBottoms},
+                                                                      {4, EmergenceProfiles},
+                                                                      {5, Modelation},
+                                                                      {6, ScrewAccesses},
+                                                                      {7, ScrewAccessBridgeFromMergedCrowns},
+                                                                      {8, Connectors},
+                                                                      {9, Bridge},
+                                                                      {10, Shrink},
+                                                                      {11, ShrinkingConnectors},
+                                                                      {12, ShrunkCrowns},
+                                                                      {14, ParametricAbutments},
+                                                                      {16, AbutmentOnlyFreeForm},
+                                                                      {17, AbutmentNotch},
+                                                                      {18, CrownBridgeAbutments},
+                                                                      {20, MillingSubtraction},
+                                                                      {21, Finished},
+                                                                      {23, MillingDirection},
+                                                                      {24, ShrunkBridge},
+                                                                      {27, Overpress},
+                                                                      {28, ModelBuilder}});
+        own.type = 34;
+        own.element = "HybridReconstruction";
+        own.name = QT_TR_NOOP("Library Crown & Bridge");
+        own.jaws = "HOpposingReconstructionsMap";
+        own.kind = &DesignKind::Of<HybridDesign>();
+        ScrewSteps::Adapt(own, {SupportBottoms, EmergenceProfiles, Modelation, ScrewAccesses, ParametricAbutments});
+        for (auto& way : own.steps.at(SupportBottoms).ways)
+            if (way.to == Modelation) way.acts.insert(way.acts.end() - 1, any(ShapeCopings));
+
+        auto& setup = own.steps[TeethLandmarks];
+        setup.title = QT_TR_NOOP("Teeth Landmark");
+        setup.guest = OpenSetup;
+        setup.ways = {{0, TeethAssignment, QT_TR_NOOP("Next Step"), {any(TakeTeeth)}, {}}};
+        const Steps steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
+        std::vector<WorkflowTable::Way> next = ToInsides(steps, QT_TR_NOOP("Regular Bridge"), {});
+        next.push_back({1, ModelBuilder, QT_TR_NOOP("Model Setup"), {}, {}});
+        AddSteps(own, steps, next);
+        own.steps.at(TeethAssignment).shows[Crown] = 1;
+        return own;
+    }();
+    return table;
+}
+
+void Hybrid::Register() {
+    StepTeeth::Register(*Table().kind, IsAbout);
+    Guests::Register<SetupDesign>(SetupTable());
+    Workflows::Register(
+        {&Table(),
+         [](const WorkflowCase& material) {
+             return CrownWorkflow::Begin(material).map([&](const std::vector<CrownDesign>& start) {
+                 WorkflowTable::Designs designs;
+                 for (const CrownDesign& one : start) designs.push_back(Begin(one, material, TeethLandmarks));
+                 return designs;
+             });
+         },
+         "CrownBridge",
+         QT_TR_NOOP(
+             "<b>TEETH LIBRARY BASED</b> workflow that includes:<ul><li>Fully anatomical and reduced Crowns & "
+             "Bridges reconstructions based on<ul><li>Natural preps<li>Implant libraries (scanbodies)<li>Scanned "
+             "TiBase placed in mouth (implants without scanbodies)</ul><li>Custom abutments with direct "
+             "connection or glued on TiBase</ul>"),
+         [](const WorkflowTable& t) { return std::make_unique<Reconstruction<CrownDesign>>(t); }});
+}

@@ -1,0 +1,254 @@
+#include "VexelCAD/reconstructions/hybrids/HybridTeeth.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
+#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+
+using namespace CrownWorkflow;
+using namespace HybridTeeth;
+
+namespace {
+
+const auto any = &Workflow<CrownDesign>::Any;
+const auto known = &Workflow<Design>::Any;
+
+HybridDesign& Own(Design& design) {
+    return static_cast<HybridDesign&>(design);
+}
+const HybridDesign& Own(const Design& design) {
+    return static_cast<const HybridDesign&>(design);
+}
+
+Status NeedCrown(const CrownDesign& design) {
+    if (!design.Crowned().empty()) return {};
+    return Fail(Failure::Kind::BadInput, QObject::tr("Choose the teeth that get a crown.").toStdString());
+}
+
+void Forget(HybridDesign& design, int tooth) {
+    design.margins.erase(tooth);
+    design.gaps.erase(tooth);
+    design.implants.erase(tooth);
+    design.kinds.erase(tooth);
+    design.copings.erase(tooth);
+    for (const Role& role : {Roles::ScanBody, Roles::Implant}) design.meshes.erase({role, tooth});
+}
+
+/// What ends on a line has one from the beginning, though it isn't traced yet: panels tell by it.
+void SetCrown(HybridDesign& design, int tooth, ToothKind kind) {
+    design.kinds[tooth] = static_cast<int>(kind);
+    if (HasLine(kind)) design.margins[tooth].tooth = tooth;
+    if (kind == ToothKind::CementedCoping) design.copings[tooth] = 1;
+}
+
+/// On implants they are made anew: values for prepared teeth may have reached them.
+Status StartSupports(CrownDesign& design, Job& job) {
+    for (const int tooth : design.Crowned()) design.meshes.erase({Bottom, tooth});
+    return ScanAbutmentWorkflow::InitializeSupportBottoms(design, job);
+}
+
+std::function<bool(const Design&)> Both(const std::function<bool(const Design&)>& one,
+                                        const std::function<bool(const Design&)>& other) {
+    if (!other) return one;
+    return [=](const Design& design) { return one(design) && other(design); };
+}
+
+/// The same ways after these acts, where that holds.
+std::vector<WorkflowTable::Way> After(const std::vector<WorkflowTable::AnyAct>& acts,
+                                      std::vector<WorkflowTable::Way> ways,
+                                      const std::function<bool(const Design&)>& when) {
+    for (WorkflowTable::Way& way : ways) {
+        way.acts.insert(way.acts.begin(), acts.begin(), acts.end());
+        way.when = when ? Both(when, way.when) : way.when;
+    }
+    return ways;
+}
+
+void Append(std::vector<WorkflowTable::Way>& ways, const std::vector<WorkflowTable::Way>& more) {
+    ways.insert(ways.end(), more.begin(), more.end());
+}
+
+}  // namespace
+
+ToothKind HybridDesign::KindOf(int tooth) const {
+    const auto tells = teeth.find(tooth);
+    if (tells != teeth.end() && tells->second.type == Tooth::Type::Pontic) return ToothKind::Pontic;
+    const auto kind = kinds.find(tooth);
+    return kind == kinds.end() ? ToothKind::Cemented : ToothKind{kind->second};
+}
+
+Result<xPolyDataPtr> HybridDesign::Prepare(int tooth, Job& job) const {
+    return HasScanBody(KindOf(tooth)) ? ScanAbutmentDesign::Prepare(tooth, job) : CrownDesign::Prepare(tooth, job);
+}
+
+bool HybridDesign::ComesOffAlone(int tooth) const {
+    return HasScanBody(KindOf(tooth));
+}
+
+bool HybridTeeth::HasLine(ToothKind kind) {
+    return kind != ToothKind::Pontic && !HasScanBody(kind);
+}
+
+bool HybridTeeth::HasScanBody(ToothKind kind) {
+    return kind == ToothKind::ScanBodyScrew || kind == ToothKind::ScanBodyAbutment;
+}
+
+bool HybridTeeth::IsScrewed(ToothKind kind) {
+    return HasScanBody(kind) || kind == ToothKind::TiBaseScrew || kind == ToothKind::TiBaseAbutment;
+}
+
+const std::vector<std::pair<ToothKind, const char*>>& HybridTeeth::Offered(const WorkflowTable& table) {
+    static const std::vector<std::pair<ToothKind, const char*>> all{
+        {ToothKind::Cemented, QT_TRANSLATE_NOOP("QObject", "Cemented")},
+        {ToothKind::CementedCoping, QT_TRANSLATE_NOOP("QObject", "Cemented Coping")},
+        {ToothKind::Pontic, QT_TRANSLATE_NOOP("QObject", "Pontic")},
+        {ToothKind::TiBaseScrew, QT_TRANSLATE_NOOP("QObject", "Scanned Ti Base Occlusal Screw")},
+        {ToothKind::TiBaseAbutment, QT_TRANSLATE_NOOP("QObject", "Scanned Ti Base Abutment")},
+        {ToothKind::ScanBodyScrew, QT_TRANSLATE_NOOP("QObject", "Implant Scan Body Occlusal Screw")},
+        {ToothKind::ScanBodyAbutment, QT_TRANSLATE_NOOP("QObject", "Implant Scan Body Abutment")}};
+    static const auto waxed = [] {
+        auto own = all;
+        std::erase_if(own, [](const auto& one) { return one.first == ToothKind::CementedCoping; });
+        return own;
+    }();
+    return table.GetRoles().count({"WaxupId", {}, ""}) ? waxed : all;
+}
+
+std::map<int, ToothKind> HybridTeeth::Find(const xReconstruction& workflow) {
+    std::map<int, ToothKind> kinds;
+    for (const auto& design : workflow.Take())
+        for (const auto& [tooth, type] : design->teeth) kinds[tooth] = Own(*design).KindOf(tooth);
+    return kinds;
+}
+
+Act<CrownDesign> HybridTeeth::Set(const std::vector<int>& teeth, ToothKind kind) {
+    return [=](CrownDesign& crowns, Job&) -> Status {
+        HybridDesign& design = Own(crowns);
+        bool changed = false;
+        for (const int tooth : teeth) {
+            if (teeth::IsUpper(tooth) != (design.jaw == xDocument::Maxilla)) continue;
+            if (design.teeth.count(tooth) && design.KindOf(tooth) == kind) continue;
+            changed = true;
+            Forget(design, tooth);
+            design.teeth[tooth].type = kind == ToothKind::Pontic ? Tooth::Type::Pontic : Tooth::Type::Crown;
+            if (kind == ToothKind::Pontic) continue;
+            SetCrown(design, tooth, kind);
+        }
+        return changed ? NeedCrown(design) : Status();
+    };
+}
+
+Act<CrownDesign> HybridTeeth::Remove(int tooth) {
+    return [=](CrownDesign& crowns, Job&) -> Status {
+        HybridDesign& design = Own(crowns);
+        if (!design.teeth.erase(tooth)) return {};
+        Forget(design, tooth);
+        return NeedCrown(design);
+    };
+}
+
+WorkflowTable::AnyAct HybridTeeth::For(bool (*isOne)(ToothKind), const WorkflowTable::AnyAct& act) {
+    return [=](Design& any, Job& job) -> Status {
+        HybridDesign& design = Own(any);
+        const std::map<int, Tooth> all = design.teeth;
+        std::erase_if(design.teeth, [&](const auto& one) {
+            return one.second.type == Tooth::Type::Crown && !isOne(design.KindOf(one.first));
+        });
+        const Status done = design.Crowned().empty() ? Status() : act(design, job);
+        design.teeth = all;
+        return done;
+    };
+}
+
+std::function<bool(const Design&)> HybridTeeth::Any(bool (*isOne)(ToothKind)) {
+    return [isOne](const Design& design) {
+        return std::ranges::any_of(design.teeth, [&](const auto& one) { return isOne(Own(design).KindOf(one.first)); });
+    };
+}
+
+std::function<bool(const Design&)> HybridTeeth::None(bool (*isOne)(ToothKind)) {
+    return [has = Any(isOne)](const Design& design) { return !has(design); };
+}
+
+void HybridTeeth::AddSteps(WorkflowTable& table, const Steps& steps, const std::vector<WorkflowTable::Way>& next) {
+    const std::vector<WorkflowTable::AnyAct> lines{For(HasLine, NeedMargins), For(HasLine, CutPreparedTeeth),
+                                                   For(HasLine, NeedOwnMargins)};
+    const std::vector<WorkflowTable::AnyAct> bodies{For(HasScanBody, known(ScanBodies::NeedImplants)),
+                                                    For(HasScanBody, known(ScanBodies::NeedSameScan)),
+                                                    For(HasScanBody, known(ScanBodies::RemoveMarkersFromModel)),
+                                                    known(ScanBodies::TakeJawScan),
+                                                    For(HasScanBody, ScanAbutmentWorkflow::LoadFromImplantLibrary),
+                                                    any(FindDirections)};
+
+    auto& assignment = table.steps[steps.assignment];
+    assignment.title = QT_TR_NOOP("Teeth Assignment");
+    assignment.panel = "TeethAssignment";
+    assignment.shows.insert({{Roles::Model, 1}, {Antagonist, 0}});
+    assignment.ways = {{0, steps.margins, QT_TR_NOOP("Margin Lines"), {}, Any(HasLine)},
+                       {0, steps.scanBodies, QT_TR_NOOP("Register Scan Abutment"), {}, None(HasLine)}};
+
+    auto& margins = table.steps[steps.margins];
+    margins.title = QT_TR_NOOP("Margin Lines");
+    margins.panel = "CrownMargins";
+    margins.shows = {{Roles::Model, 1}};
+    margins.ways = {{0, steps.scanBodies, QT_TR_NOOP("Register Scan Abutment"), lines, Any(HasScanBody)}};
+    std::vector<WorkflowTable::AnyAct> all = lines;
+    all.insert(all.end(), bodies.begin(), bodies.end());  // the other jaw may have implants
+    Append(margins.ways, After(all, next, None(HasScanBody)));
+
+    auto& scanBodies = table.steps[steps.scanBodies];
+    scanBodies.title = QT_TR_NOOP("Register Scan Abutment");
+    scanBodies.panel = "ScanBodies";
+    scanBodies.makes = {Roles::ScanBody, Roles::Implant};
+    scanBodies.shows = {
+        {Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}, {Roles::JawScan, 0}, {Prepared, 0}};
+    scanBodies.ways = After(bodies, next, {});
+
+    auto& supports = table.steps.at(steps.supports);
+    auto& insides = table.steps[steps.insides];
+    insides.title = QT_TR_NOOP("Inside Parts");
+    insides.panel = "CrownBottoms";
+    insides.shows = {{Roles::Model, 1}, {Bottom, 1}};
+    const auto needBottoms = For(HasLine, NeedBottoms);
+    insides.ways = {{0,
+                     steps.supports,
+                     QT_TR_NOOP("Bottom Margin"),
+                     {needBottoms, For(HasScanBody, StartSupports), any(NeedBottoms)},
+                     Any(HasScanBody)}};
+    Append(insides.ways, After({}, supports.ways, None(HasScanBody)));
+    // What is made on the way here goes on the way back without being named.
+    for (const Role& role : std::set<Role>(supports.makes)) supports.shows.insert({role, 0});
+    supports.makes.clear();
+}
+
+std::vector<WorkflowTable::Way> HybridTeeth::ToInsides(const Steps& steps, const char* label,
+                                                       const std::vector<WorkflowTable::AnyAct>& before) {
+    return After(before,
+                 {{0, steps.insides, label, {For(HasLine, NeedBottoms)}, Any(HasLine)},
+                  {0, steps.supports, label, {For(HasScanBody, StartSupports), any(NeedBottoms)}, None(HasLine)}},
+                 {});
+}
+
+bool HybridTeeth::IsAbout(const Design& any, const QString& panel, int tooth) {
+    const auto& design = static_cast<const CrownDesign&>(any);
+    const bool onImplant = design.implants.Registered(tooth);
+    if (panel == "CrownMargins") return design.margins.count(tooth);
+    if (panel == "ScanBodies") return !design.margins.count(tooth);
+    if (panel == "CrownBottoms") return !onImplant;
+    if (panel == "SupportMargins") return onImplant;
+    return panel != "WaxupScrews" || design.Mesh(ScrewAccess, tooth);
+}
+
+std::shared_ptr<HybridDesign> HybridTeeth::Begin(const CrownDesign& crowns, const WorkflowCase& material, int step) {
+    const auto design = std::make_shared<HybridDesign>();
+    static_cast<CrownDesign&>(*design) = crowns;
+    design->step = step;
+    const bool marked = crowns.jaw == xDocument::Maxilla ? !!material.upperMarkers : !!material.lowerMarkers;
+    for (const int tooth : design->Crowned()) {
+        const bool onImplant = marked || material.implants.Registered(tooth);
+        SetCrown(*design, tooth, onImplant ? ToothKind::ScanBodyScrew : ToothKind::Cemented);
+    }
+    ScanBodies::BeginOnMarkers(*design, material);
+    return design;
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
+
+/// What a tooth gets, and what that stands on. Projects know them by these numbers.
+enum class ToothKind : int {
+    Cemented = 0,
+    Pontic = 1,
+    CementedCoping = 10,
+    TiBaseScrew = 200,
+    TiBaseAbutment = 209,
+    ScanBodyScrew = 400,
+    ScanBodyAbutment = 409,
+};
+
+/// Teeth of one jaw, each with a restoration of its own kind, which bridges may join.
+struct HybridDesign : ScanAbutmentDesign {
+    PerTooth<int> kinds;  ///< of those that aren't pontics
+
+    ToothKind KindOf(int tooth) const;
+    Result<xPolyDataPtr> Prepare(int tooth, Job& job) const override;
+    bool ComesOffAlone(int tooth) const override;
+
+    static void Fields(auto&& field) {
+        ScanAbutmentDesign::Fields(field);
+        field("ToothReconstructionTypes", &HybridDesign::kinds);
+    }
+};
+
+namespace HybridTeeth {
+
+/// Its crown ends on a margin line that the user traces in the scan.
+bool HasLine(ToothKind kind);
+/// It stands on an implant that its scan body tells.
+bool HasScanBody(ToothKind kind);
+/// Its crown, or its abutment, has a way for a screw.
+bool IsScrewed(ToothKind kind);
+
+/// Those that users can choose from, with their untranslated names.
+const std::vector<std::pair<ToothKind, const char*>>& Offered(const WorkflowTable& table);
+/// As the workflow has them now.
+std::map<int, ToothKind> Find(const xReconstruction& workflow);
+/// New teeth are added. One tooth of the jaw at least keeps a crown.
+Act<CrownDesign> Set(const std::vector<int>& teeth, ToothKind kind);
+Act<CrownDesign> Remove(int tooth);
+
+/// The same as if the jaw had only such crowns, beside its pontics; nothing where it has none.
+WorkflowTable::AnyAct For(bool (*isOne)(ToothKind), const WorkflowTable::AnyAct& act);
+inline WorkflowTable::AnyAct For(bool (*isOne)(ToothKind), const Act<CrownDesign>& act) {
+    return For(isOne, Workflow<CrownDesign>::Any(act));
+}
+std::function<bool(const Design&)> Any(bool (*isOne)(ToothKind));
+std::function<bool(const Design&)> None(bool (*isOne)(ToothKind));
+
+/// How a workflow begins: each tooth gets its kind, and what crowns of that kind need.
+struct Steps {
+    int assignment, margins, scanBodies, insides, supports;
+};
+/// `next`: the ways on once all is known of the teeth. The steps `insides` and `supports` lead where the last one did.
+void AddSteps(WorkflowTable& table, const Steps& steps, const std::vector<WorkflowTable::Way>& next);
+/// For the way to the insides. The first ones are made there.
+std::vector<WorkflowTable::Way> ToInsides(const Steps& steps, const char* label,
+                                          const std::vector<WorkflowTable::AnyAct>& before);
+
+/// Which teeth a step is about, for StepTeeth.
+bool IsAbout(const Design& design, const QString& panel, int tooth);
+
+/// Teeth on implants of the plan, and all that were scanned with scan bodies, stand on these. The others are prepared.
+std::shared_ptr<HybridDesign> Begin(const CrownDesign& crowns, const WorkflowCase& material, int step);
+
+}  // namespace HybridTeeth

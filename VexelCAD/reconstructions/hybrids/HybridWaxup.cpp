@@ -1,0 +1,96 @@
+#include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
+#include "VexelCAD/reconstructions/hybrids/ScrewSteps.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+using namespace HybridWaxup;
+using namespace HybridTeeth;
+using WaxupWorkflow::Waxup;
+
+namespace {
+
+Status NeedWaxup(CrownDesign& design, Job&) {
+    if (design.Mesh(Waxup)) return {};
+    return Fail(Failure::Kind::BadInput, QObject::tr("Waxup has to be selected first.").toStdString());
+}
+
+Status TakeDigitalWaxup(CrownDesign& design, Job& job) {
+    const auto& guest = dynamic_cast<const Reconstruction<SetupDesign>&>(*design.guest);
+    if (xPolyDataPtr made = ::DigitalWaxup::TakeOutside(guest.TakeJaw(design.jaw)))
+        design.Set(Waxup, 0, std::move(made));
+    return NeedWaxup(design, job);
+}
+
+bool HasWaxup(const Design& design) {
+    return design.Mesh(Waxup);
+}
+
+}  // namespace
+
+const WorkflowTable& HybridWaxup::Table() {
+    static const WorkflowTable table = [] {
+        const auto any = &Workflow<CrownDesign>::Any;
+        // Once all teeth have what they stand on, they go the way of waxups on implants.
+        WorkflowTable own = ScanAbutmentWorkflow::WaxupTable().Renumbered({{0, RegisterScanAbutments},
+                                                                           {1, SupportBottoms},
+                                                                           {3, EmergenceProfiles},
+                                                                           {4, Modelation},
+                                                                           {5, ScrewAccesses},
+                                                                           {6, ScrewAccessBridgeFromMergedCrowns},
+                                                                           {8, ParametricAbutments},
+                                                                           {9, AbutmentNotch},
+                                                                           {10, AbutmentOnlyFreeForm},
+                                                                           {11, CrownBridgeAbutments},
+                                                                           {12, Shrink},
+                                                                           {13, ShrunkCrowns},
+                                                                           {14, MillingSubtraction},
+                                                                           {15, Finished},
+                                                                           {17, MillingDirection},
+                                                                           {20, Overpress},
+                                                                           {23, ModelBuilder}});
+        own.type = 38;
+        own.element = "HybridWaxupReconstruction";
+        own.name = QT_TR_NOOP("Waxup Crown & Bridge");
+        own.jaws = "HWOpposingReconstructionsMap";
+        own.kind = &DesignKind::Of<HybridDesign>();
+        own.waxes = true;
+        ScrewSteps::Adapt(own, {SupportBottoms, EmergenceProfiles, Modelation, ScrewAccesses, ParametricAbutments});
+
+        const Steps steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
+        AddSteps(own, steps,
+                 {{0, WaxupEdit, QT_TR_NOOP("Waxup"), {}, HasWaxup},
+                  {1, HybridWaxup::DigitalWaxup, QT_TR_NOOP("Digital Waxup"), {}, {}},
+                  {2, ModelBuilder, QT_TR_NOOP("Model Setup"), {}, {}}});
+        auto& digital = own.steps[HybridWaxup::DigitalWaxup];
+        digital.title = QT_TR_NOOP("Digital Waxup");
+        digital.guest = ::DigitalWaxup::Open;
+        digital.ways = {{0, WaxupEdit, QT_TR_NOOP("Next Step"), {any(TakeDigitalWaxup)}, {}}};
+        auto& edit = own.steps[WaxupEdit];
+        edit.title = QT_TR_NOOP("Waxup Edit");
+        edit.panel = "WaxupEdit";
+        edit.shows = {{Roles::Model, 0.5}, {Waxup, 1}};
+        edit.ways = ToInsides(steps, QT_TR_NOOP("Next Step"), {any(NeedWaxup)});
+        return own;
+    }();
+    return table;
+}
+
+void HybridWaxup::Register() {
+    Workflows::Register(
+        {&Table(),
+         [](const WorkflowCase& material) {
+             return WaxupWorkflow::BeginAnyhow(material).map([&](const std::vector<CrownDesign>& start) {
+                 WorkflowTable::Designs designs;
+                 for (const CrownDesign& one : start) designs.push_back(Begin(one, material, TeethAssignment));
+                 return designs;
+             });
+         },
+         "CrownBridge",
+         QT_TR_NOOP("<b>WAXUP BASED</b> workflow that includes:<ul><li>Fully anatomical and reduced Crowns & Bridges "
+                    "reconstructions based on<ul><li>Natural preps<li>Implant libraries (scanbodies)<li>Scanned TiBase "
+                    "placed in mouth (implants without scanbodies)</ul><li>Custom abutments with direct connection or "
+                    "glued on TiBase</ul>"),
+         [](const WorkflowTable& t) { return std::make_unique<Reconstruction<CrownDesign>>(t); }});
+}

@@ -1,0 +1,4 @@
+#pragma once
+
+/// The steps that only hybrids have.
+void RegisterHybridPanels();

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/hybrids/HybridTeeth.h"
+#include "VexelView/cad/crowns/CrownPanel.h"
+
+/// What each tooth gets. Several can be marked and set at once.
+class TeethAssignmentPanel : public CrownPanel {
+public:
+    TeethAssignmentPanel(CrownReconstruction& workflow, QWidget* parent);
+
+private:
+    bool IsDone(const CrownDesign&, int) const override { return true; }
+    void AddKinds(QMenu& menu);
+    void Follow();
+
+    QLabel* m_legend;
+};
