@@ -76,19 +76,35 @@ Status FindCrown(place& tooth, const std::vector<xPolyDataPtr>& pieces) {
                                    " away. Scan all of it.");
 }
 
-/// Pontics stand in a row between the prepared teeth beside them, or out of it where the arch bends.
+/// Where a pontic would stand in a row with the prepared teeth, between two of them or beyond the last one, and along
+/// the row. Nothing when there are too few to tell.
+std::optional<std::pair<vec3d, vec3d>> FindInRow(const std::vector<place>& places, std::size_t i) {
+    constexpr double Width = 8;  // of a tooth at the end of the row
+    std::vector<std::size_t> prepared;
+    for (std::size_t k = 0; k < places.size(); ++k)
+        if (!places[k].site->margin.empty()) prepared.push_back(k);
+    if (prepared.size() < 2) return {};
+    const auto after = std::ranges::upper_bound(prepared, i);
+    if (after != prepared.begin() && after != prepared.end()) {
+        const std::size_t first = *(after - 1);
+        const double part = static_cast<double>(i - first) / static_cast<double>(*after - first);
+        return {{places[first].at * (1 - part) + places[*after].at * part, places[*after].at - places[first].at}};
+    }
+    const bool before = after == prepared.begin();
+    const std::size_t last = before ? prepared[0] : prepared.back(),
+                      next = before ? prepared[1] : prepared[prepared.size() - 2];
+    const double away = static_cast<double>(before ? last - i : i - last);
+    const vec3d way = ml::normalized(places[last].at - places[next].at);
+    return {{places[last].at + way * (Width * away), way}};
+}
+
+/// Where the arch bends they stand out of the row.
 Status FindPontic(std::vector<place>& places, std::size_t i, const std::vector<xPolyDataPtr>& pieces) {
-    const auto isPrepared = [](const place& one) { return !one.site->margin.empty(); };
-    const auto here = places.begin() + static_cast<std::ptrdiff_t>(i);
-    const auto after = std::find_if(here, places.end(), isPrepared);
-    const auto before = std::find_if(std::make_reverse_iterator(here), places.rend(), isPrepared);
-    place& pontic = *here;
-    if (after == places.end() || before == places.rend())
-        return Refuse(*pontic.site, "A pontic needs a prepared tooth on each side.");
-    const auto first = before.base() - 1;
-    const double part = static_cast<double>(here - first) / static_cast<double>(after - first);
-    const vec3d start = first->at * (1 - part) + after->at * part;
-    const vec3d across = ml::normalized(cross(pontic.up, after->at - first->at));
+    place& pontic = places[i];
+    const auto found = FindInRow(places, i);
+    if (!found) return Refuse(*pontic.site, "A pontic needs a prepared tooth on each side.");
+    const auto& [start, way] = *found;
+    const vec3d across = ml::normalized(cross(pontic.up, way));
     std::size_t most = 0;
     for (std::size_t k = 0; k < pieces.size(); ++k) {
         const auto tree = pieces[k]->polygon_tree();

@@ -14,7 +14,7 @@ namespace waxups {
 /// A tooth that the wax stands for.
 struct Site {
     int tooth = 0;
-    std::vector<ml::vec3f> margin;  ///< of the prepared tooth; none for a pontic, which has one on each side
+    std::vector<ml::vec3f> margin;  ///< of the prepared tooth; none for a pontic: at least two others have one
     ml::vec3f direction;            ///< out of the gum
 };
 

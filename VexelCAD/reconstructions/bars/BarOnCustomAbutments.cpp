@@ -14,8 +14,9 @@ namespace {
 
 enum Own : int { Margins = 0, CrownBottoms = 2, ScrewAccesses = 6, Abutments = 8, BarStep = 9, ModelBuilder = 33 };
 
-/// What the base takes up of the abutment, a little wider, so that the bar keeps clear of it.
-Status MakeRooms(CrownDesign& design, Job& job) {
+}  // namespace
+
+Status BarOnCustomAbutments::MakeRooms(CrownDesign& design, Job& job) {
     constexpr float Wider = 1.02f, Deep = 5;
     for (const int tooth : design.Crowned()) {
         xPolyDataPtr room = MakePolyData();
@@ -32,7 +33,7 @@ Status MakeRooms(CrownDesign& design, Job& job) {
 }
 
 /// Without the scanned bases, which are within the abutments now.
-Status OpenGum(CrownDesign& design, Job&) {
+static Status OpenGum(CrownDesign& design, Job&) {
     MeshPtr gum = design.Shared(Roles::Model);
     for (const auto& [tooth, plan] : static_cast<const WaxupBridgeDesign&>(design).channels) {
         const abutments::Ring margin = abutments::Sample(plan.profile.controls.back());
@@ -44,7 +45,7 @@ Status OpenGum(CrownDesign& design, Job&) {
     return {};
 }
 
-std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+std::vector<BarDesign> BarOnCustomAbutments::Start(const WorkflowTable::Designs& hosts) {
     std::vector<BarDesign> start;
     for (const auto& one : hosts) {
         const auto& host = static_cast<const WaxupBridgeDesign&>(*one);
@@ -54,15 +55,21 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
         bar.material = host.material;
         bar.meshes[{Roles::Model, 0}] = host.Shared(BarRoles::Gum);
         if (const MeshPtr other = host.Shared(Antagonist)) bar.meshes[{Antagonist, 0}] = other;
-        for (const int tooth : host.Crowned()) {
-            abutments::Plan plan = host.channels.at(tooth);
+        for (const auto& [tooth, channel] : host.channels) {
+            abutments::Plan plan = channel;
             constexpr int Closed = 1;
             if (!plan.params.ExtendTube) plan.type = Closed;
             BarWorkflow::AddAbutment(bar, tooth, plan, host.Shared(WaxupAbutments::Abutment, tooth),
                                      host.Shared(BarRoles::Room, tooth));
         }
     }
-    return BarWorkflow::Open(std::move(start));
+    return start;
+}
+
+namespace {
+
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+    return BarWorkflow::Open(BarOnCustomAbutments::Start(hosts));
 }
 
 Result<std::vector<CrownDesign>> BeginOnBases(const WorkflowCase& material) {

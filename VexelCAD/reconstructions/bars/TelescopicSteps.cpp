@@ -94,12 +94,12 @@ void TelescopicBar::AddSteps(Workflow<BarDesign>& bar) {
 }
 // clang-format on
 
-std::unique_ptr<xReconstruction> TelescopicBar::Open(std::vector<BarDesign> start) {
+std::unique_ptr<xReconstruction> TelescopicBar::Open(std::vector<BarDesign> start, const WorkflowTable& table) {
     WorkflowTable::Designs designs;
     for (BarDesign& design : start) {
         design.step = MarginLine;
         Begin(design);
         designs.push_back(std::make_shared<BarDesign>(std::move(design)));
     }
-    return Guests::Open<CrownDesign>(BarWorkflow::Table(), designs);
+    return Guests::Open<CrownDesign>(table, designs);
 }

@@ -13,6 +13,6 @@ Act<BarDesign> SetShape(const bars::TelescopicPlan& plan);
 
 void AddSteps(Workflow<BarDesign>& bar);
 /// `start`: as for other bars. Its margin line is drawn around the abutments first.
-std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start);
+std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start, const WorkflowTable& table = BarWorkflow::Table());
 
 }  // namespace TelescopicBar

@@ -90,7 +90,8 @@ const WorkflowTable& Hybrid::Table() {
         setup.guest = OpenSetup;
         setup.ways = {{0, TeethAssignment, QT_TR_NOOP("Next Step"), {any(TakeTeeth)}, {}}};
         const Steps steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
-        std::vector<WorkflowTable::Way> next = ToInsides(steps, QT_TR_NOOP("Regular Bridge"), {});
+        std::vector<WorkflowTable::Way> next =
+            ToInsides(steps, QT_TR_NOOP("Regular Bridge"), {any(ScanAbutmentWorkflow::TakeShapes)});
         next.push_back({1, ModelBuilder, QT_TR_NOOP("Model Setup"), {}, {}});
         AddSteps(own, steps, next);
         own.steps.at(TeethAssignment).shows[Crown] = 1;
@@ -103,15 +104,7 @@ void Hybrid::Register() {
     StepTeeth::Register(*Table().kind, IsAbout);
     Guests::Register<SetupDesign>(SetupTable());
     Workflows::Register(
-        {&Table(),
-         [](const WorkflowCase& material) {
-             return CrownWorkflow::Begin(material).map([&](const std::vector<CrownDesign>& start) {
-                 WorkflowTable::Designs designs;
-                 for (const CrownDesign& one : start) designs.push_back(Begin(one, material, TeethLandmarks));
-                 return designs;
-             });
-         },
-         "CrownBridge",
+        {&Table(), [](const WorkflowCase& material) { return Begin(material, TeethLandmarks); }, "CrownBridge",
          QT_TR_NOOP(
              "<b>TEETH LIBRARY BASED</b> workflow that includes:<ul><li>Fully anatomical and reduced Crowns & "
              "Bridges reconstructions based on<ul><li>Natural preps<li>Implant libraries (scanbodies)<li>Scanned "

@@ -5,6 +5,8 @@
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/JawScans.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
 using namespace HybridTeeth;
@@ -184,6 +186,7 @@ void HybridTeeth::AddSteps(WorkflowTable& table, const Steps& steps, const std::
     auto& assignment = table.steps[steps.assignment];
     assignment.title = QT_TR_NOOP("Teeth Assignment");
     assignment.panel = "TeethAssignment";
+    assignment.makes = {WaxupWorkflow::Shaped};
     assignment.shows.insert({{Roles::Model, 1}, {Antagonist, 0}});
     assignment.ways = {{0, steps.margins, QT_TR_NOOP("Margin Lines"), {}, Any(HasLine)},
                        {0, steps.scanBodies, QT_TR_NOOP("Register Scan Abutment"), {}, None(HasLine)}};
@@ -200,7 +203,7 @@ void HybridTeeth::AddSteps(WorkflowTable& table, const Steps& steps, const std::
     auto& scanBodies = table.steps[steps.scanBodies];
     scanBodies.title = QT_TR_NOOP("Register Scan Abutment");
     scanBodies.panel = "ScanBodies";
-    scanBodies.makes = {Roles::ScanBody, Roles::Implant};
+    scanBodies.makes = {Roles::ScanBody, Roles::Implant, WaxupWorkflow::Shaped};
     scanBodies.shows = {
         {Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}, {Roles::JawScan, 0}, {Prepared, 0}};
     scanBodies.ways = After(bodies, next, {});
@@ -240,15 +243,23 @@ bool HybridTeeth::IsAbout(const Design& any, const QString& panel, int tooth) {
     return panel != "WaxupScrews" || design.Mesh(ScrewAccess, tooth);
 }
 
-std::shared_ptr<HybridDesign> HybridTeeth::Begin(const CrownDesign& crowns, const WorkflowCase& material, int step) {
-    const auto design = std::make_shared<HybridDesign>();
-    static_cast<CrownDesign&>(*design) = crowns;
-    design->step = step;
-    const bool marked = crowns.jaw == xDocument::Maxilla ? !!material.upperMarkers : !!material.lowerMarkers;
-    for (const int tooth : design->Crowned()) {
-        const bool onImplant = marked || material.implants.Registered(tooth);
-        SetCrown(*design, tooth, onImplant ? ToothKind::ScanBodyScrew : ToothKind::Cemented);
+Result<WorkflowTable::Designs> HybridTeeth::Begin(const WorkflowCase& material, int step) {
+    const auto start = TakeToothScans<CrownDesign>(material, Antagonist);
+    if (!start) return tl::unexpected(start.error());
+    WorkflowTable::Designs designs;
+    for (const CrownDesign& crowns : *start) {
+        if (Status enough = NeedCrown(crowns); !enough) return tl::unexpected(enough.error());
+        const auto design = std::make_shared<HybridDesign>();
+        static_cast<CrownDesign&>(*design) = crowns;
+        design->step = step;
+        const bool marked = crowns.jaw == xDocument::Maxilla ? !!material.upperMarkers : !!material.lowerMarkers;
+        for (const int tooth : design->Crowned()) {
+            const bool onImplant = marked || material.implants.Registered(tooth);
+            SetCrown(*design, tooth, onImplant ? ToothKind::ScanBodyScrew : ToothKind::Cemented);
+        }
+        ScanBodies::BeginOnMarkers(*design, material);
+        designs.push_back(design);
     }
-    ScanBodies::BeginOnMarkers(*design, material);
-    return design;
+    if (designs.empty()) return tl::unexpected(NeedCrown({}).error());
+    return designs;
 }

@@ -65,7 +65,8 @@ std::vector<WorkflowTable::Way> ToInsides(const Steps& steps, const char* label,
 /// Which teeth a step is about, for StepTeeth.
 bool IsAbout(const Design& design, const QString& panel, int tooth);
 
-/// Teeth on implants of the plan, and all that were scanned with scan bodies, stand on these. The others are prepared.
-std::shared_ptr<HybridDesign> Begin(const CrownDesign& crowns, const WorkflowCase& material, int step);
+/// The first designs. Teeth on implants of the plan, and all that were scanned with scan bodies, stand on these. The
+/// others are prepared. Pontics may stand beyond the last one.
+Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, int step);
 
 }  // namespace HybridTeeth

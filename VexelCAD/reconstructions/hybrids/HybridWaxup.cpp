@@ -3,6 +3,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/hybrids/ScrewSteps.h"
+#include "VexelCAD/reconstructions/hybrids/SplitBar.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace HybridWaxup;
@@ -57,6 +58,7 @@ const WorkflowTable& HybridWaxup::Table() {
         own.kind = &DesignKind::Of<HybridDesign>();
         own.waxes = true;
         ScrewSteps::Adapt(own, {SupportBottoms, EmergenceProfiles, Modelation, ScrewAccesses, ParametricAbutments});
+        SplitBar::AddSteps(own, {ScrewAccesses, SplitBarMargin, ScannedStructure});
 
         const Steps steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
         AddSteps(own, steps,
@@ -78,12 +80,17 @@ const WorkflowTable& HybridWaxup::Table() {
 }
 
 void HybridWaxup::Register() {
+    SplitBar::Register();
     Workflows::Register(
         {&Table(),
          [](const WorkflowCase& material) {
-             return WaxupWorkflow::BeginAnyhow(material).map([&](const std::vector<CrownDesign>& start) {
-                 WorkflowTable::Designs designs;
-                 for (const CrownDesign& one : start) designs.push_back(Begin(one, material, TeethAssignment));
+             return Begin(material, TeethAssignment).map([&](WorkflowTable::Designs designs) {
+                 for (const auto& design : designs) {
+                     const bool own = designs.size() > 1 || material.upperProsthesis;
+                     const MeshPtr& waxup =
+                         design->jaw == xDocument::Maxilla && own ? material.upperProsthesis : material.prosthesis;
+                     if (waxup) design->meshes[{Waxup, 0}] = waxup;
+                 }
                  return designs;
              });
          },

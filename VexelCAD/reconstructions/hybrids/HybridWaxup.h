@@ -29,6 +29,8 @@ enum Step : int {
     ModelBuilder = 23,
     DigitalWaxup = 24,
     WaxupEdit = 26,
+    SplitBarMargin = 27,
+    ScannedStructure = 34,
 };
 
 const WorkflowTable& Table();

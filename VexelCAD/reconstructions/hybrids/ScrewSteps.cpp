@@ -31,7 +31,9 @@ void ScrewSteps::Adapt(WorkflowTable& table, const Steps& steps) {
         if (way.to == steps.abutments) way.when = None(IsNoAbutment);
     for (WorkflowTable::Way way : screws) {
         if (way.to == steps.abutments) continue;
-        way.when = None(IsScrewed);
+        way.when = [none = None(IsScrewed), own = way.when](const Design& design) {
+            return none(design) && (!own || own(design));
+        };
         modelled.push_back(way);
     }
 }

@@ -19,6 +19,7 @@ using Roles::Support;
 using ScanAbutmentWorkflow::InitializeSupportBottoms;
 using ScanAbutmentWorkflow::LoadFromImplantLibrary;
 using ScanAbutmentWorkflow::PlaceScrewAccesses;
+using ScanAbutmentWorkflow::TakeShapes;
 using WaxupBridge::ScrewAccess;
 
 namespace {
@@ -72,10 +73,7 @@ Status ScanAbutmentWorkflow::LoadFromImplantLibrary(CrownDesign& design, Job& jo
     return FindDirections(design, job);
 }
 
-namespace {
-
-/// Those that the user had shaped before.
-Status TakeShapes(CrownDesign& design, Job&) {
+Status ScanAbutmentWorkflow::TakeShapes(CrownDesign& design, Job&) {
     for (const int tooth : design.Restored())
         if (const MeshPtr shaped = design.Shared(WaxupWorkflow::Shaped, tooth)) {
             design.meshes[{Crown, tooth}] = shaped;
@@ -83,6 +81,8 @@ Status TakeShapes(CrownDesign& design, Job&) {
         }
     return {};
 }
+
+namespace {
 
 Status MakeSpacers(CrownDesign& design, Job& job) {
     const auto& own = static_cast<const SpacerBridgeDesign&>(design);
@@ -366,7 +366,8 @@ const WorkflowTable& ScanAbutmentWorkflow::LocatorWaxupTable() {
 }
 
 bool ScanAbutmentWorkflow::IsKnown(const WorkflowTable& table) {
-    return table.kind == &DesignKind::Of<ScanAbutmentDesign>();
+    return std::ranges::any_of(table.steps,
+                               [](const auto& step) { return step.second.panel == QString("SupportMargins"); });
 }
 
 Status ScanAbutmentWorkflow::TurnSupports(CrownDesign& design, Job& job) {

@@ -17,7 +17,7 @@ const WorkflowTable& WaxupTable();
 /// These waxups may also be glued onto spacers, over the implants or over locators on them.
 const WorkflowTable& ImplantWaxupTable();
 const WorkflowTable& LocatorWaxupTable();
-/// Whether it is one of them.
+/// Whether it is one of them, or has their steps.
 bool IsKnown(const WorkflowTable& table);
 
 /// All that the implants' libraries have, in its place, and the crowns' seats on it.
@@ -39,6 +39,8 @@ TMilledBottomParams UsualBottom(const CrownDesign& design, int tooth);
 Status TurnSupports(CrownDesign& design, Job& job);
 /// For whoever goes back to the scan bodies: on the way on the crowns get these shapes again.
 Act<CrownDesign> KeepShapes(const std::vector<CrownDesign>& before);
+/// There they take them.
+Status TakeShapes(CrownDesign& design, Job& job);
 
 void Register();
 

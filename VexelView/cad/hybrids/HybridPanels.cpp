@@ -1,13 +1,59 @@
 #include "VexelView/cad/hybrids/HybridPanels.h"
 
+#include <QApplication>
+#include <QMenu>
+
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/crowns/CrownReview.h"
+#include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/hybrids/TeethAssignmentPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/window/TMainForm.h"
+
+namespace {
+
+bool IsCrown(const CrownReconstruction& workflow, const xVisualObject& object) {
+    for (const CrownDesign& design : workflow.Take())
+        for (const int tooth : design.Restored())
+            for (const Role& role : {CrownWorkflow::Merged, CrownWorkflow::Crown, CrownWorkflow::Bottom})
+                if (workflow.Find({role, tooth}) == &object) return true;
+    return false;
+}
+
+/// Leads back to where that is decided. What was traced, found and shaped comes back on the way on.
+void AddKindEntry(QMenu& menu, const xVisualObject& object) {
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
+        const int id = known->GetId();
+        const CrownReconstruction* const workflow = FindCrownWorkflow(id);
+        const auto step = workflow ? FindStep(*workflow, "TeethAssignment") : std::nullopt;
+        if (!step || *step == workflow->GetWizardStep() || !IsCrown(*workflow, object)) continue;
+        QObject::connect(
+            menu.addAction(QObject::tr("Modify Reconstruction Type")), &QAction::triggered, qApp,
+            [id, step = *step] {
+                auto* const found = FindCrownWorkflow(id);
+                auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
+                TWorkflowPage* const page = form ? TWorkflowPage::FindOpen(*form) : nullptr;
+                if (!found || !page) return;
+                const auto keep = [found, before = found->Take()] {
+                    (void)found->Change(QObject::tr("Modify Reconstruction Type"),
+                                        {ScanAbutmentWorkflow::KeepShapes(before)});  // can't fail
+                };
+                page->GoBackTo(step, keep, {});
+            },
+            Qt::QueuedConnection);
+    }
+}
+
+}  // namespace
 
 void RegisterHybridPanels() {
+    OfferObjectEntries(AddKindEntry);
     WorkflowPanels::Register("TeethAssignment", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new TeethAssignmentPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });

@@ -32,9 +32,10 @@ int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) 
 }
 
 void FindScanBody(CrownReconstruction& workflow, TWorkflowPage& page, int tooth, bool replace) {
-    GoToScanBody(page, 0, tooth, replace, [&workflow, before = workflow.Take()] {
-        (void)workflow.Change(QObject::tr("Marker Registration"), {KeepShapes(before)});  // can't fail
-    });
+    GoToScanBody(page, FindStep(workflow, "ScanBodies").value_or(0), tooth, replace,
+                 [&workflow, before = workflow.Take()] {
+                     (void)workflow.Change(QObject::tr("Marker Registration"), {KeepShapes(before)});  // can't fail
+                 });
 }
 
 /// Crowns that were cut back or finished are made anew after that.
@@ -67,7 +68,7 @@ void AddImplantEntries(QMenu& menu, const xVisualObject& object) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
         const int id = known->GetId();
         const CrownReconstruction* const workflow = FindCrownWorkflow(id);
-        if (!workflow || !IsKnown(workflow->GetTable()) || workflow->GetWizardStep() == 0) continue;
+        if (!workflow || !IsKnown(workflow->GetTable()) || workflow->Panel() == "ScanBodies") continue;
         const int tooth = FindTooth(*workflow, object);
         if (!tooth) continue;
         const CrownDesign design = workflow->TakeJaw(JawOf(tooth));

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+
+/// A waxup becomes two bodies: a bar on the implants, within it, and what goes over that. The bar is a workflow of its
+/// own that stands in for a step, and gets what other bars get.
+namespace SplitBar {
+
+/// The waxup, cut back by what has to stay over the bar.
+inline constexpr Role SplitWaxup{"SplitBarWaxupId", TCADObjectType{220}, "Split Bar Waxup"};
+
+struct Steps {
+    int screws, bar, overdenture;
+};
+/// Leads on from the step of the screws. Once the bar is finished, the rest of the waxup follows.
+void AddSteps(WorkflowTable& waxup, const Steps& steps);
+
+void Register();
+
+}  // namespace SplitBar
