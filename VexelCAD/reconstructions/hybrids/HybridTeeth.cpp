@@ -188,14 +188,14 @@ void HybridTeeth::AddSteps(WorkflowTable& table, const Steps& steps, const std::
     assignment.panel = "TeethAssignment";
     assignment.makes = {WaxupWorkflow::Shaped};
     assignment.shows.insert({{Roles::Model, 1}, {Antagonist, 0}});
-    assignment.ways = {{0, steps.margins, QT_TR_NOOP("Margin Lines"), {}, Any(HasLine)},
-                       {0, steps.scanBodies, QT_TR_NOOP("Register Scan Abutment"), {}, None(HasLine)}};
+    assignment.ways = {{0, steps.margins, QT_TR_NOOP("Next Step"), {}, Any(HasLine)},
+                       {0, steps.scanBodies, QT_TR_NOOP("Next Step"), {}, None(HasLine)}};
 
     auto& margins = table.steps[steps.margins];
     margins.title = QT_TR_NOOP("Margin Lines");
     margins.panel = "CrownMargins";
     margins.shows = {{Roles::Model, 1}};
-    margins.ways = {{0, steps.scanBodies, QT_TR_NOOP("Register Scan Abutment"), lines, Any(HasScanBody)}};
+    margins.ways = {{0, steps.scanBodies, QT_TR_NOOP("Next Step"), lines, Any(HasScanBody)}};
     std::vector<WorkflowTable::AnyAct> all = lines;
     all.insert(all.end(), bodies.begin(), bodies.end());  // the other jaw may have implants
     Append(margins.ways, After(all, next, None(HasScanBody)));

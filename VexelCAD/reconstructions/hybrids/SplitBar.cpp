@@ -66,8 +66,10 @@ Status CutWaxupBack(CrownDesign& design, Job& job) {
     return {};
 }
 
-Status NeedSeveral(CrownDesign& design, Job&) {
-    return BarWorkflow::NeedSeveral(design);
+bool HasSeveral(const Design& any) {
+    const auto& design = static_cast<const HybridDesign&>(any);
+    return std::ranges::count_if(design.teeth, [&](const auto& one) { return IsScrewed(design.KindOf(one.first)); }) >
+           1;
 }
 
 /// What the user has drawn may reach out of the waxup.
@@ -144,9 +146,9 @@ void SplitBar::AddSteps(WorkflowTable& waxup, const Steps& steps) {
     ways.push_back({static_cast<int>(ways.size()),
                     steps.bar,
                     QT_TR_NOOP("Split Bar"),
-                    {any(WaxupBridge::TakeHand), For(IsScrewed, NeedSeveral), For(IsScrewed, WaxupAbutments::Shape({})),
+                    {any(WaxupBridge::TakeHand), For(IsScrewed, WaxupAbutments::Shape({})),
                      For(IsScrewed, BarOnCustomAbutments::MakeRooms), any(CutWaxupBack)},
-                    Any(IsScrewed)});
+                    HasSeveral});
     auto& bar = waxup.steps[steps.bar];
     bar.title = QT_TR_NOOP("Split Bar");
     bar.makes = {WaxupAbutments::Abutment, BarRoles::Room, BarRoles::Gum, SplitWaxup};

@@ -28,7 +28,7 @@ FinishedBody::Tooth Describe(const CrownDesign& design, int number) {
                               normalized(design.DirectionOf(number)),
                               {},
                               design.Shared(Bottom, number),
-                              design.Shared(Prepared, number),
+                              design.ComesOffAlone(number) ? nullptr : design.Shared(Prepared, number),
                               design.BottomOf(number).MinimalThickness};
     for (const Role& role : {Whole, Merged, Crown})
         if (xPolyData* const shape = design.Mesh(role, number)) {
@@ -54,7 +54,8 @@ void TakeEntry(const xMeshLabel* object, const QString& text) {
 
 std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow) {
     std::vector<FinishedBody> bodies;
-    for (const CrownDesign& design : workflow.Take())
+    for (const auto& one : workflow.xReconstruction::Take()) {
+        const auto& design = static_cast<const CrownDesign&>(*one);
         for (const int tooth : design.Restored()) {
             xPolyData* const mesh = design.Mesh(Finished, tooth);
             if (!mesh) continue;
@@ -69,6 +70,7 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
             // Between the teeth of a bridge the framework may be bare.
             if (design.Mesh(Overpress::BlockoutSurface, tooth)) body.pieces = static_cast<int>(body.teeth.size());
         }
+    }
     return bodies;
 }
 

@@ -15,6 +15,7 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/xError.h"
 
 namespace {
 

@@ -214,8 +214,15 @@ Status ClickTeeth(xReconstruction& workflow) {
 
 Status MarkTeeth(xReconstruction& workflow) {
     std::vector<ToothMarker> markers;
+    const bool onImplant =
+        xDocument::GetInstance()->GetReconstructions().at(0)->GetElementName() == Hybrid::Table().element;
     for (const phantom::ToothTruth& tooth : phantom::Head().Truth().teeth)
-        if (tooth.fdi == 35 || tooth.fdi == 45) markers.push_back({tooth.fdi, ml::vec3f(tooth.tip.data())});
+        if (tooth.fdi == 35 || (tooth.fdi == 45 && !onImplant))
+            markers.push_back({tooth.fdi, ml::vec3f(tooth.tip.data())});
+    for (const phantom::ImplantTruth& implant : Implanted().Truth().implants)
+        if (onImplant)
+            markers.push_back(
+                {implant.fdi, ml::vec3f(ml::vec3d(implant.platform.data()) + ml::vec3d(implant.axis.data()) * 9.)});
     return dynamic_cast<Reconstruction<SetupDesign>&>(workflow).Change(
         "Place Marker", {SetupWorkflow::SetMarkers(xDocument::Mandible, {.markers = markers})});
 }
