@@ -367,9 +367,10 @@ void xReconstruction::ReturnToHub() {
     Arrive(hub.step);
 }
 
+/// That takes the place of the objects that it was made from.
 void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
-    for (Jaw& jaw : m_jaws)
-        std::erase_if(jaw.ids, [&](const auto& own) {
+    for (Jaw& jaw : m_jaws) {
+        const std::size_t left = std::erase_if(jaw.ids, [&](const auto& own) {
             if (!roles.count(own.first.first)) return false;
             if (xVisualObject* const object = Doc().GetVisualObjectById(own.second)) {
                 object->SetVisibility(true, false);
@@ -377,6 +378,10 @@ void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
             }
             return true;
         });
+        for (const auto& [part, id] : jaw.values->used)
+            if (xVisualObject* const source = Doc().GetVisualObjectById(id); source && left > 0)
+                source->SetVisibility(false, false);
+    }
 }
 
 bool xReconstruction::WizardBack() {

@@ -49,7 +49,10 @@ std::unique_ptr<xReconstruction> OpenModel(const Hosts& hosts) {
     const auto scan = std::make_shared<Design>();
     scan->meshes[{Model, 0}] = nullptr;
     Take(FindChosen(hosts[0]), *scan);
-    return ModelBuilderWorkflow::SetUp({scan}, [](const Design&, ModelBuilderDesign&) {});
+    constexpr Role source{"SourceScanId", TCADObjectType::Model, "Imported"};
+    return ModelBuilderWorkflow::SetUp({scan}, [&](const Design&, ModelBuilderDesign& model) {
+        if (!hosts[0].chosen.empty()) model.used[{source, 0}] = hosts[0].chosen[0];
+    });
 }
 
 /// `count`: of objects.

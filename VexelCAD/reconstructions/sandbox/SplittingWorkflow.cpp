@@ -35,6 +35,7 @@ Status NeedSlots(ModelBuilderDesign& design, Job& job) {
 // clang-format off
 const Workflow<ModelBuilderDesign> SplittingWorkflow::Table =
     Workflow<ModelBuilderDesign>(40, "VolumeSplittingReconstruction", QT_TR_NOOP("Volume Splitting"))
+        .use({Roles::Model})
         .step(0, QT_TR_NOOP("Add Slots"), "GingivaSlots").shows({{Roles::Model, 1}})
             .next(0, 1, QT_TR_NOOP("Next Step"), {NeedSlots})
         .step(1, QT_TR_NOOP("Subtract Slots"), "SubtractSlots").makes({Rest, Piece}).shows({{Rest, 1}, {Piece, 1}});
@@ -82,7 +83,7 @@ std::unique_ptr<xReconstruction> SplittingWorkflow::Open(const std::vector<int>&
         const MeshPtr mesh = PatientMesh(*body);
         design->jaw = body->GetMaxilla() ? xDocument::Maxilla : xDocument::Mandible;
         design->up = ml::vec3f(FindUndercutDirection(*mesh, body->GetMaxilla()));
-        design->meshes[{Roles::Model, 0}] = mesh;
+        design->used[{Roles::Model, 0}] = body->GetId();
     }
     return Guests::Open<ModelBuilderDesign>(Table, {design});
 }
