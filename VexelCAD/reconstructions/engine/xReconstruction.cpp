@@ -367,12 +367,24 @@ void xReconstruction::ReturnToHub() {
     Arrive(hub.step);
 }
 
+/// "Model", "Model 2" and so on: the project may have one of an earlier visit.
+static void NameApart(xVisualObject& object) {
+    const auto taken = [&](const QString& name) {
+        return std::ranges::any_of(Doc().GetVisualObjects(), [&](const auto& other) {
+            return other.get() != &object && other->GetDisplayText() == name;
+        });
+    };
+    const QString name = object.GetName();
+    for (int n = 2; taken(object.GetDisplayText()); ++n) object.SetName(QString("%1 %2").arg(name).arg(n));
+}
+
 /// That takes the place of the objects that it was made from.
 void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
     for (Jaw& jaw : m_jaws) {
         const std::size_t left = std::erase_if(jaw.ids, [&](const auto& own) {
             if (!roles.count(own.first.first)) return false;
             if (xVisualObject* const object = Doc().GetVisualObjectById(own.second)) {
+                NameApart(*object);
                 object->SetVisibility(true, false);
                 object->SetOpacity(1, false);
             }

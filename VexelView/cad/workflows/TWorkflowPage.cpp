@@ -6,6 +6,7 @@
 #include <QStackedWidget>
 #include <QToolButton>
 #include <QVBoxLayout>
+#include <span>
 
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -403,6 +404,13 @@ void TWorkflowPage::ShowButtons() {
     tabs.setEnabledForPrevButton(true);
 }
 
+/// Since the step was opened. The tool that is on may keep them from being undone.
+static bool HasChanges() {
+    const xUndoManager& history = *xDocument::GetUndoManager();
+    const auto steps = std::span(history.GetList()).first(history.GetCurrentUndoStack());
+    return std::ranges::any_of(steps, [](const auto& step) { return step->ChangesDocument(); });
+}
+
 bool TWorkflowPage::GoOn(int direction) {
     xReconstruction* const workflow = Workflow();
     if (m_pages->currentWidget() == m_project) {
@@ -418,7 +426,7 @@ bool TWorkflowPage::GoOn(int direction) {
     if (Aside()) return OpenAside(nullptr), true;
     if (!workflow) return direction < 0 ? ShowProject() : ShowStep(), true;
     if (direction < 0) {
-        if (workflow->BackDiscards() && xDocument::GetUndoManager()->CanUndo() &&
+        if (workflow->BackDiscards() && HasChanges() &&
             xError::ShowError(tr("Clicking on OK will discard all the operations performed in this tool!"),
                               tr("Warning"), true) != 0)
             return true;
