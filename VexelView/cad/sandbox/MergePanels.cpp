@@ -23,6 +23,7 @@
 #include "VexelView/pages/PageForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
 
 namespace {
@@ -150,7 +151,8 @@ private:
 class MergeTeethPanel : public WithButtons {
 public:
     explicit MergeTeethPanel(QWidget* parent) : WithButtons(parent) {
-        m_column->addWidget(m_list = Named(new QListWidget, "lstTeeth"), 1);
+        m_column->addWidget(m_list = Named(new QListWidget, "lstTeeth"));
+        m_list->setMaximumHeight(adjustHeight(260));
         m_list->setSelectionMode(QListWidget::MultiSelection);
         const auto select = [this](const char* name, const QString& text, const std::function<bool(bool)>& chosen) {
             Button(name, text, [this, chosen] {
@@ -180,6 +182,7 @@ public:
             page::Text(m_column, "lblNothing",
                        tr("There are no single teeth here. Import them from the reconstruction that separated them."))
                 ->setWordWrap(true);
+        m_column->addStretch();
     }
     ~MergeTeethPanel() override {
         if (!xDocument::GetInstance()) return;
