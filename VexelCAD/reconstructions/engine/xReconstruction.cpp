@@ -33,6 +33,12 @@ std::shared_ptr<xMeshLabel> Share(int id) {
     return nullptr;
 }
 
+/// Where nobody remembers which of them the user had hidden.
+void ShowFreeObjects() {
+    for (const auto& object : FreeObjects::Find())
+        if (!IsPicture(object->GetType())) object->SetVisibility(true, false);
+}
+
 /// Tools and the history know an object by its address, so it stays, and takes over what the other one has.
 void ExchangeContent(xMeshLabel& here, xMeshLabel& other) {
     vtkNew<vtkMatrix4x4> place;
@@ -360,7 +366,7 @@ void xReconstruction::ReturnToHub() {
     const Stage hub = std::move(m_road.back());
     m_road.pop_back();
     if (xReconstruction* const guest = Guest()) {
-        if (hub.objects) hub.objects->RestoreLook();
+        hub.objects ? hub.objects->RestoreLook() : ShowFreeObjects();
         guest->LeaveToProject(Here().leaves);
         DismissGuest();
     }
@@ -410,7 +416,10 @@ bool xReconstruction::WizardBack() {
     for (const Jaw& jaw : m_jaws) teeth.push_back(jaw.values->teeth);
     Exchange(stage.back);
     for (std::size_t i = 0; i < m_jaws.size(); ++i) DeleteWithTeeth(m_jaws[i], teeth[i]);
-    if (stage.objects) stage.objects->Restore();
+    if (stage.objects)
+        stage.objects->Restore();
+    else if (At(stage.step).hub)
+        ShowFreeObjects();
     Arrive(stage.step);
     return true;
 }
@@ -621,8 +630,7 @@ void xReconstruction::WizardShow() const {
     if (m_table.HasHub()) {
         const auto free = FreeObjects::Find();
         // After another workflow had hidden them all.
-        if (std::ranges::none_of(free, [](const auto& object) { return object->GetVisibility(); }))
-            for (const auto& object : free) object->SetVisibility(!IsPicture(object->GetType()), false);
+        if (std::ranges::none_of(free, [](const auto& object) { return object->GetVisibility(); })) ShowFreeObjects();
         for (const auto& object : free) companions.push_back(object.get());
     }
     for (const auto& object : Doc().GetVisualObjects())

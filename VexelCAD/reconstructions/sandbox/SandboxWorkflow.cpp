@@ -1,11 +1,13 @@
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
+#include "VexelCAD/reconstructions/sandbox/NameAfterSource.h"
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 
 using Roles::BlockoutSurface;
@@ -22,6 +24,29 @@ const Workflow<SandboxBlockoutDesign> Undercuts =
         .step(0, QT_TR_NOOP("Blockout"), "SandboxBlockout").makes({BlockoutSurface})
             .shows({{Model, 1}, {BlockoutSurface, 1}});
 // clang-format on
+
+/// Of what a guest has a copy.
+constexpr Role Source{"SourceObjectId", TCADObjectType::Generic, "Imported"};
+
+/// The last steps of crowns, for any one body.
+const Workflow<CrownDesign>& Carving() {
+    using namespace CrownWorkflow;
+    static const DesignKind kind = NameAfterSource(DesignKind::Of<CrownDesign>(), {{Finished, QT_TR_NOOP("Carved")}});
+    static const auto table = [] {
+        auto made = CrownWorkflow::Table;
+        made.type = -1;
+        made.element = "SandboxCarvingReconstruction";
+        made.name = QT_TR_NOOP("Carve Object");
+        made.kind = &kind;
+        made.use({Source});
+        std::erase_if(made.steps, [](const auto& step) {
+            return step.first != MillingDirection && step.first != MillingSubtraction && step.first != MillingEnd;
+        });
+        made.steps.at(MillingEnd).ways.clear();
+        return made;
+    }();
+    return table;
+}
 
 xMeshLabel* FindChosen(const SandboxDesign& host) {
     return host.chosen.empty() ? nullptr : xDocument::GetInstance()->GetMeshLabelById(host.chosen[0]);
@@ -45,14 +70,43 @@ std::unique_ptr<xReconstruction> OpenBlockout(const Hosts& hosts) {
     return Guests::Open<SandboxBlockoutDesign>(Undercuts, {design});
 }
 
+/// The builder of printed models, which knows here what it works on.
+const Workflow<ModelBuilderDesign>& Extrusion() {
+    static const DesignKind kind =
+        NameAfterSource(DesignKind::Of<ModelBuilderDesign>(), {{Model, QT_TR_NOOP("Extrusion")}});
+    static const auto table = [] {
+        auto made = ModelBuilderWorkflow::Table;
+        made.element = "SandboxModelReconstruction";
+        made.kind = &kind;
+        made.uses.insert(Source);
+        return made;
+    }();
+    return table;
+}
+
 std::unique_ptr<xReconstruction> OpenModel(const Hosts& hosts) {
-    const auto scan = std::make_shared<Design>();
-    scan->meshes[{Model, 0}] = nullptr;
-    Take(FindChosen(hosts[0]), *scan);
-    constexpr Role source{"SourceScanId", TCADObjectType::Model, "Imported"};
-    return ModelBuilderWorkflow::SetUp({scan}, [&](const Design&, ModelBuilderDesign& model) {
-        if (!hosts[0].chosen.empty()) model.used[{source, 0}] = hosts[0].chosen[0];
-    });
+    const auto model = std::make_shared<ModelBuilderDesign>();
+    model->step = ModelBuilderWorkflow::ModelEdit;
+    if (const xMeshLabel* const scan = FindChosen(hosts[0])) {
+        Take(scan, *model);
+        model->used[{Source, 0}] = scan->GetId();
+    }
+    ModelWorkflow::TakeRemembered(*model);
+    return Guests::Open<ModelBuilderDesign>(Extrusion(), {model});
+}
+
+std::unique_ptr<xReconstruction> OpenCarving(const Hosts& hosts) {
+    const auto design = std::make_shared<CrownDesign>();
+    design->step = CrownWorkflow::MillingDirection;
+    if (const xMeshLabel* const object = FindChosen(hosts[0])) {
+        const int place = object->GetMaxilla() ? 16 : 36;
+        design->jaw = object->GetMaxilla() ? xDocument::Maxilla : xDocument::Mandible;
+        design->teeth[place];
+        design->millingDirection = ml::vec3f(0, 0, object->GetMaxilla() ? -1.f : 1.f);
+        design->meshes[{CrownWorkflow::Finished, place}] = PatientMesh(*object);
+        design->used[{Source, 0}] = object->GetId();
+    }
+    return Guests::Open<CrownDesign>(Carving(), {design});
 }
 
 /// `count`: of objects.
@@ -100,6 +154,7 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
             .next(Connectors, Connectors, QT_TR_NOOP("Add Connectors"), {Needs(2)})
             .next(EditObject, EditObject, QT_TR_NOOP("Edit Object"))
             .next(EditAsVolume, EditAsVolume, QT_TR_NOOP("Edit STL As Volume"))
+            .next(CarveObject, CarveObject, QT_TR_NOOP("Carve Object"), {Needs(1)})
             .next(Alignment, Alignment, QT_TR_NOOP("Object Placement"))
             .next(Text, Text, QT_TR_NOOP("Add Text"))
         .step(Boolean, QT_TR_NOOP("Boolean Operations"), "SandboxBoolean").next(0, Hub, End)
@@ -121,7 +176,9 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
         .step(EditAsVolume, QT_TR_NOOP("Free Form Modeling"), "SandboxVolumes").next(0, Hub, End)
         .step(Connectors, QT_TR_NOOP("Connectors"), "")
             .guest([](const Hosts& hosts) { return ConnectorsWorkflow::Open(hosts[0].chosen); })
-            .leaves({ConnectorsWorkflow::Merged}).next(0, Hub, End);
+            .leaves({ConnectorsWorkflow::Merged}).next(0, Hub, End)
+        .step(CarveObject, QT_TR_NOOP("Carve Object"), "").guest(OpenCarving).leaves({CrownWorkflow::Finished})
+            .next(0, Hub, End);
 // clang-format on
 
 Act<SandboxDesign> SandboxWorkflow::Choose(const std::vector<int>& objects) {
@@ -131,7 +188,9 @@ Act<SandboxDesign> SandboxWorkflow::Choose(const std::vector<int>& objects) {
 void SandboxWorkflow::Register() {
     Guests::Register<SandboxBlockoutDesign>(Undercuts);
     Guests::Register<ConnectorsDesign>(ConnectorsWorkflow::Table);
-    Guests::Register<ModelBuilderDesign>(SplittingWorkflow::Table);
+    Guests::Register<ModelBuilderDesign>(SplittingWorkflow::Table());
+    Guests::Register<CrownDesign>(Carving());
+    Guests::Register<ModelBuilderDesign>(Extrusion());
     Workflows::Register<SandboxDesign>(
         Table, "Sandbox",
         QT_TR_NOOP("<b>Requirements:<ul><li>Any objects, from files, from the plan or from other "

@@ -46,7 +46,8 @@ enum Step : int {
     CustomBar = 14,
     Contouring = 15,
     EditAsVolume = 17,
-    Connectors = 18
+    Connectors = 18,
+    CarveObject = 19
 };
 
 extern const Workflow<SandboxDesign> Table;

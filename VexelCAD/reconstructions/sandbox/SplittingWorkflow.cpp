@@ -5,6 +5,7 @@
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/sandbox/NameAfterSource.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
 namespace {
@@ -32,14 +33,23 @@ Status NeedSlots(ModelBuilderDesign& design, Job& job) {
 
 }  // namespace
 
-// clang-format off
-const Workflow<ModelBuilderDesign> SplittingWorkflow::Table =
-    Workflow<ModelBuilderDesign>(40, "VolumeSplittingReconstruction", QT_TR_NOOP("Volume Splitting"))
-        .use({Roles::Model})
-        .step(0, QT_TR_NOOP("Add Slots"), "GingivaSlots").shows({{Roles::Model, 1}})
-            .next(0, 1, QT_TR_NOOP("Next Step"), {NeedSlots})
-        .step(1, QT_TR_NOOP("Subtract Slots"), "SubtractSlots").makes({Rest, Piece}).shows({{Rest, 1}, {Piece, 1}});
-// clang-format on
+const Workflow<ModelBuilderDesign>& SplittingWorkflow::Table() {
+    static const DesignKind kind = NameAfterSource(DesignKind::Of<ModelBuilderDesign>(),
+                                                   {{Rest, QT_TR_NOOP("Rest")}, {Piece, QT_TR_NOOP("Split")}});
+    // clang-format off
+    static const auto table = [] {
+        auto made = Workflow<ModelBuilderDesign>(40, "VolumeSplittingReconstruction", QT_TR_NOOP("Volume Splitting"))
+            .use({Roles::Model})
+            .step(0, QT_TR_NOOP("Add Slots"), "GingivaSlots").shows({{Roles::Model, 1}})
+                .next(0, 1, QT_TR_NOOP("Next Step"), {NeedSlots})
+            .step(1, QT_TR_NOOP("Subtract Slots"), "SubtractSlots").makes({Rest, Piece})
+                .shows({{Rest, 1}, {Piece, 1}});
+        made.kind = &kind;
+        return made;
+    }();
+    // clang-format on
+    return table;
+}
 
 std::vector<int> SplittingWorkflow::Left(const ModelBuilderDesign& design) {
     std::vector<int> left;
@@ -85,5 +95,5 @@ std::unique_ptr<xReconstruction> SplittingWorkflow::Open(const std::vector<int>&
         design->up = ml::vec3f(FindUndercutDirection(*mesh, body->GetMaxilla()));
         design->used[{Roles::Model, 0}] = body->GetId();
     }
-    return Guests::Open<ModelBuilderDesign>(Table, {design});
+    return Guests::Open<ModelBuilderDesign>(Table(), {design});
 }

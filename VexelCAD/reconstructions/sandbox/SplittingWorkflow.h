@@ -11,7 +11,7 @@ inline constexpr Role Rest{"SplitVolumeId", TCADObjectType::Generic, "Split Volu
 /// By the number of its slot.
 inline constexpr Role Piece{"DetachableGingivaId", TCADObjectType{181}, "Detachable Gingiva"};
 
-extern const Workflow<ModelBuilderDesign> Table;
+const Workflow<ModelBuilderDesign>& Table();
 
 /// The numbers of the slots that are still to be subtracted.
 std::vector<int> Left(const ModelBuilderDesign& design);

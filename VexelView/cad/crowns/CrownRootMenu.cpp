@@ -102,9 +102,7 @@ std::vector<xMeshLabel*> FindRoots(const xMeshLabel& crown) {
 /// Every crown of the project with the whole tooth that it lies over most.
 std::vector<Pair> FindAll() {
     std::vector<Pair> pairs;
-    for (const auto& one : xDocument::GetInstance()->GetVisualObjects()) {
-        auto* const crown = dynamic_cast<xMeshLabel*>(one.get());
-        if (!crown || crown->GetType() == ToothMerged || !IsCrown(*crown)) continue;
+    for (xMeshLabel* const crown : FindSingleCrowns()) {
         std::vector<xMeshLabel*> roots = FindRoots(*crown);
         std::erase_if(roots, [](const xMeshLabel* root) { return xMeshLibrary::HasBoundaryEdges(root->GetMesh()); });
         if (!roots.empty()) pairs.emplace_back(crown, roots.front());
@@ -113,6 +111,23 @@ std::vector<Pair> FindAll() {
 }
 
 }  // namespace
+
+std::vector<xMeshLabel*> FindSingleCrowns() {
+    std::vector<xMeshLabel*> crowns;
+    for (const auto& one : xDocument::GetInstance()->GetVisualObjects())
+        if (auto* const crown = dynamic_cast<xMeshLabel*>(one.get());
+            crown && crown->GetType() != ToothMerged && IsCrown(*crown))
+            crowns.push_back(crown);
+    return crowns;
+}
+
+std::vector<xMeshLabel*> FindRootsOf(const xMeshLabel& crown) {
+    return FindRoots(crown);
+}
+
+void MergeCrownWithRoot(xMeshLabel& crown, xMeshLabel& root) {
+    Merge({{&crown, &root}});
+}
 
 void MergeCrownsWithRoots() {
     Merge(FindAll());

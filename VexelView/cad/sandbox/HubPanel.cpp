@@ -59,6 +59,7 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
     tool("btnAddConnectors", tr("Add Connectors"), "ik_addConnectors_128", Connectors, 2, 2);
     tool("btnEdit", tr("Edit Object"), "ik_editObject_128", EditObject, 1);
     tool("btnVolumeEdit", tr("Edit STL As Volume"), "ik_editSurfaceAsVolume_128", EditAsVolume, 1);
+    tool("btnCarveObject", tr("Carve Object"), "ik_carveObject_128", CarveObject, 1, 1);
     tool("btnAlignment", tr("Object Placement"), "ik_objectPlacement_128", Alignment, 2);
     tool("btnText", tr("Add Text"), "ik_addText_128", Text, 1);
     column->addStretch();

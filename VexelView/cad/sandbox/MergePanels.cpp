@@ -2,6 +2,8 @@
 
 #include <vtkImageData.h>
 
+#include <QComboBox>
+#include <QLabel>
 #include <QListWidget>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -17,6 +19,7 @@
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
+#include "VexelView/cad/crowns/CrownRootMenu.h"
 #include "VexelView/cad/libraries/CustomObjects.h"
 #include "VexelView/cad/sandbox/ObjectToolPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -210,6 +213,58 @@ private:
     QListWidget* m_list;
 };
 
+class CrownRootPanel : public WithButtons {
+public:
+    explicit CrownRootPanel(QWidget* parent) : WithButtons(parent) {
+        const auto list = [this](const char* name, const QString& text) {
+            page::Text(m_column, (QByteArray("lbl_") + name).constData(), text);
+            auto* const made = Named(new QComboBox, name);
+            made->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+            m_column->addWidget(made);
+            return made;
+        };
+        m_crowns = list("cmbCrown", tr("Crown"));
+        m_roots = list("cmbRoot", tr("Root"));
+        m_merge = Button("btnMerge", tr("Merge"), [this] {
+            xMeshLabel *const crown = Chosen(*m_crowns), *const root = Chosen(*m_roots);
+            if (crown && root) MergeCrownWithRoot(*crown, *root);
+            Fill();
+        });
+        m_all = Button("btnAutoMerge", tr("Auto-Merge"), [this] { MergeCrownsWithRoots(), Fill(); });
+        m_nothing = page::Text(m_column, "lblNothing",
+                               tr("There are no single crowns here. Import them from the reconstruction that separated "
+                                  "them, and the whole teeth from the plan."));
+        m_nothing->setWordWrap(true);
+        m_column->addStretch();
+        connect(m_crowns, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { FillRoots(); });
+        Fill();
+    }
+
+private:
+    static xMeshLabel* Chosen(const QComboBox& list) {
+        return list.currentIndex() < 0 ? nullptr : Doc().GetMeshLabelById(list.currentData().toInt());
+    }
+    static void Show(QComboBox& list, const std::vector<xMeshLabel*>& objects) {
+        list.clear();
+        for (const xMeshLabel* const object : objects)
+            if (object->GetVisibility()) list.addItem(object->GetDisplayText(), object->GetId());
+    }
+    void Fill() {
+        Show(*m_crowns, FindSingleCrowns());
+        m_nothing->setVisible(m_crowns->count() == 0);
+        m_all->setEnabled(m_crowns->count() > 0);
+        FillRoots();
+    }
+    void FillRoots() {
+        const xMeshLabel* const crown = Chosen(*m_crowns);
+        Show(*m_roots, crown ? FindRootsOf(*crown) : std::vector<xMeshLabel*>());
+        m_merge->setEnabled(m_roots->count() > 0);
+    }
+    QComboBox *m_crowns, *m_roots;
+    QToolButton *m_merge, *m_all;
+    QLabel* m_nothing;
+};
+
 /// On the voxels of the CT, or on coarser ones where those are too many.
 std::shared_ptr<xVolumeLabel> MakeEmptyVolume() {
     constexpr int Most = 400;
@@ -290,6 +345,10 @@ QWidget* MakePrimitivesPanel(TMainForm& form, QWidget* parent) {
 
 QWidget* MakeMergeTeethPanel(QWidget* parent) {
     return new MergeTeethPanel(parent);
+}
+
+QWidget* MakeCrownRootPanel(QWidget* parent) {
+    return new CrownRootPanel(parent);
 }
 
 QWidget* MakeContouringPanel(QWidget* parent) {

@@ -58,6 +58,9 @@ void ObjectToolPanel::Open(int id) {
     m_opened = id;
     m_objects->setCurrentIndex(m_objects->findData(id));
     object->SetVisibility(true, true);
+    xSelection only;  // some tools work on what is selected
+    only.Add(object);
+    xDocument::GetInstance()->SetSelection(only, nullptr, false);
     if (m_tool.panel) {
         delete std::exchange(m_content, nullptr);
         m_column->addWidget(m_content = m_tool.panel(*object, this), 1);

@@ -16,7 +16,6 @@
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeEditWidget.h"
-#include "VexelView/cad/crowns/CrownRootMenu.h"
 #include "VexelView/cad/sandbox/ConnectorsPanel.h"
 #include "VexelView/cad/sandbox/HubPanel.h"
 #include "VexelView/cad/sandbox/MergePanels.h"
@@ -122,17 +121,13 @@ void RegisterObjectTool(const char* name, const ObjectToolPanel::Tool& tool) {
     });
 }
 
-void RegisterText(const char* name, const QString& text, const char* button = nullptr, const QString& caption = {},
-                  void (*press)() = nullptr) {
-    WorkflowPanels::Register(name, [=](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* {
+/// What there is to say where nothing is left to do.
+void RegisterText(const char* name, const QString& text) {
+    WorkflowPanels::Register(name, [text](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* {
         auto* const panel = new QWidget(parent);
         auto* const column = new QVBoxLayout(panel);
         column->setContentsMargins(0, 0, 0, 0);
         page::Text(column, "lblText", text)->setWordWrap(true);
-        if (button)
-            QObject::connect(
-                page::Button(column, button, caption), &QToolButton::clicked, panel, [press] { press(); },
-                Qt::QueuedConnection);
         column->addStretch();
         return panel;
     });
@@ -162,10 +157,9 @@ void RegisterSandboxPanels() {
     });
     WorkflowPanels::Register(
         "SandboxBar", [](xReconstruction&, TMainForm&, QWidget* parent) -> Panel { return new BarPanel(parent); });
-    RegisterText("SandboxCrownRootMerge",
-                 QObject::tr("Crowns from scans become one object with the roots of their teeth. All that lie over a "
-                             "whole tooth are merged at once; a single one is merged from its menu in the view."),
-                 "btnAutoMerge", QObject::tr("Auto-Merge"), MergeCrownsWithRoots);
+    WorkflowPanels::Register("SandboxCrownRootMerge", [](xReconstruction&, TMainForm&, QWidget* parent) -> Panel {
+        return MakeCrownRootPanel(parent);
+    });
     RegisterBlockoutPanel<SandboxBlockoutDesign>("SandboxBlockout");
     WorkflowPanels::Register("Connectors", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> Panel {
         return new ConnectorsPanel(dynamic_cast<Reconstruction<ConnectorsDesign>&>(workflow), parent);

@@ -310,7 +310,7 @@ Status PutConnector(xReconstruction& workflow) {
 }
 
 Status DrawSlot(xReconstruction& workflow) {
-    if (workflow.GetElementName() != SplittingWorkflow::Table.element) return {};
+    if (workflow.GetElementName() != SplittingWorkflow::Table().element) return {};
     xMarginLine line;
     for (double turn = 0; turn < 2 * M_PI; turn += 0.1)
         line.points.emplace_back(ml::vec3d(10 + 3 * std::cos(turn), 5 + 3 * std::sin(turn), 4));
@@ -449,7 +449,7 @@ private:
     bool HasGuest() const { return &m_work->GetCurrent() != m_work && !m_work->GetCurrent().Ways().empty(); }
     static bool IsOffered(const xReconstruction& workflow) {
         return std::ranges::any_of(Workflows::GetAll(), [&](const WorkflowEntry& entry) {
-            return entry.table->element == workflow.GetElementName();
+            return entry.table->element == workflow.GetElementName() || entry.table->type == workflow.GetTable().type;
         });
     }
     /// For all jaws together.
