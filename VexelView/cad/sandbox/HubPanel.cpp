@@ -36,7 +36,7 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
             xError::ShowError(tr("The plan has nothing that isn't here already."), tr("Import From Planner"));
     });
     AddButton(column, "btnImportDesign", tr("Import From Reconstructions"), "ik_projectOpen", 0,
-              [this, &document] { sandboxobjects::ImportDesign(m_form, document); });
+              [this, &document] { sandboxobjects::ImportDesigns(m_form, document); });
 
     const auto tool = [&](const char* name, const QString& text, const char* icon, int step, std::size_t needs,
                           std::size_t chosen = 0) {

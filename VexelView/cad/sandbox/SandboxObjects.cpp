@@ -7,11 +7,9 @@
 #include <QVBoxLayout>
 #include <set>
 
-#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/choose/ObjectsPreview.h"
-#include "VexelCAD/gui/choose/TSelectObjectToEditWidget.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/core/TRawData.h"
@@ -38,12 +36,9 @@ std::vector<xVisualObject*> sandboxobjects::Find(const Suits& suits) {
     return found;
 }
 
-std::vector<int> sandboxobjects::Choose(const QString& title, std::size_t count, TMainForm& form) {
-    const auto objects = Find();
-    if (objects.size() < count) {
-        xError::ShowError(QObject::tr("This needs %n object(s).", nullptr, static_cast<int>(count)), title);
-        return {};
-    }
+/// So many of them, or with 0 as many as the user wants.
+static std::vector<const xVisualObject*> Select(const QString& title, const std::vector<const xVisualObject*>& offered,
+                                                std::size_t count, TMainForm& form) {
     QDialog dialog(&form);
     dialog.setObjectName("SelectMultipleObjectsWidget");
     dialog.setWindowTitle(title);
@@ -56,28 +51,42 @@ std::vector<int> sandboxobjects::Choose(const QString& title, std::size_t count,
     auto* const preview = new ObjectsPreview(&dialog);
     row->addWidget(preview, 3);
     column->addLayout(AnswerButtons(dialog));
-    for (const xVisualObject* const object : objects) list->addItem(object->GetDisplayText());
+    for (const xVisualObject* const object : offered) list->addItem(object->GetDisplayText());
     const auto chosen = [&] {
-        std::vector<xVisualObject*> all;
+        std::vector<const xVisualObject*> all;
         for (int i = 0; i < list->count(); ++i)
-            if (list->item(i)->isSelected()) all.push_back(objects[static_cast<std::size_t>(i)]);
+            if (list->item(i)->isSelected()) all.push_back(offered[static_cast<std::size_t>(i)]);
         return all;
     };
     const auto show = [&] {
         const auto all = chosen();
-        preview->Show({all.begin(), all.end()});
-        dialog.findChild<QPushButton*>("okButton")->setEnabled(all.size() == count);
+        preview->Show(all);
+        dialog.findChild<QPushButton*>("okButton")->setEnabled(count ? all.size() == count : !all.empty());
     };
     QObject::connect(list, &QListWidget::itemSelectionChanged, &dialog, show);
     for (std::size_t i = 0; i < count; ++i) list->item(static_cast<int>(i))->setSelected(true);
     dialog.resize(adjustSz({1000, 600}));
     show();
     const auto dimmed = xBackgroundOverlay::ShowScoped(&form, 0.5);
-    if (dialog.exec() != QDialog::Accepted) return {};
+    return dialog.exec() == QDialog::Accepted ? chosen() : std::vector<const xVisualObject*>();
+}
+
+std::vector<int> sandboxobjects::Choose(const QString& title, std::size_t count, TMainForm& form) {
+    const auto objects = Find();
+    if (objects.size() < count) {
+        xError::ShowError(QObject::tr("This needs %n object(s).", nullptr, static_cast<int>(count)), title);
+        return {};
+    }
     std::vector<int> ids;
-    for (const xVisualObject* const object : chosen()) ids.push_back(object->GetId());
+    for (const xVisualObject* const object : Select(title, {objects.begin(), objects.end()}, count, form))
+        ids.push_back(object->GetId());
     return ids;
 }
+
+/// What the plan calls its surfaces. Scans of jaws tell by their shapes which one they are of.
+static constexpr std::pair<const char*, int> KnownTypes[]{
+    {"Crown", 95},     {"Surgical Guide", 27},        {"Bone Graft", 87},        {"Bar", 56},
+    {"Face Scan", 93}, {"Movement Scan Marker", 141}, {"Waxup-Prosthesis", 159}, {"Antagonist Waxup", 158}};
 
 int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
     constexpr TCADObjectType implantType{22}, pinType{33}, nerveType{98}, toothType{102};
@@ -103,6 +112,8 @@ int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
                 type = implantType;
         }
         if (!mesh || !mesh->HasPointsPolys()) continue;
+        for (const auto& [name, known] : KnownTypes)
+            if (!type && item->GetName() == name) type = TCADObjectType(known);
         if (!type) type = ScanImport::TypeOf(*mesh, item->GetDisplayText());
         objects.push_back(ScanImport::Object({{std::move(mesh), {}, {}}, item->GetDisplayText(), {}, {}}, *type, {}));
     }
@@ -110,20 +121,23 @@ int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
     return static_cast<int>(objects.size());
 }
 
-void sandboxobjects::ImportDesign(TMainForm& form, xDocument& document) {
-    const auto made = [](const xVisualObject& object) { return IsMesh(object) && GetReconstructionOf(object); };
-    if (std::ranges::none_of(document.GetVisualObjects(), [&](const auto& object) { return made(*object); }))
-        return (void)xError::ShowError(QObject::tr("No other reconstruction has made an object."),
-                                       QObject::tr("Import From Reconstructions"));
-    const auto chosen =
-        TSelectObjectToEditWidget({QObject::tr("Import From Reconstructions"), made}, &form).showDialog();
-    const auto* const source = dynamic_cast<const xMeshLabel*>(chosen.object);
-    if (!source) return;
-    const auto copy = std::make_shared<xMeshLabel>(source, -1);
-    copy->SetObjectEditingFlags(15);
-    copy->SetVisibility(true, false);
-    copy->SetOpacity(1, false);
-    ScanImport::Add(document, {copy}, QObject::tr("Import Object"));
+void sandboxobjects::ImportDesigns(TMainForm& form, xDocument& document) {
+    const QString title = QObject::tr("Import From Reconstructions");
+    std::vector<const xVisualObject*> made;
+    for (const auto& group : document.GetObjectGroups())
+        for (const xObjectsSubGroup& part : group->groups)
+            for (const xVisualObject* const object : part.objects)
+                if (group->reconstruction && !part.hidden && IsMesh(*object)) made.push_back(object);
+    if (made.empty()) return (void)xError::ShowError(QObject::tr("No other reconstruction has made an object."), title);
+    std::vector<std::shared_ptr<xVisualObject>> copies;
+    for (const xVisualObject* const source : Select(title, made, 0, form)) {
+        const auto copy = std::make_shared<xMeshLabel>(static_cast<const xMeshLabel*>(source), -1);
+        copy->SetObjectEditingFlags(15);
+        copy->SetVisibility(true, false);
+        copy->SetOpacity(1, false);
+        copies.push_back(copy);
+    }
+    ScanImport::Add(document, copies, title);
 }
 
 QString sandboxobjects::NextName(const QString& name) {

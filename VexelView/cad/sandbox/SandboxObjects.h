@@ -22,8 +22,8 @@ std::vector<int> Choose(const QString& title, std::size_t count, TMainForm& form
 /// Everything that the plan has and the project hasn't: surfaces, implants, pins, teeth and nerves, where they lie in
 /// the patient. Returns how many came.
 int ImportPlan(TMainForm& form, xDocument& document);
-/// A copy of what another workflow made, which stays as it is there.
-void ImportDesign(TMainForm& form, xDocument& document);
+/// Copies of what other workflows made, which stays as it is there.
+void ImportDesigns(TMainForm& form, xDocument& document);
 
 /// "Bar 1", or with the number after the largest one that an object of that name has.
 QString NextName(const QString& name);
