@@ -23,6 +23,7 @@ struct FreeObjects::Kept {
 
 FreeObjects::FreeObjects() {
     for (const auto& object : Find()) {
+        if (object->GetVisibility()) m_seen << QString::number(object->GetId());
         Kept& kept = m_kept.emplace_back(Kept{object, object->GetVisibility(), object->GetOpacity(), object->GetColor(),
                                               object->GetName(), object->GetRawDisplayText()});
         kept.place->DeepCopy(object->GetTransform()->GetMatrix());
@@ -36,6 +37,8 @@ FreeObjects::FreeObjects() {
     }
 }
 
+FreeObjects::FreeObjects(const QString& seen) : m_seen(seen.split(',')), m_isLoaded(true) {}
+
 FreeObjects::~FreeObjects() = default;
 
 std::vector<std::shared_ptr<xVisualObject>> FreeObjects::Find() {
@@ -46,6 +49,7 @@ std::vector<std::shared_ptr<xVisualObject>> FreeObjects::Find() {
 }
 
 void FreeObjects::Restore() {
+    if (m_isLoaded) return RestoreLook();
     xDocument& document = *xDocument::GetInstance();
     for (const auto& object : Find())
         if (std::ranges::none_of(m_kept, [&](const Kept& kept) { return kept.object == object && !kept.copy; }))
@@ -69,6 +73,9 @@ void FreeObjects::Restore() {
 }
 
 void FreeObjects::RestoreLook() const {
+    if (m_isLoaded)
+        for (const auto& object : Find())
+            object->SetVisibility(m_seen.contains(QString::number(object->GetId())), false);
     for (const Kept& kept : m_kept) {
         kept.object->SetVisibility(kept.visible, false);
         kept.object->SetOpacity(kept.opacity, false);

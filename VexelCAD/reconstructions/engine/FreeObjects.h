@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringList>
 #include <memory>
 #include <vector>
 
@@ -9,7 +10,10 @@ class xVisualObject;
 class FreeObjects {
 public:
     FreeObjects();
+    /// What a project keeps of it: the numbers of those that are seen. Only that can be restored then.
+    explicit FreeObjects(const QString& seen);
     ~FreeObjects();
+    QString GetSeen() const { return m_seen.join(','); }
     /// All of them are as they were then; those that came since go. Once.
     void Restore();
     /// Those that are still there are seen as they were.
@@ -20,4 +24,6 @@ public:
 private:
     struct Kept;
     std::vector<Kept> m_kept;
+    QStringList m_seen;
+    bool m_isLoaded = false;
 };

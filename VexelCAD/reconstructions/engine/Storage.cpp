@@ -1,6 +1,7 @@
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 
@@ -204,6 +205,7 @@ void xReconstruction::WriteRoad(QDomDocument& document, QDomElement& element, xS
     for (const Stage& stage : m_road) {
         QDomElement change = document.createElement("StepChange");
         change.setAttribute("Step", stage.step);
+        if (stage.objects) change.setAttribute("Seen", stage.objects->GetSeen());
         list.appendChild(change);
         for (const Difference& difference : stage.back) {
             QDomElement jaw = document.createElement("JawChange");
@@ -231,6 +233,7 @@ void xReconstruction::ReadRoad(const QDomElement& element, xLoadProject* project
     const auto roles = ByElement(m_roles);
     for (QDomElement change = element.firstChildElement(); !change.isNull(); change = change.nextSiblingElement()) {
         Stage& stage = m_road.emplace_back(Stage{change.attribute("Step").toInt(), {}});
+        if (change.hasAttribute("Seen")) stage.objects = std::make_shared<FreeObjects>(change.attribute("Seen"));
         for (QDomElement jaw = change.firstChildElement(); !jaw.isNull(); jaw = jaw.nextSiblingElement()) {
             Difference& difference = stage.back.emplace_back(Difference{m_table.kind->make(nullptr), {}, {}, {}});
             for (QDomElement entry = jaw.firstChildElement(); !entry.isNull(); entry = entry.nextSiblingElement()) {

@@ -384,7 +384,7 @@ static void NameApart(xVisualObject& object) {
     for (int n = 2; taken(object.GetDisplayText()); ++n) object.SetName(QString("%1 %2").arg(name).arg(n));
 }
 
-/// That takes the place of the objects that it was made from.
+/// That takes the place of the objects that it was made from, and the colour of the one with the same number.
 void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
     for (Jaw& jaw : m_jaws) {
         const std::size_t left = std::erase_if(jaw.ids, [&](const auto& own) {
@@ -393,6 +393,10 @@ void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
                 NameApart(*object);
                 object->SetVisibility(true, false);
                 object->SetOpacity(1, false);
+                for (const auto& [part, id] : jaw.values->used)
+                    if (const xVisualObject* const source = Doc().GetVisualObjectById(id);
+                        source && part.second == own.first.second)
+                        object->SetColor(source->GetColor(), false);
             }
             return true;
         });

@@ -8,6 +8,7 @@
 #include <QStackedWidget>
 #include <QToolButton>
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/choose/ObjectsPreview.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -185,7 +186,14 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     const auto& [design, way] = chosen;
     const WorkflowTable& table = *way->entry->table;
     if (WorkflowPanels::GetLayout(table.element) != _NOT_DEFINED_TYPE) return CountUse(chosen), accept();
-    if (table.HasHub()) {  // it takes what the project has
+    if (table.HasHub()) {  // it takes what the project has, and one is enough
+        for (const auto& known : m_document.GetReconstructions())
+            if (known->GetElementName() == table.element) {
+                xReconstructionsSelection selection;
+                selection.Add(known.get());
+                m_document.SetReconstructionsSelection(selection, nullptr, false);
+                return CountUse(chosen), accept();
+            }
         const auto added = Workflows::Add(*way->entry, {}, true);
         if (added) return CountUse(chosen), accept();
         return (void)xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);
