@@ -12,6 +12,22 @@ namespace {
 
 using namespace SplittingWorkflow;
 
+/// Out of the side of the body on which the line lies.
+ml::vec3d WayOut(const xMarginLine& line, xPolyData& body) {
+    const auto tree = body.polygon_tree();
+    const auto triangles = body.Triangles();
+    const auto points = body.Points();
+    ml::vec3f middle, around, out;
+    for (const ml::vec3f& p : line.points) middle += p / static_cast<float>(line.points.size());
+    for (std::size_t i = 0; i < line.points.size(); ++i) {
+        const ml::vec3f& p = line.points[i];
+        around += cross(p - middle, line.points[(i + 1) % line.points.size()] - middle);
+        const auto& [a, b, c] = triangles[tree->closest(p).id];
+        out += ml::normalized(cross(points[b] - points[a], points[c] - points[a]));
+    }
+    return ml::vec3d(ml::normalized(dot(around, out) < 0 ? around * -1.f : around));
+}
+
 /// The space of what comes off there, less a gap.
 Result<xPolyDataPtr> MakeSlot(const ModelBuilderDesign& design, int number, float gap, Job& job) {
     const xMarginLine& line = design.gingivaSlots.at(number);
@@ -21,8 +37,8 @@ Result<xPolyDataPtr> MakeSlot(const ModelBuilderDesign& design, int number, floa
     std::vector<ml::vec3f> moved;
     if (const auto bottom = design.gingivaBottoms.find(number); bottom != design.gingivaBottoms.end())
         moved = SpreadMoves(line.points, line.seeds, bottom->second);
-    const ml::vec3d out = ModelWorkflow::ShapeOf(design, design.Mesh(Roles::Model)).Up;
-    return MakeGingivaSlot(line.points, out, height, gap, design.gumCones, moved, job);
+    return MakeGingivaSlot(line.points, WayOut(line, *design.Mesh(Rest)), height, gap, design.gumCones, moved,
+                           job);
 }
 
 Status NeedSlots(ModelBuilderDesign& design, Job& job) {

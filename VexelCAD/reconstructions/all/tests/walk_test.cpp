@@ -313,7 +313,7 @@ Status DrawSlot(xReconstruction& workflow) {
     if (workflow.GetElementName() != SplittingWorkflow::Table().element) return {};
     xMarginLine line;
     for (double turn = 0; turn < 2 * M_PI; turn += 0.1)
-        line.points.emplace_back(ml::vec3d(10 + 3 * std::cos(turn), 5 + 3 * std::sin(turn), 4));
+        line.points.emplace_back(ml::vec3d(10 + 3 * std::cos(turn), 5 + 3 * std::sin(turn), 0));  // from below
     line.seeds = {line.points.front()};
     const auto set = ModelBuilderWorkflow::SetGingivaSlots(xDocument::Mandible, {line}, {2}, {{}});
     return workflow.Change("Add Slot", {Workflow<ModelBuilderDesign>::Any(set)});
