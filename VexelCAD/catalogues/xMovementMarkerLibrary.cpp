@@ -4,6 +4,8 @@
 #include <QDir>
 #include <QDomDocument>
 #include <cstring>
+#include <vtkMatrix4x4.h>
+#include <vtkTransform.h>
 
 #include "VexelCAD/io/LibraryFolders.h"
 #include "VexelCAD/io/project/xLoadProject.h"
@@ -24,29 +26,60 @@ Result<xMovementMarkerLibrary> xMovementMarkerLibrary::Read(const QString& folde
     if (const Status opened = project.Open(false); !opened) return tl::unexpected(opened.error());
     QDomDocument document;
     document.setContent(project.GetProjectBuffer());
-    const auto find = [root = document.documentElement()](const char* name) {
-        return root.elementsByTagName(name).at(0).toElement();
-    };
-    xMovementMarkerLibrary marker;
-    ReadString(find("Name"), marker.name);
-    ReadArray(find("CoordinateSystem"), &marker.coordinateSystem);
-    ReadArray(find("System"), &marker.system);
-    for (const auto& [name, mesh] : {std::pair("Mesh", &marker.mesh), {"MeshDecoration", &marker.meshDecoration}}) {
+    // It lies in an element of the same name.
+    const QDomElement root = document.documentElement(), own = root.firstChildElement(element);
+    return *Read(own.isNull() ? root : own, &project);
+}
+
+std::shared_ptr<const xMovementMarkerLibrary> xMovementMarkerLibrary::Read(const QDomElement& from,
+                                                                           xLoadProject* project) {
+    const auto marker = std::make_shared<xMovementMarkerLibrary>();
+    const auto find = [&](const char* name) { return from.firstChildElement(name); };
+    ReadString(find("Name"), marker->name);
+    ReadArray(find("CoordinateSystem"), &marker->coordinateSystem);
+    ReadArray(find("System"), &marker->system);
+    for (const auto& [name, mesh] : {std::pair("Mesh", &marker->mesh), {"MeshDecoration", &marker->meshDecoration}}) {
         *mesh = std::shared_ptr<xPolyData>(MakePolyData());
-        ReadMesh(find(name), mesh->get(), &project);
+        if (project) ReadMesh(find(name), mesh->get(), project);
     }
     long long block = -1;
     ReadArray(find("Matrix"), &block);
     float matrix[16];
-    if (const auto values = project.LoadArray(block); values && values->size() == sizeof matrix) {
+    if (const auto values = project ? project->LoadArray(block) : std::nullopt;
+        values && values->size() == sizeof matrix) {
         std::memcpy(matrix, values->data(), sizeof matrix);
         double exact[16];
         std::copy(std::begin(matrix), std::end(matrix), exact);
         const auto placed = teeth::ToothPose::FromMatrix(exact);
-        if (ml::length(placed.x) > 0) marker.initialTransform = placed;
+        if (ml::length(placed.x) > 0) marker->initialTransform = placed;
     }
-    project.AwaitAsyncTasks();
+    vtkNew<vtkTransform> registered;
+    if (const QDomElement stored = find("Transform"); !stored.isNull() && ReadTransform(stored, registered))
+        marker->transform = teeth::ToothPose::FromMatrix(*registered->GetMatrix()->Element);
+    if (project) project->AwaitAsyncTasks();
     return marker;
+}
+
+void xMovementMarkerLibrary::Write(QDomDocument& document, QDomElement& parent, const char* own,
+                                   xSaveProject* project) const {
+    QDomElement to = parent.appendChild(document.createElement(own)).toElement();
+    WriteString(document, to, "Name", name);
+    WriteArray(document, to, "CoordinateSystem", &coordinateSystem, 1);
+    WriteArray(document, to, "System", &system, 1);
+    if (project) {
+        const xPolyDataPtr none = MakePolyData();
+        WriteMesh(document, to, "Mesh", mesh ? mesh.get() : none.get(), project);
+        WriteMesh(document, to, "MeshDecoration", meshDecoration ? meshDecoration.get() : none.get(), project);
+        float matrix[16];
+        std::ranges::transform(initialTransform.Matrix(), matrix,
+                               [](double value) { return static_cast<float>(value); });
+        const long long block = project->AddArray(matrix, 16);
+        WriteArray(document, to, "Matrix", &block, 1).setAttribute("Count", 16);
+    }
+    if (!transform) return;
+    vtkNew<vtkTransform> registered;
+    registered->SetMatrix(transform->Matrix().data());
+    WriteTransform(document, to, "Transform", registered);
 }
 
 Status xMovementMarkerLibrary::Save(const QString& folder) const {
@@ -54,20 +87,11 @@ Status xMovementMarkerLibrary::Save(const QString& folder) const {
     if (const Status opened = project.Open(); !opened) return opened;
     QDomDocument document;
     CreateProcessingInstruction(document);
-    QDomElement root = document.createElement(element), own = document.createElement(element);
+    QDomElement root = document.createElement(element);
     document.appendChild(root);
     SetTimestamp(root);
     SetVersion(root);
-    root.appendChild(own);
-    WriteString(document, own, "Name", name);
-    WriteArray(document, own, "CoordinateSystem", &coordinateSystem, 1);
-    WriteArray(document, own, "System", &system, 1);
-    WriteMesh(document, own, "Mesh", mesh.get(), &project);
-    WriteMesh(document, own, "MeshDecoration", meshDecoration.get(), &project);
-    float matrix[16];
-    std::ranges::transform(initialTransform.Matrix(), matrix, [](double value) { return static_cast<float>(value); });
-    const long long block = project.AddArray(matrix, 16);
-    WriteArray(document, own, "Matrix", &block, 1).setAttribute("Count", 16);
+    Write(document, root, element, &project);
     project.AddProject(document.toByteArray(1));
     return project.Close();
 }

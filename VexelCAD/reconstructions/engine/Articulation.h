@@ -8,16 +8,23 @@ class QDomDocument;
 class QDomElement;
 class xArticulatorLibrary;
 class xLoadProject;
+class xMovementMarkerLibrary;
+class xMovements;
 class xSaveProject;
 
-/// The virtual articulator that a workflow's jaws stand in, as the user has set it.
+/// Something by which a workflow's jaws move, as the user has set it: a virtual articulator, the patient's own movements
+/// as a recorder took them, or the marker that it followed.
+template <class T>
 struct Articulation {
-    std::shared_ptr<const xArticulatorLibrary> library;  ///< with its meshes; null: none was chosen
+    std::shared_ptr<const T> library;  ///< with its meshes; null: none was chosen
 
     void Write(QDomDocument& document, QDomElement& parent, const char* name, xSaveProject* project) const;
     void Read(const QDomElement& element, xLoadProject* project);
     bool operator==(const Articulation&) const = default;
 };
+extern template struct Articulation<xArticulatorLibrary>;
+extern template struct Articulation<xMovementMarkerLibrary>;
+extern template struct Articulation<xMovements>;
 
 /// A place on the patient that tells where an articulator stands. Sides are the patient's.
 struct ArticulatorLandmark {

@@ -44,8 +44,10 @@ struct Design {
     int jaw = 0;                                 ///< as xDocument counts them
     std::map<int, Tooth> teeth;                  ///< by their numbers, 11 to 48
     ToothImplants implants;                      ///< that carry them, in workflows with scan bodies (steps/Implants.h)
-    Articulation articulation;                   ///< of both jaws, in the first design
-    std::vector<ArticulatorLandmark> landmarks;  ///< there, too; one of each kind at most
+    Articulation<xArticulatorLibrary> articulation;  ///< of both jaws, in the first design
+    std::vector<ArticulatorLandmark> landmarks;      ///< there, too, as all that follows; one of each kind at most
+    Articulation<xMovementMarkerLibrary> movementMarker;
+    Articulation<xMovements> movements;
     /// Objects of the user, by their numbers. Their meshes are among the others, but only to be read; one that was
     /// deleted has none.
     std::map<Part, int> used;
@@ -79,6 +81,8 @@ struct Design {
         field("MarkerRegistrations", &Design::implants);
         field("ArticulatorLibrary", &Design::articulation);
         field("ArticulatorLandmarks", &Design::landmarks);
+        field("MovementMarkerLibrary", &Design::movementMarker);
+        field("Movements", &Design::movements);
     }
 };
 

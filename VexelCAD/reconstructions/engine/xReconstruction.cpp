@@ -130,7 +130,7 @@ xReconstruction::xReconstruction(const WorkflowTable& table)
       m_table(table),
       m_roles([&] {
           std::set<Role> roles = table.GetRoles();
-          roles.insert({ArticulatorPart, SweptSurface});
+          roles.insert({ArticulatorPart, MovementMarker, SweptSurface});
           return roles;
       }()),
       m_jaws{{table.kind->make(nullptr), {}}} {
@@ -558,7 +558,7 @@ std::shared_ptr<xMeshLabel> xReconstruction::Make(const Part& part, xPolyData& m
         name = design.articulation.library->parts[static_cast<std::size_t>(tooth - FirstArticulatorPart)].type;
     else if (tooth)
         name += ' ' + PlaceOf(part, design);
-    else if (m_jaws.size() > 1)
+    else if (m_jaws.size() > 1 && !(role == MovementMarker))
         name += ' ' + xDocument::GetBoneType(design.jaw);
     if (m_table.kind->name)
         if (const QString own = m_table.kind->name(design, part); !own.isEmpty()) name = own;
@@ -697,7 +697,7 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
     };
     // What no step shows is only there to work with.
     const auto isShown = [this](const Role& role) {
-        return role == VirtualGingiva || role == ArticulatorPart || role == SweptSurface ||
+        return role == VirtualGingiva || role == ArticulatorPart || role == MovementMarker || role == SweptSurface ||
                std::any_of(m_table.steps.begin(), m_table.steps.end(),
                            [&](const auto& step) { return step.second.shows.count(role); });
     };

@@ -76,6 +76,16 @@ public:
     xMeshLabel* GetArticulatorPart(std::size_t part) const;
     std::vector<ArticulatorLandmark> GetLandmarks() const;
     Status SetLandmarks(const std::vector<ArticulatorLandmark>& landmarks, const QString& what);
+    /// Movements of the patient's own jaw, and what their recorder followed; null: there are none. They stand in for an
+    /// articulator: setting one takes the other away.
+    std::shared_ptr<const xMovementMarkerLibrary> GetMovementMarker() const;
+    std::shared_ptr<const xMovements> GetMovements() const;
+    Status SetMovements(std::shared_ptr<const xMovementMarkerLibrary> marker,
+                        std::shared_ptr<const xMovements> movements, const QString& what);
+    /// The same ones, with more that was found out about them. No entry of undo.
+    void KeepMovements(std::shared_ptr<const xMovements> movements);
+    /// The marker as an object, which no step shows: it counts as matched once the user has brought it to where it was.
+    xMeshLabel* GetMovementMarkerLabel() const;
     /// Over what is made for a jaw: where the other one comes to while it moves. No step shows it.
     static constexpr Role SweptSurface{"SweptSurfaceId", TCADObjectType::Generic, "Swept Surface"};
 
@@ -150,6 +160,7 @@ private:
     void LeaveToProject(const std::set<Role>& roles);
     static constexpr Role ArticulatorPart{"ArticulatorPartLabelId", TCADObjectType{196}, "Articulator"};
     static constexpr int FirstArticulatorPart = 100;  ///< no tooth has such numbers
+    static constexpr Role MovementMarker{"MovementMarkerLabelId", TCADObjectType{142}, "Movement Marker"};
     QString PlaceOf(const Part& part, const Design& design) const;
     ml::vec3d UndercutDirection(const Part& part, xPolyData& mesh, const Design& design) const;
     void Look(xMeshLabel& object, const Part& part) const;

@@ -5,22 +5,20 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
-#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/articulator/Placement.h"
-#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/articulator/xAnatomicalArticulatorPlacementWidget.h"
 #include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
 #include "VexelCAD/tools/articulator/xArticulatorPlacementWidget.h"
+#include "VexelCAD/tools/articulator/xArticulatorSimulationWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
-#include "VexelView/cad/articulator/CutByMovements.h"
+#include "VexelView/cad/articulator/FaceBowPanel.h"
+#include "VexelView/cad/articulator/JawMotionPanel.h"
 #include "VexelView/cad/libraries/ArticulatorCatalogue.h"
-#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
-#include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -42,13 +40,8 @@ struct {
     Simulation::Run run;
 } last;
 
-void LookAtAll() {
-    LookFromFront(40);
-    xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
-}
-
 /// The articulator of a workflow, from its choice to the movements of the jaw in it.
-class ArticulatorPanel : public QWidget, public qv::enable_dispatch_t {
+class ArticulatorPanel : public JawMotionPanel {
 public:
     ArticulatorPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent);
     ~ArticulatorPanel() override;
@@ -65,32 +58,25 @@ private:
     void Begin(Excluding& tool);
     void Begin(Simulation& tool);
     void BeginFreeform();
-    void Sweep(bool cut);
+    void CutAlongRun(bool cut);
+    void Reopen() override;
     void KeepRun() const;
     void ShowParts(bool on) const;
     std::vector<int> PartIds() const;
 
-    xReconstruction& m_workflow;
-    TMainForm& m_form;
     QLabel* m_name;
     std::map<Mode, QToolButton*> m_modes;
 };
 
 ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
-    : QWidget(parent), m_workflow(workflow), m_form(form) {
-    auto* const items = new QVBoxLayout(this);
-    items->setContentsMargins(0, 0, 0, 0);
-    m_name = page::Text(items, "lblArticulator", {});
+    : JawMotionPanel(workflow, form, parent), m_name(page::Text(m_items, "lblArticulator", {})) {
     m_name->setWordWrap(true);
-    const auto button = [&](const char* name, const QString& text, void (ArticulatorPanel::*action)()) {
-        connect(page::Button(items, name, text), &QToolButton::clicked, this, action, Qt::QueuedConnection);
-    };
-    button("btnSetup", tr("Setup"), &ArticulatorPanel::Setup);
-    button("btnImportFromReconstruction", tr("Import From Reconstruction"),
-           &ArticulatorPanel::ImportFromReconstruction);
+    AddAction("btnSetup", tr("Setup"), [this] { Setup(); });
+    AddAction("btnImportFromReconstruction", tr("Import From Reconstruction"),
+              [this] { ImportFromReconstruction(); });
     QHBoxLayout* row = nullptr;
     const auto mode = [&](const char* name, const QString& text, Mode kind) {
-        if (m_modes.size() % 2 == 0) items->addLayout(row = new QHBoxLayout);
+        if (m_modes.size() % 2 == 0) m_items->addLayout(row = new QHBoxLayout);
         m_modes[kind] = page::Button(row, name, text, true);
         connect(
             m_modes[kind], &QToolButton::clicked, this, [this, kind](bool on) { Open(on ? kind : Mode::None); },
@@ -103,28 +89,23 @@ ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, Q
     mode("btnFreeform", tr("Freeform"), Mode::Freeform);
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor({Anatomical::Kind, Placement::Kind, Excluding::Kind, Simulation::Kind});
-    items->addWidget(controls);
-    items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
-    items->addStretch();
+    m_items->addWidget(controls);
+    m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
+    m_items->addStretch();
     if (last.workflow != workflow.GetHash()) last = {workflow.GetHash(), Mode::None, {}};
     ShowParts(true);
     dispatch([this] { Open(last.mode); });
-    // The page follows the workflow that stands in for the step; the articulator belongs to its host.
-    m_workflow.RegisterLambda(this, [this] {
-        if (&m_workflow.GetCurrent() == &m_workflow || !xDocument::GetUndoManager()->IsUndoRedoInvoked()) return;
-        dispatch([this] {
-            ShowParts(true);
-            Open(last.mode);
-        });
-    });
 }
 
 ArticulatorPanel::~ArticulatorPanel() {
-    m_workflow.UnregisterLambda(this);
     KeepRun();
-    if (const auto& input = xDocument::GetInputMode()) input->ResetTools(false);
-    if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
+    EndTools();
     ShowParts(false);
+}
+
+void ArticulatorPanel::Reopen() {
+    ShowParts(true);
+    Open(last.mode);
 }
 
 std::vector<int> ArticulatorPanel::PartIds() const {
@@ -160,17 +141,10 @@ void ArticulatorPanel::Setup() {
 }
 
 void ArticulatorPanel::ImportFromReconstruction() {
-    const auto offers = [this](const xReconstructionBase& known) {
-        const auto* const other = dynamic_cast<const xReconstruction*>(&known);
-        return other && other != &m_workflow && other->GetArticulator();
-    };
-    const QString title = tr("Import From Reconstruction");
-    const xDocument& document = *xDocument::GetInstance();
-    if (std::ranges::none_of(document.GetReconstructions(), [&](const auto& known) { return offers(*known); }))
-        return m_form.ShowInfo(tr("No other reconstruction has an articulator."));
-    const auto* const other =
-        dynamic_cast<xReconstruction*>(TSelectActiveReconstructionWidget::Ask(document, title, window(), offers));
+    const auto* const other = AskForOther([](const xReconstruction& known) { return known.GetArticulator() != nullptr; },
+                                          tr("No other reconstruction has an articulator."));
     if (!other) return;
+    const QString title = tr("Import From Reconstruction");
     Open(Mode::None);
     // It stands where it stood there: the jaws are the same patient's.
     if (!Succeeded(m_workflow.SetArticulator(other->GetArticulator(), title), title)) return;
@@ -190,13 +164,9 @@ teeth::ToothPose ArticulatorPanel::FindPlace(const xArticulatorLibrary& articula
             return *place;
     }
     const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
-    const xDocument& document = *xDocument::GetInstance();
-    const xMeshLabel *const lower = document.GetMeshLabelById(jaws.lower.scan), *const upper =
-                                                                                    document.GetMeshLabelById(
-                                                                                        jaws.upper.scan);
-    if (!lower || !upper) return articulator.place;
-    return articulator::StandAt(articulator::FindBite(*PatientMesh(*lower), *PatientMesh(*upper)),
-                                articulator.GetIncisalPoint());
+    return jaws.lower.scan < 0 || jaws.upper.scan < 0
+               ? articulator.place
+               : articulator::StandAt(FindBite(jaws), articulator.GetIncisalPoint());
 }
 
 void ArticulatorPanel::Take(std::shared_ptr<xArticulatorLibrary> chosen) {
@@ -293,17 +263,14 @@ void ArticulatorPanel::Begin(Simulation& tool) {
         m_workflow.KeepArticulator(std::move(articulator));
         ShowParts(true);
     };
-    tool.Cut = [this] { Sweep(true); };
-    tool.Freeform = [this] { Sweep(false); };
+    tool.Cut = [this] { CutAlongRun(true); };
+    tool.Freeform = [this] { CutAlongRun(false); };
     tool.Begin(FindArticulatedJaws(m_workflow), last.run);
 }
 
-void ArticulatorPanel::Sweep(bool cut) {
+void ArticulatorPanel::CutAlongRun(bool cut) {
     KeepRun();
-    const auto told = SweepRestorations(m_workflow, last.run.places, cut);
-    if (!Succeeded(told, tr("Swept Surface"))) return;
-    if (!told->isEmpty()) m_form.ShowInfo(*told);
-    if (!cut) dispatch([this] { Open(Mode::Freeform); });
+    if (Sweep(last.run.places, cut) && !cut) dispatch([this] { Open(Mode::Freeform); });
 }
 
 /// The user takes off by hand what reaches beyond the swept surfaces, and sees where that is.
@@ -350,4 +317,5 @@ void RegisterArticulatorPanel() {
         {"btnArticulator", QObject::tr("Average Articulator"),
          [](const xReconstruction& workflow) { return HasBothJaws(FindArticulatedJaws(workflow)); },
          MakeArticulatorPanel});
+    OfferFaceBowPanel();
 }

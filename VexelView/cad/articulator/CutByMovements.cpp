@@ -7,6 +7,7 @@
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
+#include "VexelCAD/catalogues/xArticulatorLibrary.h"
 #include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -29,7 +30,9 @@ Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector
     std::vector<MeshPtr> standing = Meshes(other.restorations);
     for (const MeshPtr& scan : Meshes({other.scan}))
         standing.push_back(
-            xArticulatorExclusionAreasWidget::WhatCounts(scan, jaws.articulator->excluded[upper ? 0 : 1]));
+            jaws.articulator
+                ? xArticulatorExclusionAreasWidget::WhatCounts(scan, jaws.articulator->excluded[upper ? 0 : 1])
+                : scan);
     std::vector<vtkPolyData*> all;
     for (const MeshPtr& mesh : standing) all.push_back(mesh.get());
     const xPolyDataPtr moving = MakePolyData();
@@ -38,7 +41,7 @@ Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector
     for (const MeshPtr& mesh : bodies) below.push_back(mesh.get());
     std::vector<teeth::ToothPose> ways;
     for (const teeth::ToothPose& place : places) ways.push_back(upper ? place : place.Inverse());
-    const ml::vec3d up = jaws.articulator->place.z;
+    const ml::vec3d up = jaws.articulator ? jaws.articulator->place.z : FindBite(jaws).up;
     auto swept = articulator::SweptSurface(*moving, ways, below, upper ? -up : up, job);
     if (!swept) return tl::unexpected(swept.error());
     return (*swept)->HasPointsPolys() ? MeshPtr(std::move(*swept)) : MeshPtr();

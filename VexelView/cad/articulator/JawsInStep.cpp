@@ -1,5 +1,7 @@
 #include "VexelView/cad/articulator/JawsInStep.h"
 
+#include "VexelCAD/catalogues/xArticulatorLibrary.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 
 static constexpr TCADObjectType SegmentedGingiva{197};
@@ -38,4 +40,10 @@ ArticulatedJaws FindArticulatedJaws(const xReconstruction& workflow) {
 bool HasBothJaws(const ArticulatedJaws& jaws) {
     return jaws.lower.scan >= 0 && jaws.upper.scan >= 0 &&
            !(jaws.lower.restorations.empty() && jaws.upper.restorations.empty());
+}
+
+articulator::Bite FindBite(const ArticulatedJaws& jaws) {
+    const xDocument& document = *xDocument::GetInstance();
+    return articulator::FindBite(*PatientMesh(*document.GetMeshLabelById(jaws.lower.scan)),
+                                 *PatientMesh(*document.GetMeshLabelById(jaws.upper.scan)));
 }

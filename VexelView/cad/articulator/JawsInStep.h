@@ -1,6 +1,7 @@
 #pragma once
 
-#include "VexelCAD/tools/articulator/xArticulatorSimulationWidget.h"
+#include "VexelCAD/library/articulator/Placement.h"
+#include "VexelCAD/tools/articulator/JawSimulationWidget.h"
 
 class xReconstruction;
 
@@ -8,3 +9,5 @@ class xReconstruction;
 ArticulatedJaws FindArticulatedJaws(const xReconstruction& workflow);
 /// Whether it shows scans of both, and something that was made for them.
 bool HasBothJaws(const ArticulatedJaws& jaws);
+/// As the scans lie; needs both.
+articulator::Bite FindBite(const ArticulatedJaws& jaws);

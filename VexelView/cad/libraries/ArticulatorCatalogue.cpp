@@ -100,6 +100,11 @@ private:
 
 class MovementMarkerCatalogue : public Catalogue {
 public:
+    static QString NameOf(const xMovementMarkerLibrary& marker) {
+        return (marker.system < 0 ? "(MM) " : "(S) ") + marker.name;
+    }
+    const xMovementMarkerLibrary& Get(std::size_t entry) const { return m_markers[entry]; }
+
     Texts GetTexts() const override {
         return {.title = QObject::tr("Select Movement Marker/System"),
                 .columns = {QObject::tr("Movement Marker/System")},
@@ -110,7 +115,7 @@ public:
         const QString only = ReadIntegerSetting("Custom", "PartnerMovementMarker", 0) ? "velmar" : "";
         m_markers = xMovementMarkerLibrary::Find(xMovementMarkerLibrary::Folders(), only);
         std::vector<QStringList> entries;
-        for (const auto& marker : m_markers) entries.push_back({(marker.system < 0 ? "(MM) " : "(S) ") + marker.name});
+        for (const auto& marker : m_markers) entries.push_back({NameOf(marker)});
         return entries;
     }
     Result<std::vector<Body>> GetBodies(std::size_t entry) override {
@@ -152,4 +157,11 @@ std::shared_ptr<xArticulatorLibrary> ChooseArticulator(const xArticulatorLibrary
 void ShowMovementMarkers(QWidget* parent) {
     MovementMarkerCatalogue markers;
     TCatalogueWidget(markers, parent).Choose();
+}
+
+std::shared_ptr<xMovementMarkerLibrary> ChooseMovementMarker(const xMovementMarkerLibrary* present, QWidget* parent) {
+    MovementMarkerCatalogue markers;
+    const auto chosen = TCatalogueWidget(markers, parent)
+                            .Choose(present ? QStringList(MovementMarkerCatalogue::NameOf(*present)) : QStringList());
+    return chosen ? std::make_shared<xMovementMarkerLibrary>(markers.Get(*chosen)) : nullptr;
 }

@@ -6,6 +6,7 @@
 #include "VexelCAD/document/drawing/xColor.h"
 
 class QWidget;
+class xMovementMarkerLibrary;
 
 /// The articulators to look at and to try their settings.
 void ShowArticulators(QWidget* parent);
@@ -16,3 +17,5 @@ std::shared_ptr<xArticulatorLibrary> ChooseArticulator(const xArticulatorLibrary
 xColor ColorOfArticulator(const xArticulatorLibrary::Part& part);
 /// The markers and recorders of jaw movements.
 void ShowMovementMarkers(QWidget* parent);
+/// The one that the user chose; null when cancelled. It begins with `present`, which may be null.
+std::shared_ptr<xMovementMarkerLibrary> ChooseMovementMarker(const xMovementMarkerLibrary* present, QWidget* parent);

@@ -1,0 +1,4 @@
+#pragma once
+
+/// A second button, which opens recorded jaw movements.
+void OfferFaceBowPanel();

@@ -1,0 +1,64 @@
+#include "VexelView/cad/articulator/JawMotionPanel.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/views/colors/SurfaceColors.h"
+#include "VexelView/cad/articulator/CutByMovements.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/Succeeded.h"
+
+JawMotionPanel::JawMotionPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), m_form(form), m_items(new QVBoxLayout(this)) {
+    m_items->setContentsMargins(0, 0, 0, 0);
+    // The page follows the workflow that stands in for the step; what moves the jaws belongs to its host.
+    m_workflow.RegisterLambda(this, [this] {
+        if (&m_workflow.GetCurrent() != &m_workflow && xDocument::GetUndoManager()->IsUndoRedoInvoked())
+            dispatch([this] { Reopen(); });
+    });
+}
+
+JawMotionPanel::~JawMotionPanel() {
+    m_workflow.UnregisterLambda(this);
+    EndTools();
+}
+
+void JawMotionPanel::EndTools() {
+    if (const auto& input = xDocument::GetInputMode()) input->ResetTools(false);
+    if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
+}
+
+void JawMotionPanel::AddAction(const char* name, const QString& text, const std::function<void()>& action) {
+    connect(page::Button(m_items, name, text), &QToolButton::clicked, this, action, Qt::QueuedConnection);
+}
+
+xReconstruction* JawMotionPanel::AskForOther(const std::function<bool(const xReconstruction&)>& has,
+                                             const QString& nothing) const {
+    const auto offers = [&](const xReconstructionBase& known) {
+        const auto* const other = dynamic_cast<const xReconstruction*>(&known);
+        return other && other != &m_workflow && has(*other);
+    };
+    const xDocument& document = *xDocument::GetInstance();
+    if (std::ranges::none_of(document.GetReconstructions(), [&](const auto& known) { return offers(*known); }))
+        return m_form.ShowInfo(nothing), nullptr;
+    return dynamic_cast<xReconstruction*>(
+        TSelectActiveReconstructionWidget::Ask(document, tr("Import From Reconstruction"), window(), offers));
+}
+
+bool JawMotionPanel::Sweep(const std::vector<teeth::ToothPose>& places, bool cut) const {
+    const auto told = SweepRestorations(m_workflow, places, cut);
+    if (!Succeeded(told, tr("Swept Surface"))) return false;
+    if (!told->isEmpty()) m_form.ShowInfo(*told);
+    return true;
+}
+
+void JawMotionPanel::LookAtAll() {
+    LookFromFront(40);
+    xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+}
