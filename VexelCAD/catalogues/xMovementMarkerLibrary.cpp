@@ -1,11 +1,11 @@
 #include "VexelCAD/catalogues/xMovementMarkerLibrary.h"
 
+#include <vtkMatrix4x4.h>
+#include <vtkTransform.h>
 #include <QCoreApplication>
 #include <QDir>
 #include <QDomDocument>
 #include <cstring>
-#include <vtkMatrix4x4.h>
-#include <vtkTransform.h>
 
 #include "VexelCAD/io/LibraryFolders.h"
 #include "VexelCAD/io/project/xLoadProject.h"

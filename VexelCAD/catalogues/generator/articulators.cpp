@@ -132,20 +132,19 @@ bool WriteWithInserts(const QString& folder) {
     return made.Finish();
 }
 
-/// A plate between the teeth with a handle, on which three balls are followed.
+/// A plate between the teeth with a handle, on which three balls are followed. They also tell above from below.
 bool WriteBiteFork(const QString& folder) {
     Solid fork;
     fork.Box({46, 34, 2}, {0, 0, 0}).Box({8, 40, 2}, {0, 35, 0}).Box({40, 3, 3}, {0, 56, 0});
-    const auto plate = fork.Make();
     for (const double side : {-20., 0., 20.}) fork.Ball(3, {side, 58, side == 0 ? 12. : 0.});
     const auto whole = fork.Rod(1, 12, {0, 57, 6}).Make();
-    if (!plate || !whole) return false;
+    if (!whole) return false;
     xMovementMarkerLibrary marker;
     marker.name = "Bite Fork";
     marker.coordinateSystem = 0;
-    for (const auto& [mesh, from] : {std::pair(&marker.mesh, &plate), {&marker.meshDecoration, &whole}}) {
+    for (auto* const mesh : {&marker.mesh, &marker.meshDecoration}) {
         *mesh = std::shared_ptr<xPolyData>(MakePolyData());
-        (*mesh)->DeepCopy(from->value().get());
+        (*mesh)->DeepCopy(whole->get());
     }
     return marker.Save(folder).has_value();
 }

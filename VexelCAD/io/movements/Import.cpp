@@ -117,8 +117,8 @@ void Read(const Node& node, xPosition& position) {
     node.ForEach([&](const Node& one) {
         if (one.Name() == "id") return void(position.id = one.Text());
         if (one.Name() == "type")
-            return void(position.type = TMovementPositionType{Find(
-                            {"bite_fork", "habitual_occlusion", "rest_position", "scan_position"}, one.Text())});
+            return void(position.type = TMovementPositionType{
+                            Find({"bite_fork", "habitual_occlusion", "rest_position", "scan_position"}, one.Text())});
         if (one.Name().section('_', 0, 0) != "mark") return Read(one, position);
         if (const auto point = ReadPoint(one)) position.points.push_back(*point);
     });

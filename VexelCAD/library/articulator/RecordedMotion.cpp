@@ -138,7 +138,8 @@ std::optional<HingeAxis> FindHingeAxis(const std::vector<xMovement>& movements, 
     if (!(ml::length(up) > 0.5)) return std::nullopt;  // the jaw turned, but didn't open
     constexpr double Tilt = M_PI / 6, Below = 10;
     found.fh = {found.point, normalized(up)};
-    found.ce = {found.point, found.fh.normal * std::cos(Tilt) + cross(found.direction, found.fh.normal) * std::sin(Tilt)};
+    found.ce = {found.point,
+                found.fh.normal * std::cos(Tilt) + cross(found.direction, found.fh.normal) * std::sin(Tilt)};
     found.op = {found.point - found.ce.normal * Below, found.ce.normal};
     return found;
 }

@@ -13,8 +13,8 @@ namespace articulator {
 
 struct Bite;
 
-/// The lower jaw's places in the patient, from where it lies, one for each moment. `rest`: the marks while the teeth met
-/// as in the scans. Fails when the marks of the movement stand otherwise to each other than those.
+/// The lower jaw's places in the patient, from where it lies, one for each moment. `rest`: the marks while the teeth
+/// met as in the scans. Fails when the marks of the movement stand otherwise to each other than those.
 Result<std::vector<teeth::ToothPose>> FollowJaw(const xMovement& movement, std::span<const ml::vec3f> rest,
                                                 const teeth::ToothPose& recorder);
 

@@ -12,8 +12,8 @@ class xMovementMarkerLibrary;
 class xMovements;
 class xSaveProject;
 
-/// Something by which a workflow's jaws move, as the user has set it: a virtual articulator, the patient's own movements
-/// as a recorder took them, or the marker that it followed.
+/// Something by which a workflow's jaws move, as the user has set it: a virtual articulator, the patient's own
+/// movements as a recorder took them, or the marker that it followed.
 template <class T>
 struct Articulation {
     std::shared_ptr<const T> library;  ///< with its meshes; null: none was chosen

@@ -40,10 +40,10 @@ struct Tooth {
 /// All that a workflow makes and remembers for one jaw, as a plain value: what acts work on. Each workflow derives its
 /// own, with more values, which it lists in `Fields`.
 struct Design {
-    int step = 0;                                ///< the engine's: ways lead from step to step, acts don't
-    int jaw = 0;                                 ///< as xDocument counts them
-    std::map<int, Tooth> teeth;                  ///< by their numbers, 11 to 48
-    ToothImplants implants;                      ///< that carry them, in workflows with scan bodies (steps/Implants.h)
+    int step = 0;                ///< the engine's: ways lead from step to step, acts don't
+    int jaw = 0;                 ///< as xDocument counts them
+    std::map<int, Tooth> teeth;  ///< by their numbers, 11 to 48
+    ToothImplants implants;      ///< that carry them, in workflows with scan bodies (steps/Implants.h)
     Articulation<xArticulatorLibrary> articulation;  ///< of both jaws, in the first design
     std::vector<ArticulatorLandmark> landmarks;      ///< there, too, as all that follows; one of each kind at most
     Articulation<xMovementMarkerLibrary> movementMarker;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -10,7 +11,8 @@ using teeth::ToothPose;
 
 namespace {
 
-constexpr float Whole = 100;  // of a movement, as the sliders count it
+constexpr double HalfAxis = 55;  // mm
+constexpr float Whole = 100;     // of a movement, as the sliders count it
 
 QString NameOf(const xMovement& movement) {
     if (!movement.id.isEmpty()) return movement.id;
@@ -68,11 +70,11 @@ void xArticulatorMovementWidget::ShowRecording(const JawRecording& recording) {
     AddSection(QObject::tr("Rotation Axis"));
     xCheckboxParam& axis = AddCheckbox(QObject::tr("Show/Hide"), false, [this](bool on) {
         m_axis.SetVisibility(on);
+        LookAtHead(on);
         xDocument::GetDocumentState()->SceneRefresh();
     });
     if (const auto& hinge = recording.movements->hinge) {
-        constexpr double HalfLength = 55;
-        const vec3d way = hinge->direction * HalfLength;
+        const vec3d way = hinge->direction * HalfAxis;
         vtkNew<vtkPolyData> rod;
         shapes::SetTube(rod, {vec3f(hinge->point - way), vec3f(hinge->point + way)}, false, 1);
         m_axis.Add(rod, xColor::Palette(TCADObjectType{142}, 0.8f));
@@ -83,6 +85,23 @@ void xArticulatorMovementWidget::ShowRecording(const JawRecording& recording) {
     }
     xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, m_toolLayer);
     xDocument::GetDocumentState()->SceneRepaint();
+}
+
+/// The axis lies far behind the teeth.
+void xArticulatorMovementWidget::LookAtHead(bool withAxis) const {
+    ml::box3d seen;
+    for (const auto& object : m_document->GetVisualObjects()) {
+        if (!object->GetVisibility()) continue;
+        double bounds[6];
+        object->GetTransformedBounds(bounds);
+        seen.add({bounds[0], bounds[2], bounds[4]});
+        seen.add({bounds[1], bounds[3], bounds[5]});
+    }
+    if (const auto& hinge = m_recording.movements->hinge; hinge && withAxis)
+        for (const double side : {-HalfAxis, HalfAxis}) seen.add(hinge->point + hinge->direction * side);
+    if (seen.empty()) return;
+    const double bounds[]{seen.min.x, seen.max.x, seen.min.y, seen.max.y, seen.min.z, seen.max.z};
+    xDocument::GetViewLayout()->SceneReset(bounds, TViewMode::View3D);
 }
 
 void xArticulatorMovementWidget::Begin(const JawRecording& recording, const ArticulatedJaws& jaws,
@@ -115,7 +134,8 @@ void xArticulatorMovementWidget::AddMovements() {
     if (m_document->GetMeshLabelById(m_recording.marker)) {
         AddSection(QObject::tr("Movement Marker"));
         AddCheckbox(QObject::tr("Show/Hide"), false, [this](bool on) {
-            if (xMeshLabel* const marker = m_document->GetMeshLabelById(m_recording.marker)) marker->SetVisibility(on, true);
+            if (xMeshLabel* const marker = m_document->GetMeshLabelById(m_recording.marker))
+                marker->SetVisibility(on, true);
             xDocument::GetDocumentState()->SceneRefresh();
         });
     }
@@ -129,8 +149,7 @@ void xArticulatorMovementWidget::AddMovements() {
     AddCheckbox(QObject::tr("Select/Deselect All Movements"), true, [this](bool on) {
         for (const Movement& one : m_movements) one.runs->SetParamEmit(on, true);
     });
-    for (Movement& one : m_movements)
-        one.runs = &AddCheckbox(one.name, true, [this, &one](bool on) { Tick(one, on); });
+    for (Movement& one : m_movements) one.runs = &AddCheckbox(one.name, true, [this, &one](bool on) { Tick(one, on); });
     AddRun();
     AddSection(QObject::tr("Cut via Swept Surface"));
     AddAction(QObject::tr("Cut"), [this] { Use(Cut); });
@@ -171,8 +190,8 @@ void xArticulatorMovementWidget::RunMovements() {
     SetHint({});
     double bounds[6];
     m_document->GetMeshLabelById(m_jaws.lower.scan)->GetTransformedBounds(bounds);
-    m_places = articulator::ThinOut(
-        m_frames, {{bounds[0], bounds[2], bounds[4]}, {bounds[1], bounds[3], bounds[5]}}, Apart);
+    m_places =
+        articulator::ThinOut(m_frames, {{bounds[0], bounds[2], bounds[4]}, {bounds[1], bounds[3], bounds[5]}}, Apart);
     Play(static_cast<int>(m_frames.size()), count);
 }
 

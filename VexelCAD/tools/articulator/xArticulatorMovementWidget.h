@@ -37,6 +37,7 @@ private:
         xCheckboxParam* runs = nullptr;
     };
     void DrawRecording();
+    void LookAtHead(bool withAxis) const;
     void AddMovements();
     void Drag(const Movement& movement, float value);
     void Tick(const Movement& movement, bool on);

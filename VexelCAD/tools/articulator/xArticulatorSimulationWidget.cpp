@@ -69,10 +69,8 @@ void xArticulatorSimulationWidget::AddSettings() {
         const QString label = QObject::tr(setting.label);
         const TArticulatorMovement movement = setting.movement;
         if (setting.inserts.isEmpty()) {
-            AddSlider(label, setting.unit, setting.value, setting.least, setting.most)
-                .Param.ChangedCallback = [this, movement](float now, float) {
-                Set(movement, [now](auto& changed) { changed.value = now; });
-            };
+            AddSlider(label, setting.unit, setting.value, setting.least, setting.most).Param.ChangedCallback =
+                [this, movement](float now, float) { Set(movement, [now](auto& changed) { changed.value = now; }); };
             continue;
         }
         xComboboxParam& list = AddParam<xComboboxParam>();
@@ -104,8 +102,8 @@ void xArticulatorSimulationWidget::AddMovements() {
         slider.Param.ChangedCallback = [this, mode = mode](float now, float) { Drag(mode, now); };
     }
     UpdateWays();
-    m_individual = &AddCheckbox(QObject::tr("Investigate Individual Movements"), false,
-                                [this](bool on) { Investigate(on); });
+    m_individual =
+        &AddCheckbox(QObject::tr("Investigate Individual Movements"), false, [this](bool on) { Investigate(on); });
     AddRun();
     AddSection(QObject::tr("Cut/Freeform via Swept Surface"));
     AddAction(QObject::tr("Cut"), [this] { Use(Cut); });

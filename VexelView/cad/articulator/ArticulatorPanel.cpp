@@ -72,8 +72,7 @@ ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, Q
     : JawMotionPanel(workflow, form, parent), m_name(page::Text(m_items, "lblArticulator", {})) {
     m_name->setWordWrap(true);
     AddAction("btnSetup", tr("Setup"), [this] { Setup(); });
-    AddAction("btnImportFromReconstruction", tr("Import From Reconstruction"),
-              [this] { ImportFromReconstruction(); });
+    AddAction("btnImportFromReconstruction", tr("Import From Reconstruction"), [this] { ImportFromReconstruction(); });
     QHBoxLayout* row = nullptr;
     const auto mode = [&](const char* name, const QString& text, Mode kind) {
         if (m_modes.size() % 2 == 0) m_items->addLayout(row = new QHBoxLayout);
@@ -141,8 +140,9 @@ void ArticulatorPanel::Setup() {
 }
 
 void ArticulatorPanel::ImportFromReconstruction() {
-    const auto* const other = AskForOther([](const xReconstruction& known) { return known.GetArticulator() != nullptr; },
-                                          tr("No other reconstruction has an articulator."));
+    const auto* const other =
+        AskForOther([](const xReconstruction& known) { return known.GetArticulator() != nullptr; },
+                    tr("No other reconstruction has an articulator."));
     if (!other) return;
     const QString title = tr("Import From Reconstruction");
     Open(Mode::None);

@@ -1,5 +1,6 @@
 #include "VexelView/cad/articulator/CutByMovements.h"
 
+#include "VexelCAD/catalogues/xArticulatorLibrary.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/articulator/SweptSurface.h"
 #include "VexelCAD/library/mesh/concat.h"
@@ -7,7 +8,6 @@
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
-#include "VexelCAD/catalogues/xArticulatorLibrary.h"
 #include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -29,10 +29,9 @@ Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector
     const std::vector<MeshPtr> bodies = Meshes(own.restorations);
     std::vector<MeshPtr> standing = Meshes(other.restorations);
     for (const MeshPtr& scan : Meshes({other.scan}))
-        standing.push_back(
-            jaws.articulator
-                ? xArticulatorExclusionAreasWidget::WhatCounts(scan, jaws.articulator->excluded[upper ? 0 : 1])
-                : scan);
+        standing.push_back(jaws.articulator ? xArticulatorExclusionAreasWidget::WhatCounts(
+                                                  scan, jaws.articulator->excluded[upper ? 0 : 1])
+                                            : scan);
     std::vector<vtkPolyData*> all;
     for (const MeshPtr& mesh : standing) all.push_back(mesh.get());
     const xPolyDataPtr moving = MakePolyData();

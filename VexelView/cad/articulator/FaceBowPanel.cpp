@@ -9,6 +9,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
@@ -37,14 +38,25 @@ struct {
     std::vector<teeth::ToothPose> places;  ///< of the last run
 } last;
 
-/// The scan on which the marker is to be seen: one of its own, or that of a jaw.
-const xMeshLabel* FindMovementScanMarker(const ArticulatedJaws& jaws) {
+/// The scan of the marker; null when the project has none that is called so.
+const xMeshLabel* FindMovementScanMarker() {
     const xDocument& document = *xDocument::GetInstance();
     constexpr TCADObjectType Scanned{141}, FromPlan{188};
     for (const auto& object : document.GetVisualObjects())
         if (object->GetType() == Scanned || object->GetType() == FromPlan)
             return document.GetMeshLabelById(object->GetId());
-    return document.GetMeshLabelById(jaws.upper.scan);
+    return nullptr;
+}
+
+/// As scans are: surfaces are matched by their points.
+std::shared_ptr<xPolyData> Refine(xPolyData& mesh) {
+    constexpr float Longest = 2;  // mm
+    constexpr int Passes = 5;
+    std::shared_ptr<xPolyData> fine = MakePolyData();
+    fine->DeepCopy(&mesh);
+    std::vector<unsigned char> nothing(mesh.Points().size());
+    xMeshLibrary::Subdivide(fine.get(), nothing, nullptr, Longest, Passes);
+    return fine;
 }
 
 /// The patient's own jaw movements, from the recorder's file to crowns that are cut along them.
@@ -95,10 +107,11 @@ FaceBowPanel::FaceBowPanel(xReconstruction& workflow, TMainForm& form, QWidget* 
     m_items->addStretch();
     if (last.workflow != workflow.GetHash()) last = {workflow.GetHash(), Mode::Default, {}};
     // Matching ends by itself.
-    xDocument::GetInputMode()->RegisterLambda(this, [this](TTool now, TTool before, TToolLayer, xInputMode::TToolEndChange) {
-        if (before == Matching::Kind && now == TTool::None && last.mode == Mode::RegisterMarker)
-            dispatch([this] { Open(Mode::Default); });
-    });
+    xDocument::GetInputMode()->RegisterLambda(
+        this, [this](TTool now, TTool before, TToolLayer, xInputMode::TToolEndChange) {
+            if (before == Matching::Kind && now == TTool::None && last.mode == Mode::RegisterMarker)
+                dispatch([this] { Open(Mode::Default); });
+        });
     dispatch([this] { Open(last.mode); });
 }
 
@@ -121,8 +134,7 @@ void FaceBowPanel::ShowState() {
     QStringList told(marker ? marker->name : tr("No marker or system was chosen."));
     if (marker && !isPlaced) told << tr("The marker isn't registered.");
     if (marker)
-        told << (movements ? tr("%n movement(s)", "", static_cast<int>(movements->movements.size()))
-                           : tr("No movements were imported."));
+        told << (movements ? tr("Movements: %1").arg(movements->movements.size()) : tr("No movements were imported."));
     m_state->setText(told.join('\n'));
     const auto enable = [this](const char* name, bool on) { findChild<QToolButton*>(name)->setEnabled(on); };
     enable("btnRegisterMarker", m_workflow.GetMovementMarkerLabel());
@@ -174,6 +186,8 @@ void FaceBowPanel::SelectMarker() {
                                "isn't known. Import the scan of the upper jaw that belongs to the recording.")
                                 .toStdString())),
                 title);
+    } else {
+        chosen->mesh = Refine(*chosen->mesh);
     }
     if (Set(chosen, m_workflow.GetMovements(), title) && chosen->system < 0) Open(Mode::RegisterMarker);
 }
@@ -230,7 +244,7 @@ void FaceBowPanel::OpenTool(Mode mode) {
     const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
     if (mode == Mode::RegisterMarker) {
         auto* const tool = StartStepTool<Matching>(m_workflow.GetMovementMarkerLabel());
-        const xMeshLabel* const scan = FindMovementScanMarker(jaws);
+        const xMeshLabel* const scan = FindMovementScanMarker();
         if (tool && scan) tool->SetOther(*scan);
         return;
     }

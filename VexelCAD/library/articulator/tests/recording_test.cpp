@@ -24,8 +24,7 @@ xMovement Record(const ToothPose& recorder, double degrees, const ToothPose& tur
         xMovementTrack& track = movement.tracks.emplace_back();
         for (int i = 0; i <= 200; ++i) {
             const vec3d tremor = vec3d(std::sin(7. * i + mark.x), std::cos(5. * i), std::sin(3. * i + mark.z)) * 0.02;
-            track.points.push_back(
-                vec3f(recorder.Inverse()(turned(Opened(degrees * i / 200)(vec3d(mark)) + tremor))));
+            track.points.push_back(vec3f(recorder.Inverse()(turned(Opened(degrees * i / 200)(vec3d(mark)) + tremor))));
         }
     }
     return movement;
@@ -54,8 +53,8 @@ TEST(Recording, TellsWhereTheJawIsHinged) {
     for (const ToothPose& turned : {ToothPose(), teeth::Rotation({0, 0, 1}, 35, {5, 5, 5})}) {
         const ToothPose recorder = turned * teeth::Rotation({1, 2, 3}, 100, {10, 20, 30});
         const articulator::Bite bite{{}, turned.z, turned.x};
-        const auto found = articulator::FindHingeAxis({Record(recorder, 3, turned), Record(recorder, 20, turned)},
-                                                      recorder, -1, bite);
+        const auto found =
+            articulator::FindHingeAxis({Record(recorder, 3, turned), Record(recorder, 20, turned)}, recorder, -1, bite);
         ASSERT_TRUE(found);
         const vec3d point = turned.Inverse()(found->point), way = turned.Inverse().Turn(found->direction);
         EXPECT_LT(std::hypot(point.y - Hinge.y, point.z - Hinge.z), 3);
