@@ -48,6 +48,13 @@ const xMeshLabel* FindMovementScanMarker() {
     return nullptr;
 }
 
+/// Projects round them.
+bool IsSame(const std::optional<articulator::HingeAxis>& a, const std::optional<articulator::HingeAxis>& b) {
+    constexpr double Rounding = 1e-3;
+    if (!a || !b) return !a && !b;
+    return distance(a->point, b->point) < Rounding && distance(a->direction, b->direction) < Rounding;
+}
+
 /// As scans are: surfaces are matched by their points.
 std::shared_ptr<xPolyData> Refine(xPolyData& mesh) {
     constexpr float Longest = 2;  // mm
@@ -221,7 +228,7 @@ void FaceBowPanel::FindHinge() {
     auto known = std::make_shared<xMovements>(*recording->movements);
     known->hinge = articulator::FindHingeAxis(known->movements, recording->place,
                                               m_workflow.GetMovementMarker()->system, FindBite(jaws));
-    m_workflow.KeepMovements(std::move(known));
+    if (!IsSame(known->hinge, recording->movements->hinge)) m_workflow.KeepMovements(std::move(known));
 }
 
 void FaceBowPanel::Open(Mode mode) {
