@@ -199,7 +199,7 @@ TEST(VolumeProject, SavedLoadedAndSavedAgainIsTheSame) {
         EXPECT_TRUE(project.Open(false));
         QFile blocks(project.GetBinaryFileName());
         EXPECT_TRUE(blocks.open(QIODevice::ReadOnly));
-        return blocks.readAll().chopped(64);  // the description, whose checksum it ends with, has the time
+        return blocks.readAll().chopped(80);  // the footer has a checksum of the description, and that has the time
     };
     xDocument first("", "", ""), *const document = &first;
     first.Create({});
