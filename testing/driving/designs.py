@@ -22,6 +22,8 @@ WAYS = {
     "Mock-up/Snap-On/Digital Waxup": ("RD_CROWN_BRIDGE", "DigitalWaxupReconstruction"),
     "Manual Implant Waxup": ("RD_IL_PROVISIONAL", "WaxupBridgeILWithoutBarReconstruction"),
     "Parametric Provisional Waxup Pre-Surgery": ("RD_IL_PROVISIONAL", "ILProvisionalReconstruction"),
+    "Scan Abutment Bar": ("RD_BAR", "BarScanAbutmentReconstruction"),
+    "Scanned TiBase Bar": ("RD_BAR", "BarCustomAbutmentReconstruction"),
     "Locator Overdenture": ("RD_BAR", "ScanAbutmentLocatorWaxupReconstruction"),
     "Parametric Provisional Waxup Post-Surgery": ("RD_IL_PROVISIONAL", "ScanAbutmentImplantWaxupReconstruction"),
     "Model Builder": ("RD_MODEL_BUILDER",),

@@ -63,7 +63,8 @@ std::optional<vec3d> FindPassing(std::span<const vec3d> curve, const vec3d& way)
 
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth) {
     constexpr double Neighbour = 1;   // what rises more than this above the gum isn't gum
-    constexpr double Narrowing = .2;  // steps in which it is avoided
+    constexpr double Fall = 0.5;      // where the ridge falls off by that, a wide margin would stand out of the gum
+    constexpr double Narrowing = .2;  // steps in which both are avoided
     constexpr int Around = 6 * ControlPoints;
     const Frame frame(seat.platform, seat.axis);
     const auto angle = [](int i) { return 2 * std::numbers::pi * i / Around; };
@@ -78,7 +79,8 @@ Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float d
     for (int i = 0; i < Around; ++i) {
         const double least = seat.radius + Wider;
         std::optional<double> h = height(i, radii[i]);
-        while (h && *h > gum + Neighbour && radii[i] - Narrowing > least) h = height(i, radii[i] -= Narrowing);
+        const auto isGum = [&] { return h && *h <= gum + Neighbour && *h >= std::min(Least, gum - Fall); };
+        while (!isGum() && radii[i] - Narrowing > least) h = height(i, radii[i] -= Narrowing);
         if (h) heights[i] = std::clamp(*h, gum - 2, gum + Neighbour);
     }
     Ring margin;

@@ -4,15 +4,25 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
 
 namespace {
 
-enum Own : int { Margins = 0, CrownBottoms = 2, ScrewAccesses = 6, Abutments = 8, BarStep = 9, ModelBuilder = 33 };
+enum Own : int {
+    Margins = 0,
+    CrownBottoms = 2,
+    ScrewAccesses = 6,
+    Abutments = 8,
+    BarStep = 9,
+    Telescopic = 25,
+    ModelBuilder = 33
+};
 
 }  // namespace
 
@@ -68,12 +78,25 @@ std::vector<BarDesign> BarOnCustomAbutments::Start(const WorkflowTable::Designs&
 
 namespace {
 
+/// With the waxup of what the patient will wear over the bar.
+std::vector<BarDesign> StartUnderWaxup(const WorkflowTable::Designs& hosts) {
+    std::vector<BarDesign> start = BarOnCustomAbutments::Start(hosts);
+    for (std::size_t i = 0; i < start.size(); ++i)
+        if (const MeshPtr waxup = hosts[i]->Shared(WaxupWorkflow::Waxup))
+            start[i].meshes[{WaxupWorkflow::Waxup, 0}] = waxup;
+    return start;
+}
+
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
-    return BarWorkflow::Open(BarOnCustomAbutments::Start(hosts));
+    return BarWorkflow::Open(StartUnderWaxup(hosts));
+}
+
+std::unique_ptr<xReconstruction> OpenTelescopic(const WorkflowTable::Designs& hosts) {
+    return TelescopicBar::Open(StartUnderWaxup(hosts));
 }
 
 Result<std::vector<CrownDesign>> BeginOnBases(const WorkflowCase& material) {
-    auto start = CrownWorkflow::Begin(material);
+    auto start = WaxupWorkflow::BeginAnyhow(material);
     if (start)
         for (const CrownDesign& design : *start)
             if (Status enough = BarWorkflow::NeedSeveral(design); !enough) return tl::unexpected(enough.error());
@@ -93,17 +116,30 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
         own.element = "BarCustomAbutmentReconstruction";
         own.name = QT_TR_NOOP("Scanned TiBase Bar");
         own.jaws = "BCAOpposingReconstructionsMap";
-        own.waxup = own.pontics = false;
+        own.pontics = false;
         own.steps.at(Margins).ways.front().label = QT_TR_NOOP("Bar");
+        own.steps.at(Margins).ways.front().when = {};
         const auto needBottoms = waxup.steps.at(2).ways.front().acts.front();
         own.steps.at(CrownBottoms).ways = {
             {0, ScrewAccesses, QT_TR_NOOP("Screw Access"), {needBottoms, any(WaxupBridge::PlaceChannels)}, {}}};
         own.steps.at(ScrewAccesses).shows = {{Roles::Model, 1}, {Bottom, 1}, {ScrewAccess, 1}};
         own.steps.at(Own::Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), {any(MakeRooms), any(OpenGum)}, {}}};
+        // Its pillars are within the band, and needn't be shaped.
+        auto& screws = own.steps.at(ScrewAccesses).ways;
+        WorkflowTable::Way within = screws.back();
+        within.choice += 1;
+        within.to = Telescopic;
+        within.label = QT_TR_NOOP("Telescopic Bar");
+        for (const auto& act : {any(MakeRooms), any(OpenGum)}) within.acts.push_back(act);
+        screws.push_back(within);
         auto& bar = own.steps[BarStep];
         bar.title = QT_TR_NOOP("Bar Construction");
         bar.makes = {BarRoles::Room, BarRoles::Gum};
         bar.guest = Open;
+        auto& telescopic = own.steps[Telescopic] = bar;
+        telescopic.title = QT_TR_NOOP("Telescopic Bar");
+        telescopic.makes.insert({WaxupAbutments::Abutment, WaxupAbutments::Top});
+        telescopic.guest = OpenTelescopic;
         return own;
     }();
     return table;

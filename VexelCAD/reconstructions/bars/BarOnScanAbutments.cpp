@@ -1,11 +1,13 @@
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 namespace {
 
@@ -46,6 +48,7 @@ std::vector<BarDesign> Start(const WorkflowTable::Designs& hosts) {
         bar.meshes[{Roles::Model, 0}] = host.Shared(AbutmentWorkflow::Gingiva);
         if (const MeshPtr other = host.Shared(AbutmentCrowns::Antagonist))
             bar.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
+        if (const MeshPtr waxup = host.Shared(WaxupWorkflow::Waxup)) bar.meshes[{WaxupWorkflow::Waxup, 0}] = waxup;
         for (const auto& [tooth, plan] : host.plans)
             BarWorkflow::AddAbutment(bar, tooth, plan, host.Shared(AbutmentWorkflow::Abutment, tooth),
                                      host.Shared(BarRoles::Room, tooth));
@@ -64,9 +67,13 @@ std::unique_ptr<xReconstruction> OpenTelescopic(const WorkflowTable::Designs& ho
 Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
     auto start = AbutmentWorkflow::Begin(material);
     if (start)
-        for (const AbutmentDesign& design : *start)
+        for (AbutmentDesign& design : *start) {
             if (const Status several = BarWorkflow::NeedSeveral(design); !several)
                 return tl::unexpected(several.error());
+            const bool isUpper = design.jaw == xDocument::Maxilla;
+            if (const MeshPtr& waxup = isUpper ? material.upperProsthesis : material.prosthesis)
+                design.meshes[{WaxupWorkflow::Waxup, 0}] = waxup;
+        }
     return start;
 }
 
@@ -85,6 +92,8 @@ const WorkflowTable& BarOnScanAbutments::Table() {
         own.name = QT_TR_NOOP("Scan Abutment Bar");
         own.jaws = "BSAOpposingReconstructionsMap";
         own.pontics = false;
+        own.waxup = own.waxes = true;
+        own.steps.at(RegisterScanAbutment).shows[WaxupWorkflow::Waxup] = 0;
         std::vector<WorkflowTable::AnyAct> make =
             abutments.steps.at(AbutmentWorkflow::Step::Abutments).ways.front().acts;
         make.push_back(Workflow<AbutmentDesign>::Any(MakeRooms));

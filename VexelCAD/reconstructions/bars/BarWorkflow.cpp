@@ -11,9 +11,11 @@
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/BarParts.h"
+#include "VexelCAD/reconstructions/bars/Overdenture.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace BarWorkflow;
 using CrownWorkflow::Antagonist;
@@ -133,6 +135,20 @@ Status MergeBar(BarDesign& design, Job& job) {
     return CrownWorkflow::CutScrewAccesses(design, job);
 }
 
+/// Once the bar is finished its waxup becomes what the patient wears over it.
+void AddOverdenture(WorkflowTable& bar) {
+    const auto hasWaxup = [](const Design& design) { return design.Mesh(WaxupWorkflow::Waxup) != nullptr; };
+    for (const int from : {int{FreeFormModeling}, int{FinalFreeFormModeling}, int{BarParts::Spacers}}) {
+        auto& ways = bar.steps.at(from).ways;
+        int choice = 0;
+        for (const auto& way : ways) choice = std::max(choice, way.choice + 1);
+        ways.push_back({choice, OverdentureStep, QT_TR_NOOP("Overdenture"), {}, hasWaxup});
+    }
+    auto& step = bar.steps[OverdentureStep];
+    step.title = QT_TR_NOOP("Overdenture");
+    step.guest = Overdenture::Open;
+}
+
 }  // namespace
 
 // clang-format off
@@ -146,7 +162,7 @@ const WorkflowTable& BarWorkflow::Table() {
                                                                        {CrownWorkflow::MillingEnd, FinalFreeFormModeling}});
         own.steps = milling.steps;
         own.step(BarConstruction, QT_TR_NOOP("Bar Construction"), "BarConstruction")
-                .makes({Model, Antagonist, BarRoles::Abutment, BarRoles::Room, ScrewAccess, BarRoles::Bar})
+                .makes({Model, Antagonist, BarRoles::Abutment, BarRoles::Room, ScrewAccess, BarRoles::Bar, WaxupWorkflow::Waxup})
                 .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 0.5}})
                 .next(0, BarModelation, QT_TR_NOOP("Next Step"), {NeedClearance, CreateBar})
             .step(BarModelation, QT_TR_NOOP("Bar Modelation"), "BarModelation").makes({BarRoles::Bar})
@@ -158,6 +174,7 @@ const WorkflowTable& BarWorkflow::Table() {
         for (const int made : {FreeFormModeling, FinalFreeFormModeling}) own.steps.at(made).ends = true;
         BarParts::AddSteps(own);
         TelescopicBar::AddSteps(own);
+        AddOverdenture(own);
         return own;
     }();
     return table;
@@ -272,4 +289,5 @@ Act<BarDesign> BarWorkflow::KeepClear(float distance) {
 
 void BarWorkflow::Register() {
     Guests::Register<CrownDesign>(Table());
+    Guests::Register<CrownDesign>(Overdenture::Table());
 }

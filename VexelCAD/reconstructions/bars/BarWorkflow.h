@@ -14,6 +14,7 @@ enum Step : int {
     MillingSubtraction = 11,
     FinalFreeFormModeling = 12,
     MillingDirection = 14,
+    OverdentureStep = 22,
 };
 
 const WorkflowTable& Table();

@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
@@ -33,9 +35,29 @@ Result<xPolyDataPtr> AddTubes(const BarDesign& design, xPolyDataPtr body, Job& j
     return chain.Take();
 }
 
+/// Where the abutments come out of it the scan is open. There the band ends at their margins: below them it would reach
+/// into the gum, down to the implants.
+xPolyDataPtr CloseGum(const BarDesign& design) {
+    constexpr float Wider = 1.05f;  // over the edge of the opening
+    std::vector<ml::vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& [tooth, plan] : design.abutments) {
+        const abutments::Ring margin = abutments::Sample(plan.profile.controls.back());
+        const ml::vec3f middle = abutments::Middle(margin);
+        const auto first = static_cast<long long>(points.size()), count = static_cast<long long>(margin.size());
+        for (const ml::vec3f& p : margin) points.push_back(middle + (p - middle) * Wider);
+        points.push_back(middle);
+        for (long long i = 0; i < count; ++i) triangles.push_back({first + i, first + (i + 1) % count, first + count});
+    }
+    const xPolyDataPtr lids = MakeMesh(points, triangles);
+    xPolyDataPtr gum = MakePolyData();
+    xMeshLibrary::MergePolys({design.Mesh(Model), lids.get()}, gum.get(), true, false);
+    return gum;
+}
+
 Status MakeBody(BarDesign& design, Job& job) {
     constexpr float Edge = 0.4f;
-    auto body = bars::MakeTelescopicBar(design.telescopic, design.Mesh(Model), job);
+    auto body = bars::MakeTelescopicBar(design.telescopic, CloseGum(design).get(), job);
     if (body) body = AddTubes(design, std::move(*body), job);
     if (!body) return tl::unexpected(body.error());
     xPolyDataPtr fine = MakePolyData();

@@ -33,12 +33,15 @@ RingsPanel* open = nullptr;
 AbutmentPanel::AbutmentPanel(AbutmentReconstruction& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)) {
     m_items->setContentsMargins(0, 0, 0, 0);
-    auto* const row = new QHBoxLayout;
-    m_items->addLayout(row);
+    constexpr std::size_t WithWord = 3, InRow = 6;  // so many fit beside each other
+    std::size_t count = 0;
+    for (const AbutmentDesign& design : workflow.Take()) count += design.plans.size();
+    QHBoxLayout* row = nullptr;
     for (const AbutmentDesign& design : workflow.Take())
         for (const auto& [tooth, plan] : design.plans) {
-            QToolButton* const button = m_teeth[tooth] =
-                page::Button(row, "btnTooth", QObject::tr("Tooth %1").arg(ToothText(tooth)), true);
+            if (m_teeth.size() % InRow == 0) m_items->addLayout(row = new QHBoxLayout);
+            const QString name = count > WithWord ? ToothText(tooth) : QObject::tr("Tooth %1").arg(ToothText(tooth));
+            QToolButton* const button = m_teeth[tooth] = page::Button(row, "btnTooth", name, true);
             connect(
                 button, &QToolButton::clicked, this, [this, tooth = tooth] { Choose(tooth); }, Qt::QueuedConnection);
         }

@@ -2,9 +2,13 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/bars/Overdenture.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelView/cad/bars/BarFinishPanel.h"
 #include "VexelView/cad/bars/ManageBarPanel.h"
+#include "VexelView/cad/crowns/ExportCrowns.h"
+#include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -53,6 +57,15 @@ void RegisterBarPanels() {
     WorkflowPanels::Register("BarFinish", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new BarFinishPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
     });
+    RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout");
+    WorkflowPanels::Register("OverdentureFinish",
+                             [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+                                 return new FinishPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
+                             });
+    WorkflowPanels::RegisterExport(
+        Overdenture::Table().element, Overdenture::Body, [](xReconstruction& workflow, TMainForm& form) {
+            ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);
+        });
     WorkflowPanels::RegisterExport(
         BarWorkflow::Table().element, BarRoles::Merged, [](xReconstruction& workflow, TMainForm& form) {
             ExportBars(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);

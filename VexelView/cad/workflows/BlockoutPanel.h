@@ -87,8 +87,10 @@ private:
 template <class D>
 void RegisterBlockoutPanel(const QString& name) {
     WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        const auto get = [&own = dynamic_cast<Reconstruction<D>&>(workflow)](int jaw) {
-            return own.TakeJaw(jaw).blockout;
+        const auto get = [&workflow](int jaw) {
+            for (const auto& design : workflow.Take())
+                if (design->jaw == jaw) return static_cast<const D&>(*design).blockout;
+            return TBlockoutParams();
         };
         using Surface = BlockoutPanel::Surface;
         const auto set = [](int jaw, const TBlockoutParams& params, Surface surface) {

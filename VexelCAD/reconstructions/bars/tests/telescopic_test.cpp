@@ -24,6 +24,11 @@ TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
             triangles.push_back({i, i + 1, i + Wide + 1});
             triangles.push_back({i, i + Wide + 1, i + Wide});
         }
+    std::erase_if(triangles, [&](const ml::triangle_ids& t) {  // the abutments come out of it
+        return std::ranges::all_of(t, [&](long long i) {
+            return std::min(std::hypot(points[i].x, points[i].y), std::hypot(points[i].x - 16, points[i].y)) < 3;
+        });
+    });
     design.Set(Roles::Model, 0, MakeMesh(points, triangles));
     std::vector<bars::Support> supports;
     for (const auto& [tooth, x] : {std::pair{36, 0.f}, {34, 16.f}}) {
@@ -49,6 +54,8 @@ TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
     xPolyData* const bar = design.Mesh(BarRoles::Merged, design.Restored().front());
     ASSERT_TRUE(bar);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bar));
-    for (const vec3f& p : bar->Points())
+    for (const vec3f& p : bar->Points()) {
         for (const float x : {0.f, 16.f}) EXPECT_GT(std::hypot(p.x - x, p.y), 1.4f);
+        EXPECT_GT(p.z, -0.01f) << "it reaches down to the implant";
+    }
 }

@@ -1,0 +1,99 @@
+#include "VexelCAD/reconstructions/bars/Overdenture.h"
+
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/holes/ExtrudeMesh.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+using CrownWorkflow::Antagonist;
+using Roles::BlockoutSurface;
+using Roles::Model;
+using WaxupWorkflow::Waxup;
+
+namespace {
+
+std::string Tr(const char* text) {
+    return QObject::tr(text).toStdString();
+}
+
+/// The wax as a closed body. Where it was scanned on its model it is open, and goes on down into the gum.
+Result<xPolyDataPtr> CloseWax(const OverdentureDesign& design, Job& job) {
+    constexpr float Deep = 8;
+    xPolyData* const scan = design.Mesh(Waxup);
+    if (!scan) return Fail(Failure::Kind::BadInput, Tr("Choose the scan of the waxup."));
+    xPolyDataPtr wax = MakePolyData();
+    xMeshLibrary::CopyMesh(scan, wax.get(), false, false);
+    if (xMeshLibrary::IsMeshClosed(wax.get())) return wax;
+    xMeshLibrary::ExtrudeMesh(wax.get(), Deep, ml::vec3f(design.up).data(), true, true, 1);
+    if (Status closed = xMeshLibrary::FillAllHoles(wax.get(), 0, true, false, false, job); !closed)
+        return tl::unexpected(closed.error());
+    return wax;
+}
+
+/// Where the bar comes out of the denture the user can still lay it lower.
+Status NeedCover(OverdentureDesign& design, xPolyData* wax) {
+    constexpr double Far = 30, Few = 0.05;
+    const MeshPtr bar = design.Shared(BarRoles::Bar);
+    if (!bar) return {};
+    const auto surface = wax->polygon_tree();
+    const auto isBare = [&](const ml::vec3f& p) { return !surface->first_hit({ml::vec3d(p), design.up}, 0, Far); };
+    const auto points = bar->Points();
+    if (static_cast<double>(std::ranges::count_if(points, isBare)) <= Few * static_cast<double>(points.size()))
+        return {};
+    return design.Confirm(
+        Tr("The waxup doesn't cover the bar everywhere. Lay the bar lower, or change the waxup."
+           "\n\nGo on all the same?"));
+}
+
+Status MakeBody(OverdentureDesign& design, Job& job) {
+    auto wax = CloseWax(design, job);
+    if (!wax) return tl::unexpected(wax.error());
+    if (Status covered = NeedCover(design, wax->get()); !covered) return covered;
+    const std::string step = Tr("Blockout Cut");
+    auto body =
+        SolidChain(std::move(*wax), 2, job).Subtract(step, design.Mesh(BlockoutSurface)).KeepLargest(step).Take();
+    if (!body) return tl::unexpected(body.error());
+    const std::vector<int> teeth = design.Restored();
+    for (const int tooth : teeth) design.bodies[tooth] = teeth.front();
+    design.Set(Overdenture::Body, teeth.front(), std::move(*body));
+    return {};
+}
+
+}  // namespace
+
+// clang-format off
+const WorkflowTable& Overdenture::Table() {
+    static const WorkflowTable table =
+        Workflow<OverdentureDesign>(17, "OverdentureReconstruction", QT_TR_NOOP("Overdenture"), "OverdentureJaws")
+            .step(Blockout, QT_TR_NOOP("Blockout"), "OverdentureBlockout").makes({Model, Antagonist, Waxup, BarRoles::Bar, BlockoutSurface})
+                .shows({{Model, 1}, {BlockoutSurface, 1}, {Waxup, 0}})
+                .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {::Blockout::Need<OverdentureDesign>, MakeBody})
+            .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "OverdentureFinish").makes({Body})
+                .shows({{Model, 1}, {Antagonist, 0}, {Body, 1}});
+    return table;
+}
+// clang-format on
+
+std::unique_ptr<xReconstruction> Overdenture::Open(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs start;
+    for (const auto& host : hosts) {
+        const auto& bar = static_cast<const BarDesign&>(*host);
+        const MeshPtr body = bar.Shared(BarRoles::Merged, bar.Restored().front());
+        const auto own = std::make_shared<OverdentureDesign>();
+        own->jaw = bar.jaw;
+        own->teeth = bar.teeth;
+        own->margins = bar.margins;
+        own->material = bar.material;
+        own->up = ml::vec3d(bar.up);
+        if (const MeshPtr jaw = BarWorkflow::MakeJawWithBar(bar)) own->meshes[{Model, 0}] = jaw;
+        if (body) own->meshes[{BarRoles::Bar, 0}] = body;
+        for (const Role& role : {Antagonist, Waxup})
+            if (const MeshPtr scan = bar.Shared(role)) own->meshes[{role, 0}] = scan;
+        start.push_back(own);
+    }
+    return Guests::Open<CrownDesign>(Table(), start);
+}
