@@ -2,6 +2,7 @@
 
 #include <vtkImageData.h>
 #include <vtkNew.h>
+#include <vtkPoints.h>
 #include <vtkTransform.h>
 
 #include <algorithm>
@@ -11,9 +12,11 @@
 
 #include "VexelCAD/library/deform/SmoothMesh.h"
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/SmoothVolume.h"
@@ -77,6 +80,23 @@ void SmoothChanges(vtkImageData* volume, vtkImageData* before, int iterations) {
     xVolumeLibrary::SmoothVolume(volume, iterations, changed.data());
 }
 
+/// An open scan with walls along the axis. Else it would end close behind the vault of a palate, where a tool that
+/// comes from there has all the room it needs. Null for a closed one.
+xPolyDataPtr AddWalls(xPolyData* scan, const ml::vec3d& axis, double depth) {
+    const ml::vec3f way(axis);
+    const auto along = [&way](const ml::vec3f& p) { return dot(p, way); };
+    xBoundaryExtrude wall(scan, 0, way.data(), nullptr, 0);
+    if (!wall.GetBoundaryPoints() || wall.GetBoundaryPoints()->GetNumberOfPoints() == 0) return nullptr;
+    float end = std::numeric_limits<float>::lowest();
+    for (vtkIdType i = 0; i < wall.GetBoundaryPoints()->GetNumberOfPoints(); ++i)
+        end = std::max(end, along(ml::vec3f(ml::vec3d(wall.GetBoundaryPoints()->GetPoint(i)))));
+    const float deepest = along(std::ranges::max(scan->Points(), {}, along));
+    wall.Update(std::max(deepest - end, 0.f) + static_cast<float>(depth), nullptr, nullptr, nullptr, nullptr);
+    xPolyDataPtr whole = MakePolyData();
+    xMeshLibrary::MergePolys({scan, wall.GetExtrudeMesh()}, whole.get(), true, false);
+    return whole;
+}
+
 }  // namespace
 
 Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& direction, const BlockoutShape& shape,
@@ -121,7 +141,8 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
         tool.Axis = -direction;
         vtkNew<vtkImageData> before;
         if (shape.ToolSmoothness > 0) xVolumeLibrary::CopyVolume(volume, before, false);
-        if (const Status room = tool.MakeRoom(volume, place, scan, shape.Offset, job); !room)
+        const xPolyDataPtr whole = AddWalls(scan, tool.Axis, 2 * tool.Diameter);
+        if (const Status room = tool.MakeRoom(volume, place, scan, shape.Offset, job, whole.get()); !room)
             return tl::unexpected(room.error());
         if (shape.ToolSmoothness > 0) SmoothChanges(volume, before, shape.ToolSmoothness);
     }

@@ -44,15 +44,21 @@ Status DentureWorkflow::ProposeContour(DentureDesign& design, Job& job) {
     const auto outline = ProposeOutline(design.Mesh(Roles::Model), needs, job);
     if (job.IsCancelled()) return Cancelled();
     if (!outline) return {};
-    // Beside the scan's border a base would lie half in the air.
-    constexpr float Beside = 2.5f;
+    // Beside the scan's border a base would lie half in the air. The last teeth may stand there, too.
+    constexpr float Beside = 2.5f, Inside = 7;
+    constexpr double Step = 0.5;
     const ml::rtree::points border(rim->Points());
+    std::vector<ml::vec3d> inner;
+    std::ranges::copy_if(needs.Arch, std::back_inserter(inner),
+                         [&](const ml::vec3d& p) { return border.closest(ml::vec3f(p), Inside * Inside).id < 0; });
+    if (inner.empty()) inner = needs.Arch;
     const auto ground = design.Mesh(Roles::BlockoutSurface)->polygon_tree();
     for (ml::vec3d p : *outline) {
-        if (const auto near = border.closest(ml::vec3f(p), Beside * Beside)) {
-            const auto tooth = std::ranges::min_element(needs.Arch, {}, [&](auto& one) { return distance(one, p); });
+        for (int i = 0; i < 20 && border.closest(ml::vec3f(p), Beside * Beside).id >= 0; ++i) {
+            const auto tooth = std::ranges::min_element(inner, {}, [&](auto& one) { return distance(one, p); });
             const ml::vec3d way = *tooth - p, flat = way - needs.Up * dot(way, needs.Up);
-            p += normalized(flat) * double(Beside - std::sqrt(near.distance2));
+            if (length(flat) < Step) break;
+            p = ml::vec3d(ground->closest(ml::vec3f(p + normalized(flat) * Step)).point);
         }
         design.contour.push_back(ground->closest(ml::vec3f(p)).point);
     }

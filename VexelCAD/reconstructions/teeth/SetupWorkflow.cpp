@@ -190,10 +190,15 @@ Status SetupWorkflow::StandMarked(SetupDesign& design, Job& job) {
 
 Act<SetupDesign> SetupWorkflow::SetMarkers(int jaw, TeethMarks marks) {
     return [=](SetupDesign& design, Job&) -> Status {
-        if (design.jaw == jaw)
+        // Who marks the jaw itself knows better than the other one.
+        constexpr std::size_t Enough = 3;
+        if (design.jaw == jaw) {
+            const bool knew = design.markers.size() >= Enough;
             static_cast<TeethMarks&>(design) = marks;
-        else if (design.markers.empty() && !design.teeth.empty())
+            if (!knew && marks.markers.size() >= Enough) design.guides.clear();
+        } else if (design.markers.empty() && !design.teeth.empty()) {
             design.guides = FindAntagonists(design, marks.markers);
+        }
         return {};
     };
 }
@@ -205,11 +210,8 @@ Act<SetupDesign> SetupWorkflow::PlaceTeeth(LibraryTeeth teeth, QString library) 
             (teeth.count(tooth.number) ? room.replaced : room.standing).push_back(tooth);
         for (const ToothMarker& marker : design.markers)
             if (!design.Mesh(Body, marker.tooth)) room.marks.push_back({marker.tooth, ml::vec3d(marker.place)});
-        // Who marks the jaw itself knows better than the other one.
-        constexpr std::size_t Enough = 3;
         for (const ToothMarker& guide : design.guides)
-            if (design.markers.size() < Enough &&
-                !std::ranges::count(design.markers, guide.tooth, &ToothMarker::tooth) &&
+            if (!std::ranges::count(design.markers, guide.tooth, &ToothMarker::tooth) &&
                 !design.Mesh(Body, guide.tooth))
                 room.marks.push_back({guide.tooth, ml::vec3d(guide.place)});
         std::map<int, xPolyData*> fresh;

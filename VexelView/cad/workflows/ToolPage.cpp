@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelView/cad/workflows/JawButtons.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -31,6 +32,7 @@ public:
             if (m_page.object(workflow, jaw)) jaws.push_back(jaw);
         m_column->addWidget(m_jaws = new JawButtons(
                                 jaws, [this](int jaw) { Open(jaw); }, this));
+        m_both = jaws.size() > 1;
         if (jaws.empty()) {
             page::Text(m_column, "lblNothing", m_page.nothing)->setWordWrap(true);
             m_column->addStretch();
@@ -79,6 +81,10 @@ private:
         xVisualObject* const object = m_page.object(m_workflow, jaw);
         if (jaw == m_jaw || !object) return;
         m_jaw = jaw;
+        if (m_both) {  // each would hide the other one
+            ShowOneJaw(m_workflow, jaw);
+            LookAtJaw(jaw);
+        }
         if (m_page.panel) {
             Edit(object->GetId());
             return ListPieces();
@@ -137,6 +143,7 @@ private:
     QWidget* m_content = nullptr;
     int m_edited = -1;
     bool m_waiting = false;
+    bool m_both = false;  ///< whether both jaws have an object
     int m_jaw = -1;
 };
 

@@ -41,4 +41,12 @@ TEST(TeethSetup, AJawWithoutMarkersFollowsItsAntagonists) {
     ASSERT_TRUE(SetMarkers(xDocument::Maxilla, {.markers = {{16, {0, 0, 8}}}})(design, Job::Silent()));
     ASSERT_TRUE(SetMarkers(xDocument::Mandible, lower)(design, Job::Silent()));
     EXPECT_TRUE(design.guides.empty()) << "the user's own markers count more";
+
+    // With a few own markers the arch is known; afterwards the user may bend it.
+    TeethMarks own{.markers = {{16, {-24, 18, 8}}, {11, {0, 0, 8}}}, .guides = wanted};
+    for (const bool bent : {false, true}) {
+        own.markers.push_back({bent ? 25 : 26, {24, 18, 8}});
+        ASSERT_TRUE(SetMarkers(xDocument::Maxilla, own)(design, Job::Silent()));
+        EXPECT_EQ(design.guides.empty(), !bent);
+    }
 }
