@@ -121,8 +121,10 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
     vtkNew<vtkTransform> place;
     xVolumeLibrary::OffsetOptions distance;
     if (shape.Angle > 0) distance.capVoxels = 10;
-    const auto laid = xVolumeLibrary::MeshVolumeOffsetUndercutDir(scan, volume, place, &direction.x, how, shape.Spacing,
-                                                                  distance, job);
+    const double room = shape.Tool ? 2 * shape.Tool->Diameter : 1;
+    const xPolyDataPtr walled = AddWalls(scan, -ml::normalized(direction), room);
+    const auto laid = xVolumeLibrary::MeshVolumeOffsetUndercutDir(walled ? walled.get() : scan, volume, place,
+                                                                  &direction.x, how, shape.Spacing, distance, job);
     if (!laid) return tl::unexpected(laid.error());
     vtkNew<vtkImageData> distances;
     xVolumeLibrary::CopyVolume(volume, distances, false);
@@ -141,9 +143,8 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
         tool.Axis = -direction;
         vtkNew<vtkImageData> before;
         if (shape.ToolSmoothness > 0) xVolumeLibrary::CopyVolume(volume, before, false);
-        const xPolyDataPtr whole = AddWalls(scan, tool.Axis, 2 * tool.Diameter);
-        if (const Status room = tool.MakeRoom(volume, place, scan, shape.Offset, job, whole.get()); !room)
-            return tl::unexpected(room.error());
+        if (const Status milled = tool.MakeRoom(volume, place, scan, shape.Offset, job, walled.get()); !milled)
+            return tl::unexpected(milled.error());
         if (shape.ToolSmoothness > 0) SmoothChanges(volume, before, shape.ToolSmoothness);
     }
     double range[2];

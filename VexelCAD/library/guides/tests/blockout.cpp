@@ -33,14 +33,16 @@ TEST(Blockout, LiesOnThePalateWhereThatIsTheDeepestPlace) {
     const auto scan = MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 30'000});
     const ml::vec3d up(0, -0.3, -std::sqrt(0.91));
     const auto blocked = BlockOutUndercuts(
-        scan.get(), up, {.Tool = xMillingTool{.Diameter = 1}, .Offset = 0, .Retention = 1000, .SmoothDiameter = 0});
+        scan.get(), up, {.Tool = xMillingTool{.Diameter = 2}, .Offset = 0, .Retention = 1000, .SmoothDiameter = 0});
     ASSERT_TRUE(blocked) << blocked.error().text;
     const auto surface = (*blocked)->polygon_tree();
     int palate = 0;
     for (const ml::vec3f& p : scan->Points())
         if (std::abs(p.x) < 5 && p.y > 25 && p.y < 40) {
             ++palate;
-            EXPECT_LT(surface->closest(p).distance2, 0.15 * 0.15) << p.y;
+            const auto hit = surface->first_hit({ml::vec3d(p) + up * 5., -up});
+            ASSERT_TRUE(hit);
+            EXPECT_NEAR(hit.t, 5, 0.15) << p.y;
         }
     EXPECT_GT(palate, 100);
 }
