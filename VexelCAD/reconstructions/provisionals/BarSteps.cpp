@@ -1,3 +1,5 @@
+#include <numbers>
+
 #include "VexelCAD/library/bridges/relief.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
@@ -173,6 +175,37 @@ Status ClearOtherJaw(CrownDesign& design, xPolyDataPtr& body, Job& job) {
     return {};
 }
 
+/// Where a channel leaves the wax, or a pillar nearly does, little is left around it, which breaks easily.
+void WarnOfThinWalls(CrownDesign& design, xPolyData* bridge) {
+    constexpr float Sound = 0.4f, Far = 20, High = 20, Step = 0.5f;
+    constexpr int Around = 24;
+    const auto surface = bridge->polygon_tree();
+    for (const auto& [tooth, plan] : Own(design).channels) {
+        if (!plan.params.ExtendTube || plan.channel.Inclined) continue;
+        const abutments::Frame frame(plan.seat.platform, plan.seat.axis);
+        float thinnest = Sound;
+        for (int i = 0; i < Around; ++i) {
+            const double angle = 2 * std::numbers::pi * i / Around;
+            const ml::vec3d way(std::cos(angle), std::sin(angle), 0);
+            float before = Sound;  // one that is thin at a single height is an edge
+            for (float height = 0; height < High; height += Step) {
+                const ml::vec3d from(frame.Out({0, 0, height})), to(frame.Out(way + ml::vec3d(0, 0, height)));
+                std::vector<float> walls;
+                for (const auto& hit : surface->hits({from, to - from}, 0, Far)) walls.push_back(hit.t);
+                std::ranges::sort(walls);
+                const float here = walls.size() > 1 ? walls[1] - walls[0] : Sound;
+                thinnest = std::min(thinnest, std::max(here, before));
+                before = here;
+            }
+        }
+        if (thinnest < Sound)
+            Remark(design, {tooth},
+                   QObject::tr("The wall around its screw is only %1 mm thick in places.")
+                       .arg(thinnest, 0, 'f', 1)
+                       .toStdString());
+    }
+}
+
 Status MakeBridge(CrownDesign& design, Job& job) {
     constexpr float Below = 3;
     design.remarks.clear();
@@ -190,7 +223,9 @@ Status MakeBridge(CrownDesign& design, Job& job) {
         design.meshes.erase({ScrewAccess, tooth});
         if (plan.params.ExtendTube) design.Set(ScrewAccess, tooth, MakeScrewAccess(plan, Below));
     }
-    return CrownWorkflow::CutScrewAccesses(design, job);
+    if (Status open = CrownWorkflow::CutScrewAccesses(design, job); !open) return open;
+    WarnOfThinWalls(design, design.Mesh(Bridge, teeth.front()));
+    return {};
 }
 
 }  // namespace

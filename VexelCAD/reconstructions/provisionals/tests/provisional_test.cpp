@@ -142,5 +142,17 @@ TEST(Provisional, IsOneBodyOverItsBar) {
         common->DeepCopy(bridge);
         ASSERT_TRUE(xMeshLibrary::Combine(common.get(), design.Mesh(Bar), BooleanIntersection, Job::Silent()));
         EXPECT_LT(common->HasPointsPolys() ? common->ComputeVolume() : 0, 0.05) << "the bar is in the way";
+
+        if (upper) continue;
+        EXPECT_FALSE(design.remarks.contains("35: ")) << design.remarks.toStdString();
+        // A screw that leans out of the wax has only a thin wall around it there.
+        constexpr float Beside = 3.5f;
+        abutments::Plan& channel = design.channels.at(row[0]);
+        channel.seat.platform += ml::normalized(cross(b - a, channel.seat.axis)) * Beside;
+        ASSERT_TRUE(MakeVolume(0.2f)(design, Job::Silent()));
+        design.step = Modelation;
+        ASSERT_TRUE(go(FreeFormModeling));
+        EXPECT_TRUE(design.remarks.contains("35: The wall around its screw is only 0.2 mm thick"))
+            << design.remarks.toStdString();
     }
 }
