@@ -58,11 +58,19 @@ Bite FindBite(xPolyData& lower, xPolyData& upper) {
     for (const vec3f& p : all)
         if (tree->closest(p, Near * Near)) meeting.push_back(p);
     all.insert(all.end(), upper.Points().begin(), upper.Points().end());
-    if (meeting.size() < Few) meeting = all;
+    const bool toothless = meeting.size() < Few;
+    if (toothless) meeting = all;
 
     Bite bite;
     const vec3d from = vec3d(lower.GetPointsCenter()), to = vec3d(upper.GetPointsCenter());
     bite.up = Directions(meeting)[2];
+    if (toothless) {  // jaws that don't meet are high together, but each of them lies flat
+        const auto flatness = [&](xPolyData& jaw) {
+            const vec3d way = Directions({jaw.Points().begin(), jaw.Points().end()})[2];
+            return dot(way, to - from) < 0 ? -way : way;
+        };
+        bite.up = normalized(flatness(lower) + flatness(upper));
+    }
     // An arch lies flat. What doesn't is a piece of one.
     if (std::abs(bite.up.z) < std::sqrt(0.5)) bite.up = {0, 0, 1};
     if (dot(bite.up, to - from) < 0) bite.up = -bite.up;

@@ -112,6 +112,10 @@ TEST(Placement, FindsTheBiteOfATurnedPatient) {
     EXPECT_GT(dot(bite.left, turned.x), std::cos(Radians(2)));
     EXPECT_LT(distance(bite.incisal, turned({0, -48, 0})), 1.5);
 
+    const Bite toothless = FindBite(*lower, *MakeArch(turned, 40));
+    EXPECT_GT(dot(toothless.up, turned.z), std::cos(Radians(2)));
+    EXPECT_GT(dot(toothless.left, turned.x), std::cos(Radians(2)));
+
     const vec3d front(0, 86, -40);
     const ToothPose place = StandAt(bite, front);
     EXPECT_LT(distance(place(front), bite.incisal), 1e-6);
