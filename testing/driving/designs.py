@@ -10,6 +10,8 @@ __all__ = ["TEETH", "at_step", "begin", "click", "go_on", "go_on_later", "write_
 
 # The buttons that lead to those that have several ways, or another name on their button.
 WAYS = {
+    "Crown & Bridge From Library": ("RD_CROWN_BRIDGE", "HybridReconstruction"),
+    "Crown & Bridge From Waxup": ("RD_CROWN_BRIDGE", "HybridWaxupReconstruction"),
     "Crowns": ("RD_CROWN_BRIDGE", "CrownBridgeReconstruction"),
     "Stumps Waxup": ("RD_CROWN_BRIDGE", "CrownBridgeWaxupReconstruction"),
     "Inlay/Onlay/Veneer/Richmond": ("RD_CROWN_BRIDGE", "InlayOnlayReconstruction"),

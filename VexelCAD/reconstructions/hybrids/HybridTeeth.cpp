@@ -179,6 +179,7 @@ void HybridTeeth::AddSteps(WorkflowTable& table, const Steps& steps, const std::
     const std::vector<WorkflowTable::AnyAct> bodies{For(HasScanBody, known(ScanBodies::NeedImplants)),
                                                     For(HasScanBody, known(ScanBodies::NeedSameScan)),
                                                     For(HasScanBody, known(ScanBodies::RemoveMarkersFromModel)),
+                                                    known(ScanBodies::RemoveMarkersFromAntagonist),
                                                     known(ScanBodies::TakeJawScan),
                                                     For(HasScanBody, ScanAbutmentWorkflow::LoadFromImplantLibrary),
                                                     any(FindDirections)};

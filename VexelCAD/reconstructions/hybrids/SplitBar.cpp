@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/hybrids/HybridTeeth.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -79,9 +80,33 @@ Status StayWithin(BarDesign& design, Job& job) {
     xPolyDataPtr body = MakePolyData();
     xMeshLibrary::CopyMesh(bar, body.get(), false, false);
     if (const Status cut = xMeshLibrary::Combine(body.get(), waxup, BooleanIntersection, job); !cut) return cut;
-    auto left = SolidChain(std::move(body), 1, job).KeepLargest(Tr("Split Bar")).Take();
+    // Even triangles in place of the slivers that the cut leaves: more is joined to it.
+    constexpr int Samples = 350;
+    constexpr float Rounding = -0.01f;
+    xPolyDataPtr even = MakePolyData();
+    if (const Status made =
+            xMeshLibrary::MeshOffsetViaDistanceMap(body.get(), Rounding, even.get(), false, Samples, job);
+        !made)
+        return made;
+    auto left = SolidChain(std::move(even), 1, job).KeepLargest(Tr("Split Bar")).Take();
     if (!left) return tl::unexpected(left.error());
     design.Set(Bar, 0, std::move(*left));
+    return {};
+}
+
+/// Those of deep seats may pass through themselves, and nothing sound could be cut with them. What fits is the inside
+/// of the abutments, so they needn't be exact.
+Status MakeRooms(CrownDesign& design, Job& job) {
+    constexpr int Samples = 200;
+    constexpr float Wider = 0.01f;
+    if (Status made = BarOnCustomAbutments::MakeRooms(design, job); !made) return made;
+    for (const int tooth : design.Crowned()) {
+        xPolyDataPtr room = MakePolyData();
+        const Status sound = xMeshLibrary::MeshOffsetViaDistanceMap(design.Mesh(BarRoles::Room, tooth), Wider,
+                                                                    room.get(), false, Samples, job);
+        if (!sound) return OfTooth(tooth, sound.error());
+        design.Set(BarRoles::Room, tooth, std::move(room));
+    }
     return {};
 }
 
@@ -134,6 +159,7 @@ Status MakeOverdenture(CrownDesign& design, Job& job) {
         const Role& role = mesh.first.first;
         return role == CrownWorkflow::Bottom || role == CrownWorkflow::Prepared || role == CrownWorkflow::ScrewAccess;
     });
+    for (auto& [tooth, margin] : design.margins) margin.points.clear();
     design.Set(Finished, teeth.front(), std::move(*body));
     return {};
 }
@@ -146,8 +172,8 @@ void SplitBar::AddSteps(WorkflowTable& waxup, const Steps& steps) {
     ways.push_back({static_cast<int>(ways.size()),
                     steps.bar,
                     QT_TR_NOOP("Split Bar"),
-                    {any(WaxupBridge::TakeHand), For(IsScrewed, WaxupAbutments::Shape({})),
-                     For(IsScrewed, BarOnCustomAbutments::MakeRooms), any(CutWaxupBack)},
+                    {any(WaxupBridge::TakeHand), For(IsScrewed, WaxupAbutments::Shape({})), For(IsScrewed, MakeRooms),
+                     any(CutWaxupBack)},
                     HasSeveral});
     auto& bar = waxup.steps[steps.bar];
     bar.title = QT_TR_NOOP("Split Bar");

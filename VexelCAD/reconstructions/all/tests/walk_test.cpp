@@ -557,12 +557,13 @@ const std::map<QString, std::function<Cases()>> Own{
     {ProvisionalWorkflow::Table().element, [] { return Cases{Planned()}; }},
     {Hybrid::Table().element,
      [] {
-         return Cases{{"mixed", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 100'000}), nullptr}};
+         return Cases{{"mixed", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 60'000}), nullptr}};
      }},
     {HybridWaxup::Table().element,
      [] {
          WorkflowCase mixed = WaxedOnImplant().front();
          mixed.teeth = {{35, {}}, {46, {}}};
+         mixed.lowerJaw = MakeArch(Implanted(), {.triangles = 60'000});
          mixed.prosthesis = WaxupOf(Implanted(), {35, 46});
          return Cases{mixed};
      }},

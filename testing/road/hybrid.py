@@ -1,0 +1,64 @@
+"""A bridge on two implants, modelled in wax, is screwed on in one body, and then split into a bar and what goes over it.
+Half of it is done in another session, and what was written is measured."""
+import json
+from pathlib import Path
+
+from driving import *
+from driving.designs import *
+from driving.measures import *
+from driving.studies import *
+
+home = Path.home()
+patient = ["--implants", "35,37", "--without", "18,28,38,48,24,35,36,37"]
+
+phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)
+phantom("waxup", home / "wax.stl", "--teeth", "35,36,37", *patient)
+open_study(*patient)
+import_scan(home / "lower.stl")
+import_scan(home / "wax.stl", beside=True)
+press(label="CAD Project")
+begin("Crown & Bridge From Waxup", 35, 37, pontics=[36], cmbWaxup="Anatomy 2")
+at_step("Teeth Assignment")
+press("gwMandible", at=TEETH[35])
+press("gwMandible", at=TEETH[37], keys="ctrl")
+menu("Implant Scan Body Occlusal Screw", "gwMandible", button="R", at=TEETH[37])
+picture("hybrid-1-teeth")
+go_on("Register Scan Abutment")
+click((887, 440))
+row("lstColumn3", "4 x 11.5 mm", window="CatalogueWidget")
+press("okButton", window="CatalogueWidget")
+find(label="Rotate", patience=LOAD)
+press("gwMandible", at=TEETH[37])
+click((928, 284))
+go_on("Waxup Edit", way="Waxup")
+go_on("Bottom Margin")
+go_on("Modelation", way="Modelation")
+go_on_later("Bridge", "Modelation")
+go_on("Screw Access")
+go_on("Free Form Modeling", way="Fully Anatomical")
+picture("hybrid-2-bridge")
+write_files("made.stl", 2, "btnExportMetadata")
+press("prevButton")
+at_step("Screw Access")
+go_on("Split Bar Margin", way="Split Bar")
+picture("hybrid-3-margin")
+go_on("Insert Direction")
+go_on("Split Bar")
+picture("hybrid-4-shape")
+go_on("Free Form Modeling")
+picture("hybrid-5-bar")
+write_files("bar.stl", 1, "btnExportBars")
+menu("Overdenture", "nextButton")
+wait_for("btnExportCrowns", patience=LOAD)
+picture("hybrid-6-over")
+write_files("over.stl", 2, "btnExportMetadata")
+
+whole = triangles(home / "made_35-37.stl")
+bar = triangles(home / "bar_35-37_bar.stl")
+check_solid(whole, 300, 4000)
+check_solid(bar, 100, 3000)
+check_solid(triangles(home / "over_35-37.stl"), 100, 4000)
+for implant in json.loads(phantom("truth", *patient))["implants"]:
+    for body in (whole, bar):
+        ways = (hit(implant["platform"], implant["axis"], one) for one in body)
+        assert not any(way and way > 0 for way in ways), f"the screw of {implant['fdi']} has no way"
