@@ -18,7 +18,7 @@ using ml::vec3f;
 namespace {
 
 /// How far the guide reaches around what it needs, along the surface.
-constexpr float AroundArch = 6.5f, AroundPins = 4.5f, AroundRim = 0.7f, BesideSleeves = 1;
+constexpr float AroundPins = 4.5f, AroundRim = 0.7f, BesideSleeves = 1;
 constexpr double High = 100;  ///< above everything
 
 /// Works on the points of one surface.
@@ -177,7 +177,7 @@ Result<std::vector<vec3d>> ProposeOutline(xPolyData* mesh, const OutlineNeeds& n
     if (stops.size() < 2) return Fail(Failure::Kind::NotFound, "The dental arch doesn't lie over the scan.");
     const std::vector<int> way = surface.Way(stops);
     if (job.IsCancelled()) return Cancelled();
-    std::vector<float> zone = surface.Beyond(way, AroundArch);
+    std::vector<float> zone = surface.Beyond(way, needs.Around);
     const auto points = mesh->Points();
 
     if (!needs.Rim.empty()) {
@@ -217,9 +217,9 @@ Result<std::vector<vec3d>> ProposeOutline(xPolyData* mesh, const OutlineNeeds& n
         if (Length(loop) > Length(longest)) longest = std::move(loop);
     }
     if (longest.empty()) return Fail(Failure::Kind::NoResult, "No outline fits on this scan.");
-    constexpr int Samples = 150, Passes = 56, ControlPoints = 35;
+    constexpr int Samples = 150, ControlPoints = 35;
     std::vector<vec3d> outline = Resample(longest, Samples);
-    Smooth(outline, Passes, surface, zone);
+    Smooth(outline, needs.Smoothness, surface, zone);
     outline = Resample(outline, ControlPoints);
     for (vec3d& p : outline) p = surface.Onto(p);
     return outline;

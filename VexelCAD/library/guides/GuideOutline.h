@@ -19,6 +19,8 @@ struct OutlineNeeds {
     std::vector<ml::vec3d> Arch;  ///< along the teeth, from one end to the other
     std::vector<Site> Implants, Pins;
     std::vector<ml::vec3d> Rim;  ///< the border of the scan, which the guide keeps away from
+    float Around = 6.5f;         ///< how far the outline is from the arch, along the surface
+    int Smoothness = 56;         ///< iterations
 };
 
 /// Along the teeth of a scan, from one end to the other, as far as they stand out from what surrounds them. Empty when

@@ -19,6 +19,7 @@
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
+#include "VexelCAD/reconstructions/splints/TryInGuide.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/CrownsFromLibrary.h"
@@ -43,6 +44,7 @@ void RegisterWorkflows() {
     DentureWorkflow::Register();
     SplintWorkflow::Register();
     TMJDiagnosis::Register();
+    TryInGuide::Register();
     BarOnCustomAbutments::Register();
     BarOnScanAbutments::Register();
     ProvisionalWorkflow::Register();

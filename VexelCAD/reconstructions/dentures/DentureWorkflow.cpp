@@ -29,15 +29,18 @@ std::vector<dentures::Tooth> TeethOf(const DentureDesign& design) {
     return teeth;
 }
 
-}  // namespace
-
-Status DentureWorkflow::ProposeContour(DentureDesign& design, Job& job) {
-    if (!design.contour.empty()) return {};
-    OutlineNeeds needs;
+Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
     needs.Up = design.up;
     for (const int tooth : MockupWorkflow::TeethOf(design))
         needs.Arch.emplace_back(design.Mesh(Body, tooth)->GetPointsCenter());
     if (needs.Arch.empty()) needs.Arch = FindArch(design.Mesh(Roles::Model), design.up);
+    // However near the outline is, it runs around the last teeth.
+    const double beyond = OutlineNeeds().Around - needs.Around;
+    if (auto& arch = needs.Arch; beyond > 0 && arch.size() > 1) {
+        const ml::vec3d first = arch[0] + normalized(arch[0] - arch[1]) * beyond;
+        arch.push_back(arch.back() + normalized(arch.back() - arch[arch.size() - 2]) * beyond);
+        arch.insert(arch.begin(), first);
+    }
     const xPolyDataPtr rim = MakePolyData();
     xMeshLibrary::BoundaryEdges(design.Mesh(Roles::Model), rim.get());
     for (const ml::vec3f& p : rim->Points()) needs.Rim.emplace_back(p);
@@ -65,19 +68,41 @@ Status DentureWorkflow::ProposeContour(DentureDesign& design, Job& job) {
     return {};
 }
 
-namespace {
+}  // namespace
 
-Status NeedBase(DentureDesign& design, Job&) {
+Act<DentureDesign> DentureWorkflow::ProposeContourAt(int jaw, float height, int smoothness) {
+    return [=](DentureDesign& design, Job& job) -> Status {
+        if (design.jaw != jaw) return {};
+        constexpr float Least = 1.5f;
+        constexpr int Passes = 48;
+        OutlineNeeds needs;
+        needs.Around = std::max(needs.Around - height, Least);
+        needs.Smoothness += Passes * (smoothness - 1);
+        design.contour.clear();
+        const Status done = Propose(design, std::move(needs), job);
+        return !done || !design.contour.empty()
+                   ? done
+                   : Fail(Failure::Kind::NoResult, Tr("No border fits there. Choose another height."));
+    };
+}
+
+Status DentureWorkflow::ProposeContour(DentureDesign& design, Job& job) {
+    return design.contour.empty() ? Propose(design, {}, job) : Status();
+}
+
+Status DentureWorkflow::NeedBase(DentureDesign& design, Job&) {
     return design.Mesh(Plate) ? Status() : Fail(Failure::Kind::BadInput, Tr("Denture bases have to be defined first."));
 }
 
-Status AttachGingiva(DentureDesign& design, Job& job) {
+Status DentureWorkflow::AttachGingiva(DentureDesign& design, Job& job) {
     if (const Status base = NeedBase(design, job); !base) return base;
     const auto teeth = TeethOf(design);
     if (teeth.empty()) return design.meshes[{Base, 0}] = design.Shared(Plate), Status();
     return dentures::AddGum(design.Mesh(Plate), design.Mesh(Roles::BlockoutSurface), teeth, design, job)
         .map([&](xPolyDataPtr&& whole) { design.Set(Base, 0, std::move(whole)); });
 }
+
+namespace {
 
 /// So that the way back brings the teeth back as they are now.
 Status CopyTeeth(DentureDesign& design, Job&) {
@@ -123,7 +148,9 @@ Status NeedDenture(DentureDesign& design, Job&) {
     return design.Mesh(Base) ? Status() : Fail(Failure::Kind::BadInput, Tr("Denture bases have to be defined first."));
 }
 
-Status FinalizeDenture(DentureDesign& design, Job& job) {
+}  // namespace
+
+Status DentureWorkflow::FinalizeDenture(DentureDesign& design, Job& job) {
     const TeethSet set = SetOf(design);
     std::map<int, dentures::Curve> margins;
     for (const dentures::Tooth& tooth : set.teeth) {
@@ -147,6 +174,8 @@ Status FinalizeDenture(DentureDesign& design, Job& job) {
     }
     return {};
 }
+
+namespace {
 
 Status PartDenture(DentureDesign& design, Job& job) {
     TeethSet set = SetOf(design);
@@ -332,10 +361,17 @@ Act<DentureDesign> DentureWorkflow::MakeBase(int jaw, const TDentureParams& shap
         static_cast<TDentureParams&>(design) = shape;
         design.contour = contour;
         design.border = path;
-        // Where undercuts hold it, it is pressed over them.
-        xPolyData* const scan = design.blockout.AllowUndercuts ? nullptr : design.Mesh(Roles::Model);
-        return dentures::MakeBase(design.Mesh(Roles::BlockoutSurface), scan, {{path}}, shape, job)
-            .map([&](xPolyDataPtr&& base) { design.Set(Plate, 0, std::move(base)); });
+        auto made = dentures::MakeBase(design.Mesh(Roles::BlockoutSurface), nullptr, {{path}}, shape, job);
+        if (!made) return tl::unexpected(made.error());
+        // Where undercuts may hold it, it is pressed over them. On gum it may press a little, too.
+        constexpr float Least = 0.01f;
+        xPolyDataPtr exact = MakePolyData();
+        exact->DeepCopy(made->get());
+        const bool isFree = !design.blockout.AllowUndercuts &&
+                            KeepOff(exact.get(), design.Mesh(Roles::Model), std::max(shape.Offset, Least), job);
+        if (job.IsCancelled()) return Cancelled();
+        design.Set(Plate, 0, std::move(isFree ? exact : *made));
+        return {};
     };
 }
 

@@ -89,6 +89,13 @@ Status Change(xReconstruction& workflow, const QString& what, const Act<DentureD
 
 /// Around new teeth or else those of the scan, to begin with. Where that doesn't work the user draws it all.
 Status ProposeContour(DentureDesign& design, Job& job);
+/// The same anew, that much higher on the teeth, in mm. `smoothness`: 0 to 10.
+Act<DentureDesign> ProposeContourAt(int jaw, float height, int smoothness);
+Status NeedBase(DentureDesign& design, Job& job);
+/// Gum grows on the base up to the teeth.
+Status AttachGingiva(DentureDesign& design, Job& job);
+/// Brings base and teeth together.
+Status FinalizeDenture(DentureDesign& design, Job& job);
 /// Where the jaw has a `path` around its new base, as it runs over the surface without undercuts, and the points that
 /// it was drawn with.
 Act<DentureDesign> MakeBase(int jaw, const TDentureParams& shape, std::vector<ml::vec3f> contour,

@@ -16,6 +16,8 @@ using SetupWorkflow::Body, SetupWorkflow::Gum, SetupWorkflow::OtherJaw;
 namespace {
 
 constexpr float LeastWall = 0.3f;  ///< as thin as splints may be made
+/// The same to all who work on splints.
+constexpr Role OrthoticBite{Splint.element, TCADObjectType{244}, "Orthotic Bite"};
 
 std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
@@ -35,20 +37,23 @@ std::vector<dentures::Tooth> RaisedTeeth(const DentureDesign& design) {
     return teeth;
 }
 
-Status MakeSplint(DentureDesign& design, Job& job) {
-    if (!design.Mesh(Plate)) return Fail(Failure::Kind::BadInput, Tr("Gingiva base has to be created first."));
-    const auto teeth = RaisedTeeth(design);
-    if (teeth.empty()) {
-        xPolyDataPtr body = MakePolyData();
-        body->DeepCopy(design.Mesh(Plate));
-        return design.Set(Splint, 0, std::move(body)), Status();
-    }
-    constexpr float Room = 0.05f;
-    TDentureParams shape = design;
-    shape.ToothReductionCoping = false;
-    shape.MinDentureThickness = Room;
-    return dentures::Finish(design.Mesh(Plate), design.Mesh(Roles::BlockoutSurface), teeth, shape, {}, job)
-        .map([&](dentures::Finished&& whole) { design.Set(Splint, 0, std::move(whole.base)); });
+/// `body`: names it.
+Act<DentureDesign> MakeSplint(const Role& body) {
+    return [body](DentureDesign& design, Job& job) -> Status {
+        if (!design.Mesh(Plate)) return Fail(Failure::Kind::BadInput, Tr("Gingiva base has to be created first."));
+        const auto teeth = RaisedTeeth(design);
+        if (teeth.empty()) {
+            xPolyDataPtr plain = MakePolyData();
+            plain->DeepCopy(design.Mesh(Plate));
+            return design.Set(body, 0, std::move(plain)), Status();
+        }
+        constexpr float Room = 0.05f;
+        TDentureParams shape = design;
+        shape.ToothReductionCoping = false;
+        shape.MinDentureThickness = Room;
+        return dentures::Finish(design.Mesh(Plate), design.Mesh(Roles::BlockoutSurface), teeth, shape, {}, job)
+            .map([&](dentures::Finished&& whole) { design.Set(body, 0, std::move(whole.base)); });
+    };
 }
 
 Status NeedWall(const SetupDesign& design, xPolyData* before) {
@@ -93,7 +98,7 @@ const Workflow<DentureDesign> SplintWorkflow::Table =
             .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {::Blockout::Need<DentureDesign>, DentureWorkflow::ProposeContour})
         .step(SplintWorkflow::Base, QT_TR_NOOP("Splint Base"), "SplintBase").makes({Plate})
             .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}})
-            .next(0, Modelation, QT_TR_NOOP("Next Step"), {MakeSplint})
+            .next(0, Modelation, QT_TR_NOOP("Next Step"), {MakeSplint(Splint)})
         .step(Modelation, QT_TR_NOOP("Modelation"), "SplintModelation").makes({Splint})
             .shows({{Roles::Model, 1}, {OtherJaw, 0.5}, {Splint, 1}});
 
@@ -111,7 +116,7 @@ const Workflow<DentureDesign> SplintWorkflow::OrthoticTable =
             .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {DentureWorkflow::ProposeContour})
         .step(SplintWorkflow::Base, QT_TR_NOOP("Orthotic Base"), "SplintBase").makes({Plate})
             .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}, {Body, 0.5}})
-            .next(0, Modelation, QT_TR_NOOP("Next Step"), {MakeSplint})
+            .next(0, Modelation, QT_TR_NOOP("Next Step"), {MakeSplint(OrthoticBite)})
         .step(Modelation, QT_TR_NOOP("Modelation"), "SplintModelation").makes({Splint})
             .shows({{Roles::Model, 1}, {OtherJaw, 0.5}, {Splint, 1}});
 // clang-format on

@@ -33,6 +33,8 @@ void xDentureBaseParams::SetForSplints() {
     SetGingivaExtensionVisible(false);
     SetGingivaThicknessVisible(false);
     SetGingivaSmoothnessVisible(false);
+    SetCurveSmoothnessVisible(true);
+    SetCurveHeightVisible(true);
 }
 
 void xDentureBaseParams::SetMade(bool made) {
@@ -44,6 +46,8 @@ void xDentureBaseParams::SetMade(bool made) {
     SetGingivaExtensionEnable(!made);
     SetGingivaThicknessEnable(!made);
     SetGingivaSmoothnessEnable(!made);
+    SetCurveSmoothnessEnable(!made);
+    SetCurveHeightEnable(!made);
     SetGenerateBaseEnable(!made);
     SetDeleteBaseEnable(made);
 }
@@ -53,6 +57,8 @@ xDentureWidget::xDentureWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw), m_contou
     m_projections.Add(m_outlines, xColor(0.2f, 0.6f, 1, 0.5f));
     m_projections.SetVisibility(false);
     m_params.SetTeethProjectionsVisible(false);
+    m_params.SetCurveSmoothnessVisible(false);
+    m_params.SetCurveHeightVisible(false);
     Bind(m_params.ClearContour, [this] { m_contour.Edit({}, false); });
     m_params.TeethProjections.ChangedCallback = [this](bool on, bool) { ShowTeeth(on); };
     Bind(m_params.GenerateBase, [this] { Finish(); });
@@ -61,15 +67,36 @@ xDentureWidget::xDentureWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw), m_contou
     });
 }
 
+void xDentureWidget::SetForSplints() {
+    m_params.SetForSplints();
+    constexpr const char* Options = "Options";
+    m_params.SetCurveHeightEmit(
+        m_document->ReadContextFloatSetting(Options, "CurveHeightValue", m_params.CurveHeight.Value), false);
+    m_params.SetCurveSmoothnessEmit(
+        m_document->ReadContextIntegerSetting(Options, "CurveSmoothnessValue", m_params.CurveSmoothness.Value), false);
+    const auto follow = [this](auto& value) {
+        const auto propose = [this] {
+            m_document->WriteContextFloatSetting(Options, "CurveHeightValue", m_params.CurveHeight.Value);
+            m_document->WriteContextIntegerSetting(Options, "CurveSmoothnessValue", m_params.CurveSmoothness.Value);
+            if (Propose) Propose(m_params.CurveHeight.Value, m_params.CurveSmoothness.Value);
+        };
+        value.ReleasedCallback = propose;
+        value.ChangedCallback = [&value, propose](auto, auto) {
+            if (!value.Pressed) propose();
+        };
+    };
+    follow(m_params.CurveHeight);
+    follow(m_params.CurveSmoothness);
+}
+
 void xDentureWidget::Set(const std::vector<vec3f>& contour, const TDentureParams& values, bool made) {
     m_values = values;
     m_params.Show(values);
     m_params.SetMade(made);
     m_contour.SetControlPoints({contour.begin(), contour.end()}, contour.size() > 2);
     m_contour.SetVisibility(!made);
-    SetHint(
-        made ? QString()
-             : QObject::tr("Click a contour around the denture, then press \"%1\".").arg(m_params.GenerateBase.Label));
+    SetHint(made ? QString()
+                 : QObject::tr("Click a contour around the jaw, then press \"%1\".").arg(m_params.GenerateBase.Label));
 }
 
 void xDentureWidget::SetTeeth(const std::vector<std::pair<xPolyData*, vec3d>>& teeth) {

@@ -15,13 +15,15 @@ class xDentureBaseParams : public QObject {
     PARAM_NUMBER(float, GingivaExtension, QObject::tr("Gingiva Extension"), "mm", 0.5f, 0, 2.5f, 0.1f, 12)
     PARAM_NUMBER(float, GingivaThickness, QObject::tr("Gingiva Thickness"), "mm", 5, 0, 10, 0.1f, 13)
     PARAM_NUMBER(float, GingivaSmoothness, QObject::tr("Gingiva Smoothness"), "", 1.5f, 0, 5, 0.1f, 14)
+    PARAM_NUMBER(int, CurveSmoothness, QObject::tr("Curve Smoothness"), "", 1, 0, 10, 1, 15)
+    PARAM_NUMBER(float, CurveHeight, QObject::tr("Curve Height"), "", 0, -2, 10, 0.2f, 16)
     PARAM_BUTTON(GenerateBase, QObject::tr("Generate Base"), 17)
     PARAM_BUTTON(DeleteBase, QObject::tr("Delete Base"), 18)
 
 public:
     void Show(const TDentureParams& values);
     void Take(TDentureParams& values) const;
-    /// They have no gum, and may be thin.
+    /// They have no gum, may be thin, and their border can be proposed in other ways.
     void SetForSplints();
     /// Nothing but deleting is left to do with a finished base.
     void SetMade(bool made);
@@ -37,7 +39,9 @@ public:
     void Set(const std::vector<ml::vec3f>& contour, const TDentureParams& values, bool made);
     /// Where each tooth stands: its body, and the way out of the gum.
     void SetTeeth(const std::vector<std::pair<xPolyData*, ml::vec3d>>& teeth);
-    void SetForSplints() { m_params.SetForSplints(); }
+    void SetForSplints();
+    /// A contour at another height on the teeth is wanted, in place of the one that is there.
+    std::function<void(float height, int smoothness)> Propose;
     /// As its button does.
     void Finish();
     /// `path`: closed, on the surface, through the points of the contour.

@@ -32,7 +32,7 @@ DentureBasePanel::DentureBasePanel(xReconstruction& workflow, QWidget* parent, b
 }
 
 DentureBasePanel::~DentureBasePanel() {
-    if (auto* const tool = FindStepTool<xDentureWidget>()) tool->Generate = {}, tool->Delete = {};
+    if (auto* const tool = FindStepTool<xDentureWidget>()) tool->Generate = {}, tool->Delete = {}, tool->Propose = {};
 }
 
 int DentureBasePanel::Shown() {
@@ -62,4 +62,7 @@ void DentureBasePanel::Open(int jaw) {
         change(tr("Generate Base"), MakeBase(jaw, values, std::move(contour), std::move(path)));
     };
     tool->Delete = [=] { change(tr("Delete Base"), DeleteBase(jaw)); };
+    tool->Propose = [=, this](float height, int smoothness) {
+        dispatch([=] { change(tr("Curve Height"), ProposeContourAt(jaw, height, smoothness)); });
+    };
 }

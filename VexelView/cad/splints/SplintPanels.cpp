@@ -9,7 +9,9 @@
 #include "VexelView/cad/smile/ContactsBar.h"
 #include "VexelView/cad/smile/OcclusalCut.h"
 #include "VexelView/cad/splints/TMJPanel.h"
+#include "VexelView/cad/splints/WallPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -42,6 +44,18 @@ public:
 private:
     bool IsMade(int jaw) const { return DentureWorkflow::TakeJaw(m_workflow, jaw).Mesh(DentureWorkflow::Plate); }
 };
+
+/// The other jaw would cover it.
+QWidget* MakeSplintPanel(xVisualObject& splint, QWidget* parent) {
+    const int jaw = splint.GetMaxilla() ? xDocument::Maxilla : xDocument::Mandible;
+    if (const auto* const own = dynamic_cast<xReconstruction*>(xDocument::GetInstance()->GetActiveReconstruction())) {
+        ShowOneJaw(own->GetCurrent(), jaw);
+        if (auto* const other = own->GetCurrent().Find({SetupWorkflow::OtherJaw, 0}, jaw))
+            other->SetVisibility(false, false);
+        LookAtJaw(jaw);
+    }
+    return MakeEditPanel(splint, parent);
+}
 
 QWidget* MakeModelationPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent) {
     auto* const panel = new QWidget(parent);
@@ -76,6 +90,7 @@ void ExportSplints(xReconstruction& workflow, TMainForm& form) {
 
 void RegisterSplintPanels() {
     RegisterTMJPanel();
+    RegisterTryInPanels();
     WorkflowPanels::Register("SplintBase", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new SplintBasePanel(workflow, parent);
     });
@@ -84,7 +99,7 @@ void RegisterSplintPanels() {
                                              return workflow.Find({Splint, 0}, jaw);
                                          },
                                      .nothing = QObject::tr("Gingiva base has to be created first."),
-                                     .panel = MakeEditPanel});
+                                     .panel = MakeSplintPanel});
     WorkflowPanels::Register("SplintModelation", MakeModelationPanel);
     for (const auto* const table : {&Table, &OrthoticTable}) {
         WorkflowPanels::RegisterExport(table->element, Splint, ExportSplints);

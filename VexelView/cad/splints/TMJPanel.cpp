@@ -4,11 +4,13 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/tools/articulator/xArticulatorSimulationWidget.h"
 #include "VexelView/cad/articulator/ArticulatorPanel.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -104,6 +106,16 @@ bool AskBeforeWay(xReconstruction& any, TMainForm& form, int choice) {
 }  // namespace
 
 void RegisterTMJPanel() {
-    WorkflowPanels::Register("TMJDiagnosis", MakeArticulatorPanel);
+    WorkflowPanels::Register("TMJDiagnosis",
+                             [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+                                 if (!workflow.GetArticulator()) LookFromFront(40);
+                                 QWidget* const panel = MakeArticulatorPanel(workflow, form, parent);
+                                 // The jaws are small beside the articulator.
+                                 QObject::connect(panel, &QObject::destroyed, [] {
+                                     if (auto* const views = xDocument::GetViewLayout().get())
+                                         views->SceneReset(1, TViewMode::View3D);
+                                 });
+                                 return panel;
+                             });
     WorkflowPanels::RegisterQuestion(Table.element, AskBeforeWay);
 }

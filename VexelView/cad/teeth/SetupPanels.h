@@ -92,7 +92,8 @@ private:
     void Delete(const std::vector<int>& teeth);
     void CutOcclusion();
     void AddReferenceButton(QHBoxLayout* row, const Role& kind);
-    void AddWaxupButton(QHBoxLayout* row);
+    void AddFollower(QHBoxLayout* row, const char* name, const QString& title, const char* element,
+                     const char* design);
     /// Reference planes that stand elsewhere in the plan may come back from there.
     void AskForPlannedPlanes();
     /// Teeth that were marked in the plan since, or taken out of it.

@@ -92,15 +92,16 @@ QString Names(const std::vector<int>& teeth) {
     return names.join(", ");
 }
 
-/// The last mock-up of the project; null: there is none.
-SetupReconstruction* FindWaxup() {
+/// The last one of the project that is stored under that name; null: there is none.
+SetupReconstruction* FindLast(const char* element) {
     SetupReconstruction* last = nullptr;
     for (const auto& any : xDocument::GetInstance()->GetReconstructions())
-        if (auto* const waxup = dynamic_cast<SetupReconstruction*>(any.get());
-            waxup && waxup->GetElementName() == "DSDMockupReconstruction")
-            last = waxup;
+        if (auto* const own = dynamic_cast<SetupReconstruction*>(any.get()); own && own->GetElementName() == element)
+            last = own;
     return last;
 }
+
+constexpr const char* Waxup = "DSDMockupReconstruction";
 
 }  // namespace
 
@@ -126,7 +127,13 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     auto* const references = new QHBoxLayout;
     m_items->addLayout(references);
     for (const Role& kind : {ReferencePlane, ReferenceLine}) AddReferenceButton(references, kind);
-    if (isSetup) AddWaxupButton(necks);
+    if (isSetup) {
+        AddFollower(necks, "btnWaxup", tr("Waxup"), Waxup, "RD_DIGITAL_SMILE_DESIGN");
+        auto* const followers = new QHBoxLayout;
+        m_items->addLayout(followers);
+        AddFollower(followers, "btnTMJ", tr("TMJ Diagnosis"), "TMJDiagnosisReconstruction", "RD_TMJ_DIAGNOSIS");
+        AddFollower(followers, "btnTryInRxGuide", tr("Try-in/Rx GUIDE"), "TryInRxGuideReconstruction", "RD_PRE_OP");
+    }
     for (const auto& modes :
          {std::vector{std::tuple("btnManualMode", tr("Manual Mode"), xFreeTransformObjectsByTypeWidget::Kind),
                       std::tuple("btnChainMode", tr("Chain Mode"), xTeethChainsWidget::Kind)},
@@ -504,7 +511,7 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
 }
 
 void TTeethSetupPanel::AskForWaxedTeeth() {
-    const SetupReconstruction* const waxup = FindWaxup();
+    const SetupReconstruction* const waxup = FindLast(Waxup);
     if (!waxup) return;
     std::vector<int> changed;
     std::map<int, MeshPtr> made;
@@ -536,8 +543,9 @@ void TTeethSetupPanel::AskForWaxedTeeth() {
     OnToothChosen();
 }
 
-void TTeethSetupPanel::AddWaxupButton(QHBoxLayout* row) {
-    QToolButton* const button = page::Button(row, "btnWaxup", tr("Waxup"));
+void TTeethSetupPanel::AddFollower(QHBoxLayout* row, const char* name, const QString& title, const char* element,
+                                   const char* design) {
+    QToolButton* const button = page::Button(row, name, title);
     button->setPopupMode(QToolButton::InstantPopup);
     auto* const menu = new QMenu(button);
     button->setMenu(menu);
@@ -549,17 +557,17 @@ void TTeethSetupPanel::AddWaxupButton(QHBoxLayout* row) {
         connect(action, &QAction::triggered, this, run, Qt::QueuedConnection);
         return action;
     };
-    add(tr("Create"), [](TWorkflowPage& page) { page.AddReconstruction("RD_DIGITAL_SMILE_DESIGN"); });
-    QAction* const edit = add(tr("Edit"), [](TWorkflowPage& page) {
-        if (const SetupReconstruction* const waxup = FindWaxup()) page.OpenWorkflow(waxup->GetId());
+    add(tr("Create"), [design](TWorkflowPage& page) { page.AddReconstruction(design); });
+    QAction* const edit = add(tr("Edit"), [element](TWorkflowPage& page) {
+        if (const SetupReconstruction* const last = FindLast(element)) page.OpenWorkflow(last->GetId());
     });
-    QAction* const remove = add(tr("Delete"), [this](TWorkflowPage&) {
-        SetupReconstruction* const waxup = FindWaxup();
-        if (waxup && m_form.Ask(tr("Delete Waxup"), tr("Do you want to delete %1?").arg(waxup->GetName())))
-            xDocument::GetInstance()->DeleteReconstruction(waxup, true, true, true);
+    QAction* const remove = add(tr("Delete"), [=, this](TWorkflowPage&) {
+        SetupReconstruction* const last = FindLast(element);
+        if (last && m_form.Ask(tr("Delete") + ' ' + title, tr("Do you want to delete %1?").arg(last->GetName())))
+            xDocument::GetInstance()->DeleteReconstruction(last, true, true, true);
     });
-    connect(menu, &QMenu::aboutToShow, this, [edit, remove] {
-        for (QAction* const action : {edit, remove}) action->setEnabled(FindWaxup());
+    connect(menu, &QMenu::aboutToShow, this, [=] {
+        for (QAction* const action : {edit, remove}) action->setEnabled(FindLast(element));
     });
 }
 

@@ -11,7 +11,7 @@ struct KnownDesign {
     const char *key, *name, *picture, *about;
     bool needsTeeth = true, forImplants = false, needsPictures = false;
 };
-enum Known { CrownBridge, SmileSetup, Overdenture, Denture, Provisional, ModelSetup, Splints, Diagnosis };
+enum Known { CrownBridge, SmileSetup, Overdenture, Denture, Provisional, ModelSetup, Splints, Diagnosis, PreOp };
 const KnownDesign designs[]{
     {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY OR WAXUP BASED</b> reconstruction type that includes:")},
@@ -27,6 +27,7 @@ const KnownDesign designs[]{
     {"RD_SPLINTS", QT_TRANSLATE_NOOP("QObject", "Splints"), "BiteSplint",
      QT_TRANSLATE_NOOP("QObject", "<b>SCAN BASED</b> workflow that includes:")},
     {"RD_TMJ_DIAGNOSIS", QT_TRANSLATE_NOOP("QObject", "TMJ Diagnosis"), "TMJDiagnosis", "", false},
+    {"RD_PRE_OP", QT_TRANSLATE_NOOP("QObject", "Pre-Op"), "TryInRxGuide", "", false},
 };
 
 /// The ways to them, by the elements of their workflows and in the order in which they are offered.
@@ -73,6 +74,7 @@ const Way ways[]{
     {"BiteSplintReconstruction", Splints, "WF_BITE_SPLINT", "BiteSplint", 7},
     {"OrthoticBiteReconstruction", Splints, "WF_ORTHOTIC_BITE", "BiteSplint", 7},
     {"TMJDiagnosisReconstruction", Diagnosis, "WF_NONE", "TMJDiagnosis", 7},
+    {"TryInRxGuideReconstruction", PreOp, "WF_TRY_IN_RX_GUIDE", "TryInRxGuide", 7, true},
 };
 
 void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {

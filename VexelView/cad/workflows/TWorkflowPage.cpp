@@ -334,7 +334,10 @@ void TWorkflowPage::OpenAside(const WorkflowPanels::Aside* aside) {
     ClosePanel();
     xDocument::GetInputMode()->ResetTools(false);
     m_aside = {aside, m_workflow, Workflow()->Title()};
-    if (aside) TurnsTo(0);  // the step looks at its tooth again
+    if (aside)
+        TurnsTo(0);  // the step looks at its tooth again
+    else
+        xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);  // what the panel showed may have been larger
     ShowStep();
     if (!aside) return;
     LookFromFront(40);

@@ -6,6 +6,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
@@ -29,6 +30,7 @@
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
+#include "VexelCAD/reconstructions/splints/TryInGuide.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
@@ -227,6 +229,26 @@ Status MarkTeeth(xReconstruction& workflow) {
         "Place Marker", {SetupWorkflow::SetMarkers(xDocument::Mandible, {.markers = markers})});
 }
 
+/// Along the ridges of jaws without teeth.
+Status MarkRidge(xReconstruction& workflow) {
+    auto& setup = dynamic_cast<Reconstruction<SetupDesign>&>(workflow);
+    for (const SetupDesign& design : setup.Take()) {
+        std::vector<ToothMarker> markers;
+        const auto ridge = FindArch(design.Mesh(Roles::Model), design.up);
+        const bool isUpper = design.jaw == xDocument::Maxilla;
+        const bool fromRight = ridge.front().x < ridge.back().x;
+        const std::vector<int> teeth = isUpper ? std::vector{17, 13, 11, 23, 27} : std::vector{47, 43, 41, 33, 37};
+        for (std::size_t i = 0; i < teeth.size(); ++i) {
+            const std::size_t at = 2 + (ridge.size() - 5) * i / (teeth.size() - 1);
+            markers.push_back({teeth[fromRight ? i : teeth.size() - 1 - i], ml::vec3f(ridge[at])});
+        }
+        if (Status set = setup.Change("Place Marker", {SetupWorkflow::SetMarkers(design.jaw, {.markers = markers})});
+            !set)
+            return set;
+    }
+    return {};
+}
+
 /// As it was proposed.
 Status DrawBase(xReconstruction& workflow) {
     for (const DentureDesign& design : DentureWorkflow::Take(workflow))
@@ -347,7 +369,10 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"BarSlots", KeepEdges},
     {"ToothMarks", ClickTeeth},
     {"TeethMarkers", MarkTeeth},
-    {"MockupLandmarks", MarkTeeth},
+    {"MockupLandmarks",
+     [](xReconstruction& workflow) {
+         return workflow.GetElementName().startsWith("TryIn") ? MarkRidge(workflow) : MarkTeeth(workflow);
+     }},
     {"DentureBase", DrawBase},
     {"SplintBase", DrawBase},
     {"GingivaBase", DrawGingiva},
@@ -605,6 +630,15 @@ const std::map<QString, std::function<Cases()>> Own{
     {SplintWorkflow::OrthoticTable.element,
      [] {
          return Cases{BothJaws({{36, {}}}, phantom::Head(), 40'000)};
+     }},
+    {TryInGuide::Table.element,
+     [] {
+         static const phantom::Head head([] {
+             phantom::HeadOptions options;
+             options.edentulous = true;
+             return options;
+         }());
+         return Cases{BothJaws({}, head, 15'000)};
      }},
     {TMJDiagnosis::Table.element,
      [] {

@@ -112,6 +112,26 @@ TEST_P(Splints, LieOnOneJawAndCarryTheOther) {
 
 INSTANTIATE_TEST_SUITE_P(Jaws, Splints, testing::Values(std::pair(false, 0.), std::pair(true, 35.)));
 
+TEST(OrthoticBite, CarriesTheTeethThatWereRaised) {
+    const Patient patient(4, {});
+    DentureDesign design = MakeSplint(patient, false, 2);
+    const double plain = design.Mesh(SplintWorkflow::Splint)->ComputeVolume();
+    const auto& teeth = patient.head.Truth().teeth;
+    const auto join = [&](int tooth, double raised) {
+        const vec3d tip(std::ranges::find(teeth, tooth, &phantom::ToothTruth::fdi)->tip.data());
+        design.Set(SetupWorkflow::Body, tooth, MakeBall(40, 3, vec3f(tip + design.up * (raised - 3))));
+        return SplintWorkflow::OrthoticTable.steps.at(SplintWorkflow::Base)
+            .ways.front()
+            .acts.front()(design, Job::Silent());
+    };
+    ASSERT_TRUE(join(35, 4));
+    xPolyData* const whole = design.Mesh(SplintWorkflow::Splint);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(whole));
+    EXPECT_GT(whole->ComputeVolume(), plain + 10);
+    EXPECT_FALSE(Meet(whole, design.Mesh(Roles::Model)));
+    EXPECT_FALSE(join(34, 20)) << "nothing holds it";
+}
+
 TEST(Splint, IsNotCutThroughWhereTheBiteIsClosed) {
     DentureDesign design = MakeSplint(Patient(0, {}), false, 2);
     const Status done = SplintWorkflow::CutOcclusal({design}, 0, 0, std::make_shared<int>(0))(design, Job::Silent());

@@ -1,0 +1,146 @@
+#include "VexelCAD/reconstructions/splints/TryInGuide.h"
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/articulator/Placement.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/dentures/ReferenceWall.h"
+#include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+
+using namespace TryInGuide;
+using DentureWorkflow::Base, DentureWorkflow::Plate;
+using ml::vec3d;
+using SetupWorkflow::Body, SetupWorkflow::Gum, SetupWorkflow::OtherJaw;
+
+namespace {
+
+std::string Tr(const char* text) {
+    return QObject::tr(text).toStdString();
+}
+
+/// Half way between the jaws, as they lie in their bite.
+articulator::Bite FindPlane(const TryInDesign& design) {
+    const bool isUpper = design.jaw == xDocument::Maxilla;
+    xPolyData &lower = *design.Mesh(isUpper ? OtherJaw : Roles::Model),
+              &upper = *design.Mesh(isUpper ? Roles::Model : OtherJaw);
+    articulator::Bite bite = articulator::FindBite(lower, upper);
+    const auto height = [&](const ml::vec3f& p) { return dot(vec3d(p), bite.up); };
+    const double middle =
+        (height(std::ranges::max(lower.Points(), {}, height)) + height(std::ranges::min(upper.Points(), {}, height))) /
+        2;
+    bite.incisal += bite.up * (middle + design.planeShift - dot(bite.incisal, bite.up));
+    return bite;
+}
+
+Status MakeWall(TryInDesign& design, Job&) {
+    std::vector<ToothMarker> row = design.markers;
+    std::ranges::sort(row, {}, [](const ToothMarker& marker) { return teeth::OrderOf(marker.tooth); });
+    std::vector<vec3d> ridge;
+    for (const ToothMarker& marker : row) ridge.emplace_back(marker.place);
+    if (ridge.size() < 3) return Fail(Failure::Kind::BadInput, Tr("Teeth landmarks have to be placed first."));
+    const articulator::Bite plane = FindPlane(design);
+    return dentures::MakeReferenceWall(design.Mesh(Plate), ridge, design.up, plane.incisal, plane.up,
+                                       design.bottomOffset)
+        .map([&](xPolyDataPtr&& wall) { design.Set(Wall, 0, std::move(wall)); });
+}
+
+/// Base and wall become one, and new front teeth stand in the upper one, a little beyond the plane.
+Status StandOnWall(TryInDesign& design, Job& job) {
+    auto whole = UniteAll({design.Mesh(Plate), design.Mesh(Wall)}, job);
+    if (!whole) return tl::unexpected(whole.error());
+    xPolyData* const jaw = design.Mesh(Roles::BlockoutSurface);
+    if (Meet(whole->get(), jaw)) {
+        whole = SolidChain(std::move(*whole), 2, job)
+                    .Subtract(Tr("Subtract Blockout"), jaw)
+                    .KeepLargest(Tr("Subtract Blockout"))
+                    .Take();
+        if (!whole) return tl::unexpected(whole.error());
+    }
+    design.Set(Plate, 0, std::move(*whole));
+    design.meshes[{Gum, 0}] = design.Shared(Plate);
+    if (design.jaw != xDocument::Maxilla) return {};
+    constexpr double Lift = 2;
+    const articulator::Bite plane = FindPlane(design);
+    SetupWorkflow::LibraryTeeth front;
+    for (const int tooth : {13, 12, 11, 21, 22, 23}) {
+        const auto found = teeth::FindLibraryTooth(tooth);
+        if (!found) return tl::unexpected(found.error());
+        front[tooth] = *found;
+    }
+    SetupDesign stand = design;  // nothing but the plane tells how high they stand
+    stand.meshes.clear();
+    for (ToothMarker& marker : stand.markers) {
+        const vec3d place(marker.place);
+        marker.place =
+            ml::vec3f(place + design.up * (dot(plane.incisal - place, plane.up) / dot(design.up, plane.up) + Lift));
+    }
+    if (const Status stood = SetupWorkflow::PlaceTeeth(front)(stand, job); !stood) return stood;
+    for (const auto& [part, mesh] : stand.meshes) design.meshes[part] = mesh;
+    design.teeth = stand.teeth;
+    return {};
+}
+
+Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
+    if (!material.lowerJaw || !material.upperJaw)
+        return Fail(Failure::Kind::BadInput, Tr("Upper and lower jaws have to be selected."));
+    WorkflowCase bare = material;
+    bare.teeth.clear();
+    bare.markers.clear();
+    return SetupWorkflow::Begin(bare).map([](const std::vector<SetupDesign>& setups) {
+        WorkflowTable::Designs designs;
+        for (const SetupDesign& setup : setups) {
+            const auto own = std::make_shared<TryInDesign>();
+            static_cast<SetupDesign&>(*own) = setup;
+            own->step = TryInGuide::Blockout;
+            own->waiting =
+                own->jaw == xDocument::Maxilla ? std::vector{17, 13, 11, 23, 27} : std::vector{47, 43, 41, 33, 37};
+            designs.push_back(own);
+        }
+        return designs;
+    });
+}
+
+std::unique_ptr<xReconstruction> Make(const WorkflowTable& table) {
+    return std::make_unique<Reconstruction<SetupDesign>>(table);
+}
+
+}  // namespace
+
+// clang-format off
+const Workflow<TryInDesign> TryInGuide::Table =
+    Workflow<TryInDesign>(58, "TryInRxGuideReconstruction", QT_TR_NOOP("Try-in/Rx GUIDE"))
+        .use({OtherJaw})
+        .step(TryInGuide::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
+            .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 0.6}})
+            .next(0, GuideBase, QT_TR_NOOP("Next Step"), {::Blockout::Need<TryInDesign>, DentureWorkflow::ProposeContour})
+        .step(GuideBase, QT_TR_NOOP("Guide Base"), "SplintBase").makes({Plate})
+            .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}})
+            .next(0, TeethLandmark, QT_TR_NOOP("Next Step"), {DentureWorkflow::NeedBase})
+        .step(TeethLandmark, QT_TR_NOOP("Teeth Landmark"), "MockupLandmarks").shows({{Roles::Model, 1}})
+            .next(0, TryInGuide::ReferenceWall, QT_TR_NOOP("Next Step"), {MakeWall})
+        .step(TryInGuide::ReferenceWall, QT_TR_NOOP("Reference Wall"), "ReferenceWall").makes({Wall})
+            .shows({{Roles::Model, 1}, {Plate, 1}, {Wall, 1}})
+            .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {StandOnWall})
+        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
+            .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
+            .shows({{Gum, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .next(0, GingivalAttachment, QT_TR_NOOP("Next Step"))
+        .step(GingivalAttachment, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
+            .next(0, Modelation, QT_TR_NOOP("Next Step"), {DentureWorkflow::AttachGingiva})
+        .step(Modelation, QT_TR_NOOP("Modelation"), "DentureGingiva").makes({Base}).shows({{Base, 1}, {Body, 1}})
+            .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture})
+        .step(Finalized, QT_TR_NOOP("Export Guides"), "DentureFinalized").makes({DentureWorkflow::Finished})
+            .shows({{DentureWorkflow::Finished, 1}});
+// clang-format on
+
+Act<TryInDesign> TryInGuide::ShapeWalls(float bottomOffset, float planeShift) {
+    return [=](TryInDesign& design, Job& job) -> Status {
+        design.bottomOffset = bottomOffset;
+        design.planeShift = planeShift;
+        return MakeWall(design, job);
+    };
+}
+
+void TryInGuide::Register() {
+    Workflows::Register({&Table, Start, "TryInRxGuide", QT_TR_NOOP("<b>Try-in/Rx GUIDE</b>"), Make});
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QWidget>
+
+#include "VexelCAD/reconstructions/engine/Reconstruction.h"
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/tools/params/declare.h"
+#include "foundation/dispatch/dispatch.h"
+
+class xReferenceWallParams : public QObject {
+    Q_OBJECT
+    PARAM_NUMBER(float, Plane, QObject::tr("Move Plane"), "mm", 0, -10, 10, 0.1f, 0)
+    PARAM_NUMBER(float, BottomOffset, QObject::tr("Bottom Offset"), "mm", 2.5f, 1.5f, 5, 0.1f, 1)
+};
+
+/// The step "Reference Wall": where the walls of both jaws meet, and how wide they are.
+class WallPanel : public QWidget, private qv::enable_dispatch_t {
+public:
+    WallPanel(Reconstruction<SetupDesign>& workflow, QWidget* parent);
+    ~WallPanel() override;
+
+private:
+    void Shape();
+
+    Reconstruction<SetupDesign>& m_workflow;
+    xReferenceWallParams m_params;
+    QWidget* m_controls;
+};
+
+/// The panels of try-in guides, and what becomes of one.
+void RegisterTryInPanels();
