@@ -7,6 +7,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/hybrids/HybridTeeth.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
@@ -136,6 +137,26 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
     return TelescopicBar::Open(std::move(start), Table());
 }
 
+/// Where a low waxup hardly covers the bar it has a hole, or is thin: the user is told.
+void RemarkHoles(CrownDesign& design, const BarDesign& bar, xPolyData* waxup) {
+    constexpr double Least = 0.3, Above = 30;
+    const auto surface = waxup->polygon_tree();
+    const ml::vec3d up(bar.up);
+    std::set<int> bare;
+    for (const auto& [part, body] : bar.meshes) {
+        if (!(part.first == BarRoles::Merged)) continue;
+        for (const ml::vec3f& p : body->Points()) {
+            const auto top = surface->first_hit({ml::vec3d(p) + up * Above, up * -1.}, 0, 2 * Above);
+            if (!top || Above - top.t > Least) continue;
+            const auto away = [&](const auto& one) { return distance(one.second.seat.platform, p); };
+            bare.insert(std::ranges::min_element(bar.abutments, {}, away)->first);
+        }
+    }
+    for (const int tooth : bare)
+        Remark(design, {tooth},
+               Tr("The bar reaches through the waxup here, or nearly. Make the waxup higher, or the bar lower."));
+}
+
 /// The waxup without the room for the bar, on which it can be put.
 Status MakeOverdenture(CrownDesign& design, Job& job) {
     constexpr float Gap = 0.1f;
@@ -144,6 +165,8 @@ Status MakeOverdenture(CrownDesign& design, Job& job) {
     if (!jaw) return Fail(Failure::Kind::NotFound, Tr("There is no bar any more."));
     auto waxup = CloseWaxup(design, job);
     if (!waxup) return tl::unexpected(waxup.error());
+    design.remarks.clear();
+    RemarkHoles(design, bar, waxup->get());
     const auto room =
         BlockOutUndercuts(jaw.get(), ml::vec3d(bar.up), {.Offset = Gap, .Retention = 0, .Spacing = 0.15f}, job);
     if (!room) return tl::unexpected(room.error());
