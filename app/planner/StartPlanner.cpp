@@ -14,6 +14,7 @@
 #include "VexelView/cad/scanabutments/SupportMarginsPanel.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
+#include "VexelView/cad/shells/PreOpPanels.h"
 #include "VexelView/cad/smile/SmilePanels.h"
 #include "VexelView/cad/splints/SplintPanels.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
@@ -43,6 +44,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterLibraries();
     RegisterAbutmentPanels();
     RegisterWaxupPanels();
+    RegisterPreOpPanels();
     RegisterProvisionalPanels();
     RegisterScanAbutmentPanels();
     RegisterHybridPanels();

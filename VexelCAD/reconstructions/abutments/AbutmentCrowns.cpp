@@ -130,7 +130,9 @@ std::shared_ptr<ImplantCrownDesign> StartOnImplants(const AbutmentDesign& host) 
     return crowns;
 }
 
-CrownDesign Start(const AbutmentDesign& host) {
+}  // namespace
+
+CrownDesign AbutmentCrowns::Begin(const AbutmentDesign& host) {
     CrownDesign crowns;
     StartJaw(host, crowns);
     std::vector<xPolyData*> surfaces{host.Mesh(AbutmentWorkflow::Gingiva)};
@@ -150,11 +152,13 @@ CrownDesign Start(const AbutmentDesign& host) {
     return crowns;
 }
 
-}  // namespace
+const WorkflowTable& AbutmentCrowns::CrownTable() {
+    return Table();
+}
 
 std::unique_ptr<xReconstruction> AbutmentCrowns::Open(const std::vector<AbutmentDesign>& hosts) {
     WorkflowTable::Designs start;
-    for (const AbutmentDesign& host : hosts) start.push_back(std::make_shared<CrownDesign>(Start(host)));
+    for (const AbutmentDesign& host : hosts) start.push_back(std::make_shared<CrownDesign>(Begin(host)));
     return Guests::Open<CrownDesign>(Table(), start);
 }
 

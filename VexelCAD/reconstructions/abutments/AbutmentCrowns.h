@@ -12,6 +12,10 @@ using CrownWorkflow::Antagonist;
 std::unique_ptr<xReconstruction> Open(const std::vector<AbutmentDesign>& hosts);
 /// They are cemented onto the bases of the implants, or screwed onto the implants themselves, and lead through the gum.
 std::unique_ptr<xReconstruction> OpenOnImplants(const std::vector<AbutmentDesign>& hosts);
+/// What the first ones begin with.
+CrownDesign Begin(const AbutmentDesign& host);
+/// The workflow of the first ones, for whoever has something else that is prepared already.
+const WorkflowTable& CrownTable();
 /// Where such a crown sits: on the base, or on the implant's platform.
 xPolyDataPtr MakeSeat(const AbutmentDesign& host, int tooth);
 /// The closed bodies by their teeth.

@@ -52,7 +52,7 @@ Act<CrownDesign> CrownWorkflow::ChangeTooth(int tooth, std::optional<Tooth> kind
         if (teeth::IsUpper(tooth) != (design.jaw == xDocument::Maxilla)) return {};
         const bool merged = std::ranges::any_of(design.meshes, [](const auto& m) { return m.first.first == Merged; });
         if (Status set = SetTooth(tooth, kind)(design, job); !set) return set;
-        const std::set<Role> fixed{Roles::ScanBody, Roles::Implant, Roles::Support};
+        const std::set<Role> fixed{Roles::ScanBody, Roles::Implant, Roles::Support, Natural};
         std::erase_if(design.meshes,
                       [&](const auto& m) { return m.first.second == tooth && !fixed.count(m.first.first); });
         design.bottoms.erase(tooth);

@@ -47,6 +47,9 @@ inline constexpr Role ConnectorBody{"ConnectionMeshId", TCADObjectType{10}, "Con
 /// What is milled: a single crown or a whole bridge, under one of its teeth.
 inline constexpr Role Finished{"BridgeMergedId", TCADObjectType{8}, "Finished Crown"};
 
+/// The tooth as it was separated from the scan, whatever it gets.
+inline constexpr Role Natural{"SegmentedCrownId", TCADObjectType{95}, "Segmented Crown"};
+
 /// The way to a screw through the crown, as closed bodies that may overlap: in workflows on implants.
 inline constexpr Role ScrewAccess{"ScrewAccessId", TCADObjectType{63}, "Screw Access"};
 

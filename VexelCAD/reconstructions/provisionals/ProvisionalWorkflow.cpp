@@ -206,14 +206,20 @@ const WorkflowTable& ProvisionalWorkflow::Table() {
 }
 // clang-format on
 
-Result<std::vector<CrownDesign>> ProvisionalWorkflow::Begin(const WorkflowCase& material) {
+Result<WorkflowCase> ProvisionalWorkflow::OnPlannedImplants(const WorkflowCase& material) {
     WorkflowCase planned = material;
     for (auto& [tooth, kind] : planned.teeth)
         if (!material.implants.Registered(tooth)) kind.type = Tooth::Type::Pontic;
     if (std::ranges::all_of(planned.teeth, [](const auto& one) { return one.second.type == Tooth::Type::Pontic; }))
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("Choose teeth for which the plan has implants.").toStdString());
-    auto start = WaxupWorkflow::Begin(planned);
+    return planned;
+}
+
+Result<std::vector<CrownDesign>> ProvisionalWorkflow::Begin(const WorkflowCase& material) {
+    const auto planned = OnPlannedImplants(material);
+    if (!planned) return tl::unexpected(planned.error());
+    auto start = WaxupWorkflow::Begin(*planned);
     if (!start) return start;
     for (CrownDesign& design : *start)
         for (const int tooth : design.Crowned()) {

@@ -63,6 +63,8 @@ Act<CrownDesign> MakeVolume(std::optional<float> tubeThickness);
 /// The steps between the pillars and the finished bridge.
 void AddBarSteps(Workflow<CrownDesign>& table);
 
+/// Chosen teeth without an implant in the plan become pontics. Refuses when none has one.
+Result<WorkflowCase> OnPlannedImplants(const WorkflowCase& material);
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 void Register();
 

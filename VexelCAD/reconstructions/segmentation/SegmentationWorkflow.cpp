@@ -10,6 +10,7 @@
 #include "VexelCAD/library/segmentation/ToothBorders.h"
 #include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
@@ -241,6 +242,20 @@ Act<SegmentationDesign> SegmentationWorkflow::Renumber(std::map<int, int> number
         design.teeth = std::move(teeth);
         return {};
     };
+}
+
+std::unique_ptr<xReconstruction> SegmentationWorkflow::Open(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs start;
+    for (const auto& host : hosts) {
+        const auto own = std::make_shared<SegmentationDesign>();
+        own->choosesMode = false;
+        own->step = Marks;
+        own->jaw = host->jaw;
+        own->teeth = host->teeth;
+        if (const MeshPtr scan = host->Shared(Model)) own->meshes[{Model, 0}] = scan;
+        start.push_back(own);
+    }
+    return Guests::Open<SegmentationDesign>(Table, start);
 }
 
 void SegmentationWorkflow::Register() {

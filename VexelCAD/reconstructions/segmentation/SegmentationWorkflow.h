@@ -65,6 +65,9 @@ int ToothAt(int place, int jaw);
 void Recall(SegmentationDesign& design);
 void Remember(const SegmentationDesign& design);
 
+/// Stands in for a step of another workflow, for the teeth of each host on its scan.
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts);
+
 void Register();
 
 }  // namespace SegmentationWorkflow

@@ -122,17 +122,13 @@ Status SetupWorkflow::TakeOwnTeeth(SetupDesign& design, Job&) {
 }
 
 std::unique_ptr<xReconstruction> SetupWorkflow::OpenSegmentation(const std::vector<SetupDesign>& hosts) {
-    WorkflowTable::Designs start;
+    WorkflowTable::Designs jaws;
     for (const SetupDesign& host : hosts) {
-        const auto own = std::make_shared<SegmentationDesign>();
-        start.push_back(own);
-        SegmentationDesign& design = *own;
-        design.choosesMode = false;
-        design.step = SegmentationWorkflow::Marks;
-        design.jaw = host.jaw;
-        if (const MeshPtr scan = host.Shared(Model)) design.meshes[{Model, 0}] = scan;
+        const auto jaw = std::make_shared<Design>(host);
+        jaw->teeth.clear();  // any tooth may be taken
+        jaws.push_back(jaw);
     }
-    return Guests::Open<SegmentationDesign>(SegmentationWorkflow::Table, start);
+    return SegmentationWorkflow::Open(jaws);
 }
 
 vec3d SetupWorkflow::FindUp(const Design& design) {

@@ -80,16 +80,20 @@ WorkflowTable Hollow(WorkflowTable table, int type, const char* element, const c
     table.name = name;
     table.jaws = jaws;
     table.kind = &DesignKind::Of<ShellDesign>();
-    table.steps.at(Modelled).panel = "ShellModelation";
-    for (auto& way : table.steps.at(Modelled).ways) {  // the first act closes the crowns
-        way.acts.front() = WithRoomForMargin(way.acts.front());
-        way.acts.insert(way.acts.begin() + 1, Workflow<CrownDesign>::Any(HollowOut));
-        way.acts.push_back(Workflow<CrownDesign>::Any(TakeInsides));
-    }
+    ShellWorkflow::MakeHollow(table, Modelled);
     return table;
 }
 
 }  // namespace
+
+void ShellWorkflow::MakeHollow(WorkflowTable& table, int modelled) {
+    table.steps.at(modelled).panel = "ShellModelation";
+    for (auto& way : table.steps.at(modelled).ways) {  // the first act closes the crowns
+        way.acts.front() = WithRoomForMargin(way.acts.front());
+        way.acts.insert(way.acts.begin() + 1, Workflow<CrownDesign>::Any(HollowOut));
+        way.acts.push_back(Workflow<CrownDesign>::Any(TakeInsides));
+    }
+}
 
 const WorkflowTable& ShellWorkflow::FromLibrary() {
     static const WorkflowTable table = Hollow(CrownWorkflow::Table.Renumbered({{MarginLines, Margins},

@@ -46,7 +46,7 @@ ml::vec3d MiddleOf(std::initializer_list<xPolyData*> meshes) {
 
 }  // namespace
 
-ConnectorsPanel::ConnectorsPanel(Reconstruction<ConnectorsDesign>& workflow, QWidget* parent)
+SandboxConnectorsPanel::SandboxConnectorsPanel(Reconstruction<ConnectorsDesign>& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -85,31 +85,31 @@ ConnectorsPanel::ConnectorsPanel(Reconstruction<ConnectorsDesign>& workflow, QWi
     Follow();
 }
 
-ConnectorsPanel::~ConnectorsPanel() {
+SandboxConnectorsPanel::~SandboxConnectorsPanel() {
     EndStepTool<xConnectorsWidget>();
 }
 
-PlacingTool::Parts ConnectorsPanel::PartsOf(int number) const {
+PlacingTool::Parts SandboxConnectorsPanel::PartsOf(int number) const {
     PlacingTool::Parts parts;
     for (const Role& role : {Lower, Upper})
         if (xMeshLabel* const part = m_workflow.Find({role, number})) parts.push_back(part);
     return parts;
 }
 
-ml::vec3d ConnectorsPanel::AxisOf(const PlacedConnector& connector) const {
+ml::vec3d SandboxConnectorsPanel::AxisOf(const PlacedConnector& connector) const {
     const PlacingTool::Parts parts = PartsOf(connector.number);
     ml::vec3d axis(connector.axis);
     if (!parts.empty()) parts.front()->GetTransform()->TransformVector(axis.data(), axis.data());
     return normalized(axis);
 }
 
-ml::frame ConnectorsPanel::PlaceOf(const PlacedConnector& connector) const {
+ml::frame SandboxConnectorsPanel::PlaceOf(const PlacedConnector& connector) const {
     const ConnectorsDesign design = Design();
     xPolyData *const lower = design.Mesh(Lower, connector.number), *const upper = design.Mesh(Upper, connector.number);
     return ml::frame::upright(lower && upper ? MiddleOf({lower, upper}) : ml::vec3d(), AxisOf(connector));
 }
 
-std::optional<NewConnector> ConnectorsPanel::Choose() {
+std::optional<NewConnector> SandboxConnectorsPanel::Choose() {
     const auto part = ChoosePart(parts::Connectors, {}, {}, window());
     if (!part) return {};
     const auto bodies = parts::Load(*part);
@@ -126,13 +126,13 @@ std::optional<NewConnector> ConnectorsPanel::Choose() {
     return chosen;
 }
 
-const PlacedConnector* ConnectorsPanel::Selected(const ConnectorsDesign& design) const {
+const PlacedConnector* SandboxConnectorsPanel::Selected(const ConnectorsDesign& design) const {
     const int row = m_list->currentRow();
     return row >= 0 && row < static_cast<int>(design.connectors.size()) ? &design.connectors[row] : nullptr;
 }
 
 /// Along the one before it.
-void ConnectorsPanel::Place(const NewConnector& connector) {
+void SandboxConnectorsPanel::Place(const NewConnector& connector) {
     auto* const tool = Tool();
     if (!tool) return;
     const auto before = Design().connectors;
@@ -146,7 +146,7 @@ void ConnectorsPanel::Place(const NewConnector& connector) {
     };
 }
 
-void ConnectorsPanel::Duplicate() {
+void SandboxConnectorsPanel::Duplicate() {
     const ConnectorsDesign design = Design();
     if (design.connectors.empty()) return;
     const PlacedConnector& last = design.connectors.back();
@@ -157,14 +157,14 @@ void ConnectorsPanel::Duplicate() {
     Place(copy);
 }
 
-void ConnectorsPanel::ChangeSelected() {
+void SandboxConnectorsPanel::ChangeSelected() {
     const ConnectorsDesign design = Design();
     const PlacedConnector* const one = Selected(design);
     if (!one) return;
     if (const auto chosen = Choose()) Apply(tr("Replace"), Replace(one->number, *chosen, PlaceOf(*one)));
 }
 
-void ConnectorsPanel::TurnTo(const ml::vec3d& way, const QString& what) {
+void SandboxConnectorsPanel::TurnTo(const ml::vec3d& way, const QString& what) {
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), what);
         for (const PlacedConnector& one : Design().connectors) TurnTogether(PartsOf(one.number), AxisOf(one), way);
@@ -172,13 +172,13 @@ void ConnectorsPanel::TurnTo(const ml::vec3d& way, const QString& what) {
     Follow();
 }
 
-void ConnectorsPanel::Apply(const QString& what, const Act<ConnectorsDesign>& act) {
+void SandboxConnectorsPanel::Apply(const QString& what, const Act<ConnectorsDesign>& act) {
     if (Tool()) Tool()->SetStanding({});  // their objects may go
     Succeeded(m_workflow.Change(what, {act}), what);
     Follow();
 }
 
-void ConnectorsPanel::Follow() {
+void SandboxConnectorsPanel::Follow() {
     const ConnectorsDesign design = Design();
     const int row = m_list->currentRow();
     m_list->clear();

@@ -52,10 +52,10 @@ private:
 };
 
 /// The step "Define Connectors".
-class ConnectorsPanel : public QWidget, public qv::enable_dispatch_t {
+class SandboxConnectorsPanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    ConnectorsPanel(Reconstruction<ConnectorsDesign>& workflow, QWidget* parent);
-    ~ConnectorsPanel() override;
+    SandboxConnectorsPanel(Reconstruction<ConnectorsDesign>& workflow, QWidget* parent);
+    ~SandboxConnectorsPanel() override;
 
 private:
     ConnectorsDesign Design() const { return m_workflow.TakeJaw(xDocument::Mandible); }

@@ -162,7 +162,7 @@ void RegisterSandboxPanels() {
     });
     RegisterBlockoutPanel<SandboxBlockoutDesign>("SandboxBlockout");
     WorkflowPanels::Register("Connectors", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> Panel {
-        return new ConnectorsPanel(dynamic_cast<Reconstruction<ConnectorsDesign>&>(workflow), parent);
+        return new SandboxConnectorsPanel(dynamic_cast<Reconstruction<ConnectorsDesign>&>(workflow), parent);
     });
     RegisterText("MergedConnectors", QObject::tr("Each object has its half of the connectors now."));
     WorkflowPanels::Register("SubtractSlots", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> Panel {

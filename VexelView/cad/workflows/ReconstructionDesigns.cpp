@@ -27,7 +27,9 @@ const KnownDesign designs[]{
     {"RD_SPLINTS", QT_TRANSLATE_NOOP("QObject", "Splints"), "BiteSplint",
      QT_TRANSLATE_NOOP("QObject", "<b>SCAN BASED</b> workflow that includes:")},
     {"RD_TMJ_DIAGNOSIS", QT_TRANSLATE_NOOP("QObject", "TMJ Diagnosis"), "TMJDiagnosis", "", false},
-    {"RD_PRE_OP", QT_TRANSLATE_NOOP("QObject", "Pre-Op"), "TryInRxGuide", "", false},
+    {"RD_PRE_OP", QT_TRANSLATE_NOOP("QObject", "Pre-Op"), "PreOp",
+     QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY AND SEGMENTATION BASED</b> reconstruction type that includes:"),
+     false},
 };
 
 /// The ways to them, by the elements of their workflows and in the order in which they are offered.
@@ -61,6 +63,8 @@ const Way ways[]{
     {"BarScanAbutmentReconstruction", Overdenture, "WF_BAR_IMPLANT_LIBRARY", "ScanAbutmentBar", 26, true, nullptr, true},
     {"ScanAbutmentLocatorWaxupReconstruction", Overdenture, "WF_C_B_IMPLANT_LIBRARY_LOCATOR_WAXUP", "Overdenture", 26,
      false, nullptr, true},
+    {"EggShellPreOpReconstruction", PreOp, "WF_EGG_SHELL_PRE_OP", "EggShellPreOp", 20, true},
+    {"ThimblePreOpReconstruction", PreOp, "WF_THIMBLE_PRE_OP", "ThimblePreOp", 20, true},
     {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true,
      QT_TRANSLATE_NOOP("QObject", "From Library")},
     {"DentureCopyReconstruction", Denture, "WF_DENTURE_FROM_COPY", "Denture", 4, true,
@@ -68,6 +72,9 @@ const Way ways[]{
     {"ILProvisionalReconstruction", Provisional, "WF_I_L_WAXUP", "ParametricProvisional", 31, false, nullptr, true},
     {"ScanAbutmentImplantWaxupReconstruction", Provisional, "WF_C_B_IMPLANT_LIBRARY_IMPLANT_WAXUP",
      "ImmediateLoadProvisional", 31, false, nullptr, true},
+    {"EggShellReconstruction", Provisional, "WF_I_L_EGG_SHELL", "HealingAbutmentEggShell", 31, true},
+    {"EggShellWaxupReconstruction", Provisional, "WF_I_L_EGG_SHELL_WAXUP", "HealingAbutmentEggShellWaxup", 31, false,
+     nullptr, true},
     {"WaxupBridgeILWithoutBarReconstruction", Provisional, "WaxupBridgeILWithoutBar", "ImmediateLoadProvisional", 31,
      false, nullptr, true},
     {"ModelBuilderReconstruction", ModelSetup, "WF_NONE", "ModelSetup", 6},

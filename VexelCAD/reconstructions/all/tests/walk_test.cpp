@@ -27,6 +27,9 @@
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/shells/EggShell.h"
+#include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
+#include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
@@ -555,6 +558,17 @@ Cases Plain() {
     return {{"lower", {{36, {}}}, lower, nullptr}, {"both", {{16, {}}, {36, {}}}, lower, upper}};
 }
 
+Cases PlannedCrown() {
+    WorkflowCase single = Planned();
+    single.teeth = {{35, {}}};
+    return {single};
+}
+
+/// One tooth that isn't prepared.
+Cases Whole() {
+    return {{"whole", {{35, {}}}, MakeArch({.triangles = 60'000}), nullptr}};
+}
+
 /// What the others begin with, by their elements.
 const std::map<QString, std::function<Cases()>> Own{
     {CrownWorkflow::Table.element,
@@ -579,6 +593,10 @@ const std::map<QString, std::function<Cases()>> Own{
     {ScanAbutmentWorkflow::WaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::LocatorWaxupTable().element, WaxedOnImplant},
+    {EggShell::FromLibrary().element, PlannedCrown},
+    {EggShell::FromWaxup().element, PlannedCrown},
+    {EggShellPreOp::Table().element, Whole},
+    {ThimblePreOp::Table().element, Whole},
     {ProvisionalWorkflow::Table().element, [] { return Cases{Planned()}; }},
     {Hybrid::Table().element,
      [] {

@@ -1,0 +1,155 @@
+#include "VexelCAD/library/thimbles/Preparation.h"
+
+#include "VexelCAD/library/abutments/MakeAbutment.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/margins/closed_curve.h"
+#include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/segmentation/ExtractCrown.h"
+
+namespace thimbles {
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace {
+
+/// The neck as a smooth ring, anticlockwise as seen from outside.
+abutments::Ring EvenRing(std::span<const vec3f> neck, const vec3f& direction) {
+    constexpr float Controls = 40;
+    constexpr int Smoothed = 3;
+    abutments::Ring ring =
+        ml::crest::smooth_closed(ml::crest::resample_closed(neck, ml::crest::closed_length(neck) / Controls), Smoothed);
+    const vec3f middle(ml::crest::middle_of(ring));
+    float turn = 0;
+    for (std::size_t i = 0; i < ring.size(); ++i)
+        turn += dot(cross(ring[i] - middle, ring[(i + 1) % ring.size()] - middle), direction);
+    if (turn < 0) std::ranges::reverse(ring);
+    return abutments::Sample(ring);
+}
+
+}  // namespace
+
+xPolyDataPtr AboveNeck(xPolyData* crown, std::span<const vec3f> neck, const vec3f& direction) {
+    const crowns::upright frame(direction, ml::crest::middle_of(neck));
+    std::vector<vec3f> below, heights(neck.begin(), neck.end());
+    frame.In(heights);
+    for (const vec3f& p : heights) below.emplace_back(p.x, p.y, 0.f);
+    const ml::rtree::points near(below);
+    crowns::sheet free(crown);
+    std::vector<char> above;
+    for (const vec3f& p : free.points) {
+        const vec3f own = frame.In(p);
+        above.push_back(own.z > heights[near.closest(vec3f(own.x, own.y, 0)).id].z);
+    }
+    std::erase_if(free.triangles, [&](const ml::triangle_ids& triangle) {
+        return std::ranges::any_of(triangle, [&](auto id) { return !above[id]; });
+    });
+    return crowns::OutsideOf(free, {}).ToMesh();  // without the points of what went
+}
+
+Result<xPolyDataPtr> PrepareTooth(xPolyData* crown, std::span<const vec3f> neck, const vec3f& direction,
+                                  const TAbutmentParams& params) {
+    if (!crown || neck.size() < 3) return Fail(Failure::Kind::BadInput, "There is no tooth to be prepared.");
+    const vec3f up = normalized(direction);
+    if (!(length(up) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
+    constexpr int WithoutScrew = 1;
+    abutments::Plan plan;
+    plan.profile.controls = {EvenRing(neck, up)};
+    plan.seat = {abutments::Middle(plan.profile.controls.back()), up};
+    plan.direction = up;
+    plan.type = WithoutScrew;
+    plan.params = params;
+    plan.params.Kind = TAbutmentKind::Anatomical;
+    const xPolyDataPtr outside = AboveNeck(crown, neck, up);
+    if (!outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The crown lies below the neck of its tooth.");
+    auto post = abutments::MakeAnatomicalPost(plan, outside.get(), nullptr);
+    if (!post) return Fail(Failure::Kind::NoResult, "Nothing would be left of the tooth. Take less off.");
+    plan.post = std::move(*post);
+    return abutments::MakePostSurface(plan);
+}
+
+xPolyDataPtr CoverNeck(std::span<const vec3f> neck, const vec3f& direction) {
+    constexpr float Ledge = 1.1f, Widest = 0.45f;  // mm, and as a share of the way to the middle
+    constexpr float Height = 1.5f;
+    // How much of the ledge is behind, how much of the way from there to the middle, and how high.
+    constexpr std::array<std::array<float, 3>, 12> Profile{{{0, 0, 0},
+                                                            {0.25f, 0, 0.01f},
+                                                            {0.5f, 0, 0.02f},
+                                                            {0.75f, 0, 0.04f},
+                                                            {0.95f, 0, 0.1f},
+                                                            {1, 0, 0.25f},
+                                                            {1, 0.03f, 0.5f},
+                                                            {1, 0.06f, 0.75f},
+                                                            {1, 0.12f, 0.9f},
+                                                            {1, 0.3f, 0.97f},
+                                                            {1, 0.55f, 0.99f},
+                                                            {1, 0.8f, 1}}};
+    const vec3f up = normalized(direction);
+    const abutments::Ring border = EvenRing(neck, up);
+    const vec3f middle = abutments::Middle(border), top = middle + up * Height;
+    abutments::Rings rings;
+    for (const auto& [ledge, in, high] : Profile) {
+        abutments::Ring& ring = rings.emplace_back(border);
+        for (vec3f& p : ring) {
+            const float foot = 1 - ledge * std::min(Ledge / distance(p, middle), Widest);
+            p = middle + (p - middle) * (foot * (1 - in)) + up * (Height * high);
+        }
+    }
+    return abutments::MakeSurface(rings, nullptr, &top);
+}
+
+Result<CutCrown> CutAtNeck(xPolyData* crown, std::span<const vec3f> neck, const vec3f& direction, Job& job) {
+    constexpr int Rows = 12;
+    constexpr float Beyond = 4, Below = 12, On = 1e-3f;  // mm
+    const vec3f up = normalized(direction);
+    const abutments::Ring border = EvenRing(neck, up);
+    const vec3f middle = abutments::Middle(border), bottom = middle - up * Below;
+    abutments::Ring wide = border, foot;
+    for (vec3f& p : wide) {
+        const vec3f out = p - middle;
+        p += normalized(out - up * dot(out, up)) * Beyond;
+        foot.push_back(p - up * Below);
+    }
+    abutments::Rings rings{foot, wide};
+    for (int row = 0; row < Rows; ++row) {
+        abutments::Ring& ring = rings.emplace_back(border);
+        for (vec3f& p : ring) p = middle + (p - middle) * (1 - static_cast<float>(row) / Rows);
+    }
+    const xPolyDataPtr ground = abutments::MakeSurface(rings, &bottom, &middle);
+    xPolyDataPtr whole = MakePolyData();
+    xMeshLibrary::CopyMesh(crown, whole.get(), false, false);
+    if (const Status closed = xMeshLibrary::FillAllHoles(whole.get(), 0, true, false, false, job); !closed)
+        return tl::unexpected(closed.error());
+    const auto cut = SolidChain(std::move(whole), 2, job).Subtract("Neck", ground.get()).KeepLargest("Neck").Take();
+    if (!cut) return tl::unexpected(cut.error());
+    crowns::sheet above(cut->get()), below = above;
+    const auto tree = ground->polygon_tree();
+    const auto isCut = [&](const ml::triangle_ids& t) {
+        return bool(tree->closest((above.points[t[0]] + above.points[t[1]] + above.points[t[2]]) / 3.f, On * On));
+    };
+    std::erase_if(below.triangles, std::not_fn(isCut));
+    std::erase_if(above.triangles, isCut);
+    for (ml::triangle_ids& t : below.triangles) std::swap(t[0], t[1]);
+    if (above.triangles.empty() || below.triangles.empty())
+        return Fail(Failure::Kind::NoResult, "The crown doesn't reach the neck of its tooth.");
+    return CutCrown{crowns::OutsideOf(above, {}).ToMesh(), crowns::OutsideOf(below, {}).ToMesh()};
+}
+
+Result<xPolyDataPtr> TakeTeethOff(xPolyData* scan, const ToothLabels& labels, const std::set<int>& teeth, Job& job) {
+    ToothLabels gone = labels;
+    for (unsigned char& label : gone)
+        if (!teeth.count(label)) label = 0;
+    auto gum = ExtractGingiva(scan, gone);
+    if (!gum) return gum;
+    const bool isOpen = !xMeshLibrary::IsMeshClosed(scan);
+    if (const Status closed = xMeshLibrary::FillAllHoles(gum->get(), 0, true, false, isOpen, job); !closed)
+        return tl::unexpected(closed.error());
+    (*gum)->ComputeNormals(false);
+    return gum;
+}
+
+}  // namespace thimbles

@@ -1,0 +1,213 @@
+#include "VexelCAD/reconstructions/shells/PreOpSteps.h"
+
+#include "VexelCAD/library/margins/closed_curve.h"
+#include "VexelCAD/library/segmentation/ExtractCrown.h"
+#include "VexelCAD/library/teeth/NeckLine.h"
+#include "VexelCAD/library/teeth/OwnTeeth.h"
+#include "VexelCAD/library/teeth/PlaceCrowns.h"
+#include "VexelCAD/library/teeth/placement/seats.h"
+#include "VexelCAD/library/thimbles/Preparation.h"
+#include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
+#include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
+#include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+
+using namespace CrownWorkflow;
+using PreOpSteps::Own;
+using Roles::Model;
+
+Result<xPolyDataPtr> PreOpDesign::Prepare(int tooth, Job&) const {
+    const xMarginLine& neck = margins.at(tooth);
+    const auto plan = preparations.find(tooth);
+    if (plan == preparations.end()) return thimbles::CoverNeck(neck.points, neck.direction);
+    xPolyData* crown = Mesh(Crown, tooth);
+    return thimbles::PrepareTooth(crown ? crown : Mesh(Natural, tooth), neck.points, neck.direction,
+                                  plan->second.params);
+}
+
+namespace {
+
+MeshPtr Copy(xPolyData& mesh) {
+    xPolyDataPtr copy = MakePolyData();
+    copy->DeepCopy(&mesh);
+    copy->ClearNormals();
+    copy->ComputeNormals(false);
+    return copy;
+}
+
+/// As it stands in the jaw, which is enough to tell where its neck is.
+teeth::ToothPose StandsAs(xPolyData& crown, const ml::vec3d& up) {
+    const ml::frame frame = ml::frame::upright(ml::vec3d(crown.GetPointsCenter()), up);
+    return {frame.x, frame.y, frame.z, frame.origin};
+}
+
+/// Teeth that the scan lacks can only become pontics.
+Status TakeSegmentedCrowns(CrownDesign& crowns, Job&) {
+    PreOpDesign& design = Own(crowns);
+    const SegmentationDesign own =
+        dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest).TakeJaw(design.jaw);
+    design.labels = own.Labels();
+    design.kinds.clear();
+    design.margins.clear();
+    const ml::vec3d up = ml::normalized(SetupWorkflow::FindUp(design));
+    std::vector<teeth::PlacedMesh> found;
+    for (const auto& [tooth, chosen] : design.teeth) {
+        const MeshPtr crown = own.Shared(SegmentationWorkflow::Crown, tooth);
+        const bool pontic = chosen.type == Tooth::Type::Pontic;
+        design.kinds[tooth] = static_cast<int>(crown ? pontic ? ToothKind::SegmentedPontic : ToothKind::SegmentedCrown
+                                               : pontic ? ToothKind::LibraryPontic
+                                                        : ToothKind::Skip);
+        if (!crown) continue;
+        const MeshPtr natural = design.meshes[{Natural, tooth}] = Copy(*crown);
+        found.push_back({tooth, natural.get(), up});
+    }
+    if (found.empty())
+        return Fail(Failure::Kind::BadInput,
+                    QObject::tr("None of the chosen teeth was segmented. Click on them.").toStdString());
+    std::vector<teeth::PlacedMesh> row = found;
+    std::vector<MeshPtr> others;  // they limit those beside them, and change no more
+    for (const auto& [part, mesh] : own.meshes)
+        if (part.first == SegmentationWorkflow::Crown && !design.Mesh(Natural, part.second))
+            row.push_back({part.second, others.emplace_back(Copy(*mesh)).get(), up});
+    teeth::PartTeeth(row);
+    const auto gum = ExtractGingiva(design.Mesh(Model), design.labels);
+    for (const teeth::PlacedMesh& tooth : found) {
+        const auto neck =
+            teeth::FindNeckLine(tooth.number, tooth.mesh, StandsAs(*tooth.mesh, up), gum ? gum->get() : nullptr, {});
+        if (neck.size() < 3)
+            return OfTooth(tooth.number, {Failure::Kind::BadInput,
+                                          QT_TR_NOOP("The scan doesn't show where it comes out of the gum.")});
+        design.margins[tooth.number] = {.tooth = tooth.number, .points = neck};
+    }
+    return {};
+}
+
+Status TakeKinds(CrownDesign& crowns, Job&) {
+    const PreOpDesign& design = Own(crowns);
+    for (const auto& [tooth, kind] : design.kinds)
+        if (design.KindOf(tooth) == ToothKind::Skip)
+            crowns.teeth.erase(tooth);
+        else
+            crowns.teeth[tooth].type = IsPonticKind(design.KindOf(tooth)) ? Tooth::Type::Pontic : Tooth::Type::Crown;
+    return CheckTeeth(design);
+}
+
+/// What of the teeth isn't in the gum shows in which direction crowns come off them.
+Status ShowTeeth(CrownDesign& design, Job&) {
+    for (const int tooth : design.Crowned())
+        design.Set(Prepared, tooth,
+                   thimbles::AboveNeck(design.Mesh(Natural, tooth), design.margins.at(tooth).points,
+                                       ml::vec3f(SetupWorkflow::FindUp(design))));
+    return {};
+}
+
+/// Its box becomes that of the tooth that stands there, and then its surface as well as it can.
+Status LayOver(PreOpDesign& design, int tooth) {
+    const auto library = teeth::FindLibraryTooth(tooth);
+    if (!library) return tl::unexpected(library.error());
+    const xMarginLine& neck = design.margins.at(tooth);
+    const MeshPtr natural = thimbles::AboveNeck(design.Mesh(Natural, tooth), neck.points, neck.direction);
+    const ml::vec3d up(neck.direction), middle = ml::crest::middle_of(neck.points),
+                                        inwards = ml::vec3d(design.Mesh(Model)->GetPointsCenter()) - middle;
+    teeth::ToothPose pose{ml::normalized(inwards - up * dot(inwards, up)), {}, up, middle};
+    pose.y = cross(pose.z, pose.x);
+    const xPolyDataPtr own = teeth::PlacedTooth(natural.get(), pose.Inverse());
+    const double *const to = own->GetBounds(), *const from = (*library)->crown->GetBounds();
+    teeth::ToothPose fill;
+    for (int axis = 0; axis < 3; ++axis) {
+        const double scale = (to[2 * axis + 1] - to[2 * axis]) / (from[2 * axis + 1] - from[2 * axis]);
+        (axis == 0 ? fill.x : axis == 1 ? fill.y : fill.z)[axis] = scale;
+        fill.origin[axis] = to[2 * axis] - scale * from[2 * axis];
+    }
+    const bool pontic = design.KindOf(tooth) == ToothKind::LibraryPontic;
+    xPolyDataPtr placed = teeth::PlacedTooth((pontic ? (*library)->pontic : (*library)->crown).get(), pose * fill);
+    FitToTooth(*placed, {tooth, {}, natural});
+    design.Set(Crown, tooth, std::move(placed));
+    return {};
+}
+
+/// Between the teeth that stand beside their gaps.
+Status FillGaps(PreOpDesign& design, const std::vector<int>& missing, Job& job) {
+    std::vector<teeth::CrownSite> row;
+    for (const int tooth : design.Restored()) {
+        const auto neck = design.margins.find(tooth);
+        neck == design.margins.end() ? row.push_back({tooth, {}, {}})
+                                     : row.push_back({tooth, neck->second.points, neck->second.direction});
+    }
+    if (Status found = teeth::FindRoomForPontics(row, design.Mesh(Model)); !found) return found;
+    std::erase_if(row, [&](const teeth::CrownSite& site) { return !std::ranges::count(missing, site.tooth); });
+    const auto poses = teeth::PlaceCrowns(row, design.Mesh(Model), design.Mesh(Antagonist), job);
+    if (!poses) return tl::unexpected(poses.error());
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        const auto library = teeth::FindLibraryTooth(row[i].tooth);
+        if (!library) return tl::unexpected(library.error());
+        design.Set(Crown, row[i].tooth, teeth::PlacedTooth((*library)->pontic.get(), (*poses)[i]));
+    }
+    return {};
+}
+
+Status PlaceTeeth(CrownDesign& crowns, Job& job) {
+    PreOpDesign& design = Own(crowns);
+    std::vector<int> missing;
+    for (const int tooth : design.Restored())
+        if (IsSegmented(design.KindOf(tooth)))
+            design.meshes[{Crown, tooth}] = Copy(*design.Mesh(Natural, tooth));
+        else if (!design.Mesh(Natural, tooth))
+            missing.push_back(tooth);
+        else if (Status placed = LayOver(design, tooth); !placed)
+            return placed;
+    return missing.empty() ? Status() : FillGaps(design, missing, job);
+}
+
+}  // namespace
+
+Result<xPolyDataPtr> PreOpSteps::MakeGum(const CrownDesign& design, Job& job) {
+    std::set<int> gone;
+    for (const int tooth : design.Restored())
+        if (design.Mesh(Natural, tooth)) gone.insert(tooth);
+    return thimbles::TakeTeethOff(design.Mesh(Model), static_cast<const PreOpDesign&>(design).labels, gone, job);
+}
+
+Act<CrownDesign> PreOpSteps::SetKind(int tooth, ToothKind kind) {
+    return [=](CrownDesign& crowns, Job&) -> Status {
+        PreOpDesign& design = Own(crowns);
+        if (!design.kinds.count(tooth)) return {};
+        if (!design.Mesh(Natural, tooth) && kind != ToothKind::LibraryPontic && kind != ToothKind::Skip)
+            return OfTooth(tooth, {Failure::Kind::BadInput,
+                                   QT_TR_NOOP("The scan doesn't have it, so it can only become a pontic.")});
+        design.kinds[tooth] = static_cast<int>(kind);
+        return {};
+    };
+}
+
+void PreOpSteps::Add(WorkflowTable& table) {
+    const auto any = &Workflow<CrownDesign>::Any;
+    auto& segmentation = table.steps[CrownSegmentation];
+    segmentation.title = QT_TR_NOOP("Crown Segmentation");
+    segmentation.shows = {{Model, 1}, {Antagonist, 0}};
+    segmentation.guest = SegmentationWorkflow::Open;
+    segmentation.ways = {{0, ToothTypeSelection, QT_TR_NOOP("Next Step"), {any(TakeSegmentedCrowns)}, {}}};
+    auto& types = table.steps[ToothTypeSelection];
+    types.title = QT_TR_NOOP("Tooth Type Selection");
+    types.panel = "PreOpToothTypes";
+    types.makes = {Natural};
+    types.shows = {{Model, 0.5}, {Natural, 1}};
+    types.ways = {{0,
+                   TeethPlacement,
+                   QT_TR_NOOP("Next Step"),
+                   {any(TakeKinds), any(ShowTeeth), any(FindDirections), any(PlaceTeeth)},
+                   {}}};
+    auto& placement = table.steps[TeethPlacement];
+    placement.title = QT_TR_NOOP("Teeth Placement");
+    placement.panel = "CrownPlacement";
+    placement.makes = {Prepared, Crown};
+    placement.shows = {{Model, 0.5}, {Antagonist, 1}, {Crown, 1}};
+    placement.ways = {{0, InsertDirections, QT_TR_NOOP("Next Step"), {}, {}}};
+    auto& directions = table.steps[InsertDirections];
+    directions.title = QT_TR_NOOP("Insert Directions");
+    directions.panel = "PreOpDirections";
+    directions.shows = {{Model, 0.5}, {Prepared, 1}};
+    table.pontics = table.byTooth = true;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/shells/PreOpDesign.h"
+
+/// Virtual preparations of teeth that still stand whole, and crowns or shells over them before anything is ground.
+namespace ThimblePreOp {
+
+/// The jaw as it will be then.
+inline constexpr Role Thimble{"ThimbleMergedId", TCADObjectType{107}, "Thimble Merged"};
+
+/// For a printer.
+inline constexpr Role PrintedModel{"ThimbleModelId", TCADObjectType::Model, "Thimble Model"};
+
+const WorkflowTable& Table();
+
+/// Prepares that tooth anew, or all.
+Act<CrownDesign> Shrink(const TAbutmentParams& params, std::optional<int> tooth = {});
+
+void Register();
+
+}  // namespace ThimblePreOp

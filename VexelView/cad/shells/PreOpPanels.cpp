@@ -1,0 +1,175 @@
+#include "VexelView/cad/shells/PreOpPanels.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
+#include "VexelCAD/reconstructions/shells/PreOpSteps.h"
+#include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+
+using CrownWorkflow::Natural;
+using CrownWorkflow::Prepared;
+
+namespace {
+
+/// With all that these workflows know of the jaw.
+PreOpDesign DesignOf(const xReconstruction& workflow, int jaw) {
+    for (const auto& design : workflow.Take())
+        if (design->jaw == jaw) return static_cast<const PreOpDesign&>(*design);
+    return {};
+}
+
+}  // namespace
+
+ToothTypesPanel::ToothTypesPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent, true) {
+    for (const auto& [kind, name, text] :
+         {std::tuple(ToothKind::SegmentedCrown, "btnSegmentedCrown", tr("Segmented Crown")),
+          {ToothKind::SegmentedPontic, "btnSegmentedPontic", tr("Segmented Pontic")},
+          {ToothKind::LibraryCrown, "btnLibraryCrown", tr("Crown Form Library")},
+          {ToothKind::LibraryPontic, "btnLibraryPontic", tr("Pontic From Library")},
+          {ToothKind::Skip, "btnSkip", tr("Skip")}}) {
+        m_kinds[kind] = page::Button(m_items, name, text, true);
+        connect(
+            m_kinds[kind], &QToolButton::clicked, this,
+            [this, kind = kind] {
+                Change(tr("Tooth Type"), {PreOpSteps::SetKind(Tooth(), kind)});
+                OnToothChosen();
+            },
+            Qt::QueuedConnection);
+    }
+    m_items->addStretch();
+    ShowTeeth();
+    OnToothChosen();
+}
+
+PreOpDesign ToothTypesPanel::Own() const {
+    return DesignOf(m_workflow, Jaw());
+}
+
+void ToothTypesPanel::OnToothChosen() {
+    const PreOpDesign design = Own();
+    const bool standing = design.Mesh(Natural, Tooth());
+    for (const auto& [kind, button] : m_kinds) {
+        button->setChecked(kind == design.KindOf(Tooth()));
+        button->setEnabled(standing || kind == ToothKind::LibraryPontic || kind == ToothKind::Skip);
+    }
+}
+
+bool ToothTypesPanel::IsDone(const CrownDesign& design, int tooth) const {
+    return DesignOf(m_workflow, design.jaw).KindOf(tooth) != ToothKind::Skip;
+}
+
+PreOpDirectionsPanel::PreOpDirectionsPanel(CrownReconstruction& workflow, QWidget* parent)
+    : CrownPanel(workflow, parent) {
+    const auto button = [this](const char* name, const QString& text, const std::function<Act<CrownDesign>()>& turn) {
+        connect(
+            page::Button(m_items, name, text), &QToolButton::clicked, this, [this, turn] { Turn(turn()); },
+            Qt::QueuedConnection);
+    };
+    const auto chosen = [this] { return Marked().empty() ? std::vector{Tooth()} : Marked(); };
+    button("btnDirectionFromView", tr("Set Insert Direction From View"),
+           [chosen] { return CrownWorkflow::SetDirection(TowardsViewer(), chosen()); });
+    button("btnBestDirection", tr("Selection Based Best Direction"),
+           [this] { return Marked().empty() ? BestForAll(Jaw()) : CrownWorkflow::FindBestDirection(Marked()); });
+    button("btnToothBestDirection", tr("Single Tooth Best Direction"),
+           [this] { return CrownWorkflow::FindBestDirection({Tooth()}); });
+    m_items->addStretch();
+    LetMarkTeeth();
+    ShowTeeth();
+    ShowDirection();
+}
+
+bool PreOpDirectionsPanel::IsDone(const CrownDesign& design, int tooth) const {
+    const auto margin = design.margins.find(tooth);
+    return margin != design.margins.end() && ml::length(margin->second.direction) > 0;
+}
+
+void PreOpDirectionsPanel::Turn(const Act<CrownDesign>& turn) {
+    Change(tr("Insert Direction"), {turn});
+    ShowDirection();
+}
+
+void PreOpDirectionsPanel::ShowDirection() {
+    xMeshLabel* const tooth = Find(Prepared);
+    if (!tooth) return;
+    tooth->SetUndercutDirection(ml::vec3d(Design().DirectionOf(Tooth())).data());
+    auto* const arrow = StartStepTool<xVolumeUndercutWidget>(tooth);
+    if (!arrow) return;
+    arrow->Dragged = [this, arrow, number = Tooth()] {
+        dispatch([this, number, direction = ml::vec3f(arrow->GetDirection())] {
+            Turn(CrownWorkflow::SetDirection(direction, {number}));
+        });
+    };
+}
+
+PreOpAbutmentsPanel::PreOpAbutmentsPanel(CrownReconstruction& workflow, QWidget* parent)
+    : CrownPanel(workflow, parent) {
+    m_params.ShrinkSelected.InvokeCallback = [this] { dispatch([this] { Shrink(Tooth()); }); };
+    m_params.ShrinkAll.InvokeCallback = [this] { dispatch([this] { Shrink({}); }); };
+    AddControls(m_params);
+    m_items->addStretch();
+    ShowTeeth();
+    OnToothChosen();
+}
+
+void PreOpAbutmentsPanel::OnToothChosen() {
+    const AbutmentPlans plans = DesignOf(m_workflow, Jaw()).preparations;
+    const auto plan = plans.find(SettingsTooth());
+    if (plan == plans.end()) return;
+    m_params.SetShrinkValueEmit(plan->second.params.ShrinkValue, true);
+    m_params.SetShrinkAngleEmit(plan->second.params.Angle, true);
+    m_params.SetBottomRadiusEmit(plan->second.params.BottomRadius, true);
+}
+
+bool PreOpAbutmentsPanel::IsDone(const CrownDesign& design, int tooth) const {
+    return design.Mesh(Prepared, tooth);
+}
+
+void PreOpAbutmentsPanel::Shrink(std::optional<int> tooth) {
+    TAbutmentParams params{.Kind = TAbutmentKind::Anatomical, .FlatTop = false};
+    params.ShrinkValue = m_params.ShrinkValue.Value;
+    params.Angle = m_params.ShrinkAngle.Value;
+    params.BottomRadius = m_params.BottomRadius.Value;
+    Change(tr("Abutments"), {ThimblePreOp::Shrink(params, tooth)});
+}
+
+PreOpShellsPanel::PreOpShellsPanel(CrownReconstruction& workflow, QWidget* parent) : ModelationPanel(workflow, parent) {
+    m_shell.SetThicknessEmit(DesignOf(workflow, Jaw()).shellThickness, false);
+    m_shell.Thickness.ChangedCallback = [this](float, float) {
+        dispatch([this] { Change(tr("Shell"), {EggShellPreOp::SetThickness(m_shell.Thickness.Value)}); });
+    };
+    QWidget* const controls = AddControls(m_shell);
+    m_items->insertWidget(m_items->indexOf(findChild<QToolButton*>("btnModifyMarginLine")), controls);
+}
+
+template <class Panel>
+static void RegisterPanel(const char* name) {
+    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new Panel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
+}
+
+static void RegisterEditPage(const char* name, const Role& role) {
+    RegisterToolPage(name, {.object =
+                                [role](const xReconstruction& workflow, int jaw) {
+                                    return workflow.Find({role, 0}, jaw);
+                                },
+                            .nothing = QObject::tr("There is no model of the jaw any more."),
+                            .panel = MakeEditPanel});
+}
+
+void RegisterPreOpPanels() {
+    RegisterPanel<ToothTypesPanel>("PreOpToothTypes");
+    RegisterPanel<PreOpDirectionsPanel>("PreOpDirections");
+    RegisterPanel<PreOpAbutmentsPanel>("PreOpAbutments");
+    RegisterPanel<PreOpShellsPanel>("PreOpShells");
+    RegisterEditPage("ThimbleModelation", ThimblePreOp::Thimble);
+    RegisterEditPage("ThimbleModel", ThimblePreOp::PrintedModel);
+}
