@@ -43,6 +43,13 @@ teeth::ToothPose StandsAs(xPolyData& crown, const ml::vec3d& up) {
     return {frame.x, frame.y, frame.z, frame.origin};
 }
 
+/// And not only around a part of the crown.
+bool GoesAround(const std::vector<ml::vec3f>& neck, xPolyData& crown) {
+    const double* const box = crown.GetBounds();
+    const double narrowest = std::min({box[1] - box[0], box[3] - box[2], box[5] - box[4]});
+    return neck.size() >= 3 && ml::crest::closed_length(neck) > 2 * narrowest;
+}
+
 /// Teeth that the scan lacks can only become pontics.
 Status TakeSegmentedCrowns(CrownDesign& crowns, Job&) {
     PreOpDesign& design = Own(crowns);
@@ -74,9 +81,12 @@ Status TakeSegmentedCrowns(CrownDesign& crowns, Job&) {
     teeth::PartTeeth(row);
     const auto gum = ExtractGingiva(design.Mesh(Model), design.labels);
     for (const teeth::PlacedMesh& tooth : found) {
-        const auto neck =
-            teeth::FindNeckLine(tooth.number, tooth.mesh, StandsAs(*tooth.mesh, up), gum ? gum->get() : nullptr, {});
-        if (neck.size() < 3)
+        const auto find = [&](xPolyData* beside) {
+            return teeth::FindNeckLine(tooth.number, tooth.mesh, StandsAs(*tooth.mesh, up), beside, {});
+        };
+        std::vector<ml::vec3f> neck = find(gum ? gum->get() : nullptr);
+        if (!GoesAround(neck, *tooth.mesh)) neck = find(nullptr);  // as the shape has it
+        if (!GoesAround(neck, *tooth.mesh))
             return OfTooth(tooth.number, {Failure::Kind::BadInput,
                                           QT_TR_NOOP("The scan doesn't show where it comes out of the gum.")});
         design.margins[tooth.number] = {.tooth = tooth.number, .points = neck};
