@@ -5,6 +5,7 @@
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/dentures/DenturePanels.h"
 #include "VexelView/cad/digitalwaxups/GingivaBasePanel.h"
+#include "VexelView/cad/grafts/GraftPanels.h"
 #include "VexelView/cad/guides/GuidePage.h"
 #include "VexelView/cad/hybrids/HybridPanels.h"
 #include "VexelView/cad/libraries/Libraries.h"
@@ -60,6 +61,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterSplintPanels();
     RegisterArticulatorPanel();
     RegisterSandboxPanels();
+    RegisterGraftPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterModels();

@@ -39,13 +39,16 @@ struct Region {
     xPolyDataPtr Inside = MakePolyData(), Rest = MakePolyData();
 };
 
-/// What a curve encloses is the smaller part, as the tools that draw it show it.
-Status Cut(xPolyData* surface, vtkPoints* curve, xPolyData* inside, xPolyData* rest) {
+/// What a curve encloses is the smaller part, as the tools that draw it show it, or the one that has the place.
+Status Cut(xPolyData* surface, vtkPoints* curve, xPolyData* inside, xPolyData* rest,
+           const std::optional<vec3f>& place = {}) {
     vtkNew<vtkPoints> loop;
     xMeshLibrary::CopyPoints(curve, loop);
     xCutSelection cut(surface, inside, rest, loop, xCutSelection::ExtractInsideLoop);
     if (Status done = cut.CutMeshInsideLoop(false); !done) return done;
-    if (inside->ComputeArea() > rest->ComputeArea()) xMeshLibrary::SwapMesh(inside, rest, false);
+    const auto away = [&](xPolyData* part) { return part->polygon_tree()->closest(*place).distance2; };
+    const bool other = place ? away(inside) > away(rest) : inside->ComputeArea() > rest->ComputeArea();
+    if (other) xMeshLibrary::SwapMesh(inside, rest, false);
     return {};
 }
 
@@ -82,13 +85,13 @@ Result<GuideBody> MakeGuideBody(xPolyData* surface, vtkPoints* outline, const st
         return NoBody("Draw a region on the surface first.");
     const float thickest = std::max(shape.MaxThickness, shape.PerimeterThickness);
     const float thinnest = std::min(shape.MaxThickness, shape.PerimeterThickness);
-    if (!(thinnest > 0) || !(shape.Offset >= 0)) return NoBody("The guide needs a thickness.");
+    if (!(thinnest > 0) || !(shape.Offset >= 0)) return NoBody("It needs a thickness.");
 
     constexpr double Smallest = 2;
-    if (Spread(outline) < Smallest) return NoBody("The region is too small for a guide.");
+    if (Spread(outline) < Smallest) return NoBody("The region is too small.");
 
     Region region;
-    if (Status cut = Cut(surface, outline, region.Inside.get(), region.Rest.get()); !cut)
+    if (Status cut = Cut(surface, outline, region.Inside.get(), region.Rest.get(), shape.Inside); !cut)
         return tl::unexpected(cut.error());
     for (vtkPoints* opening : openings) {
         xPolyDataPtr hole = MakePolyData(), around = MakePolyData();
@@ -137,7 +140,7 @@ Result<GuideBody> MakeGuideBody(xPolyData* surface, vtkPoints* outline, const st
         !cut)
         return tl::unexpected(cut.error());
     if (std::all_of(voxels, voxels + g.count(), [](float v) { return v >= 0; }))
-        return NoBody("There is no room for a guide over the region.");
+        return NoBody("There is no room over the region.");
     if (shape.Grow) {
         shape.Grow(body.Volume);
         ml::alg::parallel_for(g.count(), [&](long i) { voxels[i] = std::max(shape.Offset - plain[i], voxels[i]); });
@@ -147,6 +150,9 @@ Result<GuideBody> MakeGuideBody(xPolyData* surface, vtkPoints* outline, const st
     if (shape.Smoothness > 1)
         xVolumeLibrary::SmoothVolume(body.Volume, static_cast<int>(std::lround(shape.Smoothness)));
     xVolumeLibrary::CloseUndercutVolume(body.Volume, *std::min_element(voxels, voxels + g.count()), true, true);
-    xVolumeLibrary::ApplyVolumeMask(body.Volume, body.Mask);
+    if (shape.ProtectBottom)
+        xVolumeLibrary::ApplyVolumeMask(body.Volume, body.Mask);
+    else
+        body.Mask = nullptr;
     return body;
 }

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
@@ -26,12 +27,16 @@ struct GuideShape {
     /// Changes the body once it covers the region: floats, below 0 inside, in mm near its surface. What it puts into
     /// the patient goes again.
     std::function<void(vtkImageData*)> Grow = {};
+    /// A place in the region, which may be the larger part of the surface then.
+    std::optional<ml::vec3f> Inside = {};
+    bool ProtectBottom = true;  ///< the side on the patient isn't smoothed
 };
 
 /// A body of voxels: above 0 inside, in mm near its surface.
 struct GuideBody {
     vtkSmartPointer<vtkImageData> Volume;
-    /// All that lies outside the patient by the gap and more, for xVolumeLibrary::ApplyVolumeMask.
+    /// All that lies outside the patient by the gap and more, for xVolumeLibrary::ApplyVolumeMask. Null without
+    /// protection.
     vtkSmartPointer<vtkImageData> Mask;
 };
 

@@ -220,6 +220,7 @@ Result<xPolyDataPtr> MakeSurgicalGuide(xPolyData* surface, const std::vector<Gui
     std::set<const GuideSupport*> held;
     for (const GuideArea& area : areas) {
         GuideShape shape = design.Shape;
+        shape.Inside = area.Inside;
         MakeRoom(shape.Margins, area.Outline->GetBounds(), surface, design.Supports);
         const std::vector<vtkPoints*> openings(area.Openings.begin(), area.Openings.end());
         auto body = MakeGuideBody(surface, area.Outline, openings, shape, job);
@@ -251,7 +252,8 @@ Result<xPolyDataPtr> MakeSurgicalGuide(xPolyData* surface, const std::vector<Gui
                 return tl::unexpected(even.error());
         }
         const float gap = std::clamp(design.Shape.Offset, 0.01f, LeastGap);
-        if (const Status off = KeepOff(made->get(), design.Scan ? design.Scan : surface, gap, job); !off)
+        xPolyData* const below = design.Scan ? design.Scan : surface;
+        if (const Status off = design.Shape.ProtectBottom ? KeepOff(made->get(), below, gap, job) : Status(); !off)
             return tl::unexpected(off.error());
         bodies.push_back(std::move(*made));
     }

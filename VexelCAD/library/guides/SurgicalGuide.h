@@ -20,6 +20,7 @@ struct GuideSupport {
 struct GuideArea {
     vtkSmartPointer<vtkPoints> Outline;
     std::vector<vtkSmartPointer<vtkPoints>> Openings = {};
+    std::optional<ml::vec3f> Inside = {};  ///< a place between them; without it they enclose the smaller part
 };
 
 struct GuideRecipe {

@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
+#include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
@@ -51,6 +52,7 @@ void RegisterWorkflows() {
     BarOnCustomAbutments::Register();
     BarOnScanAbutments::Register();
     ProvisionalWorkflow::Register();
+    GraftWorkflow::Register();
     SandboxWorkflow::Register();
     Hybrid::Register();
     HybridWaxup::Register();

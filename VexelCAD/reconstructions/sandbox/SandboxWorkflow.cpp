@@ -5,6 +5,7 @@
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/NameAfterSource.h"
@@ -145,6 +146,7 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
             .next(Primitives, Primitives, QT_TR_NOOP("Geometric Primitives"))
             .next(CustomBar, CustomBar, QT_TR_NOOP("Custom Bar"))
             .next(CreateModel, CreateModel, QT_TR_NOOP("Model From Scan"), {Needs(1)})
+            .next(VolumeFromContact, VolumeFromContact, QT_TR_NOOP("Volume From Contact Surface"))
             .next(Contouring, Contouring, QT_TR_NOOP("Volume From Manual Contours"))
             .next(BlockoutStep, BlockoutStep, QT_TR_NOOP("Blockout Surface"), {Needs(1)})
             .next(CrownRootMerge, CrownRootMerge, QT_TR_NOOP("Crown and Root Merging"))
@@ -178,6 +180,9 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
             .guest([](const Hosts& hosts) { return ConnectorsWorkflow::Open(hosts[0].chosen); })
             .leaves({ConnectorsWorkflow::Merged}).next(0, Hub, End)
         .step(CarveObject, QT_TR_NOOP("Carve Object"), "").guest(OpenCarving).leaves({CrownWorkflow::Finished})
+            .next(0, Hub, End)
+        .step(VolumeFromContact, QT_TR_NOOP("Volume Generation"), "")
+            .guest([](const Hosts&) { return GraftWorkflow::OpenVolume(); }).leaves({GraftWorkflow::Volume})
             .next(0, Hub, End);
 // clang-format on
 

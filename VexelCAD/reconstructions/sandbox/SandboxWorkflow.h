@@ -47,7 +47,8 @@ enum Step : int {
     Contouring = 15,
     EditAsVolume = 17,
     Connectors = 18,
-    CarveObject = 19
+    CarveObject = 19,
+    VolumeFromContact = 20
 };
 
 extern const Workflow<SandboxDesign> Table;

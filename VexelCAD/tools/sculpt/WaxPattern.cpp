@@ -6,11 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <set>
 
-#include "VexelCAD/library/deform/ComputeDistanceField.h"
-#include "VexelCAD/library/deform/Parametrization.h"
-#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 
 using ml::vec3f;
@@ -64,52 +60,11 @@ vtkSmartPointer<vtkImageData> WaxPattern::GetPicture(int relief) {
 }
 
 std::unique_ptr<WaxPattern> WaxPattern::On(xPolyDataPtr patch) {
-    constexpr float Enlarged = 20, Farthest = 1000;  // by the parametrisation; more than any patch
-    std::vector<xPolyDataPtr> borders;
-    xMeshLibrary::BoundaryEdges(patch.get(), borders);
-    if (borders.size() != 1) return nullptr;
-    const xPolyDataPtr flat = MakePolyData();
-    if (!xLibiglLibrary::ARAPParametrization(patch.get(), flat.get())) return nullptr;
-    std::vector<std::pair<int, int>> edges;
-    std::set<long long> border;
-    xMeshLibrary::BoundaryEdges(patch.get(), edges);
-    for (const auto& [a, b] : edges) border.insert({a, b});
+    auto flat = FlatPatch::On(std::move(patch));
+    if (!flat) return nullptr;
     auto pattern = std::make_unique<WaxPattern>();
-    for (const vec3f& p : flat->Points()) {
-        pattern->m_flat.push_back({p.x / Enlarged, p.y / Enlarged});
-        for (int k = 0; k < 2; ++k)
-            pattern->m_middle[k] += pattern->m_flat.back()[k] / static_cast<float>(flat->Points().size());
-    }
-    xMeshLibrary::ComputeDistanceFieldFromPoints(patch.get(), std::vector<long long>(border.begin(), border.end()),
-                                                 pattern->m_toBorder, Farthest);
-    pattern->m_patch = std::move(patch);
+    pattern->m_patch = std::move(flat);
     return pattern;
-}
-
-WaxPattern::Under WaxPattern::Find(const vec3f& place) const {
-    Under under{{}, -1};
-    const auto hit = m_patch->polygon_tree()->closest(place);
-    if (!hit) return under;
-    const auto points = m_patch->Points();
-    const auto& corners = m_patch->Triangles()[hit.id];
-    float areas[3], all = 0;
-    for (int k = 0; k < 3; ++k) {
-        const vec3f &a = points[corners[(k + 1) % 3]], &b = points[corners[(k + 2) % 3]];
-        all += areas[k] = length(cross(a - hit.point, b - hit.point));
-    }
-    if (!(all > 0)) return under;
-    under.toBorder = 0;
-    for (int k = 0; k < 3; ++k) {
-        const float share = areas[k] / all;
-        under.flat[0] += share * m_flat[corners[k]][0];
-        under.flat[1] += share * m_flat[corners[k]][1];
-        under.toBorder += share * m_toBorder[corners[k]];
-    }
-    return under;
-}
-
-WaxPattern::Flat WaxPattern::FlatAt(const vec3f& place) const {
-    return Find(place).flat;
 }
 
 void WaxPattern::Push(const Flat& way) {
@@ -122,25 +77,28 @@ void WaxPattern::Reset() {
 }
 
 WaxPattern::Flat WaxPattern::InPicture(const Flat& flat) const {
-    const float x = (flat[0] - m_middle[0] - m_shift[0]) / size, y = (flat[1] - m_middle[1] - m_shift[1]) / size;
+    const Flat middle = GetMiddle();
+    const float x = (flat[0] - middle[0] - m_shift[0]) / size, y = (flat[1] - middle[1] - m_shift[1]) / size;
     return {x * std::cos(turn) + y * std::sin(turn), y * std::cos(turn) - x * std::sin(turn)};
 }
 
 xPolyDataPtr WaxPattern::GetPreview() const {
     constexpr float Lift = 0.03f;
-    std::vector<vec3f> points(m_patch->Points().begin(), m_patch->Points().end());
+    xPolyData& surface = *m_patch->GetMesh();
+    const std::vector<float>& toBorder = m_patch->GetToBorder();
+    std::vector<vec3f> points(surface.Points().begin(), surface.Points().end());
     std::vector<ml::triangle_ids> triangles;
     std::vector<vec3f> normals(points.size());
-    for (const auto& t : m_patch->Triangles()) {
+    for (const auto& t : surface.Triangles()) {
         const vec3f normal = cross(points[t[1]] - points[t[0]], points[t[2]] - points[t[0]]);
         for (const auto id : t) normals[id] += normal;
-        if (std::ranges::all_of(t, [this](auto id) { return m_toBorder[id] > protection; })) triangles.push_back(t);
+        if (std::ranges::all_of(t, [&](auto id) { return toBorder[id] > protection; })) triangles.push_back(t);
     }
     vtkNew<vtkFloatArray> places;
     places->SetNumberOfComponents(2);
     for (std::size_t i = 0; i < points.size(); ++i) {
         points[i] += normalized(normals[i]) * Lift;
-        places->InsertNextTuple(InPicture(m_flat[i]).data());
+        places->InsertNextTuple(InPicture(m_patch->GetPlaces()[i]).data());
     }
     xPolyDataPtr preview = MakeMesh(points, triangles);
     preview->GetPointData()->SetTCoords(places);
@@ -149,12 +107,12 @@ xPolyDataPtr WaxPattern::GetPreview() const {
 
 bool WaxPattern::Covers(const vec3f& place) const {
     constexpr float Same = 1e-3f;
-    return bool(m_patch->polygon_tree()->closest(place, Same * Same));
+    return bool(m_patch->GetMesh()->polygon_tree()->closest(place, Same * Same));
 }
 
 float WaxPattern::HeightAt(const vec3f& place, bool inverted) const {
     constexpr float Margin = 0.1f;
-    const Under under = Find(place);
+    const FlatPatch::Under under = m_patch->Find(place);
     if (under.toBorder <= protection + Margin) return 0;
     const Flat at = InPicture(under.flat);
     const unsigned char grey = GreyAt(relief, at[0], at[1]);

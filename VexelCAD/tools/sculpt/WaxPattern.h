@@ -7,7 +7,7 @@
 #include <array>
 #include <memory>
 
-#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/deform/FlatPatch.h"
 
 /// A relief on a painted area of a surface: one picture again and again, which can be pushed, turned and scaled.
 /// Lengths are in mm, and places in the mesh's frame, which has no scale.
@@ -26,10 +26,10 @@ public:
     float protection = 0;  ///< so far along the border there is no relief
     float turn = 0;
 
-    using Flat = std::array<float, 2>;  ///< a place on the patch when it is spread out
-    Flat FlatAt(const ml::vec3f& place) const;
+    using Flat = FlatPatch::Flat;
+    Flat FlatAt(const ml::vec3f& place) const { return m_patch->Find(place).flat; }
     void Push(const Flat& way);
-    Flat GetMiddle() const { return m_middle; }
+    Flat GetMiddle() const { return m_patch->GetMiddle(); }
     void Reset();
 
     /// The patch without its border, with places in the picture.
@@ -39,15 +39,8 @@ public:
     float HeightAt(const ml::vec3f& place, bool inverted) const;
 
 private:
-    struct Under {
-        Flat flat;
-        float toBorder;
-    };
-    Under Find(const ml::vec3f& place) const;
     Flat InPicture(const Flat& flat) const;
 
-    xPolyDataPtr m_patch;
-    std::vector<Flat> m_flat;
-    std::vector<float> m_toBorder;
-    Flat m_middle{}, m_shift{};
+    std::shared_ptr<const FlatPatch> m_patch;
+    Flat m_shift{};
 };

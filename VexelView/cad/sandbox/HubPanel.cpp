@@ -46,6 +46,7 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
     tool("btnGeometricPrimitives", tr("Geometric Primitives"), "ik_geometricPrimitives_128", Primitives, 0);
     tool("btnVolumeBar", tr("Custom Bar"), "ik_customBar_128", CustomBar, 1);
     tool("btnCreateModel", tr("Model From Scan"), "ik_modelFromScan_128", CreateModel, 1, 1);
+    tool("btnBoneGraft", tr("Volume From Contact Surface"), "ik_volumeFromContact_128", VolumeFromContact, 1);
     if (xDatasetResampleWidget::GetCt())
         tool("btnContouring", tr("Volume From Manual Contours"), "ik_volumeFromManualContours_128", Contouring, 0);
     tool("btnBlockout", tr("Blockout Surface"), "ik_blockoutSurface_128", BlockoutStep, 1, 1);

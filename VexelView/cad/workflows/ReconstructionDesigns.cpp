@@ -9,9 +9,20 @@ namespace {
 
 struct KnownDesign {
     const char *key, *name, *picture, *about;
-    bool needsTeeth = true, forImplants = false, needsPictures = false;
+    bool needsTeeth = true, forImplants = false, needsPictures = false, fromProject = false;
 };
-enum Known { CrownBridge, SmileSetup, Overdenture, Denture, Provisional, ModelSetup, Splints, Diagnosis, PreOp };
+enum Known {
+    CrownBridge,
+    SmileSetup,
+    Overdenture,
+    Denture,
+    Provisional,
+    ModelSetup,
+    Splints,
+    Diagnosis,
+    PreOp,
+    BoneGraft
+};
 const KnownDesign designs[]{
     {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY OR WAXUP BASED</b> reconstruction type that includes:")},
@@ -30,6 +41,7 @@ const KnownDesign designs[]{
     {"RD_PRE_OP", QT_TRANSLATE_NOOP("QObject", "Pre-Op"), "PreOp",
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY AND SEGMENTATION BASED</b> reconstruction type that includes:"),
      false},
+    {"RD_BONE_GRAFT", QT_TRANSLATE_NOOP("QObject", "Bone Graft"), "BoneGraft", "", false, false, false, true},
 };
 
 /// The ways to them, by the elements of their workflows and in the order in which they are offered.
@@ -59,8 +71,10 @@ const Way ways[]{
     {"CrownBridgeShellReconstruction", CrownBridge, "CrownBridgeShell", "ShellLibrary", 20, true},
     {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21, false, nullptr, true},
     {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1, true},
-    {"BarCustomAbutmentReconstruction", Overdenture, "WF_BAR_MANUAL_IMPLANT", "ScannedTiBaseBar", 25, true, nullptr, true},
-    {"BarScanAbutmentReconstruction", Overdenture, "WF_BAR_IMPLANT_LIBRARY", "ScanAbutmentBar", 26, true, nullptr, true},
+    {"BarCustomAbutmentReconstruction", Overdenture, "WF_BAR_MANUAL_IMPLANT", "ScannedTiBaseBar", 25, true, nullptr,
+     true},
+    {"BarScanAbutmentReconstruction", Overdenture, "WF_BAR_IMPLANT_LIBRARY", "ScanAbutmentBar", 26, true, nullptr,
+     true},
     {"ScanAbutmentLocatorWaxupReconstruction", Overdenture, "WF_C_B_IMPLANT_LIBRARY_LOCATOR_WAXUP", "Overdenture", 26,
      false, nullptr, true},
     {"EggShellPreOpReconstruction", PreOp, "WF_EGG_SHELL_PRE_OP", "EggShellPreOp", 20, true},
@@ -82,6 +96,7 @@ const Way ways[]{
     {"OrthoticBiteReconstruction", Splints, "WF_ORTHOTIC_BITE", "BiteSplint", 7},
     {"TMJDiagnosisReconstruction", Diagnosis, "WF_NONE", "TMJDiagnosis", 7},
     {"TryInRxGuideReconstruction", PreOp, "WF_TRY_IN_RX_GUIDE", "TryInRxGuide", 7, true},
+    {"BoneGraftReconstruction", BoneGraft, "WF_NONE", "BoneGraft", 0},
 };
 
 void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {
@@ -107,8 +122,8 @@ std::vector<ReconstructionDesign> GetReconstructionDesigns() {
     };
     std::vector<ReconstructionDesign> offered;
     for (int i = 0; const KnownDesign& known : designs) {
-        ReconstructionDesign design{known.key,        QObject::tr(known.name), known.picture,       {},
-                                    known.needsTeeth, known.forImplants,       known.needsPictures, {}};
+        ReconstructionDesign design{known.key,         QObject::tr(known.name), known.picture,     {}, known.needsTeeth,
+                                    known.forImplants, known.needsPictures,     known.fromProject, {}};
         for (const Way& way : ways)
             for (const WorkflowEntry& entry : all)
                 if (way.design == i && leads(way, entry)) Add(design, way, entry);
@@ -124,6 +139,7 @@ std::vector<ReconstructionDesign> GetReconstructionDesigns() {
                            name,
                            entry.design,
                            QObject::tr(entry.description),
+                           false,
                            false,
                            false,
                            false,

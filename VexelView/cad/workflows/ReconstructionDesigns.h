@@ -24,6 +24,7 @@ struct ReconstructionDesign {
     bool needsTeeth = false;     ///< the user has to choose those that get something
     bool forImplants = false;    ///< and the plan's implants tell them
     bool needsPictures = false;  ///< of the patient, from the front and from a side
+    bool fromProject = false;    ///< it begins with nothing, and its first step takes what the project has
     std::vector<ReconstructionWay> ways;
 };
 

@@ -186,9 +186,9 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     const auto& [design, way] = chosen;
     const WorkflowTable& table = *way->entry->table;
     if (WorkflowPanels::GetLayout(table.element) != _NOT_DEFINED_TYPE) return CountUse(chosen), accept();
-    if (table.HasHub()) {  // it takes what the project has, and one is enough
+    if (table.HasHub() || design->fromProject) {
         for (const auto& known : m_document.GetReconstructions())
-            if (known->GetElementName() == table.element) {
+            if (table.HasHub() && known->GetElementName() == table.element) {  // one is enough
                 xReconstructionsSelection selection;
                 selection.Add(known.get());
                 m_document.SetReconstructionsSelection(selection, nullptr, false);

@@ -6,6 +6,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/library/grafts/tests/areas.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -17,6 +18,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
@@ -328,6 +330,19 @@ Status BringObjects(xReconstruction& workflow) {
     return workflow.Change("Plates", {Workflow<SandboxDesign>::Any(SandboxWorkflow::Choose(chosen))});
 }
 
+/// Over a gap of the lower jaw.
+Status MakeGraft(xReconstruction& workflow) {
+    const MeshPtr jaw = MakeArch({.triangles = 15'000});
+    const xMeshLabel bone("Bone", TCADObjectType::Generic, -2, jaw.get());
+    const auto& gaps = phantom::Head().Truth().gaps;
+    const vec3f middle(std::ranges::find(gaps, 36, &phantom::GapTruth::fdi)->crest.data());
+    const bool isVolume = workflow.GetElementName() == GraftWorkflow::VolumeTable().element;
+    const auto make = GraftWorkflow::Make(isVolume ? GraftWorkflow::Volume : GraftWorkflow::Graft,
+                                          {AreaAround(jaw.get(), middle, 5)}, {});
+    return workflow.Change(
+        "Bone Graft", {Workflow<GraftDesign>::Any(GraftWorkflow::SetBase(bone)), Workflow<GraftDesign>::Any(make)});
+}
+
 Status PutConnector(xReconstruction& workflow) {
     const ConnectorsWorkflow::NewConnector one{Block({-1, -1, -2}, {1, 1, 0}), Block({-1, -1, 0}, {1, 1, 2})};
     const auto put = ConnectorsWorkflow::Add(one, ml::frame::upright({10, 5, 5}, {0, 0, 1}));
@@ -380,6 +395,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"SplintBase", DrawBase},
     {"GingivaBase", DrawGingiva},
     {"Sandbox", BringObjects},
+    {"BoneGraft", MakeGraft},
     {"Connectors", PutConnector},
     {"GingivaSlots", DrawSlot},
     {"SubtractSlots", SubtractSlot},

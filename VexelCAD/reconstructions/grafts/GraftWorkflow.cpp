@@ -1,0 +1,105 @@
+#include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
+
+using namespace GraftWorkflow;
+
+namespace {
+
+Act<GraftDesign> Needs(const char* missing) {
+    return [missing](GraftDesign& design, Job&) -> Status {
+        if (design.Mesh(Graft)) return {};
+        return Fail(Failure::Kind::BadInput, QObject::tr(missing).toStdString());
+    };
+}
+
+/// With triangles that areas and thicknesses can follow. Simple bodies have none as they come.
+Result<MeshPtr> Refined(const MeshPtr& mesh) {
+    constexpr float Longest = 1;
+    const auto points = mesh->Points();
+    const auto isLong = [&](const ml::triangle_ids& t) {
+        return std::ranges::any_of(std::array{0, 1, 2}, [&](int k) {
+            return ml::length(points[t[k]] - points[t[(k + 1) % 3]]) > 2 * Longest;
+        });
+    };
+    if (std::ranges::none_of(mesh->Triangles(), isLong)) return mesh;
+    const MeshPtr fine = MakePolyData();
+    return xMeshLibrary::AdaptiveSubdivide(mesh.get(), fine.get(), Longest).map([&] { return fine; });
+}
+
+Result<std::vector<GraftDesign>> Begin(const WorkflowCase&) {
+    return std::vector(1, GraftDesign());
+}
+
+}  // namespace
+
+QString GraftDesign::NameOf(const Part& part) const {
+    return part.first == Base ? baseName : QString();
+}
+
+// clang-format off
+const Workflow<GraftDesign> GraftWorkflow::Table =
+    Workflow<GraftDesign>(35, "BoneGraftReconstruction", QT_TR_NOOP("Bone Graft"))
+        .step(0, QT_TR_NOOP("Bone Graft"), "BoneGraft").makes({Base, Graft}).shows({{Base, 1}, {Graft, 1}})
+            .next(0, 1, QT_TR_NOOP("Next Step"), {Needs(QT_TR_NOOP("Bone graft has to be created first."))})
+        .step(1, QT_TR_NOOP("Free Form Modeling"), "GraftModeling").shows({{Graft, 1}});
+
+const Workflow<GraftDesign>& GraftWorkflow::VolumeTable() {
+    static const auto table =
+        Workflow<GraftDesign>(-1, "SandboxVolumeReconstruction", QT_TR_NOOP("Volume Generation"))
+            .step(0, QT_TR_NOOP("Volume Generation"), "BoneGraft").makes({Base, Volume}).shows({{Base, 1}, {Volume, 1}})
+                .next(0, 1, QT_TR_NOOP("Next Step"), {Needs(QT_TR_NOOP("Volume has to be generated first."))})
+            .step(1, QT_TR_NOOP("Free Form Modeling"), "GraftModeling").shows({{Volume, 1}});
+    return table;
+}
+// clang-format on
+
+std::unique_ptr<xReconstruction> GraftWorkflow::OpenVolume() {
+    return Guests::Open<GraftDesign>(VolumeTable(), {std::make_shared<GraftDesign>()});
+}
+
+Act<GraftDesign> GraftWorkflow::SetBase(const xMeshLabel& object) {
+    return [id = object.GetId(), name = object.GetDisplayText(), upper = object.GetMaxilla(),
+            mesh = PatientMesh(object)](GraftDesign& design, Job& job) -> Status {
+        if (design.base == id) return {};
+        static_cast<GraftMarks&>(design) = {};
+        design.base = id;
+        design.baseName = name;
+        design.jaw = upper ? xDocument::Maxilla : xDocument::Mandible;
+        const auto fine = Refined(mesh);
+        if (!fine) return tl::unexpected(fine.error());
+        design.meshes[{Base, 0}] = *fine;
+        return Remove(design, job);
+    };
+}
+
+Act<GraftDesign> GraftWorkflow::Mark(const GraftShape& shape, const GraftMarks& marks) {
+    return [=](GraftDesign& design, Job&) -> Status {
+        static_cast<GraftShape&>(design) = shape;
+        static_cast<GraftMarks&>(design) = marks;
+        return {};
+    };
+}
+
+Act<GraftDesign> GraftWorkflow::Make(const Role& role, const std::vector<MeshPtr>& areas,
+                                     const std::vector<GraftHole>& holes) {
+    return [=](GraftDesign& design, Job& job) -> Status {
+        return MakeBoneGraft(design.Mesh(Base), areas, design, holes, job).map([&](xPolyDataPtr&& made) {
+            design.Set(role, 0, std::move(made));
+        });
+    };
+}
+
+Status GraftWorkflow::Remove(GraftDesign& design, Job&) {
+    design.meshes.erase({Graft, 0});
+    return {};
+}
+
+void GraftWorkflow::Register() {
+    Guests::Register<GraftDesign>(VolumeTable());
+    Workflows::Register<GraftDesign>(
+        Table, "BoneGraft", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from segmentation</ul>"), Begin);
+}

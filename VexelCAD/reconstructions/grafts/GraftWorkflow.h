@@ -1,0 +1,51 @@
+#pragma once
+
+#include "VexelCAD/library/grafts/BoneGraft.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+
+class xMeshLabel;
+
+struct GraftDesign : Design, GraftShape, GraftMarks {
+    int base = -1;  ///< the user's object that it lies on, of which the design has a copy
+    QString baseName;
+
+    QString NameOf(const Part& part) const;
+    static void Fields(auto&& field) {
+        Design::Fields(field);
+        field("BaseId", &GraftDesign::base);
+        field("BaseName", &GraftDesign::baseName);
+        field("Offset", &GraftDesign::Offset);
+        field("MaxThickness", &GraftDesign::MaxThickness);
+        field("PerimeterThickness", &GraftDesign::PerimeterThickness);
+        field("Smoothness", &GraftDesign::Smoothness);
+        field("ProtectBottom", &GraftDesign::ProtectBottom);
+        field("SelectedAreaScalars", &GraftDesign::SelectedArea);
+        field("ContourControlPts", &GraftDesign::ContourControlPts);
+        field("MeshPattern", &GraftDesign::Pattern);
+    }
+};
+
+/// A body that lies on the surface of another one: a bone graft, or anything in the sandbox.
+namespace GraftWorkflow {
+
+inline constexpr Role Base{"BaseMeshId", TCADObjectType::Generic, "Bone"};
+/// The same part of a design under two names.
+inline constexpr Role Graft{"GraftId", TCADObjectType{87}, "Bone Graft"};
+inline constexpr Role Volume{"GraftId", TCADObjectType{165}, "Custom Volume"};
+
+extern const Workflow<GraftDesign> Table;
+/// For the sandbox.
+const Workflow<GraftDesign>& VolumeTable();
+std::unique_ptr<xReconstruction> OpenVolume();
+
+/// What was marked on the one before goes, with the graft.
+Act<GraftDesign> SetBase(const xMeshLabel& object);
+/// Before the graft is made, so that undoing that leaves it.
+Act<GraftDesign> Mark(const GraftShape& shape, const GraftMarks& marks);
+/// Over areas of the base's surface, as Graft or Volume.
+Act<GraftDesign> Make(const Role& role, const std::vector<MeshPtr>& areas, const std::vector<GraftHole>& holes);
+Status Remove(GraftDesign& design, Job& job);
+
+void Register();
+
+}  // namespace GraftWorkflow

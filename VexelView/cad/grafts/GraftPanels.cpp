@@ -1,0 +1,137 @@
+#include "VexelView/cad/grafts/GraftPanels.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
+#include "VexelCAD/tools/bones/xBoneGraftWidget.h"
+#include "VexelView/cad/sandbox/SandboxObjects.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/ToPlan.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
+
+using namespace GraftWorkflow;
+
+namespace {
+
+/// Chooses the bone, on which the tool then works.
+class GraftPanel : public QWidget, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
+public:
+    GraftPanel(Reconstruction<GraftDesign>& workflow, TMainForm& form, QWidget* parent)
+        : QWidget(parent), m_workflow(workflow), m_isVolume(workflow.GetElementName() == VolumeTable().element) {
+        auto* const column = new QVBoxLayout(this);
+        column->setContentsMargins(0, 0, 0, 0);
+        page::Text(column, "lblObject", tr("Object"));
+        column->addWidget(m_objects = Named(new QComboBox, "cmbObject"));
+        m_objects->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        m_nothing = page::Text(column, "lblNothing", tr("There is no surface to work on. Import one first."));
+        m_nothing->setWordWrap(true);
+        auto* const controls = new TActiveToolWidget(this);
+        controls->SetEnabledFor({xBoneGraftWidget::Kind});
+        column->addWidget(controls);
+        column->addStretch();
+        connect(m_objects, qOverload<int>(&QComboBox::activated), this,
+                [this](int row) { dispatch([this, id = m_objects->itemData(row).toInt()] { Choose(id); }); });
+        xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+        // The tool must find the panel on the screen.
+        dispatch([this, &form] {
+            if (!m_isVolume && sandboxobjects::Find(IsBone).empty())
+                sandboxobjects::ImportPlan(form, *xDocument::GetInstance());
+            m_workflow.WizardShow();
+            Fill();
+            m_workflow.Find({Base, 0}) ? Start() : Choose(m_objects->currentData().toInt());
+        });
+    }
+    ~GraftPanel() override {
+        if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
+        EndStepTool<xBoneGraftWidget>();
+    }
+
+private:
+    static bool IsBone(const xVisualObject& object) {
+        constexpr TCADObjectType Nerve{98};
+        return sandboxobjects::IsMesh(object) && object.GetType() != Nerve;
+    }
+
+    void Fill() {
+        const GraftDesign design = m_workflow.Take().front();
+        const auto objects = sandboxobjects::Find(IsBone);
+        m_objects->clear();
+        for (const xVisualObject* const object : objects) m_objects->addItem(object->GetDisplayText(), object->GetId());
+        if (design.Mesh(Base) && m_objects->findData(design.base) < 0)
+            m_objects->addItem(design.baseName, design.base);  // it was deleted meanwhile
+        if (design.Mesh(Base)) m_objects->setCurrentIndex(m_objects->findData(design.base));
+        m_objects->setEnabled(!design.Mesh(Graft));
+        m_objects->setVisible(m_objects->count() > 0);
+        m_nothing->setVisible(m_objects->count() == 0);
+    }
+
+    void Choose(int id) {
+        const xMeshLabel* const object = xDocument::GetInstance()->GetMeshLabelById(id);
+        if (!object) return;
+        EndStepTool<xBoneGraftWidget>();
+        if (Succeeded(m_workflow.Change(tr("Object"), {SetBase(*object)}))) Start();
+        Fill();
+    }
+
+    void Start() {
+        auto* const tool = StartStepTool<xBoneGraftWidget>(m_workflow.Find({Base, 0}));
+        if (!tool) return;
+        using Name = xBoneGraftWidget::Name;
+        const QString name = m_isVolume ? tr("Custom Volume") : tr("Bone Graft");
+        tool->Create = [this, name](const xBoneGraftWidget::Order& order) {
+            const bool made =
+                Succeeded(m_workflow.Change(tr("Region"), {Mark(order.shape, order.marks)}), name) &&
+                Succeeded(m_workflow.Change(name, {Make(m_isVolume ? Volume : Graft, order.areas, order.holes)}), name);
+            Fill();
+            return made;
+        };
+        tool->Delete = [this, name] {
+            const bool gone = Succeeded(m_workflow.Change(tr("Delete %1").arg(name), {Remove}), name);
+            Fill();
+            return gone;
+        };
+        const GraftDesign design = m_workflow.Take().front();
+        tool->Begin(design, design.Mesh(Graft), m_isVolume ? Name::Volume : Name::Graft);
+    }
+
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override {
+        if (std::exchange(m_waiting, true)) return;
+        dispatch([this] {
+            m_waiting = false;
+            if (xDocument::GetInstance()) Fill();
+        });
+    }
+
+    Reconstruction<GraftDesign>& m_workflow;
+    const bool m_isVolume;
+    QComboBox* m_objects;
+    QLabel* m_nothing;
+    bool m_waiting = false;
+};
+
+}  // namespace
+
+void RegisterGraftPanels() {
+    RegisterBoneTools();
+    WorkflowPanels::Register("BoneGraft", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        return new GraftPanel(dynamic_cast<Reconstruction<GraftDesign>&>(workflow), form, parent);
+    });
+    RegisterToolPage("GraftModeling", {.object =
+                                           [](const xReconstruction& workflow, int jaw) {
+                                               return workflow.Find({Graft, 0}, jaw);
+                                           },
+                                       .panel = MakeEditPanel});
+    WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
+        ToPlan(workflow, form, {{Graft, QObject::tr("Bone Graft")}},
+               QObject::tr("The bone graft is in the plan. Its file is written on the export page."));
+    });
+}
