@@ -49,6 +49,12 @@ xPolyDataPtr CopyOf(xPolyData* mesh) {
 
 }  // namespace
 
+SolidChain::SolidChain(xPolyData* body, int steps, Job& job) : SolidChain(MakePolyData(), steps, job) {
+    if (!body) return;
+    m_body->DeepCopy(body);
+    ml::csg::inherit_fit(body, m_body.get());
+}
+
 void SolidChain::Stop(Failure::Kind kind, const std::string& why) {
     m_state = kind == Failure::Kind::Cancelled ? Cancelled() : Fail(kind, m_step + ": " + why);
 }

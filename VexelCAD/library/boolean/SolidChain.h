@@ -15,6 +15,8 @@ class SolidChain {
 public:
     /// `steps`: how many there will be, for the progress.
     SolidChain(xPolyDataPtr body, int steps, Job& job) : m_body(std::move(body)), m_steps(steps), m_job(job) {}
+    /// The same for a copy of a body.
+    SolidChain(xPolyData* body, int steps, Job& job);
 
     SolidChain& Unite(const std::string& step, xPolyData* other) { return Combine(step, other, BooleanUnion); }
     SolidChain& Subtract(const std::string& step, xPolyData* other) { return Combine(step, other, BooleanDifference); }

@@ -42,6 +42,12 @@ constexpr int NumberOf(int order) {
     return order < 24 ? 54 - order : 17 + order;
 }
 
+/// The same tooth in the American numbering: 1 to 32, from the patient's upper right to the left and back below.
+constexpr int AmericanNumberOf(int number) {
+    const int order = OrderOf(number);
+    return IsUpper(number) ? 16 - order : order + 1;
+}
+
 /// The same tooth on the patient's other side.
 constexpr int MirroredNumber(int number) {
     return QuadrantOf(number) % 2 ? number + 10 : number - 10;

@@ -6,7 +6,5 @@
 QString ToothText(int tooth) {
     const int forced = ReadIntegerSetting("Custom", "E_FORCE_TOOTH_MAP", -1);
     const bool american = (forced >= 0 ? forced : ReadIntegerSetting("MainSettings", "UseUSToothMap", 0)) != 0;
-    if (!american || !teeth::IsToothNumber(tooth)) return QString::number(tooth);
-    const int order = teeth::OrderOf(tooth);
-    return QString::number(teeth::IsUpper(tooth) ? 16 - order : order + 1);
+    return QString::number(american && teeth::IsToothNumber(tooth) ? teeth::AmericanNumberOf(tooth) : tooth);
 }

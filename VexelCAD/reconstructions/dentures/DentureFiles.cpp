@@ -48,11 +48,6 @@ std::vector<ml::vec3f> MarginOf(const DentureDesign& design, int tooth) {
     return line;
 }
 
-int American(int tooth) {
-    const int order = teeth::OrderOf(tooth);
-    return teeth::IsUpper(tooth) ? 16 - order : order + 1;
-}
-
 /// A line for each point, between two that name the section. Too few points make none.
 void AddSection(QByteArray& text, const QByteArray& name, std::span<const ml::vec3f> points, std::size_t least = 3) {
     if (points.size() < least) return;
@@ -161,7 +156,7 @@ QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, con
 QByteArray DentureFiles::MakePoints(const DentureDesign& design) {
     std::map<int, int> teeth;  // by their American numbers
     for (const auto& [part, mesh] : design.meshes)
-        if (part.first == Body) teeth[American(part.second)] = part.second;
+        if (part.first == Body) teeth[teeth::AmericanNumberOf(part.second)] = part.second;
     QByteArray text;
     for (const auto& [number, tooth] : teeth) AddSection(text, QByteArray::number(number), MarginOf(design, tooth));
     AddSection(text, "Q", design.border);
