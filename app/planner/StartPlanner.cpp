@@ -18,6 +18,7 @@
 #include "VexelView/cad/shells/PreOpPanels.h"
 #include "VexelView/cad/smile/SmilePanels.h"
 #include "VexelView/cad/splints/SplintPanels.h"
+#include "VexelView/cad/stackedguides/StackedGuidePage.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/waxups/WaxupPanels.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -41,6 +42,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterDataExport();
     RegisterCadModule();
     RegisterGuideDesign();
+    RegisterStackedGuides();
     RegisterCrownPanels();
     RegisterLibraries();
     RegisterAbutmentPanels();

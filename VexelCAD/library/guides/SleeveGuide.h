@@ -13,6 +13,8 @@ struct GuideSleeve {
     ml::vec3d Origin, Direction, Across;
     double Diameter = 0;  ///< of the support around it
     double Height = 0;    ///< of the support, from the outer end inwards
+
+    bool operator==(const GuideSleeve&) const = default;
 };
 
 /// The axes of a sleeve: z inwards, x and y across.

@@ -24,6 +24,7 @@
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
+#include "VexelCAD/reconstructions/stackedguides/StackedGuideWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/CrownsFromLibrary.h"
@@ -34,6 +35,7 @@ void RegisterWorkflows() {
     ModelBuilderWorkflow::Register();
     EditWorkflow::Register();
     GuideWorkflow::Register();
+    StackedGuideWorkflow::Register();
     CrownWorkflow::Register();
     CrownsFromLibrary::Register();
     InlayWorkflow::Register();

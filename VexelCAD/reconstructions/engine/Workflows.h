@@ -3,6 +3,8 @@
 #include "VexelCAD/catalogues/TProductionCenterMaterial.h"
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
 
+struct StackedPlan;
+
 /// What a new workflow begins with, as the user chose it.
 struct WorkflowCase {
     QString name;
@@ -18,6 +20,7 @@ struct WorkflowCase {
     ToothImplants implants = {};                     ///< of the plan, with their abutments
     std::optional<int> setup = {};     ///< the workflow whose arranged teeth are offered; without it the last one
     std::vector<int> companions = {};  ///< objects of the project that are to be seen, too
+    std::shared_ptr<const StackedPlan> stackedPlan = {};  ///< pins and implants, for guides that stack
     MeshPtr upperProsthesis = {};      ///< the upper jaw's, where each jaw may have one of its own
 };
 

@@ -71,18 +71,22 @@ Status GuideWorkflow::MakeUndercut(GuideDesign& design, Job& job) {
     });
 }
 
+std::vector<GuideArea> GuideWorkflow::CurvesOf(const std::vector<Area>& areas) {
+    std::vector<GuideArea> curves;
+    for (const Area& area : areas) {
+        GuideArea& made = curves.emplace_back(GuideArea{Loop(area.Outline)});
+        for (const auto& opening : area.Openings) made.Openings.push_back(Loop(opening));
+    }
+    return curves;
+}
+
 Act<GuideDesign> GuideWorkflow::MakeGuide(const std::vector<Area>& areas, const GuideRecipe& recipe,
                                           const QString& plan) {
     return [=](GuideDesign& design, Job& job) -> Status {
         GuideRecipe own = recipe;
         own.Scan = design.Mesh(Model);
-        std::vector<GuideArea> curves;
-        for (const Area& area : areas) {
-            GuideArea& made = curves.emplace_back(GuideArea{Loop(area.Outline)});
-            for (const auto& opening : area.Openings) made.Openings.push_back(Loop(opening));
-        }
         auto guide = design.prosthesis ? MakeProsthesisGuide(design.Mesh(Prosthesis), own, job)
-                                       : MakeSurgicalGuide(design.Mesh(Undercut), curves, own, job);
+                                       : MakeSurgicalGuide(design.Mesh(Undercut), CurvesOf(areas), own, job);
         if (!guide && guide.error().kind == Failure::Kind::BadInput && design.Mesh(Model) && ShowsOtherJaw(design)) {
             const bool upper = design.jaw == xDocument::Maxilla;
             return Fail(Failure::Kind::BadInput,

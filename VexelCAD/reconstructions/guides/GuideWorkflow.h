@@ -57,6 +57,7 @@ struct Area {
     std::vector<ml::vec3f> Outline;
     std::vector<std::vector<ml::vec3f>> Openings;
 };
+std::vector<GuideArea> CurvesOf(const std::vector<Area>& areas);
 /// Makes the guide over the areas, or of the prosthesis. `plan` is what the supports come from. Texts and indexes of
 /// the one before go with it.
 Act<GuideDesign> MakeGuide(const std::vector<Area>& areas, const GuideRecipe& recipe, const QString& plan);

@@ -5,35 +5,18 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
-#include "VexelCAD/library/curves/meshes/ExtractCurves.h"
-#include "VexelCAD/library/guides/GuideOutline.h"
-#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelView/cad/guides/RegionDrawing.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
-#include "VexelView/panorama/Panorama.h"
-#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using GuideWorkflow::Guide, GuideWorkflow::Undercut;
-
-namespace {
-
-/// A hole in the region that the brush left by chance.
-constexpr double smallestOpening = 3;
-
-double Length(const std::vector<ml::vec3f>& line) {
-    double length = 0;
-    for (std::size_t i = 1; i < line.size(); ++i) length += ml::length(line[i] - line[i - 1]);
-    return length;
-}
-
-}  // namespace
 
 BodyPanel::BodyPanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : GuidePanel(workflow, form, parent),
@@ -55,10 +38,10 @@ BodyPanel::BodyPanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWi
     m_params.ResetRegion.InvokeCallback = [this] {
         if (Tool()) Tool()->GetArea().ClearSelection();
     };
-    m_params.AssistedRegionGeneration.InvokeCallback = [this] { dispatch([this] { ProposeRegion(); }); };
+    m_params.AssistedRegionGeneration.InvokeCallback = [this] { dispatch([this] { DrawRegion(); }); };
     m_params.AssistedGuideGeneration.InvokeCallback = [this] {
         dispatch([this] {
-            if (ProposeRegion()) CreateGuide();
+            if (DrawRegion()) CreateGuide();
         });
     };
     m_params.CreateGuide.InvokeCallback = [this] { dispatch([this] { CreateGuide(); }); };
@@ -190,33 +173,17 @@ void BodyPanel::FollowTool() {
 }
 
 /// Draws the region around the teeth along the panoramic curve, or as the scan shows them, and around all sleeves.
-bool BodyPanel::ProposeRegion() {
+bool BodyPanel::DrawRegion() {
     const GuideDesign design = Design();
+    if (!UpdateSleeves()) return false;
     OutlineNeeds needs;
     needs.Up = design.direction;
-    const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
-    if (curve && curve->InputSpline().Count() > 1)
-        for (const VolumePoint& p : curve->InputSpline().Points())
-            needs.Arch.emplace_back(m_form.Volume()->Convert3D_mm(p).data());
-    else if (design.Mesh(Roles::Model))
-        needs.Arch = FindArch(design.Mesh(Roles::Model), needs.Up);
-    if (needs.Arch.empty()) {
-        xError::ShowError(tr("The scan doesn't tell where its teeth are. Draw the panoramic curve first."),
-                          tr("Warning"));
-        return false;
-    }
-    if (!UpdateSleeves()) return false;
     for (const PlannedSleeve& planned : m_sleeves) {
         const GuideSleeve& sleeve = planned.Support.Sleeve;
         (planned.IsPin ? needs.Pins : needs.Implants).push_back({sleeve.Origin, sleeve.Direction, sleeve.Diameter});
     }
-    const auto border = MakePolyData();
-    xMeshLibrary::BoundaryEdges(design.Mesh(Roles::Model), border.get());
-    if (border->HasPointsLines()) xMeshLibrary::ExtractLongestCurve(border.get(), false);
-    for (const ml::vec3f& p : border->Points()) needs.Rim.emplace_back(p);
-    const auto outline = RunWithProgress(tr("Assisted Region Generation"),
-                                         [&](Job& job) { return ProposeOutline(design.Mesh(Undercut), needs, job); });
-    if (!Succeeded(outline)) return false;
+    const auto outline = ProposeRegion(m_form, design.Mesh(Roles::Model), design.Mesh(Undercut), needs);
+    if (!outline) return false;
     StartTool(TAreaSelectionMode::Spline);
     Tool()->GetArea().GetCurve().SetControlPoints(*outline, true);
     return true;
@@ -243,17 +210,9 @@ void BodyPanel::CreateGuide() {
     const GuideDesign before = Design();
     std::vector<GuideWorkflow::Area> areas;
     if (!before.prosthesis) {
-        if (Tool() && Tool()->GetArea().IsSelectionValid())
-            for (const auto& borders : Tool()->GetArea().GetBorders()) {
-                GuideWorkflow::Area& area = areas.emplace_back(GuideWorkflow::Area{borders.front(), {}});
-                for (std::size_t i = 1; i < borders.size(); ++i)
-                    if (Length(borders[i]) > smallestOpening) area.Openings.push_back(borders[i]);
-            }
-        const bool spline = !Tool() || Tool()->GetArea().GetMode() == TAreaSelectionMode::Spline;
-        if (areas.empty())
-            return (void)xError::ShowError(
-                spline ? tr("At least 3 contour points have to be defined!") : tr("Select a region first!"),
-                tr("Warning"));
+        auto marked = TakeMarkedAreas(Tool());
+        if (!marked) return;
+        areas = std::move(*marked);
     }
     if (const QString missing = FindMissingBase(); !missing.isEmpty())
         return (void)xError::ShowError(missing, tr("Surgical Guide"));

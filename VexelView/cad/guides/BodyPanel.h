@@ -22,7 +22,8 @@ private:
     void LeaveOut(int sleeve);
     void StartTool(TAreaSelectionMode mode);
     void FollowTool();
-    bool ProposeRegion();
+    /// Proposes it.
+    bool DrawRegion();
     void CreateGuide();
     GuideRecipe Recipe();
     void ShowGuide();

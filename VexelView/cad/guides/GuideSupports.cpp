@@ -52,7 +52,10 @@ PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     }
     planned.Body = planmesh::InPatient(pin, volume);
     planned.Sleeve = look(pin.GetSleevePolyObject());
-    planned.LeastDiameter = SeatWidth(pin.SleeveInfo()) + 2 * LeastWall;
+    planned.SeatDiameter = SeatWidth(pin.SleeveInfo());
+    planned.LeastDiameter = planned.SeatDiameter + 2 * LeastWall;
+    planned.SleeveMaker = QString::fromStdString(pin.SleeveInfo().manufacturer);
+    planned.SleeveName = QString::fromStdString(pin.SleeveInfo().name);
     using enum solids::GuidePart;
     // A library's own mesh is all that the sleeve needs.
     const bool whole = pin.SleeveInfo().negativeMesh != nullptr;

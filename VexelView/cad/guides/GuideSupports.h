@@ -11,7 +11,9 @@ class TPin;
 /// What a guide needs to know of one implant or pin of the plan. Everything lies in patient millimetres.
 struct PlannedSleeve {
     GuideSupport Support;
-    double LeastDiameter = 0;   ///< of the support, which needs a wall around the widest part of the sleeve
+    double LeastDiameter = 0;  ///< of the support, which needs a wall around the widest part of the sleeve
+    double SeatDiameter = 0;   ///< that widest part
+    QString SleeveMaker, SleeveName;
     xPolyDataPtr Body, Sleeve;  ///< to look at
     xPolyDataPtr Abutment, AbutmentAxis, ImplantAxis, Column;
     std::vector<xPolyDataPtr> Bores;

@@ -9,6 +9,7 @@
 #include "VexelCAD/library/grafts/tests/areas.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
+#include "VexelCAD/library/stackedguides/tests/planned.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
@@ -36,6 +37,7 @@
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
+#include "VexelCAD/reconstructions/stackedguides/StackedGuideWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
@@ -45,6 +47,8 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 namespace {
+
+using Cases = std::vector<WorkflowCase>;
 
 /// Which act is to go wrong, counted from the beginning of a way, and how.
 struct {
@@ -363,6 +367,35 @@ Status SubtractSlot(xReconstruction& workflow) {
     return workflow.Change("Subtract", {Workflow<ModelBuilderDesign>::Any(SplittingWorkflow::Subtract({1}))});
 }
 
+const PlannedJaw& Pinned() {
+    static const PlannedJaw jaw;
+    return jaw;
+}
+
+/// With pins and implants.
+Cases StackedGuide() {
+    auto plan = std::make_shared<StackedPlan>();
+    const auto add = [&](int number, const stacked::Support& support, bool isPin) {
+        StackedSite& site = plan->sites[number];
+        site.name = QString::fromStdString(support.Held.Name);
+        site.isPin = isPin;
+        site.sleeve = support.Held.Sleeve;
+        for (const auto& bore : Pinned().bores)
+            if (bore.get() == support.Held.Bores.front()) plan->bodies[{StackedGuideWorkflow::Bore, number}] = bore;
+    };
+    for (const stacked::Support& sleeve : Pinned().sleeves) add(std::stoi(sleeve.Held.Name), sleeve, false);
+    for (int number = 101; const stacked::Support& pin : Pinned().pins) add(number++, pin, true);
+    const MeshPtr jaw = MakePolyData();
+    jaw->ShallowCopy(Pinned().jaw.get());
+    WorkflowCase material{"pinned", {}, jaw, nullptr};
+    material.stackedPlan = plan;
+    return {material};
+}
+
+Status ChangeStacked(xReconstruction& workflow, const Act<StackedGuideDesign>& act) {
+    return workflow.Change("Guide", {Workflow<StackedGuideDesign>::Any(act)});
+}
+
 /// What the user does in a step before it can go on, by the name of its panel.
 const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"CrownMargins", [](xReconstruction& workflow) { return TraceMargins(workflow, CrownWorkflow::SetMargin); }},
@@ -381,6 +414,30 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"ProvisionalVolume",
      [](xReconstruction& workflow) {
          return workflow.Change("Volume", {Workflow<CrownDesign>::Any(ProvisionalWorkflow::MakeVolume(0.2f))});
+     }},
+    {"StackedBlockout",
+     [](xReconstruction& workflow) { return ChangeStacked(workflow, Blockout::Make<StackedGuideDesign>); }},
+    {"StackedPlanes",
+     [](xReconstruction& workflow) {
+         const ml::vec3d& at = Pinned().level.origin;
+         return ChangeStacked(
+             workflow, StackedGuideWorkflow::SetPlane({at + ml::vec3d(20, 20, 0), at + ml::vec3d(-20, 20, 0),
+                                                       at + ml::vec3d(-20, -20, 0), at + ml::vec3d(20, -20, 0)}));
+     }},
+    {"StackedShell",
+     [](xReconstruction& workflow) {
+         return ChangeStacked(workflow, [](StackedGuideDesign& design, Job&) {
+             return Pinned().MakeShell(-9).map(
+                 [&](xPolyDataPtr&& shell) { design.Set(StackedGuideWorkflow::Shell, 0, std::move(shell)); });
+         });
+     }},
+    {"StackedOutline",
+     [](xReconstruction& workflow) {
+         std::vector<vec3f> around;
+         for (int i = 0; i < 60; ++i)
+             around.push_back(vec3f(Pinned().level.origin) +
+                              vec3f(45 * std::cos(i * 0.1047f), 45 * std::sin(i * 0.1047f), 0));
+         return ChangeStacked(workflow, StackedGuideWorkflow::SetOutline(around, 1.5f));
      }},
     {"BarLocators", PutLocator},
     {"BarLocatorMarginLines", LineLocators},
@@ -539,8 +596,6 @@ private:
     std::set<std::pair<int, int>> m_seen;  ///< with the step of a guest
 };
 
-using Cases = std::vector<WorkflowCase>;
-
 WorkflowCase WaxedBridge() {
     return {"waxup",
             {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
@@ -686,6 +741,8 @@ const std::map<QString, std::function<Cases()>> Own{
      [] {
          return Cases{{"worn", {{35, {}}}, MakeArch({.triangles = 40'000, .closed = true}), nullptr}};
      }},
+    {StackedGuideWorkflow::Table().element, StackedGuide},
+    {StackedGuideWorkflow::ReductionTable().element, StackedGuide},
     {TeethLibraryWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }},
     {SegmentationWorkflow::Table.element, [] { return Cases{BothJaws({}, phantom::Head(), 40'000)}; }}};
 

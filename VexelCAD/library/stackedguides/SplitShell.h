@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+
+#include "VexelCAD/library/stackedguides/GuideLevels.h"
+
+namespace stacked {
+
+/// What a shell over a jaw is cut into. The pinned base stays on the bone; the others are put onto it one after the
+/// other, so they may share room with each other, but not with the base.
+struct GuidePieces {
+    xPolyDataPtr PinGuide;  ///< all above the base: shows where that is pinned
+    xPolyDataPtr Platform;  ///< carries the sleeves once the bone is taken away
+    xPolyDataPtr Carrier;   ///< brings the prosthesis into its place
+    xPolyDataPtr Base;
+    xPolyDataPtr ReducedModel;  ///< the jaw without the bone that is taken away
+};
+
+struct ShellParts {
+    xPolyData* Shell = nullptr;      ///< closed, over the jaw
+    xPolyData* BaseShell = nullptr;  ///< what the base is made of, if that isn't the same
+    xPolyData* Jaw = nullptr;        ///< closed
+    /// The room within the arch. Only the pin guide reaches into it, and may rest there. Null: nothing is left out.
+    xPolyData* Inside = nullptr;
+    std::vector<std::pair<ml::vec3d, ml::vec3d>> Pins;  ///< where they are set from, and their ways into the bone
+};
+
+/// Fails, and names the piece, when one of them comes out empty.
+Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& levels, Job& job = Job::Silent());
+
+/// The room within an arch: a prism whose wall leads through the places, and from both ends backwards. Null for fewer
+/// than two.
+xPolyDataPtr MakeInside(const std::vector<ml::vec3d>& arch, const GuideLevels& levels);
+
+}  // namespace stacked

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "VexelCAD/catalogues/BarPath.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
+#include "VexelCAD/reconstructions/stackedguides/StackedSites.h"
+#include "VexelCAD/reconstructions/steps/Blockout.h"
+
+/// Guides that are put onto each other: a base is pinned to the bone, and the others find their places on it.
+struct StackedGuideDesign : Design {
+    enum class Kind : int { Standard = 0, Lite = 1, Natural = 2 };
+
+    ml::vec3d up;  ///< out of the jaw
+    TBlockoutParams blockout;
+    bool isReduction = false;  ///< a set for taking bone away
+    Kind kind = Kind::Standard;
+    bool isCombined = false;
+    StackedSites sites;
+    float baseThickness = 4, platformThickness = 1.25f, carrierThickness = 3, modelHeight = 17;
+    bool lowProfile = false;
+    float baseTolerance = 0;
+    std::vector<ml::vec3f> outline;  ///< of the plate that carries sleeves or the prosthesis
+    float outlineTolerance = 1.5f;   ///< between that and the bone
+    BarPath bar;
+
+    QString PlaceOf(const Part& part) const;
+
+    static void Fields(auto&& field) {
+        Design::Fields(field);
+        field("UndercutDirection", &StackedGuideDesign::up);
+        field("BlockoutReconstruction", &StackedGuideDesign::blockout);
+        field("BoneReduction", &StackedGuideDesign::isReduction);
+        field("Mode", &StackedGuideDesign::kind);
+        field("RuvodAzoza", &StackedGuideDesign::isCombined);
+        field("SupportsMap", &StackedGuideDesign::sites);
+        field("OsteotomyThickness", &StackedGuideDesign::baseThickness);
+        field("PlatformThickness", &StackedGuideDesign::platformThickness);
+        field("CarrierThickness", &StackedGuideDesign::carrierThickness);
+        field("BoneModelHeight", &StackedGuideDesign::modelHeight);
+        field("LowProfileCarrierGuide", &StackedGuideDesign::lowProfile);
+        field("FixationBaseTolerance", &StackedGuideDesign::baseTolerance);
+        field("ProsthesisOutlineControlPoints", &StackedGuideDesign::outline);
+        field("ProsthesisOutlineToleranceOffset", &StackedGuideDesign::outlineTolerance);
+        field("OsteotomyGuideBar", &StackedGuideDesign::bar);
+    }
+};
+
+namespace StackedGuideWorkflow {
+
+/// The planes; the user moves the first one, and the others follow it.
+inline constexpr Role Plane{"BoneReductionLevelId", TCADObjectType{199}, "Bone Reduction Level"};
+inline constexpr Role CarrierPlane{"CarrierGuidePlaneId", TCADObjectType{199}, "Carrier Guide"};
+
+/// What the plan has, each by the number of its site. Of bores a site may have several, 1000 apart.
+inline constexpr Role Pin{"PinId", TCADObjectType{33}, "Pin"};
+inline constexpr Role Implant{"ImplantId", TCADObjectType{22}, "Implant"};
+inline constexpr Role Sleeve{"SleeveId", TCADObjectType{35}, "Sleeve"};
+inline constexpr Role Bore{"ExtrusionId", TCADObjectType{37}, "Extrusion Upper"};
+inline constexpr int NextBore = 1000;
+
+inline constexpr Role Shell{"GuideReconstructionId", TCADObjectType::Guide, "Guide"};
+inline constexpr Role PinGuide{"PinGuideId", TCADObjectType{204}, "Pin Guide"};
+inline constexpr Role Base{"OsteotomyGuideId", TCADObjectType{205}, "Fixation Base"};
+inline constexpr Role Platform{"PlatformId", TCADObjectType{206}, "Osteotomy Guide"};
+inline constexpr Role Carrier{"CarrierGuideId", TCADObjectType{208}, "Carrier Guide"};
+inline constexpr Role ReducedModel{"ReducedModelId", TCADObjectType{207}, "Reduced Model"};
+inline constexpr Role PinSupport{"PinSupportId", TCADObjectType{34}, "Pin Support"};
+inline constexpr Role SleeveSupport{"SleeveSupportId", TCADObjectType{34}, "Sleeve Support"};
+inline constexpr Role Bar{"OsteotomyConnectorId", TCADObjectType{56}, "Connector"};
+/// The jaw with the gap that guides keep to it.
+inline constexpr Role Clearance{"ClearanceId", TCADObjectType{202}, "Blockout Anatomy"};
+
+enum Step : int {
+    PathOfInsertion = 0,
+    GuidePlanes = 1,
+    CreatePinGuide = 2,
+    PinSupportDesign = 3,
+    SleeveIndexing = 4,
+    ConnectorBars = 5,
+    CarrierOutline = 9,
+    ExportData = 11,
+    EditObject = 13,
+    EditGuides = 14,
+};
+
+/// Of a set of the first kind, and of one for bone reduction.
+const Workflow<StackedGuideDesign>& Table();
+const Workflow<StackedGuideDesign>& ReductionTable();
+
+/// The kinds of guides between which the ways out of the first steps lead: whether they are combined.
+std::pair<StackedGuideDesign::Kind, bool> KindOf(const StackedGuideDesign& design, int choice);
+/// Why guides of that kind can't be made with the pins of the plan; otherwise empty.
+QString FindUnfitPins(const StackedGuideDesign& design, StackedGuideDesign::Kind kind);
+
+/// Lays the bone reduction level through four places on the jaw.
+Act<StackedGuideDesign> SetPlane(const std::vector<ml::vec3d>& places);
+/// Where the planes are now. Only with the first one.
+stacked::GuideLevels LevelsOf(const StackedGuideDesign& design);
+
+/// Grows the shell of which the pieces are cut.
+Act<StackedGuideDesign> MakeShell(const std::vector<GuideWorkflow::Area>& areas, const GuideShape& shape);
+/// Of that pin or implant; or of all of its kind.
+Act<StackedGuideDesign> SetSupport(int site, const StackedSite& values, bool forAll);
+Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float tolerance);
+/// The bar that joins the supports is laid like that.
+Act<StackedGuideDesign> LayBar(const BarPath& path);
+
+void Register();
+
+}  // namespace StackedGuideWorkflow

@@ -1,0 +1,57 @@
+#include "VexelCAD/reconstructions/stackedguides/StackedSites.h"
+
+#include "VexelCAD/reconstructions/engine/DesignKind.h"
+
+namespace {
+
+/// Each value with the name of its element.
+void Values(auto& site, auto&& value) {
+    value("Name", site.name);
+    value("SleeveManufacturer", site.sleeveMaker);
+    value("SleeveModel", site.sleeveModel);
+    value("IsPin", site.isPin);
+    value("Origin", site.sleeve.Origin);
+    value("Direction", site.sleeve.Direction);
+    value("BiDirection", site.sleeve.Across);
+    value("DefaultDiameter", site.sleeve.Diameter);
+    value("Length", site.sleeve.Height);
+    value("SleeveDiameter", site.sleeveDiameter);
+    value("Create", site.create);
+    value("Parametric", site.parametric);
+    value("HoleDiameter", site.holeDiameter);
+    value("Diameter", site.shape.Diameter);
+    value("Angle", site.shape.Angle);
+    value("TopSleeveRoundness", site.shape.Roundness);
+    value("NumberOfNotches", site.shape.Notches);
+    value("NotchesHeight", site.shape.NotchesHeight);
+    value("NotchesThickness", site.shape.NotchesThickness);
+    value("NotchesLength", site.shape.NotchesLength);
+    value("NotchesRotation", site.shape.NotchesRotation);
+}
+
+}  // namespace
+
+void StackedSites::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
+    QDomElement all = document.createElement(name);
+    parent.appendChild(all);
+    for (const auto& [number, site] : *this) {
+        QDomElement own = document.createElement("Support");
+        own.setAttribute("Key", number);
+        all.appendChild(own);
+        Values(site,
+               [&](const char* element, const auto& value) { DesignStorage::Write(document, own, element, value); });
+    }
+}
+
+void StackedSites::Read(const QDomElement& element) {
+    clear();
+    for (QDomElement own = element.firstChildElement(); !own.isNull(); own = own.nextSiblingElement()) {
+        bool known = false;
+        const int number = own.attribute("Key").toInt(&known);
+        if (!known) continue;
+        Values((*this)[number], [&](const char* name, auto& value) {
+            if (const QDomElement stored = own.firstChildElement(name); !stored.isNull())
+                DesignStorage::Read(stored, value);
+        });
+    }
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QDomDocument>
+#include <map>
+
+#include "VexelCAD/library/stackedguides/GuideSupports.h"
+#include "VexelCAD/reconstructions/engine/Design.h"
+
+/// An implant or a pin of the plan, and the support that a stacked guide gets for it.
+struct StackedSite {
+    QString name, sleeveMaker, sleeveModel;  ///< as the plan has them
+    bool isPin = false;
+    GuideSleeve sleeve;
+    float sleeveDiameter = 0;  ///< of what is cut out for it, at its widest
+    bool create = true;
+    bool parametric = false;  ///< a round hole in place of what the sleeve's library cuts out
+    float holeDiameter = 0;   ///< of that
+    stacked::SupportShape shape;
+
+    bool operator==(const StackedSite&) const = default;
+};
+
+/// By their numbers: an implant's tooth, and above 100 for pins.
+struct StackedSites : std::map<int, StackedSite> {
+    void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
+    void Read(const QDomElement& element);
+};
+
+/// What is planned, for a jaw.
+struct StackedPlan {
+    StackedSites sites;
+    std::map<Part, MeshPtr> bodies;  ///< of the roles in StackedGuideWorkflow.h
+};

@@ -1,0 +1,67 @@
+#include "VexelView/cad/stackedguides/FinishPanels.h"
+
+#include <QListWidget>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/ListStates.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+
+using namespace StackedGuideWorkflow;
+
+std::vector<std::pair<Role, QString>> GuidesToExport(const StackedGuideDesign& design) {
+    const std::pair<Role, const char*> all[]{
+        {Base, "BRG1"}, {PinGuide, "DG1"}, {Platform, "ISG1"}, {Carrier, "MPG1"}, {ReducedModel, nullptr}};
+    std::vector<std::pair<Role, QString>> guides;
+    for (const auto& [role, own] : all)
+        if (design.Mesh(role)) guides.emplace_back(role, design.isReduction && own ? own : role.name);
+    return guides;
+}
+
+EditGuidesPanel::EditGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : StackedPanel(workflow, form, parent), m_list(Named(new QListWidget, "lstGuides")) {
+    m_list->setMaximumHeight(adjustHeight(120));
+    m_items->addWidget(m_list);
+    for (const auto& [role, name] : GuidesToExport(Design())) {
+        m_guides.push_back(role);
+        m_list->addItem(QObject::tr(role.name));
+    }
+    connect(m_list, &QListWidget::currentRowChanged, this, [this](int row) {
+        ShowListStates(*m_list);
+        dispatch([this, row] { Edit(row); });
+    });
+    m_list->setCurrentRow(0);
+}
+
+/// It is shown alone, so that nothing hides its inner side.
+void EditGuidesPanel::Edit(int row) {
+    if (row < 0) return;
+    delete std::exchange(m_tools, nullptr);
+    for (std::size_t i = 0; i < m_guides.size(); ++i)
+        if (xMeshLabel* const guide = Find(m_guides[i])) guide->SetVisibility(static_cast<int>(i) == row, false);
+    if (xMeshLabel* const guide = Find(m_guides[row])) m_items->addWidget(m_tools = MakeEditPanel(*guide, this), 1);
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
+ExportGuidesPanel::ExportGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : StackedPanel(workflow, form, parent) {
+    QToolButton* const write =
+        page::Button(m_items, "btnExport", Design().isReduction ? tr("Export BRG Guides") : tr("Export Vadora Guides"));
+    connect(write, &QToolButton::clicked, this, [this] { dispatch([this] { Write(); }); });
+    m_items->addStretch();
+}
+
+void ExportGuidesPanel::Write() {
+    const StackedGuideDesign design = Design();
+    std::vector<ExportPart> parts;
+    for (const auto& [role, name] : GuidesToExport(design))
+        parts.push_back(ExportPart::Stl(QString(name).replace(' ', '_'), design.Shared(role)));
+    ExportParts(m_workflow.GetName(), parts, m_form);
+}

@@ -1,0 +1,119 @@
+#include "VexelView/cad/stackedguides/ShellPanel.h"
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelView/cad/guides/RegionDrawing.h"
+#include "VexelView/cad/workflows/StepTool.h"
+
+using namespace StackedGuideWorkflow;
+
+namespace {
+
+/// The region goes down the outer side of the jaw, all along the arch, as far as the base does.
+void ReachDownToBase(OutlineNeeds& needs, const stacked::GuideLevels& levels) {
+    constexpr double Outside = 25, Apart = 5;
+    const ml::vec3d& up = levels.Reduction.z;
+    ml::vec3d middle;
+    for (const ml::vec3d& place : needs.Arch) middle += place / static_cast<double>(needs.Arch.size());
+    ml::vec3d last = needs.Arch.front();
+    for (std::size_t i = 1; i + 1 < needs.Arch.size(); ++i) {
+        const ml::vec3d& place = needs.Arch[i];
+        if (distance(place, last) < Apart) continue;
+        last = place;
+        ml::vec3d out = normalized(cross(needs.Arch[i + 1] - needs.Arch[i - 1], up));
+        if (dot(out, place - middle) < 0) out = -out;
+        const double height = levels.Base / 2 - dot(place - levels.Reduction.origin, up);
+        needs.Pins.push_back({place + up * height + out * Outside, -out, -levels.Base});
+    }
+}
+
+}  // namespace
+
+ShellPanel::ShellPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : StackedPanel(workflow, form, parent) {
+    if (Design().kind == StackedGuideDesign::Kind::Lite) m_params.SetPerimeterThicknessEmit(6, false);
+    m_params.SplineMode.InvokeCallback = [this] { SetMode(TAreaSelectionMode::Spline); };
+    m_params.BrushMode.InvokeCallback = [this] { SetMode(TAreaSelectionMode::Brush); };
+    m_params.LassoMode.InvokeCallback = [this] { SetMode(TAreaSelectionMode::Lasso); };
+    m_params.ToolSizeSlider.ChangedCallback = [this](float, float) { FollowTool(); };
+    m_params.ResetRegion.InvokeCallback = [this] {
+        if (Tool()) Tool()->GetArea().ClearSelection();
+    };
+    m_params.AssistedRegionGeneration.InvokeCallback = [this] { dispatch([this] { Propose(); }); };
+    m_params.CreateGuide.InvokeCallback = [this] { dispatch([this] { Create(); }); };
+    m_params.DeleteGuide.InvokeCallback = [this] {
+        dispatch([this] {
+            const Act<StackedGuideDesign> remove = [](StackedGuideDesign& design, Job&) -> Status {
+                design.meshes.erase({Shell, 0});
+                return {};
+            };
+            Change(tr("Delete Guide"), {remove});
+            Follow();
+        });
+    };
+    StartStepTool<xDrawSurgicalGuideWidget>(Find(Roles::BlockoutSurface));
+    FollowTool();
+    AddControls(m_params);
+    m_items->addStretch();
+    Follow();
+}
+
+ShellPanel::~ShellPanel() {
+    if (Tool()) Tool()->SelectionModeChanged = {};
+    EndStepTool<xDrawSurgicalGuideWidget>();
+    for (QWidget* const controls : m_controls) delete controls;
+}
+
+xDrawSurgicalGuideWidget* ShellPanel::Tool() const {
+    return FindStepTool<xDrawSurgicalGuideWidget>();
+}
+
+void ShellPanel::SetMode(TAreaSelectionMode mode) {
+    if (!Tool()) StartStepTool<xDrawSurgicalGuideWidget>(Find(Roles::BlockoutSurface));
+    if (Tool()) Tool()->GetArea().SetMode(mode);
+    FollowTool();
+}
+
+void ShellPanel::FollowTool() {
+    if (!Tool()) return;
+    Tool()->GetArea().SetToolSize(m_params.ToolSizeSlider.Value);
+    const auto show = [this](TAreaSelectionMode mode) {
+        m_params.SetSplineModeState(mode == TAreaSelectionMode::Spline);
+        m_params.SetBrushModeState(mode == TAreaSelectionMode::Brush);
+        m_params.SetLassoModeState(mode == TAreaSelectionMode::Lasso);
+    };
+    Tool()->SelectionModeChanged = show;
+    show(Tool()->GetArea().GetMode());
+}
+
+void ShellPanel::Propose() {
+    const StackedGuideDesign design = Design();
+    OutlineNeeds needs;
+    needs.Up = design.up;
+    for (const auto& [number, site] : design.sites)
+        (site.isPin ? needs.Pins : needs.Implants)
+            .push_back({site.sleeve.Origin, site.sleeve.Direction, site.sleeve.Diameter});
+    const auto outline =
+        ProposeRegion(m_form, design.Mesh(Roles::Model), design.Mesh(Roles::BlockoutSurface), std::move(needs),
+                      [levels = LevelsOf(design)](OutlineNeeds& all) { ReachDownToBase(all, levels); });
+    if (!outline) return;
+    SetMode(TAreaSelectionMode::Spline);
+    if (Tool()) Tool()->GetArea().GetCurve().SetControlPoints(*outline, true);
+}
+
+void ShellPanel::Create() {
+    const auto areas = TakeMarkedAreas(Tool());
+    if (!areas) return;
+    GuideShape shape;
+    shape.Offset = m_params.Offset.Value;
+    shape.MaxThickness = m_params.MaxThickness.Value;
+    shape.PerimeterThickness = m_params.PerimeterThickness.Value;
+    Change(tr("Create Guide"), {MakeShell(*areas, shape)});
+    Follow();
+}
+
+void ShellPanel::Follow() {
+    m_params.SetDeleteGuideEnable(Find(Shell) != nullptr);
+    if (xMeshLabel* const shell = Find(Shell)) shell->SetPickable(false, false);
+}

@@ -1,0 +1,23 @@
+#include "VexelView/cad/stackedguides/StackedPanel.h"
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "foundation/widgets/Succeeded.h"
+
+StackedPanel::StackedPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : QWidget(parent), m_workflow(workflow), m_form(form), m_items(new QVBoxLayout(this)) {
+    m_items->setContentsMargins(0, 0, 0, 0);
+    LookAtJaw(Design().jaw);
+}
+
+StackedPanel::~StackedPanel() = default;
+
+bool StackedPanel::Change(const QString& what, const std::vector<Act<StackedGuideDesign>>& acts) {
+    return Succeeded(m_workflow.Change(what, acts), what);
+}
+
+void StackedPanel::AddControls(QObject& params) {
+    m_items->addWidget(m_controls.emplace_back(new TActiveToolWidget(&params, this)));
+}

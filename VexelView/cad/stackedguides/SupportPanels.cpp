@@ -1,0 +1,157 @@
+#include "VexelView/cad/stackedguides/SupportPanels.h"
+
+#include <QListWidget>
+#include <QVBoxLayout>
+
+#include "VexelView/cad/workflows/ListStates.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+
+using namespace StackedGuideWorkflow;
+
+SupportsPanel::SupportsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent, bool pins)
+    : StackedPanel(workflow, form, parent), m_pins(pins), m_list(Named(new QListWidget, "lstPins")) {
+    m_list->setMaximumHeight(adjustHeight(110));
+    m_items->addWidget(m_list);
+}
+
+int SupportsPanel::Number() const {
+    const auto row = static_cast<std::size_t>(m_list->currentRow());
+    return row < m_numbers.size() ? m_numbers[row] : 0;
+}
+
+void SupportsPanel::List() {
+    for (const auto& [number, site] : Design().sites)
+        if (site.isPin == m_pins) {
+            m_numbers.push_back(number);
+            m_list->addItem(site.name);
+        }
+    connect(m_list, &QListWidget::currentRowChanged, this, [this] {
+        ShowListStates(*m_list);
+        if (!Number()) return;
+        const StackedGuideDesign design = Design();
+        m_showing = true;
+        Show(design.sites.at(Number()));
+        m_showing = false;
+    });
+    m_list->setCurrentRow(0);
+}
+
+void SupportsPanel::Apply(bool toAll) {
+    if (!Number() || m_showing) return;
+    StackedSite site = Design().sites.at(Number());
+    Take(site);
+    Change(m_pins ? tr("Pin Support") : tr("Sleeve Supports"), {SetSupport(Number(), site, toAll)});
+    m_showing = true;
+    Show(Design().sites.at(Number()));
+    m_showing = false;
+}
+
+PinSupportsPanel::PinSupportsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : SupportsPanel(workflow, form, parent, true) {
+    const auto apply = [this] { dispatch([this] { Apply(false); }); };
+    for (auto* const choice : {&m_params.CreatePinSupport, &m_params.ParametricPinHole})
+        choice->ChangedCallback = [apply](bool, bool) { apply(); };
+    for (auto* const number : {&m_params.PinSleeveSupport, &m_params.PinSleeveSupportAngle, &m_params.PinHoleDiameter})
+        number->ChangedCallback = [apply](float, float) { apply(); };
+    m_params.ApplyToAll.InvokeCallback = [this] { dispatch([this] { Apply(true); }); };
+    m_params.RestoreDefaultSettings.InvokeCallback = [this] {
+        m_params.SetCreatePinSupportEmit(true, true);
+        m_params.SetPinSleeveSupportEmit(m_params.PinSleeveSupport.Default, true);
+        m_params.SetPinSleeveSupportAngleEmit(0, true);
+        m_params.SetParametricPinHoleEmit(false, true);
+        m_params.SetPinHoleDiameterEmit(m_params.PinHoleDiameter.Default, true);
+        dispatch([this] { Apply(false); });
+    };
+    AddControls(m_params);
+    m_items->addStretch();
+    List();
+}
+
+PinSupportsPanel::~PinSupportsPanel() {
+    for (QWidget* const controls : m_controls) delete controls;
+}
+
+void PinSupportsPanel::Take(StackedSite& site) const {
+    site.create = m_params.CreatePinSupport.Value;
+    site.shape.Diameter = m_params.PinSleeveSupport.Value;
+    site.shape.Angle = m_params.PinSleeveSupportAngle.Value;
+    site.parametric = m_params.ParametricPinHole.Value;
+    site.holeDiameter = m_params.PinHoleDiameter.Value;
+}
+
+void PinSupportsPanel::Show(const StackedSite& site) {
+    m_params.SetCreatePinSupportEmit(site.create, false);
+    m_params.SetPinSleeveSupportEmit(site.shape.Diameter, false);
+    m_params.SetPinSleeveSupportAngleEmit(site.shape.Angle, false);
+    m_params.SetParametricPinHoleEmit(site.parametric, false);
+    m_params.SetPinHoleDiameterEmit(site.holeDiameter, false);
+    m_params.SetPinSleeveSupportEnable(site.create);
+    m_params.SetPinSleeveSupportAngleEnable(site.create);
+    m_params.SetParametricPinHoleEnable(site.create);
+    m_params.SetPinHoleDiameterEnable(site.create && site.parametric);
+}
+
+SleeveSupportsPanel::SleeveSupportsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : SupportsPanel(workflow, form, parent, false) {
+    const auto apply = [this] { dispatch([this] { Apply(false); }); };
+    for (auto* const choice : {&m_params.CreateSleeveSupport, &m_params.ParametricSleeveHole})
+        choice->ChangedCallback = [apply](bool, bool) { apply(); };
+    for (auto* const number : {&m_params.SleeveSupport, &m_params.SleeveSupportAngle, &m_params.NotchesHeight,
+                               &m_params.NotchesLength, &m_params.NotchesRotation, &m_params.SleeveHoleDiameter})
+        number->ChangedCallback = [apply](float, float) { apply(); };
+    m_params.Notches.ChangedCallback = [apply](int, int) { apply(); };
+    m_params.ApplyToAll.InvokeCallback = [this] { dispatch([this] { Apply(true); }); };
+    m_params.RestoreDefaultSettings.InvokeCallback = [this] {
+        if (!Number()) return;
+        StackedSite site = Design().sites.at(Number());
+        site.create = true;
+        site.parametric = false;
+        site.holeDiameter = site.sleeveDiameter;
+        site.shape = {.Diameter = static_cast<float>(site.sleeve.Diameter)};
+        Show(site);
+        dispatch([this] { Apply(false); });
+    };
+    const bool isReduction = Design().isReduction;
+    m_params.SetSleeveSupportAngleVisible(isReduction);
+    m_params.SetNotchesVisible(!isReduction);
+    m_params.SetNotchesHeightVisible(!isReduction);
+    m_params.SetNotchesLengthVisible(!isReduction);
+    m_params.SetNotchesRotationVisible(!isReduction);
+    AddControls(m_params);
+    m_items->addStretch();
+    List();
+}
+
+SleeveSupportsPanel::~SleeveSupportsPanel() {
+    for (QWidget* const controls : m_controls) delete controls;
+}
+
+void SleeveSupportsPanel::Take(StackedSite& site) const {
+    site.create = m_params.CreateSleeveSupport.Value;
+    site.parametric = m_params.ParametricSleeveHole.Value;
+    site.holeDiameter = m_params.SleeveHoleDiameter.Value;
+    site.shape.Diameter = m_params.SleeveSupport.Value;
+    site.shape.Angle = m_params.SleeveSupportAngle.Value;
+    site.shape.Notches = m_params.Notches.Selected;
+    site.shape.NotchesHeight = m_params.NotchesHeight.Value;
+    site.shape.NotchesLength = m_params.NotchesLength.Value;
+    site.shape.NotchesRotation = m_params.NotchesRotation.Value;
+}
+
+void SleeveSupportsPanel::Show(const StackedSite& site) {
+    m_params.SetCreateSleeveSupportEmit(site.create, false);
+    m_params.SetSleeveSupportEmit(site.shape.Diameter, false);
+    m_params.SetWallText(QString("Th %1 mm").arg((site.shape.Diameter - site.sleeveDiameter) / 2, 0, 'f', 2));
+    m_params.SetSleeveSupportAngleEmit(site.shape.Angle, false);
+    m_params.SetNotchesSelectedEmit(site.shape.Notches, false);
+    m_params.SetNotchesHeightEmit(site.shape.NotchesHeight, false);
+    m_params.SetNotchesLengthEmit(site.shape.NotchesLength, false);
+    m_params.SetNotchesRotationEmit(site.shape.NotchesRotation, false);
+    m_params.SetParametricSleeveHoleEmit(site.parametric, false);
+    m_params.SetSleeveHoleDiameterEmit(site.holeDiameter, false);
+    m_params.SetSleeveSupportEnable(site.create);
+    m_params.SetNotchesEnable(site.create);
+    m_params.SetParametricSleeveHoleEnable(site.create);
+    m_params.SetSleeveHoleDiameterEnable(site.create && site.parametric);
+}
