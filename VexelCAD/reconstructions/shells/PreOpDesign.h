@@ -5,24 +5,24 @@
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 
 /// What takes the place of a tooth, and where its shape comes from.
-enum class ToothKind : int { LibraryCrown = 0, LibraryPontic = 1, SegmentedCrown = 6, SegmentedPontic = 7, Skip = 8 };
+enum class ShellTooth : int { LibraryCrown = 0, LibraryPontic = 1, SegmentedCrown = 6, SegmentedPontic = 7, Skip = 8 };
 
-inline bool IsSegmented(ToothKind kind) {
-    return kind == ToothKind::SegmentedCrown || kind == ToothKind::SegmentedPontic;
+inline bool IsSegmented(ShellTooth kind) {
+    return kind == ShellTooth::SegmentedCrown || kind == ShellTooth::SegmentedPontic;
 }
-inline bool IsPonticKind(ToothKind kind) {
-    return kind == ToothKind::LibraryPontic || kind == ToothKind::SegmentedPontic;
+inline bool IsPonticKind(ShellTooth kind) {
+    return kind == ShellTooth::LibraryPontic || kind == ShellTooth::SegmentedPontic;
 }
 
 /// Crowns for teeth that aren't prepared yet.
 struct PreOpDesign : ShellDesign {
     ToothLabels labels;          ///< of the scan
-    PerTooth<int> kinds;         ///< as ToothKind
+    PerTooth<int> kinds;         ///< as ShellTooth
     AbutmentPlans preparations;  ///< virtual ones; only their parameters count. Without one a crown stands on the neck
 
-    ToothKind KindOf(int tooth) const {
+    ShellTooth KindOf(int tooth) const {
         const auto known = kinds.find(tooth);
-        return known == kinds.end() ? ToothKind::Skip : static_cast<ToothKind>(known->second);
+        return known == kinds.end() ? ShellTooth::Skip : static_cast<ShellTooth>(known->second);
     }
     Result<xPolyDataPtr> Prepare(int tooth, Job& job) const override;
 

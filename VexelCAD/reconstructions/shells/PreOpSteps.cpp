@@ -63,9 +63,9 @@ Status TakeSegmentedCrowns(CrownDesign& crowns, Job&) {
     for (const auto& [tooth, chosen] : design.teeth) {
         const MeshPtr crown = own.Shared(SegmentationWorkflow::Crown, tooth);
         const bool pontic = chosen.type == Tooth::Type::Pontic;
-        design.kinds[tooth] = static_cast<int>(crown ? pontic ? ToothKind::SegmentedPontic : ToothKind::SegmentedCrown
-                                               : pontic ? ToothKind::LibraryPontic
-                                                        : ToothKind::Skip);
+        design.kinds[tooth] = static_cast<int>(crown ? pontic ? ShellTooth::SegmentedPontic : ShellTooth::SegmentedCrown
+                                               : pontic ? ShellTooth::LibraryPontic
+                                                        : ShellTooth::Skip);
         if (!crown) continue;
         const MeshPtr natural = design.meshes[{Natural, tooth}] = Copy(*crown);
         found.push_back({tooth, natural.get(), up});
@@ -97,7 +97,7 @@ Status TakeSegmentedCrowns(CrownDesign& crowns, Job&) {
 Status TakeKinds(CrownDesign& crowns, Job&) {
     const PreOpDesign& design = Own(crowns);
     for (const auto& [tooth, kind] : design.kinds)
-        if (design.KindOf(tooth) == ToothKind::Skip)
+        if (design.KindOf(tooth) == ShellTooth::Skip)
             crowns.teeth.erase(tooth);
         else
             crowns.teeth[tooth].type = IsPonticKind(design.KindOf(tooth)) ? Tooth::Type::Pontic : Tooth::Type::Crown;
@@ -131,7 +131,7 @@ Status LayOver(PreOpDesign& design, int tooth) {
         (axis == 0 ? fill.x : axis == 1 ? fill.y : fill.z)[axis] = scale;
         fill.origin[axis] = to[2 * axis] - scale * from[2 * axis];
     }
-    const bool pontic = design.KindOf(tooth) == ToothKind::LibraryPontic;
+    const bool pontic = design.KindOf(tooth) == ShellTooth::LibraryPontic;
     xPolyDataPtr placed = teeth::PlacedTooth((pontic ? (*library)->pontic : (*library)->crown).get(), pose * fill);
     FitToTooth(*placed, {tooth, {}, natural});
     design.Set(Crown, tooth, std::move(placed));
@@ -180,11 +180,11 @@ Result<xPolyDataPtr> PreOpSteps::MakeGum(const CrownDesign& design, Job& job) {
     return thimbles::TakeTeethOff(design.Mesh(Model), static_cast<const PreOpDesign&>(design).labels, gone, job);
 }
 
-Act<CrownDesign> PreOpSteps::SetKind(int tooth, ToothKind kind) {
+Act<CrownDesign> PreOpSteps::SetKind(int tooth, ShellTooth kind) {
     return [=](CrownDesign& crowns, Job&) -> Status {
         PreOpDesign& design = Own(crowns);
         if (!design.kinds.count(tooth)) return {};
-        if (!design.Mesh(Natural, tooth) && kind != ToothKind::LibraryPontic && kind != ToothKind::Skip)
+        if (!design.Mesh(Natural, tooth) && kind != ShellTooth::LibraryPontic && kind != ShellTooth::Skip)
             return OfTooth(tooth, {Failure::Kind::BadInput,
                                    QT_TR_NOOP("The scan doesn't have it, so it can only become a pontic.")});
         design.kinds[tooth] = static_cast<int>(kind);

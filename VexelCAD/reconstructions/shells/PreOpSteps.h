@@ -12,7 +12,7 @@ enum Step : int { CrownSegmentation = 0, ToothTypeSelection = 1, TeethPlacement 
 void Add(WorkflowTable& table);
 
 /// Refuses the shape of a tooth that the scan doesn't have.
-Act<CrownDesign> SetKind(int tooth, ToothKind kind);
+Act<CrownDesign> SetKind(int tooth, ShellTooth kind);
 
 /// The jaw without the teeth that are replaced, and with gum over their places.
 Result<xPolyDataPtr> MakeGum(const CrownDesign& design, Job& job);

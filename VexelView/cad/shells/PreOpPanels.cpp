@@ -30,11 +30,11 @@ PreOpDesign DesignOf(const xReconstruction& workflow, int jaw) {
 
 ToothTypesPanel::ToothTypesPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent, true) {
     for (const auto& [kind, name, text] :
-         {std::tuple(ToothKind::SegmentedCrown, "btnSegmentedCrown", tr("Segmented Crown")),
-          {ToothKind::SegmentedPontic, "btnSegmentedPontic", tr("Segmented Pontic")},
-          {ToothKind::LibraryCrown, "btnLibraryCrown", tr("Crown Form Library")},
-          {ToothKind::LibraryPontic, "btnLibraryPontic", tr("Pontic From Library")},
-          {ToothKind::Skip, "btnSkip", tr("Skip")}}) {
+         {std::tuple(ShellTooth::SegmentedCrown, "btnSegmentedCrown", tr("Segmented Crown")),
+          {ShellTooth::SegmentedPontic, "btnSegmentedPontic", tr("Segmented Pontic")},
+          {ShellTooth::LibraryCrown, "btnLibraryCrown", tr("Crown Form Library")},
+          {ShellTooth::LibraryPontic, "btnLibraryPontic", tr("Pontic From Library")},
+          {ShellTooth::Skip, "btnSkip", tr("Skip")}}) {
         m_kinds[kind] = page::Button(m_items, name, text, true);
         connect(
             m_kinds[kind], &QToolButton::clicked, this,
@@ -58,12 +58,12 @@ void ToothTypesPanel::OnToothChosen() {
     const bool standing = design.Mesh(Natural, Tooth());
     for (const auto& [kind, button] : m_kinds) {
         button->setChecked(kind == design.KindOf(Tooth()));
-        button->setEnabled(standing || kind == ToothKind::LibraryPontic || kind == ToothKind::Skip);
+        button->setEnabled(standing || kind == ShellTooth::LibraryPontic || kind == ShellTooth::Skip);
     }
 }
 
 bool ToothTypesPanel::IsDone(const CrownDesign& design, int tooth) const {
-    return DesignOf(m_workflow, design.jaw).KindOf(tooth) != ToothKind::Skip;
+    return DesignOf(m_workflow, design.jaw).KindOf(tooth) != ShellTooth::Skip;
 }
 
 PreOpDirectionsPanel::PreOpDirectionsPanel(CrownReconstruction& workflow, QWidget* parent)

@@ -13,7 +13,7 @@ private:
     bool IsDone(const CrownDesign& design, int tooth) const override;
     PreOpDesign Own() const;
 
-    std::map<ToothKind, QToolButton*> m_kinds;
+    std::map<ShellTooth, QToolButton*> m_kinds;
 };
 
 /// In which direction each crown comes off.
