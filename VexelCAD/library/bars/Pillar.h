@@ -1,7 +1,7 @@
 #pragma once
 
-#include "VexelCAD/library/abutments/Rings.h"
-#include "VexelCAD/library/bars/Spacer.h"
+#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/frame.h"
 
 /// The tube around a screw's channel. Lengths in mm.
 struct TPillarTubeParams {
@@ -22,12 +22,5 @@ namespace bars {
 xPolyDataPtr MakePillar(const TPillarTubeParams& params, const ml::frame& place);
 /// What its bore takes away, from `below` its foot to `above` its top.
 xPolyDataPtr MakeBore(const TPillarTubeParams& params, const ml::frame& place, float below, float above);
-
-/// The outside of a spacer as a crown is made for it: open below, where its rim is.
-xPolyDataPtr MakeCap(const TSpacerParams& params, const ml::frame& place);
-abutments::Ring RimOf(xPolyData& cap);
-
-/// Points on a circle around the upright axis.
-abutments::Ring MakeCircle(double radius, double height, const ml::frame& place);
 
 }  // namespace bars

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/abutments/Rings.h"
 #include "VexelCAD/library/ml/frame.h"
 
 /// The room that a denture leaves around what stands on a bar: a cap on a flange. Lengths in mm.
@@ -20,5 +20,12 @@ namespace bars {
 TSpacerParams SpacerFor(float marginRadius, float room);
 /// A closed body; the margin lies around the frame's origin. Roundings are as large as there is room for them.
 xPolyDataPtr MakeSpacer(const TSpacerParams& params, const ml::frame& place);
+
+/// Its outside as a crown is made for it: open below, where its rim is. It never widens upwards.
+xPolyDataPtr MakeCap(const TSpacerParams& params, const ml::frame& place);
+abutments::Ring RimOf(xPolyData& cap);
+
+/// Points on a circle around the upright axis.
+abutments::Ring MakeCircle(double radius, double height, const ml::frame& place);
 
 }  // namespace bars

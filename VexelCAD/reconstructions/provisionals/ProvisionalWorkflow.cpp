@@ -89,7 +89,7 @@ Status StartPosts(CrownDesign& design, Job&) {
 }
 
 void MakeSpacer(CrownDesign& design, int tooth) {
-    design.Set(Spacer, tooth, bars::MakeCap(Own(design).posts.at(tooth).spacer, FrameOf(design, tooth)));
+    design.Set(Spacer, tooth, bars::MakeSpacer(Own(design).posts.at(tooth).spacer, FrameOf(design, tooth)));
 }
 
 void MakePillar(CrownDesign& design, int tooth) {
@@ -109,11 +109,10 @@ Status MakeSpacers(CrownDesign& design, Job&) {
 /// What the bridge is glued onto is a prepared tooth to it. All spacers together give the way in which it goes on.
 Status PrepareBridge(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
-        const MeshPtr spacer = design.Shared(Spacer, tooth);
-        if (!spacer)
+        if (!design.Mesh(Spacer, tooth))
             return OfTooth(tooth, {Failure::Kind::NotFound, QObject::tr("The spacer is missing.").toStdString()});
-        design.meshes[{Prepared, tooth}] = spacer;
-        design.margins[tooth].points = bars::RimOf(*spacer);
+        design.Set(Prepared, tooth, bars::MakeCap(Own(design).posts.at(tooth).spacer, FrameOf(design, tooth)));
+        design.margins[tooth].points = bars::RimOf(*design.Mesh(Prepared, tooth));
     }
     return FindBestDirection({})(design, job);
 }

@@ -24,7 +24,7 @@ enum Step : int {
 inline constexpr Role Abutment{"IPAbutmentId", TCADObjectType{52}, "Abutment"};
 /// The circle, to look at.
 inline constexpr Role Margin{"MarginLineId", TCADObjectType::Generic, "Margin Line"};
-/// What a bridge without a bar is glued onto.
+/// What a bridge without a bar is glued onto, as closed bodies.
 inline constexpr Role Spacer{"SpacersId", TCADObjectType{61}, "Spacer"};
 inline constexpr Role Pillar{"PillarsId", TCADObjectType{54}, "Pillar"};
 /// With its pillars.

@@ -1,6 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 
-#include "VexelCAD/library/bars/Pillar.h"
+#include "VexelCAD/library/bars/Spacer.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/library/bars/Pillar.h"
+#include "VexelCAD/library/bars/Spacer.h"
 #include "VexelCAD/tools/params/declare.h"
 
 class xILProvisionalMarginParams : public QObject {

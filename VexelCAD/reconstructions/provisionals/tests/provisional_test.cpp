@@ -75,7 +75,9 @@ TEST(Provisional, StandsOnPlannedImplantsWithoutABar) {
         TSpacerParams spacer = design.posts.at(tooth).spacer;
         spacer.BottomOffset = 0.7f;
         ASSERT_TRUE(SetSpacer(spacer, tooth)(design, Job::Silent()));
-        for (const ml::vec3f& p : bars::RimOf(*design.Mesh(Spacer, tooth))) {
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(Spacer, tooth))) << "it is printed as it is";
+        ASSERT_TRUE(Go(design, ProvisionalWorkflow::WaxupBridge));
+        for (const ml::vec3f& p : design.margins.at(tooth).points) {
             const double up = dot(ml::vec3d(p) - platform, axis);
             EXPECT_NEAR(up, 3 + 0.7, 0.01);
             EXPECT_NEAR(length(ml::vec3d(p) - platform - axis * up), 2.5, 0.01);
