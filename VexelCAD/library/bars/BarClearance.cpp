@@ -15,11 +15,11 @@ namespace {
 class Gum {
 public:
     explicit Gum(xPolyData* mesh)
-        : m_points(mesh->Points()), m_triangles(mesh->Triangles()), m_tree(m_points, m_triangles) {}
+        : m_points(mesh->Points()), m_triangles(mesh->Triangles()), m_tree(mesh->polygon_tree()) {}
 
     /// Far from the gum it isn't measured.
     float ClearanceOf(const vec3f& p, float farthest = 100) const {
-        const auto near = m_tree.closest(p, farthest * farthest);
+        const auto near = m_tree->closest(p, farthest * farthest);
         if (!near) return farthest;
         const auto& [a, b, c] = m_triangles[near.id];
         const vec3f normal = cross(m_points[b] - m_points[a], m_points[c] - m_points[a]);
@@ -32,7 +32,7 @@ public:
 private:
     decltype(std::declval<xPolyData>().Points()) m_points;
     decltype(std::declval<xPolyData>().Triangles()) m_triangles;
-    ml::rtree::triangles m_tree;
+    decltype(std::declval<xPolyData>().polygon_tree()) m_tree;
 };
 
 /// The control points between which a place of the bar lies, and how far along.

@@ -6,8 +6,10 @@
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <numeric>
 
 #include "VexelCAD/library/abutments/EmergenceProfile.h"
+#include "VexelCAD/library/bars/BarClearance.h"
 #include "VexelCAD/library/bars/BarPiece.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/bridges/Bridge.h"
@@ -183,6 +185,37 @@ xPolyDataPtr Close(const std::vector<std::vector<vec3f>>& rings, const ml::frame
     return body;
 }
 
+/// How far a bar reaches beside a place of its middle line.
+struct Side {
+    vec3d from, way;
+    double width;
+    vec3d Edge() const { return from + way * width; }
+};
+
+/// The edge goes around them in a curve.
+void KeepOffTeeth(xPolyData* scan, const ml::frame& frame, std::vector<Side>& sides) {
+    constexpr double Over = 3, Bend = 2;  // mm above the gum, where a tooth is wide, and along the edge
+    constexpr float Room = 0.5f;
+    std::vector<double> lacks;
+    for (const Side& one : sides) {
+        const vec3d from(frame.Out(one.from + vec3d(0, 0, Over))), way = frame.x * one.way.x + frame.y * one.way.y;
+        lacks.push_back(one.width - std::max(one.width / 2, FindFreeWay(scan, from, way, one.width, Room)));
+    }
+    const auto near = [&](const std::vector<double>& values, std::size_t i, double within) {
+        std::vector<double> found;
+        for (std::size_t k = 0; k < sides.size(); ++k)
+            if (distance(sides[i].Edge(), sides[k].Edge()) < within) found.push_back(values[k]);
+        return found;
+    };
+    std::vector<double> most, even;
+    for (std::size_t i = 0; i < sides.size(); ++i) most.push_back(std::ranges::max(near(lacks, i, Bend)));
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        const std::vector<double> own = near(most, i, Bend / 2);
+        even.push_back(std::reduce(own.begin(), own.end()) / static_cast<double>(own.size()));
+    }
+    for (std::size_t i = 0; i < sides.size(); ++i) sides[i].width -= even[i];
+}
+
 }  // namespace
 
 Result<std::vector<vec3f>> StartMargin(const std::vector<Support>& supports, const vec3f& axis, xPolyData* gum) {
@@ -203,23 +236,33 @@ Result<std::vector<vec3f>> StartMargin(const std::vector<Support>& supports, con
         const vec3d way = line[std::min(i + 1, line.size() - 1)] - line[i ? i - 1 : 0];
         return normalized(vec3d(way.y, -way.x, 0));
     };
-    std::vector<vec3d> outline;
+    const auto on = [&](const vec3d& place) {  // as high as the nearest implant's gum
+        const auto away = [&](const Support& one) {
+            const vec3d own = frame.In(one.place);
+            return std::hypot(own.x - place.x, own.y - place.y);
+        };
+        return vec3d(place.x, place.y, frame.In(std::ranges::min_element(supports, {}, away)->place).z);
+    };
+    std::vector<Side> sides;
     for (const double side : {1., -1.}) {
         for (std::size_t k = 0; k < line.size(); ++k) {
             const std::size_t i = side > 0 ? k : line.size() - 1 - k;
-            outline.push_back(line[i] + aside(i) * (side * line[i].z));
+            sides.push_back({on(line[i]), aside(i) * side, line[i].z});
         }
         const std::size_t end = side > 0 ? line.size() - 1 : 0;
-        const vec3d out = aside(end) * side, on(-out.y, out.x, 0);
+        const vec3d out = aside(end) * side, beyond(-out.y, out.x, 0);
         for (int i = 1; i < Around; ++i) {
             const double angle = std::numbers::pi * i / Around;
-            outline.push_back(line[end] + (out * std::cos(angle) + on * std::sin(angle)) * line[end].z);
+            sides.push_back({on(line[end]), out * std::cos(angle) + beyond * std::sin(angle), line[end].z});
         }
     }
+    KeepOffTeeth(gum, frame, sides);
     std::vector<vec3f> margin;
-    for (const vec3d& p : outline)
-        if (const auto height = abutments::GumHeight(gum, frame, vec3d(p.x, p.y, 0), 8))
-            margin.push_back(frame.Out({p.x, p.y, *height}));
+    for (const Side& one : sides) {
+        const vec3d edge = one.Edge();
+        if (const auto height = abutments::GumHeight(gum, frame, edge, 8))
+            margin.push_back(frame.Out({edge.x, edge.y, *height}));
+    }
     if (margin.size() < 3) return Fail(Failure::Kind::NotFound, "The scan has no gum around the implants.");
     return margin;
 }

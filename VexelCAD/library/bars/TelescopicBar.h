@@ -33,7 +33,8 @@ struct Support {
     ml::vec3f place;
     float radius;
 };
-/// A line around all of them, which stand in their order along the arch. Fails when the scan has no gum there.
+/// A line around all of them, which stand in their order along the arch. It keeps off standing teeth. Fails when the
+/// scan has no gum there.
 Result<std::vector<ml::vec3f>> StartMargin(const std::vector<Support>& supports, const ml::vec3f& axis, xPolyData* gum);
 
 /// The closed body, down to the gum, which may be null. A narrow one gets a smaller diameter in the plan, so that its

@@ -70,6 +70,37 @@ TEST(Foothold, TellsWhereAPartWasMovedTo) {
     EXPECT_FALSE(bars::FindPlace(part.get(), foothold));
 }
 
+TEST(TelescopicBar, GoesAroundAStandingTooth) {
+    // Level gum with the tooth behind the last implant.
+    constexpr int Wide = 90, Deep = 50;
+    constexpr float Tooth = 23, Radius = 4, High = 8;
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (int y = 0; y < Deep; ++y)
+        for (int x = 0; x < Wide; ++x) {
+            const long long i = std::ssize(points);
+            vec3f& p = points.emplace_back(x * 0.5f - 12, (y - Deep / 2) * 0.5f, 0.f);
+            if (std::hypot(p.x - Tooth, p.y) < Radius) p.z = High;
+            if (x + 1 == Wide || y + 1 == Deep) continue;
+            triangles.push_back({i, i + 1, i + Wide + 1});
+            triangles.push_back({i, i + Wide + 1, i + Wide});
+        }
+    const xPolyDataPtr gum = MakeMesh(points, triangles);
+    const auto margin = bars::StartMargin({{{0, 0, 0}, 4.3f}, {{16, 0, 0}, 4.3f}}, {0, 0, 1}, gum.get());
+    ASSERT_TRUE(margin) << margin.error().text;
+    float first = 0, last = 0;
+    for (const vec3f& p : *margin) {
+        EXPECT_LT(p.z, 0.01f) << "it climbs";
+        first = std::min(first, p.x), last = std::max(last, p.x);
+    }
+    EXPECT_NEAR(first, -4.3, 0.05) << "there it has its whole width";
+    EXPECT_NEAR(last, Tooth - Radius - 0.5, 0.5);
+    bars::TelescopicPlan plan{.margin = *margin, .axis = {0, 0, 1}, .top = {}, .topNormal = {}, .params = {}};
+    const auto bar = bars::MakeTelescopicBar(plan, nullptr);
+    ASSERT_TRUE(bar) << bar.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bar->get()));
+}
+
 TEST(TelescopicBar, HasItsTaperAllAround) {
     // A bent band, 6 mm wide, on gum that goes up and down.
     bars::TelescopicPlan plan{
