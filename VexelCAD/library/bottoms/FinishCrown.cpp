@@ -178,7 +178,9 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     if (solid->ComputeVolume() <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");
     if (xMeshLibrary::IsSelfIntersecting(solid.get(), job) &&
         (seat != Seat::Cavity || !CutCorners(solid.get(), rim, job)) && !job.IsCancelled())
-        return Fail(Failure::Kind::NoResult, "The crown's outside passes through its inside.");
+        return Fail(Failure::Kind::NoResult,
+                    "What the crown stands on comes through its outside. Make the crown wider there, or what it stands "
+                    "on smaller.");
     if (job.IsCancelled()) return Cancelled();
     if (solid->GetNumberOfRegions() != 1)
         return Fail(Failure::Kind::NoResult, "The crown would fall into several pieces.");
