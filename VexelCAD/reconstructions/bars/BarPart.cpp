@@ -33,15 +33,7 @@ void Visit(auto& part, auto&& member) {
     member("BaseAngledHeight", part.seat.BaseAngledHeight);
     member("MarginRadii", part.marginRadius);
     member("MarginHeight", part.marginHeight);
-    member("BottomOffset", part.spacer.BottomOffset);
-    member("BottomExtRadii", part.spacer.BottomExtRadii);
-    member("BottomIntRadii", part.spacer.BottomIntRadii);
-    member("BottomExtRoundness", part.spacer.BottomExtRoundness);
-    member("BottomIntRoundness", part.spacer.BottomIntRoundness);
-    member("BottomExtension", part.spacer.BottomExtension);
-    member("SpacerHeight", part.spacer.Height);
-    member("TopRadii", part.spacer.TopRadii);
-    member("TopRoundness", part.spacer.TopRoundness);
+    VisitSpacer(part.spacer, "SpacerHeight", member);
 }
 
 void VisitTelescopic(auto& plan, auto&& member) {

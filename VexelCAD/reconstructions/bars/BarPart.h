@@ -26,6 +26,19 @@ struct BarPart {
     bool operator==(const BarPart&) const = default;
 };
 
+/// The members of a spacer under the names that projects know.
+void VisitSpacer(auto& spacer, const char* height, auto&& member) {
+    member("BottomOffset", spacer.BottomOffset);
+    member("BottomExtRadii", spacer.BottomExtRadii);
+    member("BottomIntRadii", spacer.BottomIntRadii);
+    member("BottomExtRoundness", spacer.BottomExtRoundness);
+    member("BottomIntRoundness", spacer.BottomIntRoundness);
+    member("BottomExtension", spacer.BottomExtension);
+    member(height, spacer.Height);
+    member("TopRadii", spacer.TopRadii);
+    member("TopRoundness", spacer.TopRoundness);
+}
+
 /// By numbers that no tooth has.
 struct BarPartList : std::map<int, BarPart> {
     void Write(QDomDocument& document, QDomElement& parent, const char* name) const;

@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/provisionals/ProvisionalDesign.h"
 
 #include "VexelCAD/io/project/xSerializeLibrary.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/bars/BarPart.h"
 
 using namespace xSerializeLibrary;
 
@@ -15,15 +17,7 @@ void Visit(auto& post, auto&& member) {
     member("PillarInnerRadii", post.pillar.PillarInnerRadii);
     member("PillarOuterRadii", post.pillar.PillarOuterRadii);
     member("PillarTopRoundness", post.pillar.PillarTopRoundness);
-    member("BottomOffset", post.spacer.BottomOffset);
-    member("BottomExtRadii", post.spacer.BottomExtRadii);
-    member("BottomIntRadii", post.spacer.BottomIntRadii);
-    member("BottomExtRoundness", post.spacer.BottomExtRoundness);
-    member("BottomIntRoundness", post.spacer.BottomIntRoundness);
-    member("BottomExtension", post.spacer.BottomExtension);
-    member("Height", post.spacer.Height);
-    member("TopRadii", post.spacer.TopRadii);
-    member("TopRoundness", post.spacer.TopRoundness);
+    VisitSpacer(post.spacer, "Height", member);
 }
 
 }  // namespace
@@ -46,6 +40,6 @@ void ProvisionalPosts::Read(const QDomElement& list) {
         ReadArray(child.firstChildElement(ToothNumber), &tooth);
         ProvisionalPost post;
         Visit(post, [&](const char* member, float& value) { ReadArray(child.firstChildElement(member), &value); });
-        if (tooth >= 11 && tooth <= 48) emplace(tooth, post);
+        if (teeth::IsToothNumber(tooth)) emplace(tooth, post);
     }
 }
