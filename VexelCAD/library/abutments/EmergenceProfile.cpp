@@ -18,6 +18,7 @@ namespace abutments {
 
 namespace {
 
+constexpr auto NoScan = "There is no scan of the jaw any more.";
 constexpr int ControlPoints = 10;
 constexpr int Steps = 12;                   ///< of the surface between two controls
 constexpr double Least = 0.7, Wider = 0.3;  ///< of a margin above the platform, and than it
@@ -62,6 +63,7 @@ std::optional<vec3d> FindPassing(std::span<const vec3d> curve, const vec3d& way)
 }
 
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth) {
+    if (!scan) return Fail(Failure::Kind::NotFound, NoScan);
     constexpr double Neighbour = 1;   // what rises more than this above the gum isn't gum
     constexpr double Fall = 0.5;      // where the ridge falls off by that, a wide margin would stand out of the gum
     constexpr double Narrowing = .2;  // steps in which both are avoided
@@ -159,6 +161,7 @@ Rings Connect(const Rings& controls, const vec3f& up, const TEmergencyProfilePar
 }
 
 Result<xPolyDataPtr> OpenGum(xPolyData* scan, const Seat& seat, const Ring& margin) {
+    if (!scan) return Fail(Failure::Kind::NotFound, NoScan);
     const Frame frame(seat.platform, seat.axis);
     std::vector<vec3d> outline;
     for (const vec3f& p : Sample(margin)) outline.push_back(frame.In(p));

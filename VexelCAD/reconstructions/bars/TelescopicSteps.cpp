@@ -57,6 +57,8 @@ xPolyDataPtr CloseGum(const BarDesign& design) {
 
 Status MakeBody(BarDesign& design, Job& job) {
     constexpr float Edge = 0.4f;
+    if (!design.Mesh(Model))
+        return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
     auto body = bars::MakeTelescopicBar(design.telescopic, CloseGum(design).get(), job);
     if (body) body = AddTubes(design, std::move(*body), job);
     if (!body) return tl::unexpected(body.error());

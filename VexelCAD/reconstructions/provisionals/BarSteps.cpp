@@ -28,6 +28,13 @@ xPolyDataPtr Copy(xPolyData* mesh) {
     return copy;
 }
 
+/// The user may have deleted them.
+Status NeedScans(const CrownDesign& design) {
+    if (!design.Mesh(Roles::Model)) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    if (!design.Mesh(Waxup)) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the waxup any more."));
+    return {};
+}
+
 xPolyDataPtr BoreOf(CrownDesign& design, int tooth, float below, float above) {
     return bars::MakeBore(Own(design).posts.at(tooth).pillar, FrameOf(design, tooth), below, above);
 }
@@ -74,6 +81,7 @@ Status CutBar(CrownDesign& crowns, Job& job) {
     ProvisionalDesign& design = Own(crowns);
     xPolyData* const bar = design.Mesh(Bar);
     if (!bar) return Fail(Failure::Kind::NotFound, Tr("There is no bar any more."));
+    if (Status there = NeedScans(design); !there) return there;
     const ml::vec3f up = UpOf(design);
     const double before = bar->ComputeVolume();
     const std::string step = Tr("Provisional Bar");
@@ -131,6 +139,7 @@ xPolyDataPtr MakeBlockoutModel(CrownDesign& design) {
 Status NeedBlockout(CrownDesign& design, Job& job) {
     xPolyData* const surface = design.Mesh(Roles::BlockoutSurface);
     if (!surface) return Fail(Failure::Kind::BadInput, Tr("Blockout surface has to be created first."));
+    if (Status there = NeedScans(design); !there) return there;
     return ProtectBlockout(surface, MakeBlockoutModel(design).get(), ml::vec3d(UpOf(design)), Own(design).blockout, job)
         .map([&](MeshPtr&& whole) {
             if (whole) design.meshes[{Roles::BlockoutSurface, 0}] = std::move(whole);
@@ -241,6 +250,7 @@ Act<CrownDesign> ProvisionalWorkflow::SetCut(const CutChoice& choice) {
 
 Act<CrownDesign> ProvisionalWorkflow::MakeBlockout(const TBlockoutParams& params) {
     return [=](CrownDesign& design, Job& job) -> Status {
+        if (Status there = NeedScans(design); !there) return there;
         auto made = ::MakeBlockout(MakeBlockoutModel(design).get(), ml::vec3d(UpOf(design)), params, job);
         if (!made) return tl::unexpected(made.error());
         Own(design).blockout = params;
