@@ -1,6 +1,5 @@
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 
-#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
@@ -70,8 +69,7 @@ Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
         for (AbutmentDesign& design : *start) {
             if (const Status several = BarWorkflow::NeedSeveral(design); !several)
                 return tl::unexpected(several.error());
-            const bool isUpper = design.jaw == xDocument::Maxilla;
-            if (const MeshPtr& waxup = isUpper ? material.upperProsthesis : material.prosthesis)
+            if (const MeshPtr waxup = WaxupWorkflow::WaxupOf(material, design.jaw, start->size()))
                 design.meshes[{WaxupWorkflow::Waxup, 0}] = waxup;
         }
     return start;

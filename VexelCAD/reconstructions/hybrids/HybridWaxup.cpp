@@ -1,6 +1,5 @@
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 
-#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/hybrids/ScrewSteps.h"
 #include "VexelCAD/reconstructions/hybrids/SplitBar.h"
@@ -85,12 +84,9 @@ void HybridWaxup::Register() {
         {&Table(),
          [](const WorkflowCase& material) {
              return Begin(material, TeethAssignment).map([&](WorkflowTable::Designs designs) {
-                 for (const auto& design : designs) {
-                     const bool own = designs.size() > 1 || material.upperProsthesis;
-                     const MeshPtr& waxup =
-                         design->jaw == xDocument::Maxilla && own ? material.upperProsthesis : material.prosthesis;
-                     if (waxup) design->meshes[{Waxup, 0}] = waxup;
-                 }
+                 for (const auto& design : designs)
+                     if (const MeshPtr waxup = WaxupWorkflow::WaxupOf(material, design->jaw, designs.size()))
+                         design->meshes[{Waxup, 0}] = waxup;
                  return designs;
              });
          },

@@ -37,7 +37,8 @@ Status ClearSeats(CrownDesign& design, Job& job) {
         xMeshLibrary::CopyMesh(design.Mesh(Bottom, tooth), seat.get(), false, false);
         constexpr float Deep = 5;
         xMeshLibrary::ExtrudeMesh(seat.get(), Deep, design.DirectionOf(tooth).data(), true, true, 1);
-        if (Status closed = xMeshLibrary::FillAllHoles(seat.get(), 0, true, false, false, job); !closed) return closed;
+        if (Status closed = xMeshLibrary::FillAllHoles(seat.get(), 0, true, false, false, job); !closed)
+            return OfTooth(tooth, closed.error());
         const std::string step = QObject::tr("Cut").toStdString();
         const Status cleared = ReworkBody(
             design, tooth, 2, job, [&](SolidChain& chain) { chain.Subtract(step, seat.get()).KeepLargest(step); });
@@ -150,13 +151,16 @@ const WorkflowTable& WaxupWorkflow::Table() {
     return table;
 }
 
+MeshPtr WaxupWorkflow::WaxupOf(const WorkflowCase& material, int jaw, std::size_t jaws) {
+    const bool ownOnly = jaws > 1 || material.upperProsthesis;
+    return jaw == xDocument::Maxilla && ownOnly ? material.upperProsthesis : material.prosthesis;
+}
+
 Result<std::vector<CrownDesign>> WaxupWorkflow::Begin(const WorkflowCase& material) {
     auto start = CrownWorkflow::Begin(material);
     if (!start) return start;
     for (CrownDesign& design : *start) {
-        const bool ownOnly = start->size() > 1 || material.upperProsthesis;
-        const MeshPtr& waxup =
-            design.jaw == xDocument::Maxilla && ownOnly ? material.upperProsthesis : material.prosthesis;
+        const MeshPtr waxup = WaxupOf(material, design.jaw, start->size());
         if (!waxup) return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
         design.meshes[{Waxup, 0}] = waxup;
     }

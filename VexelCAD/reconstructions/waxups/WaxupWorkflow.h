@@ -16,6 +16,8 @@ const WorkflowTable& Table();
 /// The crowns' table for waxups, with its steps under the numbers that projects know. Steps without one are left out,
 /// and so are the ways there. `labels`: of the ways out of the first two.
 WorkflowTable MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels);
+/// The scan that was chosen for that jaw, of one or both that get something; or null.
+MeshPtr WaxupOf(const WorkflowCase& material, int jaw, std::size_t jaws);
 /// The first designs, with the waxup in them.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
 /// The same for tables with AddDigitalWaxup, which also begin without one.
