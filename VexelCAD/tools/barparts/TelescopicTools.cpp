@@ -6,14 +6,21 @@ xTelescopicBarMarginLineWidget::xTelescopicBarMarginLineWidget(xMeshLabel* gum) 
     m_parts.Add(m_curve);
     SetHint(QObject::tr("Drag the points of the line, or clear it and draw a closed one around all implants."));
     m_curve.CurveChanged = [this] {
-        // The design keeps the line, and the history its changes.
         dispatch([this] {
-            if (!m_curve.GetClosed() || !Drawn) return;
-            xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
-            Drawn(m_curve.GetPath(true));
+            if (m_curve.GetClosed()) Keep();
         });
     };
-    Bind(m_params.ClearMarginLine, [this] { m_curve.Edit({}, false); });
+    Bind(m_params.ClearMarginLine, [this] {
+        m_curve.SetControlPoints({}, false);
+        dispatch([this] { Keep(); });
+    });
+}
+
+/// The design has the line, and the history its changes.
+void xTelescopicBarMarginLineWidget::Keep() {
+    if (!Drawn) return;
+    xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
+    Drawn(m_curve.GetPath(true));
 }
 
 void xTelescopicBarMarginLineWidget::SetLine(const std::vector<ml::vec3f>& line) {
@@ -23,7 +30,9 @@ void xTelescopicBarMarginLineWidget::SetLine(const std::vector<ml::vec3f>& line)
         if (points.empty() || distance(points.back(), ml::vec3d(p)) > Spacing) points.emplace_back(p);
     const bool closed = points.size() > 2;
     if (closed && distance(points.back(), points.front()) < Spacing / 2) points.pop_back();
+    const auto changed = std::exchange(m_curve.CurveChanged, {});  // that is for the user's changes
     m_curve.SetControlPoints(std::move(points), closed);
+    m_curve.CurveChanged = changed;
 }
 
 void xTelescopicBarParams::Show(const TTelescopicBarParams& shape) {

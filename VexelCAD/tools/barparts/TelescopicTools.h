@@ -17,13 +17,15 @@ public:
     explicit xTelescopicBarMarginLineWidget(xMeshLabel* gum);
 
     void SetLine(const std::vector<ml::vec3f>& line);
-    /// The user has closed or changed it.
+    /// The user has closed, changed or cleared it.
     std::function<void(const std::vector<ml::vec3f>& line)> Drawn;
 
     QString GetLabel() const override { return QObject::tr("Margin Line"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
 private:
+    void Keep();
+
     xTelescopicBarMarginLineParams m_params;
     xCurveOnSurfaceWidget m_curve;
 };
