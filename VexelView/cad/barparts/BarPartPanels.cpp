@@ -7,20 +7,13 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelView/cad/barparts/BarPartsPanel.h"
 #include "VexelView/cad/barparts/PlacingPanel.h"
+#include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToolPage.h"
-#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/widgets/Succeeded.h"
 
 namespace {
-
-template <class Panel>
-void RegisterPanel(const char* name, auto... more) {
-    WorkflowPanels::Register(name, [=](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new Panel(dynamic_cast<CrownReconstruction&>(workflow), parent, more...);
-    });
-}
 
 /// Changes the plan of the jaw's telescopic bar, and the bar with it.
 void Reshape(xReconstruction& workflow, int jaw, const QString& what,
@@ -110,11 +103,11 @@ void RegisterBarPartPanels() {
     RegisterMeshTool<xBarLocatorsWidget>();
     RegisterMeshTool<xBarScrewSeatsWidget>();
     RegisterMeshTool<xBarLocatorMarginLinesWidget>();
-    RegisterPanel<BarAttachmentsPanel>("BarAttachments");
-    RegisterPanel<PlacingPanel>("BarLocators", BarPart::Kind::Locator);
-    RegisterPanel<PlacingPanel>("BarScrewSeats", BarPart::Kind::Screw);
-    RegisterPanel<BarSlotsPanel>("BarSlots");
-    RegisterPanel<BarSeatsPanel>("BarParametricScrewSeats");
-    RegisterPanel<LocatorMarginsPanel>("BarLocatorMarginLines");
-    RegisterPanel<BarSpacersPanel>("BarSpacers");
+    RegisterCrownPanel<BarAttachmentsPanel>("BarAttachments");
+    RegisterCrownPanel<PlacingPanel>("BarLocators", BarPart::Kind::Locator);
+    RegisterCrownPanel<PlacingPanel>("BarScrewSeats", BarPart::Kind::Screw);
+    RegisterCrownPanel<BarSlotsPanel>("BarSlots");
+    RegisterCrownPanel<BarSeatsPanel>("BarParametricScrewSeats");
+    RegisterCrownPanel<LocatorMarginsPanel>("BarLocatorMarginLines");
+    RegisterCrownPanel<BarSpacersPanel>("BarSpacers");
 }

@@ -7,6 +7,7 @@
 #include "VexelView/cad/bars/BarFinishPanel.h"
 #include "VexelView/cad/bars/ManageBarPanel.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
+#include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -54,14 +55,9 @@ void RegisterBarPanels() {
                              [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
                                  return new ManageBarPanel(workflow, form, parent);
                              });
-    WorkflowPanels::Register("BarFinish", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-        return new BarFinishPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
-    });
+    RegisterCrownPanel<BarFinishPanel>("BarFinish");
     RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout");
-    WorkflowPanels::Register("OverdentureFinish",
-                             [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-                                 return new FinishPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
-                             });
+    RegisterCrownPanel<FinishPanel>("OverdentureFinish");
     WorkflowPanels::RegisterExport(
         Overdenture::Table().element, Overdenture::Body, [](xReconstruction& workflow, TMainForm& form) {
             ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);

@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
+#include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/provisionals/PostParams.h"
 #include "VexelView/cad/waxups/ScrewsPanel.h"
@@ -19,7 +20,6 @@
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ToolPage.h"
-#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/widgets/Named.h"
@@ -133,11 +133,15 @@ private:
     }
     void Export(TMainForm& form) {
         std::vector<ExportPart> parts;
+        std::vector<int> missing;
         for (const CrownDesign& design : this->m_workflow.Take())
             for (const int tooth : design.Crowned())
                 if (const MeshPtr spacer = design.Shared(Spacer, tooth))
                     parts.push_back(ExportPart::Stl(ToothText(tooth), spacer));
-        ExportParts(this->m_workflow.GetName(), parts, form);
+                else
+                    missing.push_back(tooth);
+        ExportParts(this->m_workflow.GetName(), parts, form,
+                    missing.empty() ? QString() : QObject::tr("Without a spacer: %1").arg(TeethName(missing)));
     }
 
     xILProvisionalPillarSetupParams m_pillar;
@@ -227,9 +231,13 @@ private:
 /// The bar as wax and gum have cut it, with what milling partners read beside it.
 void ExportBar(const CrownReconstruction& workflow, TMainForm& form) {
     std::vector<ExportPart> parts;
+    QStringList missing;
     for (CrownDesign design : workflow.Take()) {
         const MeshPtr bar = design.Shared(Bar);
-        if (!bar) continue;
+        if (!bar) {
+            missing << TeethName(design.Restored());
+            continue;
+        }
         const int body = design.BodyOf(design.Restored().front());
         const QString name = TeethName(design.TeethOf(body)) + "_bar";
         design.meshes[{CrownWorkflow::Finished, body}] = bar;
@@ -239,7 +247,8 @@ void ExportBar(const CrownReconstruction& workflow, TMainForm& form) {
                              return WriteFile(path, MakeConstructionInfo(design, body, file));
                          }});
     }
-    ExportParts(workflow.GetName(), parts, form);
+    ExportParts(workflow.GetName(), parts, form,
+                missing.isEmpty() ? QString() : QObject::tr("Without a bar: %1").arg(missing.join(", ")));
 }
 
 /// The bridge, and the bar in it.
@@ -270,27 +279,16 @@ QWidget* MakeBlockoutPanel(xReconstruction& workflow, TMainForm&, QWidget* paren
     return new BlockoutPanel(workflow, {get, set}, parent);
 }
 
-template <class Panel>
-void RegisterPanel(const char* name) {
-    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-        auto& crowns = dynamic_cast<CrownReconstruction&>(workflow);
-        if constexpr (std::is_constructible_v<Panel, CrownReconstruction&, TMainForm&, QWidget*>)
-            return new Panel(crowns, form, parent);
-        else
-            return new Panel(crowns, parent);
-    });
-}
-
 }  // namespace
 
 void RegisterProvisionalPanels() {
-    RegisterPanel<MarginsPanel>("ProvisionalMargins");
-    RegisterPanel<PostsPanel<PlainPanel, true, false>>("ProvisionalSpacers");
-    RegisterPanel<PostsPanel<ScrewsPanel, true, false>>("ProvisionalSpacerSlots");
-    RegisterPanel<PostsPanel<ScrewsPanel, false, true>>("ProvisionalPillars");
-    RegisterPanel<CutPanel>("ProvisionalCut");
-    RegisterPanel<VolumePanel>("ProvisionalVolume");
-    RegisterPanel<BridgePanel>("ProvisionalFinish");
+    RegisterCrownPanel<MarginsPanel>("ProvisionalMargins");
+    RegisterCrownPanel<PostsPanel<PlainPanel, true, false>>("ProvisionalSpacers");
+    RegisterCrownPanel<PostsPanel<ScrewsPanel, true, false>>("ProvisionalSpacerSlots");
+    RegisterCrownPanel<PostsPanel<ScrewsPanel, false, true>>("ProvisionalPillars");
+    RegisterCrownPanel<CutPanel>("ProvisionalCut");
+    RegisterCrownPanel<VolumePanel>("ProvisionalVolume");
+    RegisterCrownPanel<BridgePanel>("ProvisionalFinish");
     WorkflowPanels::RegisterExport(Table().element, Bridge, [](xReconstruction& workflow, TMainForm& form) {
         ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);
     });

@@ -8,8 +8,8 @@
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/BorderPicture.h"
+#include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/scanabutments/ImplantMenu.h"
-#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 
 using namespace ScanAbutmentWorkflow;
@@ -149,7 +149,5 @@ void SupportMarginsPanel::Apply(const std::vector<int>& teeth) {
 
 void RegisterScanAbutmentPanels() {
     OfferObjectEntries(AddImplantEntries);
-    WorkflowPanels::Register("SupportMargins", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new SupportMarginsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
+    RegisterCrownPanel<SupportMarginsPanel>("SupportMargins");
 }
