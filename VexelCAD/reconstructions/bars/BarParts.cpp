@@ -6,6 +6,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/milling/MillingCut.h"
+#include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
@@ -67,12 +68,9 @@ Status MakeSlots(BarDesign& design, Job&) {
 /// As large as their screws ask for.
 Status MakeSeats(BarDesign& design, Job&) {
     return ForEach(design, Kind::Screw, {}, [&](int number, BarPart& part, const ml::frame& place) -> Status {
-        ml::vec3d least(1e9, 1e9, 1e9), most = least * -1.;
-        for (const ml::vec3f& p : design.Mesh(Screw, number)->Points()) {
-            const ml::vec3d own = place.In(p);
-            for (int i = 0; i < 3; ++i) least[i] = std::min(least[i], own[i]), most[i] = std::max(most[i], own[i]);
-        }
-        part.seat = bars::SeatFor(most - least);
+        ml::box3d box;
+        for (const ml::vec3f& p : design.Mesh(Screw, number)->Points()) box.add(place.In(p));
+        part.seat = bars::SeatFor(box.max - box.min);
         part.seat.BaseDiameter = std::max(part.seat.BaseDiameter, part.seat.CollarDiameter + 0.8f);
         auto seat = bars::MakeScrewSeat(part.seat, place);
         if (!seat) return tl::unexpected(seat.error());

@@ -5,26 +5,11 @@
 #include "VexelCAD/library/ml/topology.h"
 #include "VexelCAD/library/scanbodies/RemoveScanBodies.h"
 #include "VexelCAD/library/scanbodies/tests/ScannedImplants.h"
+#include "VexelCAD/library/volume/tests/arch.h"
 
 using ml::vec3d;
 
 namespace {
-
-/// The same jaw before anything stood in it.
-const xPolyDataPtr& Gum(phantom::Jaw jaw) {
-    static std::map<phantom::Jaw, xPolyDataPtr> known;
-    xPolyDataPtr& gum = known[jaw];
-    if (gum) return gum;
-    gum = MakePolyData();
-    const phantom::Mesh scan = phantom::Head().Scan({.jaw = jaw, .triangles = 200'000});
-    vtkNew<vtkPoints> points;
-    for (const auto& p : scan.points) points->InsertNextPoint(p.data());
-    vtkNew<vtkCellArray> polys;
-    for (const auto& t : scan.triangles) polys->InsertNextCell({t[0], t[1], t[2]});
-    gum->SetPoints(points);
-    gum->SetPolys(polys);
-    return gum;
-}
 
 int CountRims(xPolyData& mesh) {
     return ml::topology::compute_boundary_paths(mesh.Triangles(), *mesh.point_poly_connectivity()).size();
@@ -50,7 +35,10 @@ TEST(ScanBodies, GiveWayToTheGumUnderThem) {
         const auto removed = RemoveScanBodies(scan.mesh.get(), standing);
         ASSERT_TRUE(removed) << removed.error().text;
         EXPECT_EQ(CountRims(**removed), CountRims(*scan.mesh)) << "closed, and the scan still ends where it did";
-        const auto truth = Gum(teeth.front() < 30 ? phantom::Jaw::Upper : phantom::Jaw::Lower)->polygon_tree();
+        // The same jaw before anything stood in it.
+        const phantom::Jaw jaw = teeth.front() < 30 ? phantom::Jaw::Upper : phantom::Jaw::Lower;
+        const xPolyDataPtr gum = MakeArch({.jaw = jaw, .triangles = 200'000});
+        const auto truth = gum->polygon_tree();
         EXPECT_EQ((*removed)->GetPointData()->GetArray("Colors")->GetRange()[1], 0) << "the scan bodies' colour stays";
         const teeth::ToothPose back = pose.Inverse();
         for (const auto& [tooth, where] : scan.truth) {
