@@ -175,19 +175,21 @@ bool Has(const BarDesign& design) {
 }  // namespace
 
 Act<BarDesign> BarParts::Add(const NewPart& part, const ml::frame& place) {
-    return [=](BarDesign& design, Job&) -> Status {
+    return [=](BarDesign& design, Job& job) -> Status {
         const std::vector<int> standing = Standing(design);
         for (const auto& [number, known] : BarPartList(design.parts))
             if (!std::ranges::count(standing, number)) Erase(design, number);
-        const auto body = part.bodies.find(BodyOf(part.kind));
-        if (body == part.bodies.end() || !xMeshLibrary::IsMeshClosed(body->second.get()))
-            return Fail(Failure::Kind::BadInput, Tr("What is put on a bar has to be a closed body."));
+        std::map<Role, MeshPtr> bodies = part.bodies;
+        MeshPtr& body = bodies[BodyOf(part.kind)];
+        auto solid = CrownWorkflow::MakeSolid(body, job);
+        if (!solid) return tl::unexpected(solid.error());
+        body = std::move(*solid);
         int number = design.parts.empty() ? 1 : design.parts.rbegin()->first + 1;
         while (teeth::IsToothNumber(number)) ++number;
         BarPart& own = design.parts[number];
         own.kind = part.kind;
         own.name = part.name;
-        for (const auto& [role, mesh] : part.bodies) design.meshes[{role, number}] = Placed(mesh, place);
+        for (const auto& [role, mesh] : bodies) design.meshes[{role, number}] = Placed(mesh, place);
         own.foothold = bars::TakeFoothold(design.Mesh(BodyOf(part.kind), number), place);
         return {};
     };

@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
 
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -71,11 +72,20 @@ bool Join(CrownDesign& design, int number, int body, AttachmentReport& report, J
 
 }  // namespace
 
+Result<MeshPtr> CrownWorkflow::MakeSolid(const MeshPtr& body, Job& job) {
+    if (!body || !xMeshLibrary::IsMeshClosed(body.get()))
+        return Fail(Failure::Kind::BadInput, QObject::tr("An attachment has to be a closed body.").toStdString());
+    MeshPtr solid(MakePolyData());
+    solid->DeepCopy(body.get());
+    if (Status united = UniteOverlaps(solid.get(), job); !united) return tl::unexpected(united.error());
+    return solid;
+}
+
 Act<CrownDesign> CrownWorkflow::AddAttachment(int jaw, const PlacedAttachment& placed) {
-    return [=](CrownDesign& design, Job&) -> Status {
+    return [=](CrownDesign& design, Job& job) -> Status {
         if (design.jaw != jaw) return {};
-        if (!placed.body || !xMeshLibrary::IsMeshClosed(placed.body.get()))
-            return Fail(Failure::Kind::BadInput, QObject::tr("An attachment has to be a closed body.").toStdString());
+        const auto body = MakeSolid(placed.body, job);
+        if (!body) return tl::unexpected(body.error());
         const std::vector<int> standing = Standing(design);
         for (const auto& [number, how] : PerTooth<BarAttachment>(design.attachments))
             if (!std::ranges::count(standing, number)) Remove(design, number);
@@ -84,7 +94,7 @@ Act<CrownDesign> CrownWorkflow::AddAttachment(int jaw, const PlacedAttachment& p
         while (teeth::IsToothNumber(number)) ++number;
         if (number > Last) return Fail(Failure::Kind::BadInput, QObject::tr("There are too many.").toStdString());
         design.attachments[number] = placed.how;
-        const std::array meshes{placed.body, placed.housing, placed.matrix};
+        const std::array meshes{*body, placed.housing, placed.matrix};
         for (std::size_t i = 0; i < Parts.size(); ++i)
             if (meshes[i]) design.meshes[{Parts[i], number}] = meshes[i];
         return {};

@@ -10,6 +10,9 @@ inline constexpr Role Attachment{"BarAttachmentId", TCADObjectType{82}, "Attachm
 inline constexpr Role AttachmentHousing{"HousingId", TCADObjectType{154}, "Housing"};
 inline constexpr Role AttachmentMatrix{"MatrixId", TCADObjectType{155}, "Matrix"};
 
+/// A prefabricated body as one sound surface; files may have it as several that overlap. Fails when it isn't closed.
+Result<MeshPtr> MakeSolid(const MeshPtr& body, Job& job);
+
 /// Where they lie in the patient; those that there aren't are null.
 struct PlacedAttachment {
     BarAttachment how;

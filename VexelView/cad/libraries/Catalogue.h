@@ -33,6 +33,7 @@ public:
         QString add;          ///< names the button that extends the library; empty: there is none
         QStringList sizes{};  ///< by which the user can narrow the entries down, such as "Diameter"
         std::vector<View> views{{}};
+        bool beginsWithFirst = false;  ///< whether one is selected before the user has chosen any
     };
     struct Body {
         std::shared_ptr<xPolyData> mesh;

@@ -15,6 +15,7 @@ public:
                     .columns = {},
                     .empty = QObject::tr("Library is empty."),
                     .add = m_sort.own ? QObject::tr("Add Connector") : QString()};
+        texts.beginsWithFirst = &m_sort == &parts::Connectors;
         for (const QString& level : m_sort.levels) texts.columns << QObject::tr(qPrintable(level));
         if (HasChoice()) texts.columns << QObject::tr("Secondary");
         return texts;

@@ -321,12 +321,13 @@ void TCatalogueWidget::Fill(int column) {
 /// The row of the last list to begin with, or -1. Other makers call theirs the same, so all texts count. What becomes
 /// part of a patient's work is chosen by the user, also when only one is left.
 int TCatalogueWidget::FindWanted() const {
-    if (m_wanted.size() < m_texts.columns.size()) return -1;
+    const int none = m_texts.beginsWithFirst && !m_rows.empty() ? 0 : -1;
+    if (m_wanted.size() < m_texts.columns.size()) return none;
     const auto fits = [this](std::size_t entry) {
         return std::equal(m_wanted.begin(), m_wanted.end(), m_entries[entry].begin());
     };
     const auto found = std::find_if(m_rows.begin(), m_rows.end(), fits);
-    return found == m_rows.end() ? -1 : int(found - m_rows.begin());
+    return found == m_rows.end() ? none : int(found - m_rows.begin());
 }
 
 void TCatalogueWidget::Take(int column) {

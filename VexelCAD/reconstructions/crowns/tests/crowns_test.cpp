@@ -4,8 +4,10 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/tests/stump.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
@@ -93,7 +95,10 @@ TEST(Crowns, TakeOverTheAttachmentsThatTouchThem) {
     AddStump(design, 35, 0, 0);
     design.Set(Finished, 35, MakeBall(60, 5));
     const auto add = [&](float height) {
-        return AddAttachment(design.jaw, {{}, MeshPtr(MakeBall(40, 1, {0, 0, height})), {}, {}})(design, Job::Silent());
+        const xPolyDataPtr ball = MakeBall(40, 1, {0, 0, height}), beside = MakeBall(40, 0.8f, {0.5f, 0, height});
+        MeshPtr both(MakePolyData());  // as some libraries have them
+        xMeshLibrary::MergePolys({ball.get(), beside.get()}, both.get(), true, false);
+        return AddAttachment(design.jaw, {{}, both, {}, {}})(design, Job::Silent());
     };
     ASSERT_TRUE(add(5) && add(9));
     for (int i = 0; i < 20; ++i) {
@@ -107,6 +112,7 @@ TEST(Crowns, TakeOverTheAttachmentsThatTouchThem) {
     EXPECT_EQ(report->cut, QStringList("1"));
     EXPECT_EQ(report->apart, QStringList("2"));
     EXPECT_NEAR(design.Mesh(Finished, 35)->GetBounds()[5], 6, 0.02);
+    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(design.Mesh(Finished, 35)));
     EXPECT_FALSE(design.Mesh(Attachment, 1));
     EXPECT_TRUE(design.Mesh(Attachment, 2));
     EXPECT_TRUE(MakeConstructionInfo(design, 35, "35.stl").contains("<ExternalCurve>"));
