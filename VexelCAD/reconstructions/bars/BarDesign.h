@@ -48,5 +48,6 @@ inline constexpr Role Locator{"LocatorId", TCADObjectType{88}, "Locator"};
 inline constexpr Role ScrewSeat{"ScrewSeatId", TCADObjectType{100}, "Screw Seat"};
 inline constexpr Role Slot{"SlotId", TCADObjectType::Generic, "Slot"};
 inline constexpr Role Spacer{"SpacerId", TCADObjectType{61}, "Spacer"};
+inline constexpr Role LocatorChannel{"LocatorChannelId", TCADObjectType{55}, "Locator Channel"};
 
 }  // namespace BarRoles

@@ -34,6 +34,9 @@ void Visit(auto& part, auto&& member) {
     member("MarginRadii", part.marginRadius);
     member("MarginHeight", part.marginHeight);
     VisitSpacer(part.spacer, "SpacerHeight", member);
+    member("ChannelEnabled", part.channel.Enabled);
+    member("SlotRadii", part.channel.SlotRadii);
+    member("SlotHeight", part.channel.SlotHeight);
 }
 
 void VisitTelescopic(auto& plan, auto&& member) {

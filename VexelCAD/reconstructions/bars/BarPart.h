@@ -12,6 +12,13 @@
 class QDomDocument;
 class QDomElement;
 
+/// The way through the denture above a locator, by which its cap is fixed there. Lengths in mm.
+struct TLocatorChannelParams {
+    bool Enabled = true;
+    float SlotRadii = 1.5f, SlotHeight = 20;
+    bool operator==(const TLocatorChannelParams&) const = default;
+};
+
 /// What holds a denture on a bar. Its bodies are among the meshes of the design.
 struct BarPart {
     enum class Kind : int { Locator, Screw };
@@ -23,6 +30,7 @@ struct BarPart {
     /// Of a locator: the circle around its axis on which the denture ends, and how high that is. 0: none yet.
     float marginRadius = 0, marginHeight = 0;
     TSpacerParams spacer;
+    TLocatorChannelParams channel;
     bool operator==(const BarPart&) const = default;
 };
 

@@ -2,8 +2,10 @@
 
 #include <numbers>
 
+#include "VexelCAD/library/bars/Pillar.h"
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/holes/MeshFigures.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/milling/MillingCut.h"
 #include "VexelCAD/library/ml/box.h"
@@ -25,8 +27,8 @@ const Role& BodyOf(Kind kind) {
 }
 
 void Erase(BarDesign& design, int number) {
-    for (const Role& role :
-         {Locator, Cap, CapSupport, Retention, RetentionSupport, Screw, ScrewSeat, ParametricScrewSeat, Slot, Spacer})
+    for (const Role& role : {Locator, Cap, CapSupport, Retention, RetentionSupport, Screw, ScrewSeat,
+                             ParametricScrewSeat, Slot, Spacer, LocatorChannel})
         design.meshes.erase({role, number});
     design.parts.erase(number);
 }
@@ -122,21 +124,55 @@ Status CutParts(BarDesign& design, Job& job) {
     });
 }
 
+ml::frame AtMargin(const BarPart& part, ml::frame place) {
+    place.origin += place.z * part.marginHeight;
+    return place;
+}
+
+void MakeChannel(BarDesign& design, int number, const BarPart& part, const ml::frame& place) {
+    constexpr float Wall = 1;
+    const TLocatorChannelParams& channel = part.channel;
+    const TPillarTubeParams bore{.PillarOffset = 0,
+                                 .PillarHeight = channel.SlotHeight,
+                                 .PillarInnerRadii = channel.SlotRadii,
+                                 .PillarOuterRadii = channel.SlotRadii + Wall};
+    if (channel.Enabled)
+        design.Set(LocatorChannel, number, bars::MakeBore(bore, AtMargin(part, place), 0, 0));
+    else
+        design.meshes.erase({LocatorChannel, number});
+}
+
 Status MakeSpacers(BarDesign& design, Job&) {
-    constexpr float Room = 0.2f;
+    constexpr float Room = 0.2f, Narrowest = 0.05f;
     return ForEach(design, Kind::Locator, {}, [&](int number, BarPart& part, const ml::frame& place) -> Status {
         if (part.marginRadius <= 0) return Fail(Failure::Kind::BadInput, Tr("it has no margin line."));
         part.spacer = bars::SpacerFor(part.marginRadius, Room);
-        ml::frame margin = place;
-        margin.origin += place.z * part.marginHeight;
-        design.Set(Spacer, number, bars::MakeSpacer(part.spacer, margin));
+        design.Set(Spacer, number, bars::MakeSpacer(part.spacer, AtMargin(part, place)));
+        part.channel.SlotRadii = std::max(part.marginRadius - 2 * Room, Narrowest);
+        MakeChannel(design, number, part, place);
         return {};
     });
+}
+
+/// Whether an attachment would close what has to stay free for an implant and its screw.
+bool CoverImplants(const BarDesign& design) {
+    for (const auto& [number, how] : design.attachments) {
+        xPolyData* const body = design.Mesh(CrownWorkflow::Attachment, number);
+        if (!body || how.subtract) continue;
+        for (const auto& [tooth, plan] : design.abutments)
+            for (const Role& role : {BarRoles::Room, CrownWorkflow::ScrewAccess})
+                if (xPolyData* const room = design.Mesh(role, tooth);
+                    room && (!room->polygon_tree()->close_pairs(*body->polygon_tree(), 0).empty() ||
+                             xMeshLibrary::IsPointInsideClosedMesh(room->Points()[0].data(), body)))
+                    return true;
+    }
+    return false;
 }
 
 /// What the user put on the bar before it was merged becomes part of it. Their places for the implants stay free.
 Status JoinAttachments(BarDesign& design, Job& job) {
     if (design.attachments.empty()) return {};
+    const bool covers = CoverImplants(design);
     const auto report = std::make_shared<CrownWorkflow::AttachmentReport>();
     if (Status done = CrownWorkflow::SubtractAttachments(design.jaw, design.attachmentRoundness, report)(design, job);
         !done)
@@ -148,7 +184,7 @@ Status JoinAttachments(BarDesign& design, Job& job) {
         const QString apart = QObject::tr("These attachments touch no bar: %1. Go on without them?");
         if (Status agreed = design.Confirm(apart.arg(report->apart.join(", ")).toStdString()); !agreed) return agreed;
     }
-    if (report->cut.isEmpty()) return {};
+    if (!covers || report->cut.isEmpty()) return {};
     for (const auto& [part, bar] : std::map<Part, MeshPtr>(design.meshes)) {
         if (!(part.first == BarRoles::Merged)) continue;
         xPolyDataPtr copy = MakePolyData();
@@ -261,10 +297,19 @@ Act<BarDesign> BarParts::ShapeSeats(const TParametricScrewSeatParams& params, st
 
 Act<BarDesign> BarParts::ShapeSpacers(const TSpacerParams& params, std::optional<int> number) {
     return [=](BarDesign& design, Job&) {
-        return ForEach(design, Kind::Locator, number, [&](int one, BarPart& part, ml::frame place) -> Status {
+        return ForEach(design, Kind::Locator, number, [&](int one, BarPart& part, const ml::frame& place) -> Status {
             part.spacer = params;
-            place.origin += place.z * part.marginHeight;
-            design.Set(Spacer, one, bars::MakeSpacer(params, place));
+            design.Set(Spacer, one, bars::MakeSpacer(params, AtMargin(part, place)));
+            return {};
+        });
+    };
+}
+
+Act<BarDesign> BarParts::ShapeChannels(const TLocatorChannelParams& params, std::optional<int> number) {
+    return [=](BarDesign& design, Job&) {
+        return ForEach(design, Kind::Locator, number, [&](int one, BarPart& part, const ml::frame& place) -> Status {
+            part.channel = params;
+            MakeChannel(design, one, part, place);
             return {};
         });
     };
@@ -331,7 +376,8 @@ void BarParts::AddSteps(Workflow<BarDesign>& bar) {
             .next(1, LocatorMarginLines, QT_TR_NOOP("Spacers"), {CutParts}).when(Has<Kind::Locator>)
         .step(LocatorMarginLines, QT_TR_NOOP("Margin Lines"), "BarLocatorMarginLines").shows(all)
             .next(0, Spacers, QT_TR_NOOP("Next Step"), {MakeSpacers})
-        .step(Spacers, QT_TR_NOOP("Spacers"), "BarSpacers").makes({Spacer}).shows(with({{Spacer, 0.5}}));
+        .step(Spacers, QT_TR_NOOP("Spacers"), "BarSpacers").makes({Spacer, LocatorChannel})
+            .shows(with({{Spacer, 0.5}, {LocatorChannel, 0.5}}));
     milling.choice = 0;
     bar.steps.at(Spacers).ways.push_back(milling);
     milling.acts.insert(milling.acts.begin(), bar.Any(CutParts));

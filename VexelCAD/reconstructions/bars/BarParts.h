@@ -24,6 +24,7 @@ inline constexpr Role Screw{"ScrewId", TCADObjectType{18}, "Screw"};
 /// From the library.
 using BarRoles::ScrewSeat;
 inline constexpr Role ParametricScrewSeat{"ParametricScrewSeatId", TCADObjectType{101}, "Parametric Screw Seat"};
+using BarRoles::LocatorChannel;
 using BarRoles::Slot;
 using BarRoles::Spacer;
 
@@ -50,6 +51,7 @@ Result<ml::frame> FindPlace(const BarDesign& design, int number);
 Act<BarDesign> ShapeSlots(const TSlotParams& params, std::optional<int> number);
 Act<BarDesign> ShapeSeats(const TParametricScrewSeatParams& params, std::optional<int> number);
 Act<BarDesign> ShapeSpacers(const TSpacerParams& params, std::optional<int> number);
+Act<BarDesign> ShapeChannels(const TLocatorChannelParams& params, std::optional<int> number);
 /// The denture ends around that locator at the height and the distance from its axis that the place on it has.
 Act<BarDesign> SetMargin(int number, const ml::vec3f& place);
 /// The circle; empty when there is none.

@@ -54,8 +54,11 @@ Status MakeBody(OverdentureDesign& design, Job& job) {
     if (!wax) return tl::unexpected(wax.error());
     if (Status covered = NeedCover(design, wax->get()); !covered) return covered;
     const std::string step = Tr("Blockout Cut");
-    auto body =
-        SolidChain(std::move(*wax), 2, job).Subtract(step, design.Mesh(BlockoutSurface)).KeepLargest(step).Take();
+    SolidChain chain(std::move(*wax), 2, job);
+    chain.Subtract(step, design.Mesh(BlockoutSurface));
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == BarRoles::LocatorChannel) chain.Subtract(Tr("Locator Channel"), mesh.get());
+    auto body = chain.KeepLargest(step).Take();
     if (!body) return tl::unexpected(body.error());
     const std::vector<int> teeth = design.Restored();
     for (const int tooth : teeth) design.bodies[tooth] = teeth.front();
@@ -69,7 +72,8 @@ Status MakeBody(OverdentureDesign& design, Job& job) {
 const WorkflowTable& Overdenture::Table() {
     static const WorkflowTable table =
         Workflow<OverdentureDesign>(17, "OverdentureReconstruction", QT_TR_NOOP("Overdenture"), "OverdentureJaws")
-            .step(Blockout, QT_TR_NOOP("Blockout"), "OverdentureBlockout").makes({Model, Antagonist, Waxup, BarRoles::Bar, BlockoutSurface})
+            .step(Blockout, QT_TR_NOOP("Blockout"), "OverdentureBlockout")
+                .makes({Model, Antagonist, Waxup, BarRoles::Bar, BarRoles::LocatorChannel, BlockoutSurface})
                 .shows({{Model, 1}, {BlockoutSurface, 1}, {Waxup, 0}})
                 .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {::Blockout::Need<OverdentureDesign>, MakeBody})
             .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "OverdentureFinish").makes({Body})
@@ -93,6 +97,8 @@ std::unique_ptr<xReconstruction> Overdenture::Open(const WorkflowTable::Designs&
         if (body) own->meshes[{BarRoles::Bar, 0}] = body;
         for (const Role& role : {Antagonist, Waxup})
             if (const MeshPtr scan = bar.Shared(role)) own->meshes[{role, 0}] = scan;
+        for (const auto& [part, mesh] : bar.meshes)
+            if (part.first == BarRoles::LocatorChannel) own->meshes[part] = mesh;
         start.push_back(own);
     }
     return Guests::Open<CrownDesign>(Table(), start);

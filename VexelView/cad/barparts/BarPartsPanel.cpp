@@ -8,6 +8,7 @@
 #include "VexelView/cad/barparts/PlacingPanel.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
@@ -194,17 +195,41 @@ BarSpacersPanel::BarSpacersPanel(CrownReconstruction& workflow, QWidget* parent)
             Apply(tr("Spacer Setup"), BarParts::ShapeSpacers(shape, number));
         });
     };
+    const auto open = [this](std::optional<int> number) {
+        dispatch([this, number] {
+            const TLocatorChannelParams channel{!m_channel.Skip.Value, m_channel.Diameter.Value / 2,
+                                                m_channel.Height.Value};
+            ShowChannel(channel);
+            Apply(tr("Slot Setup"), BarParts::ShapeChannels(channel, number));
+        });
+    };
     for (const auto& field : SpacerFields)
         (m_params.*field.control).ChangedCallback = [this, change](float, float) { change(Number()); };
     m_params.ApplyToAll.InvokeCallback = [change] { change({}); };
+    m_channel.Skip.ChangedCallback = [this, open](bool, bool) { open(Number()); };
+    for (auto* const size : {&m_channel.Diameter, &m_channel.Height})
+        size->ChangedCallback = [this, open](float, float) { open(Number()); };
+    m_channel.ApplyToAll.InvokeCallback = [open] { open({}); };
     List();
     AddControls(m_params);
+    page::Section(m_items, "lblSlotSetup", tr("Slot Setup"));
+    AddControls(m_channel);
     m_items->addStretch();
     ShowTeeth();
 }
 
 void BarSpacersPanel::Show(const BarDesign& design, int number) {
     Write(m_params, SpacerFields, design.parts.at(number).spacer);
+    ShowChannel(design.parts.at(number).channel);
+}
+
+void BarSpacersPanel::ShowChannel(const TLocatorChannelParams& channel) {
+    m_channel.SetSkipEmit(!channel.Enabled, false);
+    m_channel.SetDiameterEmit(2 * channel.SlotRadii, false);
+    m_channel.SetHeightEmit(channel.SlotHeight, false);
+    m_channel.SetDiameterVisible(channel.Enabled);
+    m_channel.SetHeightVisible(channel.Enabled);
+    m_channel.SetApplyToAllVisible(channel.Enabled);
 }
 
 LocatorMarginsPanel::LocatorMarginsPanel(CrownReconstruction& workflow, QWidget* parent)

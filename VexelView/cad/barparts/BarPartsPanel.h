@@ -99,15 +99,25 @@ class xBarSpacersParams : public QObject {
     PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 9)
 };
 
-/// The room that the denture leaves around the locators.
+class xBarLocatorChannelParams : public QObject {
+    Q_OBJECT
+    PARAM_SWITCH(Skip, QObject::tr("Skip"), false, 0)
+    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 1)
+    PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 20, 0.1f, 100, 0.1f, 2)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 3)
+};
+
+/// The room that the denture leaves around the locators, and its openings above them.
 class BarSpacersPanel : public BarPartsPanel {
 public:
     BarSpacersPanel(CrownReconstruction& workflow, QWidget* parent);
 
 private:
     void Show(const BarDesign& design, int number) override;
+    void ShowChannel(const TLocatorChannelParams& channel);
 
     xBarSpacersParams m_params;
+    xBarLocatorChannelParams m_channel;
 };
 
 /// Where the denture ends around each locator: the user clicks the edge.

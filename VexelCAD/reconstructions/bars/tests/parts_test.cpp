@@ -1,9 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/bars/Pillar.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/bars/BarParts.h"
+#include "VexelCAD/reconstructions/bars/Overdenture.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -88,6 +92,26 @@ TEST(BarParts, GetPocketsAndHolesAlongTheirAxes) {
         design, Job::Silent()));
     ASSERT_TRUE(Go(design, BarParts::LocatorMarginLines, BarParts::Spacers));
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(BarParts::Spacer, 1)));
+    EXPECT_TRUE(design.Mesh(BarParts::LocatorChannel, 1));
+    ASSERT_TRUE(BarParts::ShapeChannels({.Enabled = false}, 1)(design, Job::Silent()));
+    EXPECT_FALSE(design.Mesh(BarParts::LocatorChannel, 1));
+}
+
+TEST(Overdenture, IsOpenAboveItsLocators) {
+    OverdentureDesign design;
+    design.teeth = {{34, {}}};
+    design.up = {0, 0, 1};
+    design.Set(WaxupWorkflow::Waxup, 0, MakeBall(60, 8));
+    design.Set(Roles::BlockoutSurface, 0, MakeBall(40, 6, {0, 0, -6}));
+    design.Set(BarRoles::LocatorChannel, 1, bars::MakeBore({.PillarHeight = 20}, Upright, 3, 0));
+    const auto& act = Overdenture::Table().steps.at(Overdenture::Blockout).ways.front().acts.back();
+    const Status made = act(design, Job::Silent());
+    ASSERT_TRUE(made) << made.error().text;
+    xPolyData* const body = design.Mesh(Overdenture::Body, 34);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
+    for (const double aside : {0., 1.6, 1.9, 4.})
+        EXPECT_EQ(bool(body->polygon_tree()->first_hit({vec3d(aside, 0, 20), vec3d(0, 0, -1)}, 0, 20)), aside > 1.75)
+            << aside;
 }
 
 TEST(BarParts, DontCutTheBarApart) {
