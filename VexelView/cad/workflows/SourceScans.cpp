@@ -49,17 +49,20 @@ void SourceScans::FindDesigns() {
         const auto* const workflow = dynamic_cast<const xReconstruction*>(known.get());
         const bool areCrowns = dynamic_cast<const Reconstruction<CrownDesign>*>(workflow);
         if (!workflow || workflow->GetElementName() == ModelBuilderWorkflow::Table.element) continue;
-        for (const auto& design : workflow->Take()) {
+        const auto designs = workflow->Take();
+        for (const auto& design : designs) {
+            const bool isUpper = design->jaw == xDocument::Maxilla;
             if (const MeshPtr waxup = design->Shared(DigitalWaxup::Waxup)) {
-                Scan& own = m_scans.emplace_back(Scan{known->GetName(), Waxup, waxup.get()});
+                const QString name = designs.size() > 1 ? known->GetName() + " - " + xDocument::GetBoneType(design->jaw)
+                                                        : known->GetName();
+                Scan& own = m_scans.emplace_back(Scan{name, isUpper ? UpperWaxup : Waxup, waxup.get()});
                 own.mesh = waxup;
                 own.waxup = std::static_pointer_cast<const SetupDesign>(design);
             }
             MeshPtr scan = design->Shared(Roles::JawScan);  // without scan bodies
             if (!scan) scan = design->Shared(Roles::Model);
             if (!scan || (!areCrowns && design->implants.empty())) continue;
-            Scan& own = m_scans.emplace_back(
-                Scan{known->GetName(), design->jaw == xDocument::Maxilla ? UpperJaw : LowerJaw, known.get()});
+            Scan& own = m_scans.emplace_back(Scan{known->GetName(), isUpper ? UpperJaw : LowerJaw, known.get()});
             own.mesh = scan;
             for (const auto& [tooth, kind] : design->teeth)
                 if (kind.type != Tooth::Type::Pontic) own.teeth[tooth];

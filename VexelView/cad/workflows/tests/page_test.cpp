@@ -22,6 +22,7 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/volume/tests/arch.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
@@ -32,6 +33,7 @@
 #include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/PlanImport.h"
+#include "VexelView/cad/workflows/SourceScans.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
 #include "VexelView/cad/workflows/TImageOrientationWidget.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
@@ -142,6 +144,24 @@ TEST(PlanImport, MakesAWaxupOfTheTeethOfEachJaw) {
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
         waxups.emplace_back(object->GetName(), object->GetMaxilla());
     EXPECT_EQ(waxups, (std::vector<std::pair<QString, bool>>{{"35 - 37 - Waxup", false}, {"25 - Waxup", true}}));
+}
+
+TEST(SourceScans, OfferADigitalWaxupForItsJaw) {
+    const DesignOnBothJaws design;
+    xDocument& document = *xDocument::GetInstance();
+    SetupDesign upper;
+    upper.jaw = xDocument::Maxilla;
+    upper.Set(DigitalWaxup::Waxup, 0, MakeArch({.triangles = 500}));
+    auto made = std::make_unique<Reconstruction<SetupDesign>>(DigitalWaxup::Table);
+    made->SetId(document.GetFirstAvailableReconstructionId());
+    static_cast<Reconstruction<SetupDesign>*>(document.AddReconstruction(std::move(made), false))
+        ->Begin(std::vector{upper});
+    const SourceScans scans(*design.window, document);
+    for (const auto kind : {SourceScans::Waxup, SourceScans::UpperWaxup}) {
+        QComboBox list;
+        scans.Fill(list, kind);
+        EXPECT_EQ(list.currentData().toInt() >= 0, kind == SourceScans::UpperWaxup);
+    }
 }
 
 /// Two ways lead on. One of them fails.
