@@ -17,6 +17,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelView/cad/crowns/CrownRootMenu.h"
@@ -187,16 +188,11 @@ public:
                 ->setWordWrap(true);
         m_column->addStretch();
     }
-    ~MergeTeethPanel() override {
-        if (!xDocument::GetInstance()) return;
-        for (xMeshLabel* const tooth : Teeth()) tooth->SetOpacity(1, true);
-    }
 
 private:
-    static std::vector<xMeshLabel*> Teeth() { return FindMeshes({46, 95, 102, 109}); }
     void Fill() {
         m_list->clear();
-        for (const xMeshLabel* const tooth : Teeth()) {
+        for (const xMeshLabel* const tooth : FindMeshes({46, 95, 102, 109})) {
             if (!tooth->GetVisibility()) continue;
             auto* const item = new QListWidgetItem(tooth->GetDisplayText(), m_list);
             item->setData(Qt::UserRole, tooth->GetId());
@@ -204,13 +200,16 @@ private:
         }
     }
     void ShowChosen() {
-        constexpr double Faint = 0.3;
+        m_faint.clear();
         for (int i = 0; i < m_list->count(); ++i)
-            if (xMeshLabel* const tooth = Doc().GetMeshLabelById(m_list->item(i)->data(Qt::UserRole).toInt()))
-                tooth->SetOpacity(m_list->item(i)->isSelected() ? 1 : Faint, false);
+            if (xMeshLabel* const tooth = Doc().GetMeshLabelById(m_list->item(i)->data(Qt::UserRole).toInt());
+                tooth && !m_list->item(i)->isSelected())
+                m_faint.push_back(
+                    std::make_unique<BorrowedLook>(tooth, [](xVisualObject& one) { one.SetOpacity(0.3, false); }));
         xDocument::GetDocumentState()->SceneRefresh();
     }
     QListWidget* m_list;
+    std::vector<std::unique_ptr<BorrowedLook>> m_faint;  ///< those that aren't chosen
 };
 
 class CrownRootPanel : public WithButtons {
