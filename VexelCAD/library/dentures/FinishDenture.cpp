@@ -17,12 +17,6 @@ namespace {
 
 constexpr float Spacing = 0.15f;
 
-xPolyDataPtr Copy(xPolyData* mesh) {
-    xPolyDataPtr copy = MakePolyData();
-    copy->DeepCopy(mesh);
-    return copy;
-}
-
 std::string NameOf(const Tooth& tooth) {
     return "Tooth " + std::to_string(tooth.number);
 }
@@ -80,7 +74,7 @@ Result<std::map<int, xPolyDataPtr>> ShortenTeeth(std::span<const Tooth> teeth, x
     for (const Tooth& tooth : teeth) {
         if (job.IsCancelled()) return Cancelled();
         if (!Meet(tooth.body, protection->get())) continue;
-        auto cut = SolidChain(Copy(tooth.body), 2, Job::Silent())
+        auto cut = SolidChain(tooth.body, 2, Job::Silent())
                        .Subtract(NameOf(tooth), protection->get())
                        .KeepLargest(NameOf(tooth))
                        .Take();
@@ -94,7 +88,7 @@ Result<Finished> Finish(xPolyData* base, xPolyData* jaw, std::span<const Tooth> 
                         const std::optional<xMillingTool>& tool, Job& job) {
     auto shortened = ShortenTeeth(teeth, jaw, shape, job);
     if (!shortened) return tl::unexpected(shortened.error());
-    SolidChain chain(Copy(base), static_cast<int>(teeth.size()) + 1, job);
+    SolidChain chain(base, static_cast<int>(teeth.size()) + 1, job);
     for (const Tooth& tooth : teeth) {
         if (job.IsCancelled()) return Cancelled();
         const auto cut = shortened->find(tooth.number);
@@ -131,7 +125,7 @@ Result<std::optional<xPolyDataPtr>> CutFree(xPolyData* base, xPolyData* other, f
     if (!grown) return tl::unexpected(grown.error());
     if (!Meet(base, grown->get())) return std::nullopt;
     constexpr double Crumb = 0.02;
-    return SolidChain(Copy(base), 2, job)
+    return SolidChain(base, 2, job)
         .Subtract("Cut", grown->get())
         .DropSmall("Cut", Crumb)
         .Take()

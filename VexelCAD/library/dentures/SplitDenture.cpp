@@ -91,9 +91,7 @@ Result<Parts> Split(xPolyData* base, xPolyData* jaw, std::span<const Tooth> teet
     const auto merged = UniteAll(bodies, job);
     if (!merged) return tl::unexpected(merged.error());
     const auto combine = [&](bool unite) {
-        xPolyDataPtr copy = MakePolyData();
-        copy->DeepCopy(base);
-        SolidChain chain(std::move(copy), 1, job);
+        SolidChain chain(base, 1, job);
         unite ? chain.Unite("Merge Teeth", merged->get()) : chain.Subtract("Split Teeth", merged->get());
         return chain.Take();
     };

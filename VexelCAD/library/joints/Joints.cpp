@@ -25,7 +25,7 @@ double Overlap(xPolyData* a, xPolyData* b, Job& job) {
 Result<std::pair<xPolyDataPtr, xPolyDataPtr>> joints::Connect(xPolyData* first, xPolyData* second,
                                                               std::span<const Connector> connectors, Job& job) {
     const int steps = static_cast<int>(connectors.size());
-    SolidChain a(CopyOf(first), steps, job), b(CopyOf(second), steps, job);
+    SolidChain a(first, steps, job), b(second, steps, job);
     for (std::size_t i = 0; i < connectors.size(); ++i) {
         const QString name = QObject::tr("Connector %1").arg(i + 1);
         xPolyData *own = connectors[i].lower.get(), *other = connectors[i].upper.get();
@@ -38,10 +38,8 @@ Result<std::pair<xPolyDataPtr, xPolyDataPtr>> joints::Connect(xPolyData* first, 
                         QObject::tr("%1 doesn't reach both objects. Move it there.").arg(name).toStdString());
         if (crossed > straight) std::swap(own, other);
         for (auto& [chain, half, free] : {std::tuple(&a, own, second), {&b, other, first}}) {
-            const auto part = SolidChain(CopyOf(half), 2, job)
-                                  .Subtract(name.toStdString(), free)
-                                  .KeepLargest(name.toStdString())
-                                  .Take();
+            const auto part =
+                SolidChain(half, 2, job).Subtract(name.toStdString(), free).KeepLargest(name.toStdString()).Take();
             if (!part) return tl::unexpected(part.error());
             chain->Unite(name.toStdString(), part->get());
         }
@@ -61,11 +59,11 @@ Result<joints::Pieces> joints::Split(xPolyData* body, xPolyData* slot, xPolyData
     if (!piece->HasPointsPolys()) return Fail(Failure::Kind::BadInput, why);
     auto whole = SolidChain(std::move(piece), 1, job).DropSmall(QObject::tr("Piece").toStdString(), 0.01).Take();
     if (!whole) return tl::unexpected(whole.error());
-    const xPolyDataPtr left = CopyOf(body);
+    xPolyDataPtr left = CopyOf(body);
     if (Status cut = xMeshLibrary::Combine(left.get(), slot, BooleanDifference, job); !cut)
         return tl::unexpected(cut.error());
     if (!left->HasPointsPolys()) return Fail(Failure::Kind::BadInput, why);
-    auto rest = SolidChain(CopyOf(left.get()), 1, job).DropSmall(QObject::tr("Rest").toStdString(), 0.01).Take();
+    auto rest = SolidChain(std::move(left), 1, job).DropSmall(QObject::tr("Rest").toStdString(), 0.01).Take();
     if (!rest) return tl::unexpected(rest.error());
     return Pieces{std::move(*whole), std::move(*rest)};
 }

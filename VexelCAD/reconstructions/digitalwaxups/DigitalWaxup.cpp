@@ -165,11 +165,9 @@ Act<SetupDesign> MakeWaxup(const Role& finished) {
         xPolyData* const merged = design.Mesh(Merged);
         if (!merged) return {};
         if (const Status jaw = ::Blockout::Need(design, job); !jaw) return jaw;
-        xPolyDataPtr body = MakePolyData();
-        body->DeepCopy(merged);
         constexpr double Crumb = 0.05;
         const std::string step = QObject::tr("Anatomy Only").toStdString();
-        return SolidChain(std::move(body), 3, job)
+        return SolidChain(merged, 3, job)
             .Subtract(step, design.Mesh(Roles::BlockoutSurface))
             .Unite(QObject::tr("Merge Base").toStdString(), design.Mesh(DentureBase))
             .DropSmall(step, Crumb)
@@ -205,8 +203,7 @@ Status PutOnModel(SetupDesign& design, Job& job) {
     xPolyData* const merged = design.Mesh(Merged);
     if (!merged) return {};
     const ModelDesign own = dynamic_cast<const Reconstruction<ModelDesign>&>(*design.guest).TakeJaw(design.jaw);
-    xPolyDataPtr body = MakePolyData(), gum = MakePolyData();
-    body->DeepCopy(own.Mesh(Roles::Model));
+    const xPolyDataPtr gum = MakePolyData();
     if (xPolyData* const base = design.Mesh(DentureBase)) {
         // It lies a hair's breadth above the jaw, and would come off the print.
         constexpr float Sink = 0.1f;
@@ -216,7 +213,7 @@ Status PutOnModel(SetupDesign& design, Job& job) {
             !sunk)
             return sunk;
     }
-    return SolidChain(std::move(body), 2, job)
+    return SolidChain(own.Mesh(Roles::Model), 2, job)
         .Unite(QObject::tr("Mock-up").toStdString(), merged)
         .Unite(QObject::tr("Merge Base").toStdString(), gum.get())
         .Take()
