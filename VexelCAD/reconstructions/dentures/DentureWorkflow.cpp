@@ -104,17 +104,6 @@ Status DentureWorkflow::AttachGingiva(DentureDesign& design, Job& job) {
 
 namespace {
 
-/// So that the way back brings the teeth back as they are now.
-Status CopyTeeth(DentureDesign& design, Job&) {
-    for (const auto& [part, mesh] : std::map(design.meshes)) {
-        if (!(part.first == Body)) continue;
-        xPolyDataPtr copy = MakePolyData();
-        copy->DeepCopy(mesh.get());
-        design.Set(Body, part.second, std::move(copy));
-    }
-    return {};
-}
-
 /// The teeth as they come into the base: those of a bridge in one piece.
 struct TeethSet {
     std::vector<dentures::Tooth> teeth;
@@ -301,9 +290,8 @@ const Workflow<DentureDesign> DentureWorkflow::Table =
             .next(0, Gingiva, QT_TR_NOOP("Next Step"), {AttachGingiva})
         .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").makes({Base}).shows({{Base, 1}, {Body, 1}})
             .next(0, Finalize, QT_TR_NOOP("Next Step"))
-            .next(1, TeethReplace, QT_TR_NOOP("Modify Teeth Placement"), {CopyTeeth}).when([](const DentureDesign& design) {
-                return !design.Mesh(MockupWorkflow::Merged);
-            })
+            .next(1, TeethReplace, QT_TR_NOOP("Modify Teeth Placement"), {MockupWorkflow::CopyParts({Body})})
+                .when([](const DentureDesign& design) { return !design.Mesh(MockupWorkflow::Merged); })
         .step(TeethReplace, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").shows({{Plate, 1}, {Body, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"))
         .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})

@@ -115,21 +115,22 @@ Status DigitalWaxup::JoinTeeth(SetupDesign& design, Job& job) {
     return UniteAll(bodies, job).map([&](xPolyDataPtr&& merged) { design.Set(Merged, 0, std::move(merged)); });
 }
 
+Act<SetupDesign> DigitalWaxup::CopyParts(const std::set<Role>& roles) {
+    return [roles](SetupDesign& design, Job&) -> Status {
+        for (const auto& [part, mesh] : std::map(design.meshes)) {
+            if (!roles.count(part.first)) continue;
+            xPolyDataPtr copy = MakePolyData();
+            copy->DeepCopy(mesh.get());
+            design.Set(part.first, part.second, std::move(copy));
+        }
+        return {};
+    };
+}
+
 namespace {
 
 /// What is placed on a scan.
 const std::set<Role> placed{Body, Gum, ReferencePlane, ReferenceLine};
-
-/// The user changes them, and on the way back they are as they were.
-Status CopyTeeth(SetupDesign& design, Job&) {
-    for (const auto& [part, mesh] : std::map(design.meshes)) {
-        if (!placed.count(part.first)) continue;
-        xPolyDataPtr copy = MakePolyData();
-        copy->DeepCopy(mesh.get());
-        design.Set(part.first, part.second, std::move(copy));
-    }
-    return {};
-}
 
 Status GrowGum(SetupDesign& design, const std::vector<gingiva::Collar>& collars, Job& job) {
     if (design.gingiva.BaseContours.empty()) return {};
@@ -263,7 +264,7 @@ Workflow<SetupDesign> DigitalWaxup::MakeTable(int type, const char* element, con
             .next(0, Anatomy, QT_TR_NOOP("Anatomy Only"), {MakeWaxup(finished)}).when(Has(Merged))
             .next(1, ModelShape, QT_TR_NOOP("Model")).when(Has(Merged))
             .next(2, ModelSetup, QT_TR_NOOP("Model Setup"), {MakeWaxup(finished)}).when(Has(Merged))
-            .next(11, Placement, QT_TR_NOOP("Modify Teeth Placement"), {CopyTeeth})
+            .next(11, Placement, QT_TR_NOOP("Modify Teeth Placement"), {CopyParts(placed)})
         .step(Anatomy, QT_TR_NOOP("Free Form Modeling"), "MockupAnatomy").makes({finished}).shows({{finished, 1}, {Gum, 1}})
         .step(ModelSetup, QT_TR_NOOP("Model Setup"), "").shows({{finished, 1}}).guest(SetUpModel)
         .step(ModelShape, QT_TR_NOOP("Model"), "").shows({{Merged, 1}, {DentureBase, 1}}).guest(OpenModel)

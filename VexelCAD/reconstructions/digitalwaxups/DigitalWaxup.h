@@ -69,6 +69,8 @@ Status StandLibrary(SetupDesign& design, Job& job);
 /// Makes one body of all teeth, with connectors between neighbours. Where none fits they stay apart, and the remarks
 /// tell.
 Status JoinTeeth(SetupDesign& design, Job& job);
+/// For a step in which the user changes them: the way back brings them as they are now.
+Act<SetupDesign> CopyParts(const std::set<Role>& roles);
 /// Whether a jaw has anything with that role.
 std::function<bool(const SetupDesign&)> Has(const Role& role);
 
