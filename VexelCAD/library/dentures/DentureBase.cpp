@@ -112,8 +112,7 @@ void MoveDown(xPolyData& mesh, std::span<const Tooth> teeth) {
 
 }  // namespace
 
-Result<xPolyDataPtr> MakeBase(xPolyData* jaw, xPolyData* scan, std::span<const Curve> outlines,
-                              const TDentureParams& shape, Job& job) {
+Result<xPolyDataPtr> MakeBase(xPolyData* jaw, std::span<const Curve> outlines, const TDentureParams& shape, Job& job) {
     std::vector<GuideArea> areas;
     for (const Curve& outline : outlines) {
         GuideArea& area = areas.emplace_back(GuideArea{vtkSmartPointer<vtkPoints>::New()});
@@ -129,7 +128,6 @@ Result<xPolyDataPtr> MakeBase(xPolyData* jaw, xPolyData* scan, std::span<const C
     for (const GuideArea& area : areas) size = std::max(size, LengthOf(area.Outline->GetBounds()));
     constexpr double Finest = 0.2;
     recipe.Shape.Samples = std::min(recipe.Shape.Samples, static_cast<int>(size / Finest));
-    recipe.Scan = scan;
     return MakeSurgicalGuide(jaw, areas, recipe, job);
 }
 

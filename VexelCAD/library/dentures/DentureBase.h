@@ -14,9 +14,9 @@ namespace dentures {
 using Curve = std::vector<ml::vec3f>;
 
 /// A plate on the jaw within closed curves that lie there, one for each piece. `jaw`: closed and without the undercuts
-/// that the plate is not to go into. It also keeps off the `scan`, which may be null.
-Result<xPolyDataPtr> MakeBase(xPolyData* jaw, xPolyData* scan, std::span<const Curve> outlines,
-                              const TDentureParams& shape, Job& job = Job::Silent());
+/// that the plate is not to go into.
+Result<xPolyDataPtr> MakeBase(xPolyData* jaw, std::span<const Curve> outlines, const TDentureParams& shape,
+                              Job& job = Job::Silent());
 
 /// A tooth that stands over the base.
 struct Tooth {

@@ -349,7 +349,7 @@ Act<DentureDesign> DentureWorkflow::MakeBase(int jaw, const TDentureParams& shap
         static_cast<TDentureParams&>(design) = shape;
         design.contour = contour;
         design.border = path;
-        auto made = dentures::MakeBase(design.Mesh(Roles::BlockoutSurface), nullptr, {{path}}, shape, job);
+        auto made = dentures::MakeBase(design.Mesh(Roles::BlockoutSurface), {{path}}, shape, job);
         if (!made) return tl::unexpected(made.error());
         // Where undercuts may hold it, it is pressed over them. On gum it may press a little, too.
         constexpr float Least = 0.01f;

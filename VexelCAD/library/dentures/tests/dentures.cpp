@@ -93,8 +93,9 @@ class Dentures : public testing::TestWithParam<phantom::Jaw> {};
 TEST_P(Dentures, LieOnTheJawAndHoldTheTeeth) {
     const Case patient(GetParam());
     TDentureParams shape{.Offset = 0.1f, .Thickness = 2, .PerimeterThickness = 2};
-    const auto base = dentures::MakeBase(patient.ground.get(), patient.scan.get(), {{patient.outline}}, shape);
+    const auto base = dentures::MakeBase(patient.ground.get(), {{patient.outline}}, shape);
     ASSERT_TRUE(base) << base.error().text;
+    ASSERT_TRUE(KeepOff(base->get(), patient.scan.get(), shape.Offset));
     const auto whole = dentures::AddGum(base->get(), patient.ground.get(), patient.setup, shape);
     ASSERT_TRUE(whole) << whole.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(whole->get()));
