@@ -11,6 +11,7 @@
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/cut/xProjectCurveToMesh.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/grid.h"
 
@@ -102,15 +103,13 @@ std::vector<vec3f> MakeProfile(const Shape& shape) {
 /// A closed line, seen along a direction: a neck along its tooth, or an outline on the jaw out of the gum.
 class Ring {
 public:
-    explicit Ring(const Collar& collar) : m_z(normalized(collar.up)) {
-        m_x = normalized(cross(std::abs(m_z.x) < 0.7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), m_z));
-        m_y = cross(m_z, m_x);
-        for (const vec3f& p : collar.neck) m_middle += vec3d(p) / static_cast<double>(collar.neck.size());
+    explicit Ring(const Collar& collar) : m_frame(ml::frame::upright({}, normalized(collar.up))) {
+        for (const vec3f& p : collar.neck) m_frame.origin += vec3d(p) / static_cast<double>(collar.neck.size());
         constexpr std::size_t Enough = 100;
         const std::size_t step = std::max<std::size_t>(collar.neck.size() / Enough, 1);
         std::vector<vec3f> line;
         for (std::size_t i = 0; i < collar.neck.size(); i += step) {
-            const vec3f p = line.emplace_back(Own(collar.neck[i]));
+            const vec3f p = line.emplace_back(m_frame.In(collar.neck[i]));
             for (int k = 0; k < 3; ++k) m_low[k] = std::min(m_low[k], p[k]), m_high[k] = std::max(m_high[k], p[k]);
         }
         const vec3f aside(Around, Around, 0);
@@ -124,10 +123,10 @@ public:
         const vec3f low = m_low - vec3f(Around, Around, below), high = m_high + vec3f(Around, Around, above);
         std::array<int, 3> first, last;
         for (int axis = 0; axis < 3; ++axis) {
-            const double middle = m_middle[axis];
-            double least = middle, most = middle;
-            for (const auto& [way, from, to] :
-                 {std::tuple(m_x[axis], low.x, high.x), {m_y[axis], low.y, high.y}, {m_z[axis], low.z, high.z}}) {
+            double least = m_frame.origin[axis], most = least;
+            for (const auto& [way, from, to] : {std::tuple(m_frame.x[axis], low.x, high.x),
+                                                {m_frame.y[axis], low.y, high.y},
+                                                {m_frame.z[axis], low.z, high.z}}) {
                 least += std::min(way * from, way * to);
                 most += std::max(way * from, way * to);
             }
@@ -138,7 +137,7 @@ public:
             const int z = first[2] + static_cast<int>(slice);
             for (int y = first[1]; y <= last[1]; ++y)
                 for (int x = first[0]; x <= last[0]; ++x) {
-                    const vec3f p = Own(g.at(x, y, z));
+                    const vec3f p(m_frame.In(g.at(x, y, z)));
                     if (p.x < low.x || p.y < low.y || p.z < low.z || p.x > high.x || p.y > high.y || p.z > high.z)
                         continue;
                     const auto [outside, height] = m_chart->At(p.x, p.y);
@@ -148,12 +147,7 @@ public:
     }
 
 private:
-    vec3f Own(const vec3f& place) const {
-        const vec3d way = vec3d(place) - m_middle;
-        return vec3f(vec3d(dot(way, m_x), dot(way, m_y), dot(way, m_z)));
-    }
-
-    vec3d m_x, m_y, m_z, m_middle;
+    ml::frame m_frame;
     vec3f m_low{1e9f, 1e9f, 1e9f}, m_high{-1e9f, -1e9f, -1e9f};
     std::optional<Chart> m_chart;
 };

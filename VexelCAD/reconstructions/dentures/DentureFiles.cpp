@@ -140,9 +140,7 @@ QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, con
                              ml::vec3f(TeethLibraryWorkflow::DirectionOf(design, line.tooth)));
             }
             writer.Point(own, "Axis", ml::vec3f(line.stands.z));
-            double box[6];
-            design.Mesh(Body, line.tooth)->GetBounds(box);
-            writer.Point(own, "Center", ml::vec3f(ml::vec3d(box[0] + box[1], box[2] + box[3], box[4] + box[5]) * 0.5));
+            writer.Point(own, "Center", ml::vec3f(ml::vec3d(design.Mesh(Body, line.tooth)->GetCenter())));
             if (!std::exchange(first, false)) continue;
             const ml::vec3d& off = design.blockout.UndercutDir;
             writer.Point(own, "AxisProstheticBase", ml::vec3f(ml::length(off) > 0 ? off : design.up));
@@ -162,9 +160,7 @@ QByteArray DentureFiles::MakePoints(const DentureDesign& design) {
     AddSection(text, "Q", design.border);
     text += "SE233322854322\n";
     for (const auto& [number, tooth] : teeth) {
-        double box[6];
-        design.Mesh(Body, tooth)->GetBounds(box);
-        const ml::vec3d middle = ml::vec3d(box[0] + box[1], box[2] + box[3], box[4] + box[5]) * 0.5;
+        const ml::vec3d middle(design.Mesh(Body, tooth)->GetCenter());
         const ml::vec3d half = TeethLibraryWorkflow::DirectionOf(design, tooth) * 0.5;
         const std::array<ml::vec3f, 2> axis{ml::vec3f(middle - half), ml::vec3f(middle + half)};
         AddSection(text, 'M' + QByteArray::number(number), axis, 2);

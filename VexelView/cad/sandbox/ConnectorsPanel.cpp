@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
 #include "VexelView/cad/libraries/PartCatalogue.h"
 #include "VexelView/cad/workflows/JawView.h"
@@ -36,12 +37,10 @@ NewConnector SeenFrom(const ml::frame& place, xPolyData& lower, xPolyData& upper
 }
 
 ml::vec3d MiddleOf(std::initializer_list<xPolyData*> meshes) {
-    ml::vec3d low(1e9, 1e9, 1e9), high(-1e9, -1e9, -1e9);
+    ml::box3d box;
     for (xPolyData* const mesh : meshes)
-        for (const ml::vec3f& p : mesh->Points())
-            for (int i = 0; i < 3; ++i)
-                low[i] = std::min<double>(low[i], p[i]), high[i] = std::max<double>(high[i], p[i]);
-    return (low + high) * 0.5;
+        for (const ml::vec3f& p : mesh->Points()) box.add(ml::vec3d(p));
+    return box.center();
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ class xVisualObject;
 namespace sandboxobjects {
 
 using Suits = std::function<bool(const xVisualObject&)>;
-/// Closed or open surfaces, and with `volumes` also bodies of voxels. Those that are shown come first.
+/// Surfaces, or whatever else suits. Those that are shown come first.
 std::vector<xVisualObject*> Find(const Suits& suits = {});
 bool IsMesh(const xVisualObject& object);
 
