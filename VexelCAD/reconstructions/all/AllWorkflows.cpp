@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
+#include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
@@ -55,6 +56,7 @@ void RegisterWorkflows() {
     BarOnScanAbutments::Register();
     ProvisionalWorkflow::Register();
     GraftWorkflow::Register();
+    BoneSegmentation::Register();
     SandboxWorkflow::Register();
     Hybrid::Register();
     HybridWaxup::Register();

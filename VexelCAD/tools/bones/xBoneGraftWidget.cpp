@@ -10,6 +10,8 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/shells/xCutSelection.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/bones/xBoneSegmentationWidget.h"
+#include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -308,4 +310,9 @@ bool xBoneGraftWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidge
 
 void RegisterBoneTools() {
     RegisterMeshTool<xBoneGraftWidget>();
+    xInputMode::RegisterTool(xBoneSegmentationWidget::Kind,
+                             [](const std::unique_ptr<xObject>&) -> std::unique_ptr<xToolBase> {
+                                 vtkImageData* const ct = xDatasetResampleWidget::GetCt();
+                                 return ct ? std::make_unique<xBoneSegmentationWidget>(ct) : nullptr;
+                             });
 }

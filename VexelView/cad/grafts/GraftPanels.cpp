@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/tools/bones/xBoneGraftWidget.h"
@@ -78,7 +79,10 @@ private:
         const xMeshLabel* const object = xDocument::GetInstance()->GetMeshLabelById(id);
         if (!object) return;
         EndStepTool<xBoneGraftWidget>();
-        if (Succeeded(m_workflow.Change(tr("Object"), {SetBase(*object)}))) Start();
+        if (Succeeded(m_workflow.Change(tr("Object"), {SetBase(*object)}))) {
+            xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+            Start();
+        }
         Fill();
     }
 
@@ -122,6 +126,7 @@ private:
 
 void RegisterGraftPanels() {
     RegisterBoneTools();
+    RegisterBonePanels();
     WorkflowPanels::Register("BoneGraft", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new GraftPanel(dynamic_cast<Reconstruction<GraftDesign>&>(workflow), form, parent);
     });

@@ -21,7 +21,8 @@ enum Known {
     Splints,
     Diagnosis,
     PreOp,
-    BoneGraft
+    BoneGraft,
+    BoneFromCT
 };
 const KnownDesign designs[]{
     {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
@@ -42,6 +43,7 @@ const KnownDesign designs[]{
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY AND SEGMENTATION BASED</b> reconstruction type that includes:"),
      false},
     {"RD_BONE_GRAFT", QT_TRANSLATE_NOOP("QObject", "Bone Graft"), "BoneGraft", "", false, false, false, true},
+    {"RD_BONE_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Bone From CT"), "BoneFromCT", "", false, false, false, true},
 };
 
 /// The ways to them, by the elements of their workflows and in the order in which they are offered.
@@ -97,6 +99,7 @@ const Way ways[]{
     {"TMJDiagnosisReconstruction", Diagnosis, "WF_NONE", "TMJDiagnosis", 7},
     {"TryInRxGuideReconstruction", PreOp, "WF_TRY_IN_RX_GUIDE", "TryInRxGuide", 7, true},
     {"BoneGraftReconstruction", BoneGraft, "WF_NONE", "BoneGraft", 0},
+    {"BoneSegmentationReconstruction", BoneFromCT, "WF_NONE", "BoneFromCT", 0},
 };
 
 void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {

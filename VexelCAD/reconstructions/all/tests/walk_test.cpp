@@ -19,6 +19,7 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
@@ -347,6 +348,15 @@ Status MakeGraft(xReconstruction& workflow) {
         "Bone Graft", {Workflow<GraftDesign>::Any(GraftWorkflow::SetBase(bone)), Workflow<GraftDesign>::Any(make)});
 }
 
+/// In a CT that is all bone.
+Status FindBone(xReconstruction& workflow) {
+    const auto ct = vtkSmartPointer<vtkImageData>::New();
+    ct->SetDimensions(10, 10, 10);
+    ct->AllocateScalars(VTK_SHORT, 1);
+    std::fill_n(static_cast<short*>(ct->GetScalarPointer()), ct->GetNumberOfPoints(), static_cast<short>(1000));
+    return workflow.Change("Segment Bone", {Workflow<BoneDesign>::Any(BoneSegmentation::Segment(ct, {}, {}))});
+}
+
 Status PutConnector(xReconstruction& workflow) {
     const ConnectorsWorkflow::NewConnector one{Block({-1, -1, -2}, {1, 1, 0}), Block({-1, -1, 0}, {1, 1, 2})};
     const auto put = ConnectorsWorkflow::Add(one, ml::frame::upright({10, 5, 5}, {0, 0, 1}));
@@ -453,6 +463,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"GingivaBase", DrawGingiva},
     {"Sandbox", BringObjects},
     {"BoneGraft", MakeGraft},
+    {"BoneSegmentation", FindBone},
     {"Connectors", PutConnector},
     {"GingivaSlots", DrawSlot},
     {"SubtractSlots", SubtractSlot},

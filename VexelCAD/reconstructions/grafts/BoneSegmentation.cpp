@@ -1,0 +1,38 @@
+#include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
+
+#include <QObject>
+
+using namespace BoneSegmentation;
+
+static Status NeedsBone(BoneDesign& design, Job&) {
+    if (design.Mesh(Bone, 1)) return {};
+    return Fail(Failure::Kind::BadInput, QObject::tr("Bones have to be segmented first.").toStdString());
+}
+
+// clang-format off
+const Workflow<BoneDesign> BoneSegmentation::Table =
+    Workflow<BoneDesign>(23, "BoneSegmentationReconstruction", QT_TR_NOOP("Bone From CT"))
+        .step(0, QT_TR_NOOP("Bone Segmentation"), "BoneSegmentation").makes({Bone}).shows({{Bone, 1}})
+            .next(0, 1, QT_TR_NOOP("Next Step"), {NeedsBone})
+        .step(1, QT_TR_NOOP("Free Form Modeling"), "BoneModeling").shows({{Bone, 1}});
+// clang-format on
+
+Act<BoneDesign> BoneSegmentation::Segment(vtkSmartPointer<vtkImageData> ct, const BoneWindow& window,
+                                          const std::vector<BoneSeed>& seeds) {
+    return [=](BoneDesign& design, Job& job) -> Status {
+        auto bones = SegmentBone(ct, window, seeds, job);
+        if (!bones) return tl::unexpected(bones.error());
+        static_cast<BoneWindow&>(design) = window;
+        design.seeds = seeds;
+        std::erase_if(design.meshes, [](const auto& mesh) { return mesh.first.first == Bone; });
+        for (std::size_t i = 0; i < bones->size(); ++i)
+            design.Set(Bone, static_cast<int>(i) + 1, std::move((*bones)[i]));
+        return {};
+    };
+}
+
+void BoneSegmentation::Register() {
+    Workflows::Register<BoneDesign>(
+        Table, "BoneFromCT", "",
+        [](const WorkflowCase&) -> Result<std::vector<BoneDesign>> { return std::vector(1, BoneDesign()); });
+}

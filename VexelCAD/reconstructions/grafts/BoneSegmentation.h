@@ -1,0 +1,35 @@
+#pragma once
+
+#include <vtkImageData.h>
+#include <vtkSmartPointer.h>
+
+#include "VexelCAD/library/grafts/SegmentBone.h"
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+
+struct BoneDesign : Design, BoneWindow {
+    std::vector<BoneSeed> seeds;
+
+    static void Fields(auto&& field) {
+        Design::Fields(field);
+        field("BoneThresholdLower", &BoneDesign::BoneThresholdLower);
+        field("BoneThresholdUpper", &BoneDesign::BoneThresholdUpper);
+        field("BoneFilling", &BoneDesign::BoneFilling);
+        field("MaximalNumberOfObjects", &BoneDesign::MaximalNumberOfObjects);
+        field("ManualSeeds", &BoneDesign::seeds);
+    }
+};
+
+/// Bones of the patient's CT as surfaces.
+namespace BoneSegmentation {
+
+/// By their numbers, the largest first.
+inline constexpr Role Bone{"SegmentedObjectId", TCADObjectType{45}, "Segmented Bone"};
+
+extern const Workflow<BoneDesign> Table;
+
+/// In place of those that were found before.
+Act<BoneDesign> Segment(vtkSmartPointer<vtkImageData> ct, const BoneWindow& window, const std::vector<BoneSeed>& seeds);
+
+void Register();
+
+}  // namespace BoneSegmentation

@@ -1,0 +1,176 @@
+#include "VexelCAD/tools/bones/xBoneSegmentationWidget.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/volume/grid.h"
+#include "VexelCAD/views/x2DViewWidget.h"
+
+using ml::vec3f;
+
+class xBoneSegmentationWidget::Undo : public xWidgetUndo {
+public:
+    Undo(xBoneSegmentationWidget* tool, std::vector<BoneSeed> seeds) : m_tool(tool), m_seeds(std::move(seeds)) {}
+    void OnUndo() override {
+        std::vector<BoneSeed> now = m_tool->m_seeds;
+        m_tool->SetSeeds(std::exchange(m_seeds, std::move(now)));
+    }
+    void OnRedo() override { OnUndo(); }
+
+private:
+    xBoneSegmentationWidget* m_tool;
+    std::vector<BoneSeed> m_seeds;
+};
+
+xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : m_ct(ct) {
+    constexpr double Finest = 0.5, Most = 3e7;  // mm; voxels
+    const ml::voxel::grid g(ct);
+    const ml::vec3d size(g.size[0] * g.spacing.x, g.size[1] * g.spacing.y, g.size[2] * g.spacing.z);
+    const double side = std::max(Finest, std::cbrt(size.x * size.y * size.z / Most));
+    m_painted->SetSpacing(side, side, side);
+    m_painted->SetOrigin(ct->GetOrigin());
+    m_painted->SetDimensions(static_cast<int>(size.x / side) + 1, static_cast<int>(size.y / side) + 1,
+                             static_cast<int>(size.z / side) + 1);
+    m_painted->AllocateScalars(VTK_SIGNED_CHAR, 1);
+    const double* const range = ct->GetScalarRange();
+    for (params::Number<float>* const threshold : {&m_params.BoneThresholdLower, &m_params.BoneThresholdUpper}) {
+        threshold->Min = static_cast<float>(range[0]);
+        threshold->Max = static_cast<float>(range[1]);
+        threshold->DoubleRowLayout = true;
+    }
+    m_params.BoneThresholdUpper.Value = m_params.BoneThresholdUpper.Max;
+    m_remembered.Keep(m_params.BoneThresholdLower, "BoneThresholdLower");
+    m_remembered.Keep(m_params.BoneFilling, "BoneFilling");
+    m_remembered.Keep(m_params.MaximalNumberOfObjects, "MaximalNumberOfObjects");
+    m_remembered.Keep(m_params.BrushAddDiameter, "BrushAddDiameter");
+    m_params.ThresholdSegmentationLabel.Title = m_params.BrushModeLabel.Title = true;
+    m_params.ViewThreshold.ChangedCallback = [this](bool, bool) { ShowThreshold(); };
+    m_params.BoneThresholdLower.ChangedCallback = [this](float lower, float) {
+        if (lower >= m_params.BoneThresholdUpper.Value) m_params.SetBoneThresholdUpperEmit(lower + 1, false);
+        ShowThreshold();
+    };
+    m_params.BoneThresholdUpper.ChangedCallback = [this](float upper, float) {
+        if (upper <= m_params.BoneThresholdLower.Value) m_params.SetBoneThresholdLowerEmit(upper - 1, false);
+        ShowThreshold();
+    };
+    Bind(m_params.BoneSegment, [this] {
+        if (Segment)
+            Segment({m_params.BoneThresholdLower.Value, m_params.BoneThresholdUpper.Value, m_params.BoneFilling.Value,
+                     m_params.MaximalNumberOfObjects.Value},
+                    m_seeds);
+    });
+    Bind(m_params.ClearSeeds, [this] {
+        if (m_seeds.empty()) return;
+        xDocument::GetUndoManager()->PushPop(this, std::make_unique<Undo>(this, m_seeds), QObject::tr("Clear Seeds"),
+                                             TUndoEvent::Refresh);
+        SetSeeds({});
+    });
+    SetSeeds({});
+}
+
+void xBoneSegmentationWidget::SetSeeds(std::vector<BoneSeed> seeds) {
+    m_seeds = std::move(seeds);
+    auto* const voxels = static_cast<signed char*>(m_painted->GetScalarPointer());
+    std::fill_n(voxels, m_painted->GetNumberOfPoints(), static_cast<signed char>(0));
+    for (const BoneSeed& seed : m_seeds) Draw(seed, seed.bone ? 1 : -1);
+    m_painted->Modified();
+    m_params.SetClearSeedsEnable(!m_seeds.empty());
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xBoneSegmentationWidget::Draw(const BoneSeed& seed, signed char value) {
+    const ml::voxel::grid g(m_painted);
+    auto* const voxels = static_cast<signed char*>(m_painted->GetScalarPointer());
+    const float radius = std::max(seed.radius, static_cast<float>(g.spacing.x));
+    std::array<int, 3> low{}, high{};
+    for (int k = 0; k < 3; ++k) {
+        const double at = (seed.place[k] - g.origin[k]) / g.spacing[k], reach = radius / g.spacing[k];
+        low[k] = std::max(0, static_cast<int>(std::ceil(at - reach)));
+        high[k] = std::min(g.size[k] - 1, static_cast<int>(at + reach));
+    }
+    for (int z = low[2]; z <= high[2]; ++z)
+        for (int y = low[1]; y <= high[1]; ++y)
+            for (int x = low[0]; x <= high[0]; ++x)
+                if (length(g.at(x, y, z) - seed.place) <= radius) voxels[g.index(x, y, z)] = value;
+}
+
+void xBoneSegmentationWidget::Paint(int x, int y, const xViewWidget* view) {
+    const auto* const slice = dynamic_cast<const x2DViewWidget*>(view);
+    if (!slice) return;
+    const vec3f place(slice->PickedWorldPoint(x, y));
+    const float radius = m_params.BrushAddDiameter.Value / 2;
+    std::vector<BoneSeed> seeds = m_seeds;
+    if (*m_stroke == TModifierKeys::Alt) {
+        if (!std::erase_if(seeds, [&](const BoneSeed& s) { return length(s.place - place) < s.radius + radius; }))
+            return;
+        return SetSeeds(std::move(seeds));
+    }
+    if (!m_seeds.empty() && m_seeds.size() > m_before.size() && length(m_seeds.back().place - place) < radius / 2)
+        return;
+    const BoneSeed& seed = m_seeds.emplace_back(BoneSeed{place, radius, *m_stroke == TModifierKeys::Control});
+    Draw(seed, seed.bone ? 1 : -1);
+    m_painted->Modified();
+    m_params.SetClearSeedsEnable(true);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool xBoneSegmentationWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    const bool paints = keys == TModifierKeys::Control || keys == TModifierKeys::Shift || keys == TModifierKeys::Alt;
+    if (!paints || view->IsViewMode3D()) return false;
+    m_stroke = keys;
+    m_before = m_seeds;
+    Paint(x, y, view);
+    return true;
+}
+
+bool xBoneSegmentationWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+    if (!m_stroke) return false;
+    Paint(x, y, view);
+    return true;
+}
+
+bool xBoneSegmentationWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
+    if (!std::exchange(m_stroke, std::nullopt)) return false;
+    if (m_seeds != m_before)
+        xDocument::GetUndoManager()->PushPop(this, std::make_unique<Undo>(this, std::move(m_before)),
+                                             QObject::tr("Bone Brushing"), TUndoEvent::Refresh);
+    return true;
+}
+
+void xBoneSegmentationWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    if (view->IsViewMode3D() || !view->GetPlane()) return;
+    if (event == TViewEvent::Closed) return (void)m_fills.erase(view);
+    const auto [own, added] = m_fills.try_emplace(view);
+    Fills& fills = own->second;
+    if (added) {
+        fills.threshold = std::make_unique<VolumeFill>(view, m_ct, m_place);
+        fills.seeds = std::make_unique<VolumeFill>(view, m_painted, m_place);
+        fills.seeds->SetColors(
+            {}, 1, false, {{-1, -0.5, 0.5, 1}, {255, 60, 60, 200, 0, 0, 0, 0, 60, 255, 90, 200, 60, 255, 90, 200}});
+        ShowThreshold(fills);
+    }
+    fills.threshold->OnViewWidgetEvent(event);
+    fills.seeds->OnViewWidgetEvent(event);
+}
+
+void xBoneSegmentationWidget::ShowThreshold() {
+    for (const auto& [view, fills] : m_fills) ShowThreshold(fills);
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xBoneSegmentationWidget::ShowThreshold(const Fills& fills) const {
+    constexpr double Edge = 20;  // a colour has to be wider than a step of the table
+    const double lower = m_params.BoneThresholdLower.Value, upper = m_params.BoneThresholdUpper.Value;
+    VolumeColors colors{{lower - Edge, lower}, {0, 0, 0, 0, 173, 169, 255, 110}};
+    const bool cut = upper < m_params.BoneThresholdUpper.Max;
+    colors.values.push_back(cut ? upper : lower + Edge);
+    colors.colors.insert(colors.colors.end(), {173, 169, 255, static_cast<unsigned char>(cut ? 0 : 110)});
+    if (cut) {
+        colors.values.push_back(upper + Edge);
+        colors.colors.insert(colors.colors.end(), {0, 0, 0, 0});
+    }
+    fills.threshold->SetColors({}, 1, false, colors);
+    fills.threshold->SetVisibility(m_params.ViewThreshold.Value);
+}

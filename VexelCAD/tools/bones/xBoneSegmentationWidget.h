@@ -1,0 +1,67 @@
+#pragma once
+
+#include <vtkImageData.h>
+#include <vtkTransform.h>
+
+#include <map>
+
+#include "VexelCAD/document/volumes/VolumeFill.h"
+#include "VexelCAD/library/grafts/SegmentBone.h"
+#include "VexelCAD/tools/base/Remembered.h"
+#include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/tools/params/declare.h"
+
+class xBoneSegmentationParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(ThresholdSegmentationLabel, QObject::tr("Threshold Segmentation"), 0)
+    PARAM_SWITCH(ViewThreshold, QObject::tr("Show Threshold"), true, 1)
+    PARAM_SWITCH(BoneFilling, QObject::tr("Fill Holes"), true, 2)
+    PARAM_NUMBER(float, BoneThresholdUpper, QObject::tr("Upper Threshold"), "", 3071, -1000, 3071, 1, 3)
+    PARAM_NUMBER(float, BoneThresholdLower, QObject::tr("Lower Threshold"), "", 400, -1000, 3071, 1, 4)
+    PARAM_NUMBER(int, MaximalNumberOfObjects, QObject::tr("Max. Number Of Objects"), "", 1, 1, 10, 1, 5)
+    PARAM_BUTTON(BoneSegment, QObject::tr("Segment Bone"), 6)
+    PARAM_LABEL(BrushModeLabel, QObject::tr("Brush Mode"), 7)
+    PARAM_NUMBER(float, BrushAddDiameter, QObject::tr("Seed Add Diameter"), "mm", 2, 0.1f, 5, 0.5f, 8)
+    PARAM_LABEL(ForegroundLabel, QObject::tr("Add Bone Seeds: CTRL + Left Mouse Button"), 9)
+    PARAM_LABEL(BackgroundLabel, QObject::tr("Add Background Seeds: SHIFT + Left Mouse Button"), 10)
+    PARAM_LABEL(HardRemoveLabel, QObject::tr("Remove Manually Added Seeds: ALT + Left Mouse Button"), 11)
+    PARAM_BUTTON(ClearSeeds, QObject::tr("Clear Seeds"), 12)
+};
+
+/// Finds bones in the CT by its values. Seeds that the user paints in the slices tell which bone is meant, and where
+/// others begin. Who starts the tool makes the bones.
+class xBoneSegmentationWidget : public xWidget {
+public:
+    static constexpr TTool Kind{66};
+
+    explicit xBoneSegmentationWidget(vtkImageData* ct);
+
+    std::function<void(const BoneWindow&, const std::vector<BoneSeed>&)> Segment;
+    void SetSeeds(std::vector<BoneSeed> seeds);
+
+    QString GetLabel() const override { return QObject::tr("Bone Segmentation"); }
+    TWidgetParams GetParams() override { return {{QString(), &m_params, false, false}}; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
+
+private:
+    class Undo;
+    struct Fills {
+        std::unique_ptr<VolumeFill> threshold, seeds;
+    };
+    void Paint(int x, int y, const xViewWidget* view);
+    void Draw(const BoneSeed& seed, signed char value);
+    void ShowThreshold();
+    void ShowThreshold(const Fills& fills) const;
+
+    const vtkSmartPointer<vtkImageData> m_ct;
+    vtkNew<vtkImageData> m_painted;  ///< 1 on bone, -1 on other things
+    vtkNew<vtkTransform> m_place;
+    std::map<xView*, Fills> m_fills;
+    std::vector<BoneSeed> m_seeds, m_before;
+    std::optional<TModifierKeys> m_stroke;
+    xBoneSegmentationParams m_params;
+    Remembered m_remembered{"BoneSegmentation"};
+};
