@@ -117,13 +117,7 @@ xBoneGraftWidget::xBoneGraftWidget(xMeshLabel* bone) : xMeshEditWidget(bone) {
 }
 
 void xBoneGraftWidget::Begin(const GraftMarks& marks, bool made, Name name) {
-    if (name == Name::Grid) {
-        m_params.CreateGraft.Label = QObject::tr("Generate Grid");
-        m_params.DeleteGraft.Label = QObject::tr("Delete Grid");
-        m_params.InvertGraftRegion.Label = QObject::tr("Invert Grid Region");
-        m_params.ProtectBottom.Label = QObject::tr("Protect Grid Region");
-        m_params.GraftOffset.Label = QObject::tr("Grid Offset");
-    } else if (name == Name::Volume) {
+    if (name == Name::Volume) {
         m_params.CreateGraft.Label = QObject::tr("Generate Volume");
         m_params.DeleteGraft.Label = QObject::tr("Delete Volume");
         m_params.InvertGraftRegion.Label = QObject::tr("Invert Volume Region");
