@@ -192,7 +192,10 @@ Status xMillingTool::MakeRoom(vtkImageData* distances, vtkTransform* place, xPol
     if (!filled) return tl::unexpected(filled.error());
 
     const placer places(tool, around, offset);
-    std::vector<contact> contacts = Spread(surface.get(), tool.radius / 6);
+    // What lies closer together than the voxels leaves no trace in them.
+    const double* const voxel = distances->GetSpacing();
+    const double step = std::max(tool.radius / 6, std::min({voxel[0], voxel[1], voxel[2], tool.radius / 2}));
+    std::vector<contact> contacts = Spread(surface.get(), step);
     std::erase_if(contacts, [&](const contact& c) { return dot(c.normal, tool.axis) > 0.05; });
     vtkNew<vtkImageData> milled;
     milled->DeepCopy(distances);

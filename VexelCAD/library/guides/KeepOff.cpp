@@ -115,6 +115,7 @@ Status KeepOff(xPolyData* body, xPolyData* surface, float gap, Job& job) {
     };
     ml::alg::parallel_for(static_cast<long>(points.size()), raise, 256);
     // Between its points the body may still meet a ridge.
+    constexpr int Patient = 12;
     ml::rtree::triangles tree(points, body->Triangles());
     for (int pass = 0; pass < 40; ++pass) {
         if (job.IsCancelled()) return Cancelled();
@@ -123,12 +124,17 @@ Status KeepOff(xPolyData* body, xPolyData* surface, float gap, Job& job) {
             body->PointsModified();
             return {};
         }
+        // At ragged borders and folds the surface doesn't tell the way out. There the body gives way into itself.
+        const bool stuck = pass >= Patient;
         std::map<long long, vec3f> pushed;
-        for (const auto& [own, other] : crossings)
-            for (const long long id : body->Triangles()[own]) pushed[id] += ground.Up(other);
+        for (const auto& [own, other] : crossings) {
+            const auto& ids = body->Triangles()[own];
+            const vec3f inwards = cross(points[ids[2]] - points[ids[0]], points[ids[1]] - points[ids[0]]);
+            for (const long long id : ids) pushed[id] += stuck ? inwards : ground.Up(other);
+        }
         for (const auto& [id, up] : pushed) {
             if (length2(up) > 0) points[id] += normalized(up) * std::max(gap / 2, 0.01f);
-            raise(static_cast<long>(id));
+            if (!stuck) raise(static_cast<long>(id));
         }
         tree = tree.moved(points, body->Triangles());
     }

@@ -49,7 +49,7 @@ Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
     if (!outline) return {};
     // Beside the scan's border a base would lie half in the air. The last teeth may stand there, too.
     constexpr float Beside = 2.5f, Inside = 7;
-    constexpr double Step = 0.5;
+    constexpr double Step = 0.5, Rise = 1.5;
     const ml::rtree::points border(rim->Points());
     std::vector<ml::vec3d> inner;
     std::ranges::copy_if(needs.Arch, std::back_inserter(inner),
@@ -61,7 +61,10 @@ Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
             const auto tooth = std::ranges::min_element(inner, {}, [&](auto& one) { return distance(one, p); });
             const ml::vec3d way = *tooth - p, flat = way - needs.Up * dot(way, needs.Up);
             if (length(flat) < Step) break;
-            p = ml::vec3d(ground->closest(ml::vec3f(p + normalized(flat) * Step)).point);
+            // From above: the nearest place may be on the side of the base that the scan stands on.
+            const ml::vec3d next = p + normalized(flat) * Step;
+            const auto hit = ground->first_hit({next + needs.Up * Rise, -needs.Up}, 0, 2 * Rise);
+            p = ml::vec3d(hit ? ml::vec3f(hit.point) : ground->closest(ml::vec3f(next)).point);
         }
         design.contour.push_back(ground->closest(ml::vec3f(p)).point);
     }
