@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <vtkCellArray.h>
 #include <vtkImageData.h>
 #include <vtkLineSource.h>
+#include <vtkSphereSource.h>
 #include <vtkTubeFilter.h>
 
 #include "VexelCAD/library/guides/GuideBody.h"
@@ -163,6 +165,33 @@ TEST(SurgicalGuide, NeverMeetsTheScan) {
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(guide->get()));
         EXPECT_FALSE(Meet(guide->get(), scan.get())) << "noise " << noise;
     }
+}
+
+TEST(KeepOff, GivesWayToShredsThatStandUpFromAScan) {
+    // What the scanner left at a border: it has no side that is above.
+    constexpr float Gap = 0.05f, Height = 0.25f;
+    const std::array<vec3f, 7> points{
+        {{0, -9, -9}, {0, 9, -9}, {0, 9, 9}, {0, -9, 9}, {0, -.2f, 0}, {0, .2f, 0}, {Height, 0, 0}}};
+    vtkNew<vtkPoints> places;
+    for (const vec3f& p : points) places->InsertNextPoint(p.data());
+    vtkNew<vtkCellArray> triangles;
+    for (const std::array<vtkIdType, 3>& ids : {std::array<vtkIdType, 3>{0, 1, 2}, {0, 2, 3}, {4, 5, 6}})
+        triangles->InsertNextCell(3, ids.data());
+    const xPolyDataPtr scan = MakePolyData(), body = MakePolyData();
+    scan->SetPoints(places);
+    scan->SetPolys(triangles);
+    vtkNew<vtkSphereSource> ball;
+    ball->SetRadius(3);
+    ball->SetCenter(3 + Gap, 0, 0);
+    ball->SetThetaResolution(96);
+    ball->SetPhiResolution(97);
+    ball->Update();
+    body->DeepCopy(ball->GetOutput());
+    const double volume = body->ComputeVolume();
+    ASSERT_TRUE(Meet(body.get(), scan.get()));
+    ASSERT_TRUE(KeepOff(body.get(), scan.get(), Gap));
+    EXPECT_FALSE(Meet(body.get(), scan.get()));
+    EXPECT_NEAR(body->ComputeVolume(), volume, 0.5);
 }
 
 TEST(SurgicalGuide, HasABodyOverEachAreaOrOfAProsthesis) {
