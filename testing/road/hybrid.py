@@ -1,5 +1,5 @@
 """A bridge on two implants, modelled in wax, is screwed on in one body, and then split into a bar and what goes over it.
-Half of it is done in another session, and what was written is measured."""
+What was written is measured."""
 import json
 from pathlib import Path
 
@@ -11,9 +11,9 @@ from driving.studies import *
 home = Path.home()
 patient = ["--implants", "35,37", "--without", "18,28,38,48,24,35,36,37"]
 
-phantom("scan", home / "lower.stl", "--triangles", "150000", *patient)
-phantom("waxup", home / "wax.stl", "--teeth", "35,36,37", *patient)
-open_study(*patient)
+phantom("scan", home / "lower.stl", "--triangles", "100000", *patient)
+phantom("waxup", home / "wax.stl", "--teeth", "35,36,37", "--triangles", "30000", *patient)
+open_study(*patient, size="100", spacing="1.2")
 import_scan(home / "lower.stl")
 import_scan(home / "wax.stl", beside=True)
 press(label="CAD Project")
@@ -33,7 +33,6 @@ click((928, 284))
 go_on("Waxup Edit", way="Waxup")
 go_on("Bottom Margin")
 go_on("Modelation", way="Modelation")
-go_on_later("Bridge", "Modelation")
 go_on("Screw Access")
 go_on("Free Form Modeling", way="Fully Anatomical")
 picture("hybrid-2-bridge")
@@ -48,8 +47,11 @@ picture("hybrid-4-shape")
 go_on("Free Form Modeling")
 picture("hybrid-5-bar")
 write_files("bar.stl", 1, "btnExportBars")
-menu("Overdenture", "nextButton")
-wait_for("btnExportCrowns", patience=LOAD)
+go_on("Blockout", way="Overdenture")
+press(label="Anticipate Milling")  # that takes long
+press("nextButton")
+press(label="Yes", patience=LOAD)  # the bar comes out of the low waxup at 37
+at_step("Free Form Modeling")
 picture("hybrid-6-over")
 write_files("over.stl", 2, "btnExportMetadata")
 

@@ -62,6 +62,7 @@ std::vector<BarDesign> BarOnCustomAbutments::Start(const WorkflowTable::Designs&
         BarDesign& bar = start.emplace_back();
         bar.jaw = host.jaw;
         bar.teeth = host.teeth;
+        bar.implants = host.implants;
         bar.material = host.material;
         bar.meshes[{Roles::Model, 0}] = host.Shared(BarRoles::Gum);
         if (const MeshPtr other = host.Shared(Antagonist)) bar.meshes[{Antagonist, 0}] = other;

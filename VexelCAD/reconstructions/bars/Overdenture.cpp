@@ -5,6 +5,7 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -34,19 +35,33 @@ Result<xPolyDataPtr> CloseWax(const OverdentureDesign& design, Job& job) {
     return wax;
 }
 
-/// Where the bar comes out of the denture the user can still lay it lower.
+/// Where the bar comes out of the denture, or nearly, the user can still lay it lower.
 Status NeedCover(OverdentureDesign& design, xPolyData* wax) {
-    constexpr double Far = 30, Few = 0.05;
+    constexpr double Least = 0.3, Above = 30, Few = 0.5;  // mm, and mm2
     const MeshPtr bar = design.Shared(BarRoles::Bar);
-    if (!bar) return {};
+    std::map<int, ml::vec3d> places;
+    for (const auto& [tooth, margin] : design.margins)
+        if (!margin.points.empty()) places[tooth] = ml::vec3d(abutments::Middle(margin.points));
+    if (!bar || places.empty()) return {};
     const auto surface = wax->polygon_tree();
-    const auto isBare = [&](const ml::vec3f& p) { return !surface->first_hit({ml::vec3d(p), design.up}, 0, Far); };
     const auto points = bar->Points();
-    if (static_cast<double>(std::ranges::count_if(points, isBare)) <= Few * static_cast<double>(points.size()))
-        return {};
+    std::map<int, double> bare;  // as seen from above, by the next tooth
+    for (const auto& [a, b, c] : bar->Triangles()) {
+        const ml::vec3d first(points[a]), second(points[b]), third(points[c]), middle = (first + second + third) / 3.;
+        const double area = dot(cross(second - first, third - first), design.up) / 2;
+        if (area <= 0 || surface->first_hit({middle + design.up * Above, design.up * -1.}, 0, Above - Least)) continue;
+        const auto away = [&](const auto& place) { return distance(place.second, middle); };
+        bare[std::ranges::min_element(places, {}, away)->first] += area;
+    }
+    QStringList named;
+    for (const auto& [tooth, area] : bare)
+        if (area > Few) named << ToothText(tooth);
+    if (named.isEmpty()) return {};
     return design.Confirm(
-        Tr("The waxup doesn't cover the bar everywhere. Lay the bar lower, or change the waxup."
-           "\n\nGo on all the same?"));
+        QObject::tr("The waxup doesn't cover the bar, or hardly, at: %1. Lay the bar lower, or make the waxup higher."
+                    "\n\nGo on all the same?")
+            .arg(named.join(", "))
+            .toStdString());
 }
 
 Status MakeBody(OverdentureDesign& design, Job& job) {

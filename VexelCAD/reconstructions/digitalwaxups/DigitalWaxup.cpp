@@ -295,7 +295,7 @@ std::unique_ptr<xReconstruction> DigitalWaxup::Open(const WorkflowTable::Designs
 }
 
 std::unique_ptr<xReconstruction> DigitalWaxup::OpenPart(const WorkflowTable& steps,
-                                                        const WorkflowTable::Designs& hosts) {
+                                                        const WorkflowTable::Designs& hosts, const QString& remarks) {
     WorkflowTable::Designs start;
     for (const auto& host : hosts) {
         const MeshPtr scan = host->Shared(Roles::Model);
@@ -304,6 +304,7 @@ std::unique_ptr<xReconstruction> DigitalWaxup::OpenPart(const WorkflowTable& ste
         own->step = Landmarks;
         own->jaw = host->jaw;
         own->teeth = host->teeth;
+        own->remarks = remarks;
         own->meshes[{Roles::Model, 0}] = scan;
         if (const MeshPtr other = host->Shared(OtherJaw)) own->meshes[{OtherJaw, 0}] = other;
         own->up = FindUp(*own);

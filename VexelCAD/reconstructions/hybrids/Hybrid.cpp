@@ -4,6 +4,7 @@
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/hybrids/ScrewSteps.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/steps/StepTeeth.h"
 
 using namespace Hybrid;
@@ -25,8 +26,15 @@ const WorkflowTable& SetupTable() {
     return table;
 }
 
+/// Scan bodies can only be taken out of the scans once it is known which teeth stand on implants.
 std::unique_ptr<xReconstruction> OpenSetup(const WorkflowTable::Designs& hosts) {
-    return DigitalWaxup::OpenPart(SetupTable(), hosts);
+    const auto isScannedApart = [](const auto& host) { return host->Mesh(Roles::JawScan); };
+    const bool mayMeet = hosts.size() > 1 && !std::ranges::all_of(hosts, isScannedApart);
+    return DigitalWaxup::OpenPart(
+        SetupTable(), hosts,
+        mayMeet ? QObject::tr("Where the other jaw was scanned with scan bodies, new teeth may stand against these. "
+                              "Place such teeth by their neighbours.")
+                : QString());
 }
 
 /// Those that were placed beside the chosen ones get crowns, too.

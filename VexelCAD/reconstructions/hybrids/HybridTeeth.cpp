@@ -37,10 +37,17 @@ void Forget(HybridDesign& design, int tooth) {
     for (const Role& role : {Roles::ScanBody, Roles::Implant}) design.meshes.erase({role, tooth});
 }
 
+/// What was traced or found for one kind then holds for the other.
+bool StandAlike(ToothKind one, ToothKind other) {
+    const auto base = [](ToothKind kind) { return std::tuple(HasLine(kind), HasScanBody(kind), IsScrewed(kind)); };
+    return base(one) == base(other);
+}
+
 /// What ends on a line has one from the beginning, though it isn't traced yet: panels tell by it.
 void SetCrown(HybridDesign& design, int tooth, ToothKind kind) {
     design.kinds[tooth] = static_cast<int>(kind);
     if (HasLine(kind)) design.margins[tooth].tooth = tooth;
+    design.copings.erase(tooth);
     if (kind == ToothKind::CementedCoping) design.copings[tooth] = 1;
 }
 
@@ -132,7 +139,7 @@ Act<CrownDesign> HybridTeeth::Set(const std::vector<int>& teeth, ToothKind kind)
             if (teeth::IsUpper(tooth) != (design.jaw == xDocument::Maxilla)) continue;
             if (design.teeth.count(tooth) && design.KindOf(tooth) == kind) continue;
             changed = true;
-            Forget(design, tooth);
+            if (!design.teeth.count(tooth) || !StandAlike(design.KindOf(tooth), kind)) Forget(design, tooth);
             design.teeth[tooth].type = kind == ToothKind::Pontic ? Tooth::Type::Pontic : Tooth::Type::Crown;
             if (kind == ToothKind::Pontic) continue;
             SetCrown(design, tooth, kind);

@@ -57,7 +57,7 @@ const WorkflowTable& HybridWaxup::Table() {
         own.kind = &DesignKind::Of<HybridDesign>();
         own.waxes = true;
         ScrewSteps::Adapt(own, {SupportBottoms, EmergenceProfiles, Modelation, ScrewAccesses, ParametricAbutments});
-        SplitBar::AddSteps(own, {ScrewAccesses, SplitBarMargin, ScannedStructure});
+        SplitBar::AddStep(own, ScrewAccesses, SplitBarMargin);
 
         const Steps steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
         AddSteps(own, steps,

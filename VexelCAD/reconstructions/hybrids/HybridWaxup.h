@@ -30,7 +30,6 @@ enum Step : int {
     DigitalWaxup = 24,
     WaxupEdit = 26,
     SplitBarMargin = 27,
-    ScannedStructure = 34,
 };
 
 const WorkflowTable& Table();

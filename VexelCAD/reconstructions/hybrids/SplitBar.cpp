@@ -1,8 +1,8 @@
 #include "VexelCAD/reconstructions/hybrids/SplitBar.h"
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
-#include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
@@ -16,7 +16,6 @@
 
 using namespace HybridTeeth;
 using BarRoles::Bar;
-using CrownWorkflow::Finished;
 
 namespace {
 
@@ -32,6 +31,15 @@ ml::vec3f UpOf(const CrownDesign& design) {
     return normalized(up);
 }
 
+/// As exact for a few teeth as for a whole arch, and as fast. `grid`: mm.
+Status Offset(xPolyData* body, float by, double grid, xPolyData* made, Job& job) {
+    std::array<double, 6> box;
+    body->GetBounds(box.data());
+    const double longest = std::max({box[1] - box[0], box[3] - box[2], box[5] - box[4]});
+    const int samples = std::clamp(static_cast<int>(longest / grid), 50, 350);
+    return xMeshLibrary::MeshOffsetViaDistanceMap(body, by, made, false, samples, job);
+}
+
 Result<xPolyDataPtr> CloseWaxup(const CrownDesign& design, Job& job) {
     xPolyDataPtr waxup = MakePolyData();
     xMeshLibrary::CopyMesh(design.Mesh(WaxupWorkflow::Waxup), waxup.get(), false, false);
@@ -43,15 +51,11 @@ Result<xPolyDataPtr> CloseWaxup(const CrownDesign& design, Job& job) {
 
 /// Towards the gum it goes on, as the bar stands there.
 Status CutWaxupBack(CrownDesign& design, Job& job) {
-    constexpr int Samples = 300;
     constexpr float Down = 1.5f;
     auto waxup = CloseWaxup(design, job);
     if (!waxup) return tl::unexpected(waxup.error());
     xPolyDataPtr reduced = MakePolyData();
-    if (const Status cut =
-            xMeshLibrary::MeshOffsetViaDistanceMap(waxup->get(), -ShrinkValue, reduced.get(), false, Samples, job);
-        !cut)
-        return cut;
+    if (const Status cut = Offset(waxup->get(), -ShrinkValue, 0.2, reduced.get(), job); !cut) return cut;
     std::vector<xPolyDataPtr> lower;
     std::vector<xPolyData*> all{reduced.get()};
     for (const float step : {1.f, 2.f}) {
@@ -82,29 +86,34 @@ Status StayWithin(BarDesign& design, Job& job) {
     xMeshLibrary::CopyMesh(bar, body.get(), false, false);
     if (const Status cut = xMeshLibrary::Combine(body.get(), waxup, BooleanIntersection, job); !cut) return cut;
     // Even triangles in place of the slivers that the cut leaves: more is joined to it.
-    constexpr int Samples = 350;
     constexpr float Rounding = -0.01f;
     xPolyDataPtr even = MakePolyData();
-    if (const Status made =
-            xMeshLibrary::MeshOffsetViaDistanceMap(body.get(), Rounding, even.get(), false, Samples, job);
-        !made)
-        return made;
+    if (const Status made = Offset(body.get(), Rounding, 0.1, even.get(), job); !made) return made;
     auto left = SolidChain(std::move(even), 1, job).KeepLargest(Tr("Split Bar")).Take();
     if (!left) return tl::unexpected(left.error());
     design.Set(Bar, 0, std::move(*left));
     return {};
 }
 
+/// Where its thin rests meet the abutments the merged bar may be folded.
+Status SmoothMerged(BarDesign& design, Job& job) {
+    const int tooth = design.Restored().front();
+    if (!xMeshLibrary::IsSelfIntersecting(design.Mesh(BarRoles::Merged, tooth), job)) return {};
+    xPolyDataPtr smooth = MakePolyData();
+    smooth->DeepCopy(design.Mesh(BarRoles::Merged, tooth));
+    xMeshLibrary::SmoothFolds(smooth.get(), job);  // the review names what is left
+    design.Set(BarRoles::Merged, tooth, std::move(smooth));
+    return {};
+}
+
 /// Those of deep seats may pass through themselves, and nothing sound could be cut with them. What fits is the inside
 /// of the abutments, so they needn't be exact.
 Status MakeRooms(CrownDesign& design, Job& job) {
-    constexpr int Samples = 200;
     constexpr float Wider = 0.01f;
     if (Status made = BarOnCustomAbutments::MakeRooms(design, job); !made) return made;
     for (const int tooth : design.Crowned()) {
         xPolyDataPtr room = MakePolyData();
-        const Status sound = xMeshLibrary::MeshOffsetViaDistanceMap(design.Mesh(BarRoles::Room, tooth), Wider,
-                                                                    room.get(), false, Samples, job);
+        const Status sound = Offset(design.Mesh(BarRoles::Room, tooth), Wider, 0.08, room.get(), job);
         if (!sound) return OfTooth(tooth, sound.error());
         design.Set(BarRoles::Room, tooth, std::move(room));
     }
@@ -122,7 +131,9 @@ const WorkflowTable& Table() {
         margin.makes.insert(SplitBar::SplitWaxup);
         auto& shape = own.steps.at(TelescopicBar::Shape);
         shape.title = QT_TR_NOOP("Split Bar");
-        shape.ways.front().acts.insert(shape.ways.front().acts.begin(), Workflow<BarDesign>::Any(StayWithin));
+        auto& acts = shape.ways.front().acts;
+        acts.insert(acts.begin(), Workflow<BarDesign>::Any(StayWithin));
+        acts.push_back(Workflow<BarDesign>::Any(SmoothMerged));
         for (const int step : {TelescopicBar::MarginLine, TelescopicBar::InsertDirection, TelescopicBar::Shape})
             own.steps.at(step).shows[SplitBar::SplitWaxup] = 0.3;
         return own;
@@ -133,81 +144,26 @@ const WorkflowTable& Table() {
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
     std::vector<BarDesign> start = BarOnCustomAbutments::Start(hosts);
     for (std::size_t i = 0; i < start.size(); ++i)
-        start[i].meshes[{SplitBar::SplitWaxup, 0}] = hosts[i]->Shared(SplitBar::SplitWaxup);
+        for (const Role& role : {SplitBar::SplitWaxup, WaxupWorkflow::Waxup})
+            start[i].meshes[{role, 0}] = hosts[i]->Shared(role);
     return TelescopicBar::Open(std::move(start), Table());
-}
-
-/// Where a low waxup hardly covers the bar it has a hole, or is thin: the user is told.
-void RemarkHoles(CrownDesign& design, const BarDesign& bar, xPolyData* waxup) {
-    constexpr double Least = 0.3, Above = 30;
-    const auto surface = waxup->polygon_tree();
-    const ml::vec3d up(bar.up);
-    std::set<int> bare;
-    for (const auto& [part, body] : bar.meshes) {
-        if (!(part.first == BarRoles::Merged)) continue;
-        for (const ml::vec3f& p : body->Points()) {
-            const auto top = surface->first_hit({ml::vec3d(p) + up * Above, up * -1.}, 0, 2 * Above);
-            if (!top || Above - top.t > Least) continue;
-            const auto away = [&](const auto& one) { return distance(one.second.seat.platform, p); };
-            bare.insert(std::ranges::min_element(bar.abutments, {}, away)->first);
-        }
-    }
-    for (const int tooth : bare)
-        Remark(design, {tooth},
-               Tr("The bar reaches through the waxup here, or nearly. Make the waxup higher, or the bar lower."));
-}
-
-/// The waxup without the room for the bar, on which it can be put.
-Status MakeOverdenture(CrownDesign& design, Job& job) {
-    constexpr float Gap = 0.1f;
-    const BarDesign bar = BarWorkflow::TakeJaw(*design.guest, design.jaw);
-    const MeshPtr jaw = BarWorkflow::MakeJawWithBar(bar);
-    if (!jaw) return Fail(Failure::Kind::NotFound, Tr("There is no bar any more."));
-    auto waxup = CloseWaxup(design, job);
-    if (!waxup) return tl::unexpected(waxup.error());
-    design.remarks.clear();
-    RemarkHoles(design, bar, waxup->get());
-    const auto room =
-        BlockOutUndercuts(jaw.get(), ml::vec3d(bar.up), {.Offset = Gap, .Retention = 0, .Spacing = 0.15f}, job);
-    if (!room) return tl::unexpected(room.error());
-    constexpr double Crumb = 0.05;
-    const std::string step = Tr("Overdenture");
-    auto body = SolidChain(std::move(*waxup), 2, job).Subtract(step, room->get()).DropSmall(step, Crumb).Take();
-    if (!body) return tl::unexpected(body.error());
-    const std::vector<int> teeth = design.Restored();
-    design.bodies.clear();
-    for (const int tooth : teeth) design.bodies[tooth] = teeth.front();
-    // It sits on the bar, and no longer on what the crowns were made for.
-    std::erase_if(design.meshes, [](const auto& mesh) {
-        const Role& role = mesh.first.first;
-        return role == CrownWorkflow::Bottom || role == CrownWorkflow::Prepared || role == CrownWorkflow::ScrewAccess;
-    });
-    for (auto& [tooth, margin] : design.margins) margin.points.clear();
-    design.Set(Finished, teeth.front(), std::move(*body));
-    return {};
 }
 
 }  // namespace
 
-void SplitBar::AddSteps(WorkflowTable& waxup, const Steps& steps) {
+void SplitBar::AddStep(WorkflowTable& waxup, int screws, int number) {
     const auto any = &Workflow<CrownDesign>::Any;
-    auto& ways = waxup.steps.at(steps.screws).ways;
+    auto& ways = waxup.steps.at(screws).ways;
     ways.push_back({static_cast<int>(ways.size()),
-                    steps.bar,
+                    number,
                     QT_TR_NOOP("Split Bar"),
                     {any(WaxupBridge::TakeHand), For(IsScrewed, WaxupAbutments::Shape({})), For(IsScrewed, MakeRooms),
                      any(CutWaxupBack)},
                     HasSeveral});
-    auto& bar = waxup.steps[steps.bar];
+    auto& bar = waxup.steps[number];
     bar.title = QT_TR_NOOP("Split Bar");
     bar.makes = {WaxupAbutments::Abutment, BarRoles::Room, BarRoles::Gum, SplitWaxup};
     bar.guest = Open;
-    bar.ways = {{0, steps.overdenture, QT_TR_NOOP("Overdenture"), {any(MakeOverdenture)}, {}}};
-    auto& overdenture = waxup.steps[steps.overdenture];
-    overdenture.title = QT_TR_NOOP("Free Form Modeling");
-    overdenture.panel = "CrownFinish";
-    overdenture.makes = {Finished};
-    overdenture.shows = {{Roles::Model, 1}, {CrownWorkflow::Antagonist, 0}, {Finished, 1}};
 }
 
 void SplitBar::Register() {

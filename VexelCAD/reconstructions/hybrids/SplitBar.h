@@ -9,11 +9,8 @@ namespace SplitBar {
 /// The waxup, cut back by what has to stay over the bar.
 inline constexpr Role SplitWaxup{"SplitBarWaxupId", TCADObjectType{220}, "Split Bar Waxup"};
 
-struct Steps {
-    int screws, bar, overdenture;
-};
-/// Leads on from the step of the screws. Once the bar is finished, the rest of the waxup follows.
-void AddSteps(WorkflowTable& waxup, const Steps& steps);
+/// Leads on from the step of the screws. Once the bar is finished, the rest of the waxup follows as an overdenture.
+void AddStep(WorkflowTable& waxup, int screws, int number);
 
 void Register();
 

@@ -43,7 +43,7 @@ std::vector<FinishedBody> TakeBars(const CrownReconstruction& workflow) {
 
 BarFinishPanel::BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, CrownWorkflow::Finished, parent) {
-    AddFindings([&workflow] { return TakeBars(workflow); }, {}, form);
+    AddFindings([&workflow] { return TakeBars(workflow); }, FindKnown(workflow), form);
     const auto button = [&](const char* name, const QString& text, std::optional<ConstructionFormat> metadata = {}) {
         QToolButton* const save = page::Button(m_items, name, text);
         connect(
@@ -105,7 +105,7 @@ void ExportBars(const CrownReconstruction& workflow, TMainForm& form, std::optio
                                  return WriteFile(path, MakeBarInfo(design, file, format));
                              }});
     }
-    if (!parts.empty() && !MayExport(TakeBars(workflow), {}, &form)) return;
+    if (!parts.empty() && !MayExport(TakeBars(workflow), FindKnown(workflow), &form)) return;
     ExportParts(workflow.GetName(), parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a bar: %1").arg(missing.join(", ")));
 }

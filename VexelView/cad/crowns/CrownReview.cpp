@@ -9,6 +9,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/ImplantClashes.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
@@ -85,6 +86,14 @@ std::vector<Finding> FindKnown(const CrownReconstruction& workflow) {
                                      .arg(joint.section, 0, 'f', 1)
                                      .arg(design.minimalArea, 0, 'f', 1),
                                  joint.shape.points[1]});
+    for (const CrownDesign& design : workflow.Take())
+        for (const ImplantClash& clash : FindImplantClashes(design))
+            found.push_back({clash.tooth, true,
+                             QObject::tr("doesn't go in together with %1: the implants lie at %2° to each other, and "
+                                         "their connections can't turn")
+                                 .arg(ToothText(clash.other))
+                                 .arg(clash.angle, 0, 'f', 1),
+                             ml::vec3f(design.implants.at(clash.tooth).GetOrigin())});
     return found;
 }
 

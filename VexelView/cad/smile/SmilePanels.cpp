@@ -56,6 +56,11 @@ public:
         : TTeethSetupPanel(workflow, form, parent) {
         auto* const contacts = new ContactsBar(workflow, SetupWorkflow::Body, this);
         m_items->insertWidget(0, contacts);
+        if (const QString remarks = workflow.Take().front().remarks; !remarks.isEmpty()) {
+            auto* const told = new QVBoxLayout;
+            m_items->insertLayout(0, told);
+            page::Text(told, "lblRemarks", remarks)->setWordWrap(true);
+        }
         for (const char* const jaw : {"btnMandible", "btnMaxilla"})
             if (const auto* const button = findChild<QToolButton*>(jaw))
                 connect(

@@ -682,15 +682,15 @@ const std::map<QString, std::function<Cases()>> Own{
     {ProvisionalWorkflow::Table().element, [] { return Cases{Planned()}; }},
     {Hybrid::Table().element,
      [] {
-         return Cases{{"mixed", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 60'000}), nullptr}};
+         return Cases{{"mixed", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), nullptr}};
      }},
     {HybridWaxup::Table().element,
      [] {
-         WorkflowCase mixed = WaxedOnImplant().front();
-         mixed.teeth = {{35, {}}, {46, {}}};
-         mixed.lowerJaw = MakeArch(Implanted(), {.triangles = 60'000});
-         mixed.prosthesis = WaxupOf(Implanted(), {35, 46});
-         return Cases{mixed};
+         return Cases{{"mixed",
+                       {{35, {}}, {46, {}}},
+                       MakeArch(Implanted(), {.triangles = 40'000}),
+                       nullptr,
+                       ToMesh(Implanted().Waxup({.teeth = {35, 46}, .triangles = 15'000}))}};
      }},
     {AbutmentWorkflow::Table.element,
      [] {

@@ -2,9 +2,12 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/bars/Overdenture.h"
+#include "VexelCAD/reconstructions/crowns/ImplantClashes.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -41,7 +44,7 @@ void Go(HybridDesign& design, std::initializer_list<int> steps) {
     }
 }
 
-/// Eleven teeth on four implants, the last one beyond them, with their waxup.
+/// Eight teeth on three implants that diverge, the last one beyond them, with their waxup.
 class Hybrid : public testing::Test {
 protected:
     static const phantom::Head& Patient() {
@@ -54,11 +57,12 @@ protected:
         return head;
     }
     /// Up to the screws.
-    void SetUp() override {
+    static void SetUpTestSuite() {
+        HybridDesign design;
         for (const int tooth : Row) design.teeth[tooth].type = Tooth::Type::Pontic;
         ASSERT_TRUE(HybridTeeth::Set(Carried, ToothKind::ScanBodyScrew)(design, Job::Silent()));
-        design.Set(Roles::Model, 0, MakeArch(Patient(), {.triangles = 100'000}));
-        const phantom::Mesh wax = Patient().Waxup({.teeth = Row, .triangles = 80'000});
+        design.Set(Roles::Model, 0, MakeArch(Patient(), {.triangles = 50'000}));
+        const phantom::Mesh wax = Patient().Waxup({.teeth = Row, .triangles = 30'000});
         std::vector<vec3f> points;
         std::vector<ml::triangle_ids> triangles;
         for (const auto& p : wax.points) points.emplace_back(p[0], p[1], p[2]);
@@ -68,29 +72,59 @@ protected:
         Place(design, Patient());
         ASSERT_NO_FATAL_FAILURE(Go(design, {HybridWaxup::WaxupEdit, HybridWaxup::SupportBottoms,
                                             HybridWaxup::Modelation, HybridWaxup::ScrewAccesses}));
+        AtScrews = design;
     }
+    static void TearDownTestSuite() { AtScrews = {}; }
+    void SetUp() override { ASSERT_EQ(design.step, HybridWaxup::ScrewAccesses); }
     /// One closed piece, through which each screw has its way.
     static void Check(xPolyData* body) {
         ASSERT_TRUE(body);
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
         EXPECT_EQ(body->GetNumberOfRegions(), 1);
+        EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(body));
         for (const phantom::ImplantTruth& truth : Patient().Truth().implants) {
             const vec3d platform(truth.platform.data()), axis(truth.axis.data());
             EXPECT_FALSE(body->polygon_tree()->first_hit({platform - axis, axis}, 0, 30)) << truth.fdi;
         }
     }
+    /// Implants that don't let the body in together are named, unless they are parallel or only one can't turn.
+    static void CheckClashes(const CrownDesign& design) {
+        double truth = 0, most = 0;
+        for (const auto& one : Patient().Truth().implants)
+            for (const auto& other : Patient().Truth().implants)
+                truth = std::max(truth, std::acos(std::min(1., dot(vec3d(one.axis.data()), vec3d(other.axis.data())))));
+        std::set<int> named;
+        for (const ImplantClash& clash : FindImplantClashes(design)) {
+            named.insert({clash.tooth, clash.other});
+            most = std::max(most, clash.angle);
+        }
+        EXPECT_EQ(named, std::set(Carried.begin(), Carried.end()));
+        EXPECT_NEAR(most, truth * 180 / M_PI, 0.01);
 
-    inline static const std::vector<int> Row{35, 34, 33, 32, 31, 41, 42, 43, 44, 45, 46}, Carried{35, 33, 43, 45};
-    HybridDesign design;
+        CrownDesign parallel = design, round = design;
+        const auto turning = std::make_shared<xImplantLibraryEntry>(*design.implants.at(Carried[0]).implant);
+        turning->isWithRotationLock = false;
+        for (const int tooth : Carried) {
+            parallel.implants.at(tooth).transform = design.implants.at(Carried[0]).transform;
+            if (tooth != Carried[0]) round.implants.at(tooth).implant = turning;
+        }
+        EXPECT_TRUE(FindImplantClashes(parallel).empty());
+        EXPECT_TRUE(FindImplantClashes(round).empty());
+    }
+
+    inline static const std::vector<int> Row{33, 32, 31, 41, 42, 43, 44, 45}, Carried{33, 43, 44};
+    inline static HybridDesign AtScrews;
+    HybridDesign design = AtScrews;
 };
 
 }  // namespace
 
-TEST_F(Hybrid, IsOneBodyOnFourImplants) {
+TEST_F(Hybrid, IsOneBodyOnDivergingImplants) {
     ASSERT_NO_FATAL_FAILURE(Go(design, {HybridWaxup::ScrewAccessBridgeFromMergedCrowns}));
     EXPECT_EQ(design.remarks.toStdString(), "");
-    EXPECT_EQ(design.TeethOf(design.BodyOf(35)), Row);
-    Check(design.Mesh(CrownWorkflow::Finished, design.BodyOf(35)));
+    EXPECT_EQ(design.TeethOf(design.BodyOf(33)), Row);
+    Check(design.Mesh(CrownWorkflow::Finished, design.BodyOf(33)));
+    CheckClashes(design);
 }
 
 TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
@@ -98,17 +132,29 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     document.Create({});
     ASSERT_NO_FATAL_FAILURE(Go(design, {HybridWaxup::SplitBarMargin}));
     const auto guest = HybridWaxup::Table().steps.at(design.step).guest({std::make_shared<HybridDesign>(design)});
-    for (int step = 0; step < 3; ++step) {
-        const Status went = guest->WizardNext(0);
+    const auto go = [&](const char* label) {
+        const auto ways = guest->Ways();
+        const auto way = std::ranges::find_if(ways, [&](const auto& one) { return one.second == label; });
+        ASSERT_NE(way, ways.end()) << guest->Title().toStdString() << ": " << label;
+        const Status went = guest->WizardNext(way->first);
         ASSERT_TRUE(went) << guest->Title().toStdString() << ": " << went.error().text;
-    }
+    };
+    for (const char* const label : {"Next Step", "Next Step", "Finish Bar"}) ASSERT_NO_FATAL_FAILURE(go(label));
     const BarDesign bar = BarWorkflow::TakeJaw(*guest, design.jaw);
-    xPolyData* const body = bar.Mesh(BarRoles::Merged, 35);
+    xPolyData* const body = bar.Mesh(BarRoles::Merged, Row.front());
     Check(body);
+    CheckClashes(bar);
 
-    design.guest = guest.get();
-    ASSERT_NO_FATAL_FAILURE(Go(design, {HybridWaxup::ScannedStructure}));
-    xPolyData* const over = design.Mesh(CrownWorkflow::Finished, 35);
+    ASSERT_NO_FATAL_FAILURE(go("Overdenture"));
+    const auto quick = [](OverdentureDesign& own, Job&) { return own.blockout.ApplyTool = false, Status(); };
+    ASSERT_TRUE(guest->GetCurrent().Change("Apply Tool", {Workflow<OverdentureDesign>::Any(quick)}));
+    QString asked;
+    xReconstruction::Ask = [&](const QString& question) { return asked = question, true; };
+    ASSERT_NO_FATAL_FAILURE(go("Next Step"));
+    xReconstruction::Ask = {};
+    EXPECT_TRUE(asked.contains("43")) << "its screw ends in the top of the waxup: " << asked.toStdString();
+    const auto worn = guest->GetCurrent().Take().front();
+    xPolyData* const over = worn->Mesh(Overdenture::Body, Row.front());
     ASSERT_TRUE(over);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(over));
     const double waxup = design.Mesh(WaxupWorkflow::Waxup)->ComputeVolume();
@@ -117,5 +163,14 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     for (std::size_t i = 0; i < body->Points().size(); i += 50) {
         const auto near = surface->closest(body->Points()[i]);
         EXPECT_GT(near.distance2, 0.02f * 0.02f) << "it doesn't go onto the bar";
+    }
+}
+
+TEST_F(Hybrid, KeepsItsImplantUnderAnotherKindOfCrown) {
+    for (const auto& [kind, keeps] : {std::pair(ToothKind::ScanBodyAbutment, true),
+                                      {ToothKind::ScanBodyScrew, true},
+                                      {ToothKind::Cemented, false}}) {
+        ASSERT_TRUE(HybridTeeth::Set({33}, kind)(design, Job::Silent()));
+        EXPECT_EQ(design.implants.Registered(33) != nullptr, keeps) << static_cast<int>(kind);
     }
 }
