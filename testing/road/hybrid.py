@@ -11,8 +11,8 @@ from driving.studies import *
 home = Path.home()
 patient = ["--implants", "35,37", "--without", "18,28,38,48,24,35,36,37"]
 
-phantom("scan", home / "lower.stl", "--triangles", "100000", *patient)
-phantom("waxup", home / "wax.stl", "--teeth", "35,36,37", "--triangles", "30000", *patient)
+phantom("scan", home / "lower.stl", "--triangles", "80000", *patient)
+phantom("waxup", home / "wax.stl", "--teeth", "35,36,37", "--triangles", "20000", *patient)
 open_study(*patient, size="100", spacing="1.2")
 import_scan(home / "lower.stl")
 import_scan(home / "wax.stl", beside=True)

@@ -294,8 +294,8 @@ std::unique_ptr<xReconstruction> DigitalWaxup::Open(const WorkflowTable::Designs
     return OpenPart(Table, hosts);
 }
 
-std::unique_ptr<xReconstruction> DigitalWaxup::OpenPart(const WorkflowTable& steps,
-                                                        const WorkflowTable::Designs& hosts, const QString& remarks) {
+std::unique_ptr<xReconstruction> DigitalWaxup::OpenPart(const WorkflowTable& steps, const WorkflowTable::Designs& hosts,
+                                                        const QString& remarks) {
     WorkflowTable::Designs start;
     for (const auto& host : hosts) {
         const MeshPtr scan = host->Shared(Roles::Model);

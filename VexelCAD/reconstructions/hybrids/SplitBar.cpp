@@ -88,7 +88,7 @@ Status StayWithin(BarDesign& design, Job& job) {
     // Even triangles in place of the slivers that the cut leaves: more is joined to it.
     constexpr float Rounding = -0.01f;
     xPolyDataPtr even = MakePolyData();
-    if (const Status made = Offset(body.get(), Rounding, 0.1, even.get(), job); !made) return made;
+    if (const Status made = Offset(body.get(), Rounding, 0.13, even.get(), job); !made) return made;
     auto left = SolidChain(std::move(even), 1, job).KeepLargest(Tr("Split Bar")).Take();
     if (!left) return tl::unexpected(left.error());
     design.Set(Bar, 0, std::move(*left));
