@@ -1,6 +1,7 @@
 #include "VexelView/cad/workflows/SourceScans.h"
 
 #include <QComboBox>
+#include <ranges>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
@@ -173,6 +174,15 @@ int SourceScans::Find() {
     return static_cast<int>(m_scans.size() - before);
 }
 
+/// As high as the jaw is, along its own axis: the box of a turned jaw also holds much of the other one.
+static bool IsLevelWith(xPolyData* jaw, const ml::vec3f& place) {
+    const ml::vec3f up(xModelBuilder::FindUp(jaw));
+    if (length(up) == 0) return true;  // a closed one doesn't tell
+    const auto height = [&up](const ml::vec3f& p) { return dot(p, up); };
+    const auto [low, high] = std::ranges::minmax(jaw->Points() | std::views::transform(height));
+    return height(place) > low && height(place) < high;
+}
+
 /// A piece of a scan, such as part of a waxup, may face either way. What lies within a larger jaw isn't the other one.
 void SourceScans::DropPieces() {
     std::map<int, ml::box3f> boxes;
@@ -185,7 +195,7 @@ void SourceScans::DropPieces() {
     for (const auto& [i, box] : boxes)
         for (const auto& [other, larger] : boxes)
             if (m_scans[i].kind != m_scans[other].kind && size(larger) > size(box) &&
-                larger.overlaps({box.center(), box.center()}))
+                larger.overlaps({box.center(), box.center()}) && IsLevelWith(GetMesh(other).get(), box.center()))
                 m_scans[i].kind.reset();
 }
 
