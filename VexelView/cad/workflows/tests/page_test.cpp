@@ -164,6 +164,24 @@ TEST(SourceScans, OfferADigitalWaxupForItsJaw) {
     }
 }
 
+TEST(SourceScans, KnowTheJawsOfATurnedPatient) {
+    const DesignOnBothJaws opened;
+    vtkNew<vtkTransform> turn;
+    turn->RotateWXYZ(30, 0.6, 0.8, 0);
+    for (const bool upper : {false, true}) {
+        const xPolyDataPtr scan =
+            MakeArch({.jaw = upper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = 20000});
+        scan->TransformPoints(turn, false);
+        planmesh::Add(*opened.window, *scan, upper ? "Upper" : "Lower", Qt::white);
+    }
+    const SourceScans scans(*opened.window, *xDocument::GetInstance());
+    QComboBox lower, upper;
+    scans.Fill(lower, SourceScans::LowerJaw);
+    scans.Fill(upper, SourceScans::UpperJaw);
+    EXPECT_EQ(lower.currentText(), "Lower");
+    EXPECT_EQ(upper.currentText(), "Upper");
+}
+
 /// Two ways lead on. One of them fails.
 const auto forked =
     Workflow<Design>(902, "ForkReconstruction", "Fork")
