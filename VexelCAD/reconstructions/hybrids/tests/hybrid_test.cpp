@@ -146,8 +146,13 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     CheckClashes(bar);
 
     ASSERT_NO_FATAL_FAILURE(go("Overdenture"));
-    const auto quick = [](OverdentureDesign& own, Job&) { return own.blockout.ApplyTool = false, Status(); };
-    ASSERT_TRUE(guest->GetCurrent().Change("Apply Tool", {Workflow<OverdentureDesign>::Any(quick)}));
+    const Act<OverdentureDesign> loose = [](OverdentureDesign& own, Job&) -> Status {
+        own.blockout.ApplyTool = false;  // it takes long, and makes room at sharp edges
+        own.blockout.Offset = 0.2f;      // as this does
+        own.blockout.Retention = 0;      // it would click onto the bar
+        return {};
+    };
+    ASSERT_TRUE(guest->GetCurrent().Change("Blockout", {Workflow<OverdentureDesign>::Any(loose)}));
     QString asked;
     xReconstruction::Ask = [&](const QString& question) { return asked = question, true; };
     ASSERT_NO_FATAL_FAILURE(go("Next Step"));
