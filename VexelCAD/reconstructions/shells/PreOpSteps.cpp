@@ -1,11 +1,10 @@
 #include "VexelCAD/reconstructions/shells/PreOpSteps.h"
 
 #include "VexelCAD/library/margins/closed_curve.h"
-#include "VexelCAD/library/segmentation/ExtractCrown.h"
-#include "VexelCAD/library/teeth/NeckLine.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/library/teeth/placement/seats.h"
+#include "VexelCAD/library/thimbles/Neck.h"
 #include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
@@ -37,21 +36,8 @@ MeshPtr Copy(xPolyData& mesh) {
     return copy;
 }
 
-/// As it stands in the jaw, which is enough to tell where its neck is.
-teeth::ToothPose StandsAs(xPolyData& crown, const ml::vec3d& up) {
-    const ml::frame frame = ml::frame::upright(ml::vec3d(crown.GetPointsCenter()), up);
-    return {frame.x, frame.y, frame.z, frame.origin};
-}
-
-/// And not only around a part of the crown.
-bool GoesAround(const std::vector<ml::vec3f>& neck, xPolyData& crown) {
-    const double* const box = crown.GetBounds();
-    const double narrowest = std::min({box[1] - box[0], box[3] - box[2], box[5] - box[4]});
-    return neck.size() >= 3 && ml::crest::closed_length(neck) > 2 * narrowest;
-}
-
 /// Teeth that the scan lacks can only become pontics.
-Status TakeSegmentedCrowns(CrownDesign& crowns, Job&) {
+Status TakeSegmentedCrowns(CrownDesign& crowns, Job& job) {
     PreOpDesign& design = Own(crowns);
     const SegmentationDesign own =
         dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest).TakeJaw(design.jaw);
@@ -79,17 +65,10 @@ Status TakeSegmentedCrowns(CrownDesign& crowns, Job&) {
         if (part.first == SegmentationWorkflow::Crown && !design.Mesh(Natural, part.second))
             row.push_back({part.second, others.emplace_back(Copy(*mesh)).get(), up});
     teeth::PartTeeth(row);
-    const auto gum = ExtractGingiva(design.Mesh(Model), design.labels);
     for (const teeth::PlacedMesh& tooth : found) {
-        const auto find = [&](xPolyData* beside) {
-            return teeth::FindNeckLine(tooth.number, tooth.mesh, StandsAs(*tooth.mesh, up), beside, {});
-        };
-        std::vector<ml::vec3f> neck = find(gum ? gum->get() : nullptr);
-        if (!GoesAround(neck, *tooth.mesh)) neck = find(nullptr);  // as the shape has it
-        if (!GoesAround(neck, *tooth.mesh))
-            return OfTooth(tooth.number, {Failure::Kind::BadInput,
-                                          QT_TR_NOOP("The scan doesn't show where it comes out of the gum.")});
-        design.margins[tooth.number] = {.tooth = tooth.number, .points = neck};
+        auto neck = thimbles::FindNeck(design.Mesh(Model), design.labels, tooth.number, *tooth.mesh, up, job);
+        if (!neck) return OfTooth(tooth.number, neck.error());
+        design.margins[tooth.number] = {.tooth = tooth.number, .points = std::move(*neck)};
     }
     return {};
 }

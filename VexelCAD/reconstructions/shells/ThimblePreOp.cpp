@@ -96,7 +96,7 @@ std::unique_ptr<xReconstruction> OpenModel(const WorkflowTable::Designs& hosts) 
 
 /// Each preparation gets a root, with which it stands in the model.
 Status PutOnModel(CrownDesign& design, Job& job) {
-    constexpr float Root = 2;
+    constexpr float Root = 4;
     const ModelDesign made = dynamic_cast<const Reconstruction<ModelDesign>&>(*design.guest).TakeJaw(design.jaw);
     xPolyDataPtr body = MakePolyData();
     body->DeepCopy(made.Mesh(Model));

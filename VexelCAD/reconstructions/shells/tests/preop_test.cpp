@@ -73,7 +73,8 @@ std::pair<double, double> Distances(xPolyData* from, xPolyData* to) {
 TEST(EggShellPreOp, KeepsTheShapeOfTheTeethAndGoesOverThemOncePrepared) {
     // One pontic comes in a gap, the other in the place of a tooth.
     constexpr Tooth pontic{Tooth::Type::Pontic};
-    PreOp bench(EggShellPreOp::Table(), {{14, {}}, {15, pontic}, {16, {}}, {35, {}}, {36, pontic}, {37, {}}});
+    PreOp bench(EggShellPreOp::Table(),
+                {{14, {}}, {15, pontic}, {16, {}}, {31, {}}, {33, {}}, {35, {}}, {36, pontic}, {37, {}}});
     for (int step = 0; step < 3; ++step) bench.Go();
     const CrownDesign before = bench.Jaw(xDocument::Mandible);
     bench.Go(0);  // with connectors
@@ -100,7 +101,7 @@ TEST(EggShellPreOp, KeepsTheShapeOfTheTeethAndGoesOverThemOncePrepared) {
 }
 
 TEST(ThimblePreOp, TakesOffWhatWasAskedForAndPutsCrownsOverIt) {
-    PreOp bench(ThimblePreOp::Table(), {{35, {}}});
+    PreOp bench(ThimblePreOp::Table(), {{33, {}}});
     for (int step = 0; step < 3; ++step) bench.Go();
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         const CrownDesign design = bench.Jaw(jaw);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "VexelCAD/library/segmentation/ToothSeparation.h"
+
+namespace thimbles {
+
+/// Where a tooth comes out of the gum: a line around the whole tooth, on the closed `body` that was made of it. Between
+/// neighbours, which hide it, the line goes on from the gum at both sides. The body, which may end there, is led down
+/// into the gum. `up` leads out of the gum. Fails when the scan doesn't show enough of the gum around the tooth.
+Result<std::vector<ml::vec3f>> FindNeck(xPolyData* scan, const ToothLabels& labels, int tooth, xPolyData& body,
+                                        const ml::vec3d& up, Job& job = Job::Silent());
+
+}  // namespace thimbles
