@@ -159,8 +159,10 @@ Result<std::vector<vec3f>> FindNeck(xPolyData* scan, const ToothLabels& labels, 
     double low = 1e9, touched = -1e9, top = -1e9;
     for (const vec3f& p : border) low = std::min(low, frame.In(p).z), touched = std::max(touched, frame.In(p).z);
     for (const vec3f& p : body.Points()) top = std::max(top, frame.In(p).z);
-    constexpr double Seen = 0.3;  // of the crown. What lies higher is where a neighbour touches that wasn't separated
-    const std::vector<Place> gum = Complete(FindGum(scan, labels, border, frame, std::lerp(low, top, Seen)));
+    // Higher up a neighbour touches that may not have been separated. Only narrow teeth need what is seen there.
+    std::vector<Place> gum;
+    for (const double part : {0.3, 0.45})
+        if (gum.empty()) gum = Complete(FindGum(scan, labels, border, frame, std::lerp(low, top, part)));
     if (gum.empty()) return hidden();
     const bool endsAbove = FindLine(&body, gum, frame).empty();
     Status led = LeadDown(body, gum, touched, frame, job);

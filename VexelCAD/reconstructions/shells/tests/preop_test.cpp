@@ -101,7 +101,7 @@ TEST(EggShellPreOp, KeepsTheShapeOfTheTeethAndGoesOverThemOncePrepared) {
 }
 
 TEST(ThimblePreOp, TakesOffWhatWasAskedForAndPutsCrownsOverIt) {
-    PreOp bench(ThimblePreOp::Table(), {{33, {}}});
+    PreOp bench(ThimblePreOp::Table(), {{13, {}}, {35, {}}});
     for (int step = 0; step < 3; ++step) bench.Go();
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         const CrownDesign design = bench.Jaw(jaw);
