@@ -21,7 +21,6 @@ WAYS = {
     "Scan Abutment Waxup": ("RD_CROWN_BRIDGE", "ScanAbutmentWaxupReconstruction"),
     "Shell Teeth Library": ("RD_CROWN_BRIDGE", "CrownBridgeShellReconstruction"),
     "Shell Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeShellReconstruction"),
-    "Healing Abutment + Egg Shell": ("RD_IL_PROVISIONAL", "EggShellReconstruction"),
     "Egg Shell Pre-Op": ("RD_PRE_OP", "EggShellPreOpReconstruction"),
     "Thimble Pre-Op": ("RD_PRE_OP", "ThimblePreOpReconstruction"),
     "Mock-up/Snap-On/Digital Waxup": ("RD_CROWN_BRIDGE", "DigitalWaxupReconstruction"),

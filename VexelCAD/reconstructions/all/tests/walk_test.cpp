@@ -31,7 +31,6 @@
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
-#include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -640,12 +639,6 @@ Cases Plain() {
     return {{"lower", {{36, {}}}, lower, nullptr}, {"both", {{16, {}}, {36, {}}}, lower, upper}};
 }
 
-Cases PlannedCrown() {
-    WorkflowCase single = Planned();
-    single.teeth = {{35, {}}};
-    return {single};
-}
-
 /// One tooth that isn't prepared.
 Cases Whole() {
     return {{"whole", {{35, {}}}, MakeArch({.triangles = 60'000}), nullptr}};
@@ -675,8 +668,6 @@ const std::map<QString, std::function<Cases()>> Own{
     {ScanAbutmentWorkflow::WaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::LocatorWaxupTable().element, WaxedOnImplant},
-    {EggShell::FromLibrary().element, PlannedCrown},
-    {EggShell::FromWaxup().element, PlannedCrown},
     {EggShellPreOp::Table().element, Whole},
     {ThimblePreOp::Table().element, Whole},
     {ProvisionalWorkflow::Table().element, [] { return Cases{Planned()}; }},

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -19,7 +20,6 @@ public:
         m_document.Create({});
         EggShellPreOp::Register();
         ThimblePreOp::Register();
-        const phantom::Head head;
         const auto scan = [&](phantom::Jaw jaw) { return MeshPtr(MakeArch(head, {.jaw = jaw, .triangles = 120'000})); };
         for (const WorkflowEntry& entry : Workflows::GetAll())
             if (entry.table == &table)
@@ -48,6 +48,7 @@ public:
         return dynamic_cast<Reconstruction<CrownDesign>&>(work->GetCurrent()).TakeJaw(jaw);
     }
 
+    const phantom::Head head;
     xReconstruction* work = nullptr;
 
 private:
@@ -76,9 +77,9 @@ TEST(EggShellPreOp, KeepsTheShapeOfTheTeethAndGoesOverThemOncePrepared) {
     PreOp bench(EggShellPreOp::Table(),
                 {{14, {}}, {15, pontic}, {16, {}}, {31, {}}, {33, {}}, {35, {}}, {36, pontic}, {37, {}}});
     for (int step = 0; step < 3; ++step) bench.Go();
-    const CrownDesign before = bench.Jaw(xDocument::Mandible);
     bench.Go(0);  // with connectors
     bench.Go();
+    const auto teeth = bench.head.Truth().teeth;
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         const CrownDesign design = bench.Jaw(jaw);
         for (const int tooth : design.Crowned()) {
@@ -87,6 +88,10 @@ TEST(EggShellPreOp, KeepsTheShapeOfTheTeethAndGoesOverThemOncePrepared) {
             CheckBody(shell, "shell");
             EXPECT_NEAR(crowns::FindThinnestWall(shell, design.Mesh(Bottom, tooth), {}, 0.5f).thickness, 0.5, 0.03);
             const xMarginLine& neck = design.margins.at(tooth);
+            const phantom::ToothTruth& truth = *std::ranges::find(teeth, tooth, &phantom::ToothTruth::fdi);
+            const ml::vec3d beside = ml::crest::middle_of(neck.points) - ml::vec3d(truth.cervix.data());
+            EXPECT_LT(length(cross(beside, ml::vec3d(truth.axis.data()))), 1);
+            EXPECT_GT(ml::crest::closed_length(neck.points), 2.5 * truth.width);
             const auto stump = thimbles::PrepareTooth(design.Mesh(Natural, tooth), neck.points, neck.direction,
                                                       {.ShrinkValue = 0.8f, .BottomRadius = 0.1f});
             ASSERT_TRUE(stump) << stump.error().text;
