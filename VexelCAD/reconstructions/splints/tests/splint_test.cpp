@@ -43,7 +43,9 @@ DentureDesign MakeSplint(const Patient& patient, bool upper, float thickness) {
     auto ground = BlockOutUndercuts(design.Mesh(Roles::Model), design.up, {.Retention = 0, .Spacing = 0.3f});
     EXPECT_TRUE(ground) << ground.error().text;
     design.Set(Roles::BlockoutSurface, 0, std::move(*ground));
-    OutlineNeeds needs{.Up = design.up, .Arch = FindArch(design.Mesh(Roles::Model), design.up)};
+    OutlineNeeds needs;
+    needs.Up = design.up;
+    needs.Arch = FindArch(design.Mesh(Roles::Model), design.up);
     const vec3d side = patient.lies.Turn({1, 0, 0}), middle(design.Mesh(Roles::Model)->GetPointsCenter());
     std::erase_if(needs.Arch, [&](const vec3d& p) { return dot(p - middle, side) < 10; });
     const auto outline = ProposeOutline(design.Mesh(Roles::BlockoutSurface), needs);
