@@ -65,8 +65,7 @@ std::optional<vec3d> FindPassing(std::span<const vec3d> curve, const vec3d& way)
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth) {
     if (!scan) return Fail(Failure::Kind::NotFound, NoScan);
     constexpr double Neighbour = 1;   // what rises more than this above the gum isn't gum
-    constexpr double Fall = 0.5;      // where the ridge falls off by that, a wide margin would stand out of the gum
-    constexpr double Narrowing = .2;  // steps in which both are avoided
+    constexpr double Narrowing = .2;  // steps in which it is avoided
     constexpr int Around = 6 * ControlPoints;
     const Frame frame(seat.platform, seat.axis);
     const auto angle = [](int i) { return 2 * std::numbers::pi * i / Around; };
@@ -81,8 +80,7 @@ Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float d
     for (int i = 0; i < Around; ++i) {
         const double least = seat.radius + Wider;
         std::optional<double> h = height(i, radii[i]);
-        const auto isGum = [&] { return h && *h <= gum + Neighbour && *h >= std::min(Least, gum - Fall); };
-        while (!isGum() && radii[i] - Narrowing > least) h = height(i, radii[i] -= Narrowing);
+        while (h && *h > gum + Neighbour && radii[i] - Narrowing > least) h = height(i, radii[i] -= Narrowing);
         if (h) heights[i] = std::clamp(*h, gum - 2, gum + Neighbour);
     }
     Ring margin;
