@@ -282,8 +282,9 @@ TEST(Abutments, LeaveRoomForEachKindOfScrew) {
     ASSERT_TRUE(leaning && stump);
     const ml::rtree::triangles under((*stump)->Points(), (*stump)->Triangles());
     for (const vec3f& p : (*leaning)->Points())
-        if (p.z > 1.6f && DistanceToChannel(plan.seat, plan.channel, p) > 0.05)
+        if (p.z > 1.6f && DistanceToChannel(plan.seat, plan.channel, p) > 0.05) {
             EXPECT_LT(std::sqrt(under.closest(p).distance2), 0.02f) << p.x << ' ' << p.y << ' ' << p.z;
+        }
     plan.params.TubeThickness = 0.2f;
     // Some implants take abutments that are closed above.
     plan.channel = {};
