@@ -98,9 +98,7 @@ std::unique_ptr<xReconstruction> OpenModel(const WorkflowTable::Designs& hosts) 
 Status PutOnModel(CrownDesign& design, Job& job) {
     constexpr float Root = 4;
     const ModelDesign made = dynamic_cast<const Reconstruction<ModelDesign>&>(*design.guest).TakeJaw(design.jaw);
-    xPolyDataPtr body = MakePolyData();
-    body->DeepCopy(made.Mesh(Model));
-    SolidChain chain(std::move(body), static_cast<int>(design.Crowned().size()), job);
+    SolidChain chain(made.Mesh(Model), static_cast<int>(design.Crowned().size()), job);
     for (const int tooth : design.Crowned()) {
         xPolyDataPtr stump = MakePolyData();
         stump->DeepCopy(design.Mesh(Prepared, tooth));
@@ -108,7 +106,15 @@ Status PutOnModel(CrownDesign& design, Job& job) {
         if (Status closed = xMeshLibrary::FillAllHoles(stump.get(), 0, true, false, false, job); !closed) return closed;
         chain.Unite(QObject::tr("Abutments").toStdString(), stump.get());
     }
-    return chain.Take().map([&](xPolyDataPtr&& model) { design.Set(PrintedModel, 0, std::move(model)); });
+    auto model = chain.Take();
+    if (!model) return tl::unexpected(model.error());
+    if ((*model)->GetNumberOfRegions() > made.Mesh(Model)->GetNumberOfRegions())
+        return Fail(Failure::Kind::BadInput,
+                    QObject::tr("A prepared tooth doesn't reach the model, and would fall out of it. Make the model "
+                                "thicker, or without a hollow.")
+                        .toStdString());
+    design.Set(PrintedModel, 0, std::move(*model));
+    return {};
 }
 
 }  // namespace
