@@ -161,14 +161,7 @@ void BodyPanel::StartTool(TAreaSelectionMode mode) {
 
 void BodyPanel::FollowTool() {
     if (!Tool()) return;
-    Tool()->GetArea().SetToolSize(m_params.ToolSizeSlider.Value);
-    const auto show = [this](TAreaSelectionMode mode) {
-        m_params.SetSplineModeState(mode == TAreaSelectionMode::Spline);
-        m_params.SetBrushModeState(mode == TAreaSelectionMode::Brush);
-        m_params.SetLassoModeState(mode == TAreaSelectionMode::Lasso);
-    };
-    Tool()->SelectionModeChanged = show;
-    show(Tool()->GetArea().GetMode());
+    FollowDrawing(*Tool(), m_params);
     ShowNames();
 }
 

@@ -5,9 +5,9 @@
 
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
+#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 
 class TMainForm;
-class xDrawSurgicalGuideWidget;
 
 /// What the user has marked with the tool, which may be null. Tells when there is nothing.
 std::optional<std::vector<GuideWorkflow::Area>> TakeMarkedAreas(xDrawSurgicalGuideWidget* tool);
@@ -17,3 +17,16 @@ std::optional<std::vector<GuideWorkflow::Area>> TakeMarkedAreas(xDrawSurgicalGui
 std::optional<std::vector<ml::vec3d>> ProposeRegion(const TMainForm& form, xPolyData* scan, xPolyData* surface,
                                                     OutlineNeeds needs,
                                                     const std::function<void(OutlineNeeds&)>& addMore = {});
+
+/// Gives the tool the panel's size, and shows on its buttons how it marks, also when that changes.
+template <class Params>
+void FollowDrawing(xDrawSurgicalGuideWidget& tool, Params& params) {
+    tool.GetArea().SetToolSize(params.ToolSizeSlider.Value);
+    const auto show = [&params](TAreaSelectionMode mode) {
+        params.SetSplineModeState(mode == TAreaSelectionMode::Spline);
+        params.SetBrushModeState(mode == TAreaSelectionMode::Brush);
+        params.SetLassoModeState(mode == TAreaSelectionMode::Lasso);
+    };
+    tool.SelectionModeChanged = show;
+    show(tool.GetArea().GetMode());
+}

@@ -77,14 +77,7 @@ void ShellPanel::SetMode(TAreaSelectionMode mode) {
 
 void ShellPanel::FollowTool() {
     if (!Tool()) return;
-    Tool()->GetArea().SetToolSize(m_params.ToolSizeSlider.Value);
-    const auto show = [this](TAreaSelectionMode mode) {
-        m_params.SetSplineModeState(mode == TAreaSelectionMode::Spline);
-        m_params.SetBrushModeState(mode == TAreaSelectionMode::Brush);
-        m_params.SetLassoModeState(mode == TAreaSelectionMode::Lasso);
-    };
-    Tool()->SelectionModeChanged = show;
-    show(Tool()->GetArea().GetMode());
+    FollowDrawing(*Tool(), m_params);
 }
 
 void ShellPanel::Propose() {
