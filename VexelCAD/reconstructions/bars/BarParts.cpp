@@ -187,9 +187,7 @@ Status JoinAttachments(BarDesign& design, Job& job) {
     if (!covers || report->cut.isEmpty()) return {};
     for (const auto& [part, bar] : std::map<Part, MeshPtr>(design.meshes)) {
         if (!(part.first == BarRoles::Merged)) continue;
-        xPolyDataPtr copy = MakePolyData();
-        copy->ShallowCopy(bar.get());
-        SolidChain chain(std::move(copy), static_cast<int>(design.abutments.size()), job);
+        SolidChain chain(bar.get(), static_cast<int>(design.abutments.size()), job);
         for (const auto& [tooth, plan] : design.abutments)
             chain.Subtract(Tr("Abutment Room"), design.Mesh(BarRoles::Room, tooth));
         auto free = chain.Take();

@@ -22,12 +22,6 @@ std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
 }
 
-xPolyDataPtr Copy(xPolyData* mesh) {
-    xPolyDataPtr copy = MakePolyData();
-    copy->ShallowCopy(mesh);
-    return copy;
-}
-
 /// The user may have deleted them.
 Status NeedScans(const CrownDesign& design) {
     if (!design.Mesh(Roles::Model)) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
@@ -86,7 +80,7 @@ Status CutBar(CrownDesign& crowns, Job& job) {
     const double before = bar->ComputeVolume();
     const std::string step = Tr("Provisional Bar");
     const xPolyDataPtr gum = bridges::MakeGround(bar, design.Mesh(Roles::Model), {.up = up});
-    SolidChain chain(Copy(bar), 2 + 2 * static_cast<int>(design.Crowned().size()), job);
+    SolidChain chain(bar, 2 + 2 * static_cast<int>(design.Crowned().size()), job);
     constexpr double Crumb = 0.05, Half = 0.5;
     chain.Subtract(step, gum.get());
     if (!design.cutPillars)
@@ -174,7 +168,7 @@ Status ClearOtherJaw(CrownDesign& design, xPolyDataPtr& body, Job& job) {
     constexpr double Nothing = 0.05;
     const double before = body->ComputeVolume();
     const xPolyDataPtr above = bridges::MakeGround(body.get(), other, {.up = -UpOf(design)});
-    auto free = SolidChain(Copy(body.get()), 2, job).Subtract("Bite", above.get()).KeepLargest("Bite").Take();
+    auto free = SolidChain(body.get(), 2, job).Subtract("Bite", above.get()).KeepLargest("Bite").Take();
     if (!free) return tl::unexpected(free.error());
     const double taken = before - (*free)->ComputeVolume();
     if (taken < Nothing) return {};
@@ -219,7 +213,7 @@ Status MakeBridge(CrownDesign& design, Job& job) {
     constexpr float Below = 3;
     design.remarks.clear();
     const std::string step = Tr("Blockout Cut");
-    auto body = SolidChain(Copy(design.Mesh(Volume)), 2, job)
+    auto body = SolidChain(design.Mesh(Volume), 2, job)
                     .Subtract(step, design.Mesh(Roles::BlockoutSurface))
                     .KeepLargest(step)
                     .Take();

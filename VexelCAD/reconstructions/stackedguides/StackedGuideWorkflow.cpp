@@ -266,7 +266,7 @@ Status AttachOutline(StackedGuideDesign& design, Job& job) {
     if (!rooms) return tl::unexpected(rooms.error());
     const std::string step = "Carrier Guide Outline";
     for (const Role& role : {Carrier, Platform}) {
-        auto joined = SolidChain(Copy(design.Mesh(role)), 2, job).Unite(step, plate->get()).KeepLargest(step).Take();
+        auto joined = SolidChain(design.Mesh(role), 2, job).Unite(step, plate->get()).KeepLargest(step).Take();
         if (!joined) return tl::unexpected(joined.error());
         auto free = stacked::KeepOffBase(std::move(*joined), step, pins.supports, *rooms, design.Mesh(Base), job);
         if (!free) return tl::unexpected(free.error());
