@@ -31,6 +31,8 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
     btnImplantReport = button("btnImplantReport", tr("Implant report"), [this] {
         if (QAbstractButton* const report = m_form.MainTabWidget->getTabButton(TabWidgetTab::Reports)) report->click();
     });
+    customReportBtn = button("customReportBtn", tr("Custom reports"),
+                             [this] { m_form.LayoutManager->SetLayoutType(_WIZARD_CUSTOM_REPORTS); });
     page::Text(column, "lblExport", tr("Export"));
     btnExportToSTL = button("btnExportToSTL", tr("Export Anatomy"), [this] { ExportMeshes(MeshSet::Anatomy); });
     btnExportForCADCAM =
@@ -50,6 +52,7 @@ void TDataExport::onUpdate() {
     btnExportManufacturingTools->setEnabled(any);
     btnExportSeries->setEnabled(m_form.Volume()->HasImages());
     btnImplantReport->setEnabled(m_form.Volume()->HasImages());
+    customReportBtn->setVisible(m_form.Pages->Get(_WIZARD_CUSTOM_REPORTS).make != nullptr);
     btnExportCoordinates->setEnabled(items.GetObject3D(_IMPLANT_OBJECT));
 }
 

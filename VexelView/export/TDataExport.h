@@ -25,7 +25,7 @@ private:
     TMainForm& m_form;
     QToolButton *btnExportToSTL, *btnExportForCADCAM, *btnExportManufacturingTools, *btnExportCoordinates,
         *btnExportSeries;
-    QToolButton* btnImplantReport;
+    QToolButton *btnImplantReport, *customReportBtn;
 };
 
 /// Adds the page to planning windows.

@@ -19,6 +19,7 @@
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/CadModule.h"
+#include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
@@ -42,6 +43,8 @@ Result<PlanRecord> PlanContent::Take(const QString& projectName) {
     volume.SaveToXML(record.Main, version, GetVersionInfoCompanyString());
     SaveState(record.Main);
     SaveTemplates(record.Main);
+    if (m_form.Project)
+        for (const IxPlannerProject::Kept& page : m_form.Project->KeptByPages) page.Save(record.Main);
 
     volume.SaveToXML(record.Summary, version, GetVersionInfoCompanyString());
     m_form.Item3DCollection->SaveInfoToXML(record.Summary, "COLLECTION_3D::");
@@ -122,6 +125,11 @@ void PlanContent::SaveSummary(xVarororAzerudiDocument& document) const {
         return (void)document.SetData("PLANNER_PROJECT_STEP", m_form.MainTabWidget->getCurrentTabName());
     document.SetData("CAD_PROJECT_RECONSTRUCTION_TYPE", type);
     document.SetData("CAD_PROJECT_RECONSTRUCTION_STEP", step);
+}
+
+void PlanContent::Forget() {
+    m_opened = {}, m_version = 0;
+    for (const IxPlannerProject::Kept& page : m_form.Project->KeptByPages) page.Load({});
 }
 
 void PlanContent::KeepUnknown(PlanRecord& record) const {

@@ -16,7 +16,7 @@ public:
     /// Adds a plan to a window that was just opened. Returns what couldn't be restored, in sentences for the user.
     QStringList Restore(PlanDocuments plan, const QString& second);
     /// What comes next is a new plan.
-    void Forget() { m_opened = {}, m_version = 0; }
+    void Forget();
 
 private:
     void SaveState(xVarororAzerudiDocument& document) const;

@@ -17,6 +17,7 @@
 #include "VexelView/views/VolumeTemplate.h"
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
@@ -55,6 +56,8 @@ QStringList PlanContent::Restore(PlanDocuments plan, const QString& second) {
     // After the layout, which has a contrast and a slab of its own.
     layout.LoadFilterFromXML(main, "FILTER_SETTINGS::");
     RestoreCamera(main);
+    if (m_form.Project)
+        for (const IxPlannerProject::Kept& page : m_form.Project->KeptByPages) page.Load(main);
     items.CheckConflicts();  // what it finds isn't saved
     m_form.OnItemSelect(nullptr, true);
     for (TObject3DCollection* const collection : {&items, m_form.Item2DCollection.get()})

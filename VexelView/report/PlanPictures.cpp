@@ -122,10 +122,18 @@ double HeightOfPlan(const TMainForm& form, const TCPRCurve& curve) {
 
 }  // namespace
 
-ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size) {
+std::vector<ReportPicture::Line> PlanLines(const TMainForm& form, const ViewPlane& plane) {
+    std::vector<ReportPicture::Line> lines;
+    for (const TPolyObjectVTK* const body : Bodies(form)) {
+        const QPainterPath path = Outline(*body, plane, form.Volume()->GetDataSpacing());
+        if (!path.isEmpty()) lines.push_back({path, body->GetColor()});
+    }
+    return lines;
+}
+
+ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size, double pixel) {
     const TRawData& volume = *form.Volume();
-    constexpr double pixel = 0.08;  // mm
-    const double step = volume.ConvertScalar_mm_3D({pixel}).units, mm = volume.GetDataSpacing();
+    const double step = volume.ConvertScalar_mm_3D({pixel}).units;
     SliceFrame frame;
     frame.Width = int(size.width() / pixel);
     frame.Height = int(size.height() / pixel);
@@ -144,10 +152,8 @@ ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF s
     ReportPicture picture;
     picture.Size = size;
     picture.Image = GreyImage(form, TImageType::CrossSection, values, frame.Width, frame.Height);
-    for (const TPolyObjectVTK* const body : Bodies(form)) {
-        const QPainterPath path = Outline(*body, plane, mm).translated(size.width() / 2, size.height() / 2);
-        if (!path.isEmpty()) picture.Lines.push_back({path, body->GetColor()});
-    }
+    picture.Lines = PlanLines(form, plane);
+    for (ReportPicture::Line& line : picture.Lines) line.Path.translate(size.width() / 2, size.height() / 2);
     return picture;
 }
 
@@ -175,15 +181,18 @@ ImplantPlanes PlanesOf(const TImplant& implant, const TCPRCurve& curve) {
     return planes;
 }
 
-ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve) {
+ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve, const PanoramaCut& cut) {
     const TRawData& volume = *form.Volume();
     TCPRReslicer panorama(volume);
     std::vector<VoxelPoint> points;
-    for (const VolumePoint& point : curve.InputSpline().Points()) points.push_back(volume.Convert3D_Raw(point));
+    const TCurveSource& drawn = curve.InputSpline();
+    const double offset = volume.ConvertScalar_mm_3D({cut.Offset}).units;
+    for (std::size_t i = 0; i < drawn.Points().size(); ++i)
+        points.push_back(volume.Convert3D_Raw(drawn.Points()[i] + drawn.Normals()[i] * offset));
     panorama.SetInput(std::move(points), curve.InputSpline().Binormals());
     panorama.SetCPRHeight(std::max(curve.GetCPRHeight(), HeightOfPlan(form, curve)));
-    panorama.SetCPRFilterMode(TFilterMode::MIP);
-    panorama.SetCPRThickness(5);
+    panorama.SetCPRFilterMode(cut.Mode);
+    panorama.SetCPRThickness(cut.Thickness);
     ReportPicture picture;
     if (!panorama.PerformCPR()) return picture;
 
@@ -191,6 +200,7 @@ ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve) {
     const double mm = image.ColumnSpacing;
     picture.Image = GreyImage(form, TImageType::CPR, image.Values, image.Columns, image.Rows).mirrored();
     picture.Size = QSizeF(image.Columns, image.Rows) * mm;
+    picture.Columns = panorama.Points();
     picture.Left = QObject::tr("R");
     picture.Right = QObject::tr("L");
     const auto at = [&](const VolumePoint& point) {

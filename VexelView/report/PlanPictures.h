@@ -28,12 +28,15 @@ struct ReportPicture {
     std::vector<Line> Lines;
     std::vector<Label> Labels;
     QString Left, Right;  ///< what lies there, in a word or a letter
+    std::vector<VolumePoint> Columns = {};  ///< of a panorama: where it has its picture from
 };
 /// For a place of this many pixels of the report's page, with a ruler of 10 mm.
 QImage Drawn(const ReportPicture& picture, QSizeF pixels);
 
-/// The volume along a plane around its origin, with the bodies that the plan places there. `size` in mm.
-ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size);
+/// What the plan places in a plane, in mm from the plane's origin.
+std::vector<ReportPicture::Line> PlanLines(const TMainForm& form, const ViewPlane& plane);
+/// The volume along a plane around its origin, with the bodies that the plan places there. Sizes in mm.
+ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size, double pixel = 0.08);
 
 /// How an implant is cut: upright pictures with its axis in their middle.
 struct ImplantPlanes {
@@ -44,5 +47,11 @@ struct ImplantPlanes {
 };
 ImplantPlanes PlanesOf(const TImplant& implant, const TCPRCurve& curve);
 
+/// Which panorama: its slab in mm, and how far towards the cheek from the curve.
+struct PanoramaCut {
+    TFilterMode Mode = TFilterMode::MIP;
+    double Thickness = 5;
+    double Offset = 0;
+};
 /// The panorama of the curve with implants, their numbers and nerves.
-ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve);
+ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve, const PanoramaCut& cut = {});

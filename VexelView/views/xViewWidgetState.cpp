@@ -100,7 +100,10 @@ void xViewWidgetBase::SaveProviderToXML(xVarororAzerudiDocument& document, const
     const int dims[2] = {slice ? slice->Width : DisplaySize().width(), slice ? slice->Height : DisplaySize().height()};
     double window, level;
     GetScalarRange(window, level);
-    if (m_volume) document.SetVector(prefix + "PIXEL_SIZE", m_volume->GetRawSpacing().data(), 3);
+    // A slice has square pixels of one volume unit, whatever the voxels are like.
+    const double pixel = m_volume ? m_volume->GetDataSpacing() : 0;
+    const double size[3] = {pixel, pixel, pixel};
+    if (m_volume) document.SetVector(prefix + "PIXEL_SIZE", size, 3);
     document.SetVector(prefix + "IMAGE_ORIGIN_3D", plane.Origin.v, 3);
     document.SetVector(prefix + "IMAGE_ORIGIN_2D", origin, 3);
     document.SetVector(prefix + "IMAGE_DIMENSION", dims, 2);

@@ -2,6 +2,9 @@
 
 #include <QString>
 #include <functional>
+#include <vector>
+
+class xVarororAzerudiDocument;
 
 /// Keeps the plan of one window in files. The project's module gives each window one; without it nothing can be saved.
 /// Whoever implements it tells the user about failures, so that the window only needs the outcome.
@@ -27,4 +30,12 @@ public:
 
     /// Puts work into the plan that a page still has. Before the user's own saves, not before those in the background.
     std::function<void()> BeforeSave;
+
+    /// What a page keeps in the project's document beside the plan, below a tag of its own. It is called with an empty
+    /// document when a new plan begins.
+    struct Kept {
+        std::function<void(xVarororAzerudiDocument&)> Save;
+        std::function<void(const xVarororAzerudiDocument&)> Load;
+    };
+    std::vector<Kept> KeptByPages;
 };

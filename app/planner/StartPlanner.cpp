@@ -27,6 +27,7 @@
 #include "VexelView/pages/Pages.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/report/ImplantReport.h"
+#include "VexelView/reporteditor/TCustomReportsWizard.h"
 #include "VexelView/scans/Scans.h"
 #include "VexelView/volume/VolumePages.h"
 #include "VexelView/window/PlannerTable.h"
@@ -66,6 +67,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterGraftPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
+    RegisterCustomReports();
     RegisterModels();
     static PlannerEntry entry = GetPlannerEntry();
     entry.xExecSTLLibraryPreview = ExecSTLLibraryPreview;

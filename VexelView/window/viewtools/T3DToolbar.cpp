@@ -34,6 +34,7 @@ T3DToolbar::T3DToolbar(TMainForm& owner, TPresenterWindow3D& window) : TImageToo
         UpdateToolbar();
     });
     for (QAction* const view : window.OrientationMenu()->actions()) Menu()->addAction(view);
+    AddReportEntries(false);
 }
 
 xViewWidget3D* T3DToolbar::View3D() const {

@@ -5,6 +5,10 @@
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/IxReportPage.h"
+#include "VexelView/window/pagehost/PlannerPages.h"
+#include "VexelView/window/pagehost/TBaseWizard.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/widgets/TButton.h"
 
@@ -29,4 +33,15 @@ void TImageToolbar::CaptureImage() {
     form.UpperToolbar->takeScreenshot(&GetPresenterWindow());
     if (zapping) zapper->show();
     show();
+}
+
+void TImageToolbar::AddReportEntries(bool stack) {
+    if (!form.Pages->Get(_WIZARD_CUSTOM_REPORTS).make) return;
+    const auto page = [this] {
+        return dynamic_cast<IxReportPage*>(form.MainTabWidget->getWizard(_WIZARD_CUSTOM_REPORTS));
+    };
+    Menu()->addSeparator();
+    Menu()->addAction(tr("Add To Report"), this, [=, this] { page()->ExportToXML(GetPresenterWindow()); });
+    if (stack)
+        Menu()->addAction(tr("Add Stack To Report"), this, [=, this] { page()->ExportStackToXML(GetPresenterWindow()); });
 }

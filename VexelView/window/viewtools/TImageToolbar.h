@@ -18,6 +18,10 @@ public slots:
     void SetFullSreen();
     void CaptureImage();
 
+protected:
+    /// Entries of the menu that take the view, or a row of its slices, into the user's own report.
+    void AddReportEntries(bool stack);
+
 private:
     QMenu* menu;
 };

@@ -72,6 +72,7 @@ TMPRToolbar::TMPRToolbar(TMainForm& owner, TPresenterWindow2D& window) : TImageT
         Slices().DrawWidget(0);
     });
     if (window.GetImageType() == TImageType::Axial) AddCurveTemplates(*Menu(), form);
+    AddReportEntries(window.GetImageType() != TImageType::CPR && window.GetImageType() != TImageType::Tangent);
 }
 
 TPresenterWindow2D& TMPRToolbar::Slices() const {

@@ -1,0 +1,178 @@
+#include "VexelView/reporteditor/ReportCapture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VexelView/core/TRawData.h"
+#include "VexelView/core/VectorMath.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/report/PlanPictures.h"
+#include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+
+namespace capture {
+
+static TPageItemObject Outline(const ReportPicture::Line& line, const QTransform& toPixels) {
+    TPageItemObject object;
+    object.Type = _IMPLANT_OBJECT;
+    object.Color = line.Color;
+    for (const QPolygonF& part : line.Path.toSubpathPolygons(toPixels))
+        for (int i = 1; i < part.size(); ++i) object.Lines << QLineF(part[i - 1], part[i]);
+    return object;
+}
+
+static void TakeWindow(const TMainForm& form, TImageType type, TListItem& item) {
+    if (const xViewWidgetBase* const view = form.LayoutManager->FindImageWidget(type))
+        view->GetScalarRange(item.WindowWidth, item.WindowLevel);
+}
+
+static TListItem FromPicture(const ReportPicture& picture, const char* type) {
+    TListItem item;
+    item.Picture = picture.Image;
+    item.ImageType = type;
+    item.PixelSize = picture.Size.width() / picture.Image.width();
+    item.Focus = QRectF(picture.Image.rect()).center();
+    item.LeftLabel = picture.Left;
+    item.RightLabel = picture.Right;
+    const QTransform toPixels = QTransform::fromScale(1 / item.PixelSize, 1 / item.PixelSize);
+    for (const ReportPicture::Line& line : picture.Lines) item.Objects.push_back(Outline(line, toPixels));
+    return item;
+}
+
+/// The plane's slice around `plane.Origin`.
+static TListItem Cut(const TMainForm& form, const ViewPlane& plane, QSizeF mm, double pixel, const char* type) {
+    TListItem item = FromPicture(CutPicture(form, plane, mm, pixel), type);
+    const double step = form.Volume()->ConvertScalar_mm_3D({item.PixelSize}).units;
+    item.Plane = {plane.Origin, -item.Focus, plane.Tangent * step, plane.ViewUp * step, plane.Normal};
+    return item;
+}
+
+std::optional<TListItem> View(const TMainForm& form, xViewWidgetBase& view) {
+    xVarororAzerudiDocument document;
+    auto item = TImageList::ReadImage(document, view.SaveToXML(document, "IMAGES::"));
+    if (!item) return {};
+    item->XmlName.clear();
+    item->DistanceFromStart.reset();
+    if (!item->HasScale()) return item;
+    item->Plane.Offset -= QPointF(0.5, 0.5);  // there a pixel's middle counts, here its corner
+    double x = 0, y = 0;
+    const QSize size = view.DisplaySize();
+    view.Convert3D_2D(view.DisplayToWorld(size.width() / 2., size.height() / 2.), x, y);
+    item->Focus = {std::clamp(x + 0.5, 0., double(item->Picture.width())),
+                   std::clamp(y + 0.5, 0., double(item->Picture.height()))};
+    if (view.GetFilterMode() != TFilterMode::MPR) return item;
+    const QTransform toPixels = QTransform::fromScale(1 / item->PixelSize, 1 / item->PixelSize) *
+                                QTransform::fromTranslate(-item->Plane.Offset.x(), -item->Plane.Offset.y());
+    for (const ReportPicture::Line& line : PlanLines(form, view.GetWidgetPlane()))
+        item->Objects.push_back(Outline(line, toPixels));
+    return item;
+}
+
+std::optional<TListItem> Scout(const TMainForm& form, TImageType type) {
+    xViewWidgetBase* const view = form.LayoutManager->FindImageWidget(type);
+    if (!view) return {};
+    const TFilterMode mode = view->GetFilterMode();
+    const double thickness = view->GetFilterThickness();
+    view->SetFilterMode(TFilterMode::SCT, 0);
+    auto item = View(form, *view);
+    view->SetFilterMode(mode, thickness);
+    if (item) item->Focus = QRectF(item->Picture.rect()).center();
+    return item;
+}
+
+TListItem Panorama(const TMainForm& form, const TCPRCurve& curve, const PanoramaCut& cut) {
+    ReportPicture picture = PanoramaPicture(form, curve, cut);
+    if (picture.Image.isNull()) return {};
+    TListItem item = FromPicture(picture, "CPR");
+    item.FilterType = GetStringFromFilterMode(cut.Mode);
+    item.DistanceFromStart = cut.Offset;
+    item.Curve = std::move(picture.Columns);
+    // The last lines are the implants', in the order of their numbers.
+    const std::size_t first = item.Objects.size() - picture.Labels.size();
+    for (std::size_t i = 0; i < picture.Labels.size(); ++i) {
+        item.Objects[first + i].Name = picture.Labels[i].Text;
+        item.Objects[first + i].Info = picture.Labels[i].At / item.PixelSize;
+    }
+    TakeWindow(form, TImageType::CPR, item);
+    return item;
+}
+
+TListItem CurveSlice(const TMainForm& form, const TCPRCurve& curve) {
+    VolumeVector normal;
+    VolumePoint origin;
+    curve.GetPlaneNormal(normal, origin);
+    const std::array<double, 3> extent = form.Volume()->Get3DDims();
+    const double unit = form.Volume()->GetDataSpacing();
+    ViewPlane plane = ViewPlane::Standard(TImageType::Axial, {{extent[0] / 2, extent[1] / 2, origin.v[2]}});
+    TListItem item = Cut(form, plane, QSizeF(extent[0], extent[1]) * unit, unit, "AXIAL");
+    item.LeftLabel = plane.Tangent.v[0] > 0 ? "R" : "L";
+    item.RightLabel = plane.Tangent.v[0] > 0 ? "L" : "R";
+    item.TopLabel = plane.ViewUp.v[1] > 0 ? "A" : "P";
+    item.BottomLabel = plane.ViewUp.v[1] > 0 ? "P" : "A";
+    TakeWindow(form, TImageType::Axial, item);
+    return item;
+}
+
+std::vector<TListItem> Sections(const TMainForm& form, const TCPRCurve& curve, double start, double end, double step,
+                                double size, const Progress& progress) {
+    std::vector<TListItem> sections;
+    const TCurveSource& line = *curve.GetSpline();
+    const double spacing = curve.GetCurveLength().mm / std::max(1, line.Count() - 1);
+    for (int i = 0; start + i * step <= end + 1e-6; ++i) {
+        const double at = start + i * step;
+        const CurveFrame frame = line.GetCrossImageVectors(qRound(at / spacing));
+        const ViewPlane plane{frame.Point, frame.Tangent, frame.Binormal, frame.Normal};
+        TListItem item = Cut(form, plane, {size, size}, 0.1, "CROSS_SECTION");
+        item.StackImageType = "CPR";
+        item.DistanceFromStart = at;
+        VolumeVector normal = plane.Normal, tangent = plane.Tangent;
+        const int side = planner::GetBLOrientation(plane.Origin, normal, plane.ViewUp, tangent);
+        if (side != 0) item.LeftLabel = side < 0 ? "L" : "B", item.RightLabel = side < 0 ? "B" : "L";
+        TakeWindow(form, TImageType::CrossSection, item);
+        sections.push_back(std::move(item));
+        if (!progress()) break;
+    }
+    return sections;
+}
+
+/// How far the slices reach through the volume, in mm.
+static double Reach(const TMainForm& form, const xViewWidgetBase& view, double range) {
+    return views::Depth(form.Volume()->Get3DDims(), view.GetWidgetNormal()) * form.Volume()->GetDataSpacing() * range;
+}
+
+int SliceCount(const TMainForm& form, const xViewWidgetBase& view, double step, double range) {
+    return std::max(1, int(std::ceil(Reach(form, view, range) / step - 1e-6)));
+}
+
+std::vector<TListItem> Slices(const TMainForm& form, const xViewWidgetBase& view, double step, double range,
+                              const Progress& progress) {
+    const TRawData& volume = *form.Volume();
+    const std::array<double, 3> extent = volume.Get3DDims();
+    const double unit = volume.GetDataSpacing();
+    ViewPlane plane = view.GetWidgetPlane();
+    const VolumePoint middle{{extent[0] / 2, extent[1] / 2, extent[2] / 2}};
+    const VolumePoint centre = plane.Project(middle);
+    const QSizeF size(views::Depth(extent, plane.Tangent) * unit, views::Depth(extent, plane.ViewUp) * unit);
+    const QString type = GetStringFromImageType(view.GetImageType()),
+                  labels = view.GetOrientationLabels().leftJustified(4);
+    std::vector<TListItem> slices;
+    const int count = SliceCount(form, view, step, range);
+    for (int i = 0; i < count; ++i) {
+        plane.Origin = centre + plane.Normal * ((i - count / 2) * step / unit);
+        if (!volume.PointInside3D(plane.Origin)) continue;
+        TListItem item = Cut(form, plane, size, unit, "CROSS_SECTION");
+        item.StackImageType = type;
+        item.DistanceFromStart = i * step;
+        QString TListItem::*const sides[] = {&TListItem::TopLabel, &TListItem::BottomLabel, &TListItem::LeftLabel,
+                                             &TListItem::RightLabel};
+        for (int side = 0; side < 4; ++side) item.*sides[side] = QString(labels[side]).trimmed();
+        TakeWindow(form, view.GetImageType(), item);
+        slices.push_back(std::move(item));
+        if (!progress()) break;
+    }
+    return slices;
+}
+
+}  // namespace capture

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QLabel>
+#include <QPointer>
+#include <QWidget>
+
+class QToolButton;
+struct TListItem;
+
+/// A picture of the report's list. The user drags it onto a page.
+class ReportThumbnail : public QWidget {
+    Q_OBJECT
+
+public:
+    /// `count`: of the sections that it stands for; 1 for a picture alone.
+    ReportThumbnail(const TListItem& item, int count, QWidget* parent = nullptr);
+    const TListItem& Item() const { return m_item; }
+    /// It is on a page.
+    void SetShown(bool shown);
+
+signals:
+    void Dropped(const QPoint& global);
+    void Removed();
+    void StackAsked();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    QToolButton* Corner(const char* name, const QString& text, const QString& hint);
+
+    const TListItem& m_item;
+    const int m_count;
+    bool m_shown = false;
+    QPixmap m_picture;
+    QPoint m_press;
+    QPointer<QLabel> m_dragged;
+    QToolButton *m_remove, *m_more = nullptr;
+};

@@ -1,0 +1,179 @@
+#include "VexelView/reporteditor/TExportCPRToolbox.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRadioButton>
+#include <cmath>
+
+#include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/report/PlanPictures.h"
+#include "VexelView/reporteditor/ReportCapture.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/StyleSheet.h"
+
+static constexpr const char* Group = "CPRExportDefaults";
+
+TExportCPRToolbox::TExportCPRToolbox(TMainForm& form, const TCPRCurve& curve, Take take)
+    : QDialog(&form, Qt::Dialog | Qt::FramelessWindowHint), m_form(form), m_curve(curve), m_take(std::move(take)) {
+    setObjectName("cprReportDlg");
+    setWindowTitle(tr("CPR Report"));
+    setFileStylesheet("settings_stylesheet.txt", this);
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(16, 14, 16, 14);
+    column->setSpacing(12);
+    auto* const title = new QLabel(windowTitle());
+    title->setProperty("dialogTitleLabel", true);
+    column->addWidget(title);
+    auto* const row = new QHBoxLayout;
+    row->setSpacing(16);
+    column->addLayout(row);
+    row->addWidget(PanoramaForm());
+    row->addWidget(SectionForm());
+    progress = Named(new QProgressBar, "progress");
+    progress->setValue(0);
+    column->addWidget(progress);
+    auto* const answers = new QHBoxLayout;
+    column->addLayout(answers);
+    const auto button = [&](const char* name, const QString& text, auto act) {
+        auto* const made = Named(new QPushButton(text), name);
+        made->setProperty("okCancelButton", true);
+        made->setAutoDefault(false);
+        connect(made, &QPushButton::clicked, this, act);
+        answers->addWidget(made);
+    };
+    button("setAsDefaultBtn", tr("Set As Default"), [this] { saveAsDefault(); });
+    answers->addStretch();
+    button("exportButton", tr("Export"), [this] { exportToXML(); });
+    button("cancelButton", tr("Close"), [this] { reject(); });
+    loadDefault();
+}
+
+QDoubleSpinBox* TExportCPRToolbox::Length(const char* name, double least, double most) {
+    auto* const box = Named(new QDoubleSpinBox, name);
+    box->setDecimals(0);
+    box->setRange(least, most);
+    box->setSuffix(tr(" mm"));
+    box->setMinimumWidth(adjustWidth(110));
+    return box;
+}
+
+QWidget* TExportCPRToolbox::PanoramaForm() {
+    auto* const group = new QGroupBox(tr("Panoramic image"));
+    auto* const form = new QFormLayout(group);
+    currentCPRView = Named(new QRadioButton(tr("Current CPR View")), "currentCPRView");
+    cprSlices = Named(new QRadioButton(tr("CPR Slices")), "cprSlices");
+    form->addRow(currentCPRView);
+    form->addRow(cprSlices);
+    cprStackOffset = Length("cprStackOffset", 1, 10);
+    form->addRow(tr("Offset"), cprStackOffset);
+    cprStackCount = Named(new QComboBox, "cprStackCount");
+    cprStackCount->addItems({"3", "5", "7", "9"});
+    form->addRow(tr("Slices"), cprStackCount);
+    raysum = Named(new QCheckBox(tr("Raysum")), "raysum");
+    raysumThickness = Length("raysumThickness", 1, 100);
+    form->addRow(raysum, raysumThickness);
+    mip = Named(new QCheckBox(tr("MIP")), "mip");
+    mipThickness = Length("mipThickness", 1, 100);
+    form->addRow(mip, mipThickness);
+    const auto follow = [](QAbstractButton* button, QWidget* field) {
+        connect(button, &QAbstractButton::toggled, field, &QWidget::setEnabled);
+        field->setEnabled(button->isChecked());
+    };
+    follow(cprSlices, cprStackOffset);
+    follow(cprSlices, cprStackCount);
+    follow(raysum, raysumThickness);
+    follow(mip, mipThickness);
+    return group;
+}
+
+QWidget* TExportCPRToolbox::SectionForm() {
+    const double length = std::floor(m_curve.GetCurveLength().mm);
+    crossSection = Named(new QGroupBox(tr("Cross Section")), "groupBox_2");
+    crossSection->setCheckable(true);
+    auto* const form = new QFormLayout(crossSection);
+    sboxStep = Length("sboxStep", 1, 100);
+    sboxStart = Length("sboxStart", 0, length);
+    sboxEnd = Length("sboxEnd", 0, length);
+    sboxImageSize = Length("sboxImageSize", 10, 150);
+    form->addRow(tr("Step"), sboxStep);
+    form->addRow(tr("Start"), sboxStart);
+    form->addRow(tr("End"), sboxEnd);
+    form->addRow(tr("Image Size"), sboxImageSize);
+    return crossSection;
+}
+
+void TExportCPRToolbox::loadDefault() {
+    sboxStart->setValue(ReadFloatSetting(Group, "Start", 0));
+    sboxEnd->setValue(sboxEnd->maximum());
+    sboxStep->setValue(ReadFloatSetting(Group, "Step", 2));
+    sboxImageSize->setValue(ReadFloatSetting(Group, "ImageSize", 40));
+    const bool slices = ReadIntegerSetting(Group, "CprSlices", 0) != 0;
+    (slices ? cprSlices : currentCPRView)->setChecked(true);
+    raysum->setChecked(ReadIntegerSetting(Group, "Raysum", 0) != 0);
+    mip->setChecked(ReadIntegerSetting(Group, "Mip", 0) != 0);
+    cprStackOffset->setValue(ReadFloatSetting(Group, "CprStackOffset", 2));
+    raysumThickness->setValue(ReadFloatSetting(Group, "RaysumThickness", 5));
+    mipThickness->setValue(ReadFloatSetting(Group, "MipThickness", 5));
+    cprStackCount->setCurrentIndex(
+        std::max(0, cprStackCount->findText(ReadStringSetting(Group, "CprStackCount", "3"))));
+}
+
+void TExportCPRToolbox::saveAsDefault() {
+    for (const auto& [key, box] : {std::pair{"Start", sboxStart},
+                                   {"Step", sboxStep},
+                                   {"ImageSize", sboxImageSize},
+                                   {"CprStackOffset", cprStackOffset},
+                                   {"RaysumThickness", raysumThickness},
+                                   {"MipThickness", mipThickness}})
+        WriteFloatSetting(Group, key, box->value());
+    WriteIntegerSetting(Group, "CprSlices", cprSlices->isChecked());
+    WriteIntegerSetting(Group, "Raysum", raysum->isChecked());
+    WriteIntegerSetting(Group, "Mip", mip->isChecked());
+    WriteStringSetting(Group, "CprStackCount", cprStackCount->currentText());
+}
+
+void TExportCPRToolbox::exportToXML() {
+    std::vector<PanoramaCut> cuts;
+    const int count = cprSlices->isChecked() ? cprStackCount->currentText().toInt() : 1;
+    for (int i = -(count / 2); i <= count / 2; ++i) {
+        const double offset = i * cprStackOffset->value();
+        if (std::abs(offset) <= 10) cuts.push_back({TFilterMode::MPR, 0, offset});
+    }
+    // The curve's own comes first: it is the one that finds its place by itself.
+    std::ranges::stable_sort(cuts, {}, [](const PanoramaCut& cut) { return std::abs(cut.Offset) > 0; });
+    if (mip->isChecked()) cuts.push_back({TFilterMode::MIP, mipThickness->value(), 0});
+    if (raysum->isChecked()) cuts.push_back({TFilterMode::RAY, raysumThickness->value(), 0});
+    const bool sections = crossSection->isChecked() && sboxEnd->value() >= sboxStart->value();
+    const int steps = sections ? int((sboxEnd->value() - sboxStart->value()) / sboxStep->value()) + 1 : 0;
+    progress->setRange(0, int(cuts.size()) + 3 + steps);
+    progress->setValue(0);
+    QApplication::setOverrideCursor(Qt::BusyCursor);
+    const auto next = [this] {
+        progress->setValue(progress->value() + 1);
+        progress->repaint();
+        return true;
+    };
+    const auto take = [&](std::optional<TListItem> item) {
+        if (item && !item->Picture.isNull()) m_take({std::move(*item)});
+        next();
+    };
+    take(capture::CurveSlice(m_form, m_curve));
+    take(capture::Scout(m_form, TImageType::Coronal));
+    take(capture::Scout(m_form, TImageType::Sagittal));
+    for (const PanoramaCut& cut : cuts) take(capture::Panorama(m_form, m_curve, cut));
+    if (sections)
+        m_take(capture::Sections(m_form, m_curve, sboxStart->value(), sboxEnd->value(), sboxStep->value(),
+                                 sboxImageSize->value(), next));
+    progress->setValue(progress->maximum());
+    QApplication::restoreOverrideCursor();
+}

@@ -1,0 +1,94 @@
+#include "VexelView/reporteditor/TExportStackDialog.h"
+
+#include <QApplication>
+#include <QDoubleSpinBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QSlider>
+
+#include "VexelView/reporteditor/ReportCapture.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/StyleSheet.h"
+#include "foundation/widgets/TSwitcher.h"
+
+TExportStackDialog::TExportStackDialog(TMainForm& form, const xViewWidgetBase& view,
+                                       std::function<void(std::vector<TListItem>)> take)
+    : QDialog(&form, Qt::Dialog | Qt::FramelessWindowHint), m_form(form), m_view(view), m_take(std::move(take)) {
+    setObjectName("exportMPRDialog");
+    setWindowTitle(tr("Cross Section Options"));
+    setFileStylesheet("settings_stylesheet.txt", this);
+    resize(adjustSz({560, 260}));
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(16, 14, 16, 14);
+    auto* const title = new QLabel(windowTitle());
+    title->setProperty("dialogTitleLabel", true);
+    column->addWidget(title);
+    auto* const fields = new QFormLayout;
+    fields->setVerticalSpacing(10);
+    column->addLayout(fields, 1);
+    thicknessDoubleSpinBox = Named(new QDoubleSpinBox, "thicknessDoubleSpinBox");
+    thicknessDoubleSpinBox->setDecimals(1);
+    thicknessDoubleSpinBox->setRange(1, 100);
+    thicknessDoubleSpinBox->setValue(2);
+    thicknessDoubleSpinBox->setSuffix(tr(" mm"));
+    fields->addRow(tr("Thickness"), thicknessDoubleSpinBox);
+    rangeSlider = Named(new QSlider(Qt::Horizontal), "rangeSlider");
+    rangeSlider->setRange(1, 100);
+    rangeSlider->setValue(50);
+    fields->addRow(tr("Range"), rangeSlider);
+    fullRangeCB = Named(new TSwitcher(TSwitcher::PlainSwitch, nullptr), "fullRangeCB");
+    fields->addRow(tr("Full Range"), fullRangeCB);
+    m_count = Named(new QLabel, "sliceCount");
+    m_count->setProperty("hintText", true);
+    fields->addRow(QString(), m_count);
+    progressBar = Named(new QProgressBar, "progressBar");
+    progressBar->setValue(0);
+    column->addWidget(progressBar);
+    auto* const answers = new QHBoxLayout;
+    column->addLayout(answers);
+    answers->addStretch();
+    for (const bool create : {true, false}) {
+        auto* const button =
+            Named(new QPushButton(create ? tr("Create") : tr("Close")), create ? "createButton" : "cancelButton");
+        button->setProperty("okCancelButton", true);
+        button->setAutoDefault(false);
+        answers->addWidget(button);
+        connect(button, &QPushButton::clicked, this, [this, create] { create ? exportStackToXML() : reject(); });
+    }
+    answers->addStretch();
+    connect(thicknessDoubleSpinBox, qOverload<double>(&QDoubleSpinBox::valueChanged), this,
+            &TExportStackDialog::ShowCount);
+    connect(rangeSlider, &QSlider::valueChanged, this, &TExportStackDialog::ShowCount);
+    connect(fullRangeCB, &QCheckBox::toggled, this, [this](bool full) {
+        rangeSlider->setEnabled(!full);
+        ShowCount();
+    });
+    ShowCount();
+}
+
+double TExportStackDialog::Range() const {
+    return fullRangeCB->isChecked() ? 1 : rangeSlider->value() / 100.;
+}
+
+void TExportStackDialog::ShowCount() {
+    m_count->setText(
+        tr("%1 slices").arg(capture::SliceCount(m_form, m_view, thicknessDoubleSpinBox->value(), Range())));
+}
+
+void TExportStackDialog::exportStackToXML() {
+    const double step = thicknessDoubleSpinBox->value();
+    progressBar->setRange(0, capture::SliceCount(m_form, m_view, step, Range()));
+    progressBar->setValue(0);
+    QApplication::setOverrideCursor(Qt::BusyCursor);
+    m_take(capture::Slices(m_form, m_view, step, Range(), [this] {
+        progressBar->setValue(progressBar->value() + 1);
+        progressBar->repaint();
+        return true;
+    }));
+    QApplication::restoreOverrideCursor();
+    accept();
+}
