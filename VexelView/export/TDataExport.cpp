@@ -52,6 +52,7 @@ void TDataExport::onUpdate() {
     btnExportManufacturingTools->setEnabled(any);
     btnExportSeries->setEnabled(m_form.Volume()->HasImages());
     btnImplantReport->setEnabled(m_form.Volume()->HasImages());
+    customReportBtn->setEnabled(m_form.Volume()->HasImages());
     customReportBtn->setVisible(m_form.Pages->Get(_WIZARD_CUSTOM_REPORTS).make != nullptr);
     btnExportCoordinates->setEnabled(items.GetObject3D(_IMPLANT_OBJECT));
 }

@@ -131,20 +131,28 @@ std::vector<ReportPicture::Line> PlanLines(const TMainForm& form, const ViewPlan
     return lines;
 }
 
-ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size, double pixel) {
+/// A slice around the plane's origin, or a slab of the whole volume.
+static ReportPicture Sampled(const TMainForm& form, const ViewPlane& plane, QSizeF size, double pixel, bool through) {
     const TRawData& volume = *form.Volume();
     const double step = volume.ConvertScalar_mm_3D({pixel}).units;
     SliceFrame frame;
     frame.Width = int(size.width() / pixel);
     frame.Height = int(size.height() / pixel);
-    const VolumePoint corner =
+    VolumePoint corner =
         plane.Origin - plane.Tangent * (frame.Width * step / 2) - plane.ViewUp * (frame.Height * step / 2);
+    const double depth = Depth(volume.Get3DDims(), plane.Normal);
+    if (through) {
+        frame.Samples = int(depth) + 1;
+        corner = corner - plane.Normal * (depth / 2);
+    }
     const VoxelPoint first = volume.Convert3D_Raw(corner), right = volume.Convert3D_Raw(corner + plane.Tangent * step),
-                     down = volume.Convert3D_Raw(corner + plane.ViewUp * step);
+                     down = volume.Convert3D_Raw(corner + plane.ViewUp * step),
+                     behind = volume.Convert3D_Raw(corner + plane.Normal);
     for (int axis = 0; axis < 3; ++axis) {
         frame.Corner[axis] = first.v[axis];
         frame.Right[axis] = right.v[axis] - first.v[axis];
         frame.Up[axis] = down.v[axis] - first.v[axis];
+        if (through) frame.Through[axis] = behind.v[axis] - first.v[axis];
     }
     std::vector<short> values;
     SampleSlice({volume.GetMainImageArray().data(), volume.GetRawDims()}, frame, values);
@@ -152,9 +160,18 @@ ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF s
     ReportPicture picture;
     picture.Size = size;
     picture.Image = GreyImage(form, TImageType::CrossSection, values, frame.Width, frame.Height);
+    return picture;
+}
+
+ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size, double pixel) {
+    ReportPicture picture = Sampled(form, plane, size, pixel, false);
     picture.Lines = PlanLines(form, plane);
     for (ReportPicture::Line& line : picture.Lines) line.Path.translate(size.width() / 2, size.height() / 2);
     return picture;
+}
+
+ReportPicture ScoutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size, double pixel) {
+    return Sampled(form, plane, size, pixel, true);
 }
 
 ImplantPlanes PlanesOf(const TImplant& implant, const TCPRCurve& curve) {

@@ -37,6 +37,8 @@ QImage Drawn(const ReportPicture& picture, QSizeF pixels);
 std::vector<ReportPicture::Line> PlanLines(const TMainForm& form, const ViewPlane& plane);
 /// The volume along a plane around its origin, with the bodies that the plan places there. Sizes in mm.
 ReportPicture CutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size, double pixel = 0.08);
+/// The brightest that lies before or behind the plane.
+ReportPicture ScoutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF size, double pixel);
 
 /// How an implant is cut: upright pictures with its axis in their middle.
 struct ImplantPlanes {

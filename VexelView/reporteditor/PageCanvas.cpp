@@ -5,7 +5,7 @@
 #include <QPainter>
 #include <algorithm>
 
-#include "VexelView/measure/TAnnotationsDialog.h"
+#include "VexelView/reporteditor/TAnnotationsDlg.h"
 #include "foundation/widgets/xError.h"
 
 PageCanvas::PageCanvas(Report& report, QWidget* parent) : QWidget(parent), m_report(report) {
@@ -146,10 +146,6 @@ void PageCanvas::ShowCursor(const QPointF& place) {
 void PageCanvas::mousePressEvent(QMouseEvent* event) {
     const QPointF place = ToPage(event->pos());
     m_press = place;
-    if (event->button() == Qt::RightButton) {
-        if (m_tool != _BASE_OBJECT) return SetTool(_BASE_OBJECT);
-        return ShowMenu(event->pos(), event->globalPos());
-    }
     if (event->button() == Qt::MiddleButton) {
         m_pan = CellAt(place);
         if (m_pan) setCursor(Qt::ClosedHandCursor);
@@ -217,6 +213,10 @@ void PageCanvas::MoveItem(const QPointF& place) {
 
 void PageCanvas::mouseReleaseEvent(QMouseEvent* event) {
     const QPointF place = ToPage(event->pos());
+    if (event->button() == Qt::RightButton) {
+        if (m_tool != _BASE_OBJECT) return SetTool(_BASE_OBJECT);
+        return ShowMenu(event->pos(), event->globalPos());
+    }
     // A measure can be drawn in one go too.
     if (m_new.Cell && QPointF((place - m_press) * m_scale).manhattanLength() > 12) return Measure(place);
     if (m_tool != _BASE_OBJECT) return;
@@ -280,14 +280,15 @@ void PageCanvas::EndMeasure() {
     const ObjectPart made = std::exchange(m_new, {});
     TPageItemObject& object = made.Cell->Image->Objects[std::size_t(made.Object)];
     SetTool(_BASE_OBJECT);
+    if (object.Type == _DISTANCE_OBJECT)
+        object.Info = (object.Points[0] + object.Points[1]) / 2 + QPointF(0, 8 / made.Cell->ToPage().m11());
     if (object.Type == _ANNOTATION_OBJECT) {
-        TAnnotationsDialog dialog(window());
-        dialog.exec();
-        if (!dialog.resultText) {
+        TAnnotationsDlg dialog(window());
+        if (dialog.exec() != QDialog::Accepted) {
             made.Cell->Image->Objects.pop_back();
             return update();
         }
-        object.InfoText = *dialog.resultText;
+        object.InfoText = dialog.resultText;
     }
     OnChange();
 }
@@ -320,22 +321,23 @@ void PageCanvas::Drop(const QPoint& at, const std::vector<TListItem*>& images) {
 }
 
 void PageCanvas::DropSections(const QPointF& place, TCrossSection* grid, const std::vector<TListItem*>& images) {
-    const int count = int(images.size());
-    if (!grid) {  // one that holds them in their true size, as many as there is room for
-        const TListItem& first = *images.front();
-        const double width = std::clamp(first.Picture.width() * first.PixelSize * 10, 200., 900.);
-        const double height = std::clamp(first.Picture.height() * first.PixelSize * 10, 200., 900.);
-        const QSizeF page = m_report.PageSize;
-        const int columns = std::clamp(int((page.width() - 200) / width), 1, count);
-        const double top = std::min(place.y(), page.height() - 100 - height);
-        const int rows = std::clamp(int((page.height() - 100 - top) / height), 1, (count + columns - 1) / columns);
+    // A new grid holds them in their true size, as many as there is room for.
+    const TListItem& first = *images.front();
+    const double width = std::clamp(first.Picture.width() * first.PixelSize * 10, 200., 900.);
+    const double height = std::clamp(first.Picture.height() * first.PixelSize * 10, 200., 900.);
+    const QSizeF page = m_report.PageSize;
+    const int count = int(images.size()), columns = std::clamp(int((page.width() - 200) / width), 1, count);
+    const double top = std::min(place.y(), page.height() - 100 - height);
+    const int rows = std::clamp(int((page.height() - 100 - top) / height), 1, (count + columns - 1) / columns);
+
+    const bool more = count > (grid ? int(grid->Cells().size()) : rows * columns);
+    if (more && xError::ShowError(tr("Selection too large to fit one page. New page(s) will be created."),
+                                  tr("Information"), true, this) != 0)
+        return;
+    if (!grid) {
         grid = static_cast<TCrossSection*>(m_report.AddItem(m_page, PageItemType::CrossSection));
         grid->Rect = {(page.width() - columns * width) / 2, top, columns * width, rows * height};
         grid->SetGrid(rows, columns);
     }
-    const bool more = count > int(grid->Cells().size());
-    if (more && xError::ShowError(tr("Selection too large to fit one page. New page(s) will be created."),
-                                  tr("Information"), true, this) != 0)
-        return;
     m_report.FillSections(m_page, *grid, images, more);
 }

@@ -8,6 +8,7 @@
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/report/PlanPictures.h"
+#include "VexelView/views/ViewAnnotations.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -70,15 +71,22 @@ std::optional<TListItem> View(const TMainForm& form, xViewWidgetBase& view) {
     return item;
 }
 
-std::optional<TListItem> Scout(const TMainForm& form, TImageType type) {
-    xViewWidgetBase* const view = form.LayoutManager->FindImageWidget(type);
-    if (!view) return {};
-    const TFilterMode mode = view->GetFilterMode();
-    const double thickness = view->GetFilterThickness();
-    view->SetFilterMode(TFilterMode::SCT, 0);
-    auto item = View(form, *view);
-    view->SetFilterMode(mode, thickness);
-    if (item) item->Focus = QRectF(item->Picture.rect()).center();
+static void TakeSides(const QString& letters, TListItem& item) {
+    QString TListItem::*const sides[] = {&TListItem::TopLabel, &TListItem::BottomLabel, &TListItem::LeftLabel,
+                                         &TListItem::RightLabel};
+    for (int side = 0; side < 4; ++side) item.*sides[side] = letters.mid(side, 1).trimmed();
+}
+
+TListItem Scout(const TMainForm& form, TImageType type) {
+    const std::array<double, 3> extent = form.Volume()->Get3DDims();
+    const double unit = form.Volume()->GetDataSpacing();
+    const ViewPlane plane = ViewPlane::Standard(type, {{extent[0] / 2, extent[1] / 2, extent[2] / 2}});
+    const QSizeF size(views::Depth(extent, plane.Tangent) * unit, views::Depth(extent, plane.ViewUp) * unit);
+    TListItem item = FromPicture(ScoutPicture(form, plane, size, unit), {});
+    item.ImageType = GetStringFromImageType(type);
+    item.FilterType = GetStringFromFilterMode(TFilterMode::SCT);
+    item.Plane = {plane.Origin, -item.Focus, plane.Tangent, plane.ViewUp, plane.Normal};
+    TakeSides(OrientationLetters(plane.ViewUp) + OrientationLetters(plane.Tangent), item);
     return item;
 }
 
@@ -88,6 +96,7 @@ TListItem Panorama(const TMainForm& form, const TCPRCurve& curve, const Panorama
     TListItem item = FromPicture(picture, "CPR");
     item.FilterType = GetStringFromFilterMode(cut.Mode);
     item.DistanceFromStart = cut.Offset;
+    item.Thickness = cut.Mode == TFilterMode::MPR ? 0 : cut.Thickness;
     item.Curve = std::move(picture.Columns);
     // The last lines are the implants', in the order of their numbers.
     const std::size_t first = item.Objects.size() - picture.Labels.size();
@@ -107,10 +116,7 @@ TListItem CurveSlice(const TMainForm& form, const TCPRCurve& curve) {
     const double unit = form.Volume()->GetDataSpacing();
     ViewPlane plane = ViewPlane::Standard(TImageType::Axial, {{extent[0] / 2, extent[1] / 2, origin.v[2]}});
     TListItem item = Cut(form, plane, QSizeF(extent[0], extent[1]) * unit, unit, "AXIAL");
-    item.LeftLabel = plane.Tangent.v[0] > 0 ? "R" : "L";
-    item.RightLabel = plane.Tangent.v[0] > 0 ? "L" : "R";
-    item.TopLabel = plane.ViewUp.v[1] > 0 ? "A" : "P";
-    item.BottomLabel = plane.ViewUp.v[1] > 0 ? "P" : "A";
+    TakeSides(OrientationLetters(plane.ViewUp) + OrientationLetters(plane.Tangent), item);
     TakeWindow(form, TImageType::Axial, item);
     return item;
 }
@@ -146,6 +152,10 @@ int SliceCount(const TMainForm& form, const xViewWidgetBase& view, double step, 
     return std::max(1, int(std::ceil(Reach(form, view, range) / step - 1e-6)));
 }
 
+double OffsetOf(int slice, int count, double step) {
+    return (slice - count / 2) * step;
+}
+
 std::vector<TListItem> Slices(const TMainForm& form, const xViewWidgetBase& view, double step, double range,
                               const Progress& progress) {
     const TRawData& volume = *form.Volume();
@@ -160,14 +170,12 @@ std::vector<TListItem> Slices(const TMainForm& form, const xViewWidgetBase& view
     std::vector<TListItem> slices;
     const int count = SliceCount(form, view, step, range);
     for (int i = 0; i < count; ++i) {
-        plane.Origin = centre + plane.Normal * ((i - count / 2) * step / unit);
+        plane.Origin = centre + plane.Normal * (OffsetOf(i, count, step) / unit);
         if (!volume.PointInside3D(plane.Origin)) continue;
         TListItem item = Cut(form, plane, size, unit, "CROSS_SECTION");
         item.StackImageType = type;
         item.DistanceFromStart = i * step;
-        QString TListItem::*const sides[] = {&TListItem::TopLabel, &TListItem::BottomLabel, &TListItem::LeftLabel,
-                                             &TListItem::RightLabel};
-        for (int side = 0; side < 4; ++side) item.*sides[side] = QString(labels[side]).trimmed();
+        TakeSides(labels, item);
         TakeWindow(form, view.GetImageType(), item);
         slices.push_back(std::move(item));
         if (!progress()) break;

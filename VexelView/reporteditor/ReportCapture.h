@@ -18,7 +18,7 @@ namespace capture {
 /// Nothing when the view has no picture.
 std::optional<TListItem> View(const TMainForm& form, xViewWidgetBase& view);
 /// The radiograph through the whole volume.
-std::optional<TListItem> Scout(const TMainForm& form, TImageType type);
+TListItem Scout(const TMainForm& form, TImageType type);
 TListItem Panorama(const TMainForm& form, const TCPRCurve& curve, const PanoramaCut& cut);
 /// The slice on which the curve was drawn.
 TListItem CurveSlice(const TMainForm& form, const TCPRCurve& curve);
@@ -33,5 +33,7 @@ std::vector<TListItem> Slices(const TMainForm& form, const xViewWidgetBase& view
                               const Progress& progress);
 /// How many they are.
 int SliceCount(const TMainForm& form, const xViewWidgetBase& view, double step, double range);
+/// How far one of them lies before the view's own, in mm.
+double OffsetOf(int slice, int count, double step);
 
 }  // namespace capture

@@ -4,7 +4,6 @@
 #include <QPainter>
 #include <QToolButton>
 
-#include "VexelView/reporteditor/pages/TImageList.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 

@@ -4,8 +4,9 @@
 #include <QPointer>
 #include <QWidget>
 
+#include "VexelView/reporteditor/pages/TImageList.h"
+
 class QToolButton;
-struct TListItem;
 
 /// A picture of the report's list. The user drags it onto a page.
 class ReportThumbnail : public QWidget {
@@ -33,7 +34,7 @@ protected:
 private:
     QToolButton* Corner(const char* name, const QString& text, const QString& hint);
 
-    const TListItem& m_item;
+    const TListItem m_item;  // the list may lose it before the thumbnail goes
     const int m_count;
     bool m_shown = false;
     QPixmap m_picture;

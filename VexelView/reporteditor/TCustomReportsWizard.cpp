@@ -27,6 +27,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
@@ -49,6 +50,7 @@ TCustomReportsWizard::TCustomReportsWizard(TMainForm& form)
     updateTemplateCmb(m_editor->TemplateName());
     connect(m_editor, &TTemplateEditor::updateTemplates, this, &TCustomReportsWizard::updateTemplateCmb);
     connect(m_editor, &TTemplateEditor::Changed, this, &TCustomReportsWizard::OnReportChanged);
+    connect(m_editor, &TTemplateEditor::ImagesReplaced, this, &TCustomReportsWizard::ShowImages);
 }
 
 TCustomReportsWizard::~TCustomReportsWizard() = default;
@@ -129,11 +131,11 @@ bool TCustomReportsWizard::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void TCustomReportsWizard::onShow() {
-    addImagesBtn->setChecked(false);
-    addNewImageClicked(false);
+    addNewImageClicked(addImagesBtn->isChecked());
 }
 
 void TCustomReportsWizard::onHide() {
+    addImagesBtn->setChecked(false);
     m_editor->hide();
 }
 
@@ -156,11 +158,26 @@ void TCustomReportsWizard::Take(std::vector<TListItem> images) {
     const int stack = images.size() > 1 ? report.Images.NewStack() : 0;
     for (TListItem& image : images) {
         image.Stack = stack;
+        SavePicture(image);
         report.Images.AddImage(std::move(image));
     }
     report.AutoPopulate();
     m_editor->Refresh(true);
     ShowImages();
+}
+
+/// Clinics that collect the pictures get them as files too.
+void TCustomReportsWizard::SavePicture(const TListItem& image) {
+    if (m_folder.isEmpty()) return;
+    QString name = image.Caption().replace(' ', '_');
+    if (image.Stack > 0) {
+        QDir(m_folder).mkpath("Stack");
+        name = "Stack/stack-" + QString::number(image.DistanceFromStart.value_or(0), 'f', 0);
+    }
+    if (!image.Picture.save(m_folder + '/' + name + ".png")) {
+        m_form.ReportError(tr("The images can't be written to %1.").arg(m_folder));
+        m_folder.clear();
+    }
 }
 
 void TCustomReportsWizard::ExportToXML(TPresenterWindow& window) {
@@ -177,7 +194,11 @@ void TCustomReportsWizard::ExportToXML(TPresenterWindow& window) {
 void TCustomReportsWizard::ExportStackToXML(TPresenterWindow& window) {
     if (window.GetImageType() == TImageType::CrossSection && FindCurrentCPR(*m_form.Item3DCollection))
         return ExportCurve();
-    TExportStackDialog(m_form, *window.MainWidget(), [this](auto images) { Take(std::move(images)); }).exec();
+    auto* const dialog =
+        new TExportStackDialog(m_form, *window.MainWidget(), [this](auto images) { Take(std::move(images)); });
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->show();
+    dialog->move(m_form.mapToGlobal(m_form.rect().bottomLeft()) + QPoint(8, -8 - dialog->height()));
 }
 
 void TCustomReportsWizard::ExportCurve() {
@@ -186,7 +207,13 @@ void TCustomReportsWizard::ExportCurve() {
         xError::ShowError(tr("There is no panoramic curve yet."), tr("Report"), false, &m_form);
         return;
     }
+    if (ReadIntegerSetting("Custom", "SaveReportImages", 0) != 0) {
+        const QString last = ReadStringSetting("ReportEditor", "SaveReportImagesFolder", QDir::homePath() + "/Desktop");
+        m_folder = QFileDialog::getExistingDirectory(&m_form, tr("Select target folder"), last);
+        if (!m_folder.isEmpty()) WriteStringSetting("ReportEditor", "SaveReportImagesFolder", m_folder);
+    }
     TExportCPRToolbox(m_form, *curve, [this](auto images) { Take(std::move(images)); }).exec();
+    m_folder.clear();
 }
 
 void TCustomReportsWizard::importImageSlt() {
@@ -211,7 +238,10 @@ void TCustomReportsWizard::clearAll() {
 }
 
 void TCustomReportsWizard::ShowImages() {
-    for (ReportThumbnail* const thumbnail : m_thumbnails) thumbnail->deleteLater();
+    for (ReportThumbnail* const thumbnail : m_thumbnails) {
+        thumbnail->hide();
+        thumbnail->deleteLater();
+    }
     m_thumbnails.clear();
     TImageList& images = m_editor->Content().Images;
     int last = 0;
@@ -247,8 +277,10 @@ void TCustomReportsWizard::ShowImages() {
 void TCustomReportsWizard::MarkShown() {
     const Report& report = m_editor->Content();
     for (ReportThumbnail* const thumbnail : m_thumbnails) {
-        const auto stack = report.Images.StackOf(thumbnail->Item());
-        thumbnail->SetShown(report.IsShown(thumbnail->Item()) ||
+        const TListItem* const item = report.Images.LookupImageByXMLName(thumbnail->Item().XmlName);
+        if (!item) continue;
+        std::vector<TListItem*> stack = report.Images.StackOf(*item);
+        thumbnail->SetShown(report.IsShown(*item) ||
                             std::ranges::any_of(stack, [&](const TListItem* one) { return report.IsShown(*one); }));
     }
 }

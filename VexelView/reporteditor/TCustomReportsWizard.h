@@ -48,6 +48,7 @@ private:
     void clearAll();
     void Take(std::vector<TListItem> images);
     void ExportCurve();
+    void SavePicture(const TListItem& image);
     void FillHeader();
     void ShowImages();
     void MarkShown();
@@ -63,6 +64,7 @@ private:
     QLabel* m_hint;
     QVBoxLayout* m_images;
     std::vector<ReportThumbnail*> m_thumbnails;
+    QString m_folder;  ///< where the pictures of an export go as files; empty: nowhere
     bool m_loading = false;
 };
 

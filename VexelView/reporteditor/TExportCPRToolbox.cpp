@@ -23,7 +23,8 @@
 
 static constexpr const char* Group = "CPRExportDefaults";
 
-TExportCPRToolbox::TExportCPRToolbox(TMainForm& form, const TCPRCurve& curve, Take take)
+TExportCPRToolbox::TExportCPRToolbox(TMainForm& form, const TCPRCurve& curve,
+                                     std::function<void(std::vector<TListItem>)> take)
     : QDialog(&form, Qt::Dialog | Qt::FramelessWindowHint), m_form(form), m_curve(curve), m_take(std::move(take)) {
     setObjectName("cprReportDlg");
     setWindowTitle(tr("CPR Report"));
@@ -85,6 +86,8 @@ QWidget* TExportCPRToolbox::PanoramaForm() {
     mip = Named(new QCheckBox(tr("MIP")), "mip");
     mipThickness = Length("mipThickness", 1, 100);
     form->addRow(mip, mipThickness);
+    export3DObjects = Named(new QCheckBox(tr("Export 3D Objects")), "export3DObjects");
+    form->addRow(export3DObjects);
     const auto follow = [](QAbstractButton* button, QWidget* field) {
         connect(button, &QAbstractButton::toggled, field, &QWidget::setEnabled);
         field->setEnabled(button->isChecked());
@@ -121,6 +124,7 @@ void TExportCPRToolbox::loadDefault() {
     (slices ? cprSlices : currentCPRView)->setChecked(true);
     raysum->setChecked(ReadIntegerSetting(Group, "Raysum", 0) != 0);
     mip->setChecked(ReadIntegerSetting(Group, "Mip", 0) != 0);
+    export3DObjects->setChecked(ReadIntegerSetting(Group, "Export3DObjects", 1) != 0);
     cprStackOffset->setValue(ReadFloatSetting(Group, "CprStackOffset", 2));
     raysumThickness->setValue(ReadFloatSetting(Group, "RaysumThickness", 5));
     mipThickness->setValue(ReadFloatSetting(Group, "MipThickness", 5));
@@ -139,7 +143,14 @@ void TExportCPRToolbox::saveAsDefault() {
     WriteIntegerSetting(Group, "CprSlices", cprSlices->isChecked());
     WriteIntegerSetting(Group, "Raysum", raysum->isChecked());
     WriteIntegerSetting(Group, "Mip", mip->isChecked());
+    WriteIntegerSetting(Group, "Export3DObjects", export3DObjects->isChecked());
     WriteStringSetting(Group, "CprStackCount", cprStackCount->currentText());
+}
+
+void TExportCPRToolbox::Take(std::vector<TListItem> images) {
+    if (!export3DObjects->isChecked())
+        for (TListItem& image : images) image.Objects.clear();
+    m_take(std::move(images));
 }
 
 void TExportCPRToolbox::exportToXML() {
@@ -163,8 +174,10 @@ void TExportCPRToolbox::exportToXML() {
         progress->repaint();
         return true;
     };
-    const auto take = [&](std::optional<TListItem> item) {
-        if (item && !item->Picture.isNull()) m_take({std::move(*item)});
+    const auto take = [&](TListItem item) {
+        std::vector<TListItem> one;
+        one.push_back(std::move(item));
+        if (!one[0].Picture.isNull()) Take(std::move(one));
         next();
     };
     take(capture::CurveSlice(m_form, m_curve));
@@ -172,8 +185,8 @@ void TExportCPRToolbox::exportToXML() {
     take(capture::Scout(m_form, TImageType::Sagittal));
     for (const PanoramaCut& cut : cuts) take(capture::Panorama(m_form, m_curve, cut));
     if (sections)
-        m_take(capture::Sections(m_form, m_curve, sboxStart->value(), sboxEnd->value(), sboxStep->value(),
-                                 sboxImageSize->value(), next));
+        Take(capture::Sections(m_form, m_curve, sboxStart->value(), sboxEnd->value(), sboxStep->value(),
+                               sboxImageSize->value(), next));
     progress->setValue(progress->maximum());
     QApplication::restoreOverrideCursor();
 }

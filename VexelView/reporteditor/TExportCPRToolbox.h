@@ -20,23 +20,23 @@ class TExportCPRToolbox : public QDialog {
     Q_OBJECT
 
 public:
-    /// Takes pictures as they are made; several belong to one stack.
-    using Take = std::function<void(std::vector<TListItem>)>;
-    TExportCPRToolbox(TMainForm& form, const TCPRCurve& curve, Take take);
+    /// `take` gets the pictures as they are made; several belong to one stack.
+    TExportCPRToolbox(TMainForm& form, const TCPRCurve& curve, std::function<void(std::vector<TListItem>)> take);
 
 private:
     QDoubleSpinBox* Length(const char* name, double least, double most);
     QWidget* PanoramaForm();
     QWidget* SectionForm();
+    void Take(std::vector<TListItem> images);
     void exportToXML();
     void loadDefault();
     void saveAsDefault();
 
     TMainForm& m_form;
     const TCPRCurve& m_curve;
-    const Take m_take;
+    const std::function<void(std::vector<TListItem>)> m_take;
     QRadioButton *currentCPRView, *cprSlices;
-    QCheckBox *raysum, *mip;
+    QCheckBox *raysum, *mip, *export3DObjects;
     QComboBox* cprStackCount;
     QDoubleSpinBox *cprStackOffset, *raysumThickness, *mipThickness, *sboxStep, *sboxStart, *sboxEnd, *sboxImageSize;
     QGroupBox* crossSection;

@@ -8,8 +8,12 @@
 #include <QPushButton>
 #include <QSlider>
 
+#include "VexelView/core/TRawData.h"
 #include "VexelView/reporteditor/ReportCapture.h"
+#include "VexelView/views/TPresenterWindow.h"
+#include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/StyleSheet.h"
@@ -21,7 +25,7 @@ TExportStackDialog::TExportStackDialog(TMainForm& form, const xViewWidgetBase& v
     setObjectName("exportMPRDialog");
     setWindowTitle(tr("Cross Section Options"));
     setFileStylesheet("settings_stylesheet.txt", this);
-    resize(adjustSz({560, 260}));
+    resize(adjustSz({420, 250}));
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(16, 14, 16, 14);
     auto* const title = new QLabel(windowTitle());
@@ -57,7 +61,7 @@ TExportStackDialog::TExportStackDialog(TMainForm& form, const xViewWidgetBase& v
         button->setProperty("okCancelButton", true);
         button->setAutoDefault(false);
         answers->addWidget(button);
-        connect(button, &QPushButton::clicked, this, [this, create] { create ? exportStackToXML() : reject(); });
+        connect(button, &QPushButton::clicked, this, [this, create] { create ? exportStackToXML() : void(close()); });
     }
     answers->addStretch();
     connect(thicknessDoubleSpinBox, qOverload<double>(&QDoubleSpinBox::valueChanged), this,
@@ -67,7 +71,20 @@ TExportStackDialog::TExportStackDialog(TMainForm& form, const xViewWidgetBase& v
         rangeSlider->setEnabled(!full);
         ShowCount();
     });
+    m_stack.Owner = &view;
+    m_stack.UnitsPerMm = form.Volume()->ConvertScalar_mm_3D({1}).units;
+    for (const TPresenterWindow* const window : form.LayoutManager->Windows())
+        if (xViewWidgetBase* const other = window->MainWidget();
+            other && other != &view && !Is3DLike(other->GetImageType()) && other->GetImageType() != TImageType::CPR)
+            m_indicators.push_back(std::make_unique<StackIndicator>(m_stack, *other));
+    connect(&form, &TMainForm::closed, this, [this] { m_indicators.clear(); });  // before the views go
     ShowCount();
+}
+
+TExportStackDialog::~TExportStackDialog() {
+    if (m_indicators.empty()) return;
+    m_indicators.clear();
+    m_form.Draw();
 }
 
 double TExportStackDialog::Range() const {
@@ -75,8 +92,10 @@ double TExportStackDialog::Range() const {
 }
 
 void TExportStackDialog::ShowCount() {
-    m_count->setText(
-        tr("%1 slices").arg(capture::SliceCount(m_form, m_view, thicknessDoubleSpinBox->value(), Range())));
+    m_stack.Step = thicknessDoubleSpinBox->value();
+    m_stack.Count = capture::SliceCount(m_form, m_view, m_stack.Step, Range());
+    m_count->setText(tr("%1 slices").arg(m_stack.Count));
+    m_form.Draw();
 }
 
 void TExportStackDialog::exportStackToXML() {
@@ -90,5 +109,5 @@ void TExportStackDialog::exportStackToXML() {
         return true;
     }));
     QApplication::restoreOverrideCursor();
-    accept();
+    close();
 }

@@ -2,8 +2,10 @@
 
 #include <QDialog>
 #include <functional>
+#include <memory>
 #include <vector>
 
+#include "VexelView/reporteditor/StackIndicator.h"
 #include "VexelView/reporteditor/pages/TImageList.h"
 
 class QDoubleSpinBox;
@@ -14,12 +16,14 @@ class QCheckBox;
 class TMainForm;
 class xViewWidgetBase;
 
-/// Asks for a row of slices around the one that a view shows.
+/// Asks for a row of slices around the one that a view shows. While it is open the user works on: the other views show
+/// where the slices lie.
 class TExportStackDialog : public QDialog {
     Q_OBJECT
 
 public:
     TExportStackDialog(TMainForm& form, const xViewWidgetBase& view, std::function<void(std::vector<TListItem>)> take);
+    ~TExportStackDialog() override;
 
 private:
     double Range() const;
@@ -34,4 +38,6 @@ private:
     QCheckBox* fullRangeCB;
     QLabel* m_count;
     QProgressBar* progressBar;
+    PlannedStack m_stack;
+    std::vector<std::unique_ptr<StackIndicator>> m_indicators;
 };

@@ -5,6 +5,7 @@
 #include <QMenu>
 #include <QToolButton>
 
+#include "VexelView/reporteditor/DicomPrint.h"
 #include "VexelView/reporteditor/TTemplateEditor.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
@@ -19,6 +20,9 @@ TReportMainToolbar::TReportMainToolbar(TTemplateEditor& editor) : m_editor(edito
     Add("saveReportBtn", "IK_090", tr("Save"), tr("Save report"), In::Report, [&] { editor.saveAsReportSlot(); });
     Add("saveToPdfBtn", "IK_085", tr("PDF"), tr("Save to PDF"), In::Report, [&] { editor.saveToPDFSlot(); });
     Add("printBtn", "IK_128", tr("Print"), tr("Print report"), In::Report, [&] { editor.printReport(); });
+    if (dicomprint::IsConfigured())
+        Add("dicomPrintBtn", "IK_128", tr("Dicom"), tr("Dicom Print"), In::Report,
+            [&] { dicomprint::Show(editor.Content(), editor.window()); });
     Add("saveTemplateBtn", "IK_090", tr("Save templ."), tr("Save template"), In::Template,
         [&] { editor.saveAsTemplateSlot(); });
     Add("settingsBtn", "IK_041", tr("Settings"), tr("Settings"), In::Both, [&] { editor.settingsBtnPressed(); });
@@ -97,6 +101,6 @@ void TReportMainToolbar::ShowPage(int page, int count) {
 }
 
 void TReportMainToolbar::ShowTitle(const QString& title) {
-    m_title->setText(fontMetrics().elidedText(title, Qt::ElideRight, std::max(60, width() / 5)));
+    m_title->setText(fontMetrics().elidedText(title, Qt::ElideRight, std::max(60, width() / 4)));
     m_title->setToolTip(title);
 }

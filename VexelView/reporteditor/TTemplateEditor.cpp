@@ -56,7 +56,10 @@ void TTemplateEditor::Refresh(bool changed) {
 
 void TTemplateEditor::updateWindowHeader() {
     const auto& pages = m_report.Pages;
-    m_toolbar->ShowPage(Canvas().CurrentPage(), int(pages.size()));
+    const auto shown = [this](const TPageData& page) { return !IsLayoutMode() || !page.AutoCreated; };
+    const auto current = pages.begin() + Canvas().CurrentPage();
+    m_toolbar->ShowPage(int(std::count_if(pages.begin(), current, shown)),
+                        int(std::count_if(pages.begin(), pages.end(), shown)));
     QString title = m_template.isEmpty() ? tr("New template") : m_template;
     if (IsLayoutMode()) title += tr(" - template edit mode");
     if (IsLayoutMode() && m_templateModified) title += '*';
@@ -178,6 +181,7 @@ void TTemplateEditor::loadReportSlot() {
                           true, this) != 0)
         return;
     m_report.LoadFromXML(*document, true);
+    emit ImagesReplaced();
     reportdefaults::Set("LoadReportPath", path);
     Refresh(true);
     m_reportModified = false;
@@ -290,7 +294,7 @@ void TTemplateEditor::clearBtnPressed() {
 }
 
 void TTemplateEditor::Turn(int pages) {
-    Canvas().ShowPage(Canvas().CurrentPage() + pages);
+    Canvas().ShowPage(m_report.PageBeside(Canvas().CurrentPage(), pages, IsLayoutMode()));
 }
 
 void TTemplateEditor::Zoom(int percent) {

@@ -54,6 +54,7 @@ public:
 
 signals:
     void Changed();
+    void ImagesReplaced();
     void updateTemplates(const QString& current);
 
 private:

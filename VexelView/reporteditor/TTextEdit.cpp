@@ -24,7 +24,7 @@ TTextEdit::TTextEdit(const QString& html, const PageLook& look, QWidget* parent)
     : QDialog(parent, Qt::Dialog | Qt::FramelessWindowHint), m_edit(Named(new QTextEdit, "commentText")) {
     setObjectName("commentEditor");
     setWindowTitle(tr("Comment"));
-    resize(adjustSz({900, 560}));
+    resize(adjustSz({820, 420}));
     setFileStylesheet("settings_stylesheet.txt", this);
     auto* const column = new QVBoxLayout(this);
     auto* const title = new QLabel(windowTitle());
@@ -61,6 +61,8 @@ TTextEdit::TTextEdit(const QString& html, const PageLook& look, QWidget* parent)
     }
     answers->addStretch();
     m_edit->setFocus();
+    emit m_edit->currentCharFormatChanged(m_edit->currentCharFormat());
+    emit m_edit->cursorPositionChanged();
 }
 
 QString TTextEdit::Html() const {
@@ -164,9 +166,11 @@ void TTextEdit::AddFonts(QBoxLayout* row) {
         mergeFormatOnWordOrSelection(format);
     });
     row->addWidget(size);
-    const auto show = [=](const QTextCharFormat& format) {
-        family->setCurrentFont(format.font());
-        size->setEditText(QString::number(qRound(format.font().pointSizeF())));
+    const auto show = [=, this](const QTextCharFormat& format) {
+        const QFont font =
+            format.hasProperty(QTextFormat::FontPointSize) ? format.font() : m_edit->document()->defaultFont();
+        family->setCurrentFont(format.hasProperty(QTextFormat::FontFamily) ? format.font() : font);
+        size->setEditText(QString::number(qRound(font.pointSizeF())));
     };
     connect(m_edit, &QTextEdit::currentCharFormatChanged, this, show);
 }

@@ -356,15 +356,7 @@ QString xViewWidget2D::GetOrientationLabels() const {
         const int side = GetBlOrientation();
         return side < 0 ? QStringLiteral("  LB") : side > 0 ? QStringLiteral("  BL") : QStringLiteral("    ");
     }
-    // Letters from the start to the end of an axis, for an axis that runs nearly along one of the patient's.
-    const auto letters = [](const VolumeVector& axis) {
-        static constexpr const char* names[3][2] = {{"RL", "LR"}, {"AP", "PA"}, {"IS", "SI"}};
-        for (int a = 0; a < 3; ++a) {
-            if (std::abs(axis.v[a]) > 0.8) return QString(names[a][axis.v[a] < 0]);
-        }
-        return QStringLiteral("  ");
-    };
-    return letters(m_plane.ViewUp) + letters(m_plane.Tangent);
+    return OrientationLetters(m_plane.ViewUp) + OrientationLetters(m_plane.Tangent);
 }
 
 // The project.

@@ -17,7 +17,7 @@ void ImageCell::Paint(QPainter& painter, const PageContext& page) const {
     if (!Image || page.For == PageContext::Use::Layout) return PaintEmpty(painter, page);
     painter.save();
     painter.setClipRect(Rect, Qt::IntersectClip);
-    painter.fillRect(Rect, Qt::black);
+    painter.fillRect(Rect, Image->HasScale() ? QColor(Qt::black) : page.Look.Background);
     PaintPicture(painter);
     if (ShowObjects) {
         const QTransform toPage = ToPage();
@@ -39,7 +39,7 @@ void ImageCell::PaintEmpty(QPainter& painter, const PageContext& page) const {
     painter.fillRect(Rect, QColor(font.red(), font.green(), font.blue(), 14));
     if (page.For == Use::Layout) {
         const QString type = ContentType.isEmpty() ? tr("NOT DEFINED") : ContentType;
-        PaintSize(painter, page, InStack ? QString() : tr("Auto-populate\ncontent type: ") + type);
+        if (!InStack) PaintSize(painter, page, tr("Auto-populate\ncontent type: ") + type);
     } else if (Rect.width() > 250) {
         painter.setFont(PageFont(page.Look, 0.8));
         painter.setPen(QColor(font.red(), font.green(), font.blue(), 130));
@@ -76,10 +76,11 @@ void ImageCell::PaintTexts(QPainter& painter, const PageContext& page) const {
                                   : QString();
         DrawTextShade(painter, inside, Qt::AlignLeft | Qt::AlignTop, place, colour);
     }
-    if (!page.Look.ShowImageInfo || InStack) return;
     QStringList info;
-    if (Image->HasScale()) info << tr("Zoom: ") + QString::number(ShownZoom(), 'f', 0) + '%';
-    if (Image->WindowWidth > 0 && Image->HasScale())
+    const QString zoom = QString::number(ShownZoom(), 'f', 0) + '%';
+    if (InStack && zoom != "100%") info << zoom;  // nobody should measure there with a ruler
+    if (page.Look.ShowImageInfo && !InStack && Image->HasScale()) info << tr("Zoom: ") + zoom;
+    if (page.Look.ShowImageInfo && !InStack && Image->WindowWidth > 0 && Image->HasScale())
         info << "W/L = " + QString::number(Image->WindowWidth, 'f', 0) + '/' +
                     QString::number(Image->WindowLevel, 'f', 0);
     DrawTextShade(painter, inside, Qt::AlignRight | Qt::AlignTop, info.join('\n'), colour);
@@ -87,7 +88,7 @@ void ImageCell::PaintTexts(QPainter& painter, const PageContext& page) const {
 
 void ImageCell::PaintRuler(QPainter& painter, const PageContext& page) const {
     const double mm = PixelOnPage() / Image->PixelSize;  // a patient's millimetre on the page
-    const double room = Rect.width() - 100;
+    const double room = Rect.width() * 0.45 - 40;        // the letter below the picture stands in the middle
     int length = 0;
     for (const int one : {1, 2, 5, 10, 20, 50, 100})
         if (one * mm <= std::min(room, 1000.)) length = one;
@@ -117,6 +118,18 @@ static QPolygonF Course(const std::vector<VolumePoint>& curve, const ImagePlane&
     QPolygonF line;
     for (std::size_t i = 0; i < curve.size(); i += 4) line << toPage.map(plane.Convert3D_2D(curve[i]));
     return line;
+}
+
+/// The border of a slab along a line.
+static QPolygonF Beside(const QPolygonF& line, double distance) {
+    QPolygonF border;
+    for (int i = 1; i < line.size(); ++i) {
+        QLineF across = QLineF(line[i - 1], line[i]).normalVector();
+        if (across.length() == 0) continue;
+        across.setLength(std::abs(distance));
+        border << line[i] + (across.p2() - across.p1()) * (distance < 0 ? -1 : 1);
+    }
+    return border;
 }
 
 /// The trace of a section, 20 mm long, in pixels of the picture. Null when it has none.
@@ -154,6 +167,10 @@ void ImageCell::PaintScouts(QPainter& painter, const PageContext& page) const {
             const QPolygonF line = Course(other->Curve, Image->Plane, toPage);
             painter.setPen(QPen(page.Look.Color3D, 4));
             painter.drawPolyline(line);
+            painter.setPen(QPen(page.Look.Color3D, 3, Qt::DotLine));
+            if (other->Thickness > 0)
+                for (const double side : {-0.5, 0.5})
+                    painter.drawPolyline(Beside(line, side * other->Thickness * PixelOnPage() / Image->PixelSize));
             const QPointF end = count++ % 2 ? line.back() : line.front();
             DrawTextShade(painter, QRectF(end.x() - 50, end.y() + 6, 100, 30), Qt::AlignCenter,
                           QString::number(other->DistanceFromStart.value_or(0), 'f', 0), page.Look.Color3D);

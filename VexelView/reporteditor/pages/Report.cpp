@@ -34,6 +34,27 @@ double Report::LowestHeader(int page) const {
     return bottom;
 }
 
+QRectF Report::FindRoom(int page, QRectF rect) const {
+    const auto taken = [&](const QRectF& place) {
+        return std::ranges::any_of(Pages[std::size_t(page)].Items,
+                                   [&](const auto& item) { return item->Rect.intersects(place); });
+    };
+    if (!taken(rect)) return rect;
+    QRectF place = rect;
+    for (double top = LowestHeader(page); top + rect.height() <= PageSize.height() - 50; top += 50) {
+        place.moveTop(top);
+        if (!taken(place)) return place;
+    }
+    return rect;
+}
+
+int Report::PageBeside(int page, int direction, bool layout) const {
+    const int count = int(Pages.size());
+    for (int next = page + direction; next >= 0 && next < count; next += direction)
+        if (!layout || !Pages[std::size_t(next)].AutoCreated) return next;
+    return page;
+}
+
 TPageItem* Report::AddItem(int page, PageItemType type) {
     std::shared_ptr<TPageItem> item;
     const double width = PageSize.width(), height = PageSize.height(), top = LowestHeader(page);
@@ -43,23 +64,23 @@ TPageItem* Report::AddItem(int page, PageItemType type) {
     };
     switch (type) {
         case PageItemType::Header:
-            place(std::make_shared<THeaderItem>(), {100, top, width - 200, 250});
+            place(std::make_shared<THeaderItem>(), FindRoom(page, {100, top, width - 200, 250}));
             break;
         case PageItemType::Logo:
-            place(std::make_shared<TLogoItem>(), {width - 600, top, 500, 200});
+            place(std::make_shared<TLogoItem>(), FindRoom(page, {width - 600, top, 500, 200}));
             break;
         case PageItemType::Comment:
-            place(std::make_shared<TCommentItem>(), {100, height - 500, width - 200, 400});
+            place(std::make_shared<TCommentItem>(), FindRoom(page, {100, height - 500, width - 200, 400}));
             break;
         case PageItemType::CrossSection: {
             auto grid = std::make_shared<TCrossSection>();
-            grid->Rect = {100, top, 900, 900};
+            grid->Rect = FindRoom(page, {100, top, 900, 900});
             grid->LayOut();
             item = std::move(grid);
             break;
         }
         default:
-            place(std::make_shared<ImageCell>(), {100, top, 600, 600});
+            place(std::make_shared<ImageCell>(), FindRoom(page, {100, top, 600, 600}));
     }
     if (!item->IsShared()) {
         Pages[std::size_t(page)].Items.push_back(item);
@@ -103,7 +124,12 @@ int Report::FillSections(int page, TCrossSection& grid, const std::vector<TListI
     Pages.erase(first, std::find_if(first, Pages.end(), [](const TPageData& one) { return !one.AutoCreated; }));
     std::vector<ImageCell*> cells = grid.Cells();
     const QSizeF cell = cells.front()->Rect.size();
-    const double zoom = cells.front()->Zoom;
+    double zoom = cells.front()->Zoom;
+    if (!sections.empty() && sections.front()->HasScale() && zoom == 100) {
+        const QSizeF picture = QSizeF(sections.front()->Picture.size()) * (sections.front()->PixelSize * 10);
+        const double fit = std::min(cell.width() / picture.width(), cell.height() / picture.height());
+        if (fit < 0.7) zoom = std::max(10., std::floor(fit * 20) * 5);  // of whole slices one would see the middle only
+    }
     const double top = LowestHeader(page);
     const int columns = std::max(1, int((PageSize.width() - 200) / cell.width()));
     const int rows = std::max(1, int((PageSize.height() - top - 100) / cell.height()));

@@ -30,6 +30,8 @@ public:
     TPageData& AddPage(int after);
     /// The last one stays, empty.
     void RemovePage(int page);
+    /// The next or previous page that a template would have too; the same one at the ends.
+    int PageBeside(int page, int direction, bool layout) const;
     /// Null: the report has its header or logo already.
     TPageItem* AddItem(int page, PageItemType type);
     void RemoveItem(int page, const TPageItem& item);
@@ -59,6 +61,8 @@ public:
 private:
     std::shared_ptr<TPageItem> FindShared(PageItemType type) const;
     double LowestHeader(int page) const;
+    /// Moves a new item away from what is on the page, where there is room.
+    QRectF FindRoom(int page, QRectF rect) const;
     void SaveLook(xVarororAzerudiDocument& document, const QString& prefix) const;
     void LoadLook(const xVarororAzerudiDocument& document, const QString& prefix);
 };

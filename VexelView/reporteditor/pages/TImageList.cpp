@@ -16,6 +16,7 @@ QString TListItem::Caption() const {
     if (Imported) return ImageName;
     const QString offset = DistanceFromStart ? QString::number(*DistanceFromStart, 'f', 0) + " mm" : QString();
     if (Stack) return StackImageType + ' ' + tr("Stack") + ' ' + offset;
+    if (Thickness > 0) return ImageType + ' ' + FilterType + ' ' + QString::number(Thickness, 'f', 0) + " mm";
     if (IsPanorama() && DistanceFromStart)
         return ImageType + ' ' + (*DistanceFromStart == 0 ? tr("ORIGINAL") : offset + ' ' + tr("offset"));
     return FilterType == "SCT" ? ImageType + " SCOUT" : QString(ImageType).replace('_', ' ');
@@ -94,6 +95,7 @@ void TImageList::SaveToXML(xVarororAzerudiDocument& document) const {
         document.SetData(prefix + "WINDOW_WIDTH", item.WindowWidth);
         if (item.DistanceFromStart) document.SetData(prefix + "DISTANCE_FROM_START", *item.DistanceFromStart);
         document.SetData(prefix + "IMPORTED", int(item.Imported));
+        document.SetData(prefix + "MIP_THICKENSS", item.Thickness);
         document.SetData(prefix + "IS_STACK", item.Stack);
         document.SetData(prefix + "SELECTED", int(item.Selected));
         if (!item.Curve.empty())
@@ -156,6 +158,7 @@ std::optional<TListItem> TImageList::ReadImage(const xVarororAzerudiDocument& do
         item.DistanceFromStart = distance;
     int imported = 0, selected = 1;
     document.GetData(prefix + "IMPORTED", imported);
+    document.GetData(prefix + "MIP_THICKENSS", item.Thickness);
     document.GetData(prefix + "IS_STACK", item.Stack);
     document.GetData(prefix + "SELECTED", selected);
     item.Imported = imported == 1;

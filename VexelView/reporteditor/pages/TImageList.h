@@ -18,6 +18,7 @@ struct TListItem {
     double PixelSize = 0;                     ///< mm of the patient; 0: the picture has no scale
     std::optional<double> DistanceFromStart;  ///< mm: of a section in its stack, or of a panorama from its curve
     double WindowWidth = -1, WindowLevel = -1;
+    double Thickness = 0;  ///< mm, of the slab that a panorama sums up
     QString TopLabel, BottomLabel, LeftLabel, RightLabel;
     bool Imported = false;
 
