@@ -26,6 +26,8 @@ WAYS = {
     "Mock-up/Snap-On/Digital Waxup": ("RD_CROWN_BRIDGE", "DigitalWaxupReconstruction"),
     "Manual Implant Waxup": ("RD_IL_PROVISIONAL", "WaxupBridgeILWithoutBarReconstruction"),
     "Parametric Provisional Waxup Pre-Surgery": ("RD_IL_PROVISIONAL", "ILProvisionalReconstruction"),
+    "Healing Abutment + Egg Shell": ("RD_IL_PROVISIONAL", "EggShellReconstruction"),
+    "Healing Abutment + Egg Shell Waxup": ("RD_IL_PROVISIONAL", "EggShellWaxupReconstruction"),
     "Scan Abutment Bar": ("RD_BAR", "BarScanAbutmentReconstruction"),
     "Scanned TiBase Bar": ("RD_BAR", "BarCustomAbutmentReconstruction"),
     "Locator Overdenture": ("RD_BAR", "ScanAbutmentLocatorWaxupReconstruction"),

@@ -38,15 +38,9 @@ void ShowAbutment(AbutmentDesign& design, int tooth) {
 
 /// The scan without what the margins enclose, which may have moved.
 Status OpenGum(AbutmentDesign& design, Job&) {
-    MeshPtr gum = design.Shared(Model);
-    if (!gum) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    for (const auto& [tooth, plan] : design.plans) {
-        auto open = abutments::OpenGum(gum.get(), plan.seat, plan.profile.controls.back());
-        if (!open) return OfTooth(tooth, open.error());
-        gum = MeshPtr(std::move(*open));
-    }
-    design.meshes[{Gingiva, 0}] = gum;
-    return {};
+    const MeshPtr scan = design.Shared(Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
+    return OpenAround(design, scan).map([&](MeshPtr&& gum) { design.meshes[{Gingiva, 0}] = std::move(gum); });
 }
 
 /// To the gum as it is around the scan body.
@@ -399,6 +393,15 @@ abutments::FlatTop AbutmentWorkflow::StartFlatTop(const AbutmentDesign& design, 
         }
     const float height = most > least ? (least + most) / 2 : plan.params.Height;
     return {middle + plan.direction * height, plan.direction, radius + Wider, 0};
+}
+
+Result<MeshPtr> AbutmentWorkflow::OpenAround(const AbutmentDesign& design, MeshPtr jaw) {
+    for (const auto& [tooth, plan] : design.plans) {
+        auto open = abutments::OpenGum(jaw.get(), plan.seat, plan.profile.controls.back());
+        if (!open) return OfTooth(tooth, open.error());
+        jaw = MeshPtr(std::move(*open));
+    }
+    return jaw;
 }
 
 Act<AbutmentDesign> AbutmentWorkflow::SetMaterial(int tooth, int material) {

@@ -70,6 +70,9 @@ Act<AbutmentDesign> ChangeNotches(const std::function<void(Design& design, Abutm
 /// A plane across the middle of the crown, to cut an anatomical abutment off.
 abutments::FlatTop StartFlatTop(const AbutmentDesign& design, int tooth);
 
+/// A surface of the jaw without what the margins enclose.
+Result<MeshPtr> OpenAround(const AbutmentDesign& design, MeshPtr jaw);
+
 /// What that tooth's abutment is milled from. Its implant keeps it.
 Act<AbutmentDesign> SetMaterial(int tooth, int material);
 

@@ -18,6 +18,7 @@
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -59,6 +60,7 @@ void RegisterWorkflows() {
     SandboxWorkflow::Register();
     Hybrid::Register();
     HybridWaxup::Register();
+    EggShell::Register();
     EggShellPreOp::Register();
     ThimblePreOp::Register();
 }

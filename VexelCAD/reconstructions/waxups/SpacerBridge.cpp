@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 
 #include "VexelCAD/library/bars/Spacer.h"
+#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
@@ -61,6 +63,61 @@ Status MakeSpacers(CrownDesign& crowns, Job& job) {
     return {};
 }
 
+std::vector<ml::vec3f> BorderOf(xPolyData* surface) {
+    const crowns::sheet open(surface);
+    return open.At(crowns::LongestBorder(open));
+}
+
+/// Whether a spacer, which has such a wall around it, comes through the wax.
+bool IsBare(xPolyData* wax, xPolyData* wall, const ml::vec3f& up, float thickness) {
+    constexpr float Foot = 0.7f;
+    constexpr double Far = 25;
+    const abutments::Frame frame(abutments::Middle(BorderOf(wall)), up);
+    const auto surface = wax->polygon_tree();
+    const auto isOutside = [&](const ml::vec3f& p) {
+        const ml::vec3d place = frame.In(p);
+        const ml::vec3d aside(frame.Out({place.x, place.y, 0}) - ml::vec3f(frame.origin));
+        return place.z > Foot && !surface->closest(p, thickness * thickness) &&
+               (!surface->first_hit({ml::vec3d(p), ml::vec3d(up)}, 0, Far) ||
+                !surface->first_hit({ml::vec3d(p), ml::normalized(aside)}, 0, Far));
+    };
+    return std::ranges::any_of(wall->Points(), isOutside);
+}
+
+/// An implant may stand beside the middle of its crown, which grows around the spacer there.
+Status CoverSpacers(CrownDesign& design, Job& job) {
+    constexpr float Spare = 0.1f;
+    std::map<int, xPolyDataPtr> walls;
+    for (const int tooth : design.Crowned()) {
+        const float thickness = design.BottomOf(tooth).MinimalThickness;
+        auto wall =
+            crowns::MakeMinimalThickness(design.Mesh(Bottom, tooth), design.DirectionOf(tooth), thickness + Spare, job);
+        if (!wall) return OfTooth(tooth, wall.error());
+        if (IsBare(design.Mesh(Crown, tooth), wall->get(), design.DirectionOf(tooth), thickness + Spare))
+            walls[tooth] = std::move(*wall);
+    }
+    if (walls.empty()) return {};
+    std::vector<int> teeth;
+    for (const auto& [tooth, wall] : walls) teeth.push_back(tooth);
+    const Status agreed = design.Confirm(
+        QObject::tr("The spacers come through the waxup: %1. The crowns will be wider there. To keep their "
+                    "shape, make the spacers lower or narrower.\n\nGo on all the same?")
+            .arg(TeethName(teeth))
+            .toStdString());
+    if (!agreed) return agreed;
+    for (const auto& [tooth, wall] : walls) {
+        if (Status closed = xMeshLibrary::FillAllHoles(wall.get(), 0, true, false, false, job); !closed)
+            return OfTooth(tooth, closed.error());
+        auto wider =
+            SolidChain(design.Mesh(Crown, tooth), 1, job).Unite(QObject::tr("Spacer").toStdString(), wall.get()).Take();
+        if (!wider) return OfTooth(tooth, wider.error());
+        design.Set(Crown, tooth, std::move(*wider));
+        static_cast<WaxupBridgeDesign&>(design).profiles.erase(tooth);  // it ends where the spacer does
+        design.meshes.erase({GumSteps::Profile, tooth});
+    }
+    return {};
+}
+
 Result<std::vector<CrownDesign>> BeginOnScans(const WorkflowCase& material) {
     auto start = WaxupWorkflow::Begin(material);
     if (start)
@@ -107,6 +164,9 @@ const WorkflowTable& SpacerBridge::Table() {
         spacers.ways = {{0, CrownBottoms, QT_TR_NOOP("Next Step"), {}, {}}};
         own.steps.at(CrownBottoms).makes.erase(Prepared);
         GumSteps::Add(own, CrownBottoms, 3, Modelled);
+        for (auto& way : own.steps.at(CrownBottoms).ways) {
+            way.acts.insert(way.to == Modelled ? way.acts.end() - 1 : way.acts.end(), any(CoverSpacers));
+        }
         WaxupBridge::OpenToScrews(own, Anatomical, Shrunk);
         return own;
     }();

@@ -56,9 +56,13 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
     TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
     const int tooth = workflow.GetActiveTooth();
     if (!page) return actions;
-    const auto lead = [&](ReviewAction::Place place, const QString& text, int step,
+    // Other workflows have these steps under other numbers.
+    const auto lead = [&](ReviewAction::Place place, const QString& text, Step known,
                           const std::function<void(QWidget&)>& opened = {}) {
-        if (workflow.HasPassed(step)) actions.push_back({place, text, [=] { page->GoBackTo(step, {}, opened); }});
+        for (const auto& [step, own] : workflow.GetTable().steps)
+            if (own.panel == QString(Table.steps.at(known).panel) && own.title == QString(Table.steps.at(known).title) &&
+                workflow.HasPassed(step))
+                actions.push_back({place, text, [=, step = step] { page->GoBackTo(step, {}, opened); }});
     };
     const auto turn = [&](ReviewAction::Place place, const QString& text, bool only) {
         actions.push_back({place, text, [only, tooth, &workflow, &form] {

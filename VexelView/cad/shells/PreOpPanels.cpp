@@ -3,10 +3,12 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
 #include "VexelCAD/reconstructions/shells/PreOpSteps.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -170,6 +172,7 @@ void RegisterPreOpPanels() {
     RegisterPanel<PreOpDirectionsPanel>("PreOpDirections");
     RegisterPanel<PreOpAbutmentsPanel>("PreOpAbutments");
     RegisterPanel<PreOpShellsPanel>("PreOpShells");
+    RegisterBlockoutPanel<EggShellDesign>("ShellBlockout");
     RegisterEditPage("ThimbleModelation", ThimblePreOp::Thimble);
     RegisterEditPage("ThimbleModel", ThimblePreOp::PrintedModel);
 }

@@ -11,7 +11,7 @@
 #include "VexelView/cad/waxups/AbutmentsPanel.h"
 #include "VexelView/cad/waxups/GumPanel.h"
 #include "VexelView/cad/waxups/ScrewsPanel.h"
-#include "VexelView/cad/waxups/ShellPanel.h"
+#include "VexelView/cad/waxups/ShellModelationPanel.h"
 #include "VexelView/cad/waxups/SpacersPanel.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/widgets/Succeeded.h"
@@ -45,7 +45,7 @@ void RegisterWaxupPanels() {
         return new ScrewsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });
     WorkflowPanels::Register("ShellModelation", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new ShellPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+        return new ShellModelationPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });
     WorkflowPanels::Register("WaxupSpacers", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new SpacersPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);

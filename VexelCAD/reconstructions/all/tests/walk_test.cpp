@@ -26,11 +26,13 @@
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+#include "VexelCAD/reconstructions/provisionals/tests/planned.h"
 #include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -142,26 +144,6 @@ const phantom::Head& Toothless() {
         return options;
     }());
     return head;
-}
-
-/// Where the plan would have them, in a jaw that has none.
-WorkflowCase Planned() {
-    phantom::HeadOptions options;
-    options.missing = {35, 36, 37};
-    const phantom::Head jaw(options);
-    options.implants = {35, 37};
-    WorkflowCase material{"planned",
-                          {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
-                          MakeArch(jaw, {.triangles = 100'000}),
-                          nullptr,
-                          WaxupOf(jaw, {35, 36, 37})};
-    for (const phantom::ImplantTruth& truth : phantom::Head(options).Truth().implants) {
-        xMarkerRegistration& found = material.implants[truth.fdi];
-        found.implant = std::make_shared<xImplantLibraryEntry>();
-        const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
-        found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
-    }
-    return material;
 }
 
 Status PlaceImplants(xReconstruction& workflow) {
@@ -670,7 +652,12 @@ const std::map<QString, std::function<Cases()>> Own{
     {ScanAbutmentWorkflow::LocatorWaxupTable().element, WaxedOnImplant},
     {EggShellPreOp::Table().element, Whole},
     {ThimblePreOp::Table().element, Whole},
-    {ProvisionalWorkflow::Table().element, [] { return Cases{Planned()}; }},
+    {EggShell::FromLibrary().element, [] { return Cases{PlanImplants({{35, {}}})}; }},
+    {EggShell::FromWaxup().element, [] { return Cases{PlanImplants({{35, {}}})}; }},
+    {ProvisionalWorkflow::Table().element,
+     [] {
+         return Cases{PlanImplants({{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}})};
+     }},
     {Hybrid::Table().element,
      [] {
          return Cases{{"mixed", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), nullptr}};

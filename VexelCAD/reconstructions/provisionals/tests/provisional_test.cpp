@@ -1,44 +1,23 @@
 #include <gtest/gtest.h>
 
-#include "VexelCAD/io/implants/xImplantLibraryEntry.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
-#include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
-#include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/provisionals/Placing.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+#include "VexelCAD/reconstructions/provisionals/tests/planned.h"
 
 using namespace ProvisionalWorkflow;
 
 namespace {
 
 /// Two implants of a plan, with a gap between them, and the teeth in wax.
-struct Plan {
-    WorkflowCase material;
-    std::vector<phantom::ImplantTruth> truth;
-
-    explicit Plan(bool upper) {
-        const std::vector<int> row = upper ? std::vector{15, 16, 17} : std::vector{35, 36, 37};
-        phantom::HeadOptions options;
-        options.missing = row;
-        const phantom::Head jaw(options);
-        options.implants = {row.front(), row.back()};
-        truth = phantom::Head(options).Truth().implants;
-        material = {"planned", {}, nullptr, nullptr, ToMesh(jaw.Waxup({.teeth = row}))};
-        for (const int tooth : row) material.teeth[tooth];
-        (upper ? material.upperJaw : material.lowerJaw) =
-            MakeArch(jaw, {.jaw = upper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = 100'000});
-        for (const phantom::ImplantTruth& one : truth) {
-            xMarkerRegistration& found = material.implants[one.fdi];
-            found.implant = std::make_shared<xImplantLibraryEntry>();
-            const ml::frame frame =
-                ml::frame::upright(ml::vec3d(one.platform.data()), ml::normalized(ml::vec3d(one.axis.data())));
-            found.transform = {frame.x, frame.y, frame.z, frame.origin};
-        }
-    }
-};
+WorkflowCase Plan(bool upper) {
+    return upper ? PlanImplants({{15, {}}, {16, {Tooth::Type::Pontic}}, {17, {}}})
+                 : PlanImplants({{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}});
+}
 
 /// Does what the steps on that way do.
 Status Go(ProvisionalDesign& design, int to) {
@@ -52,9 +31,9 @@ Status Go(ProvisionalDesign& design, int to) {
     return Fail(Failure::Kind::BadInput, "no way leads there");
 }
 
-ProvisionalDesign Start(const Plan& plan) {
+ProvisionalDesign Start(const WorkflowCase& plan) {
     ProvisionalDesign design;
-    static_cast<CrownDesign&>(design) = Begin(plan.material)->front();
+    static_cast<CrownDesign&>(design) = Begin(plan)->front();
     design.step = MarginLines;
     return design;
 }
@@ -64,11 +43,10 @@ ProvisionalDesign Start(const Plan& plan) {
 TEST(Provisional, StandsOnPlannedImplantsWithoutABar) {
     for (const bool upper : {false, true}) {
         SCOPED_TRACE(upper ? "upper" : "lower");
-        const Plan plan(upper);
+        const WorkflowCase plan = Plan(upper);
         ProvisionalDesign design = Start(plan);
-        const int tooth = plan.truth.front().fdi;
-        const ml::vec3d platform(plan.truth.front().platform.data()),
-            axis = ml::normalized(ml::vec3d(plan.truth.front().axis.data()));
+        const auto& [tooth, implant] = *plan.implants.begin();
+        const ml::vec3d platform = implant.GetOrigin(), axis = implant.GetAxis();
         ASSERT_TRUE(SetMargin(tooth, {2.5f, 3})(design, Job::Silent()));
         const Status went = Go(design, SpacerSlotConstruction);
         ASSERT_TRUE(went) << went.error().text;
@@ -88,7 +66,7 @@ TEST(Provisional, StandsOnPlannedImplantsWithoutABar) {
 TEST(Provisional, IsOneBodyOverItsBar) {
     for (const bool upper : {false, true}) {
         SCOPED_TRACE(upper ? "upper" : "lower");
-        const Plan plan(upper);
+        const WorkflowCase plan = Plan(upper);
         ProvisionalDesign design = Start(plan);
         const auto go = [&](int step) {
             const Status went = Go(design, step);
@@ -122,17 +100,17 @@ TEST(Provisional, IsOneBodyOverItsBar) {
         ASSERT_TRUE(bridge);
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
         EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
-        EXPECT_GT(bridge->ComputeVolume(), 0.5 * plan.material.prosthesis->ComputeVolume());
+        EXPECT_GT(bridge->ComputeVolume(), 0.5 * plan.prosthesis->ComputeVolume());
         // Its channels lie on the axes, and between it and the bar is the gap.
         const auto tree = bridge->polygon_tree();
-        for (const phantom::ImplantTruth& one : plan.truth) {
-            const ml::vec3d platform(one.platform.data()), axis = ml::normalized(ml::vec3d(one.axis.data()));
-            const double radius = design.channels.at(one.fdi).channel.SlotRadii;
+        for (const auto& [tooth, implant] : plan.implants) {
+            const ml::vec3d platform = implant.GetOrigin(), axis = implant.GetAxis();
+            const double radius = design.channels.at(tooth).channel.SlotRadii;
             int walls = 0;
             for (const ml::vec3f& p : bridge->Points()) {
                 const ml::vec3d way = ml::vec3d(p) - platform;
                 const double aside = length(way - axis * dot(way, axis));
-                EXPECT_GT(aside, radius - 0.05) << "in the way of the screw of " << one.fdi;
+                EXPECT_GT(aside, radius - 0.05) << "in the way of the screw of " << tooth;
                 walls += std::abs(aside - radius) < 0.05;
             }
             EXPECT_GT(walls, 100);
@@ -157,4 +135,37 @@ TEST(Provisional, IsOneBodyOverItsBar) {
         EXPECT_TRUE(design.remarks.contains("35: The wall around its screw is only 0.2 mm thick"))
             << design.remarks.toStdString();
     }
+}
+
+TEST(Provisional, GrowsAroundImplantsBesideTheMiddlesOfItsCrowns) {
+    xDocument document("", "", "");
+    document.Create({});
+    ProvisionalWorkflow::Register();
+    int asked = 0;
+    xReconstruction::Ask = [&](const QString& question) { return asked += question.contains("35-37"); };
+    for (const bool throughGum : {false, true}) {
+        SCOPED_TRACE(throughGum);
+        xReconstruction& work =
+            **Workflows::Add(Workflows::GetAll().back(), PlanImplants({{35, {}}, {37, {}}}, {}, {2, 0, 0}));
+        const auto go = [&](const char* way) {
+            const auto ways = work.Ways();
+            const auto found = std::ranges::find(ways, way, [](const auto& one) { return one.second; });
+            const Status went = work.WizardNext(found == ways.end() ? -1 : found->first);
+            EXPECT_TRUE(went) << way << ": " << went.error().text;
+        };
+        go("Without Bar Creation");
+        go("Next Step");
+        go(throughGum ? "Emergence Profile" : "Waxup Edit");
+        if (throughGum) go("Next Step");
+        go("Fully Anatomical");
+        const CrownDesign made = dynamic_cast<Reconstruction<CrownDesign>&>(work.GetCurrent()).Take().front();
+        for (const int tooth : made.Crowned()) {
+            xPolyData* const body = made.Mesh(CrownWorkflow::Finished, made.BodyOf(tooth));
+            ASSERT_TRUE(body);
+            EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
+            EXPECT_GT(crowns::FindThinnestWall(body, made.Mesh(CrownWorkflow::Bottom, tooth)).thickness, 0.35) << tooth;
+        }
+    }
+    EXPECT_EQ(asked, 2);
+    xReconstruction::Ask = {};
 }

@@ -1,6 +1,7 @@
-#include "VexelView/cad/waxups/ShellPanel.h"
+#include "VexelView/cad/waxups/ShellModelationPanel.h"
 
-ShellPanel::ShellPanel(CrownReconstruction& workflow, QWidget* parent) : ModelationPanel(workflow, parent) {
+ShellModelationPanel::ShellModelationPanel(CrownReconstruction& workflow, QWidget* parent)
+    : ModelationPanel(workflow, parent) {
     const auto designs = static_cast<const xReconstruction&>(workflow).Take();
     const auto& known = static_cast<const ShellDesign&>(*designs.front());
     m_shell.SetShellThicknessEmit(known.shellThickness, false);

@@ -10,9 +10,9 @@ class xShellParams : public QObject {
 };
 
 /// The modelation of crowns, of which only a shell will stay.
-class ShellPanel : public ModelationPanel {
+class ShellModelationPanel : public ModelationPanel {
 public:
-    ShellPanel(CrownReconstruction& workflow, QWidget* parent);
+    ShellModelationPanel(CrownReconstruction& workflow, QWidget* parent);
 
 private:
     xShellParams m_shell;
