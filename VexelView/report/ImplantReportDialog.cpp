@@ -44,15 +44,6 @@
 
 namespace {
 
-/// Dates come from the study as digits, with or without separators.
-QString ReadableDate(const QString& text) {
-    for (const char* const pattern : {"yyyyMMdd", "yyyy/M/d", "yyyy-M-d"}) {
-        const QDate date = QDate::fromString(text.trimmed(), pattern);
-        if (date.isValid()) return date.toString(ImplantReportDialog::tr("dd/MM/yyyy"));
-    }
-    return text.trimmed();
-}
-
 QString LogoFile() {
     return ReadStringSetting("ReportLogo", "ReportLogoFile",
                              QCoreApplication::applicationDirPath() + "/../Resources/implantReportLogo.png");

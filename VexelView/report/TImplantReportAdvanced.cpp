@@ -1,10 +1,10 @@
 #include "VexelView/report/TImplantReportAdvanced.h"
 
+#include <QPagedPaintDevice>
 #include <QPainter>
-#include <QPdfWriter>
-#include <QSaveFile>
 #include <algorithm>
 
+#include "VexelView/report/PdfFile.h"
 #include "foundation/settings/xIni.h"
 
 /// From left to right as the picture shows them.
@@ -205,18 +205,6 @@ Status TImplantReportAdvanced::Print(QPagedPaintDevice& device) const {
 }
 
 Status TImplantReportAdvanced::SavePdf(const QString& path) const {
-    QSaveFile file(path);
-    const auto failed = [&file] {
-        return Fail(Failure::Kind::Io, (tr("The report can't be written: ") + file.errorString()).toStdString());
-    };
-    if (!file.open(QIODevice::WriteOnly)) return failed();
-    {
-        QPdfWriter writer(&file);
-        writer.setTitle(tr("Implant Report"));
-        writer.setCreator("Quvero");
-        writer.setResolution(1200);
-        writer.setPageLayout({QPageSize(QPageSize::A4), QPageLayout::Landscape, {}});
-        if (const Status printed = Print(writer); !printed) return printed;
-    }
-    return file.flush() && file.commit() ? Status() : failed();
+    return WritePdf(path, tr("Implant Report"), {QPageSize(QPageSize::A4), QPageLayout::Landscape, {}},
+                    [this](QPagedPaintDevice& device) { return Print(device); });
 }

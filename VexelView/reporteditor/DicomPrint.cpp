@@ -6,21 +6,18 @@
 #include <QEventLoop>
 #include <QFileInfo>
 #include <QFormLayout>
-#include <QLabel>
 #include <QProcess>
-#include <QPushButton>
 #include <QSaveFile>
 #include <QSettings>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QXmlStreamWriter>
 
+#include "VexelView/reporteditor/DialogForm.h"
 #include "VexelView/reporteditor/ReportPrinting.h"
 #include "VexelView/reporteditor/pages/Report.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
-#include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
 
@@ -122,29 +119,17 @@ void Show(const Report& report, QWidget* parent) {
         return;
     }
     const auto dimming = xBackgroundOverlay::ShowScoped(parent, 0.5);
-    QDialog dialog(parent, Qt::Dialog | Qt::FramelessWindowHint);
-    dialog.setObjectName("dicomPrintForm");
-    setFileStylesheet("settings_stylesheet.txt", &dialog);
-    dialog.resize(adjustSz({420, 190}));
-    auto* const form = new QFormLayout(&dialog);
-    form->setContentsMargins(16, 14, 16, 14);
-    auto* const title = new QLabel(tr("DICOM Print"));
-    title->setProperty("dialogTitleLabel", true);
-    form->addRow(title);
+    QDialog dialog(parent);
+    QVBoxLayout* const column = dialogform::Column(dialog, "dicomPrintForm", tr("DICOM Print"), {420, 190});
+    auto* const form = new QFormLayout;
+    column->addLayout(form, 1);
     auto* const printer = Named(new QComboBox, "printerName");
     for (const TDicomPrintModule& one : printers) printer->addItem(one.Name + " [" + one.FilmSize + ']');
     form->addRow(tr("Printer"), printer);
     auto* const copies = Named(new QSpinBox, "numberOfCopies");
     copies->setRange(1, 99);
     form->addRow(tr("Number of copies"), copies);
-    auto* const row = new QHBoxLayout;
-    for (const bool ok : {true, false}) {
-        auto* const button = Named(new QPushButton(ok ? tr("OK") : tr("Cancel")), ok ? "okButton" : "cancelButton");
-        button->setProperty("okCancelButton", true);
-        QObject::connect(button, &QPushButton::clicked, &dialog, ok ? &QDialog::accept : &QDialog::reject);
-        row->addWidget(button);
-    }
-    form->addRow(row);
+    dialogform::AddAnswers(dialog, column);
     if (dialog.exec() != QDialog::Accepted) return;
     QApplication::setOverrideCursor(Qt::BusyCursor);
     const Status printed = Print(report, printers[std::size_t(printer->currentIndex())], copies->value());

@@ -1,11 +1,13 @@
 #include "VexelView/reporteditor/ReportPrinting.h"
 
 #include <QFileInfo>
+#include <QPagedPaintDevice>
 #include <QPainter>
-#include <QPdfWriter>
 #include <QSaveFile>
 
+#include "VexelView/report/PdfFile.h"
 #include "VexelView/reporteditor/pages/Report.h"
+#include "foundation/settings/xIni.h"
 
 static QString tr(const char* text) {
     return QObject::tr(text);
@@ -33,26 +35,15 @@ Status PrintPages(const Report& report, QPagedPaintDevice& device, int first, in
 }
 
 Status SaveReportPdf(const Report& report, const QString& path) {
-    QSaveFile file(path);
-    const auto failed = [&file] {
-        return Fail(Failure::Kind::Io, (tr("The report can't be written: ") + file.errorString()).toStdString());
-    };
-    if (!file.open(QIODevice::WriteOnly)) return failed();
-    {
-        QPdfWriter writer(&file);
-        writer.setTitle(tr("Report"));
-        writer.setCreator("Quvero");
-        writer.setResolution(1200);
-        writer.setPageLayout(PaperOf(report));
-        if (const Status printed = PrintPages(report, writer, 0, int(report.Pages.size()) - 1); !printed)
-            return printed;
-    }
-    return file.flush() && file.commit() ? Status() : failed();
+    return WritePdf(path, tr("Report"), PaperOf(report), [&report](QPagedPaintDevice& device) {
+        return PrintPages(report, device, 0, int(report.Pages.size()) - 1);
+    });
 }
 
 Result<QStringList> PrintPagesToFiles(const Report& report, const QString& path) {
     const QSize size = (report.PageSize / 254 * report.Dpi).toSize();
     const QFileInfo target(path);
+    const bool grey = ReadIntegerSetting("GUISettings", "SaveToSDX", 0) != 0;  // for printers of films
     QStringList written;
     for (int page = 0; page < int(report.Pages.size()); ++page) {
         QImage image(size, QImage::Format_RGB32);
@@ -66,6 +57,7 @@ Result<QStringList> PrintPagesToFiles(const Report& report, const QString& path)
         painter.scale(report.Dpi / 254., report.Dpi / 254.);
         report.Paint(painter, page, PageContext::Use::Paper);
         painter.end();
+        if (grey) image = image.convertToFormat(QImage::Format_Grayscale8);
         const QString name = page == 0 ? path
                                        : QStringLiteral("%1/%2_%3.%4")
                                              .arg(target.absolutePath(), target.completeBaseName())

@@ -9,25 +9,17 @@
 #include <QPushButton>
 #include <QTabWidget>
 
+#include "VexelView/reporteditor/DialogForm.h"
 #include "VexelView/reporteditor/ReportDefaults.h"
 #include "VexelView/reporteditor/TTemplateEditor.h"
 #include "foundation/widgets/ColorButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/TSwitcher.h"
 
 ReportSettingsDialog::ReportSettingsDialog(TTemplateEditor& editor)
-    : QDialog(editor.window(), Qt::Dialog | Qt::FramelessWindowHint), m_editor(editor), m_tabs(new QTabWidget) {
-    setObjectName("configureDlg");
-    setWindowTitle(tr("Report Settings"));
-    setFileStylesheet("settings_stylesheet.txt", this);
-    resize(adjustSz({760, 680}));
-    auto* const column = new QVBoxLayout(this);
-    column->setContentsMargins(16, 14, 16, 14);
-    auto* const title = new QLabel(windowTitle());
-    title->setProperty("dialogTitleLabel", true);
-    column->addWidget(title);
+    : QDialog(editor.window()), m_editor(editor), m_tabs(new QTabWidget) {
+    QVBoxLayout* const column = dialogform::Column(*this, "configureDlg", tr("Report Settings"), {760, 680});
     m_tabs->setObjectName("tabWidget");
     column->addWidget(m_tabs, 1);
     AddOptions();
@@ -38,15 +30,9 @@ ReportSettingsDialog::ReportSettingsDialog(TTemplateEditor& editor)
     auto* const answers = new QHBoxLayout;
     column->addLayout(answers);
     answers->addStretch();
-    const auto button = [&](const char* name, const QString& text, auto act) {
-        auto* const made = Named(new QPushButton(text), name);
-        made->setProperty("okCancelButton", true);
-        made->setAutoDefault(false);
-        connect(made, &QPushButton::clicked, this, act);
-        answers->addWidget(made);
-    };
-    button("applyBtn", tr("Apply"), [this] { Apply(); });
-    button("cancelButton", tr("Close"), [this] { reject(); });
+    connect(dialogform::Button(answers, "applyBtn", tr("Apply")), &QPushButton::clicked, this,
+            &ReportSettingsDialog::Apply);
+    connect(dialogform::Button(answers, "cancelButton", tr("Close")), &QPushButton::clicked, this, &QDialog::reject);
     answers->addStretch();
 }
 

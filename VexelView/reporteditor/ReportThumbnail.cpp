@@ -34,9 +34,10 @@ QToolButton* ReportThumbnail::Corner(const char* name, const QString& text, cons
     return button;
 }
 
-void ReportThumbnail::SetShown(bool shown) {
-    if (m_shown == shown) return;
+void ReportThumbnail::SetShown(bool shown, const QRectF& part) {
+    if (m_shown == shown && m_part == part) return;
     m_shown = shown;
+    m_part = part;
     update();
 }
 
@@ -50,7 +51,14 @@ void ReportThumbnail::resizeEvent(QResizeEvent*) {
 void ReportThumbnail::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), Qt::black);
-    painter.drawPixmap((width() - m_picture.width()) / 2, (height() - m_picture.height()) / 2, m_picture);
+    const QPointF corner((width() - m_picture.width()) / 2, (height() - m_picture.height()) / 2);
+    painter.drawPixmap(corner, m_picture);
+    if (m_count == 1 && !m_part.isEmpty()) {
+        const double scale = double(m_picture.width()) / m_item.Picture.width();
+        const QRectF part = m_part.intersected(m_item.Picture.rect());
+        painter.setPen(Qt::lightGray);
+        painter.drawRect(QRectF(corner + part.topLeft() * scale, part.size() * scale).adjusted(0, 0, -1, -1));
+    }
     const QString count = m_count > 1 ? QStringLiteral(" (%1)").arg(m_count) : QString();
     const QString caption =
         fontMetrics().elidedText(m_item.Caption() + count, Qt::ElideRight, width() - m_remove->width() - 20);

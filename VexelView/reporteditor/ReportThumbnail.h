@@ -16,8 +16,8 @@ public:
     /// `count`: of the sections that it stands for; 1 for a picture alone.
     ReportThumbnail(const TListItem& item, int count, QWidget* parent = nullptr);
     const TListItem& Item() const { return m_item; }
-    /// It is on a page.
-    void SetShown(bool shown);
+    /// It is on a page, which shows this part of its picture.
+    void SetShown(bool shown, const QRectF& part);
 
 signals:
     void Dropped(const QPoint& global);
@@ -37,6 +37,7 @@ private:
     const TListItem m_item;  // the list may lose it before the thumbnail goes
     const int m_count;
     bool m_shown = false;
+    QRectF m_part;  // pixels of the picture
     QPixmap m_picture;
     QPoint m_press;
     QPointer<QLabel> m_dragged;

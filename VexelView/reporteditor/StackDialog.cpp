@@ -1,29 +1,19 @@
 #include "VexelView/reporteditor/StackDialog.h"
 
 #include <QBoxLayout>
-#include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QToolButton>
 
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/reporteditor/DialogForm.h"
 #include "VexelView/reporteditor/pages/TImageList.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/StyleSheet.h"
 
-StackDialog::StackDialog(const std::vector<TListItem*>& stack, QWidget* parent)
-    : QDialog(parent, Qt::Dialog | Qt::FramelessWindowHint) {
-    setObjectName("reportStack");
-    setFileStylesheet("settings_stylesheet.txt", this);
-    setFixedSize(adjustSz({1200, 720}));
-    auto* const column = new QVBoxLayout(this);
-    column->setContentsMargins(16, 14, 16, 14);
-    auto* const title = new QLabel(tr("Stack selection"));
-    title->setProperty("dialogTitleLabel", true);
-    column->addWidget(title);
-    auto* const hint = new QLabel(tr("Please select the images you want to include in the report"));
-    hint->setProperty("hintText", true);
-    column->addWidget(hint);
+StackDialog::StackDialog(const std::vector<TListItem*>& stack, QWidget* parent) : QDialog(parent) {
+    QVBoxLayout* const column = dialogform::Column(*this, "reportStack", tr("Stack selection"), {1200, 720});
+    page::Text(column, "label_2", tr("Please select the images you want to include in the report"));
     auto* const row = new QHBoxLayout;
     column->addLayout(row);
 
@@ -51,17 +41,16 @@ StackDialog::StackDialog(const std::vector<TListItem*>& stack, QWidget* parent)
     area->setWidget(page);
     column->addWidget(area, 1);
     for (const bool all : {true, false}) {
-        auto* const button = Named(new QPushButton(all ? tr("Select all") : tr("Deselect all")),
-                                   all ? "selectAllBtn" : "deselectAllBtn");
-        button->setAutoDefault(false);
+        QPushButton* const button = dialogform::Button(row, all ? "selectAllBtn" : "deselectAllBtn",
+                                                       all ? tr("Select all") : tr("Deselect all"));
         connect(button, &QPushButton::clicked, this, [cells, all] {
             for (QToolButton* const cell : cells) cell->setChecked(all);
         });
-        row->addWidget(button);
     }
     row->addStretch();
-    auto* const close = Named(new QPushButton(tr("Close")), "okButton");
-    close->setProperty("okCancelButton", true);
-    connect(close, &QPushButton::clicked, this, &QDialog::accept);
-    column->addWidget(close, 0, Qt::AlignHCenter);
+    auto* const answers = new QHBoxLayout;
+    column->addLayout(answers);
+    answers->addStretch();
+    connect(dialogform::Button(answers, "okButton", tr("Close")), &QPushButton::clicked, this, &QDialog::accept);
+    answers->addStretch();
 }

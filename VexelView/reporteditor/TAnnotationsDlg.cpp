@@ -1,14 +1,13 @@
 #include "VexelView/reporteditor/TAnnotationsDlg.h"
 
 #include <QBoxLayout>
-#include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
 
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/reporteditor/DialogForm.h"
 #include "foundation/paths/folders.h"
 #include "foundation/widgets/Named.h"
-#include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/TTreeWidget.h"
 #include "foundation/widgets/xError.h"
 
@@ -17,44 +16,27 @@ static QString File() {
 }
 
 TAnnotationsDlg::TAnnotationsDlg(QWidget* parent)
-    : QDialog(parent, Qt::Dialog | Qt::FramelessWindowHint),
-      mainTextEdit(Named(new QPlainTextEdit, "mainTextEdit")),
-      tree(Named(new TTreeWidget, "tree")) {
-    setObjectName("AnnotationsReports");
-    setWindowTitle(tr("Annotation"));
-    setFileStylesheet("settings_stylesheet.txt", this);
-    resize(adjustSz({723, 447}));
-    auto* const column = new QVBoxLayout(this);
-    column->setContentsMargins(16, 14, 16, 14);
-    const auto caption = [column](const QString& text, const char* look) {
-        auto* const label = new QLabel(text);
-        label->setProperty(look, true);
-        column->addWidget(label);
-    };
-    caption(windowTitle(), "dialogTitleLabel");
+    : QDialog(parent), mainTextEdit(Named(new QPlainTextEdit, "mainTextEdit")), tree(Named(new TTreeWidget, "tree")) {
+    QVBoxLayout* const column = dialogform::Column(*this, "AnnotationsReports", tr("Annotation"), {723, 447});
     mainTextEdit->setTabChangesFocus(true);
     column->addWidget(mainTextEdit, 1);
-    caption(tr("Text templates"), "hintText");
+    page::Text(column, "label", tr("Text templates"));
     tree->setHeaderHidden(true);
     tree->setRootIsDecorated(false);
     tree->loadFromFile(File());
     column->addWidget(tree, 1);
     auto* const row = new QHBoxLayout;
     column->addLayout(row);
-    const auto button = [&](const char* name, const QString& text, auto act) {
-        auto* const made = Named(new QPushButton(text), name);
-        made->setAutoDefault(false);
-        connect(made, &QPushButton::clicked, this, act);
-        row->addWidget(made);
-    };
-    button("saveButton", tr("Save Current Text to Templates"), [this] { addToTree(); });
-    button("deleteButton", tr("Delete Selected Templates"), [this] { removeFromTree(); });
+    connect(dialogform::Button(row, "saveButton", tr("Save Current Text to Templates")), &QPushButton::clicked, this,
+            &TAnnotationsDlg::addToTree);
+    connect(dialogform::Button(row, "deleteButton", tr("Delete Selected Templates")), &QPushButton::clicked, this,
+            &TAnnotationsDlg::removeFromTree);
     row->addStretch();
-    button("okButton", tr("OK"), [this] {
+    connect(dialogform::Button(row, "okButton", tr("OK")), &QPushButton::clicked, this, [this] {
         resultText = mainTextEdit->toPlainText();
         accept();
     });
-    button("cancelButton", tr("Cancel"), [this] { reject(); });
+    connect(dialogform::Button(row, "cancelButton", tr("Cancel")), &QPushButton::clicked, this, &QDialog::reject);
     connect(tree, &QTreeWidget::itemClicked, this,
             [this](const QTreeWidgetItem* item) { mainTextEdit->setPlainText(item->text(0)); });
     mainTextEdit->setFocus();

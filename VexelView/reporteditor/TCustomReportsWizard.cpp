@@ -97,15 +97,6 @@ void TCustomReportsWizard::AddImageButtons(QBoxLayout* column) {
     connect(resetImagesBtn, &QToolButton::clicked, this, &TCustomReportsWizard::clearAll);
 }
 
-/// Dates come from the study as digits, with or without separators.
-static QString ReadableDate(const QString& text) {
-    for (const char* const pattern : {"yyyyMMdd", "yyyy/M/d", "yyyy-M-d"}) {
-        const QDate date = QDate::fromString(text.trimmed(), pattern);
-        if (date.isValid()) return date.toString(QObject::tr("dd/MM/yyyy"));
-    }
-    return text.trimmed();
-}
-
 void TCustomReportsWizard::FillHeader() {
     const TRawData& volume = *m_form.Volume();
     HeaderData& header = m_editor->Content().Header;
@@ -182,6 +173,7 @@ void TCustomReportsWizard::SavePicture(const TListItem& image) {
 
 void TCustomReportsWizard::ExportToXML(TPresenterWindow& window) {
     if (window.GetImageType() == TImageType::CPR) return ExportCurve();
+    if (Is3DLike(window.GetImageType())) m_form.ClearSelection();  // its handles are no part of the plan
     auto item = capture::View(m_form, *window.MainWidget());
     if (!item) return m_form.ShowInfo(tr("There is no image in this view."));
     const QString caption = item->Caption();
@@ -194,8 +186,10 @@ void TCustomReportsWizard::ExportToXML(TPresenterWindow& window) {
 void TCustomReportsWizard::ExportStackToXML(TPresenterWindow& window) {
     if (window.GetImageType() == TImageType::CrossSection && FindCurrentCPR(*m_form.Item3DCollection))
         return ExportCurve();
+    delete m_stackDialog;
     auto* const dialog =
         new TExportStackDialog(m_form, *window.MainWidget(), [this](auto images) { Take(std::move(images)); });
+    m_stackDialog = dialog;
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->show();
     dialog->move(m_form.mapToGlobal(m_form.rect().bottomLeft()) + QPoint(8, -8 - dialog->height()));
@@ -279,9 +273,15 @@ void TCustomReportsWizard::MarkShown() {
     for (ReportThumbnail* const thumbnail : m_thumbnails) {
         const TListItem* const item = report.Images.LookupImageByXMLName(thumbnail->Item().XmlName);
         if (!item) continue;
-        std::vector<TListItem*> stack = report.Images.StackOf(*item);
-        thumbnail->SetShown(report.IsShown(*item) ||
-                            std::ranges::any_of(stack, [&](const TListItem* one) { return report.IsShown(*one); }));
+        const std::vector<TListItem*> stack = report.Images.StackOf(*item);
+        bool shown = false;
+        QRectF part;
+        for (const ImageCell* const cell : report.Cells()) {
+            if (cell->Image != item && std::ranges::find(stack, cell->Image) == stack.end()) continue;
+            if (cell->Image == item && part.isNull()) part = cell->ToPage().inverted().mapRect(cell->Rect);
+            shown |= cell->Image != nullptr;
+        }
+        thumbnail->SetShown(shown, part);
     }
 }
 

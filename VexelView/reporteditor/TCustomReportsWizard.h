@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QPointer>
+
 #include "VexelView/reporteditor/pages/TImageList.h"
 #include "VexelView/window/pagehost/IxReportPage.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
@@ -10,6 +12,7 @@ class QLabel;
 class QToolButton;
 class QVBoxLayout;
 class ReportThumbnail;
+class TExportStackDialog;
 class TMainForm;
 class TTemplateEditor;
 class xVarororAzerudiDocument;
@@ -65,6 +68,7 @@ private:
     QVBoxLayout* m_images;
     std::vector<ReportThumbnail*> m_thumbnails;
     QString m_folder;  ///< where the pictures of an export go as files; empty: nowhere
+    QPointer<TExportStackDialog> m_stackDialog;
     bool m_loading = false;
 };
 

@@ -6,7 +6,6 @@
 #include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
@@ -14,27 +13,19 @@
 
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/report/PlanPictures.h"
+#include "VexelView/reporteditor/DialogForm.h"
 #include "VexelView/reporteditor/ReportCapture.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/StyleSheet.h"
 
 static constexpr const char* Group = "CPRExportDefaults";
 
 TExportCPRToolbox::TExportCPRToolbox(TMainForm& form, const TCPRCurve& curve,
                                      std::function<void(std::vector<TListItem>)> take)
-    : QDialog(&form, Qt::Dialog | Qt::FramelessWindowHint), m_form(form), m_curve(curve), m_take(std::move(take)) {
-    setObjectName("cprReportDlg");
-    setWindowTitle(tr("CPR Report"));
-    setFileStylesheet("settings_stylesheet.txt", this);
-    auto* const column = new QVBoxLayout(this);
-    column->setContentsMargins(16, 14, 16, 14);
-    column->setSpacing(12);
-    auto* const title = new QLabel(windowTitle());
-    title->setProperty("dialogTitleLabel", true);
-    column->addWidget(title);
+    : QDialog(&form), m_form(form), m_curve(curve), m_take(std::move(take)) {
+    QVBoxLayout* const column = dialogform::Column(*this, "cprReportDlg", tr("CPR Report"), {460, 370});
     auto* const row = new QHBoxLayout;
     row->setSpacing(16);
     column->addLayout(row);
@@ -45,17 +36,12 @@ TExportCPRToolbox::TExportCPRToolbox(TMainForm& form, const TCPRCurve& curve,
     column->addWidget(progress);
     auto* const answers = new QHBoxLayout;
     column->addLayout(answers);
-    const auto button = [&](const char* name, const QString& text, auto act) {
-        auto* const made = Named(new QPushButton(text), name);
-        made->setProperty("okCancelButton", true);
-        made->setAutoDefault(false);
-        connect(made, &QPushButton::clicked, this, act);
-        answers->addWidget(made);
-    };
-    button("setAsDefaultBtn", tr("Set As Default"), [this] { saveAsDefault(); });
+    connect(dialogform::Button(answers, "setAsDefaultBtn", tr("Set As Default")), &QPushButton::clicked, this,
+            &TExportCPRToolbox::saveAsDefault);
     answers->addStretch();
-    button("exportButton", tr("Export"), [this] { exportToXML(); });
-    button("cancelButton", tr("Close"), [this] { reject(); });
+    connect(dialogform::Button(answers, "exportButton", tr("Export")), &QPushButton::clicked, this,
+            &TExportCPRToolbox::exportToXML);
+    connect(dialogform::Button(answers, "cancelButton", tr("Close")), &QPushButton::clicked, this, &QDialog::reject);
     loadDefault();
 }
 

@@ -9,28 +9,19 @@
 #include <QSlider>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/reporteditor/DialogForm.h"
 #include "VexelView/reporteditor/ReportCapture.h"
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/widgets/Named.h"
-#include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/TSwitcher.h"
 
 TExportStackDialog::TExportStackDialog(TMainForm& form, const xViewWidgetBase& view,
                                        std::function<void(std::vector<TListItem>)> take)
-    : QDialog(&form, Qt::Dialog | Qt::FramelessWindowHint), m_form(form), m_view(view), m_take(std::move(take)) {
-    setObjectName("exportMPRDialog");
-    setWindowTitle(tr("Cross Section Options"));
-    setFileStylesheet("settings_stylesheet.txt", this);
-    resize(adjustSz({420, 250}));
-    auto* const column = new QVBoxLayout(this);
-    column->setContentsMargins(16, 14, 16, 14);
-    auto* const title = new QLabel(windowTitle());
-    title->setProperty("dialogTitleLabel", true);
-    column->addWidget(title);
+    : QDialog(&form), m_form(form), m_view(view), m_take(std::move(take)) {
+    QVBoxLayout* const column = dialogform::Column(*this, "exportMPRDialog", tr("Cross Section Options"), {420, 250});
     auto* const fields = new QFormLayout;
     fields->setVerticalSpacing(10);
     column->addLayout(fields, 1);
@@ -55,14 +46,9 @@ TExportStackDialog::TExportStackDialog(TMainForm& form, const xViewWidgetBase& v
     auto* const answers = new QHBoxLayout;
     column->addLayout(answers);
     answers->addStretch();
-    for (const bool create : {true, false}) {
-        auto* const button =
-            Named(new QPushButton(create ? tr("Create") : tr("Close")), create ? "createButton" : "cancelButton");
-        button->setProperty("okCancelButton", true);
-        button->setAutoDefault(false);
-        answers->addWidget(button);
-        connect(button, &QPushButton::clicked, this, [this, create] { create ? exportStackToXML() : void(close()); });
-    }
+    connect(dialogform::Button(answers, "createButton", tr("Create")), &QPushButton::clicked, this,
+            &TExportStackDialog::exportStackToXML);
+    connect(dialogform::Button(answers, "cancelButton", tr("Close")), &QPushButton::clicked, this, &QDialog::close);
     answers->addStretch();
     connect(thicknessDoubleSpinBox, qOverload<double>(&QDoubleSpinBox::valueChanged), this,
             &TExportStackDialog::ShowCount);

@@ -6,30 +6,22 @@
 #include <QFileDialog>
 #include <QFontComboBox>
 #include <QFontDatabase>
-#include <QLabel>
 #include <QPushButton>
 #include <QSaveFile>
 #include <QTextEdit>
 #include <QTextList>
 #include <QToolButton>
 
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/reporteditor/DialogForm.h"
 #include "VexelView/reporteditor/pages/PageLook.h"
-#include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
-#include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/xError.h"
 
 TTextEdit::TTextEdit(const QString& html, const PageLook& look, QWidget* parent)
-    : QDialog(parent, Qt::Dialog | Qt::FramelessWindowHint), m_edit(Named(new QTextEdit, "commentText")) {
-    setObjectName("commentEditor");
-    setWindowTitle(tr("Comment"));
-    resize(adjustSz({820, 420}));
-    setFileStylesheet("settings_stylesheet.txt", this);
-    auto* const column = new QVBoxLayout(this);
-    auto* const title = new QLabel(windowTitle());
-    title->setProperty("dialogTitleLabel", true);
-    column->addWidget(title);
+    : QDialog(parent), m_edit(Named(new QTextEdit, "commentText")) {
+    QVBoxLayout* const column = dialogform::Column(*this, "commentEditor", tr("Comment"), {820, 420});
     auto* const row = new QHBoxLayout;
     row->setSpacing(2);
     column->addLayout(row);
@@ -49,17 +41,7 @@ TTextEdit::TTextEdit(const QString& html, const PageLook& look, QWidget* parent)
     m_edit->setHtml(html);
     column->addWidget(m_edit, 1);
 
-    auto* const answers = new QHBoxLayout;
-    column->addLayout(answers);
-    answers->addStretch();
-    for (const bool ok : {true, false}) {
-        auto* const button = Named(new QPushButton(ok ? tr("OK") : tr("Cancel")), ok ? "okButton" : "cancelButton");
-        button->setProperty("okCancelButton", true);
-        button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, this, ok ? &QDialog::accept : &QDialog::reject);
-        answers->addWidget(button);
-    }
-    answers->addStretch();
+    dialogform::AddAnswers(*this, column);
     m_edit->setFocus();
     emit m_edit->currentCharFormatChanged(m_edit->currentCharFormat());
     emit m_edit->cursorPositionChanged();
@@ -71,14 +53,8 @@ QString TTextEdit::Html() const {
 
 QToolButton* TTextEdit::Add(QBoxLayout* row, const char* name, const QString& icon, const QString& hint,
                             bool checkable) {
-    auto* const button = Named(new QToolButton, name);
-    button->setIcon(ThemedIcon(icon));
-    button->setIconSize(adjustSz({20, 20}));
-    button->setToolTip(hint);
-    button->setAccessibleName(hint);
-    button->setCheckable(checkable);
-    button->setFocusPolicy(Qt::NoFocus);
-    row->addWidget(button);
+    QToolButton* const button = page::IconButton(row, name, icon, hint, checkable);
+    button->setFocusPolicy(Qt::NoFocus);  // it stays with the text
     return button;
 }
 

@@ -21,13 +21,27 @@ void ImageCell::Paint(QPainter& painter, const PageContext& page) const {
     PaintPicture(painter);
     if (ShowObjects) {
         const QTransform toPage = ToPage();
-        for (const TPageItemObject& object : Image->Objects)
-            if (object.IsOutline() ? page.Look.Show3DObjects : page.Look.ShowObjects)
-                object.Paint(painter, toPage, Image->PixelSize, page.Look, false);
-        if (page.Look.Show3DObjects) PaintScouts(painter, page);
+        const auto paint = [&](bool outlines) {
+            for (const TPageItemObject& object : Image->Objects)
+                if (object.IsOutline() == outlines) object.Paint(painter, toPage, Image->PixelSize, page.Look, false);
+        };
+        if (page.Look.Show3DObjects) {
+            painter.save();
+            painter.setClipRect(toPage.mapRect(QRectF(Image->Picture.rect())), Qt::IntersectClip);
+            paint(true);
+            painter.restore();
+            PaintScouts(painter, page);
+        }
+        if (page.Look.ShowObjects) paint(false);
     }
     PaintTexts(painter, page);
     if (Image->HasScale()) PaintRuler(painter, page);
+    if (InStack) {  // where the section's own middle is
+        const QPointF middle = ToPage().map(QRectF(Image->Picture.rect()).center());
+        painter.setPen(QPen(QColor(0, 200, 83), 3));
+        painter.drawLine(QPointF(middle.x(), Rect.bottom()), QPointF(middle.x(), Rect.bottom() - 25));
+        painter.drawLine(QPointF(Rect.right(), middle.y()), QPointF(Rect.right() - 25, middle.y()));
+    }
     painter.restore();
     PaintFrame(painter, page);
 }
@@ -161,7 +175,7 @@ void ImageCell::PaintScouts(QPainter& painter, const PageContext& page) const {
     painter.setFont(PageFont(page.Look, 0.65));
     painter.setBrush(Qt::NoBrush);
     if (Image->ImageType == "AXIAL") {
-        int count = 0;
+        int curves = 0;
         for (const TListItem* const other : page.Shown) {
             if (!other->IsPanorama() || other->Curve.empty()) continue;
             const QPolygonF line = Course(other->Curve, Image->Plane, toPage);
@@ -171,24 +185,27 @@ void ImageCell::PaintScouts(QPainter& painter, const PageContext& page) const {
             if (other->Thickness > 0)
                 for (const double side : {-0.5, 0.5})
                     painter.drawPolyline(Beside(line, side * other->Thickness * PixelOnPage() / Image->PixelSize));
-            const QPointF end = count++ % 2 ? line.back() : line.front();
+            const QPointF end = curves++ % 2 ? line.back() : line.front();
             DrawTextShade(painter, QRectF(end.x() - 50, end.y() + 6, 100, 30), Qt::AlignCenter,
                           QString::number(other->DistanceFromStart.value_or(0), 'f', 0), page.Look.Color3D);
         }
     }
-    int drawn = 0, labels = 0;
+    int count = 0, labels = 0;
     for (const TListItem* const other : page.Shown) {
         const bool section = other->Stack > 0 || other->ImageType == "CROSS_SECTION";
         const bool level =
             other->ImageType == "AXIAL" && (Image->ImageType == "CORONAL" || Image->ImageType == "SAGITTAL");
         if (!section && !level) continue;
+        const bool numbered = count++ % std::max(1, page.Look.ScoutDensity) == 0;
         const QLineF trace = Trace(*other, *Image);
         if (trace.isNull()) continue;
         const QLineF line = toPage.map(trace);
         if (!Rect.contains(line.p1()) || !Rect.contains(line.p2())) continue;
-        painter.setPen(QPen(page.Look.Scout, 3));
+        QColor colour = page.Look.Scout;
+        if (!numbered) colour.setAlpha(120);  // the picture is seen between them
+        painter.setPen(QPen(colour, numbered ? 3 : 1.5));
         painter.drawLine(line);
-        if (drawn++ % std::max(1, page.Look.ScoutDensity) || !other->Stack || !other->DistanceFromStart) continue;
+        if (!numbered || !other->Stack || !other->DistanceFromStart) continue;
         QLineF beyond = labels++ % 2 ? line : QLineF(line.p2(), line.p1());
         beyond.setLength(beyond.length() + 22);
         DrawTextShade(painter, QRectF(beyond.p2() - QPointF(50, 15), QSizeF(100, 30)), Qt::AlignCenter,

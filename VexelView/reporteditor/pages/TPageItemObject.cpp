@@ -3,6 +3,7 @@
 #include <QFontMetricsF>
 #include <QPainter>
 #include <QPainterPath>
+#include <algorithm>
 #include <cmath>
 
 #include "VexelView/document/xVarororAzerudiDocument.h"
@@ -87,9 +88,12 @@ void TPageItemObject::Paint(QPainter& painter, const QTransform& toPage, double 
     const QRectF place = TextPlace(toPage, pixelSize, look);
     if (!place.isEmpty()) {
         const QPointF top(place.center().x(), place.top());
-        if (QLineF(top, at[0]).length() > 30) {
+        at.push_back((at[0] + at[1]) / 2);
+        const QPointF nearest =
+            *std::ranges::min_element(at, {}, [&](const QPointF& point) { return QLineF(top, point).length(); });
+        if (QLineF(top, nearest).length() > 30) {
             painter.setPen(QPen(Qt::lightGray, 2));
-            painter.drawLine(top, at[0]);
+            painter.drawLine(top, nearest);
         }
         painter.setFont(PageFont(look));
         DrawTextShade(painter, place, Qt::AlignCenter, GetText(pixelSize), hot ? QColor(Qt::green) : look.OnImage());
