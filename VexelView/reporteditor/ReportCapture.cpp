@@ -126,16 +126,20 @@ std::vector<TListItem> Sections(const TMainForm& form, const TCPRCurve& curve, d
     std::vector<TListItem> sections;
     const TCurveSource& line = *curve.GetSpline();
     const double spacing = curve.GetCurveLength().mm / std::max(1, line.Count() - 1);
+    VolumePoint middle;
+    for (const VolumePoint& point : line.Points()) middle = middle + (point - VolumePoint{}) * (1. / line.Count());
     for (int i = 0; start + i * step <= end + 1e-6; ++i) {
         const double at = start + i * step;
         const CurveFrame frame = line.GetCrossImageVectors(qRound(at / spacing));
-        const ViewPlane plane{frame.Point, frame.Tangent, frame.Binormal, frame.Normal};
+        ViewPlane plane{frame.Point, frame.Tangent, frame.Binormal, frame.Normal};
+        planner::GetBLOrientation(plane.Origin, plane.Tangent, plane.ViewUp, plane.Normal);  // as in the views
         TListItem item = Cut(form, plane, {size, size}, 0.1, "CROSS_SECTION");
         item.StackImageType = "CPR";
         item.DistanceFromStart = at;
-        VolumeVector normal = plane.Normal, tangent = plane.Tangent;
-        const int side = planner::GetBLOrientation(plane.Origin, normal, plane.ViewUp, tangent);
-        if (side != 0) item.LeftLabel = side < 0 ? "L" : "B", item.RightLabel = side < 0 ? "B" : "L";
+        // The cheek lies outside the arch. A straight curve has no such side.
+        const VolumeVector out = frame.Point - middle;
+        const double side = views::Dot(plane.Tangent, out) / std::max(1e-9, views::Length(out));
+        if (std::abs(side) > 0.3) item.LeftLabel = side > 0 ? "L" : "B", item.RightLabel = side > 0 ? "B" : "L";
         TakeWindow(form, TImageType::CrossSection, item);
         sections.push_back(std::move(item));
         if (!progress()) break;

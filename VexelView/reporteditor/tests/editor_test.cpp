@@ -66,6 +66,20 @@ TEST(ReportEditor, TakesPicturesWhereTheViewsAre) {
     const auto scout = capture::Scout(*window, TImageType::Coronal);
     EXPECT_EQ(scout.LeftLabel + scout.RightLabel + scout.TopLabel, "RLS");
 
+    // The cheek lies outside the arch.
+    const TCPRCurve& curve = *FindCurrentCPR(*window->Item3DCollection);
+    const auto sections =
+        capture::Sections(*window, curve, 5, curve.GetCurveLength().mm - 5, 15, 40, [] { return true; });
+    ASSERT_GE(sections.size(), 5u);
+    VolumeVector middle{};
+    for (const TListItem& section : sections)
+        middle = middle + (section.Plane.Origin - VolumePoint{}) * (1. / sections.size());
+    for (const TListItem& section : sections) {
+        const VolumeVector out = section.Plane.Origin - VolumePoint{} - middle;
+        const bool right = views::Dot(section.Plane.X, out) > 0;
+        EXPECT_EQ((right ? section.RightLabel : section.LeftLabel).toStdString(), "B") << *section.DistanceFromStart;
+    }
+
     // Beside the views the report takes what it is given, and the project keeps it.
     auto* const page = dynamic_cast<TCustomReportsWizard*>(window->MainTabWidget->getWizard(_WIZARD_CUSTOM_REPORTS));
     ASSERT_TRUE(page);
