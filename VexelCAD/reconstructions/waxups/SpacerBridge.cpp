@@ -68,43 +68,47 @@ std::vector<ml::vec3f> BorderOf(xPolyData* surface) {
     return open.At(crowns::LongestBorder(open));
 }
 
-/// Whether a spacer, which has such a wall around it, comes through the wax.
-bool IsBare(xPolyData* wax, xPolyData* wall, const ml::vec3f& up, float thickness) {
+/// By how much a spacer, which has such a wall around it, comes through the wax.
+float FindBare(xPolyData* wax, xPolyData* wall, const ml::vec3f& up, float thickness) {
     constexpr float Foot = 0.7f;
     constexpr double Far = 25;
     const abutments::Frame frame(abutments::Middle(BorderOf(wall)), up);
     const auto surface = wax->polygon_tree();
-    const auto isOutside = [&](const ml::vec3f& p) {
+    float most = 0;
+    for (const ml::vec3f& p : wall->Points()) {
         const ml::vec3d place = frame.In(p);
-        const ml::vec3d aside(frame.Out({place.x, place.y, 0}) - ml::vec3f(frame.origin));
-        return place.z > Foot && !surface->closest(p, thickness * thickness) &&
-               (!surface->first_hit({ml::vec3d(p), ml::vec3d(up)}, 0, Far) ||
-                !surface->first_hit({ml::vec3d(p), ml::normalized(aside)}, 0, Far));
-    };
-    return std::ranges::any_of(wall->Points(), isOutside);
+        const float bare = place.z > Foot ? std::sqrt(surface->closest(p).distance2) - thickness : 0;
+        if (bare <= most) continue;
+        const ml::vec3d from(p), aside = frame.x * place.x + frame.y * place.y;
+        const auto isCovered = [&](const ml::vec3d& way) { return bool(surface->first_hit({from, way * Far}, 0, 1)); };
+        if (!isCovered(frame.z) || (length(aside) > 1 && !isCovered(ml::normalized(aside)))) most = bare;
+    }
+    return most;
 }
 
 /// An implant may stand beside the middle of its crown, which grows around the spacer there.
 Status CoverSpacers(CrownDesign& design, Job& job) {
-    constexpr float Spare = 0.1f;
+    constexpr float Spare = 0.1f, Seen = 0.3f;
     std::map<int, xPolyDataPtr> walls;
+    std::vector<int> changed;
     for (const int tooth : design.Crowned()) {
-        const float thickness = design.BottomOf(tooth).MinimalThickness;
-        auto wall =
-            crowns::MakeMinimalThickness(design.Mesh(Bottom, tooth), design.DirectionOf(tooth), thickness + Spare, job);
+        const float thickness = design.BottomOf(tooth).MinimalThickness + Spare;
+        auto wall = crowns::MakeMinimalThickness(design.Mesh(Bottom, tooth), design.DirectionOf(tooth), thickness, job);
         if (!wall) return OfTooth(tooth, wall.error());
-        if (IsBare(design.Mesh(Crown, tooth), wall->get(), design.DirectionOf(tooth), thickness + Spare))
-            walls[tooth] = std::move(*wall);
+        const float bare = FindBare(design.Mesh(Crown, tooth), wall->get(), design.DirectionOf(tooth), thickness);
+        // A little is covered when the crown is finished, also where it goes on through the gum.
+        const bool toGum = static_cast<const WaxupBridgeDesign&>(design).profiles.count(tooth);
+        if (bare > (toGum ? Seen : 0)) walls[tooth] = std::move(*wall);
+        if (bare > Seen) changed.push_back(tooth);
     }
-    if (walls.empty()) return {};
-    std::vector<int> teeth;
-    for (const auto& [tooth, wall] : walls) teeth.push_back(tooth);
-    const Status agreed = design.Confirm(
-        QObject::tr("The spacers come through the waxup: %1. The crowns will be wider there. To keep their "
-                    "shape, make the spacers lower or narrower.\n\nGo on all the same?")
-            .arg(TeethName(teeth))
-            .toStdString());
-    if (!agreed) return agreed;
+    if (!changed.empty())
+        if (Status agreed = design.Confirm(
+                QObject::tr("The spacers come through the waxup: %1. The crowns will be wider there. To keep their "
+                            "shape, make the spacers lower or narrower.\n\nGo on all the same?")
+                    .arg(TeethName(changed))
+                    .toStdString());
+            !agreed)
+            return agreed;
     for (const auto& [tooth, wall] : walls) {
         if (Status closed = xMeshLibrary::FillAllHoles(wall.get(), 0, true, false, false, job); !closed)
             return OfTooth(tooth, closed.error());

@@ -142,11 +142,11 @@ TEST(Provisional, GrowsAroundImplantsBesideTheMiddlesOfItsCrowns) {
     document.Create({});
     ProvisionalWorkflow::Register();
     int asked = 0;
-    xReconstruction::Ask = [&](const QString& question) { return asked += question.contains("35-37"); };
-    for (const bool throughGum : {false, true}) {
+    xReconstruction::Ask = [&](const QString& question) { return asked += question.contains(": 35"); };
+    for (const auto& [throughGum, beside] : {std::pair(false, -2.), {true, 2.}}) {
         SCOPED_TRACE(throughGum);
         xReconstruction& work =
-            **Workflows::Add(Workflows::GetAll().back(), PlanImplants({{35, {}}, {37, {}}}, {}, {2, 0, 0}));
+            **Workflows::Add(Workflows::GetAll().back(), PlanImplants({{35, {}}, {37, {}}}, {}, {beside, 0, 0}));
         const auto go = [&](const char* way) {
             const auto ways = work.Ways();
             const auto found = std::ranges::find(ways, way, [](const auto& one) { return one.second; });
