@@ -39,8 +39,8 @@ void ImageCell::Paint(QPainter& painter, const PageContext& page) const {
     if (InStack) {  // where the section's own middle is
         const QPointF middle = ToPage().map(QRectF(Image->Picture.rect()).center());
         painter.setPen(QPen(QColor(0, 200, 83), 3));
-        painter.drawLine(QPointF(middle.x(), Rect.bottom()), QPointF(middle.x(), Rect.bottom() - 25));
-        painter.drawLine(QPointF(Rect.right(), middle.y()), QPointF(Rect.right() - 25, middle.y()));
+        painter.drawLine(QPointF(middle.x(), Rect.bottom()), QPointF(middle.x(), Rect.bottom() - 12));
+        painter.drawLine(QPointF(Rect.right(), middle.y()), QPointF(Rect.right() - 12, middle.y()));
     }
     painter.restore();
     PaintFrame(painter, page);
