@@ -54,14 +54,20 @@ Status Visit(const ml::voxel::grid& g, const sheet& surface, std::size_t count, 
 Status Guard(const ml::voxel::grid& g, const sheet& inside, float thickness, float far, Job& job, float* voxels) {
     const loop border = LongestBorder(inside);
     const ml::rtree::segments edge = ClosedLine(inside.At(border));
-    const sheet seat = WithoutEdge(inside, border);
-    constexpr float Grows = 0.25f;  // the way from the crown's edge on which the wall gets its thickness
-    const Status done = Visit(g, seat, seat.triangles.size(), thickness + 2 * static_cast<float>(Spacing), job,
-                              [&](long voxel, const vec3f& p, float distance, const ml::triangle_ids&) {
-                                  const auto near = edge.closest(p, Grows * Grows);
-                                  const float share = near ? std::sqrt(near.distance2) / Grows : 1;
-                                  voxels[voxel] = distance - thickness * share;
-                              });
+    thickness = std::max(thickness, static_cast<float>(Spacing));  // less would be none
+    const auto keep = [&](const sheet& surface, float ramp) {
+        return Visit(g, surface, surface.triangles.size(), thickness + 2 * static_cast<float>(Spacing), job,
+                     [&](long voxel, const vec3f& p, float distance, const ml::triangle_ids&) {
+                         const auto near = edge.closest(p, ramp * ramp);
+                         const float share = near ? std::sqrt(near.distance2) / ramp : 1;
+                         voxels[voxel] = std::min(voxels[voxel], distance - thickness * share);
+                     });
+    };
+    // The ways from the crown's edge on which the wall gets its thickness: over the tooth, and over the ledge that may
+    // lead there, however flat it is.
+    constexpr float Grows = 0.25f, Slope = 0.35f;
+    Status done = keep(WithoutEdge(inside, border), Grows);
+    if (done) done = keep(inside, thickness / Slope);
     if (done) FillInside(g, pillar(inside, border).body, -far, voxels);
     return done;
 }

@@ -33,8 +33,8 @@ struct CutBackCrown {
 };
 
 /// The outside of a crown, cut back: not at all up to a quarter of a millimetre from its border, and by the whole
-/// amount from a millimetre farther on. Over `bottom` a wall of `thickness` stays, if there is one. Both as for
-/// FinishCrown. A pontic has no bottom, and its closed surface is cut back all around.
+/// amount from a millimetre farther on. Over `bottom` a wall of `thickness` stays, which runs out at the border. Both
+/// as for FinishCrown. A pontic has no bottom, and its closed surface is cut back all around.
 Result<CutBackCrown> CutBack(xPolyData* outside, xPolyData* bottom, const ml::vec3f& direction, float thickness,
                              const TCrownShrinkParams& params, const ShrinkAreas& areas = {}, Job& job = Job::Silent());
 

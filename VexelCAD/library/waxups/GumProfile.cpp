@@ -53,15 +53,20 @@ vec3d Way(int i, int count) {
     return {std::cos(angle), std::sin(angle), 0};
 }
 
-/// How far out the wax is just above that height. It may end a little higher.
+/// How far out the wax is just above that height. It may begin higher, with a round underside.
 std::optional<double> ReachOf(xPolyData* wax, const Frame& frame, const vec3d& way, double height) {
-    constexpr double Far = 15;
+    constexpr double Far = 15, Just = .3, Near = 1, Step = .5, Highest = 6;
     const auto tree = wax->polygon_tree();
-    for (const double above : {.3, .8, 1.5, 2.5}) {
+    std::optional<double> begins;
+    for (double above = Just; above < Highest; above += Step) {
         const vec3f from = frame.Out(way * Far + vec3d(0, 0, height + above)), to = frame.Out({0, 0, height + above});
-        if (const auto hit = tree->first_hit({vec3d(from), vec3d(to) - vec3d(from)}, 0, 1)) return Far * (1 - hit.t);
+        const auto hit = tree->first_hit({vec3d(from), vec3d(to) - vec3d(from)}, 0, 1);
+        if (!hit) continue;
+        const double reach = Far * (1 - hit.t);
+        if (begins || above < Near) return std::max(reach, begins.value_or(0));
+        begins = reach;
     }
-    return {};
+    return begins;
 }
 
 /// Rings up to the margin. On the way there the crown lies on the gum.

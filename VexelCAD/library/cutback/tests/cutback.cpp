@@ -99,6 +99,60 @@ TEST(CutBack, MindsWhatWasPainted) {
     EXPECT_FALSE(crowns::CutBack(c.outside.get(), c.bottom.get(), c.up, 0.4f, {}, areas));
 }
 
+/// As where a crown goes through the gum: from the edge of its inside a ledge leads to the margin, and the outside
+/// leaves that at a narrow angle.
+TEST(CutBack, LeavesAWallOverALedge) {
+    constexpr float Wide = 1.8f, Opens = 0.45f, Wall = 0.4f;
+    for (const float rise : {-0.3f, 0.3f}) {
+        SCOPED_TRACE(rise);
+        const Case c;
+        crowns::sheet inside(c.bottom.get()), outside;
+        crowns::loop ring = crowns::LongestBorder(inside);
+        const std::vector<vec3f> edge = inside.At(ring);
+        const auto moved = [&](float out, float up) {
+            std::vector<vec3f> places;
+            for (const vec3f& p : edge) {
+                const float wider = 1 + out / std::hypot(p.x, p.y);
+                places.emplace_back(p.x * wider, p.y * wider, p.z + up);
+            }
+            return places;
+        };
+        const auto join = [](crowns::sheet& surface, crowns::loop& from, const std::vector<vec3f>& places, bool wider) {
+            const crowns::loop to = surface.Add(places);
+            wider ? surface.JoinPairs(from, to) : surface.JoinPairs(to, from);
+            from = to;
+        };
+        for (int i = 1; i <= 12; ++i) join(inside, ring, moved(Wide * i / 12, rise * Wide * i / 12), true);
+        const std::vector<vec3f> margin = inside.At(ring);
+        ring = outside.Add(margin);
+        for (int i = 11; i > 0; --i) {
+            const float out = Wide * i / 12;
+            join(outside, ring, moved(out, rise * out + Opens * (Wide - out)), false);
+        }
+        for (int i = 1; i <= 40; ++i) join(outside, ring, moved(0.15f, 1 + 0.15f * i), false);
+        for (int i = 1; i <= 27; ++i) join(outside, ring, moved(0.15f - 0.15f * i, 7), false);
+        const vec3f top(0, 0, outside.At(ring).front().z);
+        const int middle = outside.Add({&top, 1}).front();
+        for (std::size_t i = 0; i < ring.size(); ++i)
+            outside.triangles.push_back({ring[i], ring[(i + 1) % ring.size()], middle});
+
+        const xPolyDataPtr whole = outside.ToMesh(), seat = inside.ToMesh();
+        const auto cut = crowns::CutBack(whole.get(), seat.get(), c.up, Wall, {});
+        ASSERT_TRUE(cut) << cut.error().text;
+        const ml::rtree::segments line = crowns::ClosedLine(margin);
+        for (const vec3f& p : cut->outside->Points()) {
+            const float away = std::sqrt(line.closest(p).distance2);
+            ASSERT_GT(std::sqrt(seat->polygon_tree()->closest(p).distance2), std::min(Wall, 0.35f * away) - 0.03f);
+        }
+        for (const float z : {4.f, 5.f})
+            EXPECT_NEAR(whole->polygon_tree()->first_hit({{0, 0, z}, {1, 0, 0}}).t -
+                            cut->outside->polygon_tree()->first_hit({{0, 0, z}, {1, 0, 0}}).t,
+                        0.8, 0.02);
+        const auto crown = crowns::FinishCrown(cut->outside.get(), seat.get(), c.up, Wall);
+        EXPECT_TRUE(crown) << crown.error().text;
+    }
+}
+
 TEST(CutBack, CutsAPonticBackAllAround) {
     const auto ball = MakeBall(40, 4);
     const auto cut = crowns::CutBack(ball.get(), nullptr, {0, 0, 1}, 0, {.Shrink = 0.5f});
