@@ -1,11 +1,15 @@
 #include "VexelCAD/library/guides/GuideOutline.h"
 
+#include <vtkNew.h>
+#include <vtkPoints.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <numeric>
 #include <optional>
 
+#include "VexelCAD/library/curves/points/PrincipalAxes.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/cut/scalar_lines.h"
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
@@ -124,12 +128,9 @@ double Length(const std::vector<vec3d>& loop) {
     return length;
 }
 
-}  // namespace
-
-std::vector<vec3d> FindArch(xPolyData* scan, const vec3d& direction) {
-    constexpr int Sectors = 72, Fewest = 12;
-    constexpr double Stands = 6;  // mm, of the lowest teeth below the highest
-    const vec3d up = normalized(direction);
+/// The highest place in each direction from the middle of the jaw.
+using Tops = std::array<std::optional<vec3d>, 72>;
+Tops FindTops(xPolyData* scan, const vec3d& up) {
     const vec3d x = normalized(cross(std::abs(up.x) < 0.9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), up)), y = cross(up, x);
     double low[2]{1e9, 1e9}, high[2]{-1e9, -1e9};
     for (const vec3f& p : scan->Points())
@@ -139,15 +140,74 @@ std::vector<vec3d> FindArch(xPolyData* scan, const vec3d& direction) {
             high[axis] = std::max(high[axis], place);
         }
     const vec3d middle = x * ((low[0] + high[0]) / 2) + y * ((low[1] + high[1]) / 2);
-    // The highest place in each direction.
-    std::array<std::optional<vec3d>, Sectors> tops;
-    std::vector<double> heights;
+    Tops tops;
     for (const vec3f& p : scan->Points()) {
         const vec3d to = vec3d(p) - middle;
         const double turn = std::atan2(dot(to, y), dot(to, x)) / (2 * M_PI) + 0.5;
-        auto& top = tops[std::min(static_cast<int>(turn * Sectors), Sectors - 1)];
+        auto& top = tops[std::min(static_cast<std::size_t>(turn * tops.size()), tops.size() - 1)];
         if (!top || dot(vec3d(p) - *top, up) > 0) top = vec3d(p);
     }
+    return tops;
+}
+
+/// Across most of them; what lies beside the others' plane, such as gum behind the teeth, doesn't count. Empty when
+/// they are too few, or in a line.
+std::optional<vec3d> FitMost(std::vector<vec3d> tops) {
+    constexpr std::size_t Fewest = 12;
+    constexpr int Passes = 8;
+    constexpr double Usual = 2.5, Near = 1, Narrowest = 12;
+    const std::vector<vec3d> all = tops;
+    std::optional<vec3d> normal;
+    for (int pass = 0; pass < Passes && tops.size() >= Fewest; ++pass) {
+        const vtkNew<vtkPoints> points;
+        vec3d middle{};
+        for (const vec3d& p : tops) points->InsertNextPoint(p.data()), middle = middle + p / double(tops.size());
+        std::vector<std::array<float, 3>> axes;
+        xMeshLibrary::PointsEigenVectors(points, axes);
+        const vec3d across(axes[1][0], axes[1][1], axes[1][2]), n(axes[2][0], axes[2][1], axes[2][2]);
+        const auto [first, last] = std::ranges::minmax(tops, {}, [&](const vec3d& p) { return dot(p, across); });
+        if (dot(last - first, across) < Narrowest) return {};
+        normal = n;
+        const auto off = [&](const vec3d& p) { return std::abs(dot(p - middle, n)); };
+        std::vector<double> distances;
+        for (const vec3d& p : tops) distances.push_back(off(p));
+        const auto half = distances.begin() + static_cast<long>(distances.size() / 2);
+        std::ranges::nth_element(distances, half);
+        const double limit = std::max(*half * Usual, Near);
+        const std::size_t before = tops.size();
+        tops.clear();
+        std::ranges::copy_if(all, std::back_inserter(tops), [&](const vec3d& p) { return off(p) < limit; });
+        if (tops.size() == before) break;
+    }
+    return normal;
+}
+
+}  // namespace
+
+vec3d FindBiteDirection(xPolyData* scan, const vec3d& roughly) {
+    constexpr int Rounds = 6;
+    constexpr double Farthest = 0.8;  // the cosine
+    const vec3d begin = normalized(roughly);
+    vec3d up = begin;
+    for (int round = 0; round < Rounds; ++round) {
+        std::vector<vec3d> places;
+        for (const auto& top : FindTops(scan, up))
+            if (top) places.push_back(*top);
+        const auto normal = FitMost(std::move(places));
+        if (!normal) return begin;
+        up = dot(*normal, begin) < 0 ? -*normal : *normal;
+        if (dot(up, begin) < Farthest) return begin;
+    }
+    return up;
+}
+
+std::vector<vec3d> FindArch(xPolyData* scan, const vec3d& direction) {
+    constexpr int Fewest = 12;
+    constexpr double Stands = 6;  // mm, of the lowest teeth below the highest
+    const vec3d up = FindBiteDirection(scan, direction);
+    Tops tops = FindTops(scan, up);
+    constexpr int Sectors = std::tuple_size_v<Tops>;
+    std::vector<double> heights;
     for (const auto& top : tops)
         if (top) heights.push_back(dot(*top, up));
     if (heights.empty()) return {};

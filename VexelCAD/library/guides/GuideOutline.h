@@ -23,6 +23,10 @@ struct OutlineNeeds {
     int Smoothness = 56;         ///< iterations
 };
 
+/// Out of the jaw, square to the plane that most of its teeth reach, or of the ridge where there are none. `roughly`
+/// where no such plane is near it, as on a piece of a jaw.
+ml::vec3d FindBiteDirection(xPolyData* scan, const ml::vec3d& roughly);
+
 /// Along the teeth of a scan, from one end to the other, as far as they stand out from what surrounds them. Empty when
 /// they don't.
 std::vector<ml::vec3d> FindArch(xPolyData* scan, const ml::vec3d& up);

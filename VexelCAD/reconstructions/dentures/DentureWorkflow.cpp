@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 
+#include "VexelCAD/library/curves/meshes/ExtractCurves.h"
 #include "VexelCAD/library/dentures/SplitDenture.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
@@ -43,8 +44,10 @@ Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
     }
     const xPolyDataPtr rim = MakePolyData();
     xMeshLibrary::BoundaryEdges(design.Mesh(Roles::Model), rim.get());
+    if (rim->HasPointsLines()) xMeshLibrary::ExtractLongestCurve(rim.get(), false);  // the others are holes
     for (const ml::vec3f& p : rim->Points()) needs.Rim.emplace_back(p);
-    const auto outline = ProposeOutline(design.Mesh(Roles::Model), needs, job);
+    // The scan itself may have holes, or let one see through between teeth: an outline on it would end there.
+    const auto outline = ProposeOutline(design.Mesh(Roles::BlockoutSurface), needs, job);
     if (job.IsCancelled()) return Cancelled();
     if (!outline) return {};
     // Beside the scan's border a base would lie half in the air. The last teeth may stand there, too.

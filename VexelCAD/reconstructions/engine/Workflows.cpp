@@ -5,12 +5,26 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xDocumentUndo.h"
+#include "VexelCAD/library/holes/RemoveComponents.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
 
 namespace {
 
 std::vector<WorkflowEntry>& Entries() {
     static std::vector<WorkflowEntry> entries;
     return entries;
+}
+
+/// Scanners leave scraps of cheeks and tongue beside a jaw. To what is made on it, or kept off it, they are obstacles.
+MeshPtr WithoutScraps(const MeshPtr& scan) {
+    constexpr float Scrap = 0.01f;  // of the jaw
+    if (!scan) return scan;
+    xPolyDataPtr clean = MakePolyData();
+    clean->DeepCopy(scan.get());
+    xMeshLibrary::RemoveSmallConnectedComponentsStaticClean(clean.get(), Scrap);
+    if (clean->Triangles().size() == scan->Triangles().size()) return scan;
+    clean->ClearNormals();
+    return clean;
 }
 
 /// The workflow is there already when this is recorded.
@@ -72,7 +86,10 @@ QString Workflows::GetUnusedName(const QString& name) {
 }
 
 Result<xReconstruction*> Workflows::Add(const WorkflowEntry& entry, const WorkflowCase& material, bool undo) {
-    const auto start = entry.begin(material);
+    WorkflowCase clean = material;
+    clean.lowerJaw = WithoutScraps(material.lowerJaw);
+    clean.upperJaw = WithoutScraps(material.upperJaw);
+    const auto start = entry.begin(clean);
     if (!start) return tl::unexpected(start.error());
     xDocument& document = *xDocument::GetInstance();
     auto made = entry.make(*entry.table);

@@ -6,6 +6,7 @@
 #include <vtkPoints.h>
 
 #include "VexelCAD/library/dies/Outline.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/segmentation/ExtractCrown.h"
@@ -133,7 +134,8 @@ std::unique_ptr<xReconstruction> SetupWorkflow::OpenSegmentation(const std::vect
 
 vec3d SetupWorkflow::FindUp(const Design& design) {
     const vec3d up = xModelBuilder::FindUp(design.Mesh(Model));
-    return ml::length(up) < 0.5 ? vec3d(0, 0, design.jaw == xDocument::Maxilla ? -1 : 1) : up;
+    return FindBiteDirection(design.Mesh(Model),
+                             ml::length(up) < 0.5 ? vec3d(0, 0, design.jaw == xDocument::Maxilla ? -1 : 1) : up);
 }
 
 Result<std::vector<SetupDesign>> SetupWorkflow::Begin(const WorkflowCase& material) {

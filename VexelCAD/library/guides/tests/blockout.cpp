@@ -65,7 +65,11 @@ TEST(Blockout, LiesHigherWhereTheUserWantsIt) {
 TEST(GuideOutline, FindsTheTeethOfAScan) {
     const phantom::Head head;
     for (const auto& [jaw, up] : {std::pair(phantom::Jaw::Lower, 1.), {phantom::Jaw::Upper, -1.}}) {
-        const auto arch = FindArch(MakeArch(head, {.jaw = jaw, .triangles = 30'000}).get(), {0, 0.1, up});
+        // What a scan's border says can be far off.
+        const xPolyDataPtr scan = MakeArch(head, {.jaw = jaw, .triangles = 30'000});
+        const ml::vec3d roughly(0, 0.3, up);
+        EXPECT_GT(FindBiteDirection(scan.get(), roughly).z * up, std::cos(0.1));
+        const auto arch = FindArch(scan.get(), roughly);
         ASSERT_GT(arch.size(), 12u);
         const auto far = [&](const phantom::ToothTruth& tooth) {
             double least = 100;
