@@ -92,8 +92,11 @@ xPolyDataPtr AddWalls(xPolyData* scan, const ml::vec3d& axis, double depth) {
         end = std::max(end, along(ml::vec3f(ml::vec3d(wall.GetBoundaryPoints()->GetPoint(i)))));
     const float deepest = along(std::ranges::max(scan->Points(), {}, along));
     wall.Update(std::max(deepest - end, 0.f) + static_cast<float>(depth), nullptr, nullptr, nullptr, nullptr);
+    // Left open, it would be closed by a sheet across the tongue.
+    const xPolyDataPtr band = MakePolyData(), bottom = MakePolyData();
+    wall.Triangulate(band.get(), bottom.get(), nullptr);
     xPolyDataPtr whole = MakePolyData();
-    xMeshLibrary::MergePolys({scan, wall.GetExtrudeMesh()}, whole.get(), true, false);
+    xMeshLibrary::MergePolys({scan, band.get(), bottom.get()}, whole.get(), true, false);
     return whole;
 }
 
