@@ -53,12 +53,21 @@ Bite FindBite(xPolyData& lower, xPolyData& upper) {
     constexpr float Near = 2;        // mm between teeth that meet
     constexpr double Half = 35;      // less isn't a whole arch, and doesn't tell its middle
     constexpr std::size_t Few = 50;  // points
+    constexpr double Deep = 12;      // mm of an arch; toothless gum may meet behind the ridges
     std::vector<vec3f> all(lower.Points().begin(), lower.Points().end()), meeting;
     const auto tree = upper.polygon_tree();
     for (const vec3f& p : all)
         if (tree->closest(p, Near * Near)) meeting.push_back(p);
     all.insert(all.end(), upper.Points().begin(), upper.Points().end());
-    const bool toothless = meeting.size() < Few;
+    const auto meetBehind = [&] {
+        const auto along = Directions(meeting);
+        const auto size = [&](int i) {
+            const auto [low, high] = Extent(meeting, along[i]);
+            return high - low;
+        };
+        return size(0) > Half && size(1) < Deep;
+    };
+    const bool toothless = meeting.size() < Few || meetBehind();
     if (toothless) meeting = all;
 
     Bite bite;

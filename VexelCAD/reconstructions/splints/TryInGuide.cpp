@@ -1,9 +1,9 @@
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
 
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/library/articulator/Placement.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dentures/ReferenceWall.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 
@@ -18,18 +18,26 @@ std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
 }
 
-/// Half way between the jaws, as they lie in their bite.
-articulator::Bite FindPlane(const TryInDesign& design) {
-    const bool isUpper = design.jaw == xDocument::Maxilla;
-    xPolyData &lower = *design.Mesh(isUpper ? OtherJaw : Roles::Model),
-              &upper = *design.Mesh(isUpper ? Roles::Model : OtherJaw);
-    articulator::Bite bite = articulator::FindBite(lower, upper);
-    const auto height = [&](const ml::vec3f& p) { return dot(vec3d(p), bite.up); };
-    const double middle =
-        (height(std::ranges::max(lower.Points(), {}, height)) + height(std::ranges::min(upper.Points(), {}, height))) /
-        2;
-    bite.incisal += bite.up * (middle + design.planeShift - dot(bite.incisal, bite.up));
-    return bite;
+/// A plane between the jaws.
+struct Plane {
+    vec3d place, up;
+};
+
+/// Half way between the ridges, as they lie in the bite. Gum behind them, which may nearly meet, doesn't count.
+Plane FindPlane(const TryInDesign& design) {
+    const vec3d own = normalized(design.up);
+    xPolyData &jaw = *design.Mesh(Roles::Model), &other = *design.Mesh(OtherJaw);
+    const vec3d across = normalized(FindBiteDirection(&jaw, own) - FindBiteDirection(&other, -own)),
+                up = design.jaw == xDocument::Maxilla ? -across : across;
+    const auto middleOf = [&up](xPolyData& one, const vec3d& out) {
+        std::vector<vec3d> ridge = FindArch(&one, out);
+        if (ridge.empty()) return vec3d(one.GetPointsCenter());
+        const auto half = ridge.begin() + static_cast<long>(ridge.size() / 2);
+        std::ranges::nth_element(ridge, half, {}, [&up](const vec3d& p) { return dot(p, up); });
+        return *half;
+    };
+    const vec3d middle = (middleOf(jaw, own) + middleOf(other, -own)) / 2.;
+    return {middle + up * design.planeShift, up};
 }
 
 Status MakeWall(TryInDesign& design, Job&) {
@@ -38,9 +46,8 @@ Status MakeWall(TryInDesign& design, Job&) {
     std::vector<vec3d> ridge;
     for (const ToothMarker& marker : row) ridge.emplace_back(marker.place);
     if (ridge.size() < 3) return Fail(Failure::Kind::BadInput, Tr("Teeth landmarks have to be placed first."));
-    const articulator::Bite plane = FindPlane(design);
-    return dentures::MakeReferenceWall(design.Mesh(Plate), ridge, design.up, plane.incisal, plane.up,
-                                       design.bottomOffset)
+    const Plane plane = FindPlane(design);
+    return dentures::MakeReferenceWall(design.Mesh(Plate), ridge, design.up, plane.place, plane.up, design.bottomOffset)
         .map([&](xPolyDataPtr&& wall) { design.Set(Wall, 0, std::move(wall)); });
 }
 
@@ -60,7 +67,7 @@ Status StandOnWall(TryInDesign& design, Job& job) {
     design.meshes[{Gum, 0}] = design.Shared(Plate);
     if (design.jaw != xDocument::Maxilla) return {};
     constexpr double Lift = 2;
-    const articulator::Bite plane = FindPlane(design);
+    const Plane plane = FindPlane(design);
     SetupWorkflow::LibraryTeeth front;
     for (const int tooth : {13, 12, 11, 21, 22, 23}) {
         const auto found = teeth::FindLibraryTooth(tooth);
@@ -72,7 +79,7 @@ Status StandOnWall(TryInDesign& design, Job& job) {
     for (ToothMarker& marker : stand.markers) {
         const vec3d place(marker.place);
         marker.place =
-            ml::vec3f(place + design.up * (dot(plane.incisal - place, plane.up) / dot(design.up, plane.up) + Lift));
+            ml::vec3f(place + design.up * (dot(plane.place - place, plane.up) / dot(design.up, plane.up) + Lift));
     }
     if (const Status stood = SetupWorkflow::PlaceTeeth(front)(stand, job); !stood) return stood;
     for (const auto& [part, mesh] : stand.meshes) design.meshes[part] = mesh;

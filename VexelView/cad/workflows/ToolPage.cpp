@@ -32,7 +32,7 @@ public:
             if (m_page.object(workflow, jaw)) jaws.push_back(jaw);
         m_column->addWidget(m_jaws = new JawButtons(
                                 jaws, [this](int jaw) { Open(jaw); }, this));
-        m_both = jaws.size() > 1;
+        m_both = workflow.Take().size() > 1;
         if (jaws.empty()) {
             page::Text(m_column, "lblNothing", m_page.nothing)->setWordWrap(true);
             m_column->addStretch();
