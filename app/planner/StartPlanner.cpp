@@ -2,6 +2,7 @@
 #include "VexelView/cad/articulator/ArticulatorPanel.h"
 #include "VexelView/cad/barparts/BarPartPanels.h"
 #include "VexelView/cad/bars/BarPanels.h"
+#include "VexelView/cad/copies/CopyPanels.h"
 #include "VexelView/cad/crowns/CrownPanels.h"
 #include "VexelView/cad/dentures/DenturePanels.h"
 #include "VexelView/cad/digitalwaxups/GingivaBasePanel.h"
@@ -65,6 +66,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterArticulatorPanel();
     RegisterSandboxPanels();
     RegisterGraftPanels();
+    RegisterCopyPanels();
     RegisterWorkflowPage();
     RegisterImplantReport();
     RegisterCustomReports();

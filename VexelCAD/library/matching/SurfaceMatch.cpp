@@ -22,6 +22,26 @@ constexpr Matrix Nowhere{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 constexpr float Cell = 1;
 constexpr float Same = 0.1f;  ///< two scans of one surface differ by less nearly everywhere
 
+/// Of a move that neither scales nor mirrors.
+Matrix Back(const Matrix& move) {
+    Matrix back = Nowhere;
+    for (std::size_t row = 0; row < 3; ++row) {
+        back[4 * row + 3] = 0;
+        for (std::size_t column = 0; column < 3; ++column) {
+            back[4 * row + column] = move[4 * column + row];
+            back[4 * row + 3] -= move[4 * column + row] * move[4 * column + 3];
+        }
+    }
+    return back;
+}
+
+double AreaOf(const Scan& scan) {
+    double area = 0;
+    for (const triangle_ids& ids : scan.Triangles)
+        area += length(cross(scan.Points[ids[1]] - scan.Points[ids[0]], scan.Points[ids[2]] - scan.Points[ids[0]]));
+    return area / 2;
+}
+
 Matrix Then(const Matrix& step, const Matrix& before) {
     Matrix both{};
     for (std::size_t row = 0; row < 4; ++row)
@@ -366,6 +386,18 @@ std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::spa
         if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
     }
     return best && IsMatch(*best) ? Finish(moving, ground, best->Move, 0.5f, job) : std::nullopt;
+}
+
+/// The smaller one moves: much of the larger one belongs nowhere.
+std::optional<Match> MatchParts(const Scan& moving, const Scan& still, const std::optional<Matrix>& start, Job& job) {
+    if (AreaOf(moving) > AreaOf(still)) {
+        auto match = MatchParts(still, moving, start ? std::optional(Back(*start)) : std::nullopt, job);
+        if (match) match->Move = Back(match->Move);
+        return match;
+    }
+    if (start)
+        if (const auto near = RefineMatch(moving, still, *start, job)) return near;
+    return FindMatch(moving, still, job);
 }
 
 }  // namespace ml::matching

@@ -35,4 +35,9 @@ std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Ma
 std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::span<const Matrix> starts,
                                  Job& job = Job::Silent());
 
+/// The same for scans of which either may be only a small part of the other, such as the scan bodies in a jaw. `start`:
+/// also looks near that place first.
+std::optional<Match> MatchParts(const Scan& moving, const Scan& still, const std::optional<Matrix>& start = {},
+                                Job& job = Job::Silent());
+
 }  // namespace ml::matching

@@ -15,6 +15,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/scanbodies/PlaneStep.h"
 #include "VexelCAD/library/scanbodies/Scan.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
 
 using ml::vec3d;
 
@@ -53,8 +54,16 @@ teeth::ToothPose TurnedAboutAxis(double angle) {
 
 }  // namespace
 
-ScanBody::ScanBody(xPolyData& mesh, double searchHeight) : m_surface(mesh.polygon_tree()) {
+ScanBody::ScanBody(xPolyData& own, double searchHeight) {
     constexpr double Spots = 2500, HiddenInImplant = 0.1;
+    const double* const bounds = own.GetBounds();
+    xPolyDataPtr turned;
+    if (-bounds[4] > bounds[5]) {
+        m_upright = {{1, 0, 0}, {0, -1, 0}, {0, 0, -1}, {}};
+        turned = teeth::PlacedTooth(&own, m_upright);
+    }
+    xPolyData& mesh = turned ? *turned : own;
+    m_surface = mesh.polygon_tree();
     const auto points = mesh.Points();
     const auto triangles = mesh.Triangles();
     double area = 0;
@@ -391,7 +400,7 @@ Result<ScanBodyFit> ScanBody::Judge(const Scan& scan, const Pose& pose) const {
     if (!isTurnKnown) return Fail(Failure::Kind::NoResult, "The scan doesn't show how the scan body is turned.");
     double turnError = std::numbers::pi;
     Settle(scan, pose, 1, &turnError);
-    return ScanBodyFit{pose, evidence.distance, share, turnError * 180 / std::numbers::pi};
+    return ScanBodyFit{pose * m_upright, evidence.distance, share, turnError * 180 / std::numbers::pi};
 }
 
 Result<ScanBodyFit> ScanBody::Choose(const Scan& scan, std::vector<Pose> guesses, Job& job) const {
@@ -431,9 +440,13 @@ Result<ScanBodyFit> ScanBody::Find(xPolyData& scan, const std::vector<Pair>& pai
     if (m_spots.empty()) return Fail(Failure::Kind::BadInput, "The library's scan body has no surface to look for.");
     if (pairs.empty()) return Fail(Failure::Kind::BadInput, "Mark a place on the scan body and the same in the scan.");
     vec3d middle;
-    for (const Pair& pair : pairs) middle += pair.scan / static_cast<double>(pairs.size());
+    std::vector<Pair> upright;
+    for (const Pair& pair : pairs) {
+        middle += pair.scan / static_cast<double>(pairs.size());
+        upright.push_back({m_upright(pair.own), pair.scan});
+    }
     const Scan around(scan, middle, Reach);
-    return Choose(around, Guess(around, pairs), job);
+    return Choose(around, Guess(around, upright), job);
 }
 
 Result<ScanBodyFit> ScanBody::FindIn(xPolyData& piece, Job& job) const {
@@ -448,7 +461,8 @@ Result<ScanBodyFit> ScanBody::FindIn(xPolyData& piece, Job& job) const {
     return Choose(all, Guess(all, std::ranges::min(all.Points(), {}, away).place, job), job);
 }
 
-Result<ScanBodyFit> ScanBody::Refine(xPolyData& scan, const Pose& start) const {
+Result<ScanBodyFit> ScanBody::Refine(xPolyData& scan, const Pose& given) const {
+    const Pose start = given * m_upright;
     const Scan around(scan, start({0, 0, 5}), Reach);
     if (around.IsEmpty() || m_spots.empty())
         return Fail(Failure::Kind::NotFound, "The scan has no surface at the chosen place.");

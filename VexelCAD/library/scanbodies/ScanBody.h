@@ -18,8 +18,8 @@ struct ScanBodyFit {
     double turnError = 0;   ///< how far its turn about the axis may be off, in degrees
 };
 
-/// A scan body of a library, ready to be found in scans of jaws. Its axis is z, with the top above. Lengths are
-/// millimetres.
+/// A scan body of a library, ready to be found in scans of jaws. Its axis is z, with the top above; one that is screwed
+/// into a prosthesis from below has its top there. Lengths are millimetres.
 class ScanBody {
 public:
     /// `searchHeight`: the share of it, from its top, that is looked for.
@@ -65,6 +65,8 @@ private:
     Result<ScanBodyFit> Judge(const Scan& scan, const Pose& pose) const;
     bool LooksAlike(const Pose& turned) const;
 
+    /// From the library's frame to the one in which it stands, and back.
+    teeth::ToothPose m_upright;
     std::shared_ptr<const ml::rtree::triangles> m_surface;
     std::vector<ml::vec3d> m_normals;                  ///< of its triangles
     std::shared_ptr<const ml::rtree::points> m_edges;  ///< places along its sharp edges

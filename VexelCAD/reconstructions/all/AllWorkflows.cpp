@@ -3,6 +3,7 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
+#include "VexelCAD/reconstructions/copies/CopyWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
@@ -63,4 +64,5 @@ void RegisterWorkflows() {
     EggShell::Register();
     EggShellPreOp::Register();
     ThimblePreOp::Register();
+    CopyWorkflow::Register();
 }

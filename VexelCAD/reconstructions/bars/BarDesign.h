@@ -16,6 +16,7 @@ struct BarDesign : CrownDesign {
     BarPartList parts;           ///< that hold the denture
     float slotRoundness = 0.1f;  ///< of the edges that their pockets leave, in mm
     TelescopicShape telescopic;
+    bool isUnderBridge = false;  ///< what goes over it isn't taken out, and leaves the screws their way
 
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);
@@ -27,6 +28,7 @@ struct BarDesign : CrownDesign {
         field("BarParts", &BarDesign::parts);
         field("SlotCutRoundness", &BarDesign::slotRoundness);
         field("TelescopicBar", &BarDesign::telescopic);
+        field("UnderBridge", &BarDesign::isUnderBridge);
     }
 };
 

@@ -10,15 +10,6 @@
 
 namespace {
 
-enum Own : int {
-    RegisterScanAbutment = 0,
-    EditEmergenceProfile = 4,
-    Abutments = 7,
-    BarStep = 8,
-    Telescopic = 24,
-    ModelBuilder = 32
-};
-
 /// Where the implant's base stands in the abutment, a little wider, so that the bar keeps clear of it.
 Status MakeRooms(AbutmentDesign& design, Job& job) {
     constexpr float Wider = 1.02f;
@@ -35,7 +26,9 @@ Status MakeRooms(AbutmentDesign& design, Job& job) {
     return {};
 }
 
-std::vector<BarDesign> Start(const WorkflowTable::Designs& hosts) {
+}  // namespace
+
+std::vector<BarDesign> BarOnScanAbutments::Start(const WorkflowTable::Designs& hosts) {
     std::vector<BarDesign> start;
     for (const auto& one : hosts) {
         const auto& host = static_cast<const AbutmentDesign&>(*one);
@@ -55,12 +48,14 @@ std::vector<BarDesign> Start(const WorkflowTable::Designs& hosts) {
     return start;
 }
 
+namespace {
+
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
-    return BarWorkflow::Open(Start(hosts));
+    return BarWorkflow::Open(BarOnScanAbutments::Start(hosts));
 }
 
 std::unique_ptr<xReconstruction> OpenTelescopic(const WorkflowTable::Designs& hosts) {
-    return TelescopicBar::Open(Start(hosts));
+    return TelescopicBar::Open(BarOnScanAbutments::Start(hosts));
 }
 
 Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
@@ -79,12 +74,12 @@ Result<std::vector<AbutmentDesign>> Begin(const WorkflowCase& material) {
 
 const WorkflowTable& BarOnScanAbutments::Table() {
     static const WorkflowTable table = [] {
-        using enum AbutmentWorkflow::Step;
+        using Own = AbutmentWorkflow::Step;
         const auto& abutments = AbutmentWorkflow::Table;
-        WorkflowTable own = abutments.Renumbered({{ScanBodies, RegisterScanAbutment},
-                                                  {EmergenceProfiles, EditEmergenceProfile},
-                                                  {AbutmentWorkflow::Step::Abutments, Own::Abutments},
-                                                  {ModelSetup, ModelBuilder}});
+        WorkflowTable own = abutments.Renumbered({{Own::ScanBodies, RegisterScanAbutment},
+                                                  {Own::EmergenceProfiles, EditEmergenceProfile},
+                                                  {Own::Abutments, Abutments},
+                                                  {Own::ModelSetup, ModelBuilder}});
         own.type = 17;
         own.element = "BarScanAbutmentReconstruction";
         own.name = QT_TR_NOOP("Scan Abutment Bar");
@@ -92,8 +87,7 @@ const WorkflowTable& BarOnScanAbutments::Table() {
         own.pontics = false;
         own.waxup = own.waxes = true;
         own.steps.at(RegisterScanAbutment).shows[WaxupWorkflow::Waxup] = 0;
-        std::vector<WorkflowTable::AnyAct> make =
-            abutments.steps.at(AbutmentWorkflow::Step::Abutments).ways.front().acts;
+        std::vector<WorkflowTable::AnyAct> make = abutments.steps.at(Own::Abutments).ways.front().acts;
         make.push_back(Workflow<AbutmentDesign>::Any(MakeRooms));
         // Its pillars are within the band, and needn't be shaped.
         auto& profiles = own.steps.at(EditEmergenceProfile).ways;
@@ -101,7 +95,7 @@ const WorkflowTable& BarOnScanAbutments::Table() {
         std::vector<WorkflowTable::AnyAct> within = std::ranges::find_if(profiles, isTelescopic)->acts;
         within.insert(within.end(), make.begin(), make.end());
         profiles.push_back({4, Telescopic, QT_TR_NOOP("Telescopic Bar"), std::move(within), {}});
-        own.steps.at(Own::Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), std::move(make), {}}};
+        own.steps.at(Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), std::move(make), {}}};
         auto& bar = own.steps[BarStep];
         bar.title = QT_TR_NOOP("Bar Construction");
         bar.makes = {AbutmentWorkflow::Gingiva, AbutmentWorkflow::Abutment, BarRoles::Room};

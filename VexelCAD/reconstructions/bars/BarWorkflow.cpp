@@ -58,11 +58,16 @@ BarPath StartPath(const BarDesign& design) {
     const auto line = xMeshLibrary::SampleSpline(places, Steps, false, SplineCardinal, false);
     const auto end = [&](const ml::vec3d& last, const ml::vec3d& before, const abutments::Plan& plan) {
         constexpr double Least = 1, Over = 3;  // in the abutment; and where the bar will be
+        constexpr double Cover = 1.5;          // of what goes over it
         constexpr float Room = 2.5f;
         const ml::vec3d way = normalized(last - before);
         double longest = Beyond + RadiusOf(plan);
         if (xPolyData* const scan = design.Mesh(Model))
             longest = bars::FindFreeWay(scan, last + ml::vec3d(design.up) * Over, way, longest, Room);
+        xPolyData* const bridge = design.isUnderBridge ? design.Mesh(WaxupWorkflow::Waxup) : nullptr;
+        if (const auto out =
+                bridge ? bridge->polygon_tree()->first_hit({last, way}, 0, longest + Cover) : ml::rtree::ray_hit())
+            longest = out.t - Cover;
         return last + way * std::max(Least, longest);
     };
     const ml::vec3d first = end(places.front(), line[1], *plans.front()),

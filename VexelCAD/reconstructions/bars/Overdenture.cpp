@@ -78,7 +78,7 @@ Status MakeBody(OverdentureDesign& design, Job& job) {
     const std::vector<int> teeth = design.Restored();
     for (const int tooth : teeth) design.bodies[tooth] = teeth.front();
     design.Set(Overdenture::Body, teeth.front(), std::move(*body));
-    return {};
+    return CrownWorkflow::CutScrewAccesses(design, job);
 }
 
 }  // namespace
@@ -88,7 +88,7 @@ const WorkflowTable& Overdenture::Table() {
     static const WorkflowTable table =
         Workflow<OverdentureDesign>(17, "OverdentureReconstruction", QT_TR_NOOP("Overdenture"), "OverdentureJaws")
             .step(Blockout, QT_TR_NOOP("Blockout"), "OverdentureBlockout")
-                .makes({Model, Antagonist, Waxup, BarRoles::Bar, BarRoles::LocatorChannel, BlockoutSurface})
+                .makes({Model, Antagonist, Waxup, BarRoles::Bar, BarRoles::LocatorChannel, CrownWorkflow::ScrewAccess, BlockoutSurface})
                 .shows({{Model, 1}, {BlockoutSurface, 1}, {Waxup, 0}})
                 .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {::Blockout::Need<OverdentureDesign>, MakeBody})
             .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "OverdentureFinish").makes({Body})
@@ -113,7 +113,11 @@ std::unique_ptr<xReconstruction> Overdenture::Open(const WorkflowTable::Designs&
         for (const Role& role : {Antagonist, Waxup})
             if (const MeshPtr scan = bar.Shared(role)) own->meshes[{role, 0}] = scan;
         for (const auto& [part, mesh] : bar.meshes)
-            if (part.first == BarRoles::LocatorChannel) own->meshes[part] = mesh;
+            if (part.first == BarRoles::LocatorChannel ||
+                (part.first == CrownWorkflow::ScrewAccess && bar.isUnderBridge))
+                own->meshes[part] = mesh;
+        if (bar.isUnderBridge)
+            own->blockout = {.Offset = 0.25f, .CustomOffset = 0.05f, .Retention = 0, .Smooth = 0, .ApplyTool = false};
         start.push_back(own);
     }
     return Guests::Open<CrownDesign>(Table(), start);

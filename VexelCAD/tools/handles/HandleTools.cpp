@@ -15,10 +15,11 @@ void RegisterHandleTools() {
     using Tool = xTransformSelectionWidget;
     xInputMode::RegisterTool(Tool::Kind, [](std::unique_ptr<xObject>& parameters) -> std::unique_ptr<xToolBase> {
         const QVariantList ids = parameters ? parameters->GetProperty("Objects").toList() : QVariantList();
+        const bool ofWorkflow = parameters && parameters->GetProperty("OfWorkflow").toBool();
         std::vector<xVisualObject*> together;
         for (const QVariant& id : ids)
             if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id.toInt());
-                object && IsFree(*object) && !GetReconstructionOf(*object))
+                object && IsFree(*object) && (ofWorkflow || !GetReconstructionOf(*object)))
                 together.push_back(object);
         if (together.size() > 1) return std::make_unique<xTransformAllObjectsWidget>(together);
         xVisualObject* chosen = nullptr;

@@ -68,9 +68,23 @@ bool TMatchingWidgetParams::FillLists() {
     return enough;
 }
 
+void TMatchingWidgetParams::FillPairs(const std::vector<std::array<const xMeshLabel*, 2>>& pairs) {
+    std::array<std::vector<int>, 2> ids;
+    std::array<std::vector<QString>, 2> names;
+    for (const auto& pair : pairs)
+        for (std::size_t i = 0; i < 2; ++i) {
+            ids[i].push_back(pair[i]->GetId());
+            names[i].push_back(pair[i]->GetDisplayText());
+        }
+    m_arePairs = true;
+    SetFromComboboxItems(std::move(ids[0]), std::move(names[0]));
+    SetToComboboxItems(std::move(ids[1]), std::move(names[1]));
+    FollowKind();
+}
+
 void TMatchingWidgetParams::FollowKind() {
     const bool picture = ToolForChosen(TTool::None) != TTool::None;
-    SetMergeVisible(!picture);
+    SetMergeVisible(!picture && !m_arePairs);
     Matching.Label = picture ? tr("Calibration Options") : tr("Matching Options");
     emit NotifyMatchingLabelChanged();
 }
@@ -86,7 +100,11 @@ void TMatchingWidgetParams::OnShow() {
 
 void TMatchingWidgetParams::Update(bool from) {
     const params::Selection& other = from ? ToCombobox : FromCombobox;
-    if (FindChosen(FromCombobox) == FindChosen(ToCombobox) && other.Items.size() > 1) {
+    if (m_arePairs) {
+        const int same = from ? FromCombobox.Selected : ToCombobox.Selected;
+        if (same != other.Selected)
+            from ? SetToComboboxSelectedEmit(same, false) : SetFromComboboxSelectedEmit(same, false);
+    } else if (FindChosen(FromCombobox) == FindChosen(ToCombobox) && other.Items.size() > 1) {
         const int beside = other.Selected > 0 ? other.Selected - 1 : 1;
         from ? SetToComboboxSelectedEmit(beside, false) : SetFromComboboxSelectedEmit(beside, false);
     }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "VexelCAD/document/observers/InputEvents.h"
 #include "VexelCAD/tools/params/TWidgetParam.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -26,6 +28,8 @@ public:
     /// Lists the surfaces that belong to no workflow, and the pictures that can be brought onto them. False when there
     /// aren't two objects to match.
     bool FillLists();
+    /// Lists these only: each first one is brought onto the second one beside it, and onto no other.
+    void FillPairs(const std::vector<std::array<const xMeshLabel*, 2>>& pairs);
     void OnShow() override;
 
 private:
@@ -36,4 +40,6 @@ private:
     /// Pictures are matched by a tool of their own.
     TTool ToolForChosen(TTool tool) const;
     void FollowKind();
+
+    bool m_arePairs = false;
 };

@@ -166,7 +166,7 @@ xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object) : MatchingWid
     Bind(m_params.Assisted, [this] {
         Match(
             [](const Surfaces& both, Job& job) -> Found {
-                if (const auto match = ml::matching::FindMatch(both.Moving(), both.Still(), job)) return *match;
+                if (const auto match = ml::matching::MatchParts(both.Moving(), both.Still(), {}, job)) return *match;
                 return tl::unexpected(Refused(Nothing()));
             },
             true);
@@ -285,6 +285,8 @@ xSTLRegistrationWidget::Found xSTLRegistrationWidget::ByPoints(const Surfaces& b
     if (starts.empty()) return tl::unexpected(Refused(QObject::tr("Failed to register selected points.")));
     if (m_params.BestFit.Value || from.size() < 3) {
         if (const auto match = ml::matching::RefineMatch(both.Moving(), both.Still(), starts, job)) return *match;
+        if (const auto match = ml::matching::MatchParts(both.Moving(), both.Still(), starts.front(), job))
+            return *match;
         return tl::unexpected(
             Refused(QObject::tr("The surfaces don't lie on each other there. Mark the points more exactly.")));
     }

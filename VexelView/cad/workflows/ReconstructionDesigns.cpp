@@ -21,6 +21,7 @@ enum Known {
     Splints,
     Diagnosis,
     PreOp,
+    Clarvet,
     BoneGraft,
     BoneFromCT
 };
@@ -42,6 +43,8 @@ const KnownDesign designs[]{
     {"RD_PRE_OP", QT_TRANSLATE_NOOP("QObject", "Pre-Op"), "PreOp",
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY AND SEGMENTATION BASED</b> reconstruction type that includes:"),
      false},
+    {"RD_QUENRA_IMPLANT_CHECK", QT_TRANSLATE_NOOP("QObject", "Clarvet"), "Quenra",
+     QT_TRANSLATE_NOOP("QObject", "<b>Clarvet</b> workflow that includes:")},
     {"RD_BONE_GRAFT", QT_TRANSLATE_NOOP("QObject", "Bone Graft"), "BoneGraft", "", false, false, false, true},
     {"RD_BONE_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Bone From CT"), "BoneFromCT", "", false, false, false, true},
 };
@@ -98,6 +101,10 @@ const Way ways[]{
     {"OrthoticBiteReconstruction", Splints, "WF_ORTHOTIC_BITE", "BiteSplint", 7},
     {"TMJDiagnosisReconstruction", Diagnosis, "WF_NONE", "TMJDiagnosis", 7},
     {"TryInRxGuideReconstruction", PreOp, "WF_TRY_IN_RX_GUIDE", "TryInRxGuide", 7, true},
+    {"QuenraFromBridgeReconstruction", Clarvet, "WF_QUENRA_I_C_FROM_BRIDGE", "FromBridge", 26, false,
+     QT_TRANSLATE_NOOP("QObject", "From Bridge"), true},
+    {"QuenraDirectReconstruction", Clarvet, "WF_QUENRA_I_C_DIRECT", "Direct", 26, false,
+     QT_TRANSLATE_NOOP("QObject", "Direct"), true},
     {"BoneGraftReconstruction", BoneGraft, "WF_NONE", "BoneGraft", 0},
     {"BoneSegmentationReconstruction", BoneFromCT, "WF_NONE", "BoneFromCT", 0},
 };

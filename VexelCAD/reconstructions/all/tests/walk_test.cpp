@@ -16,6 +16,7 @@
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarParts.h"
+#include "VexelCAD/reconstructions/copies/CopyWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
@@ -147,8 +148,9 @@ const phantom::Head& Toothless() {
 }
 
 Status PlaceImplants(xReconstruction& workflow) {
+    const QString element = workflow.GetElementName();
     const bool onBases =
-        workflow.GetElementName().startsWith("ScanAbutment") || workflow.GetElementName().startsWith("Hybrid");
+        element.startsWith("ScanAbutment") || element.startsWith("Hybrid") || element.startsWith("Quenra");
     const Act<Design> place = [onBases](Design& design, Job&) -> Status {
         std::vector<phantom::ImplantTruth> implants = Implanted().Truth().implants;
         for (const phantom::ImplantTruth& truth : Toothless().Truth().implants) implants.push_back(truth);
@@ -156,7 +158,7 @@ Status PlaceImplants(xReconstruction& workflow) {
             if (!design.teeth.count(truth.fdi)) continue;
             xMarkerRegistration& found = design.implants[truth.fdi];
             found.implant = onBases ? GenericImplant() : std::make_shared<xImplantLibraryEntry>();
-            const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
+            const ml::vec3d axis(truth.axis.data()), side(truth.flat.data());
             found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
             ScanBodies::Remember(found, *design.Mesh(Roles::Model));
         }
@@ -626,6 +628,15 @@ Cases Whole() {
     return {{"whole", {{35, {}}}, MakeArch({.triangles = 60'000}), nullptr}};
 }
 
+/// Over two implants.
+WorkflowCase OldBridge() {
+    return {"old bridge",
+            {{34, {}}, {36, {}}},
+            MakeArch(Toothless(), {.triangles = 60'000}),
+            nullptr,
+            WaxupOf(Toothless(), {34, 35, 36})};
+}
+
 /// What the others begin with, by their elements.
 const std::map<QString, std::function<Cases()>> Own{
     {CrownWorkflow::Table.element,
@@ -685,6 +696,13 @@ const std::map<QString, std::function<Cases()>> Own{
      [] {
          return Cases{{"bar", {{34, {}}, {36, {}}}, MakeArch(Toothless(), {.triangles = 60'000}), nullptr}};
      }},
+    {CopyWorkflow::FromBridge().element,
+     [] {
+         WorkflowCase old = OldBridge();
+         old.lowerMarkers = old.prosthesis;
+         return Cases{old};
+     }},
+    {CopyWorkflow::Direct().element, [] { return Cases{OldBridge()}; }},
     {ModelBuilderWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{35, {}}, {46, {}}}, Implanted(), 40'000)};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/engine/Workflows.h"
+
+/// New work from the prosthesis that a patient has on his implants: a bar, and over it the old one as it was, with ways
+/// for the screws.
+namespace CopyWorkflow {
+
+/// Of the way over a bridge that was scanned with scan bodies in it.
+enum BridgeStep : int {
+    MatchingWaxup = 0,
+    ScanOrientering = 1,
+    WaxupEdit = 2,
+    RegisterMarkers = 3,
+    MatchingModel = 4,
+    ReplaceScanAbutment = 5,
+    ModelEdit = 6,
+    WaxupModelation = 7,
+    Abutments = 8,
+    BarConstruction = 9,
+    BottomMargin = 15,
+    RegisterScanAbutment = 18,
+};
+
+const WorkflowTable& FromBridge();
+/// All scans lie together already, and the jaw's own one shows the scan bodies.
+const WorkflowTable& Direct();
+void Register();
+
+}  // namespace CopyWorkflow
