@@ -1,8 +1,11 @@
 #include "VexelCAD/library/scanbodies/MatchImplants.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 
 using teeth::ToothPose;
@@ -27,7 +30,8 @@ std::optional<ImplantsMatch> MatchImplants(const std::vector<ToothPose>& from, c
 
 namespace {
 
-/// Places that stand out of the gum, the highest first. None for a closed scan, which doesn't tell its side.
+/// Places that stand out of the gum, but are no teeth: those are wider. The highest first. None for a closed scan,
+/// which doesn't tell its side.
 std::vector<ml::vec3d> FindPeaks(xPolyData& scan) {
     constexpr float Apart = 4;
     constexpr std::size_t Most = 60;
@@ -52,6 +56,19 @@ std::vector<ml::vec3d> FindPeaks(xPolyData& scan) {
         if (std::ranges::none_of(peaks, isNear)) peaks.emplace_back(p);
         if (peaks.size() == Most) break;
     }
+    const auto surface = scan.polygon_tree();
+    const ml::frame level = ml::frame::upright({}, normalized(up));
+    std::erase_if(peaks, [&](const ml::vec3d& peak) {
+        constexpr int Ways = 12, Most = 4;
+        constexpr double Beside = 5.5, Lower = 3, Above = 5;
+        int high = 0;
+        for (int i = 0; i < Ways; ++i) {
+            const double angle = 2 * std::numbers::pi * i / Ways;
+            const ml::vec3d at = peak + (level.x * std::cos(angle) + level.y * std::sin(angle)) * Beside;
+            high += bool(surface->first_hit({at + level.z * Above, level.z * -1.}, 0, Above + Lower));
+        }
+        return high > Most;
+    });
     return peaks;
 }
 
@@ -62,7 +79,7 @@ struct Seen {
 
 /// By the one that was seen last, which has to be one of the bodies.
 std::optional<ToothPose> Join(const std::vector<StandingScanBody>& bodies, const std::vector<Seen>& seen) {
-    constexpr double Near = 1;  // mm
+    constexpr double Near = 3, Same = 0.5;  // mm: a degree of its turn is much at the other end of the jaw
     for (const StandingScanBody& own : bodies) {
         if (own.mesh != seen.back().mesh) continue;
         const ToothPose start = own.pose * seen.back().pose.Inverse();
@@ -75,7 +92,8 @@ std::optional<ToothPose> Join(const std::vector<StandingScanBody>& bodies, const
                     break;
                 }
         if (from.size() < bodies.size()) continue;
-        if (const auto match = MatchImplants(from, to)) return match->move;
+        if (const auto match = MatchImplants(from, to); match && std::ranges::max(match->apart) < Same)
+            return match->move;
     }
     return {};
 }
@@ -92,10 +110,13 @@ std::optional<ToothPose> FindMoveOnto(const std::vector<StandingScanBody>& bodie
     }
     if (!seen.empty())
         if (const auto move = Join(bodies, seen)) return move;  // it lies there already
+    constexpr double Middle = 6;                                // mm: of a scan body
     seen.clear();
     const std::vector<ml::vec3d> peaks = FindPeaks(scan);
     for (std::size_t i = 0; i < peaks.size() && !job.IsCancelled(); ++i) {
         job.Report(static_cast<double>(i) / static_cast<double>(peaks.size()));
+        const auto isKnown = [&](const Seen& one) { return distance(one.pose({0, 0, Middle}), peaks[i]) < Middle; };
+        if (std::ranges::any_of(seen, isKnown)) continue;
         for (const auto& [mesh, body] : kinds) {
             const auto fit = body.Find(scan, peaks[i], job);
             if (!fit) continue;

@@ -19,9 +19,16 @@ using teeth::ToothPose;
 namespace {
 
 constexpr double Same = 0.15;  ///< mm: more strains a bar that is screwed onto all of them
+constexpr double Other = 2;    ///< so far apart they aren't the same implants
 
 Failure Missing(const QString& text) {
     return {Failure::Kind::NotFound, text.toStdString()};
+}
+
+/// Such a scan body is screwed into a prosthesis from below: no jaw shows it.
+bool Hangs(const xMarkerRegistration& found) {
+    const auto& body = found.implant->Mesh(ImplantPart::Marker);
+    return body && -body->GetBounds()[4] > body->GetBounds()[5];
 }
 
 /// Null where the scans show nothing of the same for sure. The present place counts when it is about right.
@@ -94,13 +101,13 @@ Status CopyScans::TakeJaw(CopyDesign& design, Job& job) {
     for (const auto& [tooth, found] : design.implants)
         if (xPolyData* const body = design.Mesh(Roles::ScanBody, tooth)) {
             bodies.push_back(body);
-            standing.push_back({found.implant->Mesh(ImplantPart::Marker).get(), *found.transform});
+            if (!Hangs(found)) standing.push_back({found.implant->Mesh(ImplantPart::Marker).get(), *found.transform});
         }
     design.held = design.implants;
     design.meshes.erase({Roles::JawScan, 0});
     design.meshes[{Model, 0}] = jaw;
     if (bodies.empty()) return {};
-    const auto move = FindMoveOnto(standing, *jaw, job);
+    const auto move = standing.empty() ? std::nullopt : FindMoveOnto(standing, *jaw, job);
     if (job.IsCancelled()) return Cancelled();
     if (move) Move(design, Model, *move);
     xPolyDataPtr markers = MakePolyData();
@@ -171,6 +178,12 @@ Status CopyScans::LayJaw(CopyDesign& design, Job&) {
         }
     const auto match = MatchImplants(found, held);
     if (!match) return {};
+    if (std::ranges::max(match->apart) > Other)
+        return Fail(
+            Failure::Kind::BadInput,
+            QObject::tr("The implants in the jaw don't fit the old prosthesis. Check that each was found at its "
+                        "own tooth, and with the right scan body in both scans.")
+                .toStdString());
     QStringList elsewhere;
     for (std::size_t i = 0; i < teeth.size(); ++i)
         if (match->apart[i] > Same) elsewhere << Away(teeth[i], match->apart[i]);

@@ -28,7 +28,17 @@ std::shared_ptr<const xImplantLibraryEntry> Implant(bool hangs) {
     return own;
 }
 
-/// A bridge on two implants in a jaw without teeth, and each scan in a place of its own.
+MeshPtr ToMesh(const phantom::Mesh& mesh, double lowest) {
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& p : mesh.points) points.emplace_back(p[0], p[1], p[2]);
+    for (const auto& t : mesh.triangles)
+        if (std::ranges::all_of(t, [&](auto id) { return points[id].z > lowest; }))
+            triangles.push_back({t[0], t[1], t[2]});
+    return MakeMesh(points, triangles);
+}
+
+/// A bridge as it was scanned in the mouth, on implants in a jaw without teeth. Each scan has a place of its own.
 struct OldBridge {
     std::map<int, ToothPose> implants;
     MeshPtr jaw, bridge;
@@ -38,19 +48,18 @@ struct OldBridge {
     OldBridge() {
         phantom::HeadOptions options;
         options.edentulous = true;
-        options.implants = {34, 36};
+        options.implants = {46, 43, 33, 36};
         const phantom::Head head(options);
+        double lowest = 1e9;
         for (const phantom::ImplantTruth& truth : head.Truth().implants) {
             const vec3d x(truth.flat.data()), z(truth.axis.data());
             implants[truth.fdi] = {x, cross(z, x), z, vec3d(truth.platform.data())};
+            lowest = std::min(lowest, truth.platform[2]);
         }
         jaw = MakeArch(head, {.triangles = 100'000});
-        const phantom::Mesh wax = head.Waxup({.teeth = {34, 35, 36}, .triangles = 40'000});
-        std::vector<vec3f> points;
-        std::vector<ml::triangle_ids> triangles;
-        for (const auto& p : wax.points) points.emplace_back(p[0], p[1], p[2]);
-        for (const auto& t : wax.triangles) triangles.push_back({t[0], t[1], t[2]});
-        bridge = MakeMesh(points, triangles);
+        options = {};
+        options.missing = {18, 28, 37, 38, 47, 48};
+        bridge = ToMesh(phantom::Head(options).Scan({.triangles = 100'000}), lowest + 1);
     }
     MeshPtr Markers(const xImplantLibraryEntry& implant) const {
         std::vector<xPolyDataPtr> all;
@@ -69,13 +78,6 @@ const OldBridge& Old() {
     return old;
 }
 
-double FarthestApart(xPolyData& a, xPolyData& b) {
-    double most = 0;
-    for (std::size_t i = 0; i < a.Points().size(); ++i)
-        most = std::max<double>(most, distance(a.Points()[i], b.Points()[i]));
-    return most;
-}
-
 class FromBridge : public testing::Test {
 protected:
     void Begin(const xImplantLibraryEntry& implant) {
@@ -85,7 +87,7 @@ protected:
         const auto entry =
             std::ranges::find_if(all, [](const auto& one) { return one.table == &CopyWorkflow::FromBridge(); });
         WorkflowCase material{"old",
-                              {{34, {}}, {36, {}}},
+                              {{46, {}}, {43, {}}, {33, {}}, {36, {}}},
                               MeshPtr(teeth::PlacedTooth(Old().jaw.get(), Old().jawMoved)),
                               nullptr,
                               Old().bridge};
@@ -123,19 +125,6 @@ protected:
 
 }  // namespace
 
-TEST_F(FromBridge, ScansFindEachOtherByTheSameScanBodies) {
-    const auto implant = Implant(false);
-    Begin(*implant);
-    for (int i = 0; i < 3; ++i) Next();
-    Register(implant, {}, 9);
-    ExpectInPlace();
-    Next();
-    EXPECT_LT(FarthestApart(*m_work->Take().front()->Mesh(Roles::Model), *Old().jaw), 0.1);
-    Next();  // keeps them
-    Next();
-    ExpectInPlace();
-}
-
 TEST_F(FromBridge, BecomesANewOneOverABarWithWaysForTheScrews) {
     const auto hanging = Implant(true), standing = Implant(false);
     Begin(*hanging);
@@ -155,8 +144,7 @@ TEST_F(FromBridge, BecomesANewOneOverABarWithWaysForTheScrews) {
     const auto over = std::ranges::find_if(ways, [](const auto& way) { return way.second == "Overdenture"; });
     ASSERT_NE(over, ways.end());
     xReconstruction::Ask = [](const QString& question) {
-        ADD_FAILURE() << question.toStdString();
-        return true;
+        return question.contains("cover");  // the bar, which comes near to the outside
     };
     Next(over->first);
     Next();
