@@ -295,7 +295,8 @@ std::unique_ptr<xReconstruction> DigitalWaxup::Open(const WorkflowTable::Designs
 }
 
 std::unique_ptr<xReconstruction> DigitalWaxup::OpenPart(const WorkflowTable& steps, const WorkflowTable::Designs& hosts,
-                                                        const QString& remarks) {
+                                                        const QString& remarks,
+                                                        const std::map<int, MeshPtr>& standing) {
     WorkflowTable::Designs start;
     for (const auto& host : hosts) {
         const MeshPtr scan = host->Shared(Roles::Model);
@@ -308,6 +309,8 @@ std::unique_ptr<xReconstruction> DigitalWaxup::OpenPart(const WorkflowTable& ste
         own->meshes[{Roles::Model, 0}] = scan;
         if (const MeshPtr other = host->Shared(OtherJaw)) own->meshes[{OtherJaw, 0}] = other;
         own->up = FindUp(*own);
+        for (const auto& [tooth, body] : standing)
+            if (own->teeth.count(tooth)) own->meshes[{Planned, tooth}] = body;
         WaitForTeeth(*own);
         start.push_back(own);
     }

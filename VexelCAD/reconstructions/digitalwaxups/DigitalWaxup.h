@@ -42,10 +42,10 @@ Result<std::vector<SetupDesign>> Begin(const WorkflowCase& material);
 /// Stands in for a step of another workflow: for the teeth of each host, on its scan. The user can go on from the
 /// finished waxup.
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts);
-/// With only those steps that the host needs, from the landmarks on. `remarks`: what the user has to know when he places
-/// the teeth.
+/// With only those steps that the host needs, from the landmarks on. `remarks`: what the user has to know when he
+/// places the teeth. `standing`: those whose place the host knows; the user may take them as if they were in the plan.
 std::unique_ptr<xReconstruction> OpenPart(const WorkflowTable& steps, const WorkflowTable::Designs& hosts,
-                                          const QString& remarks = {});
+                                          const QString& remarks = {}, const std::map<int, MeshPtr>& standing = {});
 /// The same for Workflow<D>::guest.
 template <class D>
 std::unique_ptr<xReconstruction> OpenFor(const std::vector<D>& hosts) {

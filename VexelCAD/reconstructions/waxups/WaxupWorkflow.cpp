@@ -1,9 +1,13 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/teeth/PlaceCrowns.h"
+#include "VexelCAD/library/waxups/GumProfile.h"
 #include "VexelCAD/library/waxups/PartWaxup.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -45,6 +49,48 @@ Status ClearSeats(CrownDesign& design, Job& job) {
         if (!cleared) return cleared;
     }
     return {};
+}
+
+/// Crowns of the library stand over the prepared teeth already, down to their margins. Where the user marks a tooth on
+/// its stump, that would come through it.
+std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts) {
+    std::map<int, MeshPtr> standing;
+    for (const auto& host : hosts) {
+        const auto& design = static_cast<const CrownDesign&>(*host);
+        if (!design.Mesh(Roles::Model)) continue;
+        const ml::vec3f up(SetupWorkflow::FindUp(design));
+        std::vector<teeth::CrownSite> sites;
+        for (const auto& [tooth, kind] : design.teeth) {
+            const auto line = design.margins.find(tooth);
+            sites.push_back({tooth, line == design.margins.end() ? std::vector<ml::vec3f>() : line->second.points, up});
+        }
+        const auto poses = teeth::PlaceCrowns(sites, design.Mesh(Roles::Model), design.Mesh(Antagonist));
+        if (!poses) continue;  // the user marks them
+        for (std::size_t i = 0; i < sites.size(); ++i) {
+            const auto found = teeth::FindLibraryTooth(sites[i].tooth);
+            if (!found) continue;
+            const auto& shape = sites[i].margin.empty() ? (*found)->pontic : (*found)->crown;
+            xPolyDataPtr body = teeth::PlacedTooth(shape.get(), (*poses)[i]);
+            if (xMeshLibrary::FillAllHoles(body.get(), 0, true, false, false))
+                standing[sites[i].tooth] = std::move(body);
+        }
+    }
+    return DigitalWaxup::OpenPart(DigitalWaxup::Table, hosts, {}, standing);
+}
+
+/// The neck of a closed tooth may end above the margin, and its underside would be folded into the crown.
+Status OpenFolded(CrownDesign& design, Job& job) {
+    std::vector<int> folded;
+    for (const int tooth : design.Crowned()) {
+        xPolyData *const wax = design.Mesh(Crown, tooth), *const inside = design.Mesh(Bottom, tooth);
+        if (!inside || !xMeshLibrary::IsMeshClosed(wax)) continue;
+        const auto merged = crowns::MergeCrown(wax, inside, design.DirectionOf(tooth), 0.8f, job, design.seat);
+        if (job.IsCancelled()) return Cancelled();
+        if (merged && xMeshLibrary::IsSelfIntersecting(merged->get(), job)) folded.push_back(tooth);
+    }
+    return MakeForEach(folded, design, Crown, [&](int tooth) {
+        return waxups::OpenWax(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth));
+    });
 }
 
 Status TakeDigitalWaxup(CrownDesign& design, Job&) {
@@ -99,7 +145,7 @@ Status WaxupWorkflow::TakeWaxup(CrownDesign& design, Job& job) {
     auto parts = waxups::PartWaxup(design.Mesh(Waxup), sites, job);
     if (!parts) return tl::unexpected(parts.error());
     for (std::size_t i = 0; i < sites.size(); ++i) design.Set(Crown, sites[i].tooth, std::move((*parts)[i]));
-    return {};
+    return OpenFolded(design, job);
 }
 
 void WaxupWorkflow::AddModelSetup(WorkflowTable& table, int step) {
@@ -119,7 +165,7 @@ void WaxupWorkflow::AddDigitalWaxup(WorkflowTable& table, int step) {
     usual.acts.insert(usual.acts.begin(), Workflow<CrownDesign>::Any(TakeDigitalWaxup));
     auto& design = table.steps[step];
     design.title = QT_TR_NOOP("Digital Waxup");
-    design.guest = DigitalWaxup::Open;
+    design.guest = DesignWaxup;
     design.ways = {usual};
     table.waxes = true;
 }

@@ -139,20 +139,12 @@ TEST(Waxup, IsDesignedOnTheWay) {
     design.meshes.erase({WaxupWorkflow::Waxup, 0});
     ASSERT_TRUE(bench.Go(1));
     const auto guest = WaxupWorkflow::Table().steps.at(1).guest({std::make_shared<CrownDesign>(design)});
-    TeethMarks marks;
-    for (const phantom::ToothTruth& tooth : Patient().Truth().teeth)
-        if (tooth.fdi / 10 == 3)
-            (design.teeth.count(tooth.fdi) ? marks.markers : marks.guides)
-                .push_back({tooth.fdi, ml::vec3f(tooth.cervix.data()) + ml::vec3f(0, 0, 6.5f)});
-    const auto gap = std::ranges::find(Patient().Truth().gaps, 36, &phantom::GapTruth::fdi);
-    marks.markers.push_back({36, ml::vec3f(gap->crest.data()) + ml::vec3f(0, 0, 8)});
     const Act<SetupDesign> quickly = [](SetupDesign& one, Job&) -> Status {
         return one.blockout.ApplyTool = false, Status();
     };
-    ASSERT_TRUE(dynamic_cast<Reconstruction<SetupDesign>&>(*guest).Change(
-        "Place Marker", {quickly, SetupWorkflow::SetMarkers(design.jaw, marks)}));
-    for (int i = 0; i < 3; ++i) {
-        const Status went = guest->WizardNext(0);
+    ASSERT_TRUE(dynamic_cast<Reconstruction<SetupDesign>&>(*guest).Change("Blockout", {quickly}));
+    for (const int way : {1, 0, 0}) {  // with the teeth that stand there already
+        const Status went = guest->WizardNext(way);
         ASSERT_TRUE(went) << guest->Title().toStdString() << ": " << went.error().text;
     }
     design.guest = guest.get();
