@@ -24,7 +24,6 @@ namespace {
 
 constexpr double Crumb = 0.05;                      ///< share of the area below which a piece is dirt
 constexpr double LargestHole = 2;                   ///< across; what a larger one lacks can't be guessed
-constexpr double FarthestMargin = 2.5;              ///< from the wax
 constexpr double Slice = 0.15;                      ///< half of what two parts have in common
 constexpr double Side = 9, High = 20, Beyond = 15;  ///< of a tooth, generously
 
@@ -71,7 +70,7 @@ Status FindCrown(place& tooth, const std::vector<xPolyDataPtr>& pieces) {
                 worst = std::max(worst, std::sqrt(static_cast<double>(tree->closest(p).distance2)));
         if (worst < nearest) nearest = worst, tooth.piece = static_cast<int>(i);
     }
-    if (nearest <= FarthestMargin) return {};
+    if (nearest <= tooth.site->reach) return {};
     return Refuse(*tooth.site, "The waxup doesn't reach its margin: it ends up to " + Millimetres(nearest) +
                                    " away. Scan all of it.");
 }

@@ -16,6 +16,7 @@ struct Site {
     int tooth = 0;
     std::vector<ml::vec3f> margin;  ///< of the prepared tooth; none for a pontic: at least two others have one
     ml::vec3f direction;            ///< out of the gum
+    float reach = 2.5f;             ///< from the margin to the wax, at most
 };
 
 /// The wax over each site as a closed body. Sites stand in their order along the arch. Where wax goes on from one to

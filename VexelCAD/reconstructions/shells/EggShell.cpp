@@ -7,6 +7,7 @@
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/shells/ShellCrowns.h"
+#include "VexelCAD/reconstructions/waxups/CoverSeats.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using AbutmentWorkflow::Gingiva;
@@ -21,13 +22,23 @@ const WorkflowTable& Shells() {
     return table;
 }
 
+Status CoverAbutments(CrownDesign& design, Job& job) {
+    const SeatCover how{
+        .question = QT_TR_NOOP("The abutments come through the waxup: %1. The crowns will be wider there. To keep "
+                               "their shape, make the abutments lower or narrower.\n\nGo on all the same?"),
+        .waxEndsAbove = true};
+    return CoverSeats(design, how, job).map([](const std::vector<int>&) {});
+}
+
 const WorkflowTable& WaxupShells() {
     static const WorkflowTable table = [] {
         WorkflowTable own = MakeShellCrowns("EggShellWaxupCrownReconstruction", "ESWCOpposingReconstructionsMap",
                                             DesignKind::Of<ShellDesign>());
         auto& first = own.steps.begin()->second;
         first.makes.insert(Waxup);
-        first.ways.front().acts.back() = Workflow<CrownDesign>::Any(WaxupWorkflow::TakeWaxup);  // which placed crowns
+        auto& acts = first.ways.front().acts;
+        acts.back() = Workflow<CrownDesign>::Any(WaxupWorkflow::TakeWaxup);  // which placed crowns
+        acts.push_back(Workflow<CrownDesign>::Any(CoverAbutments));
         return own;
     }();
     return table;

@@ -1,10 +1,9 @@
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 
 #include "VexelCAD/library/bars/Spacer.h"
-#include "VexelCAD/library/bottoms/sheet.h"
-#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/waxups/CoverSeats.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -63,63 +62,19 @@ Status MakeSpacers(CrownDesign& crowns, Job& job) {
     return {};
 }
 
-std::vector<ml::vec3f> BorderOf(xPolyData* surface) {
-    const crowns::sheet open(surface);
-    return open.At(crowns::LongestBorder(open));
-}
-
-/// By how much a spacer, which has such a wall around it, comes through the wax.
-float FindBare(xPolyData* wax, xPolyData* wall, const ml::vec3f& up, float thickness) {
-    constexpr float Foot = 0.7f;
-    constexpr double Far = 25;
-    const abutments::Frame frame(abutments::Middle(BorderOf(wall)), up);
-    const auto surface = wax->polygon_tree();
-    float most = 0;
-    for (const ml::vec3f& p : wall->Points()) {
-        const ml::vec3d place = frame.In(p);
-        const float bare = place.z > Foot ? std::sqrt(surface->closest(p).distance2) - thickness : 0;
-        if (bare <= most) continue;
-        const ml::vec3d from(p), aside = frame.x * place.x + frame.y * place.y;
-        const auto isCovered = [&](const ml::vec3d& way) { return bool(surface->first_hit({from, way * Far}, 0, 1)); };
-        if (!isCovered(frame.z) || (length(aside) > 1 && !isCovered(ml::normalized(aside)))) most = bare;
-    }
-    return most;
-}
-
-/// An implant may stand beside the middle of its crown, which grows around the spacer there.
+/// A crown that grows around its spacer ends there, and not at the gum.
 Status CoverSpacers(CrownDesign& design, Job& job) {
-    constexpr float Spare = 0.1f, Seen = 0.3f;
-    std::map<int, xPolyDataPtr> walls;
-    std::vector<int> changed;
-    for (const int tooth : design.Crowned()) {
-        const float thickness = design.BottomOf(tooth).MinimalThickness + Spare;
-        auto wall = crowns::MakeMinimalThickness(design.Mesh(Bottom, tooth), design.DirectionOf(tooth), thickness, job);
-        if (!wall) return OfTooth(tooth, wall.error());
-        const float bare = FindBare(design.Mesh(Crown, tooth), wall->get(), design.DirectionOf(tooth), thickness);
-        // A little is covered when the crown is finished, also where it goes on through the gum.
-        const bool toGum = static_cast<const WaxupBridgeDesign&>(design).profiles.count(tooth);
-        if (bare > (toGum ? Seen : 0)) walls[tooth] = std::move(*wall);
-        if (bare > Seen) changed.push_back(tooth);
-    }
-    if (!changed.empty())
-        if (Status agreed = design.Confirm(
-                QObject::tr("The spacers come through the waxup: %1. The crowns will be wider there. To keep their "
-                            "shape, make the spacers lower or narrower.\n\nGo on all the same?")
-                    .arg(TeethName(changed))
-                    .toStdString());
-            !agreed)
-            return agreed;
-    for (const auto& [tooth, wall] : walls) {
-        if (Status closed = xMeshLibrary::FillAllHoles(wall.get(), 0, true, false, false, job); !closed)
-            return OfTooth(tooth, closed.error());
-        auto wider =
-            SolidChain(design.Mesh(Crown, tooth), 1, job).Unite(QObject::tr("Spacer").toStdString(), wall.get()).Take();
-        if (!wider) return OfTooth(tooth, wider.error());
-        design.Set(Crown, tooth, std::move(*wider));
-        static_cast<WaxupBridgeDesign&>(design).profiles.erase(tooth);  // it ends where the spacer does
-        design.meshes.erase({GumSteps::Profile, tooth});
-    }
-    return {};
+    AbutmentPlans& profiles = static_cast<WaxupBridgeDesign&>(design).profiles;
+    const SeatCover how{
+        .question = QT_TR_NOOP("The spacers come through the waxup: %1. The crowns will be wider there. To keep their "
+                               "shape, make the spacers lower or narrower.\n\nGo on all the same?"),
+        .sparesLittle = [&](int tooth) { return profiles.count(tooth) > 0; }};
+    return CoverSeats(design, how, job).map([&](const std::vector<int>& grown) {
+        for (const int tooth : grown) {
+            profiles.erase(tooth);
+            design.meshes.erase({GumSteps::Profile, tooth});
+        }
+    });
 }
 
 Result<std::vector<CrownDesign>> BeginOnScans(const WorkflowCase& material) {

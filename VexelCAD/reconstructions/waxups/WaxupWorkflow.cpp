@@ -141,6 +141,8 @@ Status WaxupWorkflow::TakeWaxup(CrownDesign& design, Job& job) {
         waxups::Site& site = sites.emplace_back(waxups::Site{tooth, {}, design.DirectionOf(tooth)});
         if (const auto line = design.margins.find(tooth); line != design.margins.end())
             site.margin = line->second.points;
+        constexpr float BesideScrew = 5;  // implants don't always stand under the middles of their crowns
+        if (design.Mesh(ScrewAccess, tooth)) site.reach = BesideScrew;
     }
     auto parts = waxups::PartWaxup(design.Mesh(Waxup), sites, job);
     if (!parts) return tl::unexpected(parts.error());

@@ -12,7 +12,7 @@ xBarLocatorMarginLinesWidget::xBarLocatorMarginLinesWidget(xMeshLabel*) : xWidge
     m_actors.Add(m_done, xColor(0.2f, 0.8f, 0.3f, 1));
     m_actors.Add(m_next, xColor(1, 0, 0, 1));
     m_parts.Add(m_actors);
-    SetHint(QObject::tr("Click the edge of the locator at which the denture is to end."));
+    SetHint(QObject::tr("Click the edge around which the margin is to run."));
 }
 
 void xBarLocatorMarginLinesWidget::SetLocator(const ml::frame& place, std::vector<vtkActor*> bodies,

@@ -4,7 +4,8 @@
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xWidget.h"
 
-/// Shows a circle around the axis of a locator, through the place under the mouse, and tells that place on a click.
+/// Shows a circle around the axis of a locator, or of whatever else is round, through the place under the mouse, and
+/// tells that place on a click.
 class xBarLocatorMarginLinesWidget : public xWidget {
 public:
     static constexpr TTool Kind{96};

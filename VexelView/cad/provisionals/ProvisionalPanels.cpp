@@ -9,8 +9,10 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
+#include "VexelCAD/reconstructions/provisionals/Placing.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+#include "VexelCAD/tools/barparts/xBarLocatorMarginLinesWidget.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
@@ -18,7 +20,10 @@
 #include "VexelView/cad/waxups/ScrewsPanel.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/JawButtons.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/files/WriteFile.h"
@@ -40,20 +45,51 @@ public:
                     Change(tr("Margin Line"), {SetMargin(tooth, {radius, height})});
                 });
             };
-        Follow();
         AddControls(m_params);
+        auto* const hint = new TActiveToolWidget(this);
+        hint->SetEnabledFor({xBarLocatorMarginLinesWidget::Kind});
+        m_items->addWidget(hint);
+        Follow();
         m_items->addStretch();
         ShowTeeth();
     }
+    ~MarginsPanel() override { EndStepTool<xBarLocatorMarginLinesWidget>(); }
 
 private:
     bool IsDone(const CrownDesign& design, int tooth) const override { return FindMargin(design, tooth).has_value(); }
     void OnToothChosen() override { Follow(); }
     void Follow() {
-        const auto margin = FindMargin(Design(), Tooth());
+        const CrownDesign design = Design();
+        const auto margin = FindMargin(design, Tooth());
         if (!margin) return;
         m_params.SetDiameterEmit(2 * margin->radius, false);
         m_params.SetVerticalOffsetEmit(margin->height, false);
+        LetClick(design);
+    }
+    /// A click on an abutment, or on the gum, leads the circle through that place.
+    void LetClick(const CrownDesign& design) {
+        xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
+        auto* tool = FindStepTool<xBarLocatorMarginLinesWidget>();
+        if (!tool) tool = StartStepTool<xBarLocatorMarginLinesWidget>(scan);
+        if (!tool) return;
+        std::vector<vtkActor*> bodies{scan->GetActor()};
+        for (const Role& role : {Abutment, Roles::Implant})
+            if (const xMeshLabel* const body = Find(role)) bodies.push_back(body->GetActor());
+        std::vector<std::vector<ml::vec3f>> done;
+        for (const auto& [tooth, line] : design.margins) done.push_back(line.points);
+        const abutments::Seat seat = SeatOf(design, Tooth());
+        const abutments::Frame frame(seat.platform, seat.axis);
+        tool->SetLocator(frame, std::move(bodies), done);
+        tool->Defined = [=, this, tooth = Tooth()](const ml::vec3f& on) {
+            dispatch([=, this, place = frame.In(on)] {
+                const MarginCircle circle{static_cast<float>(std::hypot(place.x, place.y)),
+                                          static_cast<float>(place.z)};
+                if (!Change(tr("Margin Line"), {SetMargin(tooth, circle)})) return;
+                const std::vector<int> row = Design().Crowned();
+                const auto next = std::ranges::upper_bound(row, tooth);
+                next == row.end() ? Follow() : Choose(*next);
+            });
+        };
     }
 
     xILProvisionalMarginParams m_params;
@@ -188,6 +224,16 @@ public:
     VolumePanel(CrownReconstruction& workflow, QWidget* parent)
         : QWidget(parent), m_workflow(workflow), m_column(new QVBoxLayout(this)) {
         m_column->setContentsMargins(0, 0, 0, 0);
+        std::vector<int> jaws;
+        for (const CrownDesign& one : workflow.Take()) jaws.push_back(one.jaw);
+        m_jaw = jaws.front();
+        const auto choose = [this](int jaw) {
+            dispatch([this, jaw] {
+                m_jaw = jaw;
+                Follow();
+            });
+        };
+        m_column->addWidget(m_jaws = new JawButtons(jaws, choose, this));
         const auto design = workflow.xReconstruction::Take().front();
         m_params.SetTubeThicknessEmit(static_cast<const ProvisionalDesign&>(*design).tubeThickness, false);
         m_params.GenerateWaxupVolume.InvokeCallback = [this] {
@@ -203,27 +249,33 @@ public:
 
 private:
     void Make(const QString& what, std::optional<float> thickness) {
-        delete std::exchange(m_edit, nullptr);
-        xDocument::GetInputMode()->ResetTools(false);
+        EndEdit();
         Succeeded(m_workflow.Change(what, {MakeVolume(thickness)}), what);
-        m_workflow.WizardShow();
         Follow();
     }
+    void EndEdit() {
+        delete std::exchange(m_edit, nullptr);
+        xDocument::GetInputMode()->ResetTools(false);
+    }
     void Follow() {
-        xMeshLabel *const volume = m_workflow.Find({Volume, 0}), *const wax =
-                                                                     m_workflow.Find({WaxupWorkflow::Waxup, 0});
+        EndEdit();
+        m_jaws->Check(m_jaw);
+        ShowOneJaw(m_workflow, m_jaw);
+        LookAtJaw(m_jaw);
+        xMeshLabel *const volume = m_workflow.Find({Volume, 0}, m_jaw), *const wax = m_workflow.Find(
+                                                                            {WaxupWorkflow::Waxup, 0}, m_jaw);
         m_params.SetTubeThicknessVisible(!volume);
         m_params.SetGenerateWaxupVolumeVisible(!volume);
         m_params.SetDeleteWaxupVolumeVisible(volume);
-        for (const CrownDesign& design : m_workflow.Take())
-            if (xMeshLabel* const scan = m_workflow.Find({WaxupWorkflow::Waxup, 0}, design.jaw))
-                scan->SetVisibility(!volume, true);
+        if (wax) wax->SetVisibility(!volume, true);
         if (xMeshLabel* const shaped = volume ? volume : wax)
             m_column->addWidget(m_edit = MakeEditPanel(*shaped, this), 1);
     }
 
     CrownReconstruction& m_workflow;
     QVBoxLayout* m_column;
+    JawButtons* m_jaws;
+    int m_jaw;  ///< whose wax is worked on
     xILProvisionalWaxupVolumeParams m_params;
     QWidget *m_controls, *m_edit = nullptr;
 };
