@@ -2,6 +2,8 @@
 
 #include <QStringList>
 
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/dentures/DentureInside.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/matching/SurfaceMatch.h"
 #include "VexelCAD/library/scanbodies/MatchImplants.h"
@@ -85,7 +87,13 @@ Status CopyScans::LayMarkers(CopyDesign& design, Job& job) {
     xPolyData *const markers = design.Mesh(Model), *const waxup = design.Mesh(WaxupWorkflow::Waxup);
     if (!markers || !waxup)
         return tl::unexpected(Missing(QObject::tr("A scan was deleted. Undo that, or begin again.")));
-    const auto move = FindMove(*markers, *waxup, job);
+    auto move = FindMove(*markers, *waxup, job);
+    if (!move && !job.IsCancelled()) {
+        const xPolyDataPtr inside = MakePolyData();
+        inside->DeepCopy(waxup);
+        inside->ReversePolys();
+        move = FindMove(*markers, *inside, job);
+    }
     if (job.IsCancelled()) return Cancelled();
     if (move) return Move(design, Model, *move), Status();
     return design.Confirm(QObject::tr("The scan with the scan bodies couldn't be matched with the waxup. Match them by "
@@ -204,5 +212,29 @@ Status CopyScans::LayJaw(CopyDesign& design, Job&) {
 Status CopyScans::TakeAntagonist(CopyDesign& design, Job&) {
     const MeshPtr other = design.opposite ? design.opposite->Shared(Model) : nullptr;
     if (other) design.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
+    return {};
+}
+
+Act<CopyDesign> CopyScans::SetInside(int jaw, const std::vector<float>& sides) {
+    return [=](CopyDesign& design, Job&) -> Status {
+        xPolyData* const denture = design.Mesh(WaxupWorkflow::Waxup);
+        if (design.jaw != jaw || !denture) return {};
+        const ml::vec3d up(0, 0, jaw == xDocument::Maxilla ? -1 : 1);
+        return dentures::TakeJawFromDenture(denture, sides, up).map([&](xPolyDataPtr&& inside) {
+            design.Set(Inside, 0, std::move(inside));
+        });
+    };
+}
+
+Status CopyScans::NeedInside(CopyDesign& design, Job&) {
+    if (design.Mesh(Inside)) return {};
+    return Fail(Failure::Kind::BadInput, QObject::tr("Margin line has to be defined first.").toStdString());
+}
+
+Status CopyScans::TakeInside(CopyDesign& design, Job&) {
+    const MeshPtr inside = design.Shared(Inside);
+    if (!inside) return tl::unexpected(NoJaw());
+    design.meshes[{Model, 0}] = inside;
+    Remember(design);
     return {};
 }

@@ -3,6 +3,7 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/copies/CompareWorkflow.h"
 #include "VexelCAD/reconstructions/copies/CopyScans.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -29,30 +30,39 @@ std::unique_ptr<xReconstruction> OpenBar(const WorkflowTable::Designs& hosts) {
     return BarWorkflow::Open(std::move(start));
 }
 
+/// Where the steps lie that all have in common.
+struct BarSteps {
+    int waxup, margin, abutments, bar;
+};
+
 /// From the jaw without scan bodies on: telescopic pillars, and a bar over them, as for all implants with scan bodies.
-void AddBar(Workflow<CopyDesign>& table) {
+void AddBar(Workflow<CopyDesign>& table, const BarSteps& at) {
     using namespace BarOnScanAbutments;
     const WorkflowTable& bars = BarOnScanAbutments::Table();
     const auto makeProfiles = bars.steps.at(BarOnScanAbutments::RegisterScanAbutment).ways.front().acts.back();
-    WorkflowTable own = bars.Renumbered({{EditEmergenceProfile, BottomMargin},
-                                         {BarOnScanAbutments::Abutments, CopyWorkflow::Abutments},
-                                         {BarStep, BarConstruction}});
-    auto& margin = own.steps.at(BottomMargin);
+    WorkflowTable own = bars.Renumbered(
+        {{EditEmergenceProfile, at.margin}, {BarOnScanAbutments::Abutments, at.abutments}, {BarStep, at.bar}});
+    auto& margin = own.steps.at(at.margin);
     margin.title = QT_TR_NOOP("Bottom Margin");
     std::erase_if(margin.ways, [](const auto& way) { return way.choice != 1; });  // telescopic ones
     margin.ways.front().choice = 0;
     margin.ways.front().label = QT_TR_NOOP("Next Step");
-    own.steps.at(BarConstruction).guest = OpenBar;
+    own.steps.at(at.bar).guest = OpenBar;
     table.steps.merge(own.steps);
-    table.step(ModelEdit, QT_TR_NOOP("Model Edit"), "ObjectEdit")
-        .shows({{Model, 1}})
-        .next(0, WaxupModelation, QT_TR_NOOP("Next Step"), {CopyScans::TakeAntagonist})
-        .step(WaxupModelation, QT_TR_NOOP("Waxup Modelation"), "WaxupEdit")
+    table.step(at.waxup, QT_TR_NOOP("Waxup Modelation"), "WaxupEdit")
         .makes({Antagonist})
         .shows({{Model, 1}, {Waxup, 1}, {Antagonist, 0}})
-        .next(0, BottomMargin, QT_TR_NOOP("Next Step"), {NeedWaxup});
-    table.steps.at(WaxupModelation).ways.front().acts.push_back(makeProfiles);
-    table.waxup = table.markers = true;
+        .next(0, at.margin, QT_TR_NOOP("Next Step"), {NeedWaxup});
+    table.steps.at(at.waxup).ways.front().acts.push_back(makeProfiles);
+    table.waxup = true;
+}
+
+void AddBridge(Workflow<CopyDesign>& table) {
+    AddBar(table, {WaxupModelation, BottomMargin, CopyWorkflow::Abutments, BarConstruction});
+    table.step(ModelEdit, QT_TR_NOOP("Model Edit"), "ObjectEdit")
+        .shows({{Model, 1}})
+        .next(0, WaxupModelation, QT_TR_NOOP("Next Step"), {CopyScans::TakeAntagonist});
+    table.markers = true;
 }
 
 // clang-format off
@@ -87,7 +97,7 @@ Workflow<CopyDesign> MakeFromBridge() {
         .step(RegisterScanAbutment, QT_TR_NOOP("Register Scan Abutment"), "ScanBodies").makes({ScanBody, Implant})
             .shows(OnMarkers)
             .next(0, ModelEdit, QT_TR_NOOP("Next Step"), {need, same, LayJaw, remove});
-    AddBar(table);
+    AddBridge(table);
     return table;
 }
 
@@ -100,7 +110,31 @@ Workflow<CopyDesign> MakeDirect() {
     table.step(ReplaceScanAbutment, QT_TR_NOOP("Register Scan Abutment"), "ScanBodies")
             .makes({ScanBody, Implant}).shows(OnMarkers)
             .next(0, ModelEdit, QT_TR_NOOP("Next Step"), {need, same, take, remove});
-    AddBar(table);
+    AddBridge(table);
+    return table;
+}
+
+Workflow<CopyDesign> MakeFromDenture() {
+    using namespace CopyScans;
+    const Act<CopyDesign> need = ScanBodies::NeedImplants, same = ScanBodies::NeedSameScan;
+    Workflow<CopyDesign> table(54, "QuenraFromDentureReconstruction", QT_TR_NOOP("Clarvet From Denture"),
+                               "QFDOpposingReconstructionsMap");
+    table.step(MatchingMarker, QT_TR_NOOP("Matching Marker"), "MatchingWaxup").shows({{Model, 1}, {Waxup, 1}})
+            .next(0, DentureOrientering, QT_TR_NOOP("Next Step"), {LayMarkers})
+        .step(DentureOrientering, QT_TR_NOOP("Scan Orientering"), "CopyOrientation")
+            .shows({{Model, 1}, {Waxup, 1}, {Antagonist, 1}})
+            .next(0, ScanEdit, QT_TR_NOOP("Next Step"))
+        .step(ScanEdit, QT_TR_NOOP("Scan Edit"), "FreeformModels").shows({{Model, 1}, {Waxup, 1}})
+            .next(0, DentureMarginLine, QT_TR_NOOP("Next Step"), {NeedWaxup})
+        .step(DentureMarginLine, QT_TR_NOOP("Denture Margin Line"), "DentureMarginLine").makes({Inside})
+            .shows({{Waxup, 1}})
+            .next(0, DentureModelEdit, QT_TR_NOOP("Next Step"), {NeedInside})
+        .step(DentureModelEdit, QT_TR_NOOP("Model Edit"), "FreeformModels").shows({{Inside, 1}})
+            .next(0, RegisterOnDenture, QT_TR_NOOP("Next Step"), {NeedInside})
+        .step(RegisterOnDenture, QT_TR_NOOP("Register Scan Abutment"), "ScanBodies").makes({ScanBody, Implant})
+            .shows(OnMarkers)
+            .next(0, DentureModelation, QT_TR_NOOP("Next Step"), {need, same, TakeInside});
+    AddBar(table, {DentureModelation, DentureBottomMargin, DentureAbutments, DentureBar});
     return table;
 }
 // clang-format on
@@ -147,7 +181,16 @@ const WorkflowTable& CopyWorkflow::Direct() {
     return table;
 }
 
+const WorkflowTable& CopyWorkflow::FromDenture() {
+    static const Workflow<CopyDesign> table = MakeFromDenture();
+    return table;
+}
+
 void CopyWorkflow::Register() {
+    Offer(FromDenture(), "FromDenture", false,
+          QT_TR_NOOP("<b>Requirements:<ol><li>Jaw: soft tissue with scan bodies<li>Waxup: all-around scan of the "
+                     "denture<li>Scan of the other jaw, for the bite</ol>"));
+    CompareWorkflow::Register();
     Offer(
         FromBridge(), "FromBridge", true,
         QT_TR_NOOP("<b>Requirements:<ol><li>Jaw: soft tissue with scan bodies<li>Waxup: the bridge placed in the oral "

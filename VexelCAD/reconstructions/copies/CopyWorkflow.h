@@ -22,7 +22,23 @@ enum BridgeStep : int {
     RegisterScanAbutment = 18,
 };
 
+/// Of the way over a denture.
+enum DentureStep : int {
+    MatchingMarker = 1,
+    DentureOrientering = 2,
+    ScanEdit = 3,
+    DentureMarginLine = 4,
+    DentureModelEdit = 5,
+    RegisterOnDenture = 6,
+    DentureAbutments = 7,
+    DentureBar = 8,
+    DentureBottomMargin = 14,
+    DentureModelation = 15,
+};
+
 const WorkflowTable& FromBridge();
+/// The side of a denture that lies on the gum becomes the jaw.
+const WorkflowTable& FromDenture();
 /// All scans lie together already, and the jaw's own one shows the scan bodies.
 const WorkflowTable& Direct();
 void Register();

@@ -1,19 +1,32 @@
 #include "VexelView/cad/copies/CopyPanels.h"
 
+#include <vtkMatrix4x4.h>
+
+#include <QComboBox>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/copies/CompareWorkflow.h"
 #include "VexelCAD/reconstructions/copies/CopyScans.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
+#include "VexelCAD/tools/registration/RegistrationError.h"
 #include "VexelCAD/tools/registration/TMatchingWidgetParams.h"
+#include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
@@ -21,17 +34,12 @@ namespace {
 /// The jaws' scans are brought onto others. Those that match surely need no hand.
 class MatchingPanel : public QWidget {
 public:
-    MatchingPanel(const xReconstruction& workflow, const Role& still, const QString& help, QWidget* parent)
-        : QWidget(parent) {
+    using Pairs = std::vector<std::array<const xMeshLabel*, 2>>;
+
+    MatchingPanel(const Pairs& pairs, const QString& help, QWidget* parent) : QWidget(parent) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         page::Text(column, "lblMatchingHelp", help)->setWordWrap(true);
-        std::vector<std::array<const xMeshLabel*, 2>> pairs;
-        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
-            const xMeshLabel *const from = workflow.Find({Roles::Model, 0}, jaw), *const to =
-                                                                                      workflow.Find({still, 0}, jaw);
-            if (from && to) pairs.push_back({from, to});
-        }
         if (!pairs.empty()) {
             auto* const params = new TMatchingWidgetParams;
             params->FillPairs(pairs);
@@ -41,6 +49,31 @@ public:
         }
         column->addStretch();
         if (TurnsTo(0)) LookFromFront();
+    }
+
+    static Pairs FindModels(const xReconstruction& workflow, const Role& still) {
+        Pairs pairs;
+        for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
+            const xMeshLabel *const from = workflow.Find({Roles::Model, 0}, jaw), *const to =
+                                                                                      workflow.Find({still, 0}, jaw);
+            if (from && to) pairs.push_back({from, to});
+        }
+        return pairs;
+    }
+    static Pairs FindGenerics(const xReconstruction& workflow) {
+        Pairs pairs;
+        const xMeshLabel* const reference = workflow.Find({Roles::Model, 0});
+        for (const xMeshLabel* const compared : TakeGenerics(workflow))
+            if (reference) pairs.push_back({compared, reference});
+        return pairs;
+    }
+    static std::vector<xMeshLabel*> TakeGenerics(const xReconstruction& workflow) {
+        std::vector<xMeshLabel*> all;
+        for (const auto& design : workflow.Take())
+            for (const auto& [part, mesh] : design->meshes)
+                if (xMeshLabel* const object = part.first == CompareWorkflow::Generic ? workflow.Find(part) : nullptr)
+                    all.push_back(object);
+        return all;
     }
 };
 
@@ -72,17 +105,115 @@ public:
     }
 };
 
+/// Works on one of the step's models at a time, which is seen alone.
+class FreeformModelsPanel : public QWidget {
+public:
+    FreeformModelsPanel(const xReconstruction& workflow, QWidget* parent)
+        : QWidget(parent), m_column(new QVBoxLayout(this)), m_list(Named(new QComboBox, "cmbObject")) {
+        m_column->setContentsMargins(0, 0, 0, 0);
+        m_column->addWidget(m_list);
+        for (const xVisualObject* const object : workflow.GetStepObjects()) {
+            m_all.push_back(object->GetId());
+            m_list->addItem(object->GetDisplayText(), object->GetId());
+        }
+        connect(
+            m_list, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { Open(); }, Qt::QueuedConnection);
+        Open();
+    }
+
+private:
+    void Open() {
+        if (const auto& input = xDocument::GetInputMode()) input->ResetTool(TToolLayer::Default);
+        delete std::exchange(m_tools, nullptr);
+        const int chosen = m_list->currentData().toInt();
+        for (const int id : m_all)
+            if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(id)) {
+                object->SetVisibility(id == chosen, false);
+                if (id == chosen) m_column->addWidget(m_tools = MakeEditPanel(*object, this), 1);
+            }
+        xDocument::GetDocumentState()->SceneRepaint();
+    }
+
+    QVBoxLayout* m_column;
+    QComboBox* m_list;
+    std::vector<int> m_all;
+    QWidget* m_tools = nullptr;
+};
+
+/// The user draws around the side of each denture that lies on the gum.
+class MarginLinePanel : public QWidget, public AsksBeforeNext {
+public:
+    MarginLinePanel(xReconstruction& workflow, QWidget* parent) : QWidget(parent), m_workflow(workflow) {
+        auto* const column = new QVBoxLayout(this);
+        column->setContentsMargins(0, 0, 0, 0);
+        std::vector<int> jaws;
+        for (const auto& design : workflow.Take()) jaws.push_back(design->jaw);
+        column->addWidget(m_jaws = new JawButtons(
+                              jaws,
+                              [this](int jaw) {
+                                  if (MayGoOn()) Open(jaw);
+                              },
+                              this));
+        page::Text(
+            column, "lblMarginLineHelp",
+            tr("Draw a closed line on the denture, around the side that lies on the gum. Turn the view until you "
+               "see it."))
+            ->setWordWrap(true);
+        connect(page::Button(column, "btnClear", tr("Clear")), &QToolButton::clicked, this, [] {
+            if (auto* const tool = FindStepTool<xDrawSurgicalGuideWidget>()) tool->GetArea().ClearSelection();
+        });
+        column->addStretch();
+        Open(jaws.front());
+    }
+    ~MarginLinePanel() override { EndStepTool<xDrawSurgicalGuideWidget>(); }
+
+    /// What was drawn before stays when there is nothing new.
+    bool MayGoOn() override {
+        auto* const tool = FindStepTool<xDrawSurgicalGuideWidget>();
+        if (!tool || !tool->GetArea().IsSelectionValid()) return true;
+        const std::vector<float> sides = tool->GetArea().GetScalars();
+        const QString what = tr("Denture Margin Line");
+        return Succeeded(m_workflow.Change(what, {Workflow<CopyDesign>::Any(CopyScans::SetInside(m_jaw, sides))}),
+                         what);
+    }
+
+private:
+    void Open(int jaw) {
+        m_jaw = jaw;
+        m_jaws->Check(jaw);
+        ShowOneJaw(m_workflow, jaw);
+        StartStepTool<xDrawSurgicalGuideWidget>(m_workflow.Find({WaxupWorkflow::Waxup, 0}, jaw));
+    }
+
+    xReconstruction& m_workflow;
+    JawButtons* m_jaws;
+    int m_jaw = -1;
+};
+
+/// One window after the other, for each thing that is compared.
+void ShowDifferences(xReconstruction& workflow, TMainForm& form) {
+    const xMeshLabel* const reference = workflow.Find({Roles::Model, 0});
+    const QString disclaimer = QObject::tr(
+        "This function should be intended as simple comparison of values that have to be evaluated by the clinical "
+        "before to proceed with any kind of operation. The result values can't be used as conformity approval to "
+        "proceed.");
+    if (!reference || xError::ShowError(disclaimer, QObject::tr("Compare Disclaimer"), true, &form) != 0) return;
+    const vtkNew<vtkMatrix4x4> inPlace;
+    for (const xMeshLabel* const compared : MatchingPanel::TakeGenerics(workflow))
+        ShowRegistrationErrorDialog(*compared, *reference, inPlace);
+}
+
 }  // namespace
 
 void RegisterCopyPanels() {
     WorkflowPanels::Register("MatchingWaxup", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new MatchingPanel(workflow, WaxupWorkflow::Waxup,
+        return new MatchingPanel(MatchingPanel::FindModels(workflow, WaxupWorkflow::Waxup),
                                  QObject::tr("The scan with the scan bodies has to lie on the waxup. Next Step matches "
                                              "them. Where that fails, match them here."),
                                  parent);
     });
     WorkflowPanels::Register("MatchingModel", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new MatchingPanel(workflow, CopyScans::HeldMarkers,
+        return new MatchingPanel(MatchingPanel::FindModels(workflow, CopyScans::HeldMarkers),
                                  QObject::tr("The scan bodies of the jaw have to lie where the old prosthesis holds "
                                              "them. If they don't, match them here, or register new ones: the jaw then "
                                              "goes to its place by them."),
@@ -91,4 +222,17 @@ void RegisterCopyPanels() {
     WorkflowPanels::Register("CopyOrientation", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new OrientationPanel(workflow, parent);
     });
+    WorkflowPanels::Register("MatchingGenerics",
+                             [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+                                 return new MatchingPanel(MatchingPanel::FindGenerics(workflow),
+                                                          QObject::tr("Match each object with the reference."), parent);
+                             });
+    WorkflowPanels::Register("FreeformModels", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new FreeformModelsPanel(workflow, parent);
+    });
+    WorkflowPanels::Register("DentureMarginLine",
+                             [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+                                 return new MarginLinePanel(workflow, parent);
+                             });
+    WorkflowPanels::RegisterEnd(CompareWorkflow::Table().element, ShowDifferences);
 }

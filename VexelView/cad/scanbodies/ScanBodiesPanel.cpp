@@ -57,6 +57,9 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)) {
     m_items->setContentsMargins(0, 0, 0, 0);
     AddCharts();
+    for (const auto& design : workflow.Take())  // about where they are, as another scan told
+        for (const auto& [tooth, sought] : design->implants)
+            if (sought.point && !sought.IsRegistered()) m_points[tooth] = *sought.point;
     page::Text(m_items, "lblScanBodyHelp", tr("Click the scan body of the active tooth in the scan"))
         ->setWordWrap(true);
     m_uncertain = page::Text(m_items, "lblUncertain", {});

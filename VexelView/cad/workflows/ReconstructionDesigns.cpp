@@ -44,7 +44,7 @@ const KnownDesign designs[]{
      QT_TRANSLATE_NOOP("QObject", "<b>TEETH LIBRARY AND SEGMENTATION BASED</b> reconstruction type that includes:"),
      false},
     {"RD_QUENRA_IMPLANT_CHECK", QT_TRANSLATE_NOOP("QObject", "Clarvet"), "Quenra",
-     QT_TRANSLATE_NOOP("QObject", "<b>Clarvet</b> workflow that includes:")},
+     QT_TRANSLATE_NOOP("QObject", "<b>Clarvet</b> workflow that includes:"), false},
     {"RD_BONE_GRAFT", QT_TRANSLATE_NOOP("QObject", "Bone Graft"), "BoneGraft", "", false, false, false, true},
     {"RD_BONE_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Bone From CT"), "BoneFromCT", "", false, false, false, true},
 };
@@ -101,10 +101,14 @@ const Way ways[]{
     {"OrthoticBiteReconstruction", Splints, "WF_ORTHOTIC_BITE", "BiteSplint", 7},
     {"TMJDiagnosisReconstruction", Diagnosis, "WF_NONE", "TMJDiagnosis", 7},
     {"TryInRxGuideReconstruction", PreOp, "WF_TRY_IN_RX_GUIDE", "TryInRxGuide", 7, true},
+    {"QuenraFromDentureReconstruction", Clarvet, "WF_QUENRA_I_C_FROM_DENTURE", "FromDenture", 26, false,
+     QT_TRANSLATE_NOOP("QObject", "From Denture"), true},
     {"QuenraFromBridgeReconstruction", Clarvet, "WF_QUENRA_I_C_FROM_BRIDGE", "FromBridge", 26, false,
      QT_TRANSLATE_NOOP("QObject", "From Bridge"), true},
     {"QuenraDirectReconstruction", Clarvet, "WF_QUENRA_I_C_DIRECT", "Direct", 26, false,
      QT_TRANSLATE_NOOP("QObject", "Direct"), true},
+    {"QuenraCompareReconstruction", Clarvet, "WF_QUENRA_I_C_COMPARE", "Compare", 0, false,
+     QT_TRANSLATE_NOOP("QObject", "Compare")},
     {"BoneGraftReconstruction", BoneGraft, "WF_NONE", "BoneGraft", 0},
     {"BoneSegmentationReconstruction", BoneFromCT, "WF_NONE", "BoneFromCT", 0},
 };

@@ -16,6 +16,8 @@
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarParts.h"
+#include "VexelCAD/reconstructions/copies/CompareWorkflow.h"
+#include "VexelCAD/reconstructions/copies/CopyScans.h"
 #include "VexelCAD/reconstructions/copies/CopyWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
@@ -292,6 +294,16 @@ Status LineLocators(xReconstruction& workflow) {
     return workflow.Change("Margin Line", {Workflow<BarDesign>::Any(line)});
 }
 
+/// Away from the flat base.
+Status DrawInside(xReconstruction& workflow) {
+    const auto design = workflow.Take().front();
+    xPolyData* const denture = design->Mesh(WaxupWorkflow::Waxup);
+    std::vector<float> sides;
+    for (const vec3f& p : denture->Points()) sides.push_back(static_cast<float>(denture->GetBounds()[4]) + 3 - p.z);
+    return workflow.Change("Denture Margin Line",
+                           {Workflow<CopyDesign>::Any(CopyScans::SetInside(design->jaw, sides))});
+}
+
 /// They are cut many times here.
 Status KeepEdges(xReconstruction& workflow) {
     const Act<BarDesign> sharp = [](BarDesign& bar, Job&) -> Status { return bar.slotRoundness = 0, Status(); };
@@ -432,6 +444,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
                               vec3f(45 * std::cos(i * 0.1047f), 45 * std::sin(i * 0.1047f), 0));
          return ChangeStacked(workflow, StackedGuideWorkflow::SetOutline(around, 1.5f));
      }},
+    {"DentureMarginLine", DrawInside},
     {"BarLocators", PutLocator},
     {"BarLocatorMarginLines", LineLocators},
     {"BarSlots", KeepEdges},
@@ -637,6 +650,15 @@ WorkflowCase OldBridge() {
             WaxupOf(Toothless(), {34, 35, 36})};
 }
 
+/// Its side on the gum is what the gum itself shows, from the other side.
+WorkflowCase OldDenture() {
+    WorkflowCase old = OldBridge();
+    const MeshPtr denture = MakeArch(Toothless(), {.triangles = 60'000, .closed = true});
+    denture->ReversePolys();
+    old.prosthesis = denture;
+    return old;
+}
+
 /// What the others begin with, by their elements.
 const std::map<QString, std::function<Cases()>> Own{
     {CrownWorkflow::Table.element,
@@ -663,8 +685,14 @@ const std::map<QString, std::function<Cases()>> Own{
     {ScanAbutmentWorkflow::LocatorWaxupTable().element, WaxedOnImplant},
     {EggShellPreOp::Table().element, Whole},
     {ThimblePreOp::Table().element, Whole},
-    {EggShell::FromLibrary().element, [] { return Cases{PlanImplants({{35, {}}})}; }},
-    {EggShell::FromWaxup().element, [] { return Cases{PlanImplants({{35, {}}})}; }},
+    {EggShell::FromLibrary().element,
+     [] {
+         return Cases{PlanImplants({{35, {}}})};
+     }},
+    {EggShell::FromWaxup().element,
+     [] {
+         return Cases{PlanImplants({{35, {}}})};
+     }},
     {ProvisionalWorkflow::Table().element,
      [] {
          return Cases{PlanImplants({{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}})};
@@ -703,6 +731,8 @@ const std::map<QString, std::function<Cases()>> Own{
          return Cases{old};
      }},
     {CopyWorkflow::Direct().element, [] { return Cases{OldBridge()}; }},
+    {CopyWorkflow::FromDenture().element, [] { return Cases{OldDenture()}; }},
+    {CompareWorkflow::Table().element, [] { return Cases{OldBridge()}; }},
     {ModelBuilderWorkflow::Table.element,
      [] {
          return Cases{BothJaws({{35, {}}, {46, {}}}, Implanted(), 40'000)};
