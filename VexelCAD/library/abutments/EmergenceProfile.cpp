@@ -21,10 +21,37 @@ namespace {
 constexpr auto NoScan = "There is no scan of the jaw any more.";
 constexpr int ControlPoints = 10;
 constexpr int Steps = 12;                   ///< of the surface between two controls
-constexpr double Least = 0.7, Wider = 0.3;  ///< of a margin above the platform, and than it
+constexpr double Least = 0.3, Wider = 0.3;  ///< of a margin above the platform, and than it
 
 vec3d At(double angle, double radius) {
     return {radius * std::cos(angle), radius * std::sin(angle), 0};
+}
+
+/// Values at even angles around the implant without all that changes too fast for a round curve.
+std::vector<double> Rounded(const std::vector<double>& values) {
+    constexpr int Waves = 3;
+    const double step = 2 * std::numbers::pi / static_cast<double>(values.size());
+    std::vector<double> round(values.size());
+    for (int wave = 0; wave <= Waves; ++wave) {
+        double x = 0, y = 0;
+        for (std::size_t i = 0; i < values.size(); ++i)
+            x += values[i] * std::cos(wave * step * i), y += values[i] * std::sin(wave * step * i);
+        const double share = (wave == 0 ? 1. : 2.) / static_cast<double>(values.size());
+        for (std::size_t i = 0; i < values.size(); ++i)
+            round[i] += share * (x * std::cos(wave * step * i) + y * std::sin(wave * step * i));
+    }
+    return round;
+}
+
+/// As near to the values as a round curve comes that is nowhere above them, nor below `least`.
+std::vector<double> RoundedWithin(const std::vector<double>& most, double least) {
+    constexpr int Rounds = 60;
+    std::vector<double> wanted = most, round;
+    for (int k = 0; k < Rounds; ++k) {
+        round = Rounded(wanted);
+        for (std::size_t i = 0; i < most.size(); ++i) wanted[i] += std::clamp(round[i], least, most[i]) - round[i];
+    }
+    return round;
 }
 
 /// The point before an end of a curve that decides how the curve starts there.
@@ -76,25 +103,26 @@ Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float d
     if (known.size() < Around / 2) return Fail(Failure::Kind::NoResult, "The scan has no gum around the implant.");
     const double gum = ml::median(known);
 
-    std::vector<double> radii(Around, radius), heights(Around, gum);
+    // Where the ridge falls off, a wide margin would stand out of the gum.
+    const double least = seat.radius + Wider, lowest = std::min(Least + depth, gum);
+    std::vector<double> radii(Around, radius), heights(Around);
     for (int i = 0; i < Around; ++i) {
-        const double least = seat.radius + Wider;
         std::optional<double> h = height(i, radii[i]);
-        while (h && *h > gum + Neighbour && radii[i] - Narrowing > least) h = height(i, radii[i] -= Narrowing);
-        if (h) heights[i] = std::clamp(*h, gum - 2, gum + Neighbour);
+        const auto isGum = [&] { return !h || (*h <= gum + Neighbour && *h >= lowest); };
+        while (!isGum() && radii[i] > least) {
+            radii[i] = std::max(least, radii[i] - Narrowing);
+            h = height(i, radii[i]);
+        }
     }
+    radii = RoundedWithin(radii, least);
+    for (int i = 0; i < Around; ++i)
+        heights[i] = std::clamp(height(i, radii[i]).value_or(gum), lowest, gum + Neighbour) - depth;
+    heights = Rounded(heights);
     Ring margin;
     for (int point = 0; point < ControlPoints; ++point) {
-        double r = radius, h = 0;
-        std::vector<double> near;
-        for (int k = -4; k <= 4; ++k) {
-            const int i = (6 * point + k + Around) % Around;
-            r = std::min(r, radii[i]);
-            near.push_back(heights[i]);
-        }
-        h = std::max(Least, ml::median(near) - depth);
-        vec3d place = At(angle(6 * point), r);
-        place.z = h;
+        const int i = Around / ControlPoints * point;
+        vec3d place = At(angle(i), std::max(least, radii[i]));
+        place.z = std::max(Least, heights[i]);
         margin.push_back(frame.Out(place));
     }
     return margin;

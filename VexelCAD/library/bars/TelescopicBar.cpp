@@ -192,14 +192,30 @@ struct Side {
     vec3d Edge() const { return from + way * width; }
 };
 
-/// The edge goes around them in a curve.
-void KeepOffTeeth(xPolyData* scan, const ml::frame& frame, std::vector<Side>& sides) {
+/// Up to where the ridge falls off.
+double FindRidge(xPolyData* gum, const abutments::Frame& frame, const Side& side) {
+    constexpr double Step = 0.25, Fall = 1;
+    std::vector<std::pair<double, double>> heights;
+    for (double width = 0; width <= side.width; width += Step)
+        if (const auto height = abutments::GumHeight(gum, frame, side.from + side.way * width, 8))
+            heights.emplace_back(*height, width);
+    if (heights.empty()) return side.width;
+    const double crest = std::ranges::max(heights).first;
+    double found = 0;
+    for (const auto& [height, width] : heights)
+        if (height > crest - Fall) found = width;
+    return found + Step < side.width ? found : side.width;
+}
+
+/// The edge goes around them, and stays on the ridge, in a curve.
+void KeepOffTeeth(xPolyData* scan, const abutments::Frame& frame, std::vector<Side>& sides) {
     constexpr double Over = 3, Bend = 2;  // mm above the gum, where a tooth is wide, and along the edge
     constexpr float Room = 0.5f;
     std::vector<double> lacks;
     for (const Side& one : sides) {
         const vec3d from(frame.Out(one.from + vec3d(0, 0, Over))), way = frame.x * one.way.x + frame.y * one.way.y;
-        lacks.push_back(one.width - std::max(one.width / 2, FindFreeWay(scan, from, way, one.width, Room)));
+        const double free = std::min(FindFreeWay(scan, from, way, one.width, Room), FindRidge(scan, frame, one));
+        lacks.push_back(one.width - std::max(one.width / 2, free));
     }
     const auto near = [&](const std::vector<double>& values, std::size_t i, double within) {
         std::vector<double> found;

@@ -42,6 +42,12 @@ struct placed {
         }
         return sides != 3;
     }
+    /// Whether two triangles whose boxes overlap lie in one plane across an axis, as those of flat faces do.
+    bool is_level_with(const placed& other) const {
+        for (int k = 0; k < 3; ++k)
+            if (box.min[k] == box.max[k] && other.box.min[k] == other.box.max[k]) return true;
+        return false;
+    }
     int common(const placed& other) const {
         return static_cast<int>(std::count_if(
             ids.begin(), ids.end(), [&](int id) { return std::ranges::find(other.ids, id) != other.ids.end(); }));
@@ -73,6 +79,7 @@ void EachCrossing(const surface& own, const ml::bvh& tree, std::span<const unsig
         const auto pierce = [&](int i, int k) {
             const placed &a = faces[i], &b = faces[k];
             if (items[i] == items[k] || !a.box.overlaps(b.box) || a.common(b) > 1) return false;
+            if (a.is_level_with(b)) return false;
             if (a.has_aside(b, in.slack()) || b.has_aside(a, in.slack())) return false;
             contacts.clear();
             const auto [low, high] = std::minmax(items[i], items[k]);

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/mend.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -38,6 +39,22 @@ xPolyDataPtr LargePieces(xPolyData* mesh, double share) {
                                 ml::alg_r::mapping_from_mask(used), true);
     ml::csg::inherit_fit(mesh, pieces.get());
     return pieces;
+}
+
+/// Where surfaces meet at a small angle, rounding may push the thinnest triangles through their neighbours.
+bool HasTurnedSlivers(xPolyData* mesh, Job& job) {
+    constexpr float Thin = 0.005f;  // mm
+    const auto points = mesh->Points();
+    const auto triangles = mesh->Triangles();
+    std::vector<unsigned char> thin(triangles.size());
+    bool any = false;
+    for (std::size_t i = 0; i < triangles.size(); ++i) {
+        const ml::vec3f &a = points[triangles[i][0]], &b = points[triangles[i][1]], &c = points[triangles[i][2]];
+        const float longest = std::max({distance(a, b), distance(b, c), distance(c, a)});
+        thin[i] = length(cross(b - a, c - a)) < Thin * longest;
+        any |= thin[i] != 0;
+    }
+    return any && !xMeshLibrary::FindCrossingTriangles(points, triangles, *mesh->polygon_tree(), thin, job).empty();
 }
 
 xPolyDataPtr CopyOf(xPolyData* mesh) {
@@ -113,6 +130,12 @@ SolidChain& SolidChain::DropSmall(const std::string& step, double share) {
 
 Result<xPolyDataPtr> SolidChain::Take() {
     if (!m_state) return tl::unexpected(m_state.error());
+    if (m_body && m_body->HasPointsPolys() && HasTurnedSlivers(m_body.get(), m_job)) {
+        xPolyDataPtr smooth = MakePolyData();
+        smooth->DeepCopy(m_body.get());
+        if (xMeshLibrary::SmoothFolds(smooth.get(), m_job)) m_body = std::move(smooth);
+    }
+    if (m_job.IsCancelled()) return Cancelled();
     m_job.Report(1);
     return std::move(m_body);
 }

@@ -34,9 +34,10 @@ struct Connector {
     bool operator==(const Connector&) const = default;
 };
 
-/// Where the two come nearest over the whole section, with its lower edge clear of the margins between them.
+/// Where the two come nearest over the whole section, with its lower edge clear of the margins between them. The
+/// section has that many mm2, or the most that ends on both crowns.
 Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const ml::vec3f& up,
-                                std::span<const ml::vec3f> margins);
+                                std::span<const ml::vec3f> margins, float area = 5);
 /// The same after its points were dragged: the ends lie on the crowns again.
 Connector Settled(Connector connector, xPolyData* first, xPolyData* second);
 

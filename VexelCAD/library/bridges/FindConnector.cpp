@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/bridges/frame.h"
@@ -53,9 +54,24 @@ struct gaps {
     }
 };
 
+/// Where the section of a connector lies best between both crowns.
+std::optional<vec3d> FindPlace(const gaps& room, const Connector& connector) {
+    std::optional<vec3d> place;
+    double least = 0;
+    for (int i = 0; i < Side * Side; ++i) {
+        const gaps::joint joint = room.At(i % Side, i / Side, connector.width, connector.height);
+        const double badness = joint.gap + 8 * (1 - joint.share);
+        if (joint.share < 0.5 || (place && badness >= least)) continue;
+        least = badness;
+        place = {(i % Side - Half) * Step, (i / Side - Half) * Step, joint.middle};
+    }
+    return place;
+}
+
 }  // namespace
 
-Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f& up, std::span<const vec3f> margins) {
+Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f& up, std::span<const vec3f> margins,
+                                float area) {
     if (!first || !second || !first->HasPointsPolys() || !second->HasPointsPolys())
         return Fail(Failure::Kind::BadInput, "A crown is missing.");
     const vec3d from(first->GetPointsCenter()), to(second->GetPointsCenter()), upwards = ml::normalized(vec3d(up));
@@ -68,19 +84,25 @@ Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f
     for (const vec3f& p : margins)
         if (const vec3d at = f.In(p); std::abs(at.z) < 2.5) lowest = std::max(lowest, at.y + Clear);
     const gaps room(f, first, second, lowest);
-    gaps::joint best;
-    int place = -1;
-    const auto badness = [](const gaps::joint& joint) { return joint.gap + 8 * (1 - joint.share); };
-    for (int i = 0; i < Side * Side; ++i) {
-        const gaps::joint joint = room.At(i % Side, i / Side, connector.width, connector.height);
-        if (joint.share < 0.5 || (place >= 0 && badness(joint) >= badness(best))) continue;
-        best = joint;
-        place = i;
+    // Upright or lying it may find room where a round one has none.
+    std::optional<Connector> best;
+    float largest = 0;
+    for (const double slender : {1., 1.3, 1.7, 0.75}) {
+        constexpr double Rounding = 1.01;
+        const double radius = std::sqrt(Rounding * area / std::numbers::pi);
+        connector.width = static_cast<float>(radius / std::sqrt(slender));
+        connector.height = static_cast<float>(radius * std::sqrt(slender));
+        const auto place = FindPlace(room, connector);
+        if (!place) continue;
+        connector.points.fill(f.Out(*place));
+        const Connector settled = Settled(connector, first, second);
+        const auto made = MakeConnector(settled, first, second);
+        const float section = made ? made->section : 0;
+        if (!best || section > largest) best = settled, largest = section;
+        if (section >= area) break;
     }
-    if (place < 0) return Fail(Failure::Kind::NoResult, "The crowns don't face each other.");
-    const double x = (place % Side - Half) * Step, y = (place / Side - Half) * Step;
-    connector.points.fill(f.Out({x, y, best.middle}));
-    return Settled(connector, first, second);
+    if (!best) return Fail(Failure::Kind::NoResult, "The crowns don't face each other.");
+    return *best;
 }
 
 Connector Settled(Connector connector, xPolyData* first, xPolyData* second) {

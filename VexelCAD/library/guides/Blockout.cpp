@@ -12,6 +12,7 @@
 
 #include "VexelCAD/library/deform/SmoothMesh.h"
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
+#include "VexelCAD/library/guides/GiveEdgesRoom.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -129,17 +130,17 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
     const auto laid = xVolumeLibrary::MeshVolumeOffsetUndercutDir(walled ? walled.get() : scan, volume, place,
                                                                   &direction.x, how, shape.Spacing, distance, job);
     if (!laid) return tl::unexpected(laid.error());
-    vtkNew<vtkImageData> distances;
-    xVolumeLibrary::CopyVolume(volume, distances, false);
     if (shape.Angle > 0)
         CastWideningShadow(volume, shape.Retention, shape.Angle, job);
     else
         xVolumeLibrary::Undercut(volume, shape.Retention, false);
     if (job.IsCancelled()) return Cancelled();
+    // Smoothing fills what is hollow, but takes nothing off the teeth, nor off their way out.
+    vtkNew<vtkImageData> least;
+    xVolumeLibrary::CopyVolume(volume, least, false);
     if (const int passes = static_cast<int>(std::lround(shape.SmoothDiameter / shape.Spacing)); passes > 0) {
         xVolumeLibrary::SmoothVolume(volume, passes);
-        // It fills what is hollow, but takes nothing off the teeth.
-        xVolumeLibrary::VolumeMerge(volume, distances, false);
+        xVolumeLibrary::VolumeMerge(volume, least, false);
     }
     if (shape.Tool) {
         xMillingTool tool = *shape.Tool;
@@ -148,7 +149,10 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
         if (shape.ToolSmoothness > 0) xVolumeLibrary::CopyVolume(volume, before, false);
         if (const Status milled = tool.MakeRoom(volume, place, scan, shape.Offset, job, walled.get()); !milled)
             return tl::unexpected(milled.error());
-        if (shape.ToolSmoothness > 0) SmoothChanges(volume, before, shape.ToolSmoothness);
+        if (shape.ToolSmoothness > 0) {
+            SmoothChanges(volume, before, shape.ToolSmoothness);
+            xVolumeLibrary::VolumeMerge(volume, least, false);
+        }
     }
     double range[2];
     volume->GetScalarRange(range);
@@ -159,5 +163,7 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
         !made)
         return tl::unexpected(made.error());
     surface->TransformPoints(place, false);
+    GiveEdgesRoom(surface.get(), scan, shape.Offset, ml::normalized(direction), shape.Retention <= 0, job);
+    if (job.IsCancelled()) return Cancelled();
     return surface;
 }

@@ -5,8 +5,8 @@
 
 /// To panels of crowns it is a bridge, a Reconstruction<CrownDesign>.
 struct OverdentureDesign : CrownDesign {
-    ml::vec3d up;  ///< out of the gum, between the abutments of the bar
-    TBlockoutParams blockout;
+    ml::vec3d up;                              ///< out of the gum, between the abutments of the bar
+    TBlockoutParams blockout{.Retention = 0};  ///< the bar is rigid, too: nothing can click onto it
 
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);

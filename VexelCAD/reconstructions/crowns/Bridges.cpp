@@ -202,7 +202,8 @@ Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
         const auto common = bridges::CommonSection(first, second, {0, 0, 1}, job);
         const bool colliding = common.value_or(0) > 0;
         const ml::vec3f up = ml::normalized(design.DirectionOf(tooth) + design.DirectionOf(next));
-        const auto found = bridges::FindConnector(first, second, up, MarginsOf(design, {tooth, next}));
+        const auto found =
+            bridges::FindConnector(first, second, up, MarginsOf(design, {tooth, next}), design.minimalArea);
         if (!found) {
             if (beside) Remark(design, {tooth, next}, found.error().text);
             continue;
@@ -211,6 +212,13 @@ Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
         if (Status built = Build(design, tooth); !built) {
             design.joints.at(tooth).enabled = false;
             Remark(design, {tooth, next}, built.error().text);
+        } else if (const float area = design.joints.at(tooth).section; area > 0 && area < design.minimalArea) {
+            Remark(design, {tooth, next},
+                   QObject::tr("There is only room for a connector of %1 mm², which needs %2 mm². Make the teeth touch "
+                               "over a larger area.")
+                       .arg(area, 0, 'f', 1)
+                       .arg(design.minimalArea, 0, 'f', 1)
+                       .toStdString());
         }
     }
     for (const std::vector<int>& chain : ChainsOf(design, IsConnected(design))) RemarkObstacles(design, chain, job);

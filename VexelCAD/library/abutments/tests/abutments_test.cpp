@@ -99,6 +99,38 @@ TEST(Abutments, GrowFromTheImplantAndLeaveItsScrewFree) {
     }
 }
 
+/// Also beside leaning implants, where the ridge falls off towards the tongue.
+TEST(Abutments, BeginUnderTheGumAllAround) {
+    constexpr float Depth = 0.5f;
+    for (const double turned : {0., 35.})
+        for (const std::vector<int>& implants : {std::vector{46, 43, 33, 36}, {16, 13, 24, 26}}) {
+            phantom::HeadOptions options;
+            options.edentulous = true;
+            options.implants = implants;
+            const phantom::Head head(options);
+            const auto jaw = implants[0] < 30 ? phantom::Jaw::Upper : phantom::Jaw::Lower;
+            const xPolyDataPtr scan = MakeArch(head, {.jaw = jaw, .triangles = 60'000});
+            for (vec3f& p : scan->Points()) p = Turned(p, turned);
+            for (const phantom::ImplantTruth& truth : head.Truth().implants) {
+                SCOPED_TRACE(truth.fdi);
+                const Seat seat{Turned(vec3f(truth.platform.data()), turned), Turned(vec3f(truth.axis.data()), turned)};
+                const auto margin = FindMargin(scan.get(), seat, truth.fdi % 10 > 5 ? 4 : 3, Depth);
+                ASSERT_TRUE(margin) << margin.error().text;
+                const Frame frame(seat.platform, seat.axis);
+                const Ring line = Sample(*margin);
+                constexpr std::size_t Apart = 5;
+                for (std::size_t i = 0; i < line.size(); ++i) {
+                    const vec3d a(line[i]), b(line[(i + Apart) % line.size()]), c(line[(i + 2 * Apart) % line.size()]);
+                    EXPECT_NEAR(GumHeight(scan.get(), frame, frame.In(line[i])).value_or(99) - frame.In(line[i]).z,
+                                Depth, 0.15);
+                    const double bend =
+                        distance(a, b) * distance(b, c) * distance(a, c) / (2 * length(cross(b - a, c - a)));
+                    EXPECT_GT(bend, 1.5) << "it is pointed";
+                }
+            }
+        }
+}
+
 namespace {
 
 /// On an implant that stands upright at the origin, with a round margin 4 mm wide.

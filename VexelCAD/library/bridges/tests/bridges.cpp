@@ -6,7 +6,8 @@
 
 using ml::vec3d;
 
-TEST(Bridges, AreThickestWhereTheConnectorIsSet) {
+TEST(Bridges, AreAsThickAsTheyHaveToBe) {
+    constexpr float Area = 5;
     struct Case {
         const char* name;
         vec3f way, up;
@@ -20,12 +21,13 @@ TEST(Bridges, AreThickestWhereTheConnectorIsSet) {
         const vec3f middle{10, -20, 5};
         const auto first = MakeBall(40, radius, middle - c.way * (radius + c.gap / 2)),
                    second = MakeBall(40, radius, middle + c.way * (radius + c.gap / 2));
-        const auto connector = bridges::FindConnector(first.get(), second.get(), c.up, {});
+        const auto connector = bridges::FindConnector(first.get(), second.get(), c.up, {}, Area);
         ASSERT_TRUE(connector) << connector.error().text;
         EXPECT_LT(distance(connector->points[1], middle), 0.3f);
         const auto made = bridges::MakeConnector(*connector, first.get(), second.get());
         ASSERT_TRUE(made) << made.error().text;
-        EXPECT_NEAR(made->section, M_PI * 1.44, 0.02);
+        EXPECT_NEAR(made->section, Area, 0.1);
+        EXPECT_GE(made->section, Area);
         auto bridge = bridges::Unite({first.get(), second.get()}, {made->body.get()});
         ASSERT_TRUE(bridge) << bridge.error().text;
         const auto thinnest = [&] {
@@ -35,13 +37,13 @@ TEST(Bridges, AreThickestWhereTheConnectorIsSet) {
                                  bridges::SectionArea(bridge->get(), vec3d(middle) + vec3d(c.way) * at, vec3d(c.way)));
             return least;
         };
-        EXPECT_NEAR(thinnest(), M_PI * 1.44, 0.05);
+        EXPECT_NEAR(thinnest(), Area, 0.1);
         const double sharp = (*bridge)->ComputeVolume();
         const std::vector<xPolyData*> crowns{first.get(), second.get()};
         ASSERT_TRUE(bridges::RoundSeams(*bridge, crowns, {{&*connector, made->body.get()}}, nullptr));
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge->get()));
         EXPECT_GT((*bridge)->ComputeVolume(), sharp);
-        EXPECT_GT(thinnest(), M_PI * 1.44 - 0.05);
+        EXPECT_GT(thinnest(), Area - 0.05);
     }
 }
 

@@ -146,13 +146,6 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     CheckClashes(bar);
 
     ASSERT_NO_FATAL_FAILURE(go("Overdenture"));
-    const Act<OverdentureDesign> loose = [](OverdentureDesign& own, Job&) -> Status {
-        own.blockout.ApplyTool = false;  // it takes long, and makes room at sharp edges
-        own.blockout.Offset = 0.2f;      // as this does
-        own.blockout.Retention = 0;      // it would click onto the bar
-        return {};
-    };
-    ASSERT_TRUE(guest->GetCurrent().Change("Blockout", {Workflow<OverdentureDesign>::Any(loose)}));
     QString asked;
     xReconstruction::Ask = [&](const QString& question) { return asked = question, true; };
     ASSERT_NO_FATAL_FAILURE(go("Next Step"));
@@ -164,11 +157,17 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(over));
     const double waxup = design.Mesh(WaxupWorkflow::Waxup)->ComputeVolume();
     EXPECT_GT(over->ComputeVolume(), 0.2 * waxup);
+    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(over));
+    // The gap that is set is there wherever the denture is on its way.
+    const auto& settings = static_cast<const OverdentureDesign&>(*worn);
+    const float least = settings.blockout.Offset - 0.03f;
     const auto surface = over->polygon_tree();
-    for (std::size_t i = 0; i < body->Points().size(); i += 50) {
-        const auto near = surface->closest(body->Points()[i]);
-        EXPECT_GT(near.distance2, 0.02f * 0.02f) << "it doesn't go onto the bar";
-    }
+    for (const double lifted : {0., 0.2, 0.5, 1., 2., 4.})
+        for (std::size_t i = 0; i < body->Points().size(); i += 20) {
+            const vec3d place = vec3d(body->Points()[i]) - settings.up * lifted;
+            ASSERT_FALSE(surface->closest(vec3f(place), least * least)) << "too near, lifted by " << lifted;
+            ASSERT_EQ(surface->hits({place, {0.3, 0.5, 0.8}}).size() % 2, 0u) << "within it, lifted by " << lifted;
+        }
 }
 
 TEST_F(Hybrid, KeepsItsImplantUnderAnotherKindOfCrown) {
