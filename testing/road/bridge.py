@@ -96,9 +96,9 @@ picture("bridge-2-connectors")
 type("", "1.50", kind="QDoubleSpinBox", nth=0)
 key("Return")
 press(label="Apply Cross Section")
-find("chkConnector35-36", says="35-36: 5.7 mm²")
+find("chkConnector35-36", says="35-36: 6.0 mm²")
 press(label="Undo")
-find("chkConnector35-36", says="35-36: 4.5 mm²")
+find("chkConnector35-36", says="35-36: 5.0 mm²")
 choose("", "Drop Up", kind="QComboBox")
 press(label="Selected Connector")
 press(label="Edit Contours")
@@ -110,13 +110,20 @@ press("btnClose")
 press(label="Undo")
 press(label="Undo")
 go_on_later("Bridge", "Connectors")
-find("chkConnector35-36", says="35-36: 4.5 mm²")
+find("chkConnector35-36", says="35-36: 5.0 mm²")
+type("", "1.00", kind="QDoubleSpinBox", nth=0)
+key("Return")
+press(label="Apply Cross Section")
 go_on("Free Form Modeling")
 find("lblReview", says="Review", patience=LOAD)
-row("lstReview", "Tooth 36: connector to 35 of 4.5 mm², needs 5.0 mm²")
+row("lstReview", "Tooth 36: connector to 35 of 4.0 mm², needs 5.0 mm²")
 press(label="All-Teeth Actions")
 press("btnReviewAction", label="Connectors")  # leads to where that can be mended
 at_step("Connectors")
+type("", "1.27", kind="QDoubleSpinBox", nth=0)
+key("Return")
+press(label="Apply Cross Section")
+find("chkConnector35-36", says="35-36: 5.1 mm²")
 go_on("Free Form Modeling")
 find("lblReview", says="Review", patience=LOAD)
 held = [fault for fault in find("lstReview")["items"] if "holds the bridge back" in fault]
@@ -136,7 +143,7 @@ centres = {
 }
 for pair in ((35, 36), (36, 37)):
     area = thinnest(bridge, *(centres[tooth] for tooth in pair))
-    assert 4.4 < area < 5, f"the connector {pair} has {area:.2f} mm2"
+    assert 4.9 < area < 5.5, f"the connector {pair} has {area:.2f} mm2"
 scan = triangles(home / "lower.stl")
 stumps = {int(tooth.findtext("Number")): tooth for tooth in told.iter("Tooth") if tooth.find("Margin")}
 assert set(stumps) == {35, 37}

@@ -235,8 +235,8 @@ void KeepOffTeeth(xPolyData* scan, const abutments::Frame& frame, std::vector<Si
 }  // namespace
 
 Result<std::vector<vec3f>> StartMargin(const std::vector<Support>& supports, const vec3f& axis, xPolyData* gum) {
-    if (supports.size() < 2 || !gum)
-        return Fail(Failure::Kind::BadInput, "A telescopic bar needs two implants and the scan of their jaw.");
+    if (supports.empty() || !gum)
+        return Fail(Failure::Kind::BadInput, "A telescopic bar needs implants and the scan of their jaw.");
     constexpr int Steps = 60, Around = 12;
     vec3f middle;
     for (const Support& one : supports) middle += one.place / static_cast<float>(supports.size());
@@ -246,6 +246,7 @@ Result<std::vector<vec3f>> StartMargin(const std::vector<Support>& supports, con
         const vec3d own = frame.In(one.place);
         known.emplace_back(own.x, own.y, one.radius);
     }
+    if (known.size() == 1) known.push_back(known.front() + vec3d(0.2, 0, 0));  // a cap, all but round
     std::vector<vec3d> line = xMeshLibrary::SampleSpline(known, Steps, false, SplineCardinal, true);
     line.push_back(known.back());
     const auto aside = [&](std::size_t i) {

@@ -6,7 +6,7 @@ using namespace xSerializeLibrary;
 
 namespace {
 
-constexpr auto Element = "BarPart", Number = "Number";
+constexpr auto Element = "BarPart", Number = "Number", OtherMargin = "OtherMarginLine";
 
 /// The members under the names that projects know.
 void Visit(auto& part, auto&& member) {
@@ -56,12 +56,18 @@ void TelescopicShape::Write(QDomDocument& document, QDomElement& parent, const c
     QDomElement element = document.createElement(name);
     parent.appendChild(element);
     WriteArray(document, element, "MarginLine", margin.data(), static_cast<int>(margin.size()));
+    for (const auto& line : others)
+        WriteArray(document, element, OtherMargin, line.data(), static_cast<int>(line.size()));
     VisitTelescopic(*this,
                     [&](const char* member, const auto& value) { WriteArray(document, element, member, &value, 1); });
 }
 
 void TelescopicShape::Read(const QDomElement& element) {
     ReadArray(element.firstChildElement("MarginLine"), margin);
+    others.clear();
+    for (QDomElement line = element.firstChildElement(OtherMargin); !line.isNull();
+         line = line.nextSiblingElement(OtherMargin))
+        ReadArray(line, others.emplace_back());
     VisitTelescopic(*this,
                     [&](const char* member, auto& value) { ReadArray(element.firstChildElement(member), &value); });
 }

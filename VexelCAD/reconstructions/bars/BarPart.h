@@ -55,6 +55,8 @@ struct BarPartList : std::map<int, BarPart> {
 
 /// Without a margin the bar isn't telescopic.
 struct TelescopicShape : bars::TelescopicPlan {
+    std::vector<std::vector<ml::vec3f>> others;  ///< margins of more bars in the jaw, which are shaped alike
+
     void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
     void Read(const QDomElement& element);
 };

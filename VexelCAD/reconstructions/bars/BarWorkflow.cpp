@@ -6,9 +6,11 @@
 #include "VexelCAD/library/bars/BarShape.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/BarParts.h"
 #include "VexelCAD/reconstructions/bars/Overdenture.h"
@@ -128,15 +130,15 @@ Status MergeBar(BarDesign& design, Job& job) {
     auto united = chain.Take();
     if (!united) return tl::unexpected(united.error());
     const double whole = (*united)->ComputeVolume();
-    auto body = SolidChain(std::move(*united), 1, job).KeepLargest(step).Take();
+    constexpr double Crumbs = 0.005, Small = 0.02;
+    const std::size_t bars = 1 + design.telescopic.others.size();
+    auto body = SolidChain(std::move(*united), 1, job).DropSmall(step, bars > 1 ? Small : 1).Take();
     if (!body) return tl::unexpected(body.error());
-    constexpr double Crumbs = 0.005;
-    if ((*body)->ComputeVolume() < (1 - Crumbs) * whole)
+    if ((*body)->ComputeVolume() < (1 - Crumbs) * whole ||
+        static_cast<std::size_t>((*body)->GetNumberOfRegions()) > bars)
         return Fail(Failure::Kind::BadInput,
                     Tr("The bar doesn't hold all abutments together. Lay it so that it meets each of them."));
-    const std::vector<int> teeth = design.Restored();
-    for (const int tooth : teeth) design.bodies[tooth] = teeth.front();
-    design.Set(BarRoles::Merged, teeth.front(), std::move(*body));
+    SetBodies(design, BarRoles::Merged, std::move(*body));
     return CrownWorkflow::CutScrewAccesses(design, job);
 }
 
@@ -218,6 +220,42 @@ BarDesign BarWorkflow::TakeJaw(const xReconstruction& workflow, int jaw) {
     for (const auto& design : workflow.Take())
         if (design->jaw == jaw) return static_cast<const BarDesign&>(*design);
     return {};
+}
+
+std::vector<BarDesign> BarWorkflow::TakeBars(const BarDesign& design) {
+    std::vector<BarDesign> bars;
+    for (const int tooth : design.Restored()) {
+        if (design.BodyOf(tooth) != tooth) continue;
+        BarDesign& own = bars.emplace_back(design);
+        std::erase_if(own.teeth, [&](const auto& one) { return design.BodyOf(one.first) != tooth; });
+    }
+    return bars;
+}
+
+void BarWorkflow::SetBodies(CrownDesign& design, const Role& role, xPolyDataPtr mesh) {
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(mesh.get(), pieces, false);
+    const std::vector<int> teeth = design.Restored();
+    std::map<int, std::size_t> nearest;  // the piece of each tooth whose place is known
+    for (const int tooth : teeth) {
+        const auto line = design.margins.find(tooth);
+        if (line == design.margins.end() || line->second.points.empty()) continue;
+        const ml::vec3f place = abutments::Middle(line->second.points);
+        const auto away = [&](const xPolyDataPtr& piece) { return piece->polygon_tree()->closest(place).distance2; };
+        nearest[tooth] = static_cast<std::size_t>(std::ranges::min_element(pieces, {}, away) - pieces.begin());
+    }
+    const auto pieceOf = [&](int tooth) -> std::size_t {  // pontics belong to the next abutment
+        const auto steps = [&](const auto& one) { return std::abs(teeth::OrderOf(one.first) - teeth::OrderOf(tooth)); };
+        return nearest.empty() ? 0 : std::ranges::min_element(nearest, {}, steps)->second;
+    };
+    std::erase_if(design.meshes, [&](const auto& one) { return one.first.first == role; });
+    std::map<std::size_t, int> first;
+    for (const int tooth : teeth) {
+        const std::size_t piece = pieceOf(tooth);
+        design.bodies[tooth] = first.emplace(piece, tooth).first->second;
+    }
+    for (const auto& [piece, tooth] : first)
+        design.Set(role, tooth, first.size() > 1 ? std::move(pieces[piece]) : std::move(mesh));
 }
 
 Status BarWorkflow::Change(xReconstruction& workflow, int jaw, const QString& what, const Act<BarDesign>& act) {

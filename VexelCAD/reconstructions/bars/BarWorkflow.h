@@ -28,6 +28,10 @@ std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start);
 
 /// Of that jaw; an empty one when it has none.
 BarDesign TakeJaw(const xReconstruction& workflow, int jaw);
+/// One for each bar that the jaw has, with the teeth of that alone.
+std::vector<BarDesign> TakeBars(const BarDesign& design);
+/// Each piece of a finished mesh becomes the body of the teeth next to it.
+void SetBodies(CrownDesign& design, const Role& role, xPolyDataPtr mesh);
 /// As one step of undo, for that jaw alone.
 Status Change(xReconstruction& workflow, int jaw, const QString& what, const Act<BarDesign>& act);
 

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/teeth/ToothText.h"
@@ -73,11 +74,12 @@ Status MakeBody(OverdentureDesign& design, Job& job) {
     chain.Subtract(step, design.Mesh(BlockoutSurface));
     for (const auto& [part, mesh] : design.meshes)
         if (part.first == BarRoles::LocatorChannel) chain.Subtract(Tr("Locator Channel"), mesh.get());
-    auto body = chain.KeepLargest(step).Take();
-    if (!body) return tl::unexpected(body.error());
+    constexpr double Small = 0.1;
     const std::vector<int> teeth = design.Restored();
-    for (const int tooth : teeth) design.bodies[tooth] = teeth.front();
-    design.Set(Overdenture::Body, teeth.front(), std::move(*body));
+    const bool several = std::ranges::any_of(teeth, [&](int one) { return design.BodyOf(one) != teeth.front(); });
+    auto body = chain.DropSmall(step, several ? Small : 1).Take();
+    if (!body) return tl::unexpected(body.error());
+    BarWorkflow::SetBodies(design, Overdenture::Body, std::move(*body));
     return CrownWorkflow::CutScrewAccesses(design, job);
 }
 
@@ -101,15 +103,22 @@ std::unique_ptr<xReconstruction> Overdenture::Open(const WorkflowTable::Designs&
     WorkflowTable::Designs start;
     for (const auto& host : hosts) {
         const auto& bar = static_cast<const BarDesign&>(*host);
-        const MeshPtr body = bar.Shared(BarRoles::Merged, bar.Restored().front());
+        std::vector<xPolyData*> bodies;
+        for (const auto& [part, mesh] : bar.meshes)
+            if (part.first == BarRoles::Merged) bodies.push_back(mesh.get());
         const auto own = std::make_shared<OverdentureDesign>();
         own->jaw = bar.jaw;
         own->teeth = bar.teeth;
         own->margins = bar.margins;
+        own->bodies = bar.bodies;
         own->material = bar.material;
         own->up = ml::vec3d(bar.up);
         if (const MeshPtr jaw = BarWorkflow::MakeJawWithBar(bar)) own->meshes[{Model, 0}] = jaw;
-        if (body) own->meshes[{BarRoles::Bar, 0}] = body;
+        if (!bodies.empty()) {
+            xPolyDataPtr all = MakePolyData();
+            xMeshLibrary::MergePolys(bodies, all.get(), true, false);
+            own->Set(BarRoles::Bar, 0, std::move(all));
+        }
         for (const Role& role : {Antagonist, Waxup})
             if (const MeshPtr scan = bar.Shared(role)) own->meshes[{role, 0}] = scan;
         for (const auto& [part, mesh] : bar.meshes)

@@ -4,6 +4,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
@@ -59,7 +60,18 @@ Status MakeBody(BarDesign& design, Job& job) {
     constexpr float Edge = 0.4f;
     if (!design.Mesh(Model))
         return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
-    auto body = bars::MakeTelescopicBar(design.telescopic, CloseGum(design).get(), job);
+    const xPolyDataPtr gum = CloseGum(design);
+    auto body = bars::MakeTelescopicBar(design.telescopic, gum.get(), job);
+    for (const auto& line : design.telescopic.others) {
+        if (!body) break;
+        bars::TelescopicPlan plan = design.telescopic;
+        plan.margin = line;
+        const auto other = bars::MakeTelescopicBar(plan, gum.get(), job);
+        if (!other) return tl::unexpected(other.error());
+        body = SolidChain(std::move(*body), 1, job)
+                   .Unite(QObject::tr("Telescopic Bar").toStdString(), other->get())
+                   .Take();
+    }
     if (body) body = AddTubes(design, std::move(*body), job);
     if (!body) return tl::unexpected(body.error());
     xPolyDataPtr fine = MakePolyData();
@@ -68,34 +80,41 @@ Status MakeBody(BarDesign& design, Job& job) {
     return {};
 }
 
-/// High enough for the abutments that it covers.
-void Begin(BarDesign& design) {
+/// High enough for the abutments that it covers. `inRows`: each row of teeth gets a bar of its own.
+void Begin(BarDesign& design, bool inRows) {
     constexpr float Beside = 0.8f, Over = 0.3f;  // mm
-    std::vector<bars::Support> supports;
+    std::vector<std::vector<bars::Support>> rows;
+    int last = 0;
     float top = -1e9f, margin = -1e9f;
     for (const auto& [tooth, plan] : design.abutments) design.up += plan.direction;
     design.up = normalized(design.up);
     for (const int tooth : design.Restored()) {
+        const bool isNext = !rows.empty() && (!inRows || teeth::OrderOf(tooth) - last < 2);
+        last = teeth::OrderOf(tooth);
+        if (!isNext) rows.emplace_back();
         const auto plan = design.abutments.find(tooth);
         if (plan == design.abutments.end()) continue;
         const abutments::Ring ring = abutments::Sample(plan->second.profile.controls.back());
-        bars::Support& own = supports.emplace_back(bars::Support{abutments::Middle(ring), 0});
+        bars::Support& own = rows.back().emplace_back(bars::Support{abutments::Middle(ring), 0});
         for (const ml::vec3f& p : ring) own.radius = std::max(own.radius, distance(p, own.place) + Beside);
         if (xPolyData* const body = design.Mesh(BarRoles::Abutment, tooth))
             for (const ml::vec3f& p : body->Points()) top = std::max(top, dot(p, design.up));
     }
-    bars::TelescopicPlan& plan = design.telescopic;
+    TelescopicShape& plan = design.telescopic;
     plan.axis = design.up;
-    if (auto line = bars::StartMargin(supports, design.up, design.Mesh(Model))) plan.margin = std::move(*line);
-    for (const ml::vec3f& p : plan.margin) margin = std::max(margin, dot(p, design.up));
+    for (const auto& supports : rows)
+        if (auto line = bars::StartMargin(supports, design.up, design.Mesh(Model))) {
+            for (const ml::vec3f& p : *line) margin = std::max(margin, dot(p, design.up));
+            (plan.margin.empty() ? plan.margin : plan.others.emplace_back()) = std::move(*line);
+        }
     plan.params.Height = std::clamp(top + Over - margin, plan.params.Height, 10.f);
 }
 
 }  // namespace
 
-Act<BarDesign> TelescopicBar::SetShape(const bars::TelescopicPlan& plan) {
+Act<BarDesign> TelescopicBar::SetShape(const TelescopicShape& plan) {
     return [=](BarDesign& design, Job& job) -> Status {
-        static_cast<bars::TelescopicPlan&>(design.telescopic) = plan;
+        design.telescopic = plan;
         design.up = plan.axis;
         return design.Mesh(BarRoles::Bar) ? MakeBody(design, job) : Status();
     };
@@ -118,11 +137,12 @@ void TelescopicBar::AddSteps(Workflow<BarDesign>& bar) {
 }
 // clang-format on
 
-std::unique_ptr<xReconstruction> TelescopicBar::Open(std::vector<BarDesign> start, const WorkflowTable& table) {
+std::unique_ptr<xReconstruction> TelescopicBar::Open(std::vector<BarDesign> start, const WorkflowTable& table,
+                                                     bool inRows) {
     WorkflowTable::Designs designs;
     for (BarDesign& design : start) {
         design.step = MarginLine;
-        Begin(design);
+        Begin(design, inRows);
         designs.push_back(std::make_shared<BarDesign>(std::move(design)));
     }
     return Guests::Open<CrownDesign>(table, designs);

@@ -9,10 +9,12 @@ namespace TelescopicBar {
 enum Step : int { InsertDirection = 23, MarginLine = 24, Shape = 25 };
 
 /// What it is made of changes, and the body, if it is there already.
-Act<BarDesign> SetShape(const bars::TelescopicPlan& plan);
+Act<BarDesign> SetShape(const TelescopicShape& plan);
 
 void AddSteps(Workflow<BarDesign>& bar);
-/// `start`: as for other bars. Its margin line is drawn around the abutments first.
-std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start, const WorkflowTable& table = BarWorkflow::Table());
+/// `start`: as for other bars. Its margin line is drawn around the abutments first. `inRows`: where teeth are left out
+/// between them another bar begins.
+std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start, const WorkflowTable& table = BarWorkflow::Table(),
+                                      bool inRows = false);
 
 }  // namespace TelescopicBar

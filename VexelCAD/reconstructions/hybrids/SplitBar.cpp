@@ -1,6 +1,5 @@
 #include "VexelCAD/reconstructions/hybrids/SplitBar.h"
 
-#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
@@ -89,20 +88,11 @@ Status StayWithin(BarDesign& design, Job& job) {
     constexpr float Rounding = -0.01f;
     xPolyDataPtr even = MakePolyData();
     if (const Status made = Offset(body.get(), Rounding, 0.13, even.get(), job); !made) return made;
-    auto left = SolidChain(std::move(even), 1, job).KeepLargest(Tr("Split Bar")).Take();
+    constexpr double Small = 0.05;
+    const double share = design.telescopic.others.empty() ? 1 : Small;
+    auto left = SolidChain(std::move(even), 1, job).DropSmall(Tr("Split Bar"), share).Take();
     if (!left) return tl::unexpected(left.error());
     design.Set(Bar, 0, std::move(*left));
-    return {};
-}
-
-/// Where its thin rests meet the abutments the merged bar may be folded.
-Status SmoothMerged(BarDesign& design, Job& job) {
-    const int tooth = design.Restored().front();
-    if (!xMeshLibrary::IsSelfIntersecting(design.Mesh(BarRoles::Merged, tooth), job)) return {};
-    xPolyDataPtr smooth = MakePolyData();
-    smooth->DeepCopy(design.Mesh(BarRoles::Merged, tooth));
-    xMeshLibrary::SmoothFolds(smooth.get(), job);  // the review names what is left
-    design.Set(BarRoles::Merged, tooth, std::move(smooth));
     return {};
 }
 
@@ -133,7 +123,6 @@ const WorkflowTable& Table() {
         shape.title = QT_TR_NOOP("Split Bar");
         auto& acts = shape.ways.front().acts;
         acts.insert(acts.begin(), Workflow<BarDesign>::Any(StayWithin));
-        acts.push_back(Workflow<BarDesign>::Any(SmoothMerged));
         for (const int step : {TelescopicBar::MarginLine, TelescopicBar::InsertDirection, TelescopicBar::Shape})
             own.steps.at(step).shows[SplitBar::SplitWaxup] = 0.3;
         return own;
@@ -146,7 +135,7 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
     for (std::size_t i = 0; i < start.size(); ++i)
         for (const Role& role : {SplitBar::SplitWaxup, WaxupWorkflow::Waxup})
             start[i].meshes[{role, 0}] = hosts[i]->Shared(role);
-    return TelescopicBar::Open(std::move(start), Table());
+    return TelescopicBar::Open(std::move(start), Table(), true);
 }
 
 }  // namespace

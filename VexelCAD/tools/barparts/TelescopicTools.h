@@ -7,27 +7,35 @@
 class xTelescopicBarMarginLineParams : public QObject {
     Q_OBJECT
     PARAM_BUTTON(ClearMarginLine, QObject::tr("Clear Margin Line"), 0)
+    PARAM_BUTTON(AddMarginLine, QObject::tr("Add Margin Line"), 1)
+    PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Next Margin Line"), 2)
 };
 
-/// Draws the closed line on the gum on which a telescopic bar stands.
+/// Draws the closed lines on the gum on which telescopic bars stand. One of them takes the mouse.
 class xTelescopicBarMarginLineWidget : public xWidget {
 public:
     static constexpr TTool Kind{99};
 
     explicit xTelescopicBarMarginLineWidget(xMeshLabel* gum);
 
-    void SetLine(const std::vector<ml::vec3f>& line);
-    /// The user has closed, changed or cleared it.
-    std::function<void(const std::vector<ml::vec3f>& line)> Drawn;
+    using Lines = std::vector<std::vector<ml::vec3f>>;
+    void SetLines(const Lines& lines);
+    /// The user has closed, changed or cleared one.
+    std::function<void(const Lines& lines)> Drawn;
 
     QString GetLabel() const override { return QObject::tr("Margin Line"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
 private:
     void Keep();
+    void Add(const std::vector<ml::vec3f>& line);
+    void Edit(std::size_t curve);
+    void Clear();
 
     xTelescopicBarMarginLineParams m_params;
-    xCurveOnSurfaceWidget m_curve;
+    xMeshLabel* const m_gum;
+    std::vector<xCurveOnSurfaceWidget*> m_curves;  ///< one at least
+    std::size_t m_edited = 0;
 };
 
 class xTelescopicBarInsertDirectionParams : public QObject {

@@ -17,8 +17,8 @@ namespace {
 
 /// Changes the plan of the jaw's telescopic bar, and the bar with it.
 void Reshape(xReconstruction& workflow, int jaw, const QString& what,
-             const std::function<void(bars::TelescopicPlan&)>& change) {
-    bars::TelescopicPlan plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
+             const std::function<void(TelescopicShape&)>& change) {
+    TelescopicShape plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
     change(plan);
     Succeeded(BarWorkflow::Change(workflow, jaw, what, TelescopicBar::SetShape(plan)), what);
 }
@@ -32,11 +32,19 @@ void StartAgain(xReconstruction& workflow, int jaw, void (*start)(xReconstructio
 void StartMarginLine(xReconstruction& workflow, int jaw, xToolBase& started) {
     auto& tool = static_cast<xTelescopicBarMarginLineWidget&>(started);
     constexpr double Around = 5;
-    const bars::TelescopicPlan plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
-    LookAt(plan.margin, Around);
-    tool.SetLine(plan.margin);
-    tool.Drawn = [&workflow, jaw](const std::vector<ml::vec3f>& line) {
-        Reshape(workflow, jaw, QObject::tr("Margin Line"), [&](bars::TelescopicPlan& plan) { plan.margin = line; });
+    const TelescopicShape plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
+    xTelescopicBarMarginLineWidget::Lines lines = plan.others;
+    if (!plan.margin.empty()) lines.insert(lines.begin(), plan.margin);
+    std::vector<ml::vec3f> all;
+    for (const auto& line : lines) all.insert(all.end(), line.begin(), line.end());
+    LookAt(all, Around);
+    tool.SetLines(lines);
+    tool.Drawn = [&workflow, jaw](xTelescopicBarMarginLineWidget::Lines drawn) {
+        Reshape(workflow, jaw, QObject::tr("Margin Line"), [&](TelescopicShape& plan) {
+            plan.margin.clear();
+            if (!drawn.empty()) plan.margin = drawn.front(), drawn.erase(drawn.begin());
+            plan.others = drawn;
+        });
     };
 }
 
@@ -48,7 +56,7 @@ void StartInsertDirection(xReconstruction& workflow, int jaw, xToolBase& started
     tool.Params().SetHeightEmit(plan.params.Height, false);
     const auto change = [&workflow, &tool, jaw] {
         tool.dispatch([&workflow, jaw, axis = ml::vec3f(tool.GetDirection()), height = tool.Params().Height.Value] {
-            Reshape(workflow, jaw, QObject::tr("Insert Direction"), [&](bars::TelescopicPlan& shape) {
+            Reshape(workflow, jaw, QObject::tr("Insert Direction"), [&](TelescopicShape& shape) {
                 shape.axis = normalized(axis);
                 shape.params.Height = height;
             });
@@ -70,7 +78,7 @@ void StartTelescopicBar(xReconstruction& workflow, int jaw, xToolBase& started) 
     tool.Params().Apply.InvokeCallback = [&workflow, &tool, jaw] {
         tool.dispatch([&workflow, &tool, jaw] {
             Reshape(workflow, jaw, QObject::tr("Telescopic Bar"),
-                    [&](bars::TelescopicPlan& plan) { plan.params = tool.Params().Get(plan.params); });
+                    [&](TelescopicShape& plan) { plan.params = tool.Params().Get(plan.params); });
             StartAgain<Tool>(workflow, jaw, StartTelescopicBar);
         });
     };

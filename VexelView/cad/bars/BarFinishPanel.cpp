@@ -57,9 +57,9 @@ BarFinishPanel::BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, Q
     button("btnExportMetadata", tr("Export Production Metadata"), ConstructionFormat::ProductionMetadata);
     button("btnExportHyperDENT", tr("Export HyperDENT"), ConstructionFormat::HyperDENT);
     for (const auto& design : workflow.xReconstruction::Take()) {
-        const auto& own = static_cast<const BarDesign&>(*design);
-        if (xMeshLabel* const body = workflow.Find({BarRoles::Merged, own.Restored().front()}))
-            ProtectAbutments(*body, own);
+        for (const BarDesign& own : BarWorkflow::TakeBars(static_cast<const BarDesign&>(*design)))
+            if (xMeshLabel* const body = workflow.Find({BarRoles::Merged, own.Restored().front()}))
+                ProtectAbutments(*body, own);
     }
     AddContacts(true);
     AddTools();
@@ -69,20 +69,22 @@ BarFinishPanel::BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, Q
 }
 
 void BarFinishPanel::ShowMeasures() {
-    const auto found = MeasureBar(BarWorkflow::TakeJaw(m_workflow, Jaw()));
-    if (!found) {
-        xError::ShowError(tr("There is no bar on these implants any more."), tr("Measure Bar"), false, this);
-        return;
-    }
     const auto line = [](const QString& what, const bars::Range& range, const QString& unit) {
         return QString("%1: %2 - %3 %4").arg(what).arg(range.least, 0, 'f', 1).arg(range.most, 0, 'f', 1).arg(unit);
     };
-    xError::ShowError(QStringList{line(tr("Between neighbouring implants"), found->span, "mm"),
-                                  line(tr("Beyond the last implants"), found->cantilever, "mm"),
-                                  line(tr("Angle between implants"), found->angulation, QChar(0xb0)),
-                                  line(tr("Height"), found->height, "mm"), line(tr("Width"), found->width, "mm")}
-                          .join('\n'),
-                      tr("Measure Bar"), false, this);
+    QStringList told;
+    const std::vector<BarDesign> bars = BarWorkflow::TakeBars(BarWorkflow::TakeJaw(m_workflow, Jaw()));
+    for (const BarDesign& bar : bars) {
+        const auto found = MeasureBar(bar);
+        if (!found) continue;
+        if (bars.size() > 1) told << TeethName(bar.Restored());
+        told << line(tr("Between neighbouring implants"), found->span, "mm")
+             << line(tr("Beyond the last implants"), found->cantilever, "mm")
+             << line(tr("Angle between implants"), found->angulation, QChar(0xb0))
+             << line(tr("Height"), found->height, "mm") << line(tr("Width"), found->width, "mm");
+    }
+    if (told.isEmpty()) told << tr("There is no bar on these implants any more.");
+    xError::ShowError(told.join('\n'), tr("Measure Bar"), false, this);
 }
 
 void ExportBars(const CrownReconstruction& workflow, TMainForm& form, std::optional<ConstructionFormat> metadata) {
@@ -92,18 +94,21 @@ void ExportBars(const CrownReconstruction& workflow, TMainForm& form, std::optio
     for (const auto& one : workflow.xReconstruction::Take()) {
         auto& design = static_cast<BarDesign&>(*one);
         if (!isMilled) design.milled.clear(), design.attached.clear();  // they are kept when the user goes back
-        const MeshPtr mesh = design.Shared(BarRoles::Merged, design.Restored().front());
-        const QString name = TeethName(design.Restored()) + "_bar";
-        if (!mesh) {  // its object was deleted
-            missing << TeethName(design.Restored());
-            continue;
+        for (const BarDesign& bar : BarWorkflow::TakeBars(design)) {
+            const std::vector<int> teeth = bar.Restored();
+            const MeshPtr mesh = bar.Shared(BarRoles::Merged, teeth.front());
+            const QString name = TeethName(teeth) + "_bar";
+            if (!mesh) {  // its object was deleted
+                missing << TeethName(teeth);
+                continue;
+            }
+            parts.push_back(ExportPart::Stl(name, mesh));
+            if (metadata)
+                parts.push_back({'_' + name + ".xml", [bar, format = *metadata](const QString& path) {
+                                     const QString file = QFileInfo(path).completeBaseName() + ".stl";
+                                     return WriteFile(path, MakeBarInfo(bar, file, format));
+                                 }});
         }
-        parts.push_back(ExportPart::Stl(name, mesh));
-        if (metadata)
-            parts.push_back({'_' + name + ".xml", [design, format = *metadata](const QString& path) {
-                                 const QString file = QFileInfo(path).completeBaseName() + ".stl";
-                                 return WriteFile(path, MakeBarInfo(design, file, format));
-                             }});
     }
     if (!parts.empty() && !MayExport(TakeBars(workflow), FindKnown(workflow), &form)) return;
     ExportParts(workflow.GetName(), parts, form,

@@ -1,16 +1,20 @@
 #include <gtest/gtest.h>
 
+#include <QDomDocument>
+
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
-#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
 using ml::vec3f;
 
-/// On level gum.
-TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
-    const vec3f up(0, 0, 1);
+namespace {
+
+constexpr vec3f up{0, 0, 1};
+
+/// Two abutments on level gum.
+BarDesign MakeJaw() {
     BarDesign design;
     design.up = design.telescopic.axis = up;
     std::vector<vec3f> points;
@@ -30,10 +34,9 @@ TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
         });
     });
     design.Set(Roles::Model, 0, MakeMesh(points, triangles));
-    std::vector<bars::Support> supports;
     for (const auto& [tooth, x] : {std::pair{36, 0.f}, {34, 16.f}}) {
         design.teeth[tooth] = {};
-        abutments::Plan& plan = design.abutments[tooth];
+        abutments::Plan plan;
         plan.seat = {{x, 0, 0}, up};
         plan.direction = up;
         abutments::Ring margin;
@@ -41,16 +44,31 @@ TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
         plan.profile = abutments::StartProfile(plan.seat, margin);
         plan.params.Kind = TAbutmentKind::Telescopic;
         plan.post = abutments::StartPost(plan.profile.controls.back(), up, plan.params).value();
-        design.Set(BarRoles::Abutment, tooth, abutments::MakeAbutment(plan, nullptr).value());
-        design.Set(CrownWorkflow::ScrewAccess, tooth, MakeScrewAccess(plan, 2));
-        supports.push_back({{x, 0, 2.3f}, 4});
+        BarWorkflow::AddAbutment(design, tooth, plan, abutments::MakeAbutment(plan, nullptr).value(), {});
     }
-    design.telescopic.margin = bars::StartMargin(supports, up, design.Mesh(Roles::Model)).value();
+    return design;
+}
+
+std::vector<vec3f> MarginAround(const BarDesign& design, std::initializer_list<float> places) {
+    std::vector<bars::Support> supports;
+    for (const float x : places) supports.push_back({{x, 0, 2.3f}, 4});
+    return bars::StartMargin(supports, up, design.Mesh(Roles::Model)).value();
+}
+
+void Finish(BarDesign& design) {
     for (const int step : {TelescopicBar::MarginLine, TelescopicBar::Shape})
         for (const auto& act : BarWorkflow::Table().steps.at(step).ways.front().acts) {
             const Status done = act(design, Job::Silent());
             ASSERT_TRUE(done) << done.error().text;
         }
+}
+
+}  // namespace
+
+TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
+    BarDesign design = MakeJaw();
+    design.telescopic.margin = MarginAround(design, {0, 16});
+    ASSERT_NO_FATAL_FAILURE(Finish(design));
     xPolyData* const bar = design.Mesh(BarRoles::Merged, design.Restored().front());
     ASSERT_TRUE(bar);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bar));
@@ -58,4 +76,30 @@ TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
         for (const float x : {0.f, 16.f}) EXPECT_GT(std::hypot(p.x - x, p.y), 1.4f);
         EXPECT_GT(p.z, -0.01f) << "it reaches down to the implant";
     }
+}
+
+TEST(TelescopicBar, IsOneForEachMarginLine) {
+    BarDesign design = MakeJaw();
+    design.telescopic.margin = MarginAround(design, {0});
+    design.telescopic.others = {MarginAround(design, {16})};
+    ASSERT_NO_FATAL_FAILURE(Finish(design));
+    const std::vector<BarDesign> bars = BarWorkflow::TakeBars(design);
+    ASSERT_EQ(bars.size(), 2u);
+    for (const BarDesign& bar : bars) {
+        ASSERT_EQ(bar.Restored().size(), 1u);
+        const int tooth = bar.Restored().front();
+        xPolyData* const body = bar.Mesh(BarRoles::Merged, tooth);
+        ASSERT_TRUE(body);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
+        EXPECT_EQ(body->GetNumberOfRegions(), 1);
+        EXPECT_NEAR(body->GetPointsCenter()[0], tooth == 36 ? 0 : 16, 1);
+    }
+
+    QDomDocument file;
+    QDomElement root = file.createElement("Root");
+    design.telescopic.Write(file, root, "TelescopicBar");
+    TelescopicShape read;
+    read.Read(root.firstChildElement("TelescopicBar"));
+    EXPECT_EQ(read.others.size(), 1u);
+    EXPECT_EQ(read.others.front().size(), design.telescopic.others.front().size());
 }
