@@ -145,6 +145,16 @@ Result<Ring> TakeMargin(std::span<const vec3f> line, const Seat& seat) {
     return margin;
 }
 
+double FindBareMargin(xPolyData* scan, const Seat& seat, const Ring& margin) {
+    const Frame frame(seat.platform, seat.axis);
+    double most = 0;
+    for (const vec3f& p : Sample(margin)) {
+        const vec3d place = frame.In(p);
+        if (const auto gum = GumHeight(scan, frame, place)) most = std::max(most, place.z - *gum);
+    }
+    return most;
+}
+
 Profile StartProfile(const Seat& seat, const Ring& margin) {
     const Frame frame(seat.platform, seat.axis);
     Ring between;

@@ -26,6 +26,8 @@ struct Profile {
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth);
 /// A margin along a closed line that was traced on the gum. Fails when it doesn't run around the implant.
 Result<Ring> TakeMargin(std::span<const ml::vec3f> line, const Seat& seat);
+/// How far the margin stands out of the gum at most, as it does where the implant does; 0 when it is under it.
+double FindBareMargin(xPolyData* scan, const Seat& seat, const Ring& margin);
 /// A profile that widens evenly up to a margin.
 Profile StartProfile(const Seat& seat, const Ring& margin);
 

@@ -284,6 +284,15 @@ Result<std::vector<vec3f>> StartMargin(const std::vector<Support>& supports, con
     return margin;
 }
 
+vec3f FindTop(const TelescopicPlan& plan) {
+    if (plan.margin.empty()) return {};
+    vec3f middle;
+    for (const vec3f& p : plan.margin) middle += p / static_cast<float>(plan.margin.size());
+    float highest = 0;
+    for (const vec3f& p : plan.margin) highest = std::max(highest, dot(p - middle, plan.axis));
+    return middle + plan.axis * (highest + plan.params.Height);
+}
+
 Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job& job) {
     constexpr double Spacing = 0.25;
     if (plan.margin.size() < 3) return Fail(Failure::Kind::BadInput, "The bar has no margin line.");

@@ -37,6 +37,9 @@ struct Support {
 /// scan has no gum there.
 Result<std::vector<ml::vec3f>> StartMargin(const std::vector<Support>& supports, const ml::vec3f& axis, xPolyData* gum);
 
+/// Over the middle of the margin, as high as the parameters ask: where a tilted top has to lie.
+ml::vec3f FindTop(const TelescopicPlan& plan);
+
 /// The closed body, down to the gum, which may be null. A narrow one gets a smaller diameter in the plan, so that its
 /// top stays in one piece. Fails when there is no room for a wall.
 Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job& job = Job::Silent());

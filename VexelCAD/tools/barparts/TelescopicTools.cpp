@@ -1,6 +1,8 @@
 #include "VexelCAD/tools/barparts/TelescopicTools.h"
 
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
 
 xTelescopicBarMarginLineWidget::xTelescopicBarMarginLineWidget(xMeshLabel* gum) : xWidget(false), m_gum(gum) {
     SetHint(
@@ -37,6 +39,7 @@ void xTelescopicBarMarginLineWidget::Edit(std::size_t curve) {
     m_edited = curve;
     for (std::size_t i = 0; i < m_curves.size(); ++i) m_parts.SetActive(m_curves[i], i == curve);
     m_params.SetEditMarginLineVisible(m_curves.size() > 1);
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 void xTelescopicBarMarginLineWidget::Clear() {

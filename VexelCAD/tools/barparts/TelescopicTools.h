@@ -42,9 +42,12 @@ class xTelescopicBarInsertDirectionParams : public QObject {
     Q_OBJECT
     PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 3, 2, 10, 0.1f, 0)
     PARAM_BUTTON(FromView, QObject::tr("From View"), 1)
+    PARAM_SWITCH(FollowInsertDir, QObject::tr("Follow Insert Direction"), true, 2)
+    PARAM_BUTTON(TopFromView, QObject::tr("Top Plane From View"), 3)
 };
 
-/// The way in which the denture comes off, as an arrow, and how high the bar is along it.
+/// The way in which the denture comes off, as an arrow, and how high the bar is along it. Its top lies across that way,
+/// or as the user has looked onto it.
 class xTelescopicBarInsertDirectionWidget : public xVolumeUndercutWidget {
 public:
     static constexpr TTool Kind{100};

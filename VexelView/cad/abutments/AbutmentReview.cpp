@@ -25,11 +25,20 @@ std::vector<FinishedBody> TakeFinishedBodies(const AbutmentReconstruction& workf
     return bodies;
 }
 
-/// Abutments that their maker doesn't allow.
+/// Abutments that their maker doesn't allow, and margins that can be seen.
 std::vector<Finding> FindKnown(const AbutmentReconstruction& workflow) {
     std::vector<Finding> found;
     for (const AbutmentDesign& design : workflow.Take())
-        for (const auto& [tooth, plan] : design.plans)
+        for (const auto& [tooth, plan] : design.plans) {
+            constexpr double Seen = 0.1;  // mm
+            const MeshPtr gum = design.Shared(Roles::Model);
+            if (const double bare = gum && !plan.profile.controls.empty()
+                                        ? abutments::FindBareMargin(gum.get(), plan.seat, plan.profile.controls.back())
+                                        : 0;
+                bare > Seen)
+                found.push_back({tooth, false,
+                                 QObject::tr("its margin stands up to %1 mm out of the gum").arg(bare, 0, 'f', 1),
+                                 plan.seat.platform});
             for (const Limit& limit : FindLimits(design, tooth, false))
                 if (!limit.IsKept())
                     found.push_back({tooth, true,
@@ -37,6 +46,7 @@ std::vector<Finding> FindKnown(const AbutmentReconstruction& workflow) {
                                          .arg(QObject::tr(limit.name))
                                          .arg(QString::number(limit.value, 'g', 4) + limit.unit),
                                      plan.seat.platform});
+        }
     return found;
 }
 

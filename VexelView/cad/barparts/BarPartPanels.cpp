@@ -54,14 +54,25 @@ void StartInsertDirection(xReconstruction& workflow, int jaw, xToolBase& started
     const bars::TelescopicPlan plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
     tool.SetDirection(ml::vec3d(plan.axis));
     tool.Params().SetHeightEmit(plan.params.Height, false);
-    const auto change = [&workflow, &tool, jaw] {
-        tool.dispatch([&workflow, jaw, axis = ml::vec3f(tool.GetDirection()), height = tool.Params().Height.Value] {
+    tool.Params().SetFollowInsertDirEmit(length(plan.topNormal) == 0, false);
+    const auto reshape = [&workflow, &tool, jaw](const ml::vec3f& axis, const ml::vec3f& top) {
+        tool.dispatch([=, &workflow, height = tool.Params().Height.Value] {
             Reshape(workflow, jaw, QObject::tr("Insert Direction"), [&](TelescopicShape& shape) {
                 shape.axis = normalized(axis);
                 shape.params.Height = height;
+                shape.topNormal = top;
+                shape.top = bars::FindTop(shape);
             });
             StartAgain<Tool>(workflow, jaw, StartInsertDirection);
         });
+    };
+    const auto change = [&tool, reshape, top = plan.topNormal] { reshape(ml::vec3f(tool.GetDirection()), top); };
+    tool.Params().FollowInsertDir.ChangedCallback = [reshape, axis = plan.axis](bool follows, bool) {
+        reshape(axis, follows ? ml::vec3f() : axis);
+    };
+    tool.Params().TopFromView.InvokeCallback = [&tool, reshape, axis = plan.axis] {
+        tool.SetInsertDirectionFromView();
+        reshape(axis, normalized(ml::vec3f(tool.GetDirection())));
     };
     tool.Dragged = change;
     tool.Params().FromView.InvokeCallback = [&tool, change] {

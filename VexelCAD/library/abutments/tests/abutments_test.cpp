@@ -116,6 +116,10 @@ TEST(Abutments, BeginUnderTheGumAllAround) {
                 const Seat seat{Turned(vec3f(truth.platform.data()), turned), Turned(vec3f(truth.axis.data()), turned)};
                 const auto margin = FindMargin(scan.get(), seat, truth.fdi % 10 > 5 ? 4 : 3, Depth);
                 ASSERT_TRUE(margin) << margin.error().text;
+                EXPECT_EQ(FindBareMargin(scan.get(), seat, *margin), 0);
+                Ring raised = *margin;
+                for (vec3f& p : raised) p += seat.axis * (Depth + 0.2f);
+                EXPECT_NEAR(FindBareMargin(scan.get(), seat, raised), 0.2, 0.15);
                 const Frame frame(seat.platform, seat.axis);
                 const Ring line = Sample(*margin);
                 constexpr std::size_t Apart = 5;

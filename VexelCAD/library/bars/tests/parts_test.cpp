@@ -134,6 +134,15 @@ TEST(TelescopicBar, HasItsTaperAllAround) {
         };
         EXPECT_NEAR((wall(4.6) - wall(2)) / 2.6, taper, 0.006) << "at " << i;
     }
+    // Tilted, it is as high over the middle.
+    plan.top = bars::FindTop(plan);
+    plan.topNormal = normalized(vec3f(Place.z + Place.x * 0.05));
+    const auto tilted = bars::MakeTelescopicBar(plan, nullptr);
+    ASSERT_TRUE(tilted) << tilted.error().text;
+    float above = -99;
+    for (const vec3f& p : (*tilted)->Points()) above = std::max(above, dot(p - plan.top, plan.topNormal));
+    EXPECT_NEAR(above, 0, 0.01);
+    plan.topNormal = {};
     plan.params.Height = 1;
     EXPECT_FALSE(bars::MakeTelescopicBar(plan, nullptr)) << "no room for a wall";
 }

@@ -93,6 +93,16 @@ TEST(Bridges, KeepTheSectionAboveTheMargins) {
     EXPECT_LT(connector->points[1].z, 1.5f);
 }
 
+TEST(Bridges, AreThinnerBetweenSmallTeeth) {
+    const auto first = MakeBall(40, 1.2f, {-1.2f, 0, 0}), second = MakeBall(40, 1.2f, {1.2f, 0, 0});
+    const auto connector = bridges::FindConnector(first.get(), second.get(), {0, 0, 1}, {}, 5);
+    ASSERT_TRUE(connector) << connector.error().text;
+    const auto made = bridges::MakeConnector(*connector, first.get(), second.get());
+    ASSERT_TRUE(made) << made.error().text;
+    EXPECT_GT(made->section, 1);
+    EXPECT_LT(made->section, M_PI * 1.2 * 1.2);
+}
+
 TEST(Bridges, FailRatherThanFallApart) {
     const auto first = MakeBall(20, 4, {-5, 0, 0}), second = MakeBall(20, 4, {5, 0, 0});
     EXPECT_FALSE(bridges::Unite({first.get(), second.get()}, {}));
