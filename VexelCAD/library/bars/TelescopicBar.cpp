@@ -288,8 +288,10 @@ vec3f FindTop(const TelescopicPlan& plan) {
     if (plan.margin.empty()) return {};
     vec3f middle;
     for (const vec3f& p : plan.margin) middle += p / static_cast<float>(plan.margin.size());
+    const vec3f across = length(plan.topNormal) > 0 ? plan.topNormal : plan.axis;
+    const float steep = std::max(0.1f, dot(across, plan.axis));
     float highest = 0;
-    for (const vec3f& p : plan.margin) highest = std::max(highest, dot(p - middle, plan.axis));
+    for (const vec3f& p : plan.margin) highest = std::max(highest, dot(p - middle, across) / steep);
     return middle + plan.axis * (highest + plan.params.Height);
 }
 
@@ -345,7 +347,9 @@ Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job
         rings.resize(profile.steps.size(), std::vector<vec3f>(margin.size()));
         for (std::size_t k = 0; k < rings.size(); ++k) {
             const auto [x, y] = insets.At(i, profile.steps[k][0]);
-            rings[k][i] = vec3f(vec3d(x, y, profile.steps[k][1]));
+            // A tilted top is higher or lower there than over the margin.
+            const double level = profile.steps[k][1], share = std::clamp((level - height + collar) / collar, 0., 1.);
+            rings[k][i] = vec3f(vec3d(x, y, level + share * (topAt({x, y, 0}) - height)));
         }
     }
     xPolyDataPtr body = Close(rings, frame, topAt);

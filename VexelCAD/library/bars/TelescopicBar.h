@@ -37,7 +37,8 @@ struct Support {
 /// scan has no gum there.
 Result<std::vector<ml::vec3f>> StartMargin(const std::vector<Support>& supports, const ml::vec3f& axis, xPolyData* gum);
 
-/// Over the middle of the margin, as high as the parameters ask: where a tilted top has to lie.
+/// A place of the top over the middle of the margin. However that is tilted, it is as high over all of the margin as
+/// the parameters ask.
 ml::vec3f FindTop(const TelescopicPlan& plan);
 
 /// The closed body, down to the gum, which may be null. A narrow one gets a smaller diameter in the plan, so that its

@@ -134,9 +134,8 @@ TEST(TelescopicBar, HasItsTaperAllAround) {
         };
         EXPECT_NEAR((wall(4.6) - wall(2)) / 2.6, taper, 0.006) << "at " << i;
     }
-    // Tilted, it is as high over the middle.
+    plan.topNormal = normalized(vec3f(Place.z + Place.x * 0.2));
     plan.top = bars::FindTop(plan);
-    plan.topNormal = normalized(vec3f(Place.z + Place.x * 0.05));
     const auto tilted = bars::MakeTelescopicBar(plan, nullptr);
     ASSERT_TRUE(tilted) << tilted.error().text;
     float above = -99;

@@ -225,7 +225,7 @@ void BridgeOnStumps::CheckBody() {
             const auto hit = bar->polygon_tree()->first_hit({middle, across * std::cos(a) + up * std::sin(a)}, 0, 9);
             area += hit.t * hit.t * M_PI / Around;
         }
-        EXPECT_NEAR(area, 4.5, 0.1);
+        EXPECT_NEAR(area, m_design.minimalArea + 0.05, 0.1);
     }
     EXPECT_EQ(m_design.joints.size(), 2u);
     xPolyData* const bridge = m_design.Mesh(CrownWorkflow::Finished, std::ranges::min(GetParam()));
