@@ -1,8 +1,6 @@
 #pragma once
 
-#include <QElapsedTimer>
 #include <QObject>
-#include <QTimer>
 #include <functional>
 #include <map>
 #include <optional>
@@ -20,20 +18,16 @@ public:
     };
     /// `toggles`: a click hides the objects when some of them are to be seen.
     ShowButton(QToolButton* button, QString step, std::function<Targets()> find, bool toggles);
-    /// For the end of the button's tool tip.
-    static QString Hint();
 
 private:
-    void Fade();
-    void Release();
-    void Click(const Targets& targets) const;
+    void Fade(double opacity);
+    void EndFade();
+    void Click() const;
     void Keep(const Targets& targets, std::optional<bool> visible,
               const std::function<double(const xVisualObject&)>& opacity) const;
 
     const QString m_step;
     const std::function<Targets()> m_find;
     const bool m_toggles;
-    QTimer m_timer;
-    QElapsedTimer m_held;
     std::map<int, std::pair<double, bool>> m_before;  ///< while the button is held
 };

@@ -15,9 +15,10 @@
 #include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/PlanVolume.h"
 #include "VexelView/cad/ShowButton.h"
-#include "VexelView/cad/TGridDialog.h"
 #include "VexelView/cad/TShowElementsWidget.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/viewtools/TGridDialog.h"
+#include "foundation/widgets/xButtonHoldOpacityController.h"
 
 using objectcommands::Objects;
 
@@ -74,7 +75,8 @@ T3DToolbarCAD::T3DToolbarCAD(TMainForm& form, xViewLayout& views, PlanVolume* vo
                 [volume] { volume->SetVisibility(!volume->GetVisibility()); });
     for (const KindInfo& kind : kinds)
         m_kinds.push_back(std::make_unique<Kind>(
-            kind, Add(kind.name, kind.icon, QCoreApplication::translate("QObject", kind.hint) + ShowButton::Hint())));
+            kind, Add(kind.name, kind.icon,
+                      QCoreApplication::translate("QObject", kind.hint) + xButtonHoldOpacityController::Hint())));
     m_elements = Add("btnElements", "ik_showHideElements", tr("Show/Hide Elements"));
     connect(m_elements, &QToolButton::clicked, this, [this] { (new TShowElementsWidget(m_elements))->show(); });
     AddPictures();
@@ -116,23 +118,10 @@ bool T3DToolbarCAD::eventFilter(QObject* view, QEvent* event) {
 void T3DToolbarCAD::AddGridMenu(xViewLayout& views) {
     QToolButton* const button = Add("btnGrid", "TB_399_a", tr("Show Grid"));
     auto* const menu = new QMenu(button);
-    menu->addAction(tr("Toggle Grid Visibility"), this, [] {
-        GridLines::Settings grid = GridLines::GetSettings();
-        grid.Visible = !grid.Visible;
-        if (grid.Visible) TGridDialog::ReadSettings(grid);
-        GridLines::SetSettings(grid);
-    });
-    QAction* const lock = menu->addAction(tr("Lock Grid Position"));
-    lock->setCheckable(true);
-    connect(lock, &QAction::toggled, this, [&views](bool locked) {
-        GridLines::Settings grid = GridLines::GetSettings();
-        grid.FollowRendererCenterPoint = !locked;
+    TGridDialog::FillMenu(*menu, [&views] {
         const double* const middle = views.GetViewWidget(TViewMode::View3D)->GetCamera()->GetFocalPoint();
-        if (locked) grid.Origin = QVector3D(float(middle[0]), float(middle[1]), float(middle[2]));
-        GridLines::SetSettings(grid);
+        return QVector3D(float(middle[0]), float(middle[1]), float(middle[2]));
     });
-    menu->addSeparator();
-    menu->addAction(tr("Properties ..."), this, [this] { TGridDialog(window()).exec(); });
     button->setMenu(menu);
     button->setPopupMode(QToolButton::InstantPopup);
 }

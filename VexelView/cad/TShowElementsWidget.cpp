@@ -11,6 +11,7 @@
 #include "VexelView/cad/ShowButton.h"
 #include "VexelView/cad/review/ReviewTools.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/xButtonHoldOpacityController.h"
 
 namespace {
 
@@ -72,7 +73,7 @@ TShowElementsWidget::TShowElementsWidget(QWidget* anchor) : QFrame(anchor, Qt::P
     rows->setSpacing(2);
     auto* const title = new QLabel("<b>" + QObject::tr("Show/Hide Elements") + "</b>");
     rows->addWidget(title, 0, 0, 1, 5);
-    const QString hold = ShowButton::Hint();
+    const QString hold = xButtonHoldOpacityController::Hint();
     for (const Element& element : elements) {
         if (Find(element).empty()) continue;
         const int row = rows->rowCount();

@@ -1,6 +1,7 @@
 // What keys, and the buttons around its middle, do to the selected implant or pin.
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/xImplantPinSelectedTool.h"
+#include "VexelView/items/xImplantPinTool.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/xViewWidgetBase.h"
@@ -123,5 +124,5 @@ void xImplantPinSelectedTool::ButtonPressed(int button) {
 void xImplantPinSelectedTool::TurnTo(int degrees) {
     if (!m_turning) return Finish("Rotate Object", [&] { m_item.SetRotation(degrees); });
     m_item.SetRotation(degrees);
-    if (m_buttonView) Refresh(m_buttonView);
+    if (m_buttonView) DrawMoving(m_host, *m_buttonView);
 }

@@ -5,9 +5,8 @@
 #include <QInputDialog>
 
 #include "VexelView/items/GuidePlan.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/scene/PlanStep.h"
-#include "VexelView/scene/TObject3DCollection.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
@@ -132,6 +131,9 @@ QList<ContextCommand> Commands(const TImplant& mesh) {
             commands << ContextCommand{
                 QString("change_object_type ") + type, Text(type), true, {}, Text("Change Type")};
     }
+    if (const auto* const plan = dynamic_cast<const TItem3DCollection*>(mesh.Host().Items3D());
+        plan && plan->MatchObject)
+        commands << ContextCommand{"match_object", Text("Matching"), !mesh.isTrackedObject()};
     return commands << ContextCommand{"duplicate_object", Text("Duplicate")}
                     << ContextCommand{"export_file", Text("Export File")}
                     << ContextCommand{"edit_object_note", Text("Edit Notes")}
@@ -142,6 +144,7 @@ bool Run(TImplant& mesh, const QString& verb, const QString& object) {
     if (verb == "wireframe_object") return ToggleWireframe(mesh), true;
     if (verb == "rename_object") return Rename(mesh), true;
     if (verb == "change_object_type") return ChangeType(mesh, object), true;
+    if (verb == "match_object") return static_cast<TItem3DCollection*>(mesh.Host().Items3D())->MatchObject(mesh), true;
     if (verb == "duplicate_object") return Duplicate(mesh), true;
     if (verb == "export_file") return Export(mesh), true;
     if (verb == "edit_object_note") return ChangeNote(mesh), true;

@@ -155,12 +155,37 @@ bool TItem3DCollection::DeleteItemIndex(int index, bool force) {
         std::erase_if(*known, [&](const auto& pair) { return pair.first == item || pair.second == item; });
     const bool body = dynamic_cast<const TPin*>(item) || dynamic_cast<const TNerve*>(item);
     // Tools hold items; the usual one comes back for those that stay.
-    const TActiveTool tool = m_views.Tools.GetTool();
+    TActiveTool tool = m_views.Tools.GetTool();
+    if (tool == TActiveTool::Matching) tool = TActiveTool::ImplantPinSelection;
     m_views.Tools.SetTool(TActiveTool::None);
     const bool deleted = TObject3DCollection::DeleteItemIndex(index, force);
     if (tool == TActiveTool::ImplantPinSelection || tool == TActiveTool::Teeth) m_views.Tools.SetTool(tool, this);
     if (deleted && body) CheckForImplantCollisions(nullptr, false);
     return deleted;
+}
+
+// Moving several at once.
+
+void TItem3DCollection::AddToSelection(TItem3D& item) {
+    m_together.insert(&item);
+    m_views.Tools.SetTool(TActiveTool::Matching, this);
+    Host().SetIsSceneChanged();
+    Host().Draw();
+}
+
+void TItem3DCollection::RemoveFromSelection(const TItem3D& item) {
+    m_together.erase(&item);
+    if (m_together.empty()) Host().OnItemSelect(nullptr, true);
+    Host().SetIsSceneChanged();
+    Host().Draw();
+}
+
+QList<TObject3D*> TItem3DCollection::GetTogether() const {
+    QList<TObject3D*> items = AllItems();
+    items.erase(std::remove_if(items.begin(), items.end(),
+                               [this](const TObject3D* item) { return item->IsDeleted() || !IsInSelection(item); }),
+                items.end());
+    return items;
 }
 
 // Directions.

@@ -37,6 +37,8 @@ public:
     /// Exchanges an implant for the next longer or shorter one of its line, if there is one. Set by whoever knows the
     /// catalogue.
     std::function<void(TImplant& implant, bool longer)> ResizeImplant;
+    /// Gives a scan another place. Set by whoever matches them.
+    std::function<void(TImplant& scan)> MatchObject;
     /// Set by whoever reads the volume.
     std::unique_ptr<IxBoneDensity> Bone;
     TPin* AddPin(const TPinInfo& pin, bool startDraw = true);
@@ -55,6 +57,14 @@ public:
     /// Brings the plan to what a companion document says: which items there are, and where implants, pins and nerves
     /// stand. Without a list of items it is refused.
     Status LoadFromMinimalXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
+
+    /// Scans and other meshes that the user moves as one, by handles in the views. Whatever else the mouse is given to
+    /// do ends it.
+    void AddToSelection(TItem3D& item);
+    void RemoveFromSelection(const TItem3D& item);
+    bool IsInSelection(const TObject3D* item) const { return m_together.contains(item); }
+    QList<TObject3D*> GetTogether() const;
+    void ClearFromSelection() { m_together.clear(); }  ///< for the tool that ends
 
     /// What panels beside the implants tell, by xInfoOverlayManager::Mode.
     void SetInteractive3DToolMode(int mode);
@@ -113,6 +123,7 @@ private:
     std::unique_ptr<xInfoOverlayManager> m_overlay;
     int m_implants = 0, m_pins = 0, m_nerves = 0;
     TImplant* m_main = nullptr;
+    std::set<const TObject3D*> m_together;
     /// Two items that are too close; one beside null for what concerns it alone.
     using Conflicts = std::set<std::pair<const TObject3D*, const TObject3D*>>;
     Conflicts m_reported, m_shown;  ///< all that was ever said, and what the warning on the screen tells

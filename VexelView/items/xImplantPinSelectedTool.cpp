@@ -7,6 +7,7 @@
 #include "VexelView/items/xImplantPinTool.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/ViewDrawing.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/ViewSprite.h"
@@ -18,11 +19,13 @@ using namespace views;
 
 struct xImplantPinSelectedTool::Icons {
     explicit Icons(xViewWidgetBase& view)
-        : Sprites{ViewSprite(view), ViewSprite(view), ViewSprite(view)}, Centre(view) {
+        : Arc(view), Sprites{ViewSprite(view), ViewSprite(view), ViewSprite(view)}, Centre(view), Angle(view) {
         Centre.SetImage(HandlePicture(int(12 * xViewWidgetParams::sPixelRatio), Qt::red));
     }
+    ViewDrawing Arc;        // from upright to the axis
     ViewSprite Sprites[3];  // by handle
     ViewSprite Centre;      // about which it turns
+    ViewSprite Angle;
     std::array<QRgb, 3> Shown{};
 };
 
@@ -91,7 +94,28 @@ void xImplantPinSelectedTool::UpdateIcons(xViewWidgetBase* view) {
     const bool tilting = m_leftDrag && m_moved && m_handle != Middle;
     found->second->Centre.SetVisible(tilting);
     if (tilting) centre(found->second->Centre, m_item.GetRotateOrigin(TurnsAbout()));
+    UpdateArch(*view, *found->second, shown);
     if (view == m_buttonView) m_buttons.MoveTo(*view, MiddleOn(*view));
+}
+
+/// In cross-sections, how far the item leans towards cheek or tongue.
+void xImplantPinSelectedTool::UpdateArch(const xViewWidgetBase& view, Icons& icons, bool shown) const {
+    icons.Arc.Clear();
+    const DisplayPoint centre = view.WorldToDisplay(m_item.GetOrigin()),
+                       tip = view.WorldToDisplay(m_item.GetOrigin() + m_item.Pose().Axis * 10);
+    const double x = tip.v[0] - centre.v[0], y = tip.v[1] - centre.v[1];
+    shown &= view.GetImageType() == TImageType::CrossSection && std::hypot(x, y) > 1e-3 &&
+             ReadIntegerSetting("Implant", "ShowBLAngle", 0) == 1;
+    icons.Angle.SetVisible(shown);
+    if (!shown) return;
+    const double upright = y < 0 ? -M_PI / 2 : M_PI / 2, lean = std::remainder(std::atan2(y, x) - upright, 2 * M_PI);
+    const double radius = view.DisplaySize().height() / 3.;
+    icons.Arc.Fan(centre, radius, upright, lean, QColor(255, 255, 0, 77));
+    icons.Angle.SetText(QStringLiteral("%1°").arg(std::abs(lean) * 180 / M_PI, 0, 'f', 1), ViewFont(20, true),
+                        Qt::yellow);
+    const double aside = IconSize * xViewWidgetParams::sPixelRatio;  // beside the handles
+    icons.Angle.SetPosition(centre.v[0] + radius / 2 * std::cos(upright + lean) + aside,
+                            centre.v[1] + radius / 2 * std::sin(upright + lean) - icons.Angle.Height() / 2.);
 }
 
 TurnAbout xImplantPinSelectedTool::TurnsAbout() const {
@@ -122,17 +146,6 @@ void xImplantPinSelectedTool::Highlight(Handle handle) {
 }
 
 // Mouse.
-
-VolumePoint xImplantPinSelectedTool::PointAt(int x, int y, const xViewWidgetBase* view) const {
-    if (!Is3DLike(view->GetImageType())) return view->DisplayToWorld(x, y);
-    VolumePoint eye;
-    VolumeVector ray;
-    const VolumePoint origin = m_item.GetOrigin();
-    view->GetWorldPointRay(x, y, origin, eye, ray);
-    const VolumeVector normal = view->GetWidgetNormal();
-    const double along = Dot(ray, normal);
-    return std::abs(along) < 1e-9 ? origin : eye + ray * (Dot(origin - eye, normal) / along);
-}
 
 bool xImplantPinSelectedTool::OnMouseMove(int x, int y, int lastX, int lastY, TToolModifierKeys,
                                           xViewWidgetBase* view) {
@@ -167,23 +180,14 @@ void xImplantPinSelectedTool::Drag(int x, int y, int lastX, int lastY, xViewWidg
         m_step.emplace(m_item, m_handle == Middle ? Text("Move Object") : Text("Rotate Object"));
         lastX = m_press[0], lastY = m_press[1];
     }
-    const VolumePoint from = PointAt(lastX, lastY, view), to = PointAt(x, y, view);
+    const VolumePoint origin = m_item.GetOrigin();
+    const VolumePoint from = PointUnder(lastX, lastY, *view, origin), to = PointUnder(x, y, *view, origin);
     if (m_handle == Middle) {
         m_item.Move(to - from);
     } else {
         m_item.Rotate(from, to, view->GetWidgetNormal(), TurnsAbout());
     }
-    Refresh(view);
-}
-
-void xImplantPinSelectedTool::Refresh(xViewWidgetBase* view) {
-    if (ReadIntegerSetting("MainSettings", "RefreshAll2D", 1) == 0) {
-        view->Render(1);
-        return;
-    }
-    IxPresenterWindow* const space = m_host.FindPresenterWindow(TImageType::View3D, false);
-    if (space) space->SetInteractive(true);
-    m_host.Draw();
+    DrawMoving(m_host, *view);
 }
 
 bool xImplantPinSelectedTool::OnMouseLeftEndDrag(int x, int y, TToolModifierKeys, xViewWidgetBase* view) {

@@ -41,11 +41,9 @@ private:
     /// Tilting only makes sense where the axis lies about in the view's plane.
     bool ShowsRotation(const xViewWidgetBase* view) const;
     VolumePoint PlaceOf(Handle handle, const xViewWidgetBase* view) const;
-    /// Under the mouse, at the item's depth.
-    VolumePoint PointAt(int x, int y, const xViewWidgetBase* view) const;
     void Highlight(Handle handle);
     void Drag(int x, int y, int lastX, int lastY, xViewWidgetBase* view);
-    void Refresh(xViewWidgetBase* view);
+    void UpdateArch(const xViewWidgetBase& view, Icons& icons, bool shown) const;
     TurnAbout TurnsAbout() const;  ///< while a handle at an end is dragged
     static QString Text(const char* text);
 

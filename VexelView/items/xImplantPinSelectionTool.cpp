@@ -1,6 +1,7 @@
 #include "VexelView/items/xImplantPinSelectionTool.h"
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/xMatchingTool.h"
 #include "VexelView/items/xToothMarkerTool.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidgetBase.h"
@@ -138,5 +139,9 @@ void RegisterItems(ViewHost& host) {
     host.Tools.Register(TActiveTool::Teeth, [&host](QObject* target) -> std::unique_ptr<xActiveTool> {
         auto* const items = qobject_cast<TItem3DCollection*>(target);
         return items ? std::make_unique<xToothMarkerTool>(host, *items) : nullptr;
+    });
+    host.Tools.Register(TActiveTool::Matching, [&host](QObject* target) -> std::unique_ptr<xActiveTool> {
+        auto* const items = qobject_cast<TItem3DCollection*>(target);
+        return items ? std::make_unique<xMatchingTool>(host, *items) : nullptr;
     });
 }

@@ -5,8 +5,10 @@
 
 #include "VexelView/items/TPin.h"
 #include "VexelView/views/ViewHost.h"
+#include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/ViewSprite.h"
 #include "VexelView/views/xViewWidgetBase.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/CursorPictures.h"
 
 QImage GripPicture(int pixels, const QColor& color) {
@@ -18,6 +20,23 @@ QImage GripPicture(int pixels, const QColor& color) {
             painter.drawLine(QPointF(9.5, 12), QPointF(14.5, 12));
         }
     });
+}
+
+VolumePoint PointUnder(int x, int y, const xViewWidgetBase& view, const VolumePoint& place) {
+    if (!Is3DLike(view.GetImageType())) return view.DisplayToWorld(x, y);
+    VolumePoint eye;
+    VolumeVector ray;
+    view.GetWorldPointRay(x, y, place, eye, ray);
+    const VolumeVector normal = view.GetWidgetNormal();
+    const double along = views::Dot(ray, normal);
+    return std::abs(along) < 1e-9 ? place : eye + ray * (views::Dot(place - eye, normal) / along);
+}
+
+void DrawMoving(ViewHost& host, xViewWidgetBase& view) {
+    if (ReadIntegerSetting("MainSettings", "RefreshAll2D", 1) == 0) return view.Render(1);
+    IxPresenterWindow* const space = host.FindPresenterWindow(TImageType::View3D, false);
+    if (space) space->SetInteractive(true);
+    host.Draw();
 }
 
 xImplantPinTool::xImplantPinTool(ViewHost& host, TPin& item) : m_host(host), m_item(item) {

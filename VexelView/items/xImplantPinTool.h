@@ -3,6 +3,7 @@
 #include <memory>
 #include <unordered_map>
 
+#include "VexelView/core/Coordinates.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xEventManager.h"
 
@@ -14,6 +15,12 @@ class ViewSprite;
 
 /// The handle by which items are grabbed: a ring with a cross.
 QImage GripPicture(int pixels, const QColor& color);
+
+/// What lies under the mouse: on the slice, and in space as deep as `place`.
+VolumePoint PointUnder(int x, int y, const xViewWidgetBase& view, const VolumePoint& place);
+
+/// While the mouse moves an item in a view: the other views as far as the user wants them to follow.
+void DrawMoving(ViewHost& host, xViewWidgetBase& view);
 
 /// Marks an implant or pin that isn't selected in the slices, and tells whether the mouse is over it.
 class xImplantPinTool : public xActiveTool, public IxViewWidgetCameraEvent {

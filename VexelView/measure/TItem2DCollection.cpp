@@ -1,40 +1,15 @@
 #include "VexelView/measure/TItem2DCollection.h"
 
-#include <QPointer>
 #include <map>
 
 #include "VexelView/measure/Measurements.h"
 #include "VexelView/measure/TPolygon.h"
 #include "VexelView/measure/xMeasurementsTool.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/ViewHost.h"
 #include "foundation/log/tLog.h"
 
-/// All measurements as one object for the undo list.
-class TItem2DCollection::Group : public TUndoObject {
-public:
-    explicit Group(TItem2DCollection& items) : m_items(items) {}
-
-    struct State : UndoState {
-        std::vector<std::pair<QPointer<TObject3D>, std::unique_ptr<UndoState>>> Items;
-    };
-    std::unique_ptr<UndoState> SaveUndoState(int kind) override {
-        auto state = std::make_unique<State>();
-        for (TObject3D* const item : m_items.AllItems()) state->Items.emplace_back(item, item->SaveUndoState(kind));
-        return state;
-    }
-    bool LoadUndoRedoState(const UndoState& state) override {
-        for (const auto& [item, saved] : dynamic_cast<const State&>(state).Items) {
-            if (item) item->LoadUndoRedoState(*saved);
-        }
-        return true;
-    }
-
-private:
-    TItem2DCollection& m_items;
-};
-
-TItem2DCollection::TItem2DCollection(ViewHost& host)
-    : TObject3DCollection(host), m_views(host), m_group(std::make_unique<Group>(*this)) {}
+TItem2DCollection::TItem2DCollection(ViewHost& host) : TObject3DCollection(host), m_views(host) {}
 TItem2DCollection::~TItem2DCollection() = default;
 
 xMeasurementsTool* TItem2DCollection::Tool() const {
@@ -115,7 +90,7 @@ void TItem2DCollection::DeleteMeasurements(bool keepAnnotations) {
         if (!item->IsDeleted() && !(keepAnnotations && item->GetType() == _ANNOTATION_OBJECT)) going << item;
     }
     if (going.isEmpty()) return;
-    const int step = Host().StartUndoOperation(m_group.get(), tr("Clear Measurements"));
+    const int step = Host().StartUndoOperation(new ItemGroup(going, *this), tr("Clear Measurements"));
     for (TObject3D* const item : going) {
         item->DeleteObject();
         item->SetModified(true);

@@ -43,11 +43,9 @@ protected:
     bool IsSaved(const TObject3D& item) const override;
 
 private:
-    class Group;
     xMeasurementsTool* Tool() const;
 
     ViewHost& m_views;
     int m_annotations = 0, m_distances = 0, m_angles = 0, m_regions = 0;
-    std::unique_ptr<Group> m_group;
     int m_toldOf3D = 0;  // measurements that the project won't keep
 };

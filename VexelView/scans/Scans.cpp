@@ -1,5 +1,6 @@
 #include "VexelView/scans/Scans.h"
 
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/scans/T3DObjectImportWizard.h"
 #include "VexelView/scans/T3DObjectMatchingWizard.h"
 #include "VexelView/scans/TObjectList.h"
@@ -10,6 +11,12 @@
 void RegisterScans(doublescan::SeriesReader read) {
     RegisterPlannerPart("scans", 5, [read = std::move(read)](TMainForm& form) {
         TMainTabWidget& tabs = *form.MainTabWidget;
+        static_cast<TItem3DCollection&>(*form.Item3DCollection).MatchObject = [&form, &tabs](TImplant& scan) {
+            // Its menu has to be gone by then.
+            form.dispatch([&tabs, object = QPointer(&scan)] {
+                if (object) static_cast<T3DObjectImportWizard*>(tabs.getWizard(_WIZARD_IMPORT_DATA))->Match(*object);
+            });
+        };
         tabs.addPage({.layout = _WIZARD_IMPORT_DATA,
                       .tab = TabWidgetTab::DataImport,
                       .title = TMainTabWidget::tr("Import Data"),

@@ -18,6 +18,8 @@ public:
     T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingWizard& matching, doublescan::SeriesReader read,
                           QWidget* parent = nullptr);
 
+    /// Gives a surface of the plan another place.
+    void Match(TImplant& object) { m_import.importSTLObject(&object); }
     /// A button for what another module does with the selected surface.
     void AddAction(const char* name, const QString& text, std::function<void(TImplant&)> act);
 

@@ -4,7 +4,7 @@
 #include <QSignalBlocker>
 #include <QToolButton>
 
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
@@ -14,8 +14,10 @@ T3DObjectPropertiesWidget::T3DObjectPropertiesWidget(TMainForm& form, QWidget* p
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(4);
+    m_move = page::IconButton(row, "moveButton", "move", tr("Move in the views, together with others"), true);
     m_eye = page::IconButton(row, "leftButton", "eye", tr("Show or hide"), true);
     m_menu = page::IconButton(row, "rightButton", "TB_65_large", tr("More"), false);
+    connect(m_move, &QToolButton::clicked, this, &T3DObjectPropertiesWidget::ToggleMove);
     connect(m_eye, &QToolButton::clicked, this, &T3DObjectPropertiesWidget::Toggle);
     // The menu may delete the object, and this with it.
     connect(m_menu, &QToolButton::clicked, &m_form, [this] {
@@ -30,10 +32,19 @@ void T3DObjectPropertiesWidget::setObject3D(TObject3D* object, TObjectType part)
     m_object = object;
     m_part = part;
     m_menu->setVisible(part == _BASE_OBJECT || part == _IMPLANT_OBJECT);
+    // What was made to fit the plan stays in its place.
+    const auto* const mesh = dynamic_cast<const TImplant*>(object);
+    m_move->setVisible(mesh && mesh->GetSubType() == _STL_OBJECT && mesh->GetType() != _TOOTH_OBJECT &&
+                       !mesh->isTrackedObject());
     refreshState();
 }
 
+static TItem3DCollection& Plan(const TMainForm& form) {
+    return static_cast<TItem3DCollection&>(*form.Item3DCollection);
+}
+
 void T3DObjectPropertiesWidget::refreshState() {
+    m_move->setChecked(Plan(m_form).IsInSelection(m_object));
     m_eye->setChecked(IsShown());
     m_eye->setIcon(ThemedIcon(IsShown() ? "eye" : "eye-off"));
 }
@@ -41,6 +52,13 @@ void T3DObjectPropertiesWidget::refreshState() {
 bool T3DObjectPropertiesWidget::IsShown() const {
     const auto* const implant = dynamic_cast<const TImplant*>(m_object);
     return implant && m_part != _BASE_OBJECT ? implant->GetPartVisibility(m_part) : m_object && m_object->IsVisible();
+}
+
+void T3DObjectPropertiesWidget::ToggleMove(bool moves) {
+    auto* const item = dynamic_cast<TItem3D*>(m_object);
+    if (!item) return;
+    moves ? Plan(m_form).AddToSelection(*item) : Plan(m_form).RemoveFromSelection(*item);
+    m_form.OnItemChange(nullptr, false);
 }
 
 void T3DObjectPropertiesWidget::Toggle(bool visible) {

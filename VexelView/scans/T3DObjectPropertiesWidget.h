@@ -8,7 +8,7 @@ class QToolButton;
 class TMainForm;
 class TObject3D;
 
-/// The buttons beside an object of the plan: shown or hidden, and its menu.
+/// The buttons beside an object of the plan: moved by hand together with others, shown or hidden, and its menu.
 class T3DObjectPropertiesWidget : public QWidget {
     Q_OBJECT
 
@@ -23,9 +23,10 @@ public:
 private:
     bool IsShown() const;
     void Toggle(bool visible);
+    void ToggleMove(bool moves);
 
     TMainForm& m_form;
     TObject3D* m_object = nullptr;
     TObjectType m_part = _BASE_OBJECT;
-    QToolButton *m_eye, *m_menu;
+    QToolButton *m_move, *m_eye, *m_menu;
 };

@@ -4,7 +4,6 @@
 
 #include <QMenu>
 
-#include "VexelCAD/views/picture/GridLines.h"
 #include "VexelView/views/TCubeIndicator.h"
 #include "VexelView/views/TCustomViewOrientationMenu.h"
 #include "VexelView/views/ViewHost.h"
@@ -87,24 +86,21 @@ QMenu* TPresenterWindow3D::OrientationMenu() {
     m_menu->addMenu(new TCustomViewOrientationMenu(Widget3D()->GetCustomViews(), Host(), turned, m_menu));
     if (!Widget3D()->GetViewVolume()) return m_menu;
     m_menu->addSeparator();
-    const auto addSwitch = [this](const QString& text, auto turn) {
+    const auto addSwitch = [this](const QString& text, auto isOn, auto turn) {
         QAction* const action = m_menu->addAction(text);
         action->setCheckable(true);
-        connect(action, &QAction::toggled, this, [this, turn](bool on) {
-            turn(*Widget3D(), on);
-            Widget3D()->Render3DHigh();
-        });
+        connect(m_menu, &QMenu::aboutToShow, action, [=, this] { action->setChecked(isOn(*Widget3D())); });
+        connect(action, &QAction::triggered, this, [this, turn](bool on) { turn(*Widget3D(), on); });
     };
-    addSwitch(tr("Fly Through"), [](xViewWidget3D& view, bool on) { view.SetPerspectiveProjection(on); });
-    addSwitch(tr("Thin Slab"), [this](xViewWidget3D& view, bool on) {
-        view.GetViewVolume()->SetThinSlab(on);
-        PutSlabOnSection();
-    });
-    addSwitch(tr("Grid"), [](xViewWidget3D&, bool on) {
-        GridLines::Settings grid = GridLines::GetSettings();
-        grid.Visible = on;
-        GridLines::SetSettings(grid);
-    });
+    addSwitch(
+        tr("Fly Through"), [](xViewWidget3D& view) { return !view.GetCamera()->GetParallelProjection(); },
+        [](xViewWidget3D& view, bool on) { view.SetPerspectiveProjection(on); });
+    addSwitch(
+        tr("Thin Slab"), [](xViewWidget3D& view) { return view.GetViewVolume()->HasThinSlab(); },
+        [this](xViewWidget3D& view, bool on) {
+            view.SetThinSlab(on);
+            PutSlabOnSection();
+        });
     return m_menu;
 }
 

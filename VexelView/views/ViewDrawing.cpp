@@ -1,8 +1,27 @@
 #include "VexelView/views/ViewDrawing.h"
 
 #include <QPainter>
+#include <cmath>
 
 #include "VexelView/views/xViewWidgetBase.h"
+
+void ViewDrawing::Fan(const DisplayPoint& centre, double radius, double start, double sweep, const QColor& color) {
+    const int steps = std::max(1, int(std::ceil(std::abs(sweep) * 90 / M_PI)));
+    const auto at = [&](int i) {
+        const double angle = start + sweep * i / steps;
+        return DisplayPoint{{centre.v[0] + radius * std::cos(angle), centre.v[1] + radius * std::sin(angle), 0}};
+    };
+    for (int i = 0; i < steps; ++i) Area({centre, at(i), at(i + 1)}, color);
+}
+
+void ViewDrawing::Ring(const DisplayPoint& centre, double inner, double outer, const QColor& color) {
+    constexpr int parts = 72;
+    const auto at = [&](double radius, int i) {
+        const double angle = 2 * M_PI * i / parts;
+        return DisplayPoint{{centre.v[0] + radius * std::cos(angle), centre.v[1] + radius * std::sin(angle), 0}};
+    };
+    for (int i = 0; i < parts; ++i) Area({at(inner, i), at(outer, i), at(outer, i + 1), at(inner, i + 1)}, color);
+}
 
 void ViewDrawing::Paint(QPainter& painter, int height) const {
     for (const Shape& shape : m_shapes) {

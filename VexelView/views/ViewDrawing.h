@@ -20,6 +20,11 @@ public:
         m_shapes.push_back({std::move(corners), color});
     }
 
+    /// From one direction, in radians, so far round to another.
+    void Fan(const DisplayPoint& centre, double radius, double start, double sweep, const QColor& color);
+
+    void Ring(const DisplayPoint& centre, double inner, double outer, const QColor& color);
+
     void Paint(QPainter& painter, int height) const override;
 
 private:

@@ -51,10 +51,9 @@ bool xCInteractorStyle::Press(DragHandler handler) {
     EndMotion();
     const xActiveToolManager& tools = Host().Tools;
     m_taken = false;
-    for (xActiveTool* const tool : {tools.CursorTool(), tools.MeasurementsTool(), tools.ActiveTool()}) {
+    for (xActiveTool* const tool : tools.Chain()) {
         if (tool && (tool->*handler)(at[0], at[1], ModifierKeys(), m_view)) return m_taken = true;
     }
-    if (xActiveTool* const pick = tools.PickTool()) (pick->*handler)(at[0], at[1], ModifierKeys(), m_view);
     return false;
 }
 

@@ -325,13 +325,8 @@ void xCursorTool::DrawTurn(Drawing& drawing, xViewWidgetBase* view) {
     const double radius = view->DisplaySize().height() / 3.0;
     QColor color = Readable(Cross(view).GetHotSpotColor(view, _ROTATE_HOTSPOT, m_spot.Index / 2 + 1, -1));
     color.setAlphaF(0.3);
-    const int steps = std::max(1, int(std::ceil(std::abs(sweep) * 90 / M_PI)));
-    const auto at = [&](int i) {
-        const double angle = start + sweep * i / steps;
-        return DisplayPoint{{centre.v[0] + radius * std::cos(angle), centre.v[1] + radius * std::sin(angle), 0}};
-    };
-    for (int i = 0; i < steps; ++i) drawing.Lines.Area({centre, at(i), at(i + 1)}, color);
+    drawing.Lines.Fan(centre, radius, start, sweep, color);
     drawing.Angle.SetText(QStringLiteral("%1°").arg(std::abs(sweep) * 180 / M_PI, 0, 'f', 1), ViewFont(20, true),
                           Qt::white);
-    Drawing::Centre(drawing.Angle, Towards(centre, at(0), radius / 2));
+    Drawing::Centre(drawing.Angle, Towards(centre, from, radius / 2));
 }

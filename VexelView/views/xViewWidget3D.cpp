@@ -17,6 +17,8 @@
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/x3DGrid.h"
 #include "VexelView/views/xFlightInteractorStyle.h"
+#include "VexelView/views/xFlyCameraTool.h"
+#include "VexelView/views/xThinslabTool.h"
 #include "VexelView/views/xVolumeVTK.h"
 
 using namespace views;
@@ -44,7 +46,13 @@ xViewWidget3D::xViewWidget3D(QWidget* parent, TImageType type, TRawData* volume,
     }
 }
 
+static bool IsToolOf(const xActiveTool* tool, const xViewWidget3D* view) {
+    const auto* const own = dynamic_cast<const SpaceTool*>(tool);
+    return own && &own->Space() == view;
+}
+
 xViewWidget3D::~xViewWidget3D() {
+    if (IsToolOf(Host().Tools.PickTool(), this)) Host().Tools.SetPickWidget(nullptr);
     OnDestroy();
     m_grid.reset();
     makeCurrent();
@@ -184,7 +192,34 @@ void xViewWidget3D::SetPerspectiveProjection(bool on) {
         ResetCamera(0.78);
         InitializeInteractor(vtkSmartPointer<xCInteractorStyle>::New());
     }
+    UpdateTool();
     Render(1);
+}
+
+void xViewWidget3D::FlyTo(const VolumePoint& place) {
+    MoveCamera([&](vtkCamera& camera) {
+        const VolumeVector back = VolumeVector::From(camera.GetViewPlaneNormal());
+        camera.SetFocalPoint(place.v);
+        camera.SetPosition((place + back * 50).v);
+    });
+    Render(1);
+}
+
+void xViewWidget3D::SetThinSlab(bool on) {
+    if (m_volumeLook) m_volumeLook->SetThinSlab(on);
+    UpdateTool();
+    Render3DHigh();
+}
+
+void xViewWidget3D::UpdateTool() {
+    xActiveToolManager& tools = Host().Tools;
+    if (!GetCamera()->GetParallelProjection())
+        tools.SetPickWidget(std::make_unique<xFlyCameraTool>(*this));
+    else if (m_volumeLook && m_volumeLook->HasThinSlab())
+        tools.SetPickWidget(std::make_unique<xThinslabTool>(*this));
+    else if (IsToolOf(tools.PickTool(), this))
+        tools.SetPickWidget(nullptr);
+    Host().Draw();
 }
 
 void xViewWidget3D::SaveFilterToXML(xVarororAzerudiDocument& document, const QString& prefix) const {

@@ -45,6 +45,11 @@ public:
     void KeepCamera() { m_fitted = true; }
     /// Perspective is the eye of a camera that flies: ahead while the left button is held, back with the right one.
     void SetPerspectiveProjection(bool on);
+    /// Puts that camera so far before a place that it sees what is around it.
+    void FlyTo(const VolumePoint& place);
+    /// Shows only what lies in a thin layer across the view. The slices have handles for it, and for a camera that
+    /// flies.
+    void SetThinSlab(bool on);
     void StepZoom(double factor) override;
 
     int GetScoutMode() const override { return static_cast<int>(m_scoutMode); }
@@ -72,6 +77,7 @@ protected:
     void AfterFrame() override;
 
 private:
+    void UpdateTool();
     void Look(const VolumeVector& towardsCamera, const VolumeVector& up, bool render);
     unsigned long long SceneStamp() const;
 

@@ -10,7 +10,6 @@
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
-#include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/widgets/Named.h"
@@ -77,14 +76,16 @@ void TAdvancedToolsWizard::onUpdate() {
 }
 
 void TAdvancedToolsWizard::switchThinslab(bool on) {
-    xViewWidget3D& space = *m_form.LayoutManager->Get3DWindow()->Widget3D();
-    space.GetViewVolume()->SetThinSlab(on);
-    space.Render3DHigh();
+    m_form.LayoutManager->Get3DWindow()->Widget3D()->SetThinSlab(on);
+    if (on) m_form.ShowInfo(tr("Drag the handles in the slices to move and turn the slab."));
 }
 
 void TAdvancedToolsWizard::switchEndoscopy(bool on) {
     xViewWidget3D& space = *m_form.LayoutManager->Get3DWindow()->Widget3D();
     space.SetPerspectiveProjection(on);
+    const auto* const cross = m_form.Control3DCollection->GetActiveWheelControl(nullptr);
+    VolumePoint middle;
+    if (on && cross && cross->GetOrigin(middle)) space.FlyTo(middle);
     space.Render3DHigh();
     if (on) m_form.ShowInfo(tr("Hold the left button to fly ahead and the right one to fly back."));
 }

@@ -10,6 +10,7 @@
 
 #include "VexelView/items/ImplantAngleDialog.h"
 #include "VexelView/items/ImplantAngles.h"
+#include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
 #include "VexelView/items/xImplantPinSelectionTool.h"
 #include "VexelView/items/xInfoOverlayForm.h"
@@ -90,6 +91,43 @@ TEST(Views, DragsMoveAndTiltTheSelectedImplant) {
     EXPECT_TRUE(window.Undo.Undo());
     EXPECT_EQ(left->Pose(), start);
     EXPECT_FALSE(right->IsSelected());
+}
+
+TEST(Views, ScansMoveTogetherInOneStep) {
+    PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
+    std::vector<TImplant*> scans;
+    std::vector<ItemPose> start;
+    for (const double x : {30., 50., 80.}) {
+        TImplant* const scan = scans.emplace_back(window.Items.AddImplant(TImplantType::Mesh, false));
+        scan->SetMesh(shapes::Ball(5));
+        scan->InitVtkHandle({{x, 50, 40}}, {{0, 0, 1}}, {});
+        start.push_back(scan->Pose());
+    }
+    kit::Show(window.Window, {1000, 800});
+    window.Fit();
+    window.Items.AddToSelection(*scans[0]);
+    window.Items.AddToSelection(*scans[1]);
+    kit::Settle();
+    xViewWidgetBase& view = *window.Axial->MainWidget();
+    const QPoint middle = Pixel(view, {{40, 50, 40}}), shift(-40, 25);
+    kit::Drag(view, middle, middle + shift);
+    const VolumeVector way = scans[0]->GetOrigin() - start[0].Position;
+    EXPECT_GT(views::Length(way), 2);
+    EXPECT_LT(views::Length(scans[1]->GetOrigin() - start[1].Position - way), 1e-6);
+    // The ring turns them about what lies between them.
+    const QPoint centre = middle + shift;
+    kit::Drag(view, centre + QPoint(0, 85), centre + QPoint(60, 60));
+    kit::Save(window.Window, "items-together");
+    const VolumeVector apart = scans[1]->GetOrigin() - scans[0]->GetOrigin();
+    EXPECT_NEAR(views::Length(apart), 20, 1e-6);
+    EXPECT_NEAR(std::abs(std::atan2(apart.v[1], apart.v[0])), M_PI / 4, 0.1);
+    EXPECT_EQ(scans[2]->Pose(), start[2]);
+    ASSERT_EQ(window.Undo.Count(), 2);
+    EXPECT_TRUE(window.Undo.Undo() && window.Undo.Undo());
+    EXPECT_EQ(scans[0]->Pose(), start[0]);
+    EXPECT_EQ(scans[1]->Pose(), start[1]);
+    window.Tools.SetTool(TActiveTool::ImplantPinSelection);
+    EXPECT_FALSE(window.Items.IsInSelection(scans[0]));
 }
 
 TEST(Views, ButtonsAroundTheMiddleStepTheImplant) {

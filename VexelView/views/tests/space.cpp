@@ -175,3 +175,28 @@ TEST(CustomViews, KeepTheirNamesInTheProject) {
     ASSERT_EQ(loaded.All().size(), 2u);
     EXPECT_EQ(loaded.All().at("Side").DirectionOfProjection, side.DirectionOfProjection);
 }
+
+TEST_F(Space, HandlesInTheSlicesSteerTheThinSlab) {
+    View.SetThinSlab(true);
+    kit::Settle();
+    xViewWidgetBase& slice = *Views.Axial->MainWidget();
+    const auto focal = [&] { return VolumePoint::From(View.GetCamera()->GetFocalPoint()); };
+    const auto half = [&] { return View.GetViewVolume()->GetThinSlabHalfThickness(); };
+    // The handles lie beside the line through the slab's middle.
+    const auto pixel = [&](double depth) {
+        const DisplayPoint at = slice.WorldToDisplay(focal() + VolumeVector{{0, depth, 0}});
+        return QPoint(int(std::lround(at.v[0])), int(slice.height() - 1 - std::lround(at.v[1])));
+    };
+    const QPoint aside(-55, 0);
+    const double before = half();
+    const QPoint edge = pixel(before), shift = pixel(before - 6) - edge;
+    kit::Drag(slice, edge + aside, edge + aside + shift);
+    EXPECT_NEAR(half(), before - 6, 1);
+    const VolumePoint start = focal();
+    const QPoint middle = pixel(0) + aside;
+    kit::Drag(slice, middle, middle + shift);
+    kit::Save(Views.Window, "views-slab");
+    EXPECT_NEAR(Length(focal() - start), 6, 1);
+    View.SetThinSlab(false);
+    EXPECT_FALSE(Views.Tools.PickTool());
+}

@@ -143,6 +143,9 @@ QWidget* SettingsDialog::GeneralPage() {
     letters->setMinimum(1);
     letters->setSingleStep(0.1);
     fields.Bind(letters, {"InfoLabel", "ScaleFactor"}, 1);
+    Switch(grid, 7, 2, "showBLAngle", tr("Show BL angle"), {"Implant", "ShowBLAngle"}, false)
+        ->setToolTip(tr("How far the selected implant leans, in cross-sections"));
+    Switch(grid, 8, 0, "showImplantSteps", tr("Show implant step buttons"), {"ImplantStepTool", "ShowSteps"}, true);
 
     AddCrosshairs(Group(page, tr("Crosshair type")));
     grid = Group(page, tr("3D Window"));

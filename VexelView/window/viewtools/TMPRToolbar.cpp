@@ -108,7 +108,7 @@ void TMPRToolbar::UpdateToolbar() {
     const QString values = QStringLiteral("%1 / %2").arg(window, 0, 'g', 6).arg(level, 0, 'g', 6);
     Show(contrastButton, tr("W/L") + ' ' + values);
     FitToButtons();
-    if (width() > GetPresenterWindow().width() - 6) {
+    if (!IsOneRow()) {
         Show(contrastButton, tr("W/L"));
         FitToButtons();
     }

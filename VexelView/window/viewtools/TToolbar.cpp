@@ -2,7 +2,6 @@
 
 #include <QEvent>
 #include <QGraphicsOpacityEffect>
-#include <QHBoxLayout>
 
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/views/xViewWidgetBase.h"
@@ -10,12 +9,9 @@
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TButton.h"
 
-static constexpr int Height = 26;
+static constexpr int Height = 26, Inset = 2;
 
-TToolbar::TToolbar(TMainForm& owner, TPresenterWindow& parent)
-    : QWidget(&parent), form(owner), row(new QHBoxLayout(this)), window(parent) {
-    row->setSpacing(1);
-    row->setContentsMargins(0, 0, 0, 0);
+TToolbar::TToolbar(TMainForm& owner, TPresenterWindow& parent) : QWidget(&parent), form(owner), window(parent) {
     setObjectName("viewToolbar");
     setAttribute(Qt::WA_StyledBackground);
     // Views are dark in every theme.
@@ -55,7 +51,6 @@ TButton* TToolbar::AddButton(const QString& icon, const QString& hint) {
     button->setFixedSize(adjustSz({Height, Height}));
     button->setFocusPolicy(Qt::TabFocus);
     connect(button, &TButton::buttonEnterSignal, &form, &TMainForm::InfoChangeOnButtonEnter);
-    row->addWidget(button);
     buttons.append(button);
     return button;
 }
@@ -68,18 +63,28 @@ TButton* TToolbar::AddTextButton(const QString& text, const QString& hint) {
     button->setToolButtonStyle(Qt::ToolButtonTextOnly);
     button->setFixedHeight(adjustHeight(Height));
     button->setFocusPolicy(Qt::TabFocus);
-    row->addWidget(button);
     buttons.append(button);
     return button;
 }
 
 void TToolbar::FitToButtons() {
-    int width = 0;
-    for (const TButton* const button : qAsConst(buttons)) {
-        if (!button->isHidden()) width += button->width() + row->spacing();
+    constexpr int gap = 1, between = 6;
+    const int height = adjustHeight(Height), room = window.width() - 2 * Inset;
+    int x = 0, y = 0, width = 0;
+    for (int i = 0; i < buttons.size(); ++i) {
+        if (groups.contains(i) && x > 0) x += between;
+        if (buttons[i]->isHidden()) continue;
+        if (x > 0 && x + buttons[i]->width() > room) x = 0, y += height + gap;
+        buttons[i]->move(x, y);
+        x += buttons[i]->width() + gap;
+        width = std::max(width, x);
     }
-    const QRect place(2, 2, width, adjustHeight(Height));
+    const QRect place(Inset, Inset, width, y + height);
     if (place == geometry()) return;
     setGeometry(place);
     moreTransparent(faint);
+}
+
+bool TToolbar::IsOneRow() const {
+    return height() <= adjustHeight(Height);
 }

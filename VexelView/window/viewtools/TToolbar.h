@@ -3,7 +3,6 @@
 #include <QList>
 #include <QWidget>
 
-class QHBoxLayout;
 class TButton;
 class TMainForm;
 class TPresenterWindow;
@@ -25,17 +24,20 @@ public:
 protected:
     TButton* AddButton(const QString& icon, const QString& hint);
     TButton* AddTextButton(const QString& text, const QString& hint);
-    /// Sizes and places the toolbar around what it shows.
+    /// The next button begins a group.
+    void AddGap() { groups.append(buttons.size()); }
+    /// Places the buttons that aren't hidden, in as many rows as the view needs, and the toolbar around them.
     void FitToButtons();
+    bool IsOneRow() const;
 
     void mousePressEvent(QMouseEvent*) override {}  // not for the view behind
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     TMainForm& form;
     QList<TButton*> buttons;
-    QHBoxLayout* row;
 
 private:
+    QList<int> groups;  // where they begin
     bool faint = true;
     TPresenterWindow& window;
 };

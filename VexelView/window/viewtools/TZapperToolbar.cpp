@@ -12,7 +12,9 @@ TZapperToolbar::TZapperToolbar(TMainForm& owner, TPresenterWindow& window, const
     slider->setFocusPolicy(Qt::TabFocus);
     slider->setToolTip(hint);
     setStyleSheet({});
-    row->addWidget(slider);
+    auto* const whole = new QHBoxLayout(this);
+    whole->setContentsMargins(0, 0, 0, 0);
+    whole->addWidget(slider);
     moreTransparent(true);
 }
 

@@ -1,8 +1,9 @@
-#include "VexelView/cad/TGridDialog.h"
+#include "VexelView/window/viewtools/TGridDialog.h"
 
 #include <QColorDialog>
 #include <QDoubleSpinBox>
 #include <QFormLayout>
+#include <QMenu>
 
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/AnswerButtons.h"
@@ -49,12 +50,34 @@ TGridDialog::TGridDialog(QWidget* parent) : QDialog(parent) {
     Change([](GridLines::Settings& grid) { grid.Visible = true; });
 }
 
-void TGridDialog::ReadSettings(GridLines::Settings& grid) {
+/// What the user has kept.
+static void ReadSettings(GridLines::Settings& grid) {
     const int alpha = grid.Color.alpha();
     grid.Color = ReadColorSetting("Grid", "Color", grid.Color);
     grid.Color.setAlpha(alpha);
     grid.Spacing = ReadFloatSetting("Grid", "Spacing", grid.Spacing);
     grid.Thickness = static_cast<int>(ReadFloatSetting("Grid", "Thickness", grid.Thickness));
+}
+
+void TGridDialog::FillMenu(QMenu& menu, const std::function<QVector3D()>& middle) {
+    menu.addAction(tr("Toggle Grid Visibility"), &menu, [] {
+        Change([](GridLines::Settings& grid) {
+            grid.Visible = !grid.Visible;
+            if (grid.Visible) ReadSettings(grid);
+        });
+    });
+    QAction* const lock = menu.addAction(tr("Lock Grid Position"));
+    lock->setCheckable(true);
+    connect(lock, &QAction::triggered, &menu, [middle](bool locked) {
+        Change([&](GridLines::Settings& grid) {
+            grid.FollowRendererCenterPoint = !locked;
+            if (locked) grid.Origin = middle();
+        });
+    });
+    connect(&menu, &QMenu::aboutToShow, lock,
+            [lock] { lock->setChecked(!GridLines::GetSettings().FollowRendererCenterPoint); });
+    menu.addSeparator();
+    menu.addAction(tr("Properties ..."), &menu, [&menu] { TGridDialog(menu.window()).exec(); });
 }
 
 void TGridDialog::accept() {

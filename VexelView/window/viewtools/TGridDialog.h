@@ -1,8 +1,11 @@
 #pragma once
 
 #include <QDialog>
+#include <functional>
 
 #include "VexelCAD/views/picture/GridLines.h"
+
+class QMenu;
 
 /// How far apart the lines of the grid are, how thick, and in which colour. The views show it at once; OK keeps it for
 /// other sessions.
@@ -11,8 +14,8 @@ class TGridDialog : public QDialog {
 public:
     explicit TGridDialog(QWidget* parent);
 
-    /// What the user has kept.
-    static void ReadSettings(GridLines::Settings& grid);
+    /// What a view offers about its grid. `middle` is where it looks.
+    static void FillMenu(QMenu& menu, const std::function<QVector3D()>& middle);
 
     void accept() override;
     void reject() override;
