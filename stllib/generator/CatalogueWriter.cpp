@@ -71,8 +71,10 @@ void CatalogueWriter::Fill(STLExtendedData& item, const char* kind, const QStrin
 
 void CatalogueWriter::AddSleeves() {
     const auto add = [&](STLSleeve& sleeve, const char* kind, const QString& name, const GuideSleeve& size) {
-        Fill(sleeve, kind, {}, name, kMaker, kSteel,
-             [=] { return Sleeve(size.outer, size.inner, size.length, size.lip, size.lipHeight); });
+        Fill(sleeve, kind, {}, name, kMaker, kSteel, [=] {
+            return size.lip > 0 ? Sleeve(size.outer, size.inner, size.length, size.lip, size.lipHeight)
+                                : PinWay(size.outer, size.inner, size.length);
+        });
         sleeve.original_name = Reference(name);
         sleeve.manufacturer_name = kMakerName;
         sleeve.model_name = name;
@@ -91,16 +93,25 @@ void CatalogueWriter::AddSleeves() {
         sleeve.custom_sleeve_support = size.customSupport;
         add(sleeve, "sleeve", size.name, size);
     }
+    constexpr double high = 6;
     for (const PinSize& pin : kPins)
         for (const double length : pin.lengths) {
             // The head stops at the sleeve, so each length has one of its own.
-            constexpr double high = 6;
             const QString name = PinSleeve(pin, length);
             STLSleeve sleeve;
             sleeve.lpinsleeve = length - high;
             add(sleeve, "pin sleeve", name,
                 {pin.sleeve, pin.diameter + 2, pin.diameter + 0.05, high, pin.diameter + 3, 0.6, 0, 0});
         }
+    for (const StackedPinSize& pin : kStackedPins) {
+        STLSleeve sleeve;
+        sleeve.lpinsleeve = pin.length - high;
+        const double wall = pin.hasSleeve ? 1 : 0.02, inner = pin.diameter + 0.05;
+        add(sleeve, "pin sleeve", pin.sleeve,
+            {pin.sleeve, inner + 2 * wall, inner, high, pin.hasSleeve ? pin.diameter + 3 : 0, pin.hasSleeve ? 0.6 : 0,
+             0, 0});
+        m_catalogue.sleeves.last().manufacturer_name = kStackedMaker;
+    }
 }
 
 void CatalogueWriter::AddAnalogs() {
@@ -248,23 +259,25 @@ void CatalogueWriter::AddImplants() {
 
 void CatalogueWriter::AddPins() {
     for (const PinSize& size : kPins)
-        for (const double length : size.lengths) {
-            STLPin pin;
-            const double diameter = size.diameter;
-            Fill(pin, "pin", {}, Sizes(diameter, length), kMaker, kSteel,
-                 [=] { return FixationPin(diameter, length); });
-            pin.diameter = diameter;
-            pin.length = length;
-            for (const STLSleeve& sleeve : m_catalogue.sleeves)
-                if (sleeve.name == PinSleeve(size, length)) pin.defaultSleeveId = sleeve.id;
-            pin.sleeveIds.append(*pin.defaultSleeveId);
-            for (const STLExtrusion& analog : m_catalogue.extrusions)
-                if (analog.modelType == 0 && analog.dmodelpin == diameter) pin.defaultModelId = analog.id;
-            pin.extrusionIds.append(*pin.defaultModelId);
-            pin.jsonData.insert(QStringLiteral("sleeveString"), Reference(PinSleeve(size, length)));
-            pin.jsonData.insert(QStringLiteral("modelString"), QStringLiteral("Pin %1").arg(Size(diameter)));
-            m_catalogue.pins.append(pin);
-        }
+        for (const double length : size.lengths)
+            AddPin(Sizes(size.diameter, length), size.diameter, length, PinSleeve(size, length));
+    for (const StackedPinSize& size : kStackedPins) AddPin(size.sleeve, size.diameter, size.length, size.sleeve);
+}
+
+void CatalogueWriter::AddPin(const QString& name, double diameter, double length, const QString& sleeveName) {
+    STLPin pin;
+    Fill(pin, "pin", {}, name, kMaker, kSteel, [=] { return FixationPin(diameter, length); });
+    pin.diameter = diameter;
+    pin.length = length;
+    for (const STLSleeve& sleeve : m_catalogue.sleeves)
+        if (sleeve.name == sleeveName) pin.defaultSleeveId = sleeve.id;
+    pin.sleeveIds.append(*pin.defaultSleeveId);
+    for (const STLExtrusion& analog : m_catalogue.extrusions)
+        if (analog.modelType == 0 && analog.dmodelpin == diameter) pin.defaultModelId = analog.id;
+    pin.extrusionIds.append(*pin.defaultModelId);
+    pin.jsonData.insert(QStringLiteral("sleeveString"), Reference(sleeveName));
+    pin.jsonData.insert(QStringLiteral("modelString"), QStringLiteral("Pin %1").arg(Size(diameter)));
+    m_catalogue.pins.append(pin);
 }
 
 bool CatalogueWriter::Write(const QString& folder) {

@@ -25,6 +25,8 @@ private:
     void AddAbutments();
     void AddImplants();
     void AddPins();
+    /// Its head stops at the sleeve, which no other pin has.
+    void AddPin(const QString& name, double diameter, double length, const QString& sleeve);
 
     /// Fills what all items have. The mesh is built later, with the others.
     void Fill(ssc::stlapi::STLExtendedData& item, const char* kind, const QString& line, const QString& name, Id parent,

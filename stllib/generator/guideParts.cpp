@@ -30,6 +30,16 @@ Mesh Sleeve(double outer, double inner, double length, double lipDiameter, doubl
     return lathe.triangles;
 }
 
+Mesh PinWay(double outer, double inner, double length) {
+    Lathe lathe;
+    lathe.StartOpen(inner / 2, 0);
+    lathe.To(outer / 2, 0);
+    lathe.To(outer / 2, length);
+    lathe.To(inner / 2, length);
+    lathe.EndJoined();
+    return lathe.triangles;
+}
+
 Mesh FixationPin(double diameter, double length) {
     const double r = diameter / 2, head = 2.5;
     Lathe lathe;

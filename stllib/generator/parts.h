@@ -32,6 +32,8 @@ Mesh TemporaryCylinder();
 Mesh MultiUnitScanBody();
 
 Mesh Sleeve(double outer, double inner, double length, double lipDiameter, double lipHeight);
+/// Where a guide leads a pin without one: as thin as can be seen.
+Mesh PinWay(double outer, double inner, double length);
 Mesh FixationPin(double diameter, double length);
 /// What stands in a printed model for an implant.
 Mesh Analog(Connection connection, double length = 12);

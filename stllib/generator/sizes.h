@@ -74,4 +74,16 @@ struct PinSize {
 };
 inline const std::vector<PinSize> kPins = {{"P15", 1.5, {16, 20, 24}}, {"P20", 2.0, {18, 22, 26}}};
 
+/// Those that guides which stack on a pinned base ask for, by the names of their sleeves.
+struct StackedPinSize {
+    const char* sleeve;
+    double diameter, length;
+    bool hasSleeve;  ///< otherwise the guide itself leads the pin
+};
+inline const char* const kStackedMaker = "VeruraZEDOZ";
+inline const std::vector<StackedPinSize> kStackedPins = {{"Sleeveless - Long pin", 2.0, 22, false},
+                                                         {"Sleeveless - Short pin", 2.0, 18, false},
+                                                         {"Metal sleeve - Long pin", 2.0, 22, true},
+                                                         {"Metal sleeve - Short pin", 2.0, 18, true}};
+
 }  // namespace generic

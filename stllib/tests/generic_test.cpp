@@ -35,7 +35,7 @@ TEST(GenericCatalogue, FillsEveryListOnTheFirstStart) {
     EXPECT_GT(library->implants.size(), 70u);
     EXPECT_GT(library->abutments.size(), 60u);
     EXPECT_FALSE(library->scanAbutments.empty() || library->secondaryAbutments.empty() || library->pins.empty());
-    EXPECT_EQ(library->sleeves.size(), 10u);
+    EXPECT_EQ(library->sleeves.size(), 14u);
 
     for (const auto& implant : library->getImplantsWithReferences()) {
         const auto mesh = manager.takeMesh(implant.uuid);
@@ -55,5 +55,7 @@ TEST(GenericCatalogue, FillsEveryListOnTheFirstStart) {
         ASSERT_EQ(pin.resolvedSleeves.size(), 1u);
         const stllib::STLSleeve& sleeve = pin.resolvedSleeves.front();
         EXPECT_NEAR(sleeve.height + sleeve.sleeveLength, pin.length, 1e-3) << pin.name.toStdString();
+        const auto triangles = stllib::readStl(manager.takeMesh(sleeve.uuid)->stl);
+        EXPECT_EQ(OpenEdges(*triangles), 0) << sleeve.name.toStdString();
     }
 }

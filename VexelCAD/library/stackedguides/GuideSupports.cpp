@@ -127,7 +127,7 @@ Result<std::vector<xPolyDataPtr>> MakeRooms(const std::vector<Support>& pins, xP
         const double length = ReachOf(pin.Held.Sleeve, pin.Shape, patient);
         const auto room = MakeSupport(pin.Held.Sleeve, pin.Shape, length, levels.Gap, job);
         if (!room) return tl::unexpected(room.error());
-        auto swept = SweepBody(room->get(), levels.Reduction.z * WayOff, job);
+        auto swept = SweepBody(room->get(), levels.Reduction.z * -WayOff, job);
         if (!swept) return tl::unexpected(swept.error());
         rooms.push_back(std::move(*swept));
     }

@@ -32,7 +32,8 @@ double ReachOf(const GuideSleeve& sleeve, const SupportShape& shape, xPolyData* 
 Status AttachPins(GuidePieces& pieces, const std::vector<Support>& pins, xPolyData* patient, const GuideLevels& levels,
                   Job& job = Job::Silent());
 
-/// What the supports on the base need while another piece is put over them and taken off, along the way out of the jaw.
+/// What the supports on the base need while another piece is put over them and taken off, along the way out of the jaw:
+/// nothing of it may lie beneath them.
 Result<std::vector<xPolyDataPtr>> MakeRooms(const std::vector<Support>& pins, xPolyData* patient,
                                             const GuideLevels& levels, Job& job = Job::Silent());
 /// Takes that out of a piece, with the ways of the pins and the finished base. Leaves the largest part.

@@ -66,7 +66,8 @@ Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& level
 
     xPolyDataPtr below = MakeLayer(parts.Shell, level, -All, levels.Gap), shell = MakePolyData();
     shell->ShallowCopy(parts.Shell);
-    const auto outside = SolidChain(std::move(below), 1, job).Subtract("Pin Guide", parts.Inside).Take();
+    const auto outside =
+        SolidChain(std::move(below), 1, job).Subtract("Pin Guide", parts.Rest ? parts.Rest : parts.Inside).Take();
     if (!outside) return tl::unexpected(outside.error());
     auto pinGuide = OnePiece(SolidChain(std::move(shell), 1, job).Subtract("Pin Guide", outside->get()).Take(), {});
     if (!pinGuide) return tl::unexpected(pinGuide.error());
@@ -78,7 +79,7 @@ Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& level
     return pieces;
 }
 
-xPolyDataPtr MakeInside(const std::vector<vec3d>& arch, const GuideLevels& levels) {
+xPolyDataPtr MakeInside(const std::vector<vec3d>& arch, const GuideLevels& levels, double smaller) {
     constexpr double Backwards = 100;
     constexpr int Steps = 12;
     if (arch.size() < 2) return nullptr;
@@ -97,6 +98,13 @@ xPolyDataPtr MakeInside(const std::vector<vec3d>& arch, const GuideLevels& level
         if (const double away = dot(place - flat.front(), across); std::abs(away) > std::abs(front)) front = away;
     if (std::abs(front) < 1) return nullptr;  // they stand in a line, which has no inside
     const vec3d back = across * (front > 0 ? -Backwards : Backwards);
+    if (smaller > 0) {
+        const std::vector<vec3d> whole = line;
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            const vec3d along = whole[std::min(i + 1, line.size() - 1)] - whole[i ? i - 1 : 0];
+            line[i] += normalized(cross(along, level.z)) * (front > 0 ? smaller : -smaller);
+        }
+    }
     std::vector<vec3f> outline{vec3f(line.front() + back)};
     for (const vec3d& place : line) outline.emplace_back(place);
     outline.emplace_back(line.back() + back);

@@ -22,6 +22,7 @@ struct ShellParts {
     xPolyData* Jaw = nullptr;        ///< closed
     /// The room within the arch. Only the pin guide reaches into it, and may rest there. Null: nothing is left out.
     xPolyData* Inside = nullptr;
+    xPolyData* Rest = nullptr;                          ///< the part of that room which the pin guide takes; null: all
     std::vector<std::pair<ml::vec3d, ml::vec3d>> Pins;  ///< where they are set from, and their ways into the bone
 };
 
@@ -29,7 +30,7 @@ struct ShellParts {
 Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& levels, Job& job = Job::Silent());
 
 /// The room within an arch: a prism whose wall leads through the places, and from both ends backwards. Null for fewer
-/// than two.
-xPolyDataPtr MakeInside(const std::vector<ml::vec3d>& arch, const GuideLevels& levels);
+/// than two. `smaller`: by so much the wall stands further within.
+xPolyDataPtr MakeInside(const std::vector<ml::vec3d>& arch, const GuideLevels& levels, double smaller = 0);
 
 }  // namespace stacked

@@ -4,7 +4,9 @@
 #include "VexelCAD/library/bars/Revolve.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 
 using ml::vec3d;
@@ -64,6 +66,37 @@ Status NeedPlane(StackedGuideDesign& design, Job&) {
     return {};
 }
 
+/// The bone as it is and as it will be, with the holes for analogs and pins. Only a closed body can be printed.
+Status CreateBoneModels(StackedGuideDesign& design, Job& job) {
+    constexpr double High = 1000;
+    xPolyData* const bone = design.Mesh(Model);
+    if (!xMeshLibrary::IsMeshClosed(bone)) return {};
+    std::vector<xPolyData*> pinHoles, holes;
+    for (const auto& [part, mesh] : design.meshes) {
+        if (!(part.first == Hole)) continue;
+        holes.push_back(mesh.get());
+        if (design.sites.at(part.second).isPin) pinHoles.push_back(mesh.get());
+    }
+    const stacked::GuideLevels levels = LevelsOf(design);
+    struct Printed {
+        const Role& role;
+        double high;
+        const std::vector<xPolyData*>& holes;
+    };
+    for (const auto& [role, high, own] : {Printed{BonePiece, High, pinHoles}, Printed{BoneModel, 0, holes}}) {
+        auto body = stacked::KeepBetween(bone, levels.Reduction, levels.Model, high, role.name, job);
+        if (!body) return tl::unexpected(body.error());
+        if (!own.empty()) {
+            const auto all = UniteAll(own, job);
+            if (!all) return tl::unexpected(all.error());
+            body = SolidChain(std::move(*body), 1, job).Subtract(role.name, all->get()).Take();
+            if (!body) return tl::unexpected(body.error());
+        }
+        design.Set(role, 0, std::move(*body));
+    }
+    return {};
+}
+
 /// The supports' bodies, as they are shown. Those of pins end in the jaw.
 Status MakeSupports(StackedGuideDesign& design, bool pins, Job& job) {
     const Role& role = pins ? PinSupport : SleeveSupport;
@@ -115,12 +148,12 @@ Status CreateGuides(StackedGuideDesign& design, Job& job) {
     xPolyData* const shell = design.Mesh(Shell);
     if (!shell) return Refuse(QObject::tr("Guide has to be created first."));
     const stacked::GuideLevels levels = LevelsOf(design);
-    stacked::ShellParts parts{shell, nullptr, design.Mesh(BlockoutSurface), nullptr, {}};
+    stacked::ShellParts parts{shell, nullptr, design.Mesh(BlockoutSurface), nullptr, nullptr, {}};
     for (const int number : SitesOf(design, true)) {
         const GuideSleeve& sleeve = design.sites.at(number).sleeve;
         parts.Pins.emplace_back(sleeve.Origin, sleeve.Direction);
     }
-    xPolyDataPtr inside;
+    xPolyDataPtr inside, rest;
     if (!design.isReduction) {
         std::vector<vec3d> arch;
         for (const int number : SitesOf(design, false)) {
@@ -131,6 +164,9 @@ Status CreateGuides(StackedGuideDesign& design, Job& job) {
         }
         inside = stacked::MakeInside(arch, levels);
         parts.Inside = inside.get();
+        constexpr double Apart = 0.15;  // the pin guide slides along the base there
+        rest = stacked::MakeInside(arch, levels, Apart);
+        parts.Rest = rest.get();
     }
     auto pieces = stacked::SplitShell(parts, levels, job);
     if (!pieces) {
@@ -161,20 +197,58 @@ Status InitializePinSupports(StackedGuideDesign& design, Job& job) {
     return MakeSupports(design, true, job);
 }
 
+/// Bodies that lie apart, as one object.
+xPolyDataPtr Merge(const std::vector<xPolyDataPtr>& bodies) {
+    std::vector<xPolyData*> parts;
+    for (const xPolyDataPtr& body : bodies) parts.push_back(body.get());
+    xPolyDataPtr all = MakePolyData();
+    xMeshLibrary::MergePolys(parts, all.get(), false, false);
+    return all;
+}
+
 xPolyDataPtr Copy(xPolyData* mesh) {
     xPolyDataPtr copy = MakePolyData();
     copy->ShallowCopy(mesh);
     return copy;
 }
 
+QString NameOf(const StackedConnector& connector) {
+    return QObject::tr("Connector %1").arg(connector.number);
+}
+
+/// Where it stands, with its sizes.
+Result<stacked::PlacedConnector> Place(const StackedGuideDesign& design, const StackedConnector& connector) {
+    const TBRGPluginConnectorParams sizes(connector.size);
+    const auto place = stacked::PlaceConnector(connector.near, design.Mesh(Clearance), LevelsOf(design), sizes);
+    if (!place) return Refuse(QObject::tr("There is no jaw beside this place. Click one on the side of the guide."));
+    return stacked::PlacedConnector{NameOf(connector).toStdString(), sizes, *place};
+}
+
 Status AttachPinSupports(StackedGuideDesign& design, Job& job) {
     if (!AnyIsCreated(design, true)) return Refuse(QObject::tr("At least one pin has to be added!"));
+    if (design.connectors.empty()) return Refuse(QObject::tr("At least one connector has to be placed."));
+    std::vector<stacked::PlacedConnector> connectors;
+    std::vector<xPolyDataPtr> locks;
+    for (const StackedConnector& one : design.connectors) {
+        const auto placed = Place(design, one);
+        if (!placed) return tl::unexpected(placed.error());
+        connectors.push_back(*placed);
+        auto made = xBRGPluginConnector::Make(placed->Sizes, 0, job);
+        if (!made) return tl::unexpected(made.error());
+        made->MoveTo(placed->Place);
+        locks.push_back(std::move(made->Pin));
+    }
     const Held pins = HeldBy(design, true);
     stacked::GuidePieces pieces{Copy(design.Mesh(PinGuide)), Copy(design.Mesh(Platform)), Copy(design.Mesh(Carrier)),
                                 Copy(design.Mesh(Base)), nullptr};
     if (Status attached = stacked::AttachPins(pieces, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
         !attached)
         return attached;
+    if (Status joined =
+            stacked::AttachConnectors(pieces, connectors, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
+        !joined)
+        return joined;
+    design.Set(ConnectorPins, 0, Merge(locks));
     design.Set(PinGuide, 0, std::move(pieces.PinGuide));
     design.Set(Platform, 0, std::move(pieces.Platform));
     design.Set(Carrier, 0, std::move(pieces.Carrier));
@@ -293,28 +367,30 @@ bool IsNotLite(const StackedGuideDesign& design) {
 }
 
 Workflow<StackedGuideDesign> MakeTable(bool isReduction) {
-    const std::map<Role, double> finished{{PinGuide, 0}, {Base, 1}, {Platform, 1}, {Carrier, 1}, {ReducedModel, 1}};
+    const std::map<Role, double> finished{{PinGuide, 0},  {Base, 1},      {Platform, 1},     {Carrier, 1},
+                                          {BonePiece, 0}, {BoneModel, 0}, {ReducedModel, 1}, {ConnectorPins, 1}};
     // clang-format off
     Workflow<StackedGuideDesign> table(isReduction ? 53 : 49,
                             isReduction ? "BRGPluginReconstruction" : "VadoraPluginReconstruction",
                             isReduction ? QT_TR_NOOP("BRG Reconstruction") : QT_TR_NOOP("VeruraZEDOZ Reconstruction"));
     table
         .step(EditObject, QT_TR_NOOP("Edit Object"), "ObjectEdit")
-            .makes({Pin, Implant, Sleeve, Bore}).shows({{Model, 1}})
+            .makes({Pin, Implant, Sleeve, Bore, Hole}).shows({{Model, 1}})
             .next(0, PathOfInsertion, QT_TR_NOOP("Next Step"))
         .step(PathOfInsertion, QT_TR_NOOP("Pin Guide Path of Insertion"), "StackedBlockout").makes({BlockoutSurface})
             .shows({{Model, 1}, {BlockoutSurface, 1}})
         .step(GuidePlanes, QT_TR_NOOP("Set Guide Planes"), "StackedPlanes").makes({Plane})
             .shows({{BlockoutSurface, 1}, {Plane, 0.5}, {Pin, 1}, {Implant, 1}, {Sleeve, 1}})
-            .next(0, CreatePinGuide, QT_TR_NOOP("Next Step"), {NeedPlane})
-        .step(CreatePinGuide, QT_TR_NOOP("Create Pin Guide"), "StackedShell").makes({Shell})
+            .next(0, CreatePinGuide, QT_TR_NOOP("Next Step"), {NeedPlane, CreateBoneModels})
+        .step(CreatePinGuide, QT_TR_NOOP("Create Pin Guide"), "StackedShell").makes({Shell, BonePiece, BoneModel})
             .shows({{BlockoutSurface, 1}, {Plane, 0.5}, {Pin, 1}, {Implant, 1}, {Sleeve, 1}, {Shell, 1}})
             .next(0, PinSupportDesign, QT_TR_NOOP("Next Step"), {CreateGuides, InitializePinSupports})
         .step(PinSupportDesign, QT_TR_NOOP("Pin Support Design"), "StackedPins")
-            .makes({PinGuide, Base, Platform, Carrier, ReducedModel, PinSupport, Clearance})
-            .shows({{PinGuide, 0.5}, {Base, 1}, {ReducedModel, 1}, {PinSupport, 0.5}, {Pin, 1}, {Sleeve, 1}})
+            .makes({PinGuide, Base, Platform, Carrier, ReducedModel, PinSupport, Clearance, Connector})
+            .shows({{PinGuide, 0.5}, {Base, 1}, {ReducedModel, 1}, {PinSupport, 0.5}, {Connector, 1}, {Pin, 1},
+                    {Sleeve, 1}})
             .next(0, SleeveIndexing, QT_TR_NOOP("Next Step"), {AttachPinSupports, InitializeImplantSupports})
-        .step(SleeveIndexing, QT_TR_NOOP("Sleeve Indexing"), "StackedSleeves").makes({SleeveSupport})
+        .step(SleeveIndexing, QT_TR_NOOP("Sleeve Indexing"), "StackedSleeves").makes({SleeveSupport, ConnectorPins})
             .shows({{Base, 1}, {Platform, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {Implant, 1}, {Sleeve, 1}})
             .next(0, CarrierOutline, QT_TR_NOOP("Carrier Guide Outline"), {NeedSleeve, ShowCarrierPlane}).when(IsLite)
             .next(1, ConnectorBars, QT_TR_NOOP("Next Step"), {NeedSleeve, InitializeBars}).when(IsNotLite)
@@ -366,6 +442,13 @@ QString StackedGuideDesign::PlaceOf(const Part& part) const {
     const auto site = sites.find(part.second % NextBore);
     if (!part.second || site == sites.end()) return {};
     return site->second.isPin ? site->second.name.section(' ', -1) : site->second.name;
+}
+
+QString StackedGuideDesign::NameOf(const Part& part) const {
+    if (part.first == Connector) return QObject::tr("Connector %1").arg(part.second);
+    if (isReduction && part.first == BonePiece) return QObject::tr("PRE OP");
+    if (isReduction && part.first == BoneModel) return QObject::tr("POST OP");
+    return {};
 }
 
 std::pair<Kind, bool> StackedGuideWorkflow::KindOf(const StackedGuideDesign& design, int choice) {
@@ -445,6 +528,37 @@ Act<StackedGuideDesign> StackedGuideWorkflow::SetSupport(int site, const Stacked
             own.shape = values.shape;
         }
         return MakeSupports(design, values.isPin, job);
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::PutConnector(const StackedConnector& connector) {
+    return [=](StackedGuideDesign& design, Job& job) -> Status {
+        StackedConnector own = connector;
+        auto known = std::ranges::find(design.connectors, own.number, &StackedConnector::number);
+        if (known == design.connectors.end()) {
+            own.number = design.connectors.empty() ? 1 : design.connectors.back().number + 1;
+            known = design.connectors.insert(known, own);
+        }
+        *known = own;
+        const auto placed = Place(design, own);
+        if (!placed) return tl::unexpected(placed.error());
+        auto made = xBRGPluginConnector::Make(placed->Sizes, 0, job);
+        if (!made) return tl::unexpected(made.error());
+        made->MoveTo(placed->Place);
+        std::vector<xPolyDataPtr> parts;
+        for (xPolyDataPtr* const part : {&made->Body, &made->Top, &made->Pin}) parts.push_back(std::move(*part));
+        design.Set(Connector, own.number, Merge(parts));
+        return {};
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::RemoveConnectors(const std::vector<int>& numbers) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        for (const int number : numbers) {
+            std::erase_if(design.connectors, [&](const auto& one) { return one.number == number; });
+            design.meshes.erase({Connector, number});
+        }
+        return {};
     };
 }
 

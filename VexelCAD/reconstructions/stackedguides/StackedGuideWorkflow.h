@@ -19,11 +19,13 @@ struct StackedGuideDesign : Design {
     float baseThickness = 4, platformThickness = 1.25f, carrierThickness = 3, modelHeight = 17;
     bool lowProfile = false;
     float baseTolerance = 0;
+    std::vector<StackedConnector> connectors;
     std::vector<ml::vec3f> outline;  ///< of the plate that carries sleeves or the prosthesis
     float outlineTolerance = 1.5f;   ///< between that and the bone
     BarPath bar;
 
     QString PlaceOf(const Part& part) const;
+    QString NameOf(const Part& part) const;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
@@ -39,6 +41,7 @@ struct StackedGuideDesign : Design {
         field("BoneModelHeight", &StackedGuideDesign::modelHeight);
         field("LowProfileCarrierGuide", &StackedGuideDesign::lowProfile);
         field("FixationBaseTolerance", &StackedGuideDesign::baseTolerance);
+        field("PlacedConnectors", &StackedGuideDesign::connectors);
         field("ProsthesisOutlineControlPoints", &StackedGuideDesign::outline);
         field("ProsthesisOutlineToleranceOffset", &StackedGuideDesign::outlineTolerance);
         field("OsteotomyGuideBar", &StackedGuideDesign::bar);
@@ -57,6 +60,7 @@ inline constexpr Role Implant{"ImplantId", TCADObjectType{22}, "Implant"};
 inline constexpr Role Sleeve{"SleeveId", TCADObjectType{35}, "Sleeve"};
 inline constexpr Role Bore{"ExtrusionId", TCADObjectType{37}, "Extrusion Upper"};
 inline constexpr int NextBore = 1000;
+inline constexpr Role Hole{"AnalogExtrusionId", TCADObjectType{73}, "Analog Extrusion"};  ///< in a printed model
 
 inline constexpr Role Shell{"GuideReconstructionId", TCADObjectType::Guide, "Guide"};
 inline constexpr Role PinGuide{"PinGuideId", TCADObjectType{204}, "Pin Guide"};
@@ -64,6 +68,11 @@ inline constexpr Role Base{"OsteotomyGuideId", TCADObjectType{205}, "Fixation Ba
 inline constexpr Role Platform{"PlatformId", TCADObjectType{206}, "Osteotomy Guide"};
 inline constexpr Role Carrier{"CarrierGuideId", TCADObjectType{208}, "Carrier Guide"};
 inline constexpr Role ReducedModel{"ReducedModelId", TCADObjectType{207}, "Reduced Model"};
+/// The bone before and after its reduction, to be printed.
+inline constexpr Role BonePiece{"BonePieceId", TCADObjectType{218}, "Bone Piece"};
+inline constexpr Role BoneModel{"BoneModelId", TCADObjectType{217}, "Bone Model"};
+inline constexpr Role Connector{"CreatedLabelId", TCADObjectType{128}, "Connector"};
+inline constexpr Role ConnectorPins{"BRGPinsId", TCADObjectType{234}, "BRG Pins"};
 inline constexpr Role PinSupport{"PinSupportId", TCADObjectType{34}, "Pin Support"};
 inline constexpr Role SleeveSupport{"SleeveSupportId", TCADObjectType{34}, "Sleeve Support"};
 inline constexpr Role Bar{"OsteotomyConnectorId", TCADObjectType{56}, "Connector"};
@@ -101,6 +110,9 @@ stacked::GuideLevels LevelsOf(const StackedGuideDesign& design);
 Act<StackedGuideDesign> MakeShell(const std::vector<GuideWorkflow::Area>& areas, const GuideShape& shape);
 /// Of that pin or implant; or of all of its kind.
 Act<StackedGuideDesign> SetSupport(int site, const StackedSite& values, bool forAll);
+/// Puts one beside the jaw, or in the place of the one with that number.
+Act<StackedGuideDesign> PutConnector(const StackedConnector& connector);
+Act<StackedGuideDesign> RemoveConnectors(const std::vector<int>& numbers);
 Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float tolerance);
 /// The bar that joins the supports is laid like that.
 Act<StackedGuideDesign> LayBar(const BarPath& path);

@@ -3,7 +3,7 @@
 #include <QDomDocument>
 #include <map>
 
-#include "VexelCAD/library/stackedguides/GuideSupports.h"
+#include "VexelCAD/library/stackedguides/GuideConnectors.h"
 #include "VexelCAD/reconstructions/engine/Design.h"
 
 /// An implant or a pin of the plan, and the support that a stacked guide gets for it.
@@ -24,6 +24,14 @@ struct StackedSite {
 struct StackedSites : std::map<int, StackedSite> {
     void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
     void Read(const QDomElement& element);
+};
+
+/// What joins the guides, as the user put it there.
+struct StackedConnector {
+    int number = 0;
+    TBRGPluginConnectorParams::Size size = TBRGPluginConnectorParams::Large;
+    ml::vec3d near;  ///< a place beside the jaw
+    bool operator==(const StackedConnector&) const = default;
 };
 
 /// What is planned, for a jaw.

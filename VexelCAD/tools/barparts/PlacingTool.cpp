@@ -68,6 +68,7 @@ void PlacingTool::EndPlacing() {
 bool PlacingTool::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
     if (!IsPlacing()) return xWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
     if (!view->IsViewMode3D() || !view->Pick(x, y, m_bodies, m_place.origin)) return false;
+    if (Fit) m_place = Fit(m_place.origin);
     vtkNew<vtkMatrix4x4> there;
     for (int row = 0; row < 3; ++row) {
         const ml::vec3d* const columns[]{&m_place.x, &m_place.y, &m_place.z, &m_place.origin};

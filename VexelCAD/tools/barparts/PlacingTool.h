@@ -18,6 +18,8 @@ public:
                const ml::vec3d& axis);
     bool IsPlacing() const { return !m_bodies.empty(); }
     void EndPlacing();
+    /// May turn the part where the mouse is, and move it.
+    std::function<ml::frame(const ml::vec3d& picked)> Fit;
     std::function<void(const ml::frame& place)> Placed;
 
     bool IgnoreUndoWidget() const override { return true; }  ///< its panel follows whatever is undone

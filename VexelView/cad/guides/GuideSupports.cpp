@@ -55,7 +55,11 @@ PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     planned.SeatDiameter = SeatWidth(pin.SleeveInfo());
     planned.LeastDiameter = planned.SeatDiameter + 2 * LeastWall;
     planned.SleeveMaker = QString::fromStdString(pin.SleeveInfo().manufacturer);
-    planned.SleeveName = QString::fromStdString(pin.SleeveInfo().name);
+    const TSleeveInfo& sleeve = pin.SleeveInfo();
+    planned.SleeveName = QString::fromStdString(sleeve.model.empty() ? sleeve.name : sleeve.model);
+    if (const auto hole =
+            pin.MakeModelTool(planned.IsPin ? solids::ModelPart::BottomExtrusion : solids::ModelPart::AnalogExtrusion))
+        planned.Hole = planmesh::InPatient(*hole, volume);
     using enum solids::GuidePart;
     // A library's own mesh is all that the sleeve needs.
     const bool whole = pin.SleeveInfo().negativeMesh != nullptr;

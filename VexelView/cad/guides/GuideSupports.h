@@ -17,6 +17,7 @@ struct PlannedSleeve {
     xPolyDataPtr Body, Sleeve;  ///< to look at
     xPolyDataPtr Abutment, AbutmentAxis, ImplantAxis, Column;
     std::vector<xPolyDataPtr> Bores;
+    xPolyDataPtr Hole;  ///< in a printed model, for its analog
     bool IsPin = false;
     int Number = 0;           ///< the tooth's, or one of its own
     int ConnectionSides = 0;  ///< of the implant, 0 when it fits in every turn

@@ -5,6 +5,7 @@
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginCuttingPlanesWidget.h"
+#include "VexelCAD/tools/stackedguides/xVadoraPluginPinSupportsConnectorsWidget.h"
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "VexelView/cad/stackedguides/FinishPanels.h"
@@ -46,6 +47,7 @@ std::shared_ptr<const StackedPlan> TakePlan(std::vector<PlannedSleeve>& sleeves)
         };
         put(planned.IsPin ? Pin : Implant, planned.Number, planned.Body);
         put(Sleeve, planned.Number, planned.Sleeve);
+        put(Hole, planned.Number, planned.Hole);
         for (int number = planned.Number; xPolyDataPtr & bore : planned.Bores) {
             put(Bore, number, bore);
             number += NextBore;
@@ -125,6 +127,7 @@ void RegisterPanel(const char* name) {
 
 void RegisterStackedGuides() {
     RegisterMeshTool<xVadoraPluginCuttingPlanesWidget>();
+    RegisterMeshTool<xVadoraPluginPinSupportsConnectorsWidget>();
     RegisterBlockoutPanel<StackedGuideDesign>("StackedBlockout");
     RegisterPanel<PlanesPanel>("StackedPlanes");
     RegisterPanel<ShellPanel>("StackedShell");

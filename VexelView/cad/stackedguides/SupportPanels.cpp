@@ -3,11 +3,16 @@
 #include <QListWidget>
 #include <QVBoxLayout>
 
+#include "VexelCAD/tools/stackedguides/xVadoraPluginPinSupportsConnectorsWidget.h"
 #include "VexelView/cad/workflows/ListStates.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/Succeeded.h"
 
 using namespace StackedGuideWorkflow;
+using ConnectorsTool = xVadoraPluginPinSupportsConnectorsWidget;
 
 SupportsPanel::SupportsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent, bool pins)
     : StackedPanel(workflow, form, parent), m_pins(pins), m_list(Named(new QListWidget, "lstPins")) {
@@ -64,12 +69,109 @@ PinSupportsPanel::PinSupportsPanel(Reconstruction<StackedGuideDesign>& workflow,
         dispatch([this] { Apply(false); });
     };
     AddControls(m_params);
+    AddConnectors();
     m_items->addStretch();
     List();
 }
 
 PinSupportsPanel::~PinSupportsPanel() {
+    EndStepTool<ConnectorsTool>();
     for (QWidget* const controls : m_controls) delete controls;
+}
+
+void PinSupportsPanel::AddConnectors() {
+    const StackedGuideDesign design = Design();
+    const bool lite = design.kind == StackedGuideDesign::Kind::Lite;
+    page::Section(m_items, "lblConnectors",
+                  design.isReduction ? tr("Define BRG Locs")
+                  : lite             ? tr("Define Stackable Locs")
+                                     : tr("Define VADORA Locs"));
+    m_placed = Named(new QListWidget, "lstConnectors");
+    m_placed->setMaximumHeight(adjustHeight(80));
+    m_items->addWidget(m_placed);
+    // They are about as high as the base is thick.
+    m_connectors.SetSizeSelectedEmit(lite ? TBRGPluginConnectorParams::Large : TBRGPluginConnectorParams::Small, false);
+    m_connectors.Size.ChangedCallback = [this](int, int) { dispatch([this] { Resize(); }); };
+    m_connectors.AddConnector.InvokeCallback = [this] { dispatch([this] { PlaceConnector(); }); };
+    m_connectors.RemoveSelectedConnector.InvokeCallback = [this] {
+        dispatch([this] {
+            const auto all = Design().connectors;
+            if (const int row = m_placed->currentRow(); row >= 0)
+                ApplyConnectors(tr("Remove"), RemoveConnectors({all.at(row).number}));
+        });
+    };
+    m_connectors.RemoveAllConnectors.InvokeCallback = [this] {
+        dispatch([this] {
+            std::vector<int> all;
+            for (const StackedConnector& one : Design().connectors) all.push_back(one.number);
+            ApplyConnectors(tr("Remove All"), RemoveConnectors(all));
+        });
+    };
+    connect(m_placed, &QListWidget::currentRowChanged, this, [this](int row) {
+        ShowListStates(*m_placed);
+        const auto all = Design().connectors;
+        if (row >= 0 && row < static_cast<int>(all.size())) m_connectors.SetSizeSelectedEmit(all[row].size, false);
+    });
+    AddControls(m_connectors);
+    ListConnectors(0);
+}
+
+void PinSupportsPanel::ListConnectors(int row) {
+    const auto all = Design().connectors;
+    {
+        const QSignalBlocker silent(m_placed);
+        m_placed->clear();
+        for (const StackedConnector& one : all) m_placed->addItem(tr("Connector %1").arg(one.number));
+    }
+    m_placed->setCurrentRow(std::min(row, static_cast<int>(all.size()) - 1));
+    m_connectors.SetRemoveSelectedConnectorEnable(!all.empty());
+    m_connectors.SetRemoveAllConnectorsEnable(!all.empty());
+}
+
+void PinSupportsPanel::ApplyConnectors(const QString& what, const Act<StackedGuideDesign>& act) {
+    const std::size_t before = Design().connectors.size();
+    const int row = m_placed->currentRow();
+    Change(what, {act});
+    const std::size_t now = Design().connectors.size();
+    ListConnectors(now > before ? static_cast<int>(now) - 1 : row);
+}
+
+void PinSupportsPanel::Resize() {
+    const auto all = Design().connectors;
+    const int row = m_placed->currentRow();
+    if (row < 0 || all.at(row).size == Size()) return;
+    StackedConnector own = all[row];
+    own.size = Size();
+    ApplyConnectors(tr("Size"), PutConnector(own));
+}
+
+/// Pressed again it is given up.
+void PinSupportsPanel::PlaceConnector() {
+    auto* tool = FindStepTool<ConnectorsTool>();
+    if (tool && tool->IsPlacing()) return tool->EndPlacing();
+    if (!tool) tool = StartStepTool<ConnectorsTool>(Find(Base));
+    const auto made = xBRGPluginConnector::Make(TBRGPluginConnectorParams(Size()));
+    if (!tool || !Succeeded(made, tr("Add Connector"))) return;
+    std::vector<vtkActor*> guides;
+    for (const Role& role : {Base, PinGuide, ReducedModel})
+        if (xMeshLabel* const guide = Find(role)) guides.push_back(guide->GetActor());
+    const auto copy = [](const xPolyDataPtr& mesh) {
+        MeshPtr own(MakePolyData());
+        own->ShallowCopy(mesh.get());
+        return own;
+    };
+    const StackedGuideDesign design = Design();
+    const stacked::GuideLevels levels = LevelsOf(design);
+    tool->Fit = [this, levels, jaw = design.Shared(Clearance),
+                 sizes = TBRGPluginConnectorParams(Size())](const ml::vec3d& picked) {
+        m_picked = picked;
+        return stacked::PlaceConnector(picked, jaw.get(), levels, sizes)
+            .value_or(ml::frame::upright(picked, levels.Reduction.z));
+    };
+    tool->Placed = [this](const ml::frame&) {
+        dispatch([this] { ApplyConnectors(tr("Add Connector"), PutConnector({0, Size(), m_picked})); });
+    };
+    tool->Place({copy(made->Body), copy(made->Top), copy(made->Pin)}, guides, levels.Reduction.z);
 }
 
 void PinSupportsPanel::Take(StackedSite& site) const {

@@ -37,6 +37,17 @@ class xVadoraPluginPinSupportsConnectorsParams : public QObject {
     PARAM_BUTTON(RestoreDefaultSettings, QObject::tr("Restore Default Settings"), 7)
 };
 
+class StackedConnectorsParams : public QObject {
+    Q_OBJECT
+    PARAM_COMBOBOX(Size, QObject::tr("Size"), {0, 1, 2, 3},
+                   {QObject::tr("Small"), QObject::tr("Medium"), QObject::tr("Large"), QObject::tr("Extra Large")}, 2,
+                   0)
+    PARAM_BUTTON(AddConnector, QObject::tr("Add Connector"), 1)
+    PARAM_BUTTON(RemoveSelectedConnector, QObject::tr("Remove Selected Connector"), 2)
+    PARAM_BUTTON(RemoveAllConnectors, QObject::tr("Remove All Connectors"), 3)
+};
+
+/// The supports, and the connectors that join the guides.
 class PinSupportsPanel : public SupportsPanel {
 public:
     PinSupportsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
@@ -46,7 +57,19 @@ private:
     void Take(StackedSite& site) const override;
     void Show(const StackedSite& site) override;
 
+    void AddConnectors();
+    /// Lets one of the chosen size follow the mouse until a click puts it down.
+    void PlaceConnector();
+    /// The selected one gets the chosen size.
+    void Resize();
+    void ApplyConnectors(const QString& what, const Act<StackedGuideDesign>& act);
+    void ListConnectors(int row);
+    TBRGPluginConnectorParams::Size Size() const { return TBRGPluginConnectorParams::Size(m_connectors.Size.Selected); }
+
     xVadoraPluginPinSupportsConnectorsParams m_params;
+    StackedConnectorsParams m_connectors;
+    QListWidget* m_placed = nullptr;
+    ml::vec3d m_picked;
 };
 
 class xVadoraPluginSleeveSupportsParams : public QObject {

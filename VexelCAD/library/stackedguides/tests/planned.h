@@ -29,7 +29,7 @@ struct PlannedJaw {
         Move(jaw.get());
     }
 
-    /// All over the ridge, down to that height.
+    /// All over the ridge, down to that height, which the jaw has to reach, too.
     Result<xPolyDataPtr> MakeShell(double low) const {
         constexpr double Coarse = 0.8;
         const auto inner = stacked::Grow(jaw.get(), 0.1f, Job::Silent(), Coarse),
@@ -38,6 +38,15 @@ struct PlannedJaw {
         auto over = stacked::KeepBetween(outer->get(), level, low, 100, "Shell");
         if (!over) return over;
         return SolidChain(std::move(*over), 1, Job::Silent()).Subtract("Shell", inner->get()).Take();
+    }
+
+    /// A place on the outer side of the jaw, next to a sleeve.
+    ml::vec3d Beside(std::size_t sleeve) const {
+        ml::vec3d middle;
+        for (const stacked::Support& one : sleeves)
+            middle += one.Held.Sleeve.Origin / static_cast<double>(sleeves.size());
+        const ml::vec3d& origin = sleeves[sleeve].Held.Sleeve.Origin;
+        return origin + (origin - middle) * 0.5;
     }
 
     ml::frame place, level;  ///< the latter a little below the ridge

@@ -1,45 +1,107 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/stackedguides/GuideConnectors.h"
 #include "VexelCAD/library/stackedguides/tests/planned.h"
 
 using namespace stacked;
+
+namespace {
+
+/// As it is seen from a place, where flat sides lie along the axes: that spares the solid operations much.
+xPolyDataPtr SeenFrom(const ml::frame& place, xPolyData* body, double up = 0) {
+    auto moved = MakePolyData();
+    moved->DeepCopy(body);
+    for (ml::vec3f& p : moved->Points()) p = ml::vec3f(place.In(p) + ml::vec3d(0, 0, up));
+    moved->PointsModified();
+    return moved;
+}
+
+/// In mm3.
+double Shared(xPolyDataPtr moved, xPolyData* other) {
+    const double whole = moved->ComputeVolume();
+    const auto rest = SolidChain(std::move(moved), 1, Job::Silent()).Subtract("", other).Take();
+    EXPECT_TRUE(rest) << rest.error().text;
+    return rest ? whole - (*rest)->ComputeVolume() : whole;
+}
+
+/// Beside the last molars, which leaves the pins free.
+std::vector<PlacedConnector> Connectors(const PlannedJaw& patient, xPolyData* jaw, const GuideLevels& levels) {
+    std::vector<PlacedConnector> connectors;
+    for (const std::size_t sleeve : {0, 3}) {
+        const TBRGPluginConnectorParams sizes(TBRGPluginConnectorParams::Medium);
+        const auto found = PlaceConnector(patient.Beside(sleeve), jaw, levels, sizes);
+        EXPECT_TRUE(found);
+        if (found) connectors.push_back({"Connector " + std::to_string(sleeve), sizes, *found});
+    }
+    return connectors;
+}
+
+}  // namespace
+
+TEST(StackedGuide, ConnectorSlidesAndIsLockedByItsPin) {
+    for (int size = 0; size < 4; ++size) {
+        const TBRGPluginConnectorParams sizes{TBRGPluginConnectorParams::Size(size)};
+        const auto made = xBRGPluginConnector::Make(sizes);
+        ASSERT_TRUE(made) << size << made.error().text;
+        const auto socket = SolidChain(made->Body.get(), 2, Job::Silent())
+                                .Subtract("", made->Slot.get())
+                                .Subtract("", made->Pin.get())
+                                .Take();
+        ASSERT_TRUE(socket) << size;
+        EXPECT_EQ((*socket)->GetNumberOfRegions(), 1);
+        const auto moved = [&](const ml::vec3d& way) {
+            return SeenFrom({-way, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, made->Top.get());
+        };
+        for (const double up : {0., 1., 4.}) EXPECT_NEAR(Shared(moved({0, 0, up}), socket->get()), 0, 1e-3);
+        EXPECT_GT(Shared(moved({0, -1, 0}), socket->get()), 1) << "nothing holds it sideways";
+        EXPECT_GT(Shared(moved({0, 0, 1}), made->Pin.get()), 1) << "the pin doesn't lock it";
+    }
+}
 
 TEST(StackedGuide, PiecesAreClosedAndKeepOffTheBase) {
     const double s = std::sqrt(0.5);
     const PlannedJaw patient({{5, -9, 30}, {s, 0, s}, {0, -1, 0}, {s, 0, -s}});
     const GuideLevels levels{.Reduction = patient.level, .Base = -8, .Gap = 0.15};
-    const auto shell = patient.MakeShell(-9);
+    const auto shell = patient.MakeShell(-5);
     ASSERT_TRUE(shell) << shell.error().text;
     std::vector<ml::vec3d> arch;
     for (const Support& sleeve : patient.sleeves) arch.push_back(sleeve.Held.Sleeve.Origin);
-    const auto inside = MakeInside(arch, levels);
+    const auto inside = MakeInside(arch, levels), rest = MakeInside(arch, levels, 0.15);
     ASSERT_TRUE(inside);
-    ShellParts parts{shell->get(), nullptr, patient.jaw.get(), inside.get(), {}};
+    ShellParts parts{shell->get(), nullptr, patient.jaw.get(), inside.get(), rest.get(), {}};
     for (const Support& pin : patient.pins) parts.Pins.emplace_back(pin.Held.Sleeve.Origin, pin.Held.Sleeve.Direction);
     auto pieces = SplitShell(parts, levels);
     ASSERT_TRUE(pieces) << pieces.error().text;
     const auto room = Grow(patient.jaw.get(), 0.1f, Job::Silent(), 0.8);
-    const Status pinned = AttachPins(*pieces, patient.pins, room->get(), levels);
-    ASSERT_TRUE(pinned) << pinned.error().text;
+    const Status held = AttachPins(*pieces, patient.pins, room->get(), levels);
+    ASSERT_TRUE(held) << held.error().text;
+    const auto connectors = Connectors(patient, room->get(), levels);
+    const Status joined = AttachConnectors(*pieces, connectors, patient.pins, room->get(), levels);
+    ASSERT_TRUE(joined) << joined.error().text;
+    EXPECT_LT(rest->ComputeVolume(), inside->ComputeVolume());
     const auto plate = MakeLayer(shell->get(), levels.Reduction, levels.Gap, levels.Carrier);
     const auto platform = AttachSleeves(plate.get(), patient.sleeves, {}, pieces->Base.get(), levels.Carrier, levels);
     ASSERT_TRUE(platform) << platform.error().text;
 
+    const auto pinned = SeenFrom(levels.Reduction, pieces->Base.get());
     for (xPolyData* const piece :
          {pieces->PinGuide.get(), pieces->Platform.get(), pieces->Carrier.get(), platform->get()}) {
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(piece));
         EXPECT_EQ(piece->GetNumberOfRegions(), 1);
         EXPECT_GT(piece->ComputeVolume(), 50);
-        auto copy = MakePolyData();
-        copy->ShallowCopy(piece);
-        const auto rest = SolidChain(std::move(copy), 1, Job::Silent()).Subtract("", pieces->Base.get()).Take();
-        ASSERT_TRUE(rest) << rest.error().text;
-        EXPECT_NEAR((*rest)->ComputeVolume(), piece->ComputeVolume(), 0.01);
+        for (const double up : {0., 1., 6.})
+            EXPECT_NEAR(Shared(SeenFrom(levels.Reduction, piece, up), pinned.get()), 0, 0.01) << up;
     }
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(pieces->Base.get()));
     EXPECT_EQ(pieces->Base->GetNumberOfRegions(), 1);
     const auto base = pieces->Base->polygon_tree();
     for (const Support& pin : patient.pins)
         EXPECT_FALSE(base->first_hit({pin.Held.Sleeve.Origin, pin.Held.Sleeve.Direction}, -1, 12));
+
+    PlacedConnector before = connectors.front();
+    before.Place.origin = patient.pins.front().Held.Sleeve.Origin;
+    const Status blocked = AttachConnectors(*pieces, {before}, patient.pins, room->get(), levels);
+    ASSERT_FALSE(blocked);
+    EXPECT_NE(blocked.error().text.find("Pin"), std::string::npos) << blocked.error().text;
 }

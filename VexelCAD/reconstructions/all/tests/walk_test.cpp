@@ -432,9 +432,19 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"StackedShell",
      [](xReconstruction& workflow) {
          return ChangeStacked(workflow, [](StackedGuideDesign& design, Job&) {
-             return Pinned().MakeShell(-9).map(
+             return Pinned().MakeShell(-5).map(
                  [&](xPolyDataPtr&& shell) { design.Set(StackedGuideWorkflow::Shell, 0, std::move(shell)); });
          });
+     }},
+    {"StackedPins",
+     [](xReconstruction& workflow) {
+         for (const std::size_t sleeve : {0, 3})
+             if (Status put =
+                     ChangeStacked(workflow, StackedGuideWorkflow::PutConnector(
+                                                 {0, TBRGPluginConnectorParams::Medium, Pinned().Beside(sleeve)}));
+                 !put)
+                 return put;
+         return Status();
      }},
     {"StackedOutline",
      [](xReconstruction& workflow) {
