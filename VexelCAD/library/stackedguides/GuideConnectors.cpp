@@ -39,6 +39,24 @@ std::string FindBlocked(const xBRGPluginConnector& connector, const std::vector<
     return {};
 }
 
+/// Turned until the wall lies across it.
+ml::frame AlongWall(ml::frame place, double side, const vec3f& middle, xPolyData* patient) {
+    constexpr int Turns = 3;
+    constexpr double Away = 20, Far = 60;
+    const auto tree = patient->polygon_tree();
+    for (int turn = 0; turn <= Turns; ++turn) {
+        place.x = cross(place.y, place.z);
+        const auto hit = [&](double at) {
+            return tree->first_hit({vec3d(middle) + place.x * at - place.y * Away, place.y}, 0, Far);
+        };
+        const auto left = hit(-side), right = hit(side);
+        if (turn == Turns || !left || !right) break;
+        const vec3d along = right.point - left.point;
+        place.y = normalized(cross(place.z, along));
+    }
+    return place;
+}
+
 }  // namespace
 
 std::optional<ml::frame> PlaceConnector(const vec3d& near, xPolyData* patient, const GuideLevels& levels,
@@ -50,17 +68,14 @@ std::optional<ml::frame> PlaceConnector(const vec3d& near, xPolyData* patient, c
     const vec3f middle(place - up * (sizes.DovetailHeight / 2));
     const auto wall = patient->polygon_tree()->closest(middle);
     if (!wall) return {};
-    const auto flat = [&](const vec3d& way) { return way - up * dot(way, up); };
-    vec3d inwards = flat(vec3d(wall.point - middle));
-    if (length(inwards) < Least) {
-        const auto points = patient->Points();
-        const auto& [a, b, c] = patient->Triangles()[wall.id];
-        inwards = -flat(normalized(vec3d(cross(points[b] - points[a], points[c] - points[a]))));
-    }
-    if (length(inwards) < Least) return {};
-    const vec3d y = normalized(inwards);
-    const ml::frame found{place, cross(y, up), y, up};
+    const auto points = patient->Points();
+    const auto& [a, b, c] = patient->Triangles()[wall.id];
+    const vec3d inwards = -normalized(vec3d(cross(points[b] - points[a], points[c] - points[a])));
+    const vec3d flat = inwards - up * dot(inwards, up);
+    if (length(flat) < Least) return {};
     const double side = sizes.DovetailWidth / 2 + sizes.BaseThickness;
+    const ml::frame found = AlongWall({place, {}, normalized(flat), up}, side, middle, patient);
+    const vec3d& y = found.y;
     double jaw = All;
     for (const vec3f& p : patient->Points()) {
         const vec3d at = found.In(p);
@@ -75,6 +90,7 @@ std::optional<ml::frame> PlaceConnector(const vec3d& near, xPolyData* patient, c
 Status AttachConnectors(GuidePieces& pieces, const std::vector<PlacedConnector>& connectors,
                         const std::vector<Support>& pins, xPolyData* patient, const GuideLevels& levels, Job& job) {
     constexpr float Inwards = 8;
+    constexpr double Crumb = 0.01;  // what the slot cuts off the base
     const auto copy = [](const xPolyDataPtr& mesh) {
         xPolyDataPtr own = MakePolyData();
         own->ShallowCopy(mesh.get());
@@ -112,7 +128,7 @@ Status AttachConnectors(GuidePieces& pieces, const std::vector<PlacedConnector>&
                           .Unite(one.Name, socket->get())
                           .Subtract(one.Name, held->Slot.get())
                           .Subtract(one.Name, held->Pin.get())
-                          .DropSmall(one.Name, 0.001)
+                          .DropSmall(one.Name, Crumb)
                           .Take();
         if (!joined) return tl::unexpected(joined.error());
         base = std::move(*joined);

@@ -92,6 +92,9 @@ Status CreateBoneModels(StackedGuideDesign& design, Job& job) {
             body = SolidChain(std::move(*body), 1, job).Subtract(role.name, all->get()).Take();
             if (!body) return tl::unexpected(body.error());
         }
+        constexpr double Crumb = 0.05;
+        body = SolidChain(std::move(*body), 1, job).DropSmall(role.name, Crumb).Take();
+        if (!body) return tl::unexpected(body.error());
         design.Set(role, 0, std::move(*body));
     }
     return {};
@@ -349,6 +352,26 @@ Status AttachOutline(StackedGuideDesign& design, Job& job) {
     return AttachSupports(design, design.Mesh(Platform), {}, levels.Carrier, job);
 }
 
+stacked::ConnectingCone ConeOf(const StackedCone& cone) {
+    return {(QObject::tr("Connecting Cone") + ' ' + QString::number(cone.number)).toStdString(), cone.place,
+            cone.sizes};
+}
+
+/// Without cones both stay as they are.
+Status AttachCarrierCones(StackedGuideDesign& design, Job& job) {
+    if (design.cones.empty()) return {};
+    if (!design.Mesh(Prosthesis)) return Refuse(QObject::tr("Prosthesis has to be selected first."));
+    std::vector<stacked::ConnectingCone> cones;
+    for (const StackedCone& cone : design.cones) cones.push_back(ConeOf(cone));
+    xPolyDataPtr carrier = Copy(design.Mesh(Carrier)), prosthesis = Copy(design.Mesh(Prosthesis));
+    if (Status done = stacked::AttachCones(carrier, prosthesis, cones, design.conesTolerance, LevelsOf(design), job);
+        !done)
+        return done;
+    design.Set(Carrier, 0, std::move(carrier));
+    design.Set(Prosthesis, 0, std::move(prosthesis));
+    return {};
+}
+
 Act<StackedGuideDesign> SetKind(int choice) {
     return [=](StackedGuideDesign& design, Job&) -> Status {
         std::tie(design.kind, design.isCombined) = KindOf(design, choice);
@@ -367,8 +390,9 @@ bool IsNotLite(const StackedGuideDesign& design) {
 }
 
 Workflow<StackedGuideDesign> MakeTable(bool isReduction) {
-    const std::map<Role, double> finished{{PinGuide, 0},  {Base, 1},      {Platform, 1},     {Carrier, 1},
-                                          {BonePiece, 0}, {BoneModel, 0}, {ReducedModel, 1}, {ConnectorPins, 1}};
+    const std::map<Role, double> finished{{PinGuide, 0},     {Base, 1},          {Platform, 1},
+                                          {Carrier, 1},      {BonePiece, 0},     {BoneModel, 0},
+                                          {ReducedModel, 1}, {ConnectorPins, 1}, {Prosthesis, 0.5}};
     // clang-format off
     Workflow<StackedGuideDesign> table(isReduction ? 53 : 49,
                             isReduction ? "BRGPluginReconstruction" : "VadoraPluginReconstruction",
@@ -396,10 +420,13 @@ Workflow<StackedGuideDesign> MakeTable(bool isReduction) {
             .next(1, ConnectorBars, QT_TR_NOOP("Next Step"), {NeedSleeve, InitializeBars}).when(IsNotLite)
         .step(ConnectorBars, QT_TR_NOOP("Osteotomy Connector Bar Design"), "StackedBars").makes({Bar})
             .shows({{Base, 1}, {Platform, 1}, {ReducedModel, 0.5}, {SleeveSupport, 1}, {Bar, 1}})
-            .next(0, EditGuides, QT_TR_NOOP("Edit Guides && Add Text"), {AttachBars})
+            .next(0, CarrierModelation, QT_TR_NOOP("Next Step"), {AttachBars})
         .step(CarrierOutline, QT_TR_NOOP("Carrier Guide Outline"), "StackedOutline").makes({CarrierPlane})
             .shows({{Base, 1}, {Platform, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {CarrierPlane, 0.3}})
-            .next(0, EditGuides, QT_TR_NOOP("Edit Guides && Add Text"), {AttachOutline})
+            .next(0, CarrierModelation, QT_TR_NOOP("Next Step"), {AttachOutline})
+        .step(CarrierModelation, QT_TR_NOOP("Carrier Guide Modelation"), "StackedCones").makes({Cone})
+            .shows({{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}})
+            .next(0, EditGuides, QT_TR_NOOP("Edit Guides && Add Text"), {AttachCarrierCones})
         .step(EditGuides, QT_TR_NOOP("Edit Guides & Add Text"), "StackedEdit").shows(finished)
             .next(0, ExportData, QT_TR_NOOP("Export Data"))
         .step(ExportData, QT_TR_NOOP("Export Data"), "StackedExport").shows(finished);
@@ -433,6 +460,7 @@ Result<std::vector<StackedGuideDesign>> Begin(const WorkflowCase& material, bool
     design.sites = material.stackedPlan->sites;
     design.meshes = material.stackedPlan->bodies;
     design.meshes[{Model, 0}] = scan;
+    if (material.prosthesis) design.meshes[{Prosthesis, 0}] = material.prosthesis;
     return std::vector{design};
 }
 
@@ -445,6 +473,7 @@ QString StackedGuideDesign::PlaceOf(const Part& part) const {
 }
 
 QString StackedGuideDesign::NameOf(const Part& part) const {
+    if (part.first == Cone) return QObject::tr("Connecting Cone") + ' ' + QString::number(part.second);
     if (part.first == Connector) return QObject::tr("Connector %1").arg(part.second);
     if (isReduction && part.first == BonePiece) return QObject::tr("PRE OP");
     if (isReduction && part.first == BoneModel) return QObject::tr("POST OP");
@@ -558,6 +587,24 @@ Act<StackedGuideDesign> StackedGuideWorkflow::RemoveConnectors(const std::vector
             std::erase_if(design.connectors, [&](const auto& one) { return one.number == number; });
             design.meshes.erase({Connector, number});
         }
+        return {};
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::SetProsthesis(const MeshPtr& prosthesis) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        if (!xMeshLibrary::IsMeshClosed(prosthesis.get())) return Refuse(QObject::tr("Prosthesis has boundary edges."));
+        design.meshes[{Prosthesis, 0}] = prosthesis;
+        return {};
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::SetCones(const std::vector<StackedCone>& cones) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        std::erase_if(design.meshes, [](const auto& mesh) { return mesh.first.first == Cone; });
+        design.cones = cones;
+        for (const StackedCone& cone : cones)
+            design.Set(Cone, cone.number, stacked::MakeCone(ConeOf(cone), LevelsOf(design)));
         return {};
     };
 }

@@ -20,6 +20,8 @@ struct StackedGuideDesign : Design {
     bool lowProfile = false;
     float baseTolerance = 0;
     std::vector<StackedConnector> connectors;
+    std::vector<StackedCone> cones;
+    float conesTolerance = 0.2f;     ///< between them and the prosthesis
     std::vector<ml::vec3f> outline;  ///< of the plate that carries sleeves or the prosthesis
     float outlineTolerance = 1.5f;   ///< between that and the bone
     BarPath bar;
@@ -42,6 +44,8 @@ struct StackedGuideDesign : Design {
         field("LowProfileCarrierGuide", &StackedGuideDesign::lowProfile);
         field("FixationBaseTolerance", &StackedGuideDesign::baseTolerance);
         field("PlacedConnectors", &StackedGuideDesign::connectors);
+        field("ConnectingCones", &StackedGuideDesign::cones);
+        field("ConesTolerance", &StackedGuideDesign::conesTolerance);
         field("ProsthesisOutlineControlPoints", &StackedGuideDesign::outline);
         field("ProsthesisOutlineToleranceOffset", &StackedGuideDesign::outlineTolerance);
         field("OsteotomyGuideBar", &StackedGuideDesign::bar);
@@ -73,6 +77,8 @@ inline constexpr Role BonePiece{"BonePieceId", TCADObjectType{218}, "Bone Piece"
 inline constexpr Role BoneModel{"BoneModelId", TCADObjectType{217}, "Bone Model"};
 inline constexpr Role Connector{"CreatedLabelId", TCADObjectType{128}, "Connector"};
 inline constexpr Role ConnectorPins{"BRGPinsId", TCADObjectType{234}, "BRG Pins"};
+inline constexpr Role Cone{"ConnectingConeId", TCADObjectType{18}, "Connecting Cone"};
+using GuideWorkflow::Prosthesis;
 inline constexpr Role PinSupport{"PinSupportId", TCADObjectType{34}, "Pin Support"};
 inline constexpr Role SleeveSupport{"SleeveSupportId", TCADObjectType{34}, "Sleeve Support"};
 inline constexpr Role Bar{"OsteotomyConnectorId", TCADObjectType{56}, "Connector"};
@@ -87,6 +93,7 @@ enum Step : int {
     SleeveIndexing = 4,
     ConnectorBars = 5,
     CarrierOutline = 9,
+    CarrierModelation = 10,
     ExportData = 11,
     EditObject = 13,
     EditGuides = 14,
@@ -113,6 +120,9 @@ Act<StackedGuideDesign> SetSupport(int site, const StackedSite& values, bool for
 /// Puts one beside the jaw, or in the place of the one with that number.
 Act<StackedGuideDesign> PutConnector(const StackedConnector& connector);
 Act<StackedGuideDesign> RemoveConnectors(const std::vector<int>& numbers);
+/// Of the patient, in his place; a closed body.
+Act<StackedGuideDesign> SetProsthesis(const MeshPtr& prosthesis);
+Act<StackedGuideDesign> SetCones(const std::vector<StackedCone>& cones);
 Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float tolerance);
 /// The bar that joins the supports is laid like that.
 Act<StackedGuideDesign> LayBar(const BarPath& path);

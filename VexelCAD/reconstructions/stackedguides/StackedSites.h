@@ -3,6 +3,7 @@
 #include <QDomDocument>
 #include <map>
 
+#include "VexelCAD/library/stackedguides/ConnectingCones.h"
 #include "VexelCAD/library/stackedguides/GuideConnectors.h"
 #include "VexelCAD/reconstructions/engine/Design.h"
 
@@ -32,6 +33,14 @@ struct StackedConnector {
     TBRGPluginConnectorParams::Size size = TBRGPluginConnectorParams::Large;
     ml::vec3d near;  ///< a place beside the jaw
     bool operator==(const StackedConnector&) const = default;
+};
+
+/// On the carrier guide, for the prosthesis.
+struct StackedCone {
+    int number = 0;
+    ml::vec3d place;
+    stacked::TVadoraPluginConnectingConeParams sizes;
+    bool operator==(const StackedCone&) const = default;
 };
 
 /// What is planned, for a jaw.

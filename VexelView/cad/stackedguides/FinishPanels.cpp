@@ -17,9 +17,9 @@
 using namespace StackedGuideWorkflow;
 
 std::vector<std::pair<Role, QString>> GuidesToExport(const StackedGuideDesign& design) {
-    const std::pair<Role, const char*> all[]{{Base, "BRG1"},         {PinGuide, "DG1"},       {Platform, "ISG1"},
-                                             {Carrier, "MPG1"},      {ReducedModel, nullptr}, {BonePiece, "PRE OP"},
-                                             {BoneModel, "POST OP"}, {ConnectorPins, nullptr}};
+    const std::pair<Role, const char*> all[]{{Base, "BRG1"},         {PinGuide, "DG1"},        {Platform, "ISG1"},
+                                             {Carrier, "MPG1"},      {ReducedModel, nullptr},  {BonePiece, "PRE OP"},
+                                             {BoneModel, "POST OP"}, {ConnectorPins, nullptr}, {Prosthesis, nullptr}};
     std::vector<std::pair<Role, QString>> guides;
     for (const auto& [role, own] : all)
         if (design.Mesh(role)) guides.emplace_back(role, design.isReduction && own ? own : role.name);

@@ -4,10 +4,12 @@
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginCuttingPlanesWidget.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginPinSupportsConnectorsWidget.h"
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
+#include "VexelView/cad/stackedguides/ConesPanel.h"
 #include "VexelView/cad/stackedguides/FinishPanels.h"
 #include "VexelView/cad/stackedguides/OutlinePanel.h"
 #include "VexelView/cad/stackedguides/PlanesPanel.h"
@@ -67,6 +69,8 @@ Result<WorkflowCase> Begin(TMainForm& form) {
     auto sleeves = GuideSupports(form, begin.isUpper);
     if (!sleeves) return tl::unexpected(sleeves.error());
     begin.stackedPlan = TakePlan(*sleeves);
+    if (const TImplant* const prosthesis = FindProsthesis(form))
+        begin.prosthesis = planmesh::InPatient(*prosthesis, *form.Volume());
     (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
     return begin;
 }
@@ -128,12 +132,14 @@ void RegisterPanel(const char* name) {
 void RegisterStackedGuides() {
     RegisterMeshTool<xVadoraPluginCuttingPlanesWidget>();
     RegisterMeshTool<xVadoraPluginPinSupportsConnectorsWidget>();
+    RegisterMeshTool<xVadoraPluginConnectingConesWidget>();
     RegisterBlockoutPanel<StackedGuideDesign>("StackedBlockout");
     RegisterPanel<PlanesPanel>("StackedPlanes");
     RegisterPanel<ShellPanel>("StackedShell");
     RegisterPanel<PinSupportsPanel>("StackedPins");
     RegisterPanel<SleeveSupportsPanel>("StackedSleeves");
     RegisterPanel<OutlinePanel>("StackedOutline");
+    RegisterPanel<ConesPanel>("StackedCones");
     RegisterPanel<EditGuidesPanel>("StackedEdit");
     RegisterPanel<ExportGuidesPanel>("StackedExport");
     RegisterToolPage("StackedBars",

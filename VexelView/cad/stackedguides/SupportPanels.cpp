@@ -4,6 +4,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/tools/stackedguides/xVadoraPluginPinSupportsConnectorsWidget.h"
+#include "VexelView/cad/stackedguides/PlacedList.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
@@ -86,9 +87,7 @@ void PinSupportsPanel::AddConnectors() {
                   design.isReduction ? tr("Define BRG Locs")
                   : lite             ? tr("Define Stackable Locs")
                                      : tr("Define VADORA Locs"));
-    m_placed = Named(new QListWidget, "lstConnectors");
-    m_placed->setMaximumHeight(adjustHeight(80));
-    m_items->addWidget(m_placed);
+    m_placed = new PlacedList("lstConnectors", *m_items);
     // They are about as high as the base is thick.
     m_connectors.SetSizeSelectedEmit(lite ? TBRGPluginConnectorParams::Large : TBRGPluginConnectorParams::Small, false);
     m_connectors.Size.ChangedCallback = [this](int, int) { dispatch([this] { Resize(); }); };
@@ -108,32 +107,24 @@ void PinSupportsPanel::AddConnectors() {
         });
     };
     connect(m_placed, &QListWidget::currentRowChanged, this, [this](int row) {
-        ShowListStates(*m_placed);
         const auto all = Design().connectors;
         if (row >= 0 && row < static_cast<int>(all.size())) m_connectors.SetSizeSelectedEmit(all[row].size, false);
     });
     AddControls(m_connectors);
-    ListConnectors(0);
+    ListConnectors();
 }
 
-void PinSupportsPanel::ListConnectors(int row) {
-    const auto all = Design().connectors;
-    {
-        const QSignalBlocker silent(m_placed);
-        m_placed->clear();
-        for (const StackedConnector& one : all) m_placed->addItem(tr("Connector %1").arg(one.number));
-    }
-    m_placed->setCurrentRow(std::min(row, static_cast<int>(all.size()) - 1));
-    m_connectors.SetRemoveSelectedConnectorEnable(!all.empty());
-    m_connectors.SetRemoveAllConnectorsEnable(!all.empty());
+void PinSupportsPanel::ListConnectors() {
+    QStringList names;
+    for (const StackedConnector& one : Design().connectors) names << tr("Connector %1").arg(one.number);
+    m_placed->Show(names);
+    m_connectors.SetRemoveSelectedConnectorEnable(!names.isEmpty());
+    m_connectors.SetRemoveAllConnectorsEnable(!names.isEmpty());
 }
 
 void PinSupportsPanel::ApplyConnectors(const QString& what, const Act<StackedGuideDesign>& act) {
-    const std::size_t before = Design().connectors.size();
-    const int row = m_placed->currentRow();
     Change(what, {act});
-    const std::size_t now = Design().connectors.size();
-    ListConnectors(now > before ? static_cast<int>(now) - 1 : row);
+    ListConnectors();
 }
 
 void PinSupportsPanel::Resize() {

@@ -3,6 +3,7 @@
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/stackedguides/StackedPanel.h"
 
+class PlacedList;
 class QListWidget;
 
 /// The supports of all pins, or of all implants, in a list: one of them is worked on.
@@ -63,12 +64,12 @@ private:
     /// The selected one gets the chosen size.
     void Resize();
     void ApplyConnectors(const QString& what, const Act<StackedGuideDesign>& act);
-    void ListConnectors(int row);
+    void ListConnectors();
     TBRGPluginConnectorParams::Size Size() const { return TBRGPluginConnectorParams::Size(m_connectors.Size.Selected); }
 
     xVadoraPluginPinSupportsConnectorsParams m_params;
     StackedConnectorsParams m_connectors;
-    QListWidget* m_placed = nullptr;
+    PlacedList* m_placed = nullptr;
     ml::vec3d m_picked;
 };
 

@@ -30,10 +30,10 @@ struct PlannedJaw {
     }
 
     /// All over the ridge, down to that height, which the jaw has to reach, too.
-    Result<xPolyDataPtr> MakeShell(double low) const {
+    Result<xPolyDataPtr> MakeShell(double low, xPolyData* surface = nullptr) const {
         constexpr double Coarse = 0.8;
-        const auto inner = stacked::Grow(jaw.get(), 0.1f, Job::Silent(), Coarse),
-                   outer = stacked::Grow(jaw.get(), 3, Job::Silent(), Coarse);
+        const auto inner = stacked::Grow(surface ? surface : jaw.get(), 0.1f, Job::Silent(), Coarse),
+                   outer = stacked::Grow(surface ? surface : jaw.get(), 3, Job::Silent(), Coarse);
         if (!inner || !outer) return Fail(Failure::Kind::NoResult, "the jaw doesn't grow");
         auto over = stacked::KeepBetween(outer->get(), level, low, 100, "Shell");
         if (!over) return over;
@@ -46,7 +46,7 @@ struct PlannedJaw {
         for (const stacked::Support& one : sleeves)
             middle += one.Held.Sleeve.Origin / static_cast<double>(sleeves.size());
         const ml::vec3d& origin = sleeves[sleeve].Held.Sleeve.Origin;
-        return origin + (origin - middle) * 0.5;
+        return origin + (origin - middle);
     }
 
     ml::frame place, level;  ///< the latter a little below the ridge

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/models/OrientedBox.h"
+#include "VexelCAD/library/stackedguides/ConnectingCones.h"
 #include "VexelCAD/library/stackedguides/GuideConnectors.h"
 #include "VexelCAD/library/stackedguides/tests/planned.h"
 
@@ -104,4 +106,24 @@ TEST(StackedGuide, PiecesAreClosedAndKeepOffTheBase) {
     const Status blocked = AttachConnectors(*pieces, {before}, patient.pins, room->get(), levels);
     ASSERT_FALSE(blocked);
     EXPECT_NE(blocked.error().text.find("Pin"), std::string::npos) << blocked.error().text;
+}
+
+TEST(StackedGuide, ConesHoldTheProsthesisOnTheCarrier) {
+    const ml::frame level{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    const GuideLevels levels{.Reduction = level, .Carrier = 3};
+    const auto block = [&](double low, double high) {
+        return MakeBoxes({{{-10, -5, low}, {10, 5, high}}}, {level.x, level.y, level.z});
+    };
+    xPolyDataPtr carrier = block(0, 3), prosthesis = block(2, 12);  // which reaches into the guide
+    ConnectingCone cone{"Cone 1", {4, 0, 3}, {}};
+    const Status done = AttachCones(carrier, prosthesis, {cone}, 0.2, levels);
+    ASSERT_TRUE(done) << done.error().text;
+    EXPECT_NEAR(carrier->ComputeVolume(), 600 + M_PI * 6 / 3 * (4 + 3 + 2.25), 2);
+    EXPECT_LT(prosthesis->ComputeVolume(), 1800 - 50);
+    for (const double up : {0., 1., 5.})
+        EXPECT_NEAR(Shared(SeenFrom(level, prosthesis.get(), up), carrier.get()), 0, 1e-3);
+    cone.Place.x = 30;
+    const Status far = AttachCones(carrier, prosthesis, {cone}, 0.2, levels);
+    ASSERT_FALSE(far);
+    EXPECT_NE(far.error().text.find("Cone 1"), std::string::npos);
 }

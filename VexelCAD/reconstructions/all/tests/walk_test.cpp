@@ -432,8 +432,9 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"StackedShell",
      [](xReconstruction& workflow) {
          return ChangeStacked(workflow, [](StackedGuideDesign& design, Job&) {
-             return Pinned().MakeShell(-5).map(
-                 [&](xPolyDataPtr&& shell) { design.Set(StackedGuideWorkflow::Shell, 0, std::move(shell)); });
+             return Pinned().MakeShell(-5, design.Mesh(Roles::BlockoutSurface)).map([&](xPolyDataPtr&& shell) {
+                 design.Set(StackedGuideWorkflow::Shell, 0, std::move(shell));
+             });
          });
      }},
     {"StackedPins",

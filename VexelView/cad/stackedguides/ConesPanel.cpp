@@ -1,0 +1,109 @@
+#include "VexelView/cad/stackedguides/ConesPanel.h"
+
+#include <QFileDialog>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
+#include "VexelView/cad/stackedguides/PlacedList.h"
+#include "VexelView/cad/workflows/StepTool.h"
+#include "foundation/widgets/Succeeded.h"
+
+using namespace StackedGuideWorkflow;
+using ConesTool = xVadoraPluginConnectingConesWidget;
+
+ConesPanel::ConesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : StackedPanel(workflow, form, parent), m_list(new PlacedList("lstConnectingCones", *m_items)) {
+    const auto bind = [this](params::Button& button, const std::function<void()>& act) {
+        button.InvokeCallback = [this, act] { dispatch(act); };
+    };
+    bind(m_params.ImportProsthesis, [this] { Import(); });
+    bind(m_params.AddConnectingCone, [this] { Place(); });
+    bind(m_params.ApplyToAll, [this] { Resize(true); });
+    bind(m_params.RemoveAllConnectingCones, [this] { Apply(tr("Remove All Connecting Cones"), {}); });
+    bind(m_params.RemoveSelectedConnectingCone, [this] {
+        auto cones = Design().cones;
+        if (const int row = m_list->currentRow(); row >= 0) cones.erase(cones.begin() + row);
+        Apply(tr("Remove Connecting Cone"), cones);
+    });
+    for (auto* const number : {&m_params.TopRadius, &m_params.BottomRadius, &m_params.Height})
+        number->ChangedCallback = [this](float, float) { dispatch([this] { Resize(false); }); };
+    m_params.SetConesToleranceEmit(Design().conesTolerance, false);
+    m_params.ConesTolerance.ChangedCallback = [this](float now, float) {
+        const Act<StackedGuideDesign> take = [now](StackedGuideDesign& design, Job&) -> Status {
+            design.conesTolerance = now;
+            return {};
+        };
+        dispatch([this, take] { Change(tr("Cones Tolerance"), {take}); });
+    };
+    connect(m_list, &QListWidget::currentRowChanged, this, [this](int row) {
+        const auto cones = Design().cones;
+        if (row < 0 || row >= static_cast<int>(cones.size())) return;
+        m_params.SetTopRadiusEmit(cones[row].sizes.TopRadius, false);
+        m_params.SetBottomRadiusEmit(cones[row].sizes.BottomRadius, false);
+        m_params.SetHeightEmit(cones[row].sizes.Height, false);
+    });
+    AddControls(m_params);
+    m_items->addStretch();
+    Follow();
+}
+
+ConesPanel::~ConesPanel() {
+    EndStepTool<ConesTool>();
+    for (QWidget* const controls : m_controls) delete controls;
+}
+
+void ConesPanel::Import() {
+    const QString title = tr("Import Prosthesis");
+    const QString file = QFileDialog::getOpenFileName(window(), title, {}, xFileUtils::MeshFileFilter(tr("3D Files")));
+    if (file.isEmpty()) return;
+    auto read = xFileUtils::ReadMeshFile(file);
+    if (Succeeded(read, title)) Change(title, {SetProsthesis(MeshPtr(std::move(read->mesh)))});
+    Follow();
+}
+
+/// Pressed again it is given up.
+void ConesPanel::Place() {
+    auto* tool = FindStepTool<ConesTool>();
+    if (tool && tool->IsPlacing()) return tool->EndPlacing();
+    if (!tool) tool = StartStepTool<ConesTool>(Find(Carrier));
+    if (!tool) return;
+    const stacked::GuideLevels levels = LevelsOf(Design());
+    const ml::vec3d up = levels.Reduction.z, plane = levels.Reduction.origin + up * levels.Carrier;
+    tool->Fit = [=](const ml::vec3d& picked) { return ml::frame::upright(picked - up * dot(picked - plane, up), up); };
+    tool->Placed = [this](const ml::frame& place) {
+        dispatch([=, this] {
+            auto cones = Design().cones;
+            cones.push_back({cones.empty() ? 1 : cones.back().number + 1, place.origin, Sizes()});
+            Apply(tr("Add Connecting Cone"), cones);
+        });
+    };
+    const ml::frame own{{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    std::vector<vtkActor*> guides;
+    for (const Role& role : {Carrier, Prosthesis})
+        if (xMeshLabel* const guide = Find(role)) guides.push_back(guide->GetActor());
+    tool->Place({MeshPtr(stacked::MakeCone({{}, {}, Sizes()}, {.Reduction = own}))}, guides, up);
+}
+
+void ConesPanel::Resize(bool all) {
+    auto cones = Design().cones;
+    for (int i = 0; i < static_cast<int>(cones.size()); ++i)
+        if (all || i == m_list->currentRow()) cones[i].sizes = Sizes();
+    if (cones != Design().cones) Apply(tr("Connecting Cones"), cones);
+}
+
+void ConesPanel::Apply(const QString& what, const std::vector<StackedCone>& cones) {
+    Change(what, {SetCones(cones)});
+    Follow();
+}
+
+void ConesPanel::Follow() {
+    const StackedGuideDesign design = Design();
+    QStringList names;
+    for (const StackedCone& cone : design.cones) names << tr("Connecting Cone") + ' ' + QString::number(cone.number);
+    m_list->Show(names);
+    m_params.SetAddConnectingConeEnable(Find(Prosthesis) != nullptr);
+    m_params.SetApplyToAllEnable(names.size() > 1);
+    m_params.SetRemoveSelectedConnectingConeEnable(!names.isEmpty());
+    m_params.SetRemoveAllConnectingConesEnable(!names.isEmpty());
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "VexelCAD/tools/params/declare.h"
+#include "VexelView/cad/stackedguides/StackedPanel.h"
+
+class PlacedList;
+
+class xVadoraPluginConnectingConesParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(ImportProsthesis, QObject::tr("Import Prosthesis"), 0)
+    PARAM_NUMBER(float, TopRadius, QObject::tr("Top Radius"), "mm", 1.5f, 0.1f, 20, 0.1f, 1)
+    PARAM_NUMBER(float, BottomRadius, QObject::tr("Bottom Radius"), "mm", 2, 0.1f, 20, 0.1f, 2)
+    PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 6, 0.1f, 20, 0.1f, 3)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 4)
+    PARAM_NUMBER(float, ConesTolerance, QObject::tr("Cones Tolerance"), "mm", 0.2f, 0.01f, 5, 0.01f, 5)
+    PARAM_BUTTON(AddConnectingCone, QObject::tr("Add Connecting Cone"), 6)
+    PARAM_BUTTON(RemoveSelectedConnectingCone, QObject::tr("Remove Selected Connecting Cone"), 7)
+    PARAM_BUTTON(RemoveAllConnectingCones, QObject::tr("Remove All Connecting Cones"), 8)
+};
+
+/// The cones by which the carrier guide holds the prosthesis.
+class ConesPanel : public StackedPanel {
+public:
+    ConesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
+    ~ConesPanel() override;
+
+private:
+    void Import();
+    void Place();
+    void Resize(bool all);
+    void Apply(const QString& what, const std::vector<StackedCone>& cones);
+    void Follow();
+    stacked::TVadoraPluginConnectingConeParams Sizes() const {
+        return {m_params.Height.Value, m_params.BottomRadius.Value, m_params.TopRadius.Value};
+    }
+
+    xVadoraPluginConnectingConesParams m_params;
+    PlacedList* m_list;
+};
