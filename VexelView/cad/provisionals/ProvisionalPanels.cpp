@@ -1,6 +1,7 @@
 #include "VexelView/cad/provisionals/ProvisionalPanels.h"
 
 #include <QFileInfo>
+#include <QLabel>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -46,8 +47,9 @@ public:
                 });
             };
         AddControls(m_params);
-        auto* const hint = new TActiveToolWidget(this);
-        hint->SetEnabledFor({xBarLocatorMarginLinesWidget::Kind});
+        auto* const hint =
+            new QLabel(tr("A click on an abutment, or on the gum, leads the margin through that place."));
+        hint->setWordWrap(true);
         m_items->addWidget(hint);
         Follow();
         m_items->addStretch();
