@@ -34,7 +34,8 @@ public:
         for (const vec3d& p : margin) angles.push_back(static_cast<float>(std::atan2(p.y, p.x)));
         ShapeRing(m_outline, angles, plan.params);
         const Frame seat(plan.seat.platform, plan.seat.axis);
-        for (const vec3d& p : margin) m_top = std::max(m_top, seat.In(frame.Out(p)).z + Least);
+        if (plan.type == 0)
+            for (const vec3d& p : margin) m_top = std::max(m_top, seat.In(frame.Out(p)).z + Least);
         if (base)
             for (const vec3f& p : base->Points()) {
                 const vec3d own = seat.In(p);
@@ -63,6 +64,15 @@ public:
                !m_crown.closest(place, static_cast<float>(std::max(0., in) * std::max(0., in)));
     }
 
+    /// How far the body may reach: only what goes over a base may come out of the crown.
+    double Farthest(const vec3d& from, const vec3d& way) const {
+        constexpr double Left = 0.1;
+        const vec3d start(m_frame.Out(from)), ahead = vec3d(m_frame.Out(from + way)) - start;
+        if (m_base.x > 0) return Far;
+        const auto hit = m_crown.first_hit({start, ahead}, 0, Far);
+        return hit ? hit.t - Left : Far;
+    }
+
     /// The wall around the channel, and what goes over the base, are there whatever the crown leaves.
     bool Covers(const vec3f& place) const {
         const Frame seat(m_plan.seat.platform, m_plan.seat.axis);
@@ -74,6 +84,7 @@ public:
     }
 
     static constexpr float Ledge = 0.1f;  ///< of the shoulder, at least
+    static constexpr double Far = 20;     ///< beyond any tooth
 
 private:
     static double Above(const FlatTop& top, const vec3f& place) {
@@ -90,8 +101,8 @@ private:
     std::vector<vec3d> m_outline;
     const ml::rtree::triangles m_crown;
     const double m_shrink, m_fillet;
-    vec3d m_base;      ///< how wide and how high it is
-    double m_top = 0;  ///< up to which the wall around the channel has to be there
+    vec3d m_base;         ///< how wide and how high it is
+    double m_top = -1e9;  ///< up to which the wall around the channel has to be there
 };
 
 /// Where a crown's cusps and fissures leave steps between neighbouring places they become slopes. `isFixed`: stays.
@@ -167,19 +178,26 @@ void MoveRim(Plan& plan, const Ring& rim) {
 
 Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* base) {
     constexpr int Rows = 48;
-    constexpr double Step = 0.2, Far = 20;
+    constexpr double Step = 0.2;
     const Ring margin = Sample(plan.profile.controls.back());
     const Frame frame(Middle(margin), plan.direction);
     std::vector<vec3d> edge;
     for (const vec3f& p : margin) edge.push_back(frame.In(p));
     const Body body(plan, frame, edge, crown, base);
-    for (const vec3d& p : edge)
-        if (!body.Has({0, 0, p.z}, p.z))
-            return Fail(Failure::Kind::NoResult, "The crown or a flat top leaves no room for the abutment.");
+    const double lowest = std::ranges::min(edge, {}, &vec3d::z).z;
+    double top = lowest;
+    while (top < lowest + Body::Far && body.Has({0, 0, top}, lowest)) top += Step;
+    if (top == lowest) return Fail(Failure::Kind::NoResult, "The crown or a flat top leaves no room for the abutment.");
 
-    // Each column is seen from the axis, at the height of its margin: first outwards, then ever steeper.
+    // Each column is seen from the axis, at the height of its margin, or below where the post ends there: first towards
+    // the margin, then ever steeper.
+    constexpr double Under = 1;
+    const double highest = std::max(lowest, top - Under);
+    const auto eyeOf = [&](long column) { return vec3d(0, 0, std::min(edge[column].z, highest)); };
     const auto wayTo = [&](long column, int row) {
-        const double angle = std::numbers::pi / 2 * row / Rows;
+        const double out = std::hypot(edge[column].x, edge[column].y);
+        const double first = std::atan2(edge[column].z - eyeOf(column).z, out);
+        const double angle = first + (std::numbers::pi / 2 - first) * row / Rows;
         return normalized(vec3d(edge[column].x, edge[column].y, 0)) * std::cos(angle) + vec3d(0, 0, std::sin(angle));
     };
     std::vector<double> reach(Rows * Columns);
@@ -187,16 +205,18 @@ Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* 
     ml::alg::parallel_for(
         Columns,
         [&](long column) {
-            const vec3d &foot = edge[column], from(0, 0, foot.z);
+            const vec3d &foot = edge[column], from = eyeOf(column);
             for (int row = 0; row < Rows; ++row) {
                 const vec3d way = wayTo(column, row);
+                const double farthest = body.Farthest(from, way);
                 double in = 0, beyond = Step;
-                while (beyond < Far && body.Has(from + way * beyond, foot.z)) in = beyond, beyond += Step;
+                while (beyond < farthest && body.Has(from + way * beyond, foot.z)) in = beyond, beyond += Step;
+                beyond = std::min(beyond, farthest);
                 for (int halving = 0; halving < 12; ++halving) {
                     const double middle = (in + beyond) / 2;
                     (body.Has(from + way * middle, foot.z) ? in : beyond) = middle;
                 }
-                if (row == 0) in = std::min(in, std::hypot(foot.x, foot.y) - Body::Ledge / 2);
+                if (row == 0) in = std::min(in, distance(from, foot) - Body::Ledge / 2);
                 reach[row * Columns + column] = in;
                 isFixed[row * Columns + column] = body.Covers(frame.Out(from + way * in));
             }
@@ -206,8 +226,7 @@ Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* 
     Rings rings(Rows, Ring(Columns));
     for (int row = 0; row < Rows; ++row)
         for (int column = 0; column < Columns; ++column)
-            rings[row][column] =
-                frame.Out(vec3d(0, 0, edge[column].z) + wayTo(column, row) * reach[row * Columns + column]);
+            rings[row][column] = frame.Out(eyeOf(column) + wayTo(column, row) * reach[row * Columns + column]);
     if (!plan.pulled.empty()) Pull(plan.pulled, margin, frame, rings);
     return rings;
 }

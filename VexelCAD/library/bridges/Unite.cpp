@@ -5,6 +5,8 @@
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bridges/Bridge.h"
+#include "VexelCAD/library/bridges/SectionEdges.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
 
@@ -13,9 +15,9 @@ namespace bridges {
 using ml::vec3d;
 using ml::vec3f;
 
-double SectionArea(xPolyData* body, const vec3d& point, const vec3d& normal) {
+std::vector<std::array<vec3d, 2>> SectionEdges(xPolyData* body, const vec3d& point, const vec3d& normal) {
     const vec3d up = ml::normalized(normal);
-    double area = 0;
+    std::vector<std::array<vec3d, 2>> edges;
     const auto points = body->Points();
     for (const auto& corners : body->Triangles()) {
         std::array<vec3d, 3> p;
@@ -33,8 +35,15 @@ double SectionArea(xPolyData* body, const vec3d& point, const vec3d& normal) {
             (height[i] < 0 ? rise : down) = p[i] + (p[k] - p[i]) * (height[i] / (height[i] - height[k]));
             ++crossings;
         }
-        if (crossings == 2) area += dot(up, cross(down, rise)) / 2;
+        if (crossings == 2) edges.push_back({down, rise});
     }
+    return edges;
+}
+
+double SectionArea(xPolyData* body, const vec3d& point, const vec3d& normal) {
+    const vec3d up = ml::normalized(normal);
+    double area = 0;
+    for (const auto& [from, to] : SectionEdges(body, point, normal)) area += dot(up, cross(from, to)) / 2;
     return std::abs(area);
 }
 
@@ -58,6 +67,12 @@ Result<xPolyDataPtr> Unite(const std::vector<xPolyData*>& crowns, const std::vec
     all.insert(all.end(), connectors.begin(), connectors.end());
     Result<xPolyDataPtr> united = UniteAll(all, job);
     if (!united) return united;
+    // Where a connector covers a groove it may leave a small hollow.
+    constexpr double Hollow = 0.5;  // mm3
+    xPolyDataPtr solid = MakePolyData();
+    xMeshLibrary::ExtractBiggestMesh(united->get(), solid.get(), nullptr, false);
+    if (const double filled = solid->ComputeVolume() - (*united)->ComputeVolume(); filled > 0 && filled < Hollow)
+        *united = std::move(solid);
     xPolyData* const body = united->get();
     if (!body->HasPointsPolys() || !xMeshLibrary::IsMeshClosed(body))
         return Fail(Failure::Kind::NoResult, "The bridge doesn't become a closed body.");

@@ -10,4 +10,7 @@ namespace thimbles {
 Result<std::vector<ml::vec3f>> FindNeck(xPolyData* scan, const ToothLabels& labels, int tooth, xPolyData& body,
                                         const ml::vec3d& up, Job& job = Job::Silent());
 
+/// The same line on the scan, and where it would go on under the neighbours.
+Result<std::vector<ml::vec3f>> FindGumLine(xPolyData* scan, const ToothLabels& labels, int tooth, const ml::vec3d& up);
+
 }  // namespace thimbles

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/abutments/MakeAbutment.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
@@ -31,6 +32,30 @@ abutments::Ring EvenRing(std::span<const vec3f> neck, const vec3f& direction) {
     return abutments::Sample(ring);
 }
 
+/// Pushes the post out where the wall over what it sits on needs that.
+void Cover(abutments::Rings& post, const abutments::Ring& margin, const vec3f& direction, const Core& core) {
+    const abutments::Frame frame(abutments::Middle(margin), direction);
+    const auto tree = core.seat->polygon_tree();
+    constexpr double Far = 20, Step = 0.01;
+    const float wall = core.wall + 0.02f;  // its triangles are flat
+    double low = 0;
+    for (const vec3f& p : margin) low = std::min(low, frame.In(p).z);
+    const vec3d from(frame.Out({0, 0, low}));
+    for (abutments::Ring& ring : post)
+        for (vec3f& p : ring) {
+            const vec3d way = ml::normalized(vec3d(p) - from);
+            const auto hits = tree->hits({from, way}, 0, Far);
+            if (hits.empty()) continue;
+            double reach = std::max(distance(vec3d(p), from), hits.back().t);
+            for (int step = 0; step < 20; ++step) {
+                p = vec3f(from + way * reach);
+                const auto near = tree->closest(p, wall * wall);
+                if (!near) break;
+                reach += wall - std::sqrt(near.distance2) + Step;
+            }
+        }
+}
+
 }  // namespace
 
 xPolyDataPtr AboveNeck(xPolyData* crown, std::span<const vec3f> neck, const vec3f& direction) {
@@ -42,8 +67,10 @@ xPolyDataPtr AboveNeck(xPolyData* crown, std::span<const vec3f> neck, const vec3
     crowns::sheet free(crown);
     std::vector<char> above;
     for (const vec3f& p : free.points) {
-        const vec3f own = frame.In(p);
-        above.push_back(own.z > heights[near.closest(vec3f(own.x, own.y, 0)).id].z);
+        const vec3f own = frame.In(p), flat(own.x, own.y, 0);
+        const int id = near.closest(flat).id;
+        // Within the neck its heights even out.
+        above.push_back(own.z > heights[id].z * std::min(1.f, length(flat) / length(below[id])));
     }
     std::erase_if(free.triangles, [&](const ml::triangle_ids& triangle) {
         return std::ranges::any_of(triangle, [&](auto id) { return !above[id]; });
@@ -52,13 +79,15 @@ xPolyDataPtr AboveNeck(xPolyData* crown, std::span<const vec3f> neck, const vec3
 }
 
 Result<xPolyDataPtr> PrepareTooth(xPolyData* crown, std::span<const vec3f> neck, const vec3f& direction,
-                                  const TAbutmentParams& params) {
+                                  const TAbutmentParams& params, const Core& core) {
     if (!crown || neck.size() < 3) return Fail(Failure::Kind::BadInput, "There is no tooth to be prepared.");
     const vec3f up = normalized(direction);
     if (!(length(up) > 0)) return Fail(Failure::Kind::BadInput, "The insertion direction isn't set.");
     constexpr int WithoutScrew = 1;
     abutments::Plan plan;
-    plan.profile.controls = {EvenRing(neck, up)};
+    abutments::Ring border = EvenRing(neck, up);
+    for (vec3f& p : border) p = crown->polygon_tree()->closest(p).point;
+    plan.profile.controls = {border};
     plan.seat = {abutments::Middle(plan.profile.controls.back()), up};
     plan.direction = up;
     plan.type = WithoutScrew;
@@ -69,7 +98,30 @@ Result<xPolyDataPtr> PrepareTooth(xPolyData* crown, std::span<const vec3f> neck,
     auto post = abutments::MakeAnatomicalPost(plan, outside.get(), nullptr);
     if (!post) return Fail(Failure::Kind::NoResult, "Nothing would be left of the tooth. Take less off.");
     plan.post = std::move(*post);
+    if (core.seat) Cover(plan.post, abutments::Sample(plan.profile.controls.back()), up, core);
     return abutments::MakePostSurface(plan);
+}
+
+Result<xPolyDataPtr> RootIn(xPolyData* model, xPolyData* prepared, const vec3f& direction, Job& job) {
+    constexpr float Into = 1.5f, Far = 30;  // mm
+    const vec3d down = -ml::normalized(vec3d(direction));
+    const auto tree = model->polygon_tree();
+    const crowns::sheet stump(prepared);
+    std::vector<float> ways;
+    for (const vec3f& p : stump.At(crowns::LongestBorder(stump))) {
+        const auto hits = tree->hits({vec3d(p), down}, 0, Far);
+        if (!hits.empty()) ways.push_back(hits.size() % 2 ? 0 : static_cast<float>(hits.front().t));
+    }
+    if (ways.empty()) return Fail(Failure::Kind::BadInput, "It doesn't stand over the model.");
+    // Some of its border may lie beside the ridge.
+    const auto middle = ways.begin() + static_cast<std::ptrdiff_t>(ways.size() / 2);
+    std::ranges::nth_element(ways, middle);
+    xPolyDataPtr body = MakePolyData();
+    body->DeepCopy(prepared);
+    xMeshLibrary::ExtrudeMesh(body.get(), *middle + Into, direction.data(), true, true, 1);
+    if (const Status closed = xMeshLibrary::FillAllHoles(body.get(), 0, true, false, false, job); !closed)
+        return tl::unexpected(closed.error());
+    return body;
 }
 
 xPolyDataPtr CoverNeck(std::span<const vec3f> neck, const vec3f& direction) {
@@ -102,9 +154,9 @@ xPolyDataPtr CoverNeck(std::span<const vec3f> neck, const vec3f& direction) {
     return abutments::MakeSurface(rings, nullptr, &top);
 }
 
-Result<CutCrown> CutAtNeck(xPolyData* crown, std::span<const vec3f> neck, const vec3f& direction, Job& job) {
+xPolyDataPtr GroundUnder(std::span<const vec3f> neck, const vec3f& direction) {
     constexpr int Rows = 12;
-    constexpr float Beyond = 4, Below = 12, On = 1e-3f;  // mm
+    constexpr float Beyond = 4, Below = 12;  // mm
     const vec3f up = normalized(direction);
     const abutments::Ring border = EvenRing(neck, up);
     const vec3f middle = abutments::Middle(border), bottom = middle - up * Below;
@@ -119,20 +171,38 @@ Result<CutCrown> CutAtNeck(xPolyData* crown, std::span<const vec3f> neck, const 
         abutments::Ring& ring = rings.emplace_back(border);
         for (vec3f& p : ring) p = middle + (p - middle) * (1 - static_cast<float>(row) / Rows);
     }
-    const xPolyDataPtr ground = abutments::MakeSurface(rings, &bottom, &middle);
+    return abutments::MakeSurface(rings, &bottom, &middle);
+}
+
+Result<CutCrown> CutAtNeck(xPolyData* crown, std::span<const vec3f> neck, const vec3f& direction, Job& job) {
+    constexpr float On = 1e-3f;  // mm
+    const xPolyDataPtr ground = GroundUnder(neck, direction);
     xPolyDataPtr whole = MakePolyData();
     xMeshLibrary::CopyMesh(crown, whole.get(), false, false);
     if (const Status closed = xMeshLibrary::FillAllHoles(whole.get(), 0, true, false, false, job); !closed)
         return tl::unexpected(closed.error());
     const auto cut = SolidChain(std::move(whole), 2, job).Subtract("Neck", ground.get()).KeepLargest("Neck").Take();
     if (!cut) return tl::unexpected(cut.error());
-    crowns::sheet above(cut->get()), below = above;
+    const crowns::sheet body(cut->get());
     const auto tree = ground->polygon_tree();
-    const auto isCut = [&](const ml::triangle_ids& t) {
-        return bool(tree->closest((above.points[t[0]] + above.points[t[1]] + above.points[t[2]]) / 3.f, On * On));
-    };
-    std::erase_if(below.triangles, std::not_fn(isCut));
-    std::erase_if(above.triangles, isCut);
+    std::vector<char> isCut;
+    for (const auto& [a, b, c] : body.triangles) {
+        const std::array corners{body.points[a], body.points[b], body.points[c]};
+        isCut.push_back(std::ranges::all_of(corners, [&](const vec3f& p) { return bool(tree->closest(p, On * On)); }));
+    }
+    // Where the crown's side runs along the ground, single triangles of one lie within the other.
+    const auto across = (*cut)->polygon_half_edges();
+    for (int pass = 0; pass < 3; ++pass) {
+        const std::vector<char> before = isCut;
+        for (std::size_t i = 0; i < before.size(); ++i) {
+            int others = 0;
+            for (const int id : (*across)[static_cast<int>(i)]) others += id >= 0 && before[id] != before[i];
+            if (others > 1) isCut[i] = !before[i];
+        }
+    }
+    crowns::sheet above, below;
+    above.points = below.points = body.points;
+    for (std::size_t i = 0; i < isCut.size(); ++i) (isCut[i] ? below : above).triangles.push_back(body.triangles[i]);
     for (ml::triangle_ids& t : below.triangles) std::swap(t[0], t[1]);
     if (above.triangles.empty() || below.triangles.empty())
         return Fail(Failure::Kind::NoResult, "The crown doesn't reach the neck of its tooth.");

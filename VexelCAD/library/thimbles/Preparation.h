@@ -9,15 +9,26 @@
 /// comes out of the gum, `direction` leads out of it. Everything lies in the patient.
 namespace thimbles {
 
+/// What a preparation has to cover, whatever that leaves for its crown.
+struct Core {
+    xPolyData* seat = nullptr;  ///< on which it sits itself
+    float wall = 0;             ///< over that
+};
 /// What a bur would leave of the tooth: `ShrinkValue` less than its crown everywhere, and free of undercuts. Its border
 /// is the neck. Fails when nothing would be left.
 Result<xPolyDataPtr> PrepareTooth(xPolyData* crown, std::span<const ml::vec3f> neck, const ml::vec3f& direction,
-                                  const TAbutmentParams& params);
+                                  const TAbutmentParams& params, const Core& core = {});
+
+/// The preparation as a closed body whose root ends within a closed model. Fails when it doesn't stand over that.
+Result<xPolyDataPtr> RootIn(xPolyData* model, xPolyData* prepared, const ml::vec3f& direction,
+                            Job& job = Job::Silent());
 
 /// A low stump on the neck, well within the tooth. A crown that is made on it can be hollowed out to up to a
 /// millimetre.
 xPolyDataPtr CoverNeck(std::span<const ml::vec3f> neck, const ml::vec3f& direction);
 
+/// All that is below a neck, wider than any tooth.
+xPolyDataPtr GroundUnder(std::span<const ml::vec3f> neck, const ml::vec3f& direction);
 /// A whole tooth without what is below its neck.
 struct CutCrown {
     xPolyDataPtr outside, bottom;  ///< these have one border, and face outwards and to the crown

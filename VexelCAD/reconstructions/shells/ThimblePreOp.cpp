@@ -1,9 +1,8 @@
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 
 #include "VexelCAD/library/boolean/SolidChain.h"
-#include "VexelCAD/library/holes/ExtrudeMesh.h"
-#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
@@ -33,6 +32,12 @@ Status MakeThimble(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) surfaces.push_back(design.Mesh(Prepared, tooth));
     xPolyDataPtr jaw = MakePolyData();
     xMeshLibrary::MergePolys(surfaces, jaw.get(), true, false);
+    for (const int tooth : design.Crowned()) {
+        const xMarginLine& neck = design.margins.at(tooth);
+        auto crown = thimbles::CutAtNeck(design.Mesh(Crown, tooth), neck.points, neck.direction, job);
+        if (!crown) return OfTooth(tooth, crown.error());
+        design.Set(WaxupWorkflow::Shaped, tooth, std::move(crown->outside));
+    }
     design.Set(ThimblePreOp::Thimble, 0, std::move(jaw));
     design.Set(Gum, 0, std::move(*gum));
     return {};
@@ -45,12 +50,15 @@ std::shared_ptr<PreOpDesign> BeginCrowns(const PreOpDesign& host) {
     crowns->used.clear();
     crowns->step = AbutmentCrowns::CrownTable().steps.begin()->first;
     crowns->bottoms[0] = PreOpSteps::FlushBottom;
+    crowns->anticipatesThickness = false;  // they are as thick as was taken off
     std::erase_if(crowns->meshes, [](const auto& mesh) {
         const Role& role = mesh.first.first;
         return !(role == Antagonist || role == Natural || role == Prepared);
     });
     crowns->meshes[{Model, 0}] = host.Shared(ThimblePreOp::Thimble);
-    for (const int tooth : host.Restored()) crowns->meshes[{WaxupWorkflow::Shaped, tooth}] = host.Shared(Crown, tooth);
+    for (const int tooth : host.Restored())
+        crowns->meshes[{WaxupWorkflow::Shaped, tooth}] =
+            host.Shared(IsPontic(host, tooth) ? Crown : WaxupWorkflow::Shaped, tooth);
     return crowns;
 }
 
@@ -96,15 +104,13 @@ std::unique_ptr<xReconstruction> OpenModel(const WorkflowTable::Designs& hosts) 
 
 /// Each preparation gets a root, with which it stands in the model.
 Status PutOnModel(CrownDesign& design, Job& job) {
-    constexpr float Root = 4;
     const ModelDesign made = dynamic_cast<const Reconstruction<ModelDesign>&>(*design.guest).TakeJaw(design.jaw);
     SolidChain chain(made.Mesh(Model), static_cast<int>(design.Crowned().size()), job);
     for (const int tooth : design.Crowned()) {
-        xPolyDataPtr stump = MakePolyData();
-        stump->DeepCopy(design.Mesh(Prepared, tooth));
-        xMeshLibrary::ExtrudeMesh(stump.get(), Root, design.DirectionOf(tooth).data(), true, true, 1);
-        if (Status closed = xMeshLibrary::FillAllHoles(stump.get(), 0, true, false, false, job); !closed) return closed;
-        chain.Unite(QObject::tr("Abutments").toStdString(), stump.get());
+        const auto stump =
+            thimbles::RootIn(made.Mesh(Model), design.Mesh(Prepared, tooth), design.DirectionOf(tooth), job);
+        if (!stump) return OfTooth(tooth, stump.error());
+        chain.Unite(QObject::tr("Abutments").toStdString(), stump->get());
     }
     auto model = chain.Take();
     if (!model) return tl::unexpected(model.error());
@@ -132,6 +138,15 @@ Act<CrownDesign> ThimblePreOp::Shrink(const TAbutmentParams& params, std::option
     };
 }
 
+Act<CrownDesign> ThimblePreOp::Redirect(int tooth, const ml::vec3f& direction) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        if (!design.margins.count(tooth)) return {};
+        if (Status turned = SetDirection(direction, {tooth})(design, job); !turned) return turned;
+        return MakeForEach(Without(design, design.Crowned(), Prepared), design, Prepared,
+                           [&](int one) { return design.Prepare(one, job); });
+    };
+}
+
 const WorkflowTable& ThimblePreOp::Table() {
     enum Step : int { Abutments = 4, Modelled = 5, OnCrowns = 6, OnShells = 7, ModelShape = 10, Printed = 11 };
     static const WorkflowTable table = [] {
@@ -143,7 +158,7 @@ const WorkflowTable& ThimblePreOp::Table() {
                 .next(0, Abutments, QT_TR_NOOP("Next Step"), {Shrink(Usual)})
             .step(Abutments, QT_TR_NOOP("Abutments"), "PreOpAbutments").shows({{Model, 0}, {Prepared, 1}, {Crown, 0.1}})
                 .next(0, Modelled, QT_TR_NOOP("Next Step"), {MakeThimble})
-            .step(Modelled, QT_TR_NOOP("Thimble Modelation"), "ThimbleModelation").makes({Thimble, Gum}).shows({{Thimble, 1}})
+            .step(Modelled, QT_TR_NOOP("Thimble Modelation"), "ThimbleModelation").makes({Thimble, Gum, WaxupWorkflow::Shaped}).shows({{Thimble, 1}})
                 .next(0, OnCrowns, QT_TR_NOOP("Crown && Bridge"))
                 .next(1, OnShells, QT_TR_NOOP("Egg Shell"))
                 .next(2, ModelShape, QT_TR_NOOP("Model"))

@@ -15,6 +15,8 @@ const WorkflowTable& Table();
 
 /// Prepares that tooth anew, or all.
 Act<CrownDesign> Shrink(const TAbutmentParams& params, std::optional<int> tooth = {});
+/// Its crown comes off along another direction, and so do those of its bridge.
+Act<CrownDesign> Redirect(int tooth, const ml::vec3f& direction);
 
 void Register();
 

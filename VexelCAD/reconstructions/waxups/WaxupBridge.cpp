@@ -7,6 +7,7 @@
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
+#include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -112,6 +113,7 @@ const WorkflowTable& WaxupBridge::Table() {
         const auto any = &Workflow<CrownDesign>::Any;
         AddScrewStep(own, Modelled, ScrewAccesses, PlaceChannels);
         WaxupAbutments::AddSteps(own, ScrewAccesses, {9, 10, 11, 12});
+        WaxupThimbles::AddSteps(own, ScrewAccesses, {22, 24, 25});
         GumSteps::Add(own, 2, EmergenceProfiles, Modelled);
         OpenToScrews(own, Anatomical, ShrunkWaxup);
         for (auto& way : own.steps.at(ScrewAccesses).ways) way.acts.insert(way.acts.begin(), any(TakeHand));

@@ -6,13 +6,19 @@
 /// Of the channels only their seats and shapes count, and whether they go through the crown.
 struct WaxupBridgeDesign : CrownDesign {
     AbutmentPlans channels;
-    AbutmentPlans profiles;  ///< of crowns that go on through the gum; only their profiles count
+    AbutmentPlans profiles;        ///< of crowns that go on through the gum; only their profiles count
+    AbutmentPlans thimbles;        ///< that carry crowns of their own; only their parameters and directions count
+    bool opensCrowns = false;      ///< over thimbles, to the screws
+    float crownTolerance = 0.02f;  ///< by which the ways there are wider
 
     Result<xPolyDataPtr> LeadOn(int tooth, xPolyDataPtr inside, Job& job) const override;
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);
         field("ScrewAccesses", &WaxupBridgeDesign::channels);
         field("EmergencyProfiles", &WaxupBridgeDesign::profiles);
+        field("Thimbles", &WaxupBridgeDesign::thimbles);
+        field("ExtendScrewAccesses", &WaxupBridgeDesign::opensCrowns);
+        field("ExtendScrewAccessesToleranceOffset", &WaxupBridgeDesign::crownTolerance);
     }
 };
 

@@ -33,8 +33,9 @@ std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts)
     });
 }
 
-/// Wax of neighbours may reach into the room for a prepared tooth, and the bridge wouldn't go on.
-Status ClearSeats(CrownDesign& design, Job& job) {
+}  // namespace
+
+Status WaxupWorkflow::ClearSeats(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
         if (design.TeethOf(design.BodyOf(tooth)).size() < 2) continue;
         xPolyDataPtr seat = MakePolyData();
@@ -50,6 +51,8 @@ Status ClearSeats(CrownDesign& design, Job& job) {
     }
     return {};
 }
+
+namespace {
 
 /// Crowns of the library stand over the prepared teeth already, down to their margins. Where the user marks a tooth on
 /// its stump, that would come through it.

@@ -27,6 +27,9 @@ Result<std::vector<CrownDesign>> BeginAnyhow(const WorkflowCase& material);
 /// stand on now, keep that shape. Parts that stand there already stay.
 Status TakeWaxup(CrownDesign& design, Job& job);
 
+/// Wax of neighbours may reach into the room for a prepared tooth, and a bridge wouldn't go on.
+Status ClearSeats(CrownDesign& design, Job& job);
+
 /// A way from the margins to a printable model with them, under that number.
 void AddModelSetup(WorkflowTable& table, int step);
 /// Who has no waxup designs one in that step, before the usual way from the margins goes on.

@@ -8,6 +8,7 @@
 #include "VexelCAD/reconstructions/shells/PreOpSteps.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelView/cad/waxups/ThimblesPanel.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -111,35 +112,21 @@ void PreOpDirectionsPanel::ShowDirection() {
     };
 }
 
-PreOpAbutmentsPanel::PreOpAbutmentsPanel(CrownReconstruction& workflow, QWidget* parent)
-    : CrownPanel(workflow, parent) {
-    m_params.ShrinkSelected.InvokeCallback = [this] { dispatch([this] { Shrink(Tooth()); }); };
-    m_params.ShrinkAll.InvokeCallback = [this] { dispatch([this] { Shrink({}); }); };
-    AddControls(m_params);
-    m_items->addStretch();
-    ShowTeeth();
-    OnToothChosen();
-}
-
-void PreOpAbutmentsPanel::OnToothChosen() {
-    const AbutmentPlans plans = DesignOf(m_workflow, Jaw()).preparations;
-    const auto plan = plans.find(SettingsTooth());
-    if (plan == plans.end()) return;
-    m_params.SetShrinkValueEmit(plan->second.params.ShrinkValue, true);
-    m_params.SetShrinkAngleEmit(plan->second.params.Angle, true);
-    m_params.SetBottomRadiusEmit(plan->second.params.BottomRadius, true);
-}
-
-bool PreOpAbutmentsPanel::IsDone(const CrownDesign& design, int tooth) const {
-    return design.Mesh(Prepared, tooth);
-}
-
-void PreOpAbutmentsPanel::Shrink(std::optional<int> tooth) {
-    TAbutmentParams params{.Kind = TAbutmentKind::Anatomical, .FlatTop = false};
-    params.ShrinkValue = m_params.ShrinkValue.Value;
-    params.Angle = m_params.ShrinkAngle.Value;
-    params.BottomRadius = m_params.BottomRadius.Value;
-    Change(tr("Abutments"), {ThimblePreOp::Shrink(params, tooth)});
+/// How much the virtual preparations take off.
+static ThimbleSource PreparationsOf(const CrownReconstruction& workflow) {
+    return {Prepared,
+            [&workflow](int tooth) -> std::optional<abutments::Plan> {
+                for (const auto& design : static_cast<const xReconstruction&>(workflow).Take()) {
+                    const auto& own = static_cast<const PreOpDesign&>(*design);
+                    const auto known = own.preparations.find(tooth);
+                    if (known == own.preparations.end()) continue;
+                    abutments::Plan plan = known->second;
+                    plan.direction = own.DirectionOf(tooth);
+                    return plan;
+                }
+                return {};
+            },
+            ThimblePreOp::Shrink, ThimblePreOp::Redirect};
 }
 
 PreOpShellsPanel::PreOpShellsPanel(CrownReconstruction& workflow, QWidget* parent) : ModelationPanel(workflow, parent) {
@@ -170,7 +157,10 @@ static void RegisterEditPage(const char* name, const Role& role) {
 void RegisterPreOpPanels() {
     RegisterPanel<ToothTypesPanel>("PreOpToothTypes");
     RegisterPanel<PreOpDirectionsPanel>("PreOpDirections");
-    RegisterPanel<PreOpAbutmentsPanel>("PreOpAbutments");
+    WorkflowPanels::Register("PreOpAbutments", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        auto& crowns = dynamic_cast<CrownReconstruction&>(workflow);
+        return new ThimblesPanel(crowns, PreparationsOf(crowns), parent);
+    });
     RegisterPanel<PreOpShellsPanel>("PreOpShells");
     RegisterBlockoutPanel<EggShellDesign>("ShellBlockout");
     RegisterEditPage("ThimbleModelation", ThimblePreOp::Thimble);

@@ -13,6 +13,7 @@
 #include "VexelView/cad/waxups/ScrewsPanel.h"
 #include "VexelView/cad/waxups/ShellModelationPanel.h"
 #include "VexelView/cad/waxups/SpacersPanel.h"
+#include "VexelView/cad/waxups/ThimblesPanel.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -55,6 +56,9 @@ void RegisterWaxupPanels() {
     });
     WorkflowPanels::Register("WaxupAbutments", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new WaxupAbutmentsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
+    });
+    WorkflowPanels::Register("WaxupThimbles", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new WaxupThimblesPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });
     WorkflowPanels::Register("WaxupNotches", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new WaxupNotchesPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);

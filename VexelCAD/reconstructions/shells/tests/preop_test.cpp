@@ -106,7 +106,7 @@ TEST(EggShellPreOp, KeepsTheShapeOfTheTeethAndGoesOverThemOncePrepared) {
 }
 
 TEST(ThimblePreOp, TakesOffWhatWasAskedForAndPutsCrownsOverIt) {
-    PreOp bench(ThimblePreOp::Table(), {{13, {}}, {35, {}}});
+    PreOp bench(ThimblePreOp::Table(), {{13, {}}, {31, {}}, {33, {}}, {37, {}}});
     for (int step = 0; step < 3; ++step) bench.Go();
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         const CrownDesign design = bench.Jaw(jaw);
@@ -126,9 +126,7 @@ TEST(ThimblePreOp, TakesOffWhatWasAskedForAndPutsCrownsOverIt) {
         bench.Go();  // from the placement
         bench.Go(bench.work->Ways().begin()->first);
         const CrownDesign design = bench.Jaw(xDocument::Mandible);
-        for (const int tooth : design.Crowned())
-            if (design.Mesh(Finished, design.BodyOf(tooth)))
-                CheckBody(design.Mesh(Finished, design.BodyOf(tooth)), std::to_string(tooth));
+        for (const int tooth : design.Crowned()) CheckBody(design.Mesh(Whole, tooth), std::to_string(tooth));
         while (bench.work->GetWizardStep() != 5) ASSERT_TRUE(bench.work->WizardBack());
     }
     bench.Go(2);

@@ -18,6 +18,7 @@
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
+#include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -201,6 +202,42 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
     }
     EXPECT_LT(check(other.design()), 0.95 * check(bench.design())) << "it was cut back";
+}
+
+TEST(Waxup, BecomesThimblesInOnePieceWithACrownOnEach) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    const std::vector<int> teeth{15, 16, 17};
+    phantom::HeadOptions options;
+    options.stumps = {teeth[0], teeth[2]};
+    options.missing.push_back(teeth[1]);
+    const phantom::Head patient(options);
+    Bench bench(patient, WaxupBridge::Table(), {.teeth = teeth, .triangles = 25'000});
+    for (const int step : {2, 5, 6, 22, 24, 25}) {
+        const Status went = bench.Go(step);
+        ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+    }
+    const CrownDesign& design = bench.design();
+    xPolyData* const bridge = design.Mesh(Finished, teeth[0]);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
+    EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
+    EXPECT_EQ(design.remarks, "");
+    for (const int tooth : {teeth[0], teeth[2]})
+        EXPECT_GT(crowns::FindThinnestWall(bridge, design.Mesh(Bottom, tooth)).thickness, 0.39) << tooth;
+    const auto guest = WaxupBridge::Table().steps.at(25).guest({std::make_shared<WaxupBridgeDesign>(Channels(bench))});
+    for (const int choice : {0, 1}) {
+        const Status went = guest->WizardNext(choice);
+        ASSERT_TRUE(went) << guest->Title().toStdString() << ": " << went.error().text;
+    }
+    const CrownDesign crowns = dynamic_cast<Reconstruction<CrownDesign>&>(*guest).TakeJaw(design.jaw);
+    for (const int tooth : teeth) {
+        SCOPED_TRACE(tooth);
+        xPolyData *const crown = crowns.Mesh(Finished, tooth), *const inside = crowns.Mesh(Bottom, tooth);
+        ASSERT_TRUE(crown) << crowns.remarks.toStdString();
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(crown));
+        EXPECT_GT(crowns::FindThinnestWall(crown, inside).thickness, 0.25);
+        EXPECT_LT(crowns::FindObstacle(inside, bridge, crowns.DirectionOf(tooth)).depth, crowns::TightSeat);
+    }
 }
 
 TEST(Waxup, IsGluedOntoSpacersOverImplants) {

@@ -1,0 +1,221 @@
+#include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
+
+#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/thimbles/BridgeParts.h"
+#include "VexelCAD/library/thimbles/Preparation.h"
+#include "VexelCAD/reconstructions/abutments/SameShape.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+using namespace CrownWorkflow;
+using WaxupThimbles::Thimble;
+using WaxupWorkflow::Shaped;
+
+namespace {
+
+constexpr TAbutmentParams Usual{.Kind = TAbutmentKind::Anatomical, .FlatTop = false, .ShrinkValue = 0.8f};
+
+WaxupBridgeDesign& Own(CrownDesign& design) {
+    return static_cast<WaxupBridgeDesign&>(design);
+}
+
+ml::vec3f DirectionOf(const CrownDesign& design, int tooth) {
+    const AbutmentPlans& known = static_cast<const WaxupBridgeDesign&>(design).thimbles;
+    const auto thimble = known.find(tooth);
+    return thimble == known.end() ? design.DirectionOf(tooth) : thimble->second.direction;
+}
+
+Result<std::vector<thimbles::BridgePart>> Part(const CrownDesign& design, Job& job) {
+    std::vector<thimbles::BridgeTooth> row;
+    for (const int tooth : design.Restored())
+        row.push_back({design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth), DirectionOf(design, tooth)});
+    return thimbles::PartBridge(row, design.currentArea, job);
+}
+
+Status MakeThimbles(CrownDesign& design, const std::vector<int>& teeth, Job& job) {
+    const auto parts = Part(design, job);
+    if (!parts) return tl::unexpected(parts.error());
+    WaxupBridgeDesign& own = Own(design);
+    const std::vector<int> row = design.Restored();
+    const auto partOf = [&](int tooth) -> const thimbles::BridgePart& {
+        return (*parts)[std::ranges::find(row, tooth) - row.begin()];
+    };
+    for (const int tooth : teeth) own.thimbles.at(tooth).profile.controls = {partOf(tooth).neck};
+    return MakeForEach(teeth, design, Thimble, [&](int tooth) {
+        const thimbles::BridgePart& part = partOf(tooth);
+        const abutments::Plan& plan = own.thimbles.at(tooth);
+        return thimbles::PrepareTooth(part.crown.get(), part.neck, plan.direction, plan.params,
+                                      {design.Mesh(Bottom, tooth), design.BottomOf(tooth).MinimalThickness});
+    });
+}
+
+/// Takes the room for the crowns off the finished bridges, and keeps their shapes.
+Status CutThimbles(CrownDesign& design, Job& job) {
+    auto parts = Part(design, job);
+    if (!parts) return tl::unexpected(parts.error());
+    const std::string step = QObject::tr("Thimble").toStdString();
+    const std::vector<int> row = design.Restored();
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        constexpr double Crumb = 0.02;
+        const xPolyDataPtr room =
+            thimbles::RoomOver(design.Mesh(Thimble, row[i]), (*parts)[i], DirectionOf(design, row[i]));
+        const Status cut = ReworkBody(design, row[i], 2, job, [&](SolidChain& chain) {
+            chain.Subtract(step, room.get()).DropSmall(step, Crumb);
+        });
+        if (!cut) return cut;
+    }
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        xPolyData* const bridge = design.Mesh(Finished, design.BodyOf(row[i]));
+        if (bridge->GetNumberOfRegions() > 1)
+            return OfTooth(row[i], {Failure::Kind::NoResult,
+                                    QT_TR_NOOP("The bridge would fall apart. Make the wax between its teeth thicker, "
+                                               "or the thimbles larger.")});
+        for (const thimbles::Side& side : (*parts)[i].sides) {
+            const double area = bridges::SectionArea(bridge, side.at, side.way);
+            if (i + 1 < row.size() &&
+                dot(side.way, ml::vec3d(design.Mesh(Merged, row[i + 1])->GetPointsCenter()) - side.at) > 0 &&
+                area < design.minimalArea)
+                Remark(design, {row[i], row[i + 1]},
+                       QObject::tr("They are joined by %1 mm² only.").arg(area, 0, 'f', 1).toStdString());
+        }
+        design.Set(Shaped, row[i], std::move((*parts)[i].crown));
+    }
+    return {};
+}
+
+/// Brushes may have changed the bridge since.
+Status NeedThimbles(CrownDesign& design, Job&) {
+    constexpr float Wall = 0.1f;
+    for (const int tooth : design.Restored()) {
+        const AbutmentPlans& channels = Own(design).channels;
+        const auto isOpen = [&](const ml::vec3f& p) {
+            const auto channel = channels.find(tooth);
+            return channel != channels.end() && design.Mesh(ScrewAccess, tooth) &&
+                   abutments::DistanceToChannel(channel->second.seat, channel->second.channel, p) < Wall;
+        };
+        const Status same =
+            NeedSameShape(tooth, design.Mesh(Thimble, tooth), design.Mesh(Finished, design.BodyOf(tooth)), isOpen);
+        if (!same) return same;
+    }
+    return {};
+}
+
+/// On the thimbles all teeth get crowns, also pontics.
+std::shared_ptr<WaxupBridgeDesign> BeginCrowns(const WaxupBridgeDesign& host) {
+    const auto crowns = std::make_shared<WaxupBridgeDesign>();
+    crowns->step = WaxupAbutments::CrownTable().steps.begin()->first;
+    crowns->jaw = host.jaw;
+    crowns->material = host.material;
+    // Flush with their thimbles. Just above the shoulder a thicker wall would stand over the edge.
+    crowns->bottoms[0] = {.HorizontalOffset = 0.01f, .AngledLength = 0.01f, .MinimalThickness = 0.3f};
+    std::vector<xPolyData*> jaw{host.Mesh(Roles::Model)};
+    for (const int tooth : host.Restored()) {
+        crowns->teeth[tooth];
+        if (xPolyData* const bridge = host.Mesh(Finished, tooth)) jaw.push_back(bridge);
+        const MeshPtr thimble = host.Shared(Thimble, tooth);
+        crowns->meshes[{Prepared, tooth}] = thimble;
+        crowns->meshes[{Shaped, tooth}] = host.Shared(Shaped, tooth);
+        const crowns::sheet open(thimble.get());
+        crowns->margins[tooth] = {.tooth = tooth, .points = open.At(crowns::LongestBorder(open))};
+        crowns->margins[tooth].direction = DirectionOf(host, tooth);
+        const auto channel = host.channels.find(tooth);
+        if (!host.opensCrowns || channel == host.channels.end() || !host.Mesh(ScrewAccess, tooth)) continue;
+        crowns->channels.insert(*channel).first->second.channel.ExtendToleranceOffset = host.crownTolerance;
+        crowns->meshes[{ScrewAccess, tooth}] = host.Shared(ScrewAccess, tooth);
+    }
+    xPolyDataPtr whole = MakePolyData();
+    xMeshLibrary::MergePolys(jaw, whole.get(), true, false);
+    crowns->Set(Roles::Model, 0, std::move(whole));
+    if (const MeshPtr other = host.Shared(Antagonist)) crowns->meshes[{Antagonist, 0}] = other;
+    return crowns;
+}
+
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs start;
+    for (const auto& host : hosts) start.push_back(BeginCrowns(static_cast<const WaxupBridgeDesign&>(*host)));
+    return Guests::Open<CrownDesign>(WaxupAbutments::CrownTable(), start);
+}
+
+}  // namespace
+
+Act<CrownDesign> WaxupThimbles::Shape(const TAbutmentParams& params, std::optional<int> tooth) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        std::vector<int> teeth = design.Restored();
+        if (tooth) std::erase_if(teeth, [&](int one) { return one != *tooth; });
+        for (const int one : teeth) {
+            const ml::vec3f direction = DirectionOf(design, one);
+            abutments::Plan& plan = Own(design).thimbles[one];
+            plan.params = params;
+            plan.direction = direction;
+        }
+        return teeth.empty() ? Status() : MakeThimbles(design, teeth, job);
+    };
+}
+
+Act<CrownDesign> WaxupThimbles::Redirect(int tooth, const ml::vec3f& direction) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        const auto plan = Own(design).thimbles.find(tooth);
+        if (plan == Own(design).thimbles.end()) return {};
+        plan->second.direction = ml::normalized(direction);
+        return MakeThimbles(design, {tooth}, job);
+    };
+}
+
+std::optional<abutments::Plan> WaxupThimbles::Find(const xReconstruction& workflow, int tooth) {
+    for (const auto& design : workflow.Take()) {
+        const AbutmentPlans& known = static_cast<const WaxupBridgeDesign&>(*design).thimbles;
+        if (const auto plan = known.find(tooth); plan != known.end()) return plan->second;
+    }
+    return {};
+}
+
+Act<CrownDesign> WaxupThimbles::OpenCrowns(bool open, float tolerance) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        Own(design).opensCrowns = open;
+        Own(design).crownTolerance = tolerance;
+        return {};
+    };
+}
+
+std::pair<bool, float> WaxupThimbles::AreCrownsOpen(const xReconstruction& workflow) {
+    const auto designs = workflow.Take();
+    const auto& design = static_cast<const WaxupBridgeDesign&>(*designs.front());
+    return {design.opensCrowns, design.crownTolerance};
+}
+
+void WaxupThimbles::AddSteps(WorkflowTable& bridge, int channels, const Steps& steps) {
+    const auto any = &Workflow<CrownDesign>::Any;
+    auto& ways = bridge.steps.at(channels).ways;
+    const Act<CrownDesign> begin = [](CrownDesign& design, Job& job) {
+        Own(design).thimbles.clear();
+        return Shape(Usual)(design, job);
+    };
+    ways.push_back({static_cast<int>(ways.size()),
+                    steps.shape,
+                    QT_TR_NOOP("Thimble"),
+                    {any(WaxupBridge::KeepOpenChannels), any(begin)},
+                    {}});
+    auto& shape = bridge.steps[steps.shape];
+    shape.title = QT_TR_NOOP("Abutments");
+    shape.panel = "WaxupThimbles";
+    shape.makes = {Thimble};
+    shape.shows = {{Merged, 0.1}, {Bottom, 1}, {Thimble, 1}};
+    shape.ways = {{0,
+                   steps.bridge,
+                   QT_TR_NOOP("Next Step"),
+                   {any(FinishCrowns(Whole)), any(JoinTouching), any(WaxupWorkflow::ClearSeats), any(CutThimbles),
+                    any(CutScrewAccesses)},
+                   {}}};
+    auto& whole = bridge.steps[steps.bridge];
+    whole.title = QT_TR_NOOP("Thimble Modelation");
+    whole.panel = "CrownFinish";
+    whole.makes = {Whole, Finished, Shaped};
+    whole.shows = {{Roles::Model, 1}, {Finished, 1}};
+    whole.ways = {{0, steps.crowns, QT_TR_NOOP("Crown && Bridge"), {any(NeedThimbles)}, {}}};
+    auto& crowns = bridge.steps[steps.crowns];
+    crowns.title = QT_TR_NOOP("Crown & Bridge");
+    crowns.guest = Open;
+}

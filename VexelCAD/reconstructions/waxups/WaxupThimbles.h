@@ -1,0 +1,28 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+
+/// A bridge that was modelled in wax becomes thimbles in one piece, each of which carries a crown in the wax's shape.
+namespace WaxupThimbles {
+
+/// What such a crown sits on.
+inline constexpr Role Thimble{"ThimbleId", TCADObjectType{106}, "Thimble"};
+
+/// Makes that tooth's thimble anew, or all. Those that stand keep their directions.
+Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth = {});
+/// That tooth's, as it was made.
+std::optional<abutments::Plan> Find(const xReconstruction& workflow, int tooth);
+/// Its crown comes off along another one.
+Act<CrownDesign> Redirect(int tooth, const ml::vec3f& direction);
+/// Whether their crowns are open to the screws, and by how much wider.
+Act<CrownDesign> OpenCrowns(bool open, float tolerance);
+std::pair<bool, float> AreCrownsOpen(const xReconstruction& workflow);
+
+/// The numbers of the steps.
+struct Steps {
+    int shape, bridge, crowns;
+};
+/// Leads on from the step where the channels are known.
+void AddSteps(WorkflowTable& bridge, int channels, const Steps& steps);
+
+}  // namespace WaxupThimbles

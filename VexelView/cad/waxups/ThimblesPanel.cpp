@@ -1,0 +1,96 @@
+#include "VexelView/cad/waxups/ThimblesPanel.h"
+
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
+#include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
+
+ThimblesPanel::ThimblesPanel(CrownReconstruction& workflow, const ThimbleSource& source, QWidget* parent, bool pontics)
+    : CrownPanel(workflow, parent, pontics), m_source(source) {
+    m_params.ShrinkSelected.InvokeCallback = [this] { dispatch([this] { Make(Tooth()); }); };
+    m_params.ShrinkAll.InvokeCallback = [this] { dispatch([this] { Make({}); }); };
+    m_params.SetDirectionFromView.InvokeCallback = [this] { dispatch([this] { Redirect(TowardsViewer()); }); };
+    m_params.OffsetByBrush.InvokeCallback = [this] { dispatch([this] { Brush(); }); };
+    AddControls(m_params);
+    m_items->addStretch();
+    ShowTeeth();
+    OnToothChosen();
+}
+
+ThimblesPanel::~ThimblesPanel() {
+    EndStepTool<xVolumeUndercutWidget>();
+    EndStepTool<xMeshCutByBrushWidget>();
+}
+
+void ThimblesPanel::OnToothChosen() {
+    if (const auto plan = m_source.find(SettingsTooth())) {
+        m_params.SetShrinkValueEmit(plan->params.ShrinkValue, true);
+        m_params.SetShrinkAngleEmit(plan->params.Angle, true);
+        m_params.SetBottomRadiusEmit(plan->params.BottomRadius, true);
+    }
+    ShowDirection();
+}
+
+void ThimblesPanel::Make(std::optional<int> tooth) {
+    TAbutmentParams params{.Kind = TAbutmentKind::Anatomical, .FlatTop = false};
+    params.ShrinkValue = m_params.ShrinkValue.Value;
+    params.Angle = m_params.ShrinkAngle.Value;
+    params.BottomRadius = m_params.BottomRadius.Value;
+    EndStepTool<xMeshCutByBrushWidget>();
+    Change(tr("Abutments"), {m_source.shape(params, tooth)});
+    ShowDirection();
+}
+
+void ThimblesPanel::Redirect(const ml::vec3f& direction) {
+    EndStepTool<xMeshCutByBrushWidget>();
+    Change(tr("Insert Direction"), {m_source.redirect(Tooth(), direction)});
+    ShowDirection();
+}
+
+void ThimblesPanel::ShowDirection() {
+    xMeshLabel* const thimble = Find(m_source.role);
+    const auto plan = m_source.find(Tooth());
+    if (!thimble || !plan) return;
+    thimble->SetUndercutDirection(ml::vec3d(plan->direction).data());
+    auto* const arrow = StartStepTool<xVolumeUndercutWidget>(thimble);
+    if (!arrow) return;
+    arrow->Dragged = [this, arrow] {
+        dispatch([this, direction = ml::vec3f(arrow->GetDirection())] { Redirect(direction); });
+    };
+}
+
+void ThimblesPanel::Brush() {
+    if (FindStepTool<xMeshCutByBrushWidget>()) {
+        EndStepTool<xMeshCutByBrushWidget>();
+        return ShowDirection();
+    }
+    xMeshLabel* const thimble = Find(m_source.role);
+    if (!thimble) return;
+    auto tool = ToolFor(thimble);
+    tool->SetProperty("OffsetBoundaryProtection", true);
+    xDocument::GetInputMode()->SetTool(xMeshCutByBrushWidget::OffsetKind, std::move(tool));
+}
+
+static ThimbleSource ThimblesOf(const CrownReconstruction& workflow) {
+    return {WaxupThimbles::Thimble, [&workflow](int tooth) { return WaxupThimbles::Find(workflow, tooth); },
+            WaxupThimbles::Shape, WaxupThimbles::Redirect};
+}
+
+WaxupThimblesPanel::WaxupThimblesPanel(CrownReconstruction& workflow, QWidget* parent)
+    : ThimblesPanel(workflow, ThimblesOf(workflow), parent, true) {
+    const auto [open, tolerance] = WaxupThimbles::AreCrownsOpen(workflow);
+    m_screws.SetExtendEmit(open, false);
+    m_screws.SetExtendToleranceOffsetEmit(tolerance, false);
+    const auto changed = [this](auto, auto) {
+        dispatch([this] {
+            Change(tr("Screw Access"),
+                   {WaxupThimbles::OpenCrowns(m_screws.Extend.Value, m_screws.ExtendToleranceOffset.Value)});
+        });
+    };
+    m_screws.Extend.ChangedCallback = changed;
+    m_screws.ExtendToleranceOffset.ChangedCallback = changed;
+    AddControls(m_screws);
+}
