@@ -130,7 +130,7 @@ public:
     }
 
     Result<xPolyDataPtr> MakeSurface(const Voxels& piece) const {
-        constexpr float Limit = 200;
+        constexpr float Limit = 1000;  // less makes terraces of thick slices
         int low[3]{m_grid.size[0], m_grid.size[1], m_grid.size[2]}, high[3]{};
         for (const int i : piece)
             for (int k = 0; k < 3; ++k) {

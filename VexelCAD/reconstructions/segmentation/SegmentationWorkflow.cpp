@@ -37,11 +37,12 @@ Status Separate(SegmentationDesign& design, Job& job) {
     return {};
 }
 
+/// A jaw in which nobody has marked a tooth stays as it is: the other one may be all that is wanted.
 Status NeedTeeth(SegmentationDesign& design, Job& job) {
     if (!design.Mesh(Model) || design.Labels().size() != design.Mesh(Model)->Points().size())
         if (Status done = Separate(design, job); !done) return done;
     const std::vector<int> found = design.Found();
-    if (found.empty()) return Fail(Failure::Kind::BadInput, Tr("To continue at least one crown must be segmented."));
+    if (found.empty() && !design.marks.empty()) return NoCrown();
     design.teeth.clear();
     for (const int tooth : found) design.teeth[tooth];
     return {};
@@ -49,6 +50,7 @@ Status NeedTeeth(SegmentationDesign& design, Job& job) {
 
 /// A wrong number would go with the tooth into everything that is made of it.
 Status NeedOwnNumbers(SegmentationDesign& design, Job&) {
+    if (design.marks.empty()) return {};
     xPolyData* const scan = design.Mesh(Model);
     const ToothLabels& labels = design.Labels();
     const auto points = scan->Points();
@@ -84,6 +86,7 @@ void KeepColors(const SegmentationDesign& design, xPolyData& part) {
 }
 
 Status TakeOut(SegmentationDesign& design, Job& job) {
+    if (design.teeth.empty()) return {};
     xPolyData* const scan = design.Mesh(Model);
     if (design.gingiva) {
         auto gingiva = ExtractGingiva(scan, design.United());
@@ -117,6 +120,10 @@ Status TakeOut(SegmentationDesign& design, Job& job) {
 constexpr const char *modeKey = "SegmentationEditMode", *colorsKey = "PreserveTextures";
 
 }  // namespace
+
+Status SegmentationWorkflow::NoCrown() {
+    return Fail(Failure::Kind::BadInput, Tr("To continue at least one crown must be segmented."));
+}
 
 /// The mode: 0: crowns, 1: the gingiva, 2: both.
 void SegmentationWorkflow::Recall(SegmentationDesign& design) {

@@ -61,6 +61,9 @@ Act<SegmentationDesign> Renumber(std::map<int, int> numbers);
 int PlaceOf(int tooth);
 int ToothAt(int place, int jaw);
 
+/// For who goes on although no jaw has a tooth.
+Status NoCrown();
+
 /// What the user wanted last time.
 void Recall(SegmentationDesign& design);
 void Remember(const SegmentationDesign& design);

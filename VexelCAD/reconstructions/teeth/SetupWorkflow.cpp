@@ -88,6 +88,17 @@ std::vector<ToothMarker> FindAntagonists(const SetupDesign& design, const std::v
     return places;
 }
 
+/// Who parts the teeth of one jaw needn't part those of the other one.
+Status TakeTeethOfAny(SetupDesign& design, Job& job) {
+    const auto& guest = dynamic_cast<const Reconstruction<SegmentationDesign>&>(*design.guest);
+    const auto hasCrown = [](const SegmentationDesign& jaw) {
+        return std::ranges::any_of(jaw.meshes,
+                                   [](const auto& mesh) { return mesh.first.first == SegmentationWorkflow::Crown; });
+    };
+    const bool onlyOther = !hasCrown(guest.TakeJaw(design.jaw)) && std::ranges::any_of(guest.Take(), hasCrown);
+    return onlyOther ? SetupWorkflow::KeepScan(design, job) : SetupWorkflow::TakeOwnTeeth(design, job);
+}
+
 }  // namespace
 
 // clang-format off
@@ -98,7 +109,7 @@ const Workflow<SetupDesign> SetupWorkflow::Table =
             .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, StandMarked})
             .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
         .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
-            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeOwnTeeth, StandMarked})
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeTeethOfAny, StandMarked})
         .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane, ReferenceLine})
             .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}});
 // clang-format on
@@ -117,7 +128,7 @@ Status SetupWorkflow::TakeOwnTeeth(SetupDesign& design, Job&) {
         design.teeth[part.second];
     }
     teeth::PartTeeth(found);
-    if (found.empty()) return Fail(Failure::Kind::BadInput, Tr("To continue at least one crown must be segmented."));
+    if (found.empty()) return SegmentationWorkflow::NoCrown();
     if (auto gum = ExtractGingiva(design.Mesh(Model), own.Labels())) design.Set(Gum, 0, std::move(*gum));
     return {};
 }

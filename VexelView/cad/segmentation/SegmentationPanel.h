@@ -60,7 +60,7 @@ private:
     void FindTeeth();
     /// For whoever needs them at once. False when that was cancelled or failed.
     bool WaitForTeeth();
-    bool MayGoOn() override { return WaitForTeeth(); }
+    bool MayGoOn() override;
     /// Whether the borders that were redrawn may go; the user is asked when there are any.
     bool MayRedraw();
     void AddOptions();

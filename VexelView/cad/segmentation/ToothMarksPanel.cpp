@@ -149,6 +149,13 @@ bool ToothMarksPanel::WaitForTeeth() {
     return true;
 }
 
+bool ToothMarksPanel::MayGoOn() {
+    const auto hasMarks = [](const SegmentationDesign& jaw) { return !jaw.marks.empty(); };
+    if (!std::ranges::any_of(m_workflow.Take(), hasMarks))
+        return Succeeded(SegmentationWorkflow::NoCrown(), tr("Crown Segmentation"));
+    return WaitForTeeth();
+}
+
 bool ToothMarksPanel::MayRedraw() {
     const SegmentationDesign design = Design();
     if (design.modified.empty() && design.united.empty()) return true;

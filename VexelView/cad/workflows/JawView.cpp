@@ -2,14 +2,20 @@
 
 #include <vtkBoundingBox.h>
 
+#include <algorithm>
+#include <optional>
 #include <tuple>
 
+#include "VexelCAD/document/drawing/xCameraInterface.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/guides/GuideOutline.h"
+#include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 static xViewWidget* Space() {
@@ -44,15 +50,44 @@ std::array<std::shared_ptr<xPolyData>, 2> ScansOfJaws(const xReconstruction& wor
     return scans;
 }
 
+/// How the camera sees the jaw from its teeth's side, the front teeth as in a chart.
+struct Onto {
+    ml::vec3d direction, up;
+};
+
+/// Empty for scans that lie as the patient does. Those from a laboratory may lie any way.
+static std::optional<Onto> FindTurned(const xReconstruction& workflow, int jaw) {
+    constexpr double Aligned = 0.7;  // the cosine
+    const bool upper = jaw == xDocument::Maxilla;
+    const auto scan = ScansOfJaws(workflow, Roles::Model, Roles::Model)[upper];
+    if (!scan) return {};
+    const ml::vec3d border = xModelBuilder::FindUp(scan.get());
+    if (length(border) < 0.5 || border.z * (upper ? -1 : 1) > Aligned) return {};
+    const std::vector<ml::vec3d> arch = FindArch(scan.get(), border);
+    if (arch.empty()) return {};
+    const ml::vec3d out = FindBiteDirection(scan.get(), border),
+                    front = arch[arch.size() / 2] - (arch.front() + arch.back()) / 2.;
+    return Onto{-out, normalized(front - out * dot(front, out)) * (upper ? 1. : -1.)};
+}
+
 void LookAtJaw(int jaw) {
     const auto* const active = dynamic_cast<xReconstruction*>(xDocument::GetInstance()->GetActiveReconstruction());
     const std::tuple now(active ? active->GetHash() : 0, active ? active->GetCurrent().GetWizardStep() : 0, jaw);
     if (std::exchange(turned, now) == now) return;
-    constexpr double AtLeast = 0.1;  // from the front, teeth hide each other
     xViewWidget* const view = Space();
+    if (!view) return;
     const bool upper = jaw == xDocument::Maxilla;
-    if (view && view->GetCamera()->GetDirectionOfProjection()[2] * (upper ? 1 : -1) < AtLeast)
-        view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+    const auto own = active ? FindTurned(active->GetCurrent(), jaw) : std::nullopt;
+    const ml::vec3d onto = own ? own->direction : ml::vec3d(0, 0, upper ? 1 : -1);
+    const double atLeast = own ? 0.5 : 0.1;  // from the front, teeth hide each other
+    if (dot(ml::vec3d(view->GetCamera()->GetDirectionOfProjection()), onto) >= atLeast) return;
+    if (!own) return view->SetViewOrientation(upper ? TViewOrientation::Bottom : TViewOrientation::Top);
+    TCameraParams camera = view->GetCameraParams();
+    const ml::vec3d position = ml::vec3d(view->GetCamera()->GetFocalPoint()) - onto * camera.distance;
+    std::copy_n(position.data(), 3, camera.position);
+    std::copy_n(onto.data(), 3, camera.direction);
+    std::copy_n(own->up.data(), 3, camera.viewUp);
+    view->UpdateCamera(camera, false, true);
 }
 
 void LookFromFront(double aside) {

@@ -143,7 +143,7 @@ private:
     QWidget* m_content = nullptr;
     int m_edited = -1;
     bool m_waiting = false;
-    bool m_both = false;  ///< whether both jaws have an object
+    bool m_both = false;  ///< whether both jaws take part
     int m_jaw = -1;
 };
 
