@@ -14,6 +14,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
@@ -218,6 +219,25 @@ TEST_F(Engine, TakesANewWorkflowBackWhole) {
     EXPECT_TRUE(History().Redo());
     EXPECT_EQ(Look(), added);
     EXPECT_EQ(document.GetActiveReconstruction(), document.GetReconstructions().back().get());
+}
+
+TEST_F(Engine, BeginsWithScansWithoutTheirScraps) {
+    const auto jaw = Sphere(9, 60), scrap = Sphere(1, 4);
+    const MeshPtr scan = MakePolyData();
+    xMeshLibrary::MergePolys({jaw.get(), scrap.get()}, scan.get(), false, false);
+    std::size_t left = 0;
+    const WorkflowEntry entry{&crowns,
+                              [&left](const WorkflowCase& material) -> Result<WorkflowTable::Designs> {
+                                  left = material.upperJaw->Triangles().size();
+                                  return Fail(Failure::Kind::BadInput, "That is all.");
+                              },
+                              "",
+                              "",
+                              {}};
+    WorkflowCase material;
+    material.upperJaw = scan;
+    EXPECT_FALSE(Workflows::Add(entry, material));
+    EXPECT_EQ(left, jaw->Triangles().size());
 }
 
 TEST_F(Engine, ChangesNothingWhenAnActFailsOrIsCancelled) {

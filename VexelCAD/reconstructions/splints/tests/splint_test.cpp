@@ -5,6 +5,7 @@
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/teeth/ToothPose.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
@@ -139,4 +140,39 @@ TEST(Splint, IsNotCutThroughWhereTheBiteIsClosed) {
     const Status done = SplintWorkflow::CutOcclusal({design}, 0, 0, std::make_shared<int>(0))(design, Job::Silent());
     ASSERT_FALSE(done);
     EXPECT_NE(done.error().text.find("Open the bite"), std::string::npos) << done.error().text;
+}
+
+TEST(Splint, IsProposedAroundAllTeethOfAScanWithHoles) {
+    const Patient patient(4, {});
+    auto begun = SplintWorkflow::Begin(
+        {"splint", {{36, {}}}, patient.Scan(phantom::Jaw::Lower), patient.Scan(phantom::Jaw::Upper)});
+    ASSERT_TRUE(begun);
+    DentureDesign& design = begun->front();
+    const auto propose = [&design] {
+        design.contour.clear();
+        auto ground = BlockOutUndercuts(design.Mesh(Roles::Model), design.up, {.Spacing = 0.3f});
+        EXPECT_TRUE(ground) << ground.error().text;
+        design.Set(Roles::BlockoutSurface, 0, std::move(*ground));
+        EXPECT_TRUE(DentureWorkflow::ProposeContour(design, Job::Silent()));
+        return design.contour;
+    };
+    const std::vector<vec3f> whole = propose();
+    ASSERT_GT(whole.size(), 10u);
+    xPolyDataPtr torn = MakePolyData();
+    torn->DeepCopy(design.Mesh(Roles::Model));
+    std::vector<ml::triangle_ids> kept;
+    for (const auto& ids : torn->Triangles())
+        if (std::ranges::none_of(whole, [&, i = 0](const vec3f& p) mutable {
+                return i++ % 10 == 0 && distance(p, torn->Points()[ids[0]]) < 1.5f;
+            }))
+            kept.push_back(ids);
+    ASSERT_LT(kept.size(), torn->Triangles().size());
+    torn->SetPolys(ml::vtk::memory::make_polys(kept));
+    design.Set(Roles::Model, 0, std::move(torn));
+    const auto width = [](const std::vector<vec3f>& line) {
+        const auto [first, last] = std::ranges::minmax(line, {}, &vec3f::x);
+        return last.x - first.x;
+    };
+    EXPECT_GT(width(whole), 45);
+    EXPECT_NEAR(width(propose()), width(whole), 3);
 }
