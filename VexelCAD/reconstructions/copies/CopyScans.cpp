@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/copies/CopyScans.h"
 
 #include <QStringList>
+#include <cmath>
+#include <numbers>
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/dentures/DentureInside.h"
@@ -131,16 +133,21 @@ Status CopyScans::KeepImplants(CopyDesign& design, Job&) {
 }
 
 Status CopyScans::ForgetImplants(CopyDesign& design, Job&) {
-    constexpr double Above = 25;  // mm
+    constexpr double Above = 25, Aside = 1.7;  // mm: on the rim of a scan body, beside the hole for its screw
+    constexpr int Ways = 8;
     if (!design.Mesh(Model)) return tl::unexpected(NoJaw());
     const auto surface = design.Mesh(Model)->polygon_tree();
     for (auto& [tooth, known] : design.implants) {
         xMarkerRegistration sought;
         sought.implant = known.implant;
-        if (known.IsRegistered())
-            if (const auto hit =
-                    surface->first_hit({(*known.transform)({0, 0, Above}), known.GetAxis() * -1.}, 0, Above))
-                sought.point = (*known.transform)({0, 0, Above - hit.t});
+        double nearest = Above;
+        for (int i = 0; i < Ways && known.IsRegistered(); ++i) {
+            const double angle = 2 * std::numbers::pi * i / Ways;
+            const ml::vec3d from = (*known.transform)({Aside * std::cos(angle), Aside * std::sin(angle), Above});
+            const ml::vec3d down = known.GetAxis() * -1.;
+            const auto hit = surface->first_hit({from, down}, 0, nearest);
+            if (hit) nearest = hit.t, sought.point = from + down * hit.t;
+        }
         known = sought;
         design.meshes.erase({Roles::ScanBody, tooth});
         design.meshes.erase({Roles::Implant, tooth});
