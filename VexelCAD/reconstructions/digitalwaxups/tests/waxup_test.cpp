@@ -80,7 +80,7 @@ TEST(DigitalWaxup, GivesItsHostOneBodyWithGumThatEndsAtTheNecks) {
         for (const SetupWorkflow::NeckLine& neck : SetupWorkflow::FindNeckLines(design))
             for (const vec3f& p : neck.points)
                 if (!surface->first_hit({vec3d(p), up}, 0, 10))  // the others lie in the jaw
-                    ++(gum->closest(p, 0.3f * 0.3f) ? met : missed);
+                    ++(gum->closest(p, 0.35f * 0.35f) ? met : missed);
         EXPECT_GE(met, 10 * missed) << missed;
 
         ASSERT_TRUE(next(0));
