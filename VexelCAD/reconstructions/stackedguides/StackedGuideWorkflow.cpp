@@ -352,6 +352,27 @@ Status AttachOutline(StackedGuideDesign& design, Job& job) {
     return AttachSupports(design, design.Mesh(Platform), {}, levels.Carrier, job);
 }
 
+/// What the prosthesis stands on has to pass through the carrier guide to the implants.
+Status OpenCarrier(StackedGuideDesign& design, Job& job) {
+    constexpr double Radius = 4, Long = 100, Crumb = 0.02;
+    const std::vector<int> implants = SitesOf(design, false);
+    SolidChain chain(design.Mesh(Carrier), static_cast<int>(implants.size()) + 1, job);
+    for (const int number : implants) {
+        const GuideSleeve& sleeve = design.sites.at(number).sleeve;
+        const auto way = bars::Revolve({{0, -Long}, {Radius, -Long}, {Radius, Long}, {0, Long}},
+                                       ml::frame::upright(sleeve.Origin, normalized(sleeve.Direction)));
+        chain.Subtract(Carrier.name, way.get());
+    }
+    auto open = chain.DropSmall(Carrier.name, Crumb).Take();
+    if (!open) return tl::unexpected(open.error());
+    if ((*open)->GetNumberOfRegions() > 1)
+        return Refuse(
+            QObject::tr("The carrier guide falls apart where the implants need their way through it. Go back and make "
+                        "the guide or its outline wider there."));
+    design.Set(Carrier, 0, std::move(*open));
+    return {};
+}
+
 stacked::ConnectingCone ConeOf(const StackedCone& cone) {
     return {(QObject::tr("Connecting Cone") + ' ' + QString::number(cone.number)).toStdString(), cone.place,
             cone.sizes};
@@ -420,10 +441,10 @@ Workflow<StackedGuideDesign> MakeTable(bool isReduction) {
             .next(1, ConnectorBars, QT_TR_NOOP("Next Step"), {NeedSleeve, InitializeBars}).when(IsNotLite)
         .step(ConnectorBars, QT_TR_NOOP("Osteotomy Connector Bar Design"), "StackedBars").makes({Bar})
             .shows({{Base, 1}, {Platform, 1}, {ReducedModel, 0.5}, {SleeveSupport, 1}, {Bar, 1}})
-            .next(0, CarrierModelation, QT_TR_NOOP("Next Step"), {AttachBars})
+            .next(0, CarrierModelation, QT_TR_NOOP("Next Step"), {AttachBars, OpenCarrier})
         .step(CarrierOutline, QT_TR_NOOP("Carrier Guide Outline"), "StackedOutline").makes({CarrierPlane})
             .shows({{Base, 1}, {Platform, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {CarrierPlane, 0.3}})
-            .next(0, CarrierModelation, QT_TR_NOOP("Next Step"), {AttachOutline})
+            .next(0, CarrierModelation, QT_TR_NOOP("Next Step"), {AttachOutline, OpenCarrier})
         .step(CarrierModelation, QT_TR_NOOP("Carrier Guide Modelation"), "StackedCones").makes({Cone})
             .shows({{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}})
             .next(0, EditGuides, QT_TR_NOOP("Edit Guides && Add Text"), {AttachCarrierCones})
