@@ -34,7 +34,11 @@ Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
     needs.Up = design.up;
     for (const int tooth : MockupWorkflow::TeethOf(design))
         needs.Arch.emplace_back(design.Mesh(Body, tooth)->GetPointsCenter());
-    if (needs.Arch.empty()) needs.Arch = FindArch(design.Mesh(Roles::Model), design.up);
+    // Between teeth that stand far apart only the jaw tells the way.
+    constexpr double Apart = 25;
+    const auto isFar = [](const ml::vec3d& a, const ml::vec3d& b) { return distance(a, b) > Apart; };
+    if (needs.Arch.empty() || std::ranges::adjacent_find(needs.Arch, isFar) != needs.Arch.end())
+        if (auto ridge = FindArch(design.Mesh(Roles::Model), design.up); !ridge.empty()) needs.Arch = std::move(ridge);
     // However near the outline is, it runs around the last teeth.
     const double beyond = OutlineNeeds().Around - needs.Around;
     if (auto& arch = needs.Arch; beyond > 0 && arch.size() > 1) {

@@ -758,7 +758,7 @@ const std::map<QString, std::function<Cases()>> Own{
      }},
     {DentureWorkflow::Table.element,
      [] {
-         return Cases{BothJaws({{36, {}}}, phantom::Head(), 15'000)};
+         return Cases{BothJaws({{36, {}}}, Toothless(), 15'000)};
      }},
     {SplintWorkflow::Table.element,
      [] {
