@@ -69,7 +69,8 @@ const std::vector<Cell>& CellsOf(TViewLayout layout) {
           {M::Axial, narrow, third}}},
         {xViewLayouts::TwoSlices, {{M::View3D, wide, all}, {M::Coronal, narrow, left}, {M::Axial, narrow, right}}},
         {xViewLayouts::Registration, {{M::View3D, left, all}, {M::Registration3D, right, all}}},
-        {xViewLayouts::RegistrationAtPanel, {{M::View3D, wide, all}, {M::Registration3D, narrow, all}}}};
+        {xViewLayouts::RegistrationAtPanel, {{M::View3D, wide, all}, {M::Registration3D, narrow, all}}},
+        {xViewLayouts::SmileSetup, {{M::View3D, left, all}, {M::SmileDesign, right, all}}}};
     static const std::vector<Cell> none;
     const auto found = cells.find(static_cast<int>(layout));
     return found == cells.end() ? none : found->second;
@@ -134,7 +135,8 @@ void xViewLayout::Take(TViewMode mode, xViewWidget* view) {
                                                         {TViewMode::Coronal, "cadViewCoronal"},
                                                         {TViewMode::Axial, "cadViewAxial"},
                                                         {TViewMode::DentalCurve, "cadViewPanorama"},
-                                                        {TViewMode::Registration3D, "cadViewRegistration"}};
+                                                        {TViewMode::Registration3D, "cadViewRegistration"},
+                                                        {TViewMode::SmileDesign, "cadViewSmile"}};
     m_views[mode] = view;
     view->setObjectName(names.at(mode));
     view->installEventFilter(m_area);

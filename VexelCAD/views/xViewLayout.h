@@ -29,6 +29,7 @@ enum : int {
     CoronalOverPanorama = 11,  ///< beside space
     Registration = 12,         ///< two views of space: what objects are matched to, and what moves
     RegistrationAtPanel = 16,  ///< the same where a tool's panel lies over the first one
+    SmileSetup = 17,           ///< space, and beside it the patient's face
 };
 /// In the order of their frames; empty for numbers without an arrangement.
 std::vector<TViewMode> GetVisibleWidgets(TViewLayout layout);

@@ -10,8 +10,10 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
+#include "VexelView/cad/SmileView.h"
 
 static PatientPicture* current = nullptr;
+std::function<PatientPicture::Smile(const xMeshLabel&)> PatientPicture::FindSmile;
 
 PatientPicture::PatientPicture() {
     current = this;
@@ -39,16 +41,36 @@ std::vector<xVisualObject*> PatientPicture::FindAll() {
     return pictures;
 }
 
+void PatientPicture::Leave() {
+    m_leaves = true;
+    dispatch([this] {
+        if (m_leaves) Show(-1, nullptr);
+    });
+}
+
 void PatientPicture::Show(int id, const xMeshLabel* middle) {
-    if (id == m_shown) return;
+    m_leaves = false;
+    const xMeshLabel* const picture = xDocument::GetInstance()->GetMeshLabelById(id);
+    const Smile drawn = picture && FindSmile ? FindSmile(*picture) : Smile();
+    if (id == m_shown) {
+        if (m_smile) m_smile->GetGuides().Show(drawn.guides);
+        return;
+    }
     m_shown = id;
+    m_smile.reset();
     if (m_picture) m_picture->UndoRender();
     m_picture.reset();
     m_hidden.clear();
     xView* const view = SpaceView();
-    const xMeshLabel* const picture = xDocument::GetInstance()->GetMeshLabelById(id);
-    if (view && picture) {
+    const auto cut = picture ? smile::CutAlongLips(*picture->GetMesh(), smile::LipLine(drawn.lips)) : std::nullopt;
+    if (view && picture)
         for (xVisualObject* const one : FindAll()) m_hidden.push_back(std::make_unique<BorrowedLook>(one, HideObject));
+    if (view && cut) {
+        m_smile = std::make_unique<SmileView>(*picture, *cut);
+        m_smile->GetGuides().Show(drawn.guides);
+        const PicturePlane plane(*picture);
+        if (middle) middle->UpdateCameraToMeshCenter(view, (-plane.front).data(), plane.up.data(), false);
+    } else if (view && picture) {
         m_picture = std::make_unique<xMeshLabel>(picture, -1, true, RenderInView);
         m_picture->SetVisibility(true, false);
         m_picture->SetOpacity(1, false);

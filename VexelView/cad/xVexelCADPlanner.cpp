@@ -47,6 +47,7 @@
 #include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/PlanVolume.h"
 #include "VexelView/cad/RulerMenu.h"
+#include "VexelView/cad/SmileToolbar.h"
 #include "VexelView/cad/T3DToolbarCAD.h"
 #include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/TSTLEditWizard.h"
@@ -194,6 +195,7 @@ void xVexelCADPlanner::Load(const Step& step) {
 void xVexelCADPlanner::Dress(xViewWidget& view) {
     if (view.ShowsWorld()) AddDirectionHead(view, m_form);
     if (auto* const slice = dynamic_cast<x2DViewWidget*>(&view); slice && slice->GetDataset()) new xViewSlider(*slice);
+    if (view.GetViewMode() == TViewMode::SmileDesign) return (new SmileToolbar(m_form, *m_views, view))->show();
     if (view.GetViewMode() != TViewMode::View3D) return (new FrameToolbar(m_form, *m_views, view))->show();
     auto* const busy = new xSpinningProgressIndicator(&view);
     Preview::BusyChanged = [busy](bool on) { on ? busy->startAnimation() : busy->stopAnimation(); };

@@ -21,6 +21,13 @@ xLambdaObserver& SmileDesignObserver() {
     return observer;
 }
 
+/// What stands in space is also seen in the patient's mouth. His own gum is there already, so that of a scan isn't.
+bool IsInSmile(TCADObjectType type, int render, TViewMode mode) {
+    constexpr TCADObjectType scannedGum{197};
+    const bool isInSpace = (render & RenderInView) && mode == TViewMode::View3D;
+    return (render & RenderInSmileDesign) || (isInSpace && !IsPicture(type) && type != scannedGum);
+}
+
 }  // namespace
 
 void xVisualObject::SetSmileDesignVisibility(bool visible) {
@@ -179,7 +186,7 @@ void xVisualObject::OnViewWidgetEvent(xView* view, TViewEvent event) {
             UpdateOutline(view->GetCamera());
         }
         view->AddActor(m_actor, GetRenderingLayer(), GetActorProperties(), m_diffuse, m_glossy);
-    } else if (!own && view->GetViewMode() == TViewMode::SmileDesign && (m.render & RenderInSmileDesign)) {
+    } else if (!own && view->GetViewMode() == TViewMode::SmileDesign && IsInSmile(m.type, m.render, m_viewMode)) {
         Create3DRepresentation(view);
     }
 }

@@ -4,13 +4,16 @@
 
 /// Tries a smile out before anything is prepared: teeth are laid out over those of the scan, joined and modelled. They
 /// become a thin body that is put over the patient's own teeth, or part of a printable model of the jaw. It goes the
-/// steps of a digital waxup.
+/// steps of a digital waxup. With photographs of the patient it begins with the design of his smile.
 namespace MockupWorkflow {
 
 using namespace DigitalWaxup;
 
 /// What lifts off the teeth.
 inline constexpr Role Overlay{"DigitalWaxupId", TCADObjectType::Crown, "Mock-up"};
+
+/// Before the others, for those who have photographs (SmileDesign.h).
+inline constexpr int Smile = 20;
 
 extern const Workflow<SetupDesign> Table;
 

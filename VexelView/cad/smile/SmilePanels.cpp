@@ -10,6 +10,7 @@
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/cad/smile/ContactsBar.h"
 #include "VexelView/cad/smile/OcclusalCut.h"
+#include "VexelView/cad/smile/SmileDesignPanels.h"
 #include "VexelView/cad/teeth/SetupPanels.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
@@ -141,6 +142,7 @@ void ExportMockups(xReconstruction& workflow, TMainForm& form) {
 }  // namespace
 
 void RegisterSmilePanels() {
+    RegisterSmileDesignPanels();
     RegisterBlockoutPanel<SetupDesign>("MockupBlockout");
     RegisterSetupPanel<LandmarksPanel>("MockupLandmarks");
     RegisterSetupPanel<PlacementPanel>("MockupPlacement");

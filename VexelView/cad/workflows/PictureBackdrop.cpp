@@ -10,7 +10,8 @@
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 
-static int lastPicture = -1;  ///< stays from step to step, and when undo makes the panel anew
+constexpr int NotChosen = -2;
+static int lastPicture = NotChosen;  ///< stays from step to step, and when undo makes the panel anew
 
 PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow) {
@@ -19,11 +20,21 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
     page::Text(row, "lblPicture", tr("Picture"));
     row->addWidget(cmbPicture = Named(new QComboBox, "cmbPicture"), 1);
     cmbPicture->addItem(tr("None"), -1);
+    if (workflow.GetStepObjects().empty() && !workflow.GetTable().HasHub()) {  // it looks at the photographs themselves
+        hide();
+        if (PatientPicture* const shown = PatientPicture::Get()) shown->Show(-1, nullptr);
+        return;
+    }
+    int withLips = -1;
     std::vector<xVisualObject*> own = workflow.GetCompanions();
     std::erase_if(own, [](const xVisualObject* object) { return !IsPicture(object->GetType()); });
     for (xVisualObject* const picture : PatientPicture::FindAll()) {
-        if (picture->GetMatched() && (own.empty() || std::ranges::count(own, picture)))
+        if (picture->GetMatched() && (own.empty() || std::ranges::count(own, picture))) {
             cmbPicture->addItem(picture->GetDisplayText(), picture->GetId());
+            const auto* const mesh = dynamic_cast<const xMeshLabel*>(picture);
+            if (withLips < 0 && mesh && PatientPicture::FindSmile && !PatientPicture::FindSmile(*mesh).lips.empty())
+                withLips = picture->GetId();
+        }
         // Where it lies it would pass through the teeth.
         m_hidden.push_back(std::make_unique<BorrowedLook>(picture, HideObject));
     }
@@ -33,7 +44,7 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
     });
     PatientPicture* const shown = PatientPicture::Get();
     if (shown && shown->GetShown() >= 0) lastPicture = shown->GetShown();  // chosen in the view's toolbar
-    cmbPicture->setCurrentIndex(std::max(0, cmbPicture->findData(lastPicture)));
+    cmbPicture->setCurrentIndex(std::max(0, cmbPicture->findData(lastPicture == NotChosen ? withLips : lastPicture)));
     if (shown) shown->Changed = [this, shown] { cmbPicture->setCurrentIndex(cmbPicture->findData(shown->GetShown())); };
 }
 
@@ -41,7 +52,7 @@ PictureBackdrop::~PictureBackdrop() {
     PatientPicture* const shown = PatientPicture::Get();
     if (!shown) return;
     shown->Changed = {};
-    shown->Show(-1, nullptr);
+    shown->Leave();
 }
 
 void PictureBackdrop::Show(int id) {
@@ -51,7 +62,11 @@ void PictureBackdrop::Show(int id) {
         xMeshLabel* const gum = m_workflow.Find({SetupWorkflow::Gum, 0}, design->jaw);
         const xMeshLabel* const jaw = gum ? gum : m_workflow.Find({Roles::Model, 0}, design->jaw);
         if (jaw) middle = jaw;
-        if (gum && id >= 0) m_gum.push_back(std::make_unique<BorrowedLook>(gum, HideObject));
     }
-    if (PatientPicture* const shown = PatientPicture::Get()) shown->Show(id, middle);
+    PatientPicture* const shown = PatientPicture::Get();
+    if (shown) shown->Show(id, middle);
+    if (id < 0 || (shown && shown->GetSmileView())) return;
+    for (const auto& design : m_workflow.Take())
+        if (xMeshLabel* const gum = m_workflow.Find({SetupWorkflow::Gum, 0}, design->jaw))
+            m_gum.push_back(std::make_unique<BorrowedLook>(gum, HideObject));
 }

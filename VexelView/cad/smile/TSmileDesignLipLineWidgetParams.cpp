@@ -1,0 +1,57 @@
+#include "VexelView/cad/smile/TSmileDesignLipLineWidgetParams.h"
+
+#include <QApplication>
+#include <QPalette>
+
+#include "VexelCAD/reconstructions/smile/SmileDesign.h"
+#include "VexelCAD/tools/base/OtherObjects.h"
+#include "VexelCAD/tools/smile/xSmileDesignLipLineWidget.h"
+#include "VexelView/cad/workflows/StepTool.h"
+
+static int lastPicture = -1;  ///< undo makes the panel anew
+
+TSmileDesignLipLineWidgetParams::TSmileDesignLipLineWidgetParams(xSmileDesignReconstruction& design)
+    : m_design(design) {
+    std::vector<int> ids;
+    std::vector<QString> names;
+    for (const xVisualObject* const object : design.GetCompanions())
+        if (IsPicture(object->GetType())) {
+            const auto place = object->GetType() == TCADObjectType::FrontPicture ? 0 : ids.size();
+            ids.insert(ids.begin() + static_cast<long>(place), object->GetId());
+            names.insert(names.begin() + static_cast<long>(place), object->GetDisplayText());
+        }
+    LipLineCombobox.Selected = std::max(0, static_cast<int>(std::ranges::find(ids, lastPicture) - ids.begin()));
+    if (LipLineCombobox.Selected >= static_cast<int>(ids.size())) LipLineCombobox.Selected = 0;
+    SetLipLineComboboxItems(std::move(ids), std::move(names));
+    LipLineCombobox.ChangedCallback = [this](int, int) { dispatch([this] { Start(); }); };
+    LipLineImage.ImageFunction = [this](int width, int height) {
+        const QColor ground = qApp->palette().color(QPalette::Window);
+        if (xMeshLabel* const picture = FindChosen(LipLineCombobox))
+            return picture->GetScreenshot(width, height, ground);
+        QImage blank(width, height, QImage::Format_RGB32);
+        blank.fill(ground);
+        return blank;
+    };
+    ActiveTool.EnabledFor = {xSmileDesignLipLineWidget::Kind};
+}
+
+TSmileDesignLipLineWidgetParams::~TSmileDesignLipLineWidgetParams() {
+    EndStepTool<xSmileDesignLipLineWidget>();
+}
+
+void TSmileDesignLipLineWidgetParams::OnShow() {
+    if (!FindStepTool<xSmileDesignLipLineWidget>()) Start();
+}
+
+void TSmileDesignLipLineWidgetParams::Start() {
+    const xMeshLabel* const picture = FindChosen(LipLineCombobox);
+    auto* const tool = StartStepTool<xSmileDesignLipLineWidget>(picture);
+    if (!tool) return;
+    const int id = picture->GetId();
+    const SmileDesign smile = m_design.GetSmile();
+    if (const auto known = smile.lips.find(id); known != smile.lips.end()) tool->SetLipLine(known->second);
+    tool->Keep = [this, id](const xSmileDesignLipLineWidget::Line& line) { m_design.SetLipLine(id, line); };
+    tool->FacePicture();
+    lastPicture = id;
+    NotifyLipLineImageImageModified();
+}
