@@ -62,10 +62,11 @@ const xSmileDesignReconstruction* xSmileDesignReconstruction::FindFor(int pictur
     for (const xSmileDesignReconstruction* const one : All()) {
         const SmileDesign smile = one->GetSmile();
         const auto lips = smile.lips.find(picture);
-        if (lips == smile.lips.end() || lips->second.size() < 3) continue;
-        found = one;
         const xVisualObject* const own = one->Find({Roles::Model, 0});
-        if (active && own && active->ContainsObject(own->GetId())) break;
+        // The history keeps those of deleted workflows, without their objects.
+        if (!own || lips == smile.lips.end() || lips->second.size() < 3) continue;
+        found = one;
+        if (active && active->ContainsObject(own->GetId())) break;
     }
     return found;
 }

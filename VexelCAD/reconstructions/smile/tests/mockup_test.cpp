@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <QTemporaryDir>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelCAD/reconstructions/smile/SmileDesign.h"
 
 TEST(Mockup, TakesTheTeethOfTheLastSetupOnly) {
     xDocument document{"", "", ""};
@@ -66,4 +70,42 @@ TEST(Mockup, TellsOnceWhereTeethThatShareASeatEnd) {
     const QByteArray told = MockupWorkflow::MakeInfo(design, "mockup.stl");
     EXPECT_EQ(told.count("<Tooth>"), 2);
     EXPECT_EQ(told.count("<MarginOverpress>"), 1);
+}
+
+TEST(Mockup, BeginsWithTheSmileOfThePictureAndKeepsIt) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    MockupWorkflow::Register();
+    const auto mockup = std::ranges::find(Workflows::GetAll(), &MockupWorkflow::Table, &WorkflowEntry::table);
+    const xPolyDataPtr sheet = MakeMesh({{0, 0, 0}, {90, 0, 0}, {0, 0, 60}, {90, 0, 60}}, {{0, 1, 3}, {0, 3, 2}});
+    constexpr int Picture = 70;
+    document.AddVisualObject(std::make_shared<xMeshLabel>("Face", TCADObjectType::FrontPicture, Picture, sheet.get()),
+                             false);
+    WorkflowCase material;
+    material.lowerJaw = MakeBall(8, 20);
+    material.companions = {Picture};
+    const auto added = Workflows::Add(*mockup, material);
+    ASSERT_TRUE(added) << added.error().text;
+    const auto smileOf = [](xReconstruction& workflow) {
+        return dynamic_cast<xSmileDesignReconstruction*>(&workflow.GetCurrent());
+    };
+    ASSERT_TRUE(smileOf(**added));
+    const std::vector<vec3f> lips{{20, 0, 20}, {70, 0, 20}, {45, 0, 40}};
+    auto guides = smile::CreateSmileDesignHelperPrimitives({{45, 0, 30}, {1, 0, 0}, {0, 0, 1}, {45, 45, 30, 30}}, {});
+    guides.front().visible = false;
+    ASSERT_TRUE(smileOf(**added)->SetLipLine(Picture, lips));
+    ASSERT_TRUE(smileOf(**added)->SetGuides("Guides", Picture, guides));
+
+    const QTemporaryDir folder;
+    ASSERT_TRUE(document.SaveProject(folder.path(), "smile", false));
+    ASSERT_TRUE(document.LoadProject(folder.path(), "smile", false));
+    auto& again = dynamic_cast<xReconstruction&>(*document.GetReconstructions().at(0));
+    const xSmileDesignReconstruction* const known = xSmileDesignReconstruction::FindFor(Picture);
+    ASSERT_TRUE(known && known == smileOf(again));
+    EXPECT_EQ(known->GetSmile().lips.at(Picture), lips);
+    EXPECT_EQ(static_cast<const std::vector<xSmileDesignHelperPrimitive>&>(known->GetSmile().guides), guides);
+    EXPECT_EQ(known->GetCompanions().size(), 1u);
+    for (int step = 0; step < 3; ++step) ASSERT_TRUE(again.WizardNext(0));
+    EXPECT_EQ(again.Title(), "Blockout");
+    EXPECT_EQ(xSmileDesignReconstruction::FindFor(Picture), known) << "later steps see it, too";
 }
