@@ -2,9 +2,10 @@
 
 #include <QByteArray>
 
-class TObject3DCollection;
-class TRawData;
+#include "VexelView/export/ExportFrame.h"
 
-/// What a navigation system reads beside the exported meshes, in the same millimetres: where the plan's visible
-/// implants stand, and the middles of the scanned markers.
-QByteArray NavigationJson(const TObject3DCollection& items, const TRawData& volume);
+class TObject3DCollection;
+
+/// What a navigation system reads beside the exported meshes, in the same millimetres: where the plan's implants stand,
+/// and the middles of the scanned markers.
+QByteArray NavigationJson(const TObject3DCollection& items, const TRawData& volume, const ExportFrame& frame = {});

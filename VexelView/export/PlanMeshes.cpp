@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QSet>
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -11,25 +12,30 @@
 #include "VexelView/items/TNerve.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "foundation/files/WriteFile.h"
+#include "foundation/settings/xIni.h"
 
 namespace {
 
 /// Of the plan, or made for the file.
 using ExportBodies = std::vector<std::shared_ptr<const TPolyObjectVTK>>;
 
-/// A kind of body: the word for the file of a single one, and for the file of all.
+/// A kind of body, and the word for its file.
 struct Group {
-    const char *One, *All;
+    const char* Word;
     std::function<ExportBodies(const TPin&)> Bodies;
 };
 
-/// Bodies of the plan, as far as they are shown.
-ExportBodies Shown(std::initializer_list<const TPolyObjectVTK*> bodies) {
-    ExportBodies shown;
+/// Bodies of the plan.
+ExportBodies Known(std::initializer_list<const TPolyObjectVTK*> bodies) {
+    ExportBodies known;
     for (const TPolyObjectVTK* const body : bodies) {
-        if (body && body->GetVisibility()) shown.emplace_back(std::shared_ptr<void>(), body);
+        if (body) known.emplace_back(std::shared_ptr<void>(), body);
     }
-    return shown;
+    return known;
+}
+
+ExportBodies Made(std::shared_ptr<const TPolyObjectVTK> body) {
+    return body ? ExportBodies{std::move(body)} : ExportBodies();
 }
 
 const TImplant* AsImplant(const TPin& pin) {
@@ -37,62 +43,87 @@ const TImplant* AsImplant(const TPin& pin) {
     return implant && implant->GetType() == _IMPLANT_OBJECT ? implant : nullptr;
 }
 
-ExportBodies Part(const TPin& pin, TObjectType part) {
-    const TImplant* const implant = AsImplant(pin);
-    return implant ? Shown({implant->GetPartPolyObject(part)}) : ExportBodies();
+Group Part(const char* word, TObjectType part) {
+    return {word, [part](const TPin& pin) {
+                const TImplant* const implant = AsImplant(pin);
+                return implant ? Known({implant->GetPartPolyObject(part)}) : ExportBodies();
+            }};
+}
+
+/// They serve the laboratory, which designs what stands on the implants.
+const std::vector<Group>& ScanAbutments() {
+    static const std::vector<Group> groups{Part("_PrimaryScanAbutments", _PRIMARY_SCAN_ABUTMENT_OBJECT),
+                                           Part("_SecondaryScanAbutments", _SECONDARY_SCAN_ABUTMENT_OBJECT)};
+    return groups;
 }
 
 ExportBodies Axes(const TPin& pin) {
     const TImplant* const implant = AsImplant(pin);
-    if (!implant || Part(pin, _ABUTMENT_OBJECT).empty()) return {};
+    // What is hidden doesn't lean.
+    if (!implant || !implant->GetPartVisibility(_ABUTMENT_OBJECT)) return {};
     const auto [top, body] = implant->GetCenterlines();
-    return top && body ? Shown({top, body}) : ExportBodies();
+    return top && body ? Known({top, body}) : ExportBodies();
 }
 
-ExportBodies Made(std::shared_ptr<const TPolyObjectVTK> body) {
-    return body ? ExportBodies{std::move(body)} : ExportBodies();
-}
-
-/// Guides and model tools are exported in pieces, for items that show theirs.
-Group Guide(const char* one, const char* all, solids::GuidePart part) {
-    return {one, all,
-            [part](const TPin& pin) { return pin.GetGuidePolyObject() ? Made(pin.MakeGuide(part)) : ExportBodies(); }};
-}
-Group Model(const char* one, const char* all, solids::ModelPart part, bool pins = false) {
-    return {one, all, [part, pins](const TPin& pin) {
-                const bool wanted = pin.GetModelToolPolyObject() && (pin.GetType() == _PIN_OBJECT) == pins;
-                return wanted ? Made(pin.MakeModelTool(part)) : ExportBodies();
-            }};
-}
-
-const std::vector<Group>& Groups() {
-    using solids::GuidePart, solids::ModelPart;
+const std::vector<Group>& ImplantsAndPins() {
     static const std::vector<Group> groups{
-        {"_Implant", "_Implants",
+        {"_Implants",
          [](const TPin& pin) {
              const TImplant* const implant = AsImplant(pin);
-             return implant ? Shown({implant->GetPolyObjectVTK(), implant->GetPartPolyObject(_ABUTMENT_OBJECT)})
+             return implant ? Known({implant->GetPolyObjectVTK(), implant->GetPartPolyObject(_ABUTMENT_OBJECT)})
                             : ExportBodies();
          }},
-        {"_Pin", "_Pins",
-         [](const TPin& pin) {
-             return pin.GetType() == _PIN_OBJECT ? Shown({pin.GetPolyObjectVTK()}) : ExportBodies();
-         }},
-        {"_PrimaryScanAbutment", "_PrimaryScanAbutments",
-         [](const TPin& pin) { return Part(pin, _PRIMARY_SCAN_ABUTMENT_OBJECT); }},
-        {"_SecondaryScanAbutment", "_SecondaryScanAbutments",
-         [](const TPin& pin) { return Part(pin, _SECONDARY_SCAN_ABUTMENT_OBJECT); }},
-        {"_Sleeve", "_Sleeves", [](const TPin& pin) { return Shown({pin.GetSleevePolyObject()}); }},
-        Guide("_Guide_Support", "_Guide_Supports", GuidePart::Support),
-        Guide("_Guide_Extrusion", "_Guide_Extrusions", GuidePart::Extrusion),
-        Model("_Model_Analog", "_Model_Analogs", ModelPart::Analog),
-        Model("_Model_TopExtrusion", "_Model_TopExtrusions", ModelPart::TopExtrusion),
-        Model("_Model_BottomExtrusion", "_Model_BottomExtrusions", ModelPart::BottomExtrusion),
-        Model("_Model_PinExtrusion", "_Model_PinExtrusions", ModelPart::BottomExtrusion, true),
-        Model("_Model_AnalogsExtrusion", "_Model_AnalogExtrusions", ModelPart::AnalogExtrusion),
-        {"_Prosthesis_Axis", "_Prosthesis_Axes", Axes},
-    };
+        {"_Pins", [](const TPin& pin) {
+             return pin.GetType() == _PIN_OBJECT ? Known({pin.GetPolyObjectVTK()}) : ExportBodies();
+         }}};
     return groups;
+}
+
+/// What a guide or a model is made with, in pieces.
+const std::vector<Group>& Tools() {
+    using solids::GuidePart, solids::ModelPart;
+    const auto guide = [](const char* word, GuidePart part) {
+        return Group{word, [part](const TPin& pin) { return Made(pin.MakeGuide(part)); }};
+    };
+    const auto model = [](const char* word, ModelPart part, bool ofPins = false) {
+        return Group{word, [part, ofPins](const TPin& pin) {
+                         const bool wanted = ofPins ? pin.GetType() == _PIN_OBJECT : AsImplant(pin) != nullptr;
+                         return wanted ? Made(pin.MakeModelTool(part)) : ExportBodies();
+                     }};
+    };
+    static const std::vector<Group> groups{guide("_Guide_Supports", GuidePart::Support),
+                                           guide("_Guide_Extrusions", GuidePart::Extrusion),
+                                           model("_Model_Analogs", ModelPart::Analog),
+                                           model("_Model_TopExtrusions", ModelPart::TopExtrusion),
+                                           model("_Model_BottomExtrusions", ModelPart::BottomExtrusion),
+                                           model("_Model_PinExtrusions", ModelPart::BottomExtrusion, true),
+                                           model("_Model_AnalogExtrusions", ModelPart::AnalogExtrusion)};
+    return groups;
+}
+
+bool IsSurface(const TObject3D& item) {
+    return item.GetSubType() == _STL_OBJECT || item.GetType() == _STL_OBJECT;
+}
+
+bool IsGuide(const TObject3D& item) {
+    const QString name = item.GetName();
+    return IsSurface(item) && (name == "Surgical Guide" || name == "Prosthesis Surgical Guide" || name == "Model");
+}
+
+/// Whether this surface or canal belongs to the set.
+bool IsIn(MeshSet set, const TObject3D& item) {
+    const auto* const object = dynamic_cast<const TImplant*>(&item);
+    switch (set) {
+        case MeshSet::Anatomy:
+            return !object || (item.GetType() == _TOOTH_OBJECT ? item.IsVisible() : !object->isTrackedObject());
+        case MeshSet::Guide:
+            return IsGuide(item);
+        case MeshSet::CadCam:
+            return item.GetName() == "Anatomy";
+        case MeshSet::All:
+            break;
+    }
+    return true;
 }
 
 /// A plan's names are free text; files have rules.
@@ -100,12 +131,12 @@ QString FileWord(const QString& name) {
     return QString(name).replace(QRegularExpression("[\\\\/:*?\"<>|\\x00-\\x1f]"), "-").trimmed();
 }
 
-QByteArray Stl(const ExportBodies& bodies, const TRawData& volume) {
+QByteArray Stl(const ExportBodies& bodies, const TRawData& volume, const ExportFrame& frame) {
     std::vector<ml::vec3f> points;
     std::vector<ml::triangle_ids> triangles;
     for (const auto& body : bodies) {
         const auto first = int(points.size());
-        const ItemMesh placed = body->InPatient(volume);
+        const ItemMesh placed = frame.Place(body->InPatient(volume));
         points.insert(points.end(), placed.Points().begin(), placed.Points().end());
         for (ml::triangle_ids ids : placed.Triangles()) {
             for (auto& id : ids) id += first;
@@ -117,10 +148,20 @@ QByteArray Stl(const ExportBodies& bodies, const TRawData& volume) {
 
 }  // namespace
 
-std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData& volume, MeshSet set) {
-    std::vector<const TObject3D*> shown;
+std::vector<const TImplant*> FindGuides(const TObject3DCollection& items) {
+    std::vector<const TImplant*> guides;
     for (const TObject3D* const item : items.AllItems()) {
-        if (!item->IsDeleted() && item->IsVisible()) shown.push_back(item);
+        const auto* const object = dynamic_cast<const TImplant*>(item);
+        if (object && !object->IsDeleted() && object->GetPolyObjectVTK() && IsGuide(*object)) guides.push_back(object);
+    }
+    return guides;
+}
+
+std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData& volume, MeshSet set,
+                                const ExportFrame& frame) {
+    std::vector<const TObject3D*> present;
+    for (const TObject3D* const item : items.AllItems()) {
+        if (!item->IsDeleted()) present.push_back(item);
     }
     std::vector<PlanFile> files;
     QSet<QString> taken;
@@ -128,38 +169,49 @@ std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData
         if (bodies.empty()) return;
         while (taken.contains(suffix)) suffix += '_';
         taken.insert(suffix);
-        if (set == MeshSet::Grouped && bodies.size() == 1 && bodies[0]->Mesh().Colors())
-            files.push_back(
-                {suffix + ".ply", [body = bodies[0], &volume] { return body->InPatient(volume).ToFile(); }});
+        if (set == MeshSet::All && bodies.size() == 1 && bodies[0]->Mesh().Colors())
+            files.push_back({suffix + ".ply", [body = bodies[0], &volume, frame] {
+                                 return frame.Place(body->InPatient(volume)).ToFile();
+                             }});
         else
-            files.push_back({suffix + ".stl", [bodies = std::move(bodies), &volume] { return Stl(bodies, volume); }});
+            files.push_back(
+                {suffix + ".stl", [bodies = std::move(bodies), &volume, frame] { return Stl(bodies, volume, frame); }});
     };
-    if (set != MeshSet::Anatomy) {
-        for (const Group& group : Groups()) {
-            ExportBodies all;
-            for (const TObject3D* const item : shown) {
-                const auto* const pin = dynamic_cast<const TPin*>(item);
-                if (!pin) continue;
-                auto bodies = group.Bodies(*pin);
-                if (set == MeshSet::Separate)
-                    add('_' + FileWord(item->GetDisplayText()) + group.One, std::move(bodies));
-                else
-                    all.insert(all.end(), bodies.begin(), bodies.end());
-            }
-            add(group.All, std::move(all));
+    const auto gather = [&](const Group& group) {
+        ExportBodies all;
+        for (const TObject3D* const item : present) {
+            const auto* const pin = dynamic_cast<const TPin*>(item);
+            const ExportBodies bodies = pin ? group.Bodies(*pin) : ExportBodies();
+            all.insert(all.end(), bodies.begin(), bodies.end());
         }
+        add(group.Word, std::move(all));
+    };
+    const bool whole = set == MeshSet::All;
+    if (whole) std::for_each(ImplantsAndPins().begin(), ImplantsAndPins().end(), gather);
+    if (whole || set == MeshSet::CadCam) std::for_each(ScanAbutments().begin(), ScanAbutments().end(), gather);
+    if (whole) {
+        // Without a guide there are only the sleeves that the user looks at.
+        const bool guided = !FindGuides(items).empty() || ReadIntegerSetting("Custom", "GUIDES", 0) != 0;
+        gather({"_Sleeves", [guided](const TPin& pin) {
+                    return guided ? Made(pin.MakeSleeve()) : Known({pin.GetSleevePolyObject()});
+                }});
+        if (guided) std::for_each(Tools().begin(), Tools().end(), gather);
+        gather({"_Prosthesis_Axes", Axes});
     }
-    for (const TObject3D* const item : shown) {
+    for (const TObject3D* const item : present) {
         const QString word = '_' + FileWord(item->GetDisplayText());
+        if (const auto* const pin = dynamic_cast<const TPin*>(item); pin && set == MeshSet::CadCam)
+            add(word + "_Prosthesis_Axis", Axes(*pin));
+        if (!IsIn(set, *item)) continue;
         if (const auto* const nerve = dynamic_cast<const TNerve*>(item)) {
-            add(word, Shown({nerve->GetPolyObject()}));
-        } else if (item->GetSubType() == _STL_OBJECT || item->GetType() == _STL_OBJECT) {
+            add(word, Known({nerve->GetPolyObject()}));
+        } else if (IsSurface(*item)) {
             const auto* const body = dynamic_cast<const TItem3D*>(item);
-            if (body) add(word + (item->GetType() == _TOOTH_OBJECT ? "_waxup" : ""), Shown({body->GetPolyObjectVTK()}));
+            if (body) add(word + (item->GetType() == _TOOTH_OBJECT ? "_waxup" : ""), Known({body->GetPolyObjectVTK()}));
         }
     }
-    if (set == MeshSet::Grouped && !files.empty())
-        files.push_back({"_Navigation_Export.json", [&] { return NavigationJson(items, volume); }});
+    if (whole && !files.empty())
+        files.push_back({"_Navigation_Export.json", [&, frame] { return NavigationJson(items, volume, frame); }});
     return files;
 }
 

@@ -4,26 +4,30 @@
 #include <functional>
 #include <vector>
 
+#include "VexelView/export/ExportFrame.h"
 #include "foundation/Result.h"
 
 class TObject3DCollection;
-class TRawData;
 
-/// What becomes of the plan's visible bodies.
+/// What leaves the plan together. Bodies that are hidden now come along.
 enum class MeshSet {
-    Anatomy,   ///< nerves and scans, a file each
-    Separate,  ///< every body in a file of its own
-    Grouped,   ///< a file for each kind of body; nerves and scans by themselves
+    Anatomy,  ///< scans and canals, a file each
+    Guide,    ///< guides and models, a file each
+    CadCam,   ///< what a prosthesis is designed on: the jaw, the scan abutments and the axes of the abutments
+    All,      ///< a file for each kind of part that implants and pins have; nerves and surfaces by themselves
 };
+
+/// The surgical guides and models of a plan.
+std::vector<const TImplant*> FindGuides(const TObject3DCollection& items);
 
 /// One file: what follows the chosen name, and what is in it. It must go before the plan changes.
 struct PlanFile {
     QString Suffix;
     std::function<QByteArray()> Content;
 };
-/// Binary STL in patient millimetres. With the grouped ones come a file for navigation, and PLY for surfaces with
-/// colours.
-std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData& volume, MeshSet set);
+/// Binary STL in millimetres. With all of them come a file for navigation, and PLY for surfaces with colours.
+std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData& volume, MeshSet set,
+                                const ExportFrame& frame = {});
 
 /// `overwrite` is asked once, before the first file that is there already; when it says no, all such files stay.
 /// Returns how many were written.

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QBoxLayout>
+#include <QBuffer>
 #include <QFileDialog>
 #include <QToolButton>
 
@@ -9,6 +10,8 @@
 #include "VexelView/export/ImplantCoordinates.h"
 #include "VexelView/export/TExportSeries.h"
 #include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/ProductionOrder.h"
+#include "VexelView/items/TImplant.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
@@ -18,6 +21,8 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Icons.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/TSwitcher.h"
 
 TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("DataExport");
@@ -35,21 +40,48 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
                              [this] { m_form.LayoutManager->SetLayoutType(_WIZARD_CUSTOM_REPORTS); });
     page::Text(column, "lblExport", tr("Export"));
     btnExportToSTL = button("btnExportToSTL", tr("Export Anatomy"), [this] { ExportMeshes(MeshSet::Anatomy); });
+    btnExportGuide = button("btnExportGuide", tr("Export Guide and Model"), [this] { ExportMeshes(MeshSet::Guide); });
+    btnExportGuideForMilling = button("btnExportGuideForMilling", tr("Export Guide for Milling"),
+                                      [this] { ExportMeshes(MeshSet::Guide, true); });
+    btnExportGuideForMilling->setToolTip(tr("Turns what is made for the upper jaw over, so that it lies on its back."));
     btnExportForCADCAM =
-        button("btnExportForCADCAM", tr("Export for CAD/CAM"), [this] { ExportMeshes(MeshSet::Separate); });
+        button("btnExportForCADCAM", tr("Export for CAD/CAM"), [this] { ExportMeshes(MeshSet::CadCam); });
+    btnExportForCADCAM->setToolTip(tr("The jaw, the scan abutments, and the axes of the abutments"));
     btnExportManufacturingTools =
-        button("btnExportManufacturingTools", tr("Export All"), [this] { ExportMeshes(MeshSet::Grouped); });
+        button("btnExportManufacturingTools", tr("Export All"), [this] { ExportMeshes(MeshSet::All); });
+    column->addWidget(chkUseDicomReferenceSytem = Named(new TSwitcher, "chkUseDicomReferenceSytem"));
+    chkUseDicomReferenceSytem->setText(tr("Use Dicom Reference System"));
+    chkUseDicomReferenceSytem->setChecked(ReadIntegerSetting({}, "use_dicom_reference_system", 1) != 0);
+    connect(chkUseDicomReferenceSytem, &TSwitcher::toggled, this,
+            [](bool on) { WriteIntegerSetting({}, "use_dicom_reference_system", on); });
     btnExportCoordinates = button("btnExportCoordinates", tr("Export to TXT File"), [this] { ExportImplantsToTXT(); });
     btnExportSeries = button("btnExportSeries", tr("Export Series"), [this] { TExportSeries(m_form).exec(); });
     column->addStretch();
 }
 
+const TImplant* TDataExport::Reference() const {
+    for (const char* const name : {"Anatomy", "Waxup-Prosthesis", "Antagonist"}) {
+        const auto* const scan = dynamic_cast<const TImplant*>(m_form.Item3DCollection->FindItem(name));
+        if (scan && scan->GetFileOrigin()) return scan;
+    }
+    return nullptr;
+}
+
 void TDataExport::onUpdate() {
     const TObject3DCollection& items = *m_form.Item3DCollection;
-    btnExportToSTL->setEnabled(!PlanFiles(items, *m_form.Volume(), MeshSet::Anatomy).empty());
-    const bool any = !PlanFiles(items, *m_form.Volume(), MeshSet::Grouped).empty();
-    btnExportForCADCAM->setEnabled(any);
-    btnExportManufacturingTools->setEnabled(any);
+    const auto any = [&](MeshSet set) { return !PlanFiles(items, *m_form.Volume(), set).empty(); };
+    btnExportToSTL->setEnabled(any(MeshSet::Anatomy));
+    btnExportForCADCAM->setEnabled(any(MeshSet::CadCam));
+    const bool anyGuide = !FindGuides(items).empty();
+    btnExportGuide->setEnabled(anyGuide);
+    btnExportGuideForMilling->setEnabled(anyGuide);
+    btnExportManufacturingTools->setEnabled(any(MeshSet::Anatomy) || anyGuide || items.GetObject3D(_IMPLANT_OBJECT) ||
+                                            items.GetObject3D(_PIN_OBJECT));
+    const TImplant* const scan = Reference();
+    chkUseDicomReferenceSytem->setEnabled(scan);
+    chkUseDicomReferenceSytem->setToolTip(
+        scan ? tr("Off: files fit the one that %1 came from, not the CT.").arg(scan->GetDisplayText())
+             : tr("The plan has no scan in whose coordinates files could be written."));
     btnExportSeries->setEnabled(m_form.Volume()->HasImages());
     btnImplantReport->setEnabled(m_form.Volume()->HasImages());
     customReportBtn->setEnabled(m_form.Volume()->HasImages());
@@ -66,13 +98,37 @@ QString TDataExport::AskForFile(const QString& caption, const QString& filter, c
     return path;
 }
 
-void TDataExport::ExportMeshes(MeshSet set) {
-    if (!guideplan::MayLeave(m_form)) return;
+/// What other programs order and show the plan by.
+static void AddPlanRecords(TMainForm& form, std::vector<PlanFile>& files) {
+    files.push_back({"_object_list.erp",
+                     [&form] { return ProductionOrder(*form.Item3DCollection, *form.Volume(), form.ProjectName()); }});
+    const QImage picture = form.grab().toImage().scaledToHeight(720, Qt::SmoothTransformation);
+    files.push_back({"_screenshot.png", [picture] {
+                         QByteArray bytes;
+                         QBuffer buffer(&bytes);
+                         picture.save(&buffer, "png");
+                         return bytes;
+                     }});
+}
+
+void TDataExport::ExportMeshes(MeshSet set, bool forMilling) {
+    const TRawData& volume = *m_form.Volume();
+    const auto guides = FindGuides(*m_form.Item3DCollection);
+    if ((set == MeshSet::Guide || set == MeshSet::All) && !guideplan::MayLeave(m_form, guides)) return;
     QString stem = AskForFile(tr("Export STL File"), "STL(*.stl)", ".stl");
     if (stem.isEmpty()) return;
     if (stem.endsWith(".stl", Qt::CaseInsensitive)) stem.chop(4);
+
+    ExportFrame frame;
+    const TImplant* const scan = chkUseDicomReferenceSytem->isChecked() ? nullptr : Reference();
+    if (const auto file = scan ? ExportFrame::OfFile(*scan, volume) : std::nullopt) frame = *file;
+    // All of them turn about the same line, so that they still fit each other.
+    if (forMilling && m_form.IsMaxillaOrientation())
+        frame = frame.After(ExportFrame::TurnedOver(*guides.front()->GetPolyObjectVTK(), volume));
+
     QApplication::setOverrideCursor(Qt::WaitCursor);
-    const auto files = PlanFiles(*m_form.Item3DCollection, *m_form.Volume(), set);
+    auto files = PlanFiles(*m_form.Item3DCollection, volume, set, frame);
+    if (set == MeshSet::All) AddPlanRecords(m_form, files);
     const Result<int> written = WriteFiles(stem, files, [this] {
         QApplication::restoreOverrideCursor();
         const bool replace = m_form.Ask(tr("Warning"), tr("Overwrite existing files?"));

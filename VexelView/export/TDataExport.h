@@ -5,6 +5,7 @@
 
 class QToolButton;
 class TMainForm;
+class TSwitcher;
 
 /// The page that hands the plan on: reports, and files for printers, milling machines and other programs.
 class TDataExport : public TBaseWizard {
@@ -17,14 +18,17 @@ public:
     void onUpdate() override;
 
 private:
-    void ExportMeshes(MeshSet set);
+    void ExportMeshes(MeshSet set, bool forMilling = false);
+    /// The scan in whose coordinates files can be written; null without one.
+    const TImplant* Reference() const;
     void ExportImplantsToTXT();
     /// Where to write, starting in the folder of the last export; empty when the user changed his mind.
     QString AskForFile(const QString& caption, const QString& filter, const QString& suffix);
 
     TMainForm& m_form;
-    QToolButton *btnExportToSTL, *btnExportForCADCAM, *btnExportManufacturingTools, *btnExportCoordinates,
-        *btnExportSeries;
+    TSwitcher* chkUseDicomReferenceSytem;
+    QToolButton *btnExportToSTL, *btnExportGuide, *btnExportGuideForMilling, *btnExportForCADCAM,
+        *btnExportManufacturingTools, *btnExportCoordinates, *btnExportSeries;
     QToolButton *btnImplantReport, *customReportBtn;
 };
 

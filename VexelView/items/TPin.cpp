@@ -54,7 +54,7 @@ void TPin::Rebuild() {
 void TPin::SetPose(const ItemPose& pose) {
     TItem3D::SetPose(pose);
     if (m_zone) m_zone->SetPose(pose);
-    if (m_sleeve) PlaceSleeve();
+    if (m_sleeve) PlaceSleeve(*m_sleeve);
     if (m_guide) PlaceOnAxis(m_guide.get(), SleeveBase());
     if (m_modelTool) PlaceOnAxis(m_modelTool.get(), -ConnectorHeight());
 }
@@ -63,12 +63,12 @@ double TPin::SleeveBase() const {
     return GetType() == _PIN_OBJECT && Body ? -Body->Mesh().Height() : -ConnectorHeight();
 }
 
-void TPin::PlaceSleeve() {
-    PlaceOnAxis(m_sleeve.get(), SleeveBase() + m_plan.Sleeve.distanceFromImplant);
+void TPin::PlaceSleeve(TPolyObjectVTK& sleeve) const {
+    PlaceOnAxis(&sleeve, SleeveBase() + m_plan.Sleeve.distanceFromImplant);
     if (SleeveTurn() == 0) return;
-    ItemPose pose = m_sleeve->Pose();
+    ItemPose pose = sleeve.Pose();
     pose.Turn(SleeveTurn() * M_PI / 180, pose.Axis, pose.Position);
-    m_sleeve->SetPose(pose);
+    sleeve.SetPose(pose);
 }
 
 void TPin::PlaceOnAxis(TPolyObjectVTK* part, double mm) const {
@@ -120,15 +120,19 @@ std::unique_ptr<TPolyObjectVTK> TPin::MakePart(ItemMeshPtr mesh, const QColor& c
 }
 
 void TPin::RebuildSleeve() {
-    m_sleeve.reset();
-    if (!Body || !m_plan.SleeveVisible || !m_plan.Sleeve.HasSizes()) return;
+    m_sleeve = m_plan.SleeveVisible ? MakeSleeve() : nullptr;
+    if (m_sleeve) Host().SetIsSceneChanged();
+}
+
+std::unique_ptr<TPolyObjectVTK> TPin::MakeSleeve() const {
+    if (!Body || !m_plan.Sleeve.HasSizes()) return nullptr;
     const TSleeveInfo& info = m_plan.Sleeve;
-    m_sleeve = MakePart(
+    auto sleeve = MakePart(
         info.mesh ? info.mesh : shapes::Sleeve(info.dExternal, info.dInternal, info.lSleeve, info.lLip, info.dHexagon),
         ReadColorSetting("Sleeves", "Color", QColor(0, 170, 0)));
-    m_sleeve->SetMeshMode(false);
-    PlaceSleeve();
-    Host().SetIsSceneChanged();
+    sleeve->SetMeshMode(false);
+    PlaceSleeve(*sleeve);
+    return sleeve;
 }
 
 void TPin::SetSleeveParameters(const TSleeveInfo& info) {

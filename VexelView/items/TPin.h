@@ -50,6 +50,8 @@ public:
     void SetSleeveVisibility(bool visible);
     bool GetSleeveVisibility() const { return m_plan.SleeveVisible; }
     TPolyObjectVTK* GetSleevePolyObject() const { return m_sleeve.get(); }
+    /// The same body where it stands, also while it is hidden. Null without a sleeve.
+    std::unique_ptr<TPolyObjectVTK> MakeSleeve() const;
     /// How high the scan that guides lie on reaches into the sleeve's way: millimetres above the top, -1 when it stays
     /// clear of it.
     double CalculateMinimalSleeveDistance() const;
@@ -128,7 +130,7 @@ protected:
 
 private:
     void RebuildSleeve();
-    void PlaceSleeve();
+    void PlaceSleeve(TPolyObjectVTK& sleeve) const;
     /// From where a sleeve's distance counts, in millimetres above the top: a pin's tip, an implant's platform.
     double SleeveBase() const;
     std::array<TPolyObjectVTK*, 4> Attached() const {

@@ -199,6 +199,22 @@ static double AwayFromMiddle(const QString& position) {
     return (letter + 1) / 2 * (letter % 2 ? apart : -apart);
 }
 
+/// The sleeve and the extrusion that the user has chosen for new pins, or those of their type.
+static std::optional<stllib::STLSleeve> SleeveForNew(const stllib::STLPin& type) {
+    const auto library = assetLibrary().getCachedCollection();
+    const QString wanted = ReadStringSetting({}, "LastPinSleeveUsed", {});
+    for (const auto& model : library->getPinSleevesModelsSorted())
+        for (const auto& sleeve : library->getSleevesForModel(model.id))
+            if (!wanted.isEmpty() && sleeve.originalName == wanted) return sleeve;
+    return type.resolvedSleeves.empty() ? std::nullopt : std::optional(type.resolvedSleeves.front());
+}
+static std::optional<stllib::STLExtrusion> ExtrusionForNew(const stllib::STLPin& type) {
+    const QString wanted = ReadStringSetting({}, "LastPinModelUsed", {});
+    for (const auto& extrusion : assetLibrary().getCachedCollection()->getPinExtrusionsSorted())
+        if (!wanted.isEmpty() && extrusion.name == wanted) return extrusion;
+    return type.resolvedExtrusions.empty() ? std::nullopt : std::optional(type.resolvedExtrusions.front());
+}
+
 void TPinWizard::addNewPin(const QString& position) {
     if (m_types.empty()) FillTypes();
     const auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
@@ -226,15 +242,15 @@ void TPinWizard::addNewPin(const QString& position) {
     // tells how long it is; catalogues count the shaft alone.
     const double height = info->mesh->Height();
     double deep = std::min(height - 5.5, place->Thickness - 1);
-    if (!type.resolvedSleeves.empty()) deep = std::min(deep, double(type.resolvedSleeves.front().height) - 2);
+    const auto sleeve = SleeveForNew(type);
+    if (sleeve && sleeve->height > 0) deep = std::min(deep, double(sleeve->height) - 2);
     const double half = m_form.Volume()->ConvertScalar_mm_3D({deep - height / 2}).units;
     pin->InitVtkHandle(place->Platform - place->Axis * half, place->Axis, {{0, 0, 1}});
-    if (!type.resolvedSleeves.empty()) {
-        pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), type.resolvedSleeves.front()));
+    if (sleeve) {
+        pin->SetSleeveParameters(library::sleeveInfo(assetLibrary(), *sleeve));
         pin->SetSleeveVisibility(true);
     }
-    if (!type.resolvedExtrusions.empty())
-        pin->SetModelInfo(library::modelInfo(assetLibrary(), type.resolvedExtrusions.front()));
+    if (const auto extrusion = ExtrusionForNew(type)) pin->SetModelInfo(library::modelInfo(assetLibrary(), *extrusion));
     pin->EndDraw();
     PlanStep::Created(*pin, tr("Add Pin"));
     chartpage::Select(m_form, pin);

@@ -8,6 +8,7 @@
 #include <future>
 
 #include "foundation/archive/ArchiveUtil.h"
+#include "foundation/paths/Paths.h"
 #include "foundation/paths/folders.h"
 #include "stllib/collection/STLLibraryCollection.h"
 #include "stllib/manager/LocalLibrary.h"
@@ -21,7 +22,7 @@ struct STLLibraryManager::Private {
     Private(const QString& folder, const QString& generic)
         : folder(folder),
           generic(generic),
-          library(folder, QString::fromStdString(getSTLLibraryDir())),
+          library(folder, HOMEDIR),
           planMeshes(library.Store(), QDir(folder).filePath("plans")) {}
 
     QString folder;
@@ -164,6 +165,10 @@ bool STLLibraryManager::deleteLibrary(const QString& name) {
     }
     Changed();
     return true;
+}
+
+void STLLibraryManager::readOwnTools() {
+    Changed();
 }
 
 void STLLibraryManager::Changed() {

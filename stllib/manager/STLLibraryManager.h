@@ -57,6 +57,9 @@ public:
     Result<stllib::impl::store::ImportReport> importCatalogue(const QString& path, Job& job = Job::Silent());
     bool importFromReadInterface(stllib::STLLibraryReadInterface& source, QString* error);
 
+    /// The user has changed his own sleeves and models.
+    void readOwnTools();
+
     virtual std::vector<QString> getRemoteLibrariesList() { return {}; }
     virtual std::map<QString, float> getActiveDownloadProgress() const { return {}; }
     virtual bool isOnline() const { return false; }

@@ -85,7 +85,7 @@ go_on("Review")
 picture("model-5-review")
 press("nextButton")
 press(label="Export")
-write_files("out.stl", 5, "btnExportManufacturingTools")
+write_files("out.stl", 9, "btnExportManufacturingTools")
 
 lower, upper = (triangles(home / f"out_{name}.stl") for name in ("Model", "Model_1 (Model)"))
 die, replica = (triangles(next(home.glob(f"out_Detachable Die {name}*"))) for name in ("35", "Replica 35"))

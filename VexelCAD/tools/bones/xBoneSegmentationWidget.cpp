@@ -7,6 +7,8 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/volume/grid.h"
 #include "VexelCAD/views/x2DViewWidget.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/ColorText.h"
 
 using ml::vec3f;
 
@@ -163,10 +165,13 @@ void xBoneSegmentationWidget::ShowThreshold() {
 void xBoneSegmentationWidget::ShowThreshold(const Fills& fills) const {
     constexpr double Edge = 20;  // a colour has to be wider than a step of the table
     const double lower = m_params.BoneThresholdLower.Value, upper = m_params.BoneThresholdUpper.Value;
-    VolumeColors colors{{lower - Edge, lower}, {0, 0, 0, 0, 173, 169, 255, 110}};
+    const QColor chosen = getRGBFromString(ReadStringSetting("Segmentation", "Bone_Threshold_Color", "173, 169, 255"));
+    const auto red = static_cast<unsigned char>(chosen.red()), green = static_cast<unsigned char>(chosen.green()),
+               blue = static_cast<unsigned char>(chosen.blue());
+    VolumeColors colors{{lower - Edge, lower}, {0, 0, 0, 0, red, green, blue, 110}};
     const bool cut = upper < m_params.BoneThresholdUpper.Max;
     colors.values.push_back(cut ? upper : lower + Edge);
-    colors.colors.insert(colors.colors.end(), {173, 169, 255, static_cast<unsigned char>(cut ? 0 : 110)});
+    colors.colors.insert(colors.colors.end(), {red, green, blue, static_cast<unsigned char>(cut ? 0 : 110)});
     if (cut) {
         colors.values.push_back(upper + Edge);
         colors.colors.insert(colors.colors.end(), {0, 0, 0, 0});

@@ -69,7 +69,7 @@ TEST(Meshes, StandInThePatientAndSpareWhatTheUserKeeps) {
     ASSERT_TRUE(implant);
     const QTemporaryDir home;
     const QString stem = home.filePath("plan");
-    const auto files = PlanFiles(items, *window->Volume(), MeshSet::Grouped);
+    const auto files = PlanFiles(items, *window->Volume(), MeshSet::All);
     ASSERT_FALSE(files.empty());
     EXPECT_EQ(files[0].Suffix, "_Implants.stl");
     bool asked = false;
@@ -119,14 +119,49 @@ TEST(Meshes, KeepTheirColors) {
     TImplant* const added = planmesh::Add(*window, *scan, "Anatomy", Qt::white);
     ASSERT_TRUE(added);
     expectColors(*planmesh::InPatient(*added, *window->Volume()));
-    const auto files = PlanFiles(items, *window->Volume(), MeshSet::Grouped);
+    const auto files = PlanFiles(items, *window->Volume(), MeshSet::All);
     ASSERT_FALSE(files.empty());
     EXPECT_EQ(files[0].Suffix, "_Anatomy.ply");
     const QByteArray file = files[0].Content();
     const auto read = xFileUtils::LoadPLYFromStreamData({file.constData(), std::size_t(file.size())}, {}, true);
     ASSERT_TRUE(read);
     expectColors(*read->mesh);
-    EXPECT_EQ(PlanFiles(items, *window->Volume(), MeshSet::Separate)[0].Suffix, "_Anatomy.stl");
+    EXPECT_EQ(PlanFiles(items, *window->Volume(), MeshSet::CadCam)[0].Suffix, "_Anatomy.stl");
+}
+
+TEST(Meshes, FitTheFileThatAScanCameFromWhereverItWasMatched) {
+    const Program program;
+    const OpenWindow window({1000, 700}, {60, 60, 48}, 2);
+    const TRawData& volume = *window->Volume();
+    const xPolyDataPtr block =
+        MakeBlock({{{-3, 0, 0}, {3, 0, 0}, {3, 4, 0}, {-3, 4, 0}, {-3, 0, 5}, {3, 0, 5}, {3, 4, 5}, {-3, 4, 5}}});
+    const std::vector<ml::vec3f> own(block->Points().begin(), block->Points().end());
+    TImplant* const scan = planmesh::Add(*window, *block, "Anatomy", Qt::white);
+    TImplant* const guide = planmesh::Add(*window, *block, "Surgical Guide", Qt::white);
+    for (TImplant* const one : {scan, guide}) {
+        ItemPose pose = one->Pose();
+        pose.Turn(0.7, {{1, 2, 0.5}}, {});
+        pose.Position = pose.Position + VolumeVector{{7, -4, 2}};
+        one->SetPose(pose);
+    }
+    const auto exported = [&](const ExportFrame& frame) {
+        const auto files = PlanFiles(*window->Item3DCollection, volume, MeshSet::Guide, frame);
+        EXPECT_EQ(files.size(), 1u);
+        const auto mesh = ItemMesh::FromStl(files.at(0).Content());
+        return (*mesh)->Bounds();
+    };
+    ml::box3f box;
+    for (const ml::vec3f& p : own) box.add(p);
+    const ExportFrame frame = ExportFrame::OfFile(*scan, volume).value();
+    EXPECT_LT(distance(exported(frame).min, box.min), 1e-3);
+    EXPECT_LT(distance(exported(frame).max, box.max), 1e-3);
+
+    // Turned over about its own second axis, and in the file's coordinates still its own height.
+    const ExportFrame over = ExportFrame::TurnedOver(*guide->GetPolyObjectVTK(), volume);
+    const ml::vec3d corner = frame.After(over).Point(
+        ml::vec3d(volume.Convert3D_mm(guide->GetPolyObjectVTK()->At(ml::vec3d(own[0]) - ml::vec3d(box.center()))).v));
+    const ml::vec3d middle(box.center()), away = ml::vec3d(own[0]) - middle;
+    EXPECT_LT(distance(corner, middle + ml::vec3d(-away.x, away.y, -away.z)), 1e-3);
 }
 
 TEST(Coordinates, NameTheJawOnlyWhenThePlanTellsIt) {

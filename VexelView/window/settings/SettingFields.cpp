@@ -11,7 +11,10 @@
 
 void SettingFields::Bind(QAbstractButton* control, Key key, bool standard) {
     control->setChecked(ReadIntegerSetting(key.Group, key.Name, standard) != 0);
-    m_store.push_back([=] { WriteIntegerSetting(key.Group, key.Name, control->isChecked()); });
+    // What the user leaves alone may depend on the computer.
+    m_store.push_back([=, before = control->isChecked()] {
+        if (control->isChecked() != before) WriteIntegerSetting(key.Group, key.Name, control->isChecked());
+    });
 }
 
 void SettingFields::Bind(QSpinBox* control, Key key, int standard) {
@@ -22,6 +25,11 @@ void SettingFields::Bind(QSpinBox* control, Key key, int standard) {
 void SettingFields::Bind(QComboBox* control, Key key, int standard) {
     control->setCurrentIndex(ReadIntegerSetting(key.Group, key.Name, standard));
     m_store.push_back([=] { WriteIntegerSetting(key.Group, key.Name, control->currentIndex()); });
+}
+
+void SettingFields::BindData(QComboBox* control, Key key, int standard) {
+    control->setCurrentIndex(std::max(0, control->findData(ReadIntegerSetting(key.Group, key.Name, standard))));
+    m_store.push_back([=] { WriteIntegerSetting(key.Group, key.Name, control->currentData().toInt()); });
 }
 
 void SettingFields::Bind(QDoubleSpinBox* control, Key key, double standard) {

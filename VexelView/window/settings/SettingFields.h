@@ -21,7 +21,8 @@ public:
     };
     void Bind(QAbstractButton* control, Key key, bool standard);
     void Bind(QSpinBox* control, Key key, int standard);
-    void Bind(QComboBox* control, Key key, int standard);  ///< by index
+    void Bind(QComboBox* control, Key key, int standard);      ///< by index
+    void BindData(QComboBox* control, Key key, int standard);  ///< by the entries' numbers
     void Bind(QDoubleSpinBox* control, Key key, double standard);
     void Bind(QAbstractSlider* control, Key key, double standard);
     void Bind(TButton* control, Key key, QColor standard);

@@ -26,6 +26,7 @@
 #include "foundation/widgets/TSwitcher.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "foundation/widgets/xError.h"
+#include "stllib/chooser/GuideToolEditor.h"
 
 static constexpr const char *GradientBottom = "41, 110, 179", *GradientTop = "8, 18, 28";
 
@@ -216,6 +217,17 @@ QWidget* SettingsDialog::ImplantPage() {
     transparency->setRange(1, 100);
     fields.Bind(transparency, {"Implant", "Security_Zone_Transparency"}, 20);
 
+    grid = Group(page, tr("Manufacturing"));
+    int column = 0;
+    for (const auto& [name, text, group] : {std::tuple("toleranceGuide", tr("Tolerance for Guides"), "Guides"),
+                                            {"toleranceModel", tr("Tolerance for Models"), "ModelTools"}}) {
+        auto* const tolerance = Labelled<QDoubleSpinBox>(grid, 0, column, name, text);
+        tolerance->setSingleStep(0.01);
+        tolerance->setSuffix(tr(" mm"));
+        fields.Bind(tolerance, {group, "Tolerance"}, 0.12);
+        column += 2;
+    }
+
     grid = Group(page, tr("Default colors"));
     int place = 0;
     const auto color = [&](const char* name, const QString& text, Key key, QColor standard) {
@@ -229,6 +241,8 @@ QWidget* SettingsDialog::ImplantPage() {
     color("collisionColorButton", tr("collision color"), {"Implant", "Collision_Color"}, {253, 0, 0});
     color("teethColorBtn", tr("teeth scan STL color"), {"Implant", "Model_Color"}, {255, 170, 127});
     color("securityZoneColorBtn", tr("security zone color"), {"Implant", "Security_Zone_Color"}, {170, 255, 127});
+    color("modelColorBtn", tr("model tools color"), {"ModelTools", "Color"}, {0, 0, 255});
+    color("guidesColorBtn", tr("guides color"), {"Guides", "Color"}, {236, 180, 9});
     color("sleevesColorBtn", tr("sleeves color"), {"Sleeves", "Color"}, {0, 170, 0});
     page->addStretch();
     return page->parentWidget();
@@ -241,11 +255,66 @@ QWidget* SettingsDialog::VolumePage() {
     Speed(grid, 1, "lowRenderSpeed", tr("Interactive rendering speed"), "LowRenderQuality", 30);
     Speed(grid, 2, "flyRenderSpeed", tr("Fly/Perspective rendering speed"), "FlyRenderQuality", 10);
     Switch(grid, 3, 0, "useHDrender", tr("Use hardware rendering (requires restart)"), {"Volume", "USE_GPU"}, true);
+    Switch(grid, 4, 0, "useDepthPeeling", tr("Use depth peeling (requires restart)"),
+           {"Rendering", "USE_DEPTH_PEELING"}, true);
+    auto* const peeling =
+        Labelled<QSlider>(grid, 5, 0, "sldDepthPeelingQuality", tr("High quality depth peeling (requires restart)"));
+    peeling->setOrientation(Qt::Horizontal);
+    peeling->setRange(1, 100);
+    peeling->setToolTip(tr("Left: best, right: fastest"));
+    fields.Bind(peeling, {"Rendering", "DEPTH_PEELING_QUALITY"}, 50);
     auto* const note = new QLabel(tr("Speeds take effect when the next study is opened."));
     note->setEnabled(false);
     page->addWidget(note);
     page->addStretch();
     return page->parentWidget();
+}
+
+QWidget* SettingsDialog::SegmentationPage() {
+    QVBoxLayout* const page = Page();
+    QGridLayout* const grid = Group(page, tr("Default colors"));
+    fields.BindText(Swatch(grid, 0, 0, "boneThresholdColorBtn", tr("bone threshold color")),
+                    {"Segmentation", "Bone_Threshold_Color"}, "173, 169, 255");
+    grid->setColumnStretch(1, 1);
+    page->addStretch();
+    return page->parentWidget();
+}
+
+QWidget* SettingsDialog::ShortcutsPage() {
+    QVBoxLayout* const page = Page();
+    QGridLayout* const grid = Group(page, tr("General"));
+    const std::pair<const char*, int> keys[] = {{"SHIFT", 0}, {"CTRL", 1}, {"ALT", 2}, {"F1", 3},
+                                                {"F2", 4},    {"F3", 5},   {"F4", 12}};
+    int row = 0;
+    const auto add = [&](const char* name, const char* command, const QString& text, int first) {
+        grid->addWidget(new QLabel(text), row, 0);
+        for (const auto& [place, number, standard] : {std::tuple("First", "_0", first), {"Second", "_1", -1}}) {
+            auto* const choice = Named(new QComboBox, (QByteArray("cmb") + name + place).constData());
+            if (standard < 0) choice->addItem(tr("None"), -1);
+            for (const auto& [key, code] : keys) choice->addItem(key, code);
+            fields.BindData(choice, {"Shortcuts", QString(command) + number}, standard);
+            grid->addWidget(choice, row, standard < 0 ? 3 : 1);
+        }
+        grid->addWidget(new QLabel("+"), row, 2);
+        grid->addWidget(new QLabel(tr("+ press wheel button.")), row++, 4);
+    };
+    add("Hide", "Hide", tr("Hide object under the cursor:"), 3);
+    add("HideAllExcept", "HideAllExcept", tr("Hide all objects except the one under the cursor:"), 12);
+    add("Toggle", "Toggle", tr("Toggle transparency of the object under the cursor:"), 4);
+    add("Restore", "Restore", tr("Show last hidden objects under cursors:"), 5);
+    grid->setColumnStretch(5, 1);
+    page->addStretch();
+    return page->parentWidget();
+}
+
+/// The user's own sleeves or models, which are saved at once.
+static QWidget* ToolPage(const char* name, GuideTool implants, GuideTool pins) {
+    auto* const page = Named(new QTabWidget, name);
+    page->setDocumentMode(true);
+    page->tabBar()->setDrawBase(false);
+    page->addTab(new GuideToolEditor(implants), SettingsDialog::tr("Implants"));
+    page->addTab(new GuideToolEditor(pins), SettingsDialog::tr("Pins"));
+    return page;
 }
 
 SettingsDialog::SettingsDialog(TMainForm& window, int page)
@@ -276,6 +345,11 @@ SettingsDialog::SettingsDialog(TMainForm& window, int page)
     settingsWidget->addTab(Named(GeneralPage(), "settingsGeneralTab"), tr("General"));
     settingsWidget->addTab(Named(ImplantPage(), "implantTab"), tr("Implants"));
     settingsWidget->addTab(Named(VolumePage(), "settings3DTab"), tr("3D Settings"));
+    settingsWidget->addTab(ToolPage("sleeveImplantPinTab", GuideTool::ImplantSleeve, GuideTool::PinSleeve),
+                           tr("Sleeves"));
+    settingsWidget->addTab(ToolPage("modelImplantPinTab", GuideTool::ImplantModel, GuideTool::PinModel), tr("Models"));
+    settingsWidget->addTab(Named(SegmentationPage(), "segmentationTab"), tr("Segmentation"));
+    settingsWidget->addTab(Named(ShortcutsPage(), "shortcutsTab"), tr("Shortcuts"));
     settingsWidget->setCurrentIndex(page);
     column->addWidget(settingsWidget, 1);
     americanTeeth = useUSStyleToothMap->isChecked();

@@ -34,6 +34,8 @@ private:
     QWidget* GeneralPage();
     QWidget* ImplantPage();
     QWidget* VolumePage();
+    QWidget* SegmentationPage();
+    QWidget* ShortcutsPage();
     void AddCrosshairs(QGridLayout* grid);
     void AddWindow(QGridLayout* grid);
     void Apply();

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "VexelView/items/ItemMesh.h"
+
+class TImplant;
+class TPolyObjectVTK;
+class TRawData;
+
+/// Where the coordinates of exported files are told from: the patient's CT, unless another place is chosen.
+class ExportFrame {
+public:
+    /// The file that the scan came from, so that what was designed on it fits it there. Nothing when the plan doesn't
+    /// know where the scan lay in it.
+    static std::optional<ExportFrame> OfFile(const TImplant& scan, const TRawData& volume);
+    /// Everything turned over as this body is when it turns half about its own second axis.
+    static ExportFrame TurnedOver(const TPolyObjectVTK& body, const TRawData& volume);
+
+    ml::vec3d Direction(const ml::vec3d& inPatient) const;
+    ml::vec3d Point(const ml::vec3d& inPatient) const { return Direction(inPatient) + m_shift; }
+    ItemMesh Place(const ItemMesh& inPatient) const;
+    /// First the other one, then this.
+    ExportFrame After(const ExportFrame& first) const;
+
+private:
+    std::array<ml::vec3d, 3> m_rows{ml::vec3d(1, 0, 0), ml::vec3d(0, 1, 0), ml::vec3d(0, 0, 1)};
+    ml::vec3d m_shift{0, 0, 0};
+};
