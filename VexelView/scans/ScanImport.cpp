@@ -26,9 +26,16 @@ static QString Text(const char* text) {
 QStringList ScanImport::GetSTLImportFileName(TMainForm& form) {
     QString folder = ReadStringSetting("Custom", "CP_IMPORT_FOLDER", {});
     if (folder.isEmpty()) folder = ReadStringSetting("Implant", "STLObjectsPath", QDir::homePath() + "/Desktop");
+    // Scans that were imported with the patient come first.
+    const QDir own(form.ProjectFolder());
+    const bool scanned = !form.ProjectFolder().isEmpty() &&
+                         !own.entryList({"*.stl", "*.ply", "*.obj", "*.off", "*.x3d"}, QDir::Files).isEmpty();
+    if (scanned) folder = own.path();
     const QStringList files = QFileDialog::getOpenFileNames(&form, Text("Select 3D Object"), folder,
                                                             xFileUtils::MeshFileFilter(Text("3D Files")));
-    if (!files.isEmpty()) WriteStringSetting("Implant", "STLObjectsPath", files.first());
+    // The next patient must not begin in this one's folder.
+    if (!files.isEmpty() && QFileInfo(files.first()).dir() != own)
+        WriteStringSetting("Implant", "STLObjectsPath", files.first());
     return files;
 }
 

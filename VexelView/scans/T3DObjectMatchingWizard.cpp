@@ -3,11 +3,15 @@
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QLabel>
+#include <QSignalBlocker>
+#include <QSlider>
 #include <QToolButton>
 
+#include "VexelView/core/TRawData.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
-#include "VexelView/views/xVolumeVTK.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/settings/xIni.h"
@@ -21,6 +25,8 @@ T3DObjectMatchingWizard::T3DObjectMatchingWizard(TMainForm& form, QWidget* paren
     lblTitle = page::Section(column, "lblTitle", {});
     lblObject = page::Text(column, "lblObject", {});
     column->addWidget(targetCmb = Named(new QComboBox, "targetCmb"));
+    lblReferencePoints = page::Text(column, "label", {});
+    column->addWidget(sliderReferencePoints = Named(new QSlider(Qt::Horizontal), "sliderReferencePoints"));
     btnAutomaticMatching = page::Button(column, "btnAutomaticMatching", tr("Assisted"));
     page::Section(column, "lblByPoints", tr("By Points"));
     lblHelp = page::Text(column, "lblHelp", {});
@@ -47,6 +53,7 @@ T3DObjectMatchingWizard::T3DObjectMatchingWizard(TMainForm& form, QWidget* paren
 
     connect(&form, &TMainForm::closed, this, [this] { m_matching.reset(); });  // while the plan is still whole
     connect(btnError, &QToolButton::clicked, this, [this] { ShowError(); });
+    connect(sliderReferencePoints, &QSlider::valueChanged, this, &T3DObjectMatchingWizard::ReferencePointsSliderChange);
     connect(targetCmb, QOverload<int>::of(&QComboBox::activated), this, [this] { ChooseTarget(); });
     connect(btnAutomaticMatching, &QToolButton::clicked, this,
             [this] { ShowPrecision(m_matching->RegisterSTLAutomatic()); });
@@ -83,7 +90,15 @@ void T3DObjectMatchingWizard::onShow() {
         for (const ScanMatching::Scan& beside : m_matching->What().With) names << beside.Name;
         lblObject->setText(names.join(" + "));
         ListTargets();
-        if (!m_matching->What().Markers.empty()) {
+        const bool hasMarkers = !m_matching->What().Markers.empty();
+        lblReferencePoints->setVisible(hasMarkers);
+        sliderReferencePoints->setVisible(hasMarkers);
+        if (hasMarkers) {
+            m_look = ct->GetVolumeOptions();
+            const QSignalBlocker quiet(sliderReferencePoints);
+            sliderReferencePoints->setRange(m_form.Volume()->ScalarRange()[0], 3000);
+            sliderReferencePoints->setValue(ReadIntegerSetting("Generate_Surface", "ReferencePoints", 1500));
+            ReferencePointsSliderChange(sliderReferencePoints->value());
             dispatch([this] {
                 if (m_matching) ShowPrecision(m_matching->RegisterSTLAutomatic());
             });
@@ -99,7 +114,16 @@ void T3DObjectMatchingWizard::onShow() {
     UpdateButtons();
 }
 
+void T3DObjectMatchingWizard::ReferencePointsSliderChange(int value) {
+    lblReferencePoints->setText(tr("CBCT Reference points") + ": " + QString::number(value));
+    constexpr int sharp = 5;
+    m_form.LayoutManager->GetPresenter3D()->SetVolumeWindowLevel(sharp, value);
+    m_form.LayoutManager->Get3DWindow()->Widget3D()->Render3DLow();
+    WriteIntegerSetting("Generate_Surface", "ReferencePoints", value);
+}
+
 void T3DObjectMatchingWizard::onHide() {
+    if (!m_look.empty()) m_form.LayoutManager->GetPresenter3D()->SetVolumeOptions(std::exchange(m_look, {}));
     m_matching.reset();
     m_form.MainTabWidget->enableTabButtons();
 }

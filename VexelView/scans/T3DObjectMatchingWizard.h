@@ -1,11 +1,13 @@
 #pragma once
 
 #include "VexelView/scans/ScanMatching.h"
+#include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 
 class QComboBox;
 class QLabel;
+class QSlider;
 class QToolButton;
 class TDoubleSpinboxSlider;
 
@@ -30,6 +32,8 @@ private:
     /// Asks when the CT doesn't agree.
     bool IsOfThisPatient();
     void ShowError();
+    /// Markers stand out of a CT in which only what is as dense is shown.
+    void ReferencePointsSliderChange(int value);
     void ListTargets();
     void ChooseTarget();
     void ShowPrecision(const Result<scanfit::Fit>& reached);
@@ -41,5 +45,8 @@ private:
     QComboBox* targetCmb;
     std::vector<QPointer<TImplant>> m_targets;  ///< as the list has them, after the CT
     TDoubleSpinboxSlider* matchingDiameterSlider;
+    QLabel* lblReferencePoints;
+    QSlider* sliderReferencePoints;
+    std::vector<TVolumeOptionsPoint> m_look;  ///< of the CT before; empty while it is as the user has it
     QToolButton *btnMarkerLeft, *btnMarkerRight, *btnFitPoints, *btnBestFit, *btnAutomaticMatching, *btnError;
 };

@@ -1,13 +1,16 @@
 #include "VexelView/scans/TObjectList.h"
 
 #include <QBoxLayout>
+#include <QToolButton>
 
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/scans/TObjectListWidgetItem.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/Icons.h"
 
 static QVector<ObjectSubitemModel> Parts(const TImplant& implant) {
     const auto text = [](const std::string& a, const char* between = "", const std::string& b = {}) {
@@ -79,7 +82,12 @@ TObjectList::TObjectList(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
         auto* const rows = new QVBoxLayout(frame);
         rows->setContentsMargins(0, 0, 0, 8);
         rows->setSpacing(6);
-        page::Section(rows, "title", titles[i].second);
+        auto* const head = new QHBoxLayout;
+        rows->addLayout(head);
+        page::Section(head, "title", titles[i].second);
+        head->setStretch(0, 1);
+        m_eyes[i] = page::IconButton(head, "groupButton", "eye", tr("Show or hide all"), true);
+        connect(m_eyes[i], &QToolButton::clicked, this, [this, i](bool on) { ToggleAll(Category(i), on); });
         column->addWidget(frame);
     }
     column->addStretch();
@@ -109,8 +117,23 @@ void TObjectList::onUpdate() {
         }
         m_shown = std::move(shown);
     }
-    for (std::size_t i = 0; i < models.size(); ++i) m_frames[i]->setVisible(!models[i].isEmpty());
+    for (std::size_t i = 0; i < models.size(); ++i) {
+        m_frames[i]->setVisible(!models[i].isEmpty());
+        const bool any = std::any_of(models[i].begin(), models[i].end(),
+                                     [](const ObjectModel& model) { return model.object->IsVisible(); });
+        m_eyes[i]->setChecked(any);
+        m_eyes[i]->setIcon(ThemedIcon(any ? "eye" : "eye-off"));
+    }
     for (TObjectListWidgetItem* const row : m_rows) row->refreshState();
+}
+
+void TObjectList::ToggleAll(Category category, bool visible) {
+    QList<TObject3D*> objects;
+    const Models models = collectData(*m_form.Item3DCollection);
+    for (const ObjectModel& model : models[category]) objects << model.object;
+    const PlanStep step(m_form, objects, tr("Show or hide"));
+    for (TObject3D* const object : objects) object->SetVisible(visible);
+    m_form.SetIsSceneChanged();
 }
 
 /// An object is about to go.

@@ -5,6 +5,7 @@
 #include "VexelView/scans/ObjectModel.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
+class QToolButton;
 class QVBoxLayout;
 class TMainForm;
 class TObject3DCollection;
@@ -27,8 +28,12 @@ public:
     void onCustomEvent(std::any event) override;
 
 private:
+    /// All objects of a category at once.
+    void ToggleAll(Category category, bool visible);
+
     TMainForm& m_form;
     std::array<QWidget*, 6> m_frames;
+    std::array<QToolButton*, 6> m_eyes;
     std::vector<TObjectListWidgetItem*> m_rows;
     std::vector<std::pair<TObject3D*, QStringList>> m_shown;  // what the rows tell
 };
