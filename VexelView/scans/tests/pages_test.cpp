@@ -1,6 +1,7 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QLabel>
+#include <QSlider>
 #include <QTest>
 #include <QToolButton>
 
@@ -256,4 +257,24 @@ TEST_F(ScanPages, KeepsTheMarkersOfAProsthesis) {
     ASSERT_EQ(again.size(), 2u);
     EXPECT_LT(distance(again[0].Place, scan.Markers[0].Place), 1e-6);
     EXPECT_EQ(again[1].Peak, 3000);
+}
+
+TEST_F(ScanPages, ShowWhatIsAsDenseAsMarkersUntilTheyClose) {
+    ScanMatching::Scan what;
+    what.Surface = planmesh::Centre(*Moved([](const vec3d& p) { return p; }));
+    what.Pose.Position = Form().Volume()->Convertmm_3D(what.Surface.Middle);
+    what.Name = "Lower jaw";
+    what.Markers = {{{0, 0, 0}, 3000}, {{9, 0, 0}, 3000}, {{0, 9, 0}, 3000}};  // nowhere in this patient
+    xVolumeVTK& ct = *Form().LayoutManager->GetPresenter3D();
+    ASSERT_TRUE(ct.SetVolumeTemplate("Bones"));
+    const auto look = ct.GetVolumeOptions();
+    Matching().Match(what);
+    kit::Settle();
+    auto* const slider = Find<QSlider>("sliderReferencePoints");
+    ASSERT_TRUE(slider && slider->isVisible());
+    slider->setValue(2000);
+    kit::Save(Form(), "scan_markers");
+    EXPECT_NE(ct.GetVolumeOptions()[1].Intensity, look[1].Intensity);
+    Press("prevButton");
+    for (std::size_t i = 0; i < look.size(); ++i) EXPECT_EQ(ct.GetVolumeOptions()[i].Intensity, look[i].Intensity);
 }
