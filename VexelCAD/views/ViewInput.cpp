@@ -31,6 +31,7 @@ TModifierKeys KeysOf(Qt::KeyboardModifiers held) {
 
 /// The tool that gets the input, or null.
 xToolInput* ToolOf(const xViewWidget& view) {
+    if (ViewInput::Guest) return ViewInput::Guest;
     const auto& input = xDocument::GetInputMode();
     return input && view.ShowsWorld() ? dynamic_cast<xToolInput*>(input->GetToolWidget(input->GetLastActiveLayer()))
                                       : nullptr;
@@ -56,7 +57,8 @@ std::function<bool(xVisualObject*, Qt::KeyboardModifiers)> ViewInput::MiddleClic
 std::function<void(xVisualObject*, QPoint, xViewWidget&, TModifierKeys)> ViewInput::LeftClick;
 std::function<std::optional<vec3d>(const vec3d&, const vec3d&)> ViewInput::PickVolume;
 std::function<void(int)> ViewInput::ScaleColors;
-xToolInput* ViewInput::Companion = nullptr;
+std::vector<xToolInput*> ViewInput::Companions;
+xToolInput* ViewInput::Guest = nullptr;
 bool ViewInput::ChangesContrast = false;
 bool ViewInput::m_cursorMode = false;
 
@@ -99,7 +101,7 @@ bool ViewInput::Process(QEvent* event) {
         case QEvent::Leave:
             if (auto* const slice = dynamic_cast<x2DViewWidget*>(&m_view)) slice->LeaveHandles();
             if (tool) tool->OnLeave(&m_view);
-            if (Companion) Companion->OnLeave(&m_view);
+            for (xToolInput* const companion : Companions) companion->OnLeave(&m_view);
             return false;
         default:
             return false;
@@ -138,7 +140,7 @@ void ViewInput::Press(const QMouseEvent& event) {
         Start(Motion::Origin);
         return LeadSlices(at);
     }
-    if (slice && event.buttons() == Qt::LeftButton && keys == TModifierKeys::None) {
+    if (slice && !Guest && event.buttons() == Qt::LeftButton && keys == TModifierKeys::None) {
         if (slice->HoverHandle(at.x(), at.y(), x2DViewWidget::Lines::Nothing)) return Start(Motion::Handle);
         if (ChangesContrast) return Start(Motion::Contrast);
     }
@@ -147,14 +149,15 @@ void ViewInput::Press(const QMouseEvent& event) {
         tool && (event.button() == Qt::LeftButton    ? tool->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view)
                  : event.button() == Qt::RightButton ? tool->OnMouseRightBeginDrag(at.x(), at.y(), keys, &m_view)
                                                      : false);
-    if (!used && !m_toolDrags && Companion && event.button() == Qt::LeftButton)
-        m_companionDrags = Companion->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view);
+    if (!used && !m_toolDrags && !Guest && event.button() == Qt::LeftButton)
+        for (std::size_t i = Companions.size(); i-- > 0 && !m_held;)
+            if (Companions[i]->OnMouseLeftBeginDrag(at.x(), at.y(), keys, &m_view)) m_held = Companions[i];
     if (event.button() == Qt::MiddleButton && MiddleClick && m_view.IsViewMode3D() && xDocument::GetInstance() &&
         MiddleClick(ObjectAt(at), event.modifiers())) {
         m_toolDrags = true;  // its release mustn't centre the view
         return;
     }
-    m_toolDrags = m_toolDrags || used || m_companionDrags;
+    m_toolDrags = m_toolDrags || used || m_held;
     if (slice && !m_toolDrags && event.buttons() == Qt::LeftButton &&
         slice->HoverHandle(at.x(), at.y(), LinesFor(keys)))
         return Start(Motion::Handle);
@@ -176,8 +179,8 @@ void ViewInput::Release(const QMouseEvent& event) {
         return;
     }
     bool used = m_toolDrags;
-    if (std::exchange(m_companionDrags, false) && Companion) {
-        Companion->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
+    if (xToolInput* const held = std::exchange(m_held, nullptr)) {
+        if (std::ranges::count(Companions, held)) held->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
     } else if (xToolInput* const tool = ToolOf(m_view)) {
         if (event.button() == Qt::LeftButton) used |= tool->OnMouseLeftEndDrag(at.x(), at.y(), keys, &m_view);
         if (event.button() == Qt::RightButton) used |= tool->OnMouseRightEndDrag(at.x(), at.y(), keys, &m_view);
@@ -229,7 +232,11 @@ void ViewInput::Move(const QMouseEvent& event) {
             return input &&
                    input->OnMouseMove(at.x(), at.y(), before.x(), before.y(), KeysOf(event.modifiers()), &m_view);
         };
-        m_overTool = (!m_companionDrags && move(ToolOf(m_view))) || move(Companion);
+        m_overTool = !m_held && move(ToolOf(m_view));
+        for (std::size_t i = Companions.size(); i-- > 0 && !Guest;) {
+            if (m_held && m_held != Companions[i]) continue;
+            m_overTool ? Companions[i]->OnLeave(&m_view) : void(m_overTool = move(Companions[i]));
+        }
         return;
     }
     if (m_motion == Motion::Origin) return m_leads ? LeadSlices(at) : MoveOrigin(at);
@@ -238,6 +245,7 @@ void ViewInput::Move(const QMouseEvent& event) {
 }
 
 void ViewInput::Hover(x2DViewWidget& slice, QPoint at, TModifierKeys keys) {
+    if (Guest) return slice.LeaveHandles();
     // A tool may have a use for the whole slice.
     const bool free = !ToolOf(m_view) && !ChangesContrast;
     const bool over = slice.HoverHandle(at.x(), at.y(), free ? LinesFor(keys) : x2DViewWidget::Lines::Nothing);
@@ -312,19 +320,19 @@ void ViewInput::MoveOrigin(QPoint at) const {
     if (const auto& input = xDocument::GetInputMode()) input->NotifyOriginChange(nullptr);
 }
 
-std::optional<vec3d> ViewInput::PlaceAt(QPoint at) const {
+std::optional<vec3d> ViewInput::PlaceAt(QPoint at, const xViewWidget& view) {
     vec3d point;
-    const auto surface = m_view.Pick(at.x(), at.y(), {}, point) ? std::optional(point) : std::nullopt;
-    if (!PickVolume || m_view.GetViewMode() != TViewMode::View3D) return surface;
-    const vec3d look(m_view.GetCamera()->GetDirectionOfProjection());
-    const vec3d start = m_view.DisplayToWorld(at.x(), at.y()) - look * (2 * m_view.GetCamera()->GetDistance());
+    const auto surface = view.Pick(at.x(), at.y(), {}, point) ? std::optional(point) : std::nullopt;
+    if (!PickVolume || view.GetViewMode() != TViewMode::View3D) return surface;
+    const vec3d look(view.GetCamera()->GetDirectionOfProjection());
+    const vec3d start = view.DisplayToWorld(at.x(), at.y()) - look * (2 * view.GetCamera()->GetDistance());
     const auto volume = PickVolume(start, look);
     return volume && (!surface || dot(*volume - *surface, look) < 0) ? volume : surface;
 }
 
 void ViewInput::LeadSlices(QPoint at) const {
     if (!m_view.IsViewMode3D()) return MoveOrigin(at);
-    if (const auto place = PlaceAt(at)) LeadSlicesTo(*place);
+    if (const auto place = PlaceAt(at, m_view)) LeadSlicesTo(*place);
 }
 
 /// In space only where that button also turns the view; else it is for picking alone.
@@ -354,7 +362,7 @@ void ViewInput::Centre(QPoint at) const {
     if (!m_view.IsViewMode3D()) {
         MoveOrigin(at);
         point = m_view.DisplayToWorld(at.x(), at.y());
-    } else if (const auto place = PlaceAt(at)) {
+    } else if (const auto place = PlaceAt(at, m_view)) {
         point = *place;
     } else {
         return;
@@ -370,7 +378,7 @@ void ViewInput::Centre(QPoint at) const {
 
 /// A grid that doesn't go with the view lies there from now on.
 void ViewInput::MoveGrid(QPoint at) const {
-    const auto place = m_view.IsViewMode3D() ? PlaceAt(at) : std::nullopt;
+    const auto place = m_view.IsViewMode3D() ? PlaceAt(at, m_view) : std::nullopt;
     if (!place) return;
     GridLines::Settings grid = GridLines::GetSettings();
     grid.Origin = {float(place->x), float(place->y), float(place->z)};

@@ -3,6 +3,7 @@
 #include <QPoint>
 #include <functional>
 #include <optional>
+#include <vector>
 
 #include "VexelCAD/library/ml/vec3.h"
 #include "VexelCAD/views/xToolInput.h"
@@ -46,11 +47,16 @@ public:
     /// turned while a key is held.
     static std::function<void(int step)> ScaleColors;
 
+    /// The nearest surface or volume under the mouse, in space.
+    static std::optional<ml::vec3d> PlaceAt(QPoint at, const xViewWidget& view);
+
     /// All slices pass through the place.
     static void LeadSlicesTo(const ml::vec3d& place);
 
-    /// Handles that stand in the space view beside whatever tool is on. They get what that leaves; null: none.
-    static xToolInput* Companion;
+    /// Handles that stand in the views beside whatever tool is on. They get what that leaves, the last one first.
+    static std::vector<xToolInput*> Companions;
+    /// Stands in for all tools, in every view, as while the user measures; null: nobody.
+    static xToolInput* Guest;
     /// While on, dragging with the left button changes the contrast of all slices: across the window, upwards the
     /// level.
     static bool ChangesContrast;
@@ -73,8 +79,6 @@ private:
     void MoveCamera(QPoint now, QPoint before);
     void MoveOrigin(QPoint at) const;
     void PushOrigin(int slices) const;
-    /// The nearest surface or volume under the mouse, in space.
-    std::optional<ml::vec3d> PlaceAt(QPoint at) const;
     void LeadSlices(QPoint at) const;
     /// Whether the left button leads the slices, whatever tool is on.
     bool IsCursorMode(Qt::MouseButtons held, TModifierKeys keys) const;
@@ -93,8 +97,9 @@ private:
     xVisualObject* ObjectAt(QPoint at) const;
     void OpenMenu(QPoint at, QPoint place) const;
 
-    static bool m_cursorMode;  ///< while the space bar is held
-    bool m_toolDrags = false, m_companionDrags = false, m_overTool = false, m_showsContrast = false;
+    static bool m_cursorMode;      ///< while the space bar is held
+    xToolInput* m_held = nullptr;  ///< the companion that has the mouse
+    bool m_toolDrags = false, m_overTool = false, m_showsContrast = false;
     bool m_leads = false;  ///< what was pressed leads the slices until its release
     QPoint m_last, m_pressed;
 };

@@ -28,6 +28,8 @@ public:
     void MoveOrigin(int x, int y) override;
     void DragHandle(QPoint from, QPoint to) override;
     bool ShowsWorld() const override { return false; }
+    ml::vec3d FromWorld(const ml::vec3d& place) const override { return m_curve.ToDental(place); }
+    ml::vec3d ToWorld(const ml::vec3d& shown) const override { return m_curve.ToWorld(shown); }
 
 protected:
     void showEvent(QShowEvent* event) override;

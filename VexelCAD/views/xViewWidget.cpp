@@ -500,12 +500,14 @@ QPointF xViewWidget::OnWidget(const vec3d& point) const {
     return {at.x / devicePixelRatioF(), height() - 1 - at.y / devicePixelRatioF()};
 }
 
-/// Marks are painted over the finished picture, which costs no new one.
+std::function<void(QPainter&, const xViewWidget&)> xViewWidget::PaintMarks;
+
 void xViewWidget::paintEvent(QPaintEvent* event) {
     QVTKWidgetCAD::paintEvent(event);
-    if (!m_zoomAnchor && !m_focal) return;
+    if (!m_zoomAnchor && !m_focal && !PaintMarks) return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
+    if (PaintMarks) PaintMarks(painter, *this);
     if (m_zoomAnchor) {
         constexpr double inner = 20, outer = 40;
         const QPointF at = OnWidget(*m_zoomAnchor);

@@ -51,6 +51,9 @@ public:
     void NotifyViewEvent(TViewEvent event, const std::function<void(xView*, TViewEvent)>& callback = {});
     /// False where places aren't those of the world: objects and tools stay out of such a view.
     virtual bool ShowsWorld() const { return true; }
+    /// Where it shows a place in the world, among those that it draws.
+    virtual ml::vec3d FromWorld(const ml::vec3d& place) const { return place; }
+    virtual ml::vec3d ToWorld(const ml::vec3d& shown) const { return shown; }
     void SetRenderQuality(TRenderQuality quality) { m_quality = quality; }
     /// How far from the middle, in mm, things are seen that don't count when the view is fitted to its objects.
     void SetLeastReach(double reach) { m_leastReach = reach; }
@@ -81,6 +84,11 @@ public:
     /// Marks for a moment the point about which the view turns from now on.
     void ShowFocal(const ml::vec3d& point);
 
+    /// Set by whoever lays marks over the views. They are painted over the finished picture, which costs no new one.
+    static std::function<void(QPainter& painter, const xViewWidget& view)> PaintMarks;
+    /// Where a point lies on the widget.
+    QPointF OnWidget(const ml::vec3d& point) const;
+
     ml::vec3d WorldToDisplay(const ml::vec3d& point) const;
     /// At the depth that a point in the world has, or else that of the focal point.
     ml::vec3d DisplayToWorld(double x, double y, const ml::vec3d* depth = nullptr) const;
@@ -95,8 +103,6 @@ protected:
     void hideEvent(QHideEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
-    /// Where a point lies on the widget.
-    QPointF OnWidget(const ml::vec3d& point) const;
 
 private:
     void OnCameraModified();

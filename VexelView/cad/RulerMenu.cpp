@@ -5,15 +5,23 @@
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "foundation/widgets/TButton.h"
 
-RulerMenu::RulerMenu(TMainForm& form, QWidget* parent)
+RulerMenu::RulerMenu(TMainForm& form, xMeasuresWidget& measures, QWidget* parent)
     : QMenu(parent),
       m_ruler(form.UpperToolbar->Button(TUpperToolbar::tr("Ruler"))),
       m_before(m_ruler->menu()),
       m_hidden(m_ruler->isHidden()) {
-    addAction(TUpperToolbar::tr("Distance"), [] { xMeasuresWidget::Start(xMeasure::Distance); });
-    addAction(TUpperToolbar::tr("Angle"), [] { xMeasuresWidget::Start(xMeasure::Angle); });
-    addAction(TUpperToolbar::tr("Annotation"), [] { xMeasuresWidget::Start(xMeasure::Annotation); });
-    addSeparator();
+    for (const auto& [text, type] : {std::pair(TUpperToolbar::tr("Plane"), xMeasure::Plane),
+                                     {TUpperToolbar::tr("Sphere"), xMeasure::Sphere},
+                                     {TUpperToolbar::tr("Tetrahedron"), xMeasure::Tetrahedron},
+                                     {TUpperToolbar::tr("Distance"), xMeasure::Distance},
+                                     {TUpperToolbar::tr("Angle"), xMeasure::Angle},
+                                     {TUpperToolbar::tr("Landmark"), xMeasure::Landmark},
+                                     {TUpperToolbar::tr("Annotation"), xMeasure::Annotation},
+                                     {TUpperToolbar::tr("ROI"), xMeasure::Polygon}}) {
+        connect(addAction(text), &QAction::triggered, &measures,
+                [&measures, type = type] { measures.AddMeasure(type); });
+        if (type == xMeasure::Tetrahedron || type == xMeasure::Polygon) addSeparator();
+    }
     const auto addClear = [this](const QString& text, bool all) {
         const auto isKept = [all](const xMeasure& measure) { return !all && measure.type == xMeasure::Annotation; };
         QAction* const clear = addAction(text, [isKept] {

@@ -21,7 +21,6 @@
 #include "VexelCAD/tools/cutting/CuttingTools.h"
 #include "VexelCAD/tools/handles/HandleTools.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
-#include "VexelCAD/tools/measures/MeasuresInView.h"
 #include "VexelCAD/tools/measures/xMeasuresWidget.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "VexelCAD/tools/registration/RegistrationTools.h"
@@ -182,8 +181,7 @@ void xVexelCADPlanner::Load(const Step& step) {
         Dress(*m_views->GetViewWidget(mode));
     if (m_dataset) m_volume = std::make_unique<PlanVolume>(m_form, *m_views, *m_dataset);
     m_toolbar = new T3DToolbarCAD(m_form, *m_views, m_volume.get());
-    new MeasuresInView(*m_views->GetViewWidget(TViewMode::View3D), m_toolbar);
-    new RulerMenu(m_form, m_toolbar);
+    new RulerMenu(m_form, *new xMeasuresWidget(m_toolbar), m_toolbar);
     m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
     m_review = new ReviewTools(*m_views);
@@ -425,7 +423,6 @@ void RegisterCadModule() {
     RegisterSculptTools();
     RegisterVoxelTools();
     RegisterRegistrationTools();
-    RegisterMeasureTools();
     OfferRegistrationPictures([](QWidget* view) {
         if (const auto* const form = dynamic_cast<TMainForm*>(frmmainform.data()))
             form->UpperToolbar->takeScreenshot(view);

@@ -90,6 +90,32 @@ struct Project : testing::Test {
     QString path = folder.path();
 };
 
+TEST(Measure, TellsWhatWasPlaced) {
+    using Places = std::vector<ml::vec3f>;
+    Places star;  // as many corners turn inwards as outwards
+    for (int i = 0; i < 8; ++i) {
+        const double angle = i * M_PI / 4, far = i % 2 ? 2 : 10;
+        star.emplace_back(float(far * std::cos(angle)), 0.f, float(far * std::sin(angle)));
+    }
+    const struct {
+        TCADObjectType type;
+        Places clicks;
+        const char* text;
+    } cases[]{{xMeasure::Distance, {{1, 1, 1}, {4, 5, 1}}, "5.0 mm"},
+              {xMeasure::Distance, {{1, 1, 1}}, ""},
+              {xMeasure::Angle, {{0, 0, 5}, {1, 0, 5}, {-3, 0, 5}}, "180.0°"},
+              {xMeasure::Angle, {{0, 0, 5}, {0, 0, 5}, {-3, 0, 5}}, ""},  // no angle
+              {xMeasure::Polygon, {{0, 0, 0}, {0, 3, 4}, {2, 3, 4}, {2, 0, 0}}, "Area: 10.0 mm²\nPerimeter: 14.0 mm"},
+              {xMeasure::Polygon, star, "Area: 56.6 mm²\nPerimeter: 69.6 mm"},
+              {xMeasure::Polygon, {{0, 0, 0}, {0, 0, 7}}, "Area: 0.0 mm²\nPerimeter: 14.0 mm"},
+              {xMeasure::Landmark, {{1, 2, 3}}, "Apex"}};
+    for (const auto& [type, clicks, text] : cases) {
+        xMeasure measure{.type = type, .name = "Apex", .finalized = true};
+        measure.SetClicks(clicks);
+        EXPECT_EQ(measure.GetText().toStdString(), text);
+    }
+}
+
 TEST_F(Project, SavedLoadedAndSavedAgainIsTheSame) {
     xDocument first("", "", "");
     first.SetMode(TMode::CAD_MODEL);

@@ -1,6 +1,7 @@
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
 
 #include <QHeaderView>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QStandardItemModel>
 #include <QThread>
@@ -13,7 +14,9 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xMeasures.h"
 #include "VexelCAD/gui/objects/TTreeListWidgetDelegate.h"
+#include "VexelCAD/views/menu/MeasureMenu.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -37,6 +40,9 @@ TTreeListWidget::TTreeListWidget(QWidget* parent) : QTreeView(parent), m_model(n
     connect(this, &QTreeView::collapsed, this, &TTreeListWidget::HeightChanged);
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
     xDocument::GetDocumentState()->xReconstructionNameChangeEventSource::Register(this);
+    xDocument::GetDocumentState()->RegisterLambda(this, [this](void*, xMeasures::Event event) {
+        if (event != xMeasures::Event::Completed) OnObjectsChange(nullptr, TVisualObjectEvent::Changed, -1);
+    });
     LoadObjects();
 }
 
@@ -45,6 +51,7 @@ TTreeListWidget::~TTreeListWidget() {
     if (!state) return;
     state->xObjectsChangeEventSource::Unregister(this);
     state->xReconstructionNameChangeEventSource::Unregister(this);
+    state->UnregisterLambda(this);
 }
 
 // Following the document.
@@ -126,6 +133,16 @@ void TTreeListWidget::LoadObjects() {
             }
             if (!path.isEmpty()) fold(*parent, {}, group->reconstruction == document->GetActiveReconstruction());
         }
+        if (!xMeasures::GetAll().empty()) {
+            const auto heading = line(tr("Measurements"), -1);
+            m_model->appendRow(heading);
+            for (const xMeasure& measure : xMeasures::GetAll()) {
+                const auto row = line(measure.name, -1);
+                for (QStandardItem* const cell : row) cell->setData(measure.id, MeasureId);
+                heading.front()->appendRow(row);
+            }
+            fold(*heading.front(), {}, false);
+        }
     }
     header()->setStretchLastSection(false);
     header()->setMinimumSectionSize(1);
@@ -156,6 +173,12 @@ std::pair<int, int> TTreeListWidget::UpdateRows(QStandardItem* parent) const {
             continue;
         }
         ++all;
+        if (const xMeasure* const measure = xMeasures::Find(name->data(MeasureId).toInt())) {
+            name->setData(measure->color.GetQColor(), Qt::DecorationRole);
+            parent->child(row, Eye)->setData(measure->visible ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
+            shown += measure->visible;
+            continue;
+        }
         const xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(name->data(ObjectId).toInt());
         if (!object) continue;  // its removal is being told
         name->setText(object->GetDisplayText());
@@ -184,14 +207,21 @@ int TTreeListWidget::VisibleItemsHeight() const {
 
 // The user's changes.
 
-std::vector<xVisualObject*> TTreeListWidget::ObjectsOf(const QModelIndex& row) const {
-    std::vector<xVisualObject*> objects;
+std::vector<int> TTreeListWidget::NumbersOf(const QModelIndex& row, Role role) const {
+    std::vector<int> numbers;
     const std::function<void(const QModelIndex&)> add = [&](const QModelIndex& index) {
-        xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(index.data(ObjectId).toInt());
-        if (object) objects.push_back(object);
+        if (const int number = index.data(role).toInt(); number > 0) numbers.push_back(number);
         for (int child = 0; child < m_model->rowCount(index); ++child) add(m_model->index(child, Name, index));
     };
     add(row.siblingAtColumn(Name));
+    return numbers;
+}
+
+std::vector<xVisualObject*> TTreeListWidget::ObjectsOf(const QModelIndex& row) const {
+    std::vector<xVisualObject*> objects;
+    for (const int number : NumbersOf(row, ObjectId))
+        if (xVisualObject* const object = xDocument::GetInstance()->GetVisualObjectById(number))
+            objects.push_back(object);
     return objects;
 }
 
@@ -205,14 +235,26 @@ std::vector<xVisualObject*> TTreeListWidget::SelectedObjects() const {
 }
 
 void TTreeListWidget::keyPressEvent(QKeyEvent* event) {
-    event->key() == Qt::Key_Delete ? objectcommands::Remove(SelectedObjects()) : QTreeView::keyPressEvent(event);
+    if (event->key() != Qt::Key_Delete) return QTreeView::keyPressEvent(event);
+    std::vector<int> measures;
+    for (const QModelIndex& row : selectionModel()->selectedRows())
+        for (const int measure : NumbersOf(row, MeasureId)) measures.push_back(measure);
+    objectcommands::Remove(SelectedObjects());
+    RemoveMeasures(measures);
 }
 
 void TTreeListWidget::ToggleVisibility(const QModelIndex& row) {
     const std::vector<xVisualObject*> objects = ObjectsOf(row);
     const bool show = row.siblingAtColumn(Eye).data(Qt::CheckStateRole).toInt() != Qt::Checked;
+    const QString name = show ? tr("Show") : tr("Hide");
+    if (const std::vector<int> measures = NumbersOf(row, MeasureId); !measures.empty()) {
+        std::vector<xMeasure> all = xMeasures::GetAll();
+        for (xMeasure& measure : all)
+            if (std::ranges::count(measures, measure.id)) measure.visible = show;
+        return xMeasures::Change(std::move(all), xMeasures::Event::Visibility, name);
+    }
     xUndoManager* const history = xDocument::GetUndoManager().get();
-    const xUndoStep step(history, show ? tr("Show") : tr("Hide"));
+    const xUndoStep step(history, name);
     for (xVisualObject* const object : objects)
         if (object->GetVisibility() != show)
             history->Add(object, std::make_unique<xVisualObjectVisibleUndo>(object, show, nullptr));
@@ -243,10 +285,25 @@ void TTreeListWidget::mouseMoveEvent(QMouseEvent* event) {
     UpdateCheckStates();
 }
 
+/// Of one, or of all together. False for other rows.
+bool TTreeListWidget::ShowMenuOfMeasures(const QModelIndex& row, QPoint place) {
+    const std::vector<int> measures = NumbersOf(row, MeasureId);
+    if (!measures.empty() && row.data(MeasureId).isValid()) {
+        ShowMeasureMenu(measures.front(), place, this);
+    } else if (!measures.empty()) {
+        auto* const menu = new QMenu(this);
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu->addAction(tr("Remove"), [measures] { RemoveMeasures(measures); });
+        menu->popup(place);
+    }
+    return !measures.empty();
+}
+
 /// The whole drag is one step.
 void TTreeListWidget::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() == Qt::RightButton) {
         const QModelIndex row = indexAt(event->pos()).siblingAtColumn(Name);
+        if (ShowMenuOfMeasures(row, event->globalPos())) return;
         std::vector<xVisualObject*> objects = ObjectsOf(row);
         if (selectionModel()->isSelected(row))
             for (xVisualObject* const other : SelectedObjects())

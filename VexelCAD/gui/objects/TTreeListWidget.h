@@ -11,7 +11,8 @@ class xVisualObject;
 
 /// The document's objects by kind, each with its colour, how opaque it is, and an eye that shows or hides it. An eye
 /// beside a kind does so with all its objects. Several workflows have a row each, over their kinds. Several rows can be
-/// selected; the key Delete removes their objects. Made while the CAD module is loaded, and gone before it is unloaded.
+/// selected; the key Delete removes their objects. Below them are the measurements. Made while the CAD module is
+/// loaded, and gone before it is unloaded.
 class TTreeListWidget : public QTreeView,
                         public qv::enable_dispatch_t,
                         private IxObjectsChangeEvent,
@@ -20,7 +21,7 @@ class TTreeListWidget : public QTreeView,
 
 public:
     enum Column { Name, Opacity, Eye };
-    enum Role { ObjectId = Qt::UserRole + 1, OpacityValue };
+    enum Role { ObjectId = Qt::UserRole + 1, OpacityValue, MeasureId };
 
     explicit TTreeListWidget(QWidget* parent = nullptr);
     ~TTreeListWidget() override;
@@ -51,7 +52,10 @@ private:
     std::pair<int, int> UpdateRows(QStandardItem* parent) const;
     int CountOpenRows(const QStandardItem* parent) const;
 
+    /// What a row and those below it stand for.
+    std::vector<int> NumbersOf(const QModelIndex& row, Role role) const;
     std::vector<xVisualObject*> ObjectsOf(const QModelIndex& row) const;
+    bool ShowMenuOfMeasures(const QModelIndex& row, QPoint place);
     void ToggleVisibility(const QModelIndex& row);
     double OpacityAt(int x) const;
     std::vector<xVisualObject*> SelectedObjects() const;

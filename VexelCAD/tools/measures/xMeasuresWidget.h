@@ -1,52 +1,63 @@
 #pragma once
 
+#include <QObject>
+#include <map>
+#include <memory>
+
 #include "VexelCAD/document/xMeasures.h"
 #include "VexelCAD/tools/base/ToolActors.h"
-#include "VexelCAD/tools/base/xWidget.h"
-#include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/views/xToolInput.h"
+#include "foundation/dispatch/dispatch.h"
 
-class xMeasuresParams : public QObject {
-    Q_OBJECT
-    PARAM_BUTTON(Color, QObject::tr("Change Color"), 0)
-    PARAM_BUTTON(Delete, QObject::tr("Delete Measure"), 1)
-};
+class QPainter;
 
-/// Measures between places that the user clicks on the objects in space, or writes something beside them. Ends of
-/// measurements that are there can be dragged to other places. It goes on until it is closed.
-class xMeasuresWidget : public xWidget {
+/// Shows the document's measurements in its views. The user places new ones by clicks on the objects, or on a slice,
+/// and drags their handles and texts, beside whatever tool is on. With Shift a whole measurement moves in space, with
+/// Control it is laid flat before the viewer. Made while the CAD module is loaded, and gone before it is unloaded.
+class xMeasuresWidget : public QObject, public qv::enable_dispatch_t, private xToolInput {
 public:
-    static constexpr TTool Kind{341};
+    explicit xMeasuresWidget(QObject* parent);
+    ~xMeasuresWidget() override;
 
-    explicit xMeasuresWidget(TCADObjectType type);
-    /// On top of whatever tool is on.
-    static void Start(TCADObjectType type);
+    /// The next clicks place one, until it is whole, a tool is started or Escape is pressed.
+    void AddMeasure(TCADObjectType type);
+    bool IsActive() const { return m_new.has_value(); }
 
-    bool IgnoreUndoWidget() const override { return true; }
-    QString GetLabel() const override;
-    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+private:
+    struct Hit {
+        int id = -1, handle = -1;
+        bool operator==(const Hit&) const = default;
+    };
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
+    void OnLeave(xViewWidget* view) override;
 
-private:
-    struct End {
-        std::size_t measure, point;
-    };
-    std::optional<End> FindEnd(int x, int y, const xViewWidget& view) const;
-    void Show(std::optional<ml::vec3d> next = {});
-    /// Adds what was placed.
-    void Finalize();
-    void ChooseColor();
-    void Delete();
+    static Hit Find(int x, int y, const xViewWidget& view);
+    void Drag(int x, int y, int lastX, int lastY, TModifierKeys keys, const xViewWidget& view) const;
+    /// What was clicked, and the place under the mouse.
+    xMeasure GetNew() const;
+    void Finish();
+    void Cancel();
+    void Paint(QPainter& painter, const xViewWidget& view) const;
+    void PaintHint(QPainter& painter, const xViewWidget& view) const;
+    void UpdateBodies();
+    static void UpdateViews();
 
-    xMeasuresParams m_params;
-    xMeasure m_measure;  ///< that is being placed
-    int m_last = -1;     ///< the one that was placed or dragged last
-    std::optional<End> m_dragged;
+    std::optional<xMeasure> m_new;  ///< that is being placed
+    std::vector<ml::vec3f> m_clicks;
+    std::optional<ml::vec3f> m_next;
+    bool m_pressed = false;
+    QPoint m_right;
+    xView* m_under = nullptr;  ///< the view that has the mouse
+    Hit m_hovered, m_dragged;
     std::vector<xMeasure> m_before;  ///< the drag
-    vtkNew<vtkPolyData> m_shape;
-    ToolActors m_actors{TRenderingLayer::Overlay};
+    struct Body {
+        xMeasure measure;
+        ToolActors actors{TRenderingLayer::Scene};
+    };
+    std::map<int, std::unique_ptr<Body>> m_bodies;
 };
-
-void RegisterMeasureTools();

@@ -18,13 +18,24 @@ public:
     void ResetCamera();
     using xViewWidget::ResetCamera;
 
+    struct Look {
+        QColor grid, background;
+        double spacing;  ///< of the grid's lines, in mm; 0: no grid
+    };
+    const Look& GetLook() const { return m_look; }
+    void SetLook(const Look& look);
+    /// For other sessions.
+    void KeepLook() const;
+
 protected:
     bool event(QEvent* event) override;
     void PaintOver(QPainter& painter) override;
 
 private:
+    static Look ReadLook();
     void Follow();
 
     xSectionalViewPlane& m_plane;
     ml::vec3d m_origin, m_normal, m_up;  ///< of the plane, as the camera knows it
+    Look m_look;
 };

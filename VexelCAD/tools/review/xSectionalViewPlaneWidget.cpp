@@ -45,12 +45,12 @@ void xSectionalViewPlaneWidget::SetVisibility(bool visible) {
     if (std::exchange(m_visible, visible) == visible) return;
     m_mode = Mode::Handles;
     if (visible) {
-        ViewInput::Companion = this;
+        ViewInput::Companions.push_back(this);
         m_actors.OnViewWidgetEvent(&m_space, TViewEvent::Repaint);
         m_strokeActor.OnViewWidgetEvent(&m_space, TViewEvent::Repaint);
         return Draw();
     }
-    if (ViewInput::Companion == this) ViewInput::Companion = nullptr;
+    std::erase(ViewInput::Companions, this);
     m_actors.OnViewWidgetEvent(&m_space, TViewEvent::Closed);
     m_strokeActor.OnViewWidgetEvent(&m_space, TViewEvent::Closed);
     m_space.Refresh();

@@ -72,8 +72,7 @@ void objectcommands::SaveAs(Objects objects, QWidget* parent) {
     const auto answer = TSaveAsWidget(name, MostCommonType(objects), parent->window()).showDialog();
     if (!answer) return;
 
-    xDocument& document = *xDocument::GetInstance();
-    const int id = document.GetFirstAvailableObjectId();
+    const int id = xDocument::GetInstance()->GetFirstAvailableObjectId();
     const auto* const source = dynamic_cast<const xMeshLabel*>(objects.front());
     std::shared_ptr<xMeshLabel> made;
     if (source && objects.size() == 1) {
@@ -88,12 +87,17 @@ void objectcommands::SaveAs(Objects objects, QWidget* parent) {
     made->SetDisplayText({});
     made->SetName(answer->name);
     made->SetType(answer->type);
+    AddSaved(made);
+}
+
+void objectcommands::AddSaved(const std::shared_ptr<xMeshLabel>& made) {
+    xDocument& document = *xDocument::GetInstance();
     made->SetObjectEditingFlags(15);
     made->SetOpacity(1, false);
     made->SetVisibility(true, false);
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Save As"));
-        if (auto* const old = document.GetVisualObjectByNameObjectType(answer->name, answer->type, true))
+        if (auto* const old = document.GetVisualObjectByNameObjectType(made->GetName(), made->GetType(), true))
             document.DeleteVisualObject(old, true);
         document.AddVisualObject(made, true);
     }

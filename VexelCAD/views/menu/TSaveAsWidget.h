@@ -5,6 +5,7 @@
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "foundation/widgets/NameAndTypeDialog.h"
 
+class xMeshLabel;
 enum class TCADObjectType : int;
 
 /// Asks as what a new object goes into the document.
@@ -28,5 +29,7 @@ namespace objectcommands {
 
 /// Joins copies of the objects into one new object. Those that must not leave the program stay out.
 void SaveAs(Objects objects, QWidget* parent);
+/// Shows a new object, which the user may rename and remove, in place of one that has its name and type.
+void AddSaved(const std::shared_ptr<xMeshLabel>& made);
 
 }  // namespace objectcommands

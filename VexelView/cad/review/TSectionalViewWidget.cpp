@@ -12,8 +12,10 @@
 #include "VexelCAD/tools/review/xSectionalView.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/review/ReviewTools.h"
+#include "VexelView/cad/review/TSectionalViewSettings.h"
 #include "VexelView/cad/review/TeethRows.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 
@@ -49,6 +51,7 @@ TSectionalViewWidget::TSectionalViewWidget(xViewLayout& views)
         InitializePlane();
         m_view->ResetCamera();
     });
+    button("btnSettings", "TB_29", tr("Settings"), false, [this] { TSectionalViewSettings(*m_view).exec(); });
     button("btnCloseSection", "IKD_32_01", tr("Close"), false, [this] { hide(); });
 
     auto* const grid = new QGridLayout;
@@ -63,6 +66,7 @@ TSectionalViewWidget::TSectionalViewWidget(xViewLayout& views)
 }
 
 TSectionalViewWidget::~TSectionalViewWidget() {
+    KeepSize();
     delete m_view;
 }
 
@@ -96,11 +100,23 @@ void TSectionalViewWidget::ShowModes() {
     m_redraw->setChecked(m_tool.GetRedrawMode());
 }
 
+static const QString sizes = "WidgetSizes", widthKey = "SectionalViewWidth", heightKey = "SectionalViewHeight";
+
+/// For other sessions.
+void TSectionalViewWidget::KeepSize() const {
+    if (!m_positioned) return;
+    WriteIntegerSetting(sizes, widthKey, width());
+    WriteIntegerSetting(sizes, heightKey, height());
+}
+
 void TSectionalViewWidget::showEvent(QShowEvent* event) {
     QFrame::showEvent(event);
     if (!std::exchange(m_positioned, true)) {
         const QSize area = parentWidget()->size();
-        resize(std::min(area.width() / 2, adjustWidth(500)), std::min(area.height() * 6 / 10, adjustHeight(500)));
+        const QSize usual(std::min(area.width() / 2, adjustWidth(500)),
+                          std::min(area.height() * 6 / 10, adjustHeight(500)));
+        resize(std::min(area.width(), ReadIntegerSetting(sizes, widthKey, usual.width())),
+               std::min(area.height(), ReadIntegerSetting(sizes, heightKey, usual.height())));
         move(area.width() - width(), area.height() - height());
     }
     const bool fresh = !m_plane.IsInitialized();
@@ -112,6 +128,7 @@ void TSectionalViewWidget::showEvent(QShowEvent* event) {
 
 void TSectionalViewWidget::hideEvent(QHideEvent* event) {
     QFrame::hideEvent(event);
+    KeepSize();
     m_tool.SetVisibility(false);
     ShowModes();
 }

@@ -28,6 +28,7 @@ private:
     /// In front of whoever looks at the space view.
     void InitializePlane();
     void ShowModes();
+    void KeepSize() const;
     QSlider* AddSlider(Qt::Orientation way, xSectionalViewPlane::TRotate about);
 
     xViewWidget& m_space;

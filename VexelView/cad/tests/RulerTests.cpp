@@ -15,7 +15,8 @@ TEST(Ruler, MeasuresOnWhatACadPageShows) {
     TButton* const ruler = window->UpperToolbar->Button("Ruler");
     const QMenu* const usual = ruler->menu();
     Press(*window, "btnFilter");
-    ruler->menu()->actions().front()->trigger();
+    const auto entries = ruler->menu()->actions();
+    (*std::ranges::find(entries, "Distance", &QAction::text))->trigger();
     kit::Settle();
 
     xViewWidget& space = *xVexelCADPlanner::Of(*window)->GetViews()->GetViewWidget(TViewMode::View3D);
@@ -44,6 +45,7 @@ TEST(Ruler, MeasuresOnWhatACadPageShows) {
     ASSERT_TRUE(own && own->actions().front()->text() == "Edit Annotation");
     own->actions().back()->trigger();
     own->close();
+    kit::Settle();
     EXPECT_TRUE(xMeasures::GetAll().empty());
 
     Press(*window, "nextButton");

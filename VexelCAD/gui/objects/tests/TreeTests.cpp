@@ -10,6 +10,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xMeasures.h"
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 #include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
@@ -72,6 +73,22 @@ TEST_F(Tree, EyesShowAndHideOneObjectOrAllOfItsKind) {
     EXPECT_FALSE(upper->GetVisibility() || lower->GetVisibility());
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(upper->GetVisibility() && lower->GetVisibility());
+}
+
+TEST_F(Tree, MeasurementsAreShownHiddenAndRemovedThere) {
+    xMeasures::Add({.points = {{0, 0, 0}, {3, 4, 0}}});
+    xMeasures::Add({.points = {{0, 0, 0}, {1, 0, 0}}});
+    kit::Settle();
+    panel->Tree()->expandAll();
+    Click(2, 0, TTreeListWidget::Eye);
+    EXPECT_FALSE(xMeasures::GetAll()[0].visible);
+    EXPECT_TRUE(xMeasures::GetAll()[1].visible);
+    panel->Tree()->expandAll();
+    Click(2, 1, TTreeListWidget::Name);
+    QTest::keyClick(panel->Tree(), Qt::Key_Delete);
+    ASSERT_EQ(xMeasures::GetAll().size(), 1u);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo() && xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(xMeasures::GetAll()[0].visible && xMeasures::GetAll().size() == 2);
 }
 
 TEST_F(Tree, DeleteRemovesWhatIsSelectedInOneStep) {

@@ -1,11 +1,18 @@
 #include <gtest/gtest.h>
+#include <vtkPlane.h>
 
+#include <QInputDialog>
+#include <QTest>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/tests/shapes.h"
-#include "VexelCAD/tools/measures/MeasuresInView.h"
 #include "VexelCAD/tools/measures/xMeasuresWidget.h"
+#include "VexelCAD/views/menu/MeasureBody.h"
+#include "VexelCAD/views/menu/MeasureMenu.h"
 #include "VexelCAD/views/xViewLayout.h"
-#include "VexelCAD/views/xViewWidget.h"
 #include "foundation/Context.h"
 #include "testing/kit/screen.h"
 
@@ -13,43 +20,36 @@ using ml::vec3d;
 
 namespace {
 
-/// A ball of 10 mm, seen from the front.
+/// A ball of 10 mm, seen from the front. Its mesh lies 30 mm beside its frame, which is turned about and moved.
 struct Measures : testing::Test {
     Measures() {
-        RegisterMeasureTools();
         document.Create([&] {
             auto made = std::make_unique<xViewLayout>(&window, nullptr);
             views = made.get();
             return made;
         });
-        views->SetViewLayout(TViewLayout(xViewLayouts::View3D));
-        document.AddVisualObject(std::make_shared<xMeshLabel>("Ball", TCADObjectType::Model, 1, MakeBall(80, 10).get()),
-                                 false);
-        kit::Show(window, {800, 800});
-        views->GetWidget()->resize(800, 800);
+        views->SetViewLayout(TViewLayout(xViewLayouts::Quarters));
+        ball = std::make_shared<xMeshLabel>("Ball", TCADObjectType::Model, 1, MakeBall(80, 10, {30, 0, 0}).get());
+        ball->GetTransform()->RotateZ(90);
+        document.AddVisualObject(ball, false);
+        kit::Show(window, {900, 900});
+        views->GetWidget()->resize(900, 900);
         view = views->GetViewWidget(TViewMode::View3D);
-        shown = std::make_unique<MeasuresInView>(*view, nullptr);
+        measures = std::make_unique<xMeasuresWidget>(nullptr);
         xDocument::GetDocumentState()->SceneRepaint(true);
         kit::Settle();
-        xMeasuresWidget::Start(xMeasure::Distance);
     }
     ~Measures() override {
-        xDocument::GetInputMode()->ResetTools(false);
-        shown.reset();
+        measures.reset();
         document.Destroy();
     }
 
-    xMeasuresWidget& Tool() {
-        return dynamic_cast<xMeasuresWidget&>(*xDocument::GetInputMode()->GetToolWidget(TToolLayer::Top));
+    /// From the place that the view looks at, in pixels.
+    static QPoint At(const xViewWidget& view, int right, int up = 0) {
+        return QPoint(view.width() / 2 + right, view.height() / 2 - up);
     }
-    /// From the middle of the view, in pixels.
-    void Drag(int fromX, int toX) {
-        const vec3d middle = view->WorldToDisplay({});
-        const auto at = [&](int x) { return static_cast<int>(middle.x) + x; };
-        const int y = static_cast<int>(middle.y);
-        EXPECT_TRUE(Tool().OnMouseLeftBeginDrag(at(fromX), y, TModifierKeys::None, view));
-        if (toX != fromX) Tool().OnMouseMove(at(toX), y, at(fromX), y, TModifierKeys::None, view);
-        Tool().OnMouseLeftEndDrag(at(toX), y, TModifierKeys::None, view);
+    void Click(int right, int up = 0, Qt::MouseButton button = Qt::LeftButton) {
+        kit::Click(*view, At(*view, right, up), button);
     }
     static double Length() {
         const auto& points = xMeasures::GetAll().at(0).points;
@@ -61,28 +61,104 @@ struct Measures : testing::Test {
     xDocument document{"", "", ""};
     xViewLayout* views = nullptr;
     xViewWidget* view = nullptr;
-    std::unique_ptr<MeasuresInView> shown;
+    std::shared_ptr<xMeshLabel> ball;
+    std::unique_ptr<xMeasuresWidget> measures;
 };
 
 TEST_F(Measures, BetweenPlacesOnTheSurface) {
-    Drag(-60, -60);
-    Drag(60, 60);
+    const vec3d middle(0, 30, 0);  // of the ball
+    measures->AddMeasure(xMeasure::Distance);
+    Click(-60);
+    EXPECT_TRUE(measures->IsActive());
+    Click(60);
+    EXPECT_FALSE(measures->IsActive());
     ASSERT_EQ(xMeasures::GetAll().size(), 1u);
-    for (const ml::vec3f& point : xMeasures::GetAll()[0].points) EXPECT_NEAR(ml::length(point), 10, 0.05);
+    for (const ml::vec3f& point : xMeasures::GetAll()[0].points)
+        EXPECT_NEAR(ml::distance(vec3d(point), middle), 10, 0.05);
+    kit::Save(window, "measure-distance");
     const double before = Length();
 
-    Drag(60, 120);
-    EXPECT_GT(Length(), before * 1.3) << "its end was dragged away";
+    kit::Drag(*view, At(*view, 60), At(*view, 100));
+    EXPECT_GT(Length(), before * 1.2) << "its end was dragged away";
+    kit::Drag(*view, At(*view, 100), At(*view, 100, 40), Qt::LeftButton, Qt::ShiftModifier);
+    const double moved = Length();
+    EXPECT_GT(xMeasures::GetAll()[0].points[0].z, 1) << "all of it went upwards";
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_NEAR(Length(), moved, 1e-4);
     xDocument::GetUndoManager()->Undo();
     EXPECT_EQ(Length(), before);
+    RemoveMeasures({xMeasures::GetAll()[0].id});
+    EXPECT_TRUE(xMeasures::GetAll().empty());
 
-    Drag(60, 60);  // chooses it, which is no step
-    EXPECT_TRUE(Tool().OnKeyPress(Qt::Key_Delete, false, TModifierKeys::None, view));
-    EXPECT_TRUE(xMeasures::GetAll().empty());
+    // The next one keeps to what the object has become.
+    ball->UpdateMesh(MakeBall(80, 8, {30, 0, 0}).get(), false);
+    ball->GetTransform()->Translate(0, 0, 1);
+    measures->AddMeasure(xMeasure::Distance);
+    Click(-60);
+    Click(60);
+    for (const ml::vec3f& point : xMeasures::GetAll().at(0).points)
+        EXPECT_NEAR(ml::distance(vec3d(point), middle + vec3d(0, 0, 1)), 8, 0.05);
+}
+
+TEST_F(Measures, GoOnUntilTheyAreWhole) {
+    measures->AddMeasure(xMeasure::Polygon);
+    for (const auto& [right, up] : {std::pair(-40, -40), {40, -40}, {40, 40}}) Click(right, up);
+    kit::Save(window, "measure-placing");
+    Click(-40, 40, Qt::RightButton);
+    ASSERT_EQ(xMeasures::GetAll().size(), 1u);
+    EXPECT_EQ(xMeasures::GetAll()[0].points.size(), 4u);
+    EXPECT_TRUE(xMeasures::GetAll()[0].GetText().startsWith("Area"));
+
+    measures->AddMeasure(xMeasure::Angle);
+    Click(0);
+    QTest::keyClick(view, Qt::Key_Escape);
+    EXPECT_FALSE(measures->IsActive());
+    EXPECT_EQ(xMeasures::GetAll().size(), 1u);
+
+    kit::WhenOpen("", [](QDialog& dialog) {
+        dynamic_cast<QInputDialog&>(dialog).setTextValue("Cusp");
+        dialog.accept();
+    });
+    measures->AddMeasure(xMeasure::Annotation);
+    Click(-90);
+    Click(90);
+    kit::Settle();
+    ASSERT_EQ(xMeasures::GetAll().size(), 2u);
+    EXPECT_EQ(xMeasures::GetAll()[1].GetText(), "Cusp");
     xDocument::GetUndoManager()->Undo();
-    EXPECT_EQ(Length(), before);
-    xDocument::GetUndoManager()->Undo();
-    EXPECT_TRUE(xMeasures::GetAll().empty());
+    EXPECT_EQ(xMeasures::GetAll().size(), 1u) << "its text is no step";
+}
+
+TEST_F(Measures, StayInTheirSlice) {
+    xViewWidget& slice = *views->GetViewWidget(TViewMode::Axial);
+    const auto hovers = [&](QPoint at) {
+        QTest::mouseMove(&slice, at);
+        kit::Settle();
+        return slice.IsOverTool();
+    };
+    measures->AddMeasure(xMeasure::Distance);
+    for (const int right : {-50, 50}) kit::Click(slice, At(slice, right));
+    ASSERT_EQ(xMeasures::GetAll().size(), 1u);
+    EXPECT_EQ(xMeasures::GetAll()[0].viewMode, TViewMode::Axial);
+    EXPECT_NEAR(Length(), 100 * 2 * slice.GetCamera()->GetParallelScale() / slice.height(), 0.01);
+    EXPECT_TRUE(hovers(At(slice, 50)));
+    slice.GetPlane()->Push(2);
+    EXPECT_FALSE(hovers(At(slice, 51)));
+}
+
+TEST(MeasureBody, IsAsLargeAsItsPlacesSay) {
+    const std::vector<ml::vec3f> clicks{{1, 2, 3}, {1, 12, 3}, {1, 7, 8}};
+    for (const auto& [type, volume] : {std::pair(xMeasure::Tetrahedron, 1000 / (6 * std::sqrt(2))),
+                                       {xMeasure::Sphere, 4 / 3. * M_PI * std::pow((10 + std::sqrt(50)) / 2, 3)}}) {
+        xMeasure measure{.type = type};
+        measure.SetClicks(clicks);
+        const xPolyDataPtr body = MakeMeasureBody(measure);
+        EXPECT_NEAR(body->ComputeAreaVolume().second, volume, 0.003 * volume);
+    }
+    xMeasure plane{.type = xMeasure::Plane};
+    plane.SetClicks(clicks);
+    const xPolyDataPtr disc = MakeMeasureBody(plane);
+    for (const ml::vec3f& point : disc->Points()) EXPECT_NEAR(point.x, 1, 1e-4);
 }
 
 }  // namespace
