@@ -5,6 +5,7 @@
 #include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/matching/PictureMatch.h"
+#include "VexelCAD/tools/registration/FitByEdges.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
 #include "VexelCAD/tools/registration/PictureRefinement.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -28,6 +29,8 @@ TViewOrientation SideOf(const xMeshLabel& picture, const xMeshLabel& scan) {
 }
 
 }  // namespace
+
+std::function<std::vector<ml::vec3f>(const xMeshLabel&)> xMeshToImageRegistrationByPointsWidget::FindLips;
 
 xMeshToImageRegistrationByPointsWidget::xMeshToImageRegistrationByPointsWidget(xMeshLabel* picture)
     : MatchingWidget(picture) {
@@ -109,6 +112,7 @@ void xMeshToImageRegistrationByPointsWidget::Fit() {
         return (void)xError::ShowError(QObject::tr("Failed to register selected points."), QObject::tr("Error"));
     vtkNew<vtkMatrix4x4> move;
     move->DeepCopy(match->Move.data());
+    if (FindLips) FitByEdges(*m_object, FindLips(*m_object), *other, move);
     Refine(move);
 }
 

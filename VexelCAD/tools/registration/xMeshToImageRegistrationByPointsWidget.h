@@ -27,6 +27,10 @@ public:
 
     explicit xMeshToImageRegistrationByPointsWidget(xMeshLabel* picture);
 
+    /// Set by whoever knows where the lips are on a picture, as a closed line in its own frame. What it shows between
+    /// them then corrects the user's marks.
+    static std::function<std::vector<ml::vec3f>(const xMeshLabel& picture)> FindLips;
+
     /// Null while points are marked.
     PictureRefinement* GetRefinement() const { return m_refinement; }
 

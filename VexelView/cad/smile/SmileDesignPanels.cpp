@@ -10,6 +10,7 @@
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
 #include "VexelCAD/tools/registration/TMatchingWidgetParams.h"
+#include "VexelCAD/tools/registration/xMeshToImageRegistrationByPointsWidget.h"
 #include "VexelCAD/tools/smile/xSmileDesignHelperTemplateWidget.h"
 #include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/SmileView.h"
@@ -250,6 +251,9 @@ void Register(const char* name) {
 void RegisterSmileDesignPanels() {
     RegisterSmileTools();
     PatientPicture::FindSmile = FindSmile;
+    xMeshToImageRegistrationByPointsWidget::FindLips = [](const xMeshLabel& picture) {
+        return smile::LipLine(FindSmile(picture).lips);
+    };
     Register<LipLinePanel>("SmileLipLine");
     Register<CalibrationPanel>("SmileCalibration");
     Register<TemplatePanel>("SmileTemplate");

@@ -4,6 +4,7 @@
 #include <QHBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelView/cad/PatientPicture.h"
@@ -11,7 +12,9 @@
 #include "foundation/widgets/Named.h"
 
 constexpr int NotChosen = -2;
-static int lastPicture = NotChosen;  ///< stays from step to step, and when undo makes the panel anew
+/// It stays from step to step of a workflow, and when undo makes the panel anew.
+static int lastPicture = NotChosen;
+static unsigned long long lastWorkflow = 0;
 
 PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow) {
@@ -25,6 +28,9 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
         if (PatientPicture* const shown = PatientPicture::Get()) shown->Show(-1, nullptr);
         return;
     }
+    const xReconstructionBase* const active = xDocument::GetInstance()->GetActiveReconstruction();
+    const unsigned long long now = active ? active->GetHash() : 0;
+    if (std::exchange(lastWorkflow, now) != now) lastPicture = NotChosen;
     int withLips = -1;
     std::vector<xVisualObject*> own = workflow.GetCompanions();
     std::erase_if(own, [](const xVisualObject* object) { return !IsPicture(object->GetType()); });
@@ -32,7 +38,8 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
         if (picture->GetMatched() && (own.empty() || std::ranges::count(own, picture))) {
             cmbPicture->addItem(picture->GetDisplayText(), picture->GetId());
             const auto* const mesh = dynamic_cast<const xMeshLabel*>(picture);
-            if (withLips < 0 && mesh && PatientPicture::FindSmile && !PatientPicture::FindSmile(*mesh).lips.empty())
+            if (!own.empty() && withLips < 0 && mesh && PatientPicture::FindSmile &&
+                !PatientPicture::FindSmile(*mesh).lips.empty())
                 withLips = picture->GetId();
         }
         // Where it lies it would pass through the teeth.
