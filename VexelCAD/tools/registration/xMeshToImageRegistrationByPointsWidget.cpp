@@ -28,6 +28,23 @@ TViewOrientation SideOf(const xMeshLabel& picture, const xMeshLabel& scan) {
     }
 }
 
+/// How far apart the marks are seen on average, once the picture is moved.
+double Miss(const std::vector<ml::vec3f>& picture, const std::vector<ml::vec3f>& surface, const vec3d& front,
+            vtkMatrix4x4* move) {
+    vtkNew<vtkTransform> place;
+    place->SetMatrix(move);
+    vec3d look;
+    place->TransformNormal(front.data(), look.data());
+    const std::size_t count = std::min(picture.size(), surface.size());
+    double sum = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        vec3d there(picture[i]);
+        place->TransformPoint(there.data(), there.data());
+        sum += length(cross(there - vec3d(surface[i]), look));
+    }
+    return sum / static_cast<double>(count);
+}
+
 }  // namespace
 
 std::function<std::vector<ml::vec3f>(const xMeshLabel&)> xMeshToImageRegistrationByPointsWidget::FindLips;
@@ -112,7 +129,16 @@ void xMeshToImageRegistrationByPointsWidget::Fit() {
         return (void)xError::ShowError(QObject::tr("Failed to register selected points."), QObject::tr("Error"));
     vtkNew<vtkMatrix4x4> move;
     move->DeepCopy(match->Move.data());
-    if (FindLips) FitByEdges(*m_object, FindLips(*m_object), *other, move);
+    if (FindLips) {
+        vtkNew<vtkMatrix4x4> corrected;
+        corrected->DeepCopy(move);
+        FitByEdges(*m_object, FindLips(*m_object), *other, corrected);
+        // The user's marks aren't exact, but not far away.
+        constexpr double Careless = 1.5;  // mm
+        const vec3d front = PicturePlane(*m_object).front;
+        if (Miss(picture, surface, front, corrected) < Miss(picture, surface, front, move) + Careless)
+            move->DeepCopy(corrected);
+    }
     Refine(move);
 }
 

@@ -21,12 +21,12 @@ void SmileGuides::Show(const std::vector<xSmileDesignHelperPrimitive>& guides, i
         Shape& shape = *m_shapes.emplace_back(std::make_unique<Shape>());
         m_lines.Add(shape.lines, {1, 1, 1});
         m_lines.Add(shape.balls, {1, 1, 1});
-        m_planes.Add(shape.planes, {1, 1, 1, PlaneOpacity})->SetVisibility(m_edited);
+        m_planes.Add(shape.planes, {1, 1, 1, PlaneOpacity})->SetVisibility(m_visible && m_edited);
     }
     std::vector<ToolLabels::Label> labels;
     for (std::size_t i = 0; i < m_shapes.size(); ++i) {
         const Shape& shape = *m_shapes[i];
-        const bool shown = i < guides.size() && guides[i].visible;
+        const bool shown = m_visible && i < guides.size() && guides[i].visible;
         const bool isOther = i >= m_guides.size() || i >= guides.size() || !(m_guides[i] == guides[i]);
         const auto lines = shown ? guides[i].GetLines() : std::vector<std::vector<ml::vec3f>>();
         shapes::SetTubes(shape.lines, lines, false, static_cast<int>(i) == hovered ? 2 * Radius : Radius);
@@ -36,7 +36,7 @@ void SmileGuides::Show(const std::vector<xSmileDesignHelperPrimitive>& guides, i
                                  : std::vector<ml::vec3d>(),
                          Handle);
         if (isOther) {
-            if (shown)
+            if (i < guides.size() && guides[i].visible)
                 shape.planes->ShallowCopy(guides[i].MakePlanes().get());
             else
                 shape.planes->Initialize();
@@ -60,7 +60,13 @@ void SmileGuides::Show(const std::vector<xSmileDesignHelperPrimitive>& guides, i
 
 void SmileGuides::SetEdited(bool edited) {
     m_edited = edited;
-    m_planes.SetVisibility(edited);
+    m_planes.SetVisibility(m_visible && edited);
+    Show(m_guides);
+}
+
+void SmileGuides::SetVisibility(bool visible) {
+    m_visible = visible;
+    m_planes.SetVisibility(visible && m_edited);
     Show(m_guides);
 }
 

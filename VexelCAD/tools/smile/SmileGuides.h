@@ -15,6 +15,8 @@ public:
     const std::vector<xSmileDesignHelperPrimitive>& GetShown() const { return m_guides; }
     /// Only then there are planes and handles, which are in the way where teeth are arranged.
     void SetEdited(bool edited);
+    void SetVisibility(bool visible);
+    bool IsVisible() const { return m_visible; }
     void OnViewWidgetEvent(xView* view, TViewEvent event);
 
 private:
@@ -26,5 +28,5 @@ private:
     std::vector<std::unique_ptr<Shape>> m_shapes;
     ToolActors m_lines{TRenderingLayer::SmileDesignOverlay}, m_planes;
     ToolLabels m_labels;
-    bool m_edited = false;
+    bool m_edited = false, m_visible = true;
 };

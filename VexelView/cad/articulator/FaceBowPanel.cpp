@@ -274,7 +274,11 @@ void FaceBowPanel::OpenTool(Mode mode) {
 void OfferFaceBowPanel() {
     WorkflowPanels::OfferAside(
         {"btnDigitalFaceBow", QObject::tr("Digital Face Bow"),
-         [](const xReconstruction& workflow) { return HasBothJaws(FindArticulatedJaws(workflow)); },
+         [](const xReconstruction& workflow) {
+             const ArticulatedJaws jaws = FindArticulatedJaws(workflow);
+             const bool diagnosed = workflow.GetCurrent().GetElementName() == "TMJDiagnosisReconstruction";
+             return HasBothJaws(jaws) || (diagnosed && jaws.lower.scan >= 0 && jaws.upper.scan >= 0);
+         },
          [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
              return new FaceBowPanel(workflow, form, parent);
          }});

@@ -6,6 +6,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/tools/articulator/xArticulatorSimulationWidget.h"
 #include "VexelView/cad/articulator/ArticulatorPanel.h"
@@ -13,6 +14,7 @@
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
+#include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/AnswerButtons.h"
@@ -64,8 +66,8 @@ QString UnusedName(const QString& name) {
     return free;
 }
 
-/// Other reconstructions can begin with it.
-void SaveMandible(const TMJWorkflow& workflow) {
+/// Other reconstructions can begin with it. The plan gets it, too, when it holds the teeth of a setup.
+void SaveMandible(const TMJWorkflow& workflow, TMainForm& form) {
     constexpr TCADObjectType LowerJaw{157};
     const xMeshLabel* const jaw = workflow.Find({Roles::Model, 0}, xDocument::Mandible);
     if (!jaw) return;
@@ -75,6 +77,8 @@ void SaveMandible(const TMJWorkflow& workflow) {
     copy->SetType(LowerJaw);
     const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Save Mandible Objects"));
     document.AddVisualObject(copy, true);
+    if (!DigitalWaxup::FindSetups().empty())
+        ToPlan(workflow, form, {{Roles::Model, copy->GetDisplayText()}}, QObject::tr("The lower jaw is in the plan."));
 }
 
 bool AskBeforeWay(xReconstruction& any, TMainForm& form, int choice) {
@@ -84,7 +88,7 @@ bool AskBeforeWay(xReconstruction& any, TMainForm& form, int choice) {
     switch (choice) {
         case WithSmileSetup:
         case SaveMandibleObjects:
-            SaveMandible(workflow);
+            SaveMandible(workflow, form);
             [[fallthrough]];
         case ExitWithoutSaving:
             if (page && choice == WithSmileSetup)

@@ -31,6 +31,7 @@
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -102,6 +103,23 @@ SetupReconstruction* FindLast(const char* element) {
 }
 
 constexpr const char* Waxup = "DSDMockupReconstruction";
+
+/// Whether it is one that a setup leads to by the same button.
+bool IsFollower(const xReconstructionBase& workflow, const QString& element) {
+    const QString own = workflow.GetElementName();
+    return own == element || (element == Waxup && own == "DigitalWaxupReconstruction");
+}
+
+/// The user chooses when there are several; null: there is none, or he has cancelled.
+xReconstructionBase* ChooseFollower(const QString& element, const QString& title, QWidget* parent) {
+    const xDocument& document = *xDocument::GetInstance();
+    std::vector<xReconstructionBase*> all;
+    for (const auto& known : document.GetReconstructions())
+        if (IsFollower(*known, element)) all.push_back(known.get());
+    if (all.size() < 2) return all.empty() ? nullptr : all.front();
+    return TSelectActiveReconstructionWidget::Ask(
+        document, title, parent, [&](const xReconstructionBase& one) { return IsFollower(one, element); });
+}
 
 }  // namespace
 
@@ -558,16 +576,20 @@ void TTeethSetupPanel::AddFollower(QHBoxLayout* row, const char* name, const QSt
         return action;
     };
     add(tr("Create"), [design](TWorkflowPage& page) { page.AddReconstruction(design); });
-    QAction* const edit = add(tr("Edit"), [element](TWorkflowPage& page) {
-        if (const SetupReconstruction* const last = FindLast(element)) page.OpenWorkflow(last->GetId());
+    const QString choice = tr("Select %1").arg(title);
+    QAction* const edit = add(tr("Edit"), [=, this](TWorkflowPage& page) {
+        if (const xReconstructionBase* const chosen = ChooseFollower(element, choice, &m_form))
+            page.OpenWorkflow(chosen->GetId());
     });
     QAction* const remove = add(tr("Delete"), [=, this](TWorkflowPage&) {
-        SetupReconstruction* const last = FindLast(element);
-        if (last && m_form.Ask(tr("Delete") + ' ' + title, tr("Do you want to delete %1?").arg(last->GetName())))
-            xDocument::GetInstance()->DeleteReconstruction(last, true, true, true);
+        xReconstructionBase* const chosen = ChooseFollower(element, choice, &m_form);
+        if (chosen && m_form.Ask(tr("Delete") + ' ' + title, tr("Do you want to delete %1?").arg(chosen->GetName())))
+            xDocument::GetInstance()->DeleteReconstruction(chosen, true, true, true);
     });
     connect(menu, &QMenu::aboutToShow, this, [=] {
-        for (QAction* const action : {edit, remove}) action->setEnabled(FindLast(element));
+        const bool any = std::ranges::any_of(xDocument::GetInstance()->GetReconstructions(),
+                                             [&](const auto& known) { return IsFollower(*known, element); });
+        for (QAction* const action : {edit, remove}) action->setEnabled(any);
     });
 }
 
