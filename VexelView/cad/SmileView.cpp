@@ -67,7 +67,7 @@ SmileView::SmileView(const xMeshLabel& picture, const smile::LipCut& cut)
 }
 
 SmileView::~SmileView() {
-    if (ViewInput::Companion == this) ViewInput::Companion = nullptr;
+    std::erase(ViewInput::Companions, this);
     for (xMeshLabel* const part : {&m_face, &m_behind, &m_before}) part->UndoRender();
     xVisualObject::SetSmileDesignVisibility(false);
 }
@@ -81,10 +81,8 @@ void SmileView::SetPreview(bool shown) {
     m_preview = shown;
     m_before.SetVisibility(shown, false);
     m_line.SetVisibility(shown);
-    if (shown)
-        ViewInput::Companion = this;
-    else if (ViewInput::Companion == this)
-        ViewInput::Companion = nullptr;
+    std::erase(ViewInput::Companions, this);
+    if (shown) ViewInput::Companions.push_back(this);
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
