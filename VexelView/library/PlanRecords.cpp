@@ -1,6 +1,10 @@
 #include "VexelView/library/PlanRecords.h"
 
+#include <QColor>
+#include <QFile>
+
 #include "VexelView/items/ItemMesh.h"
+#include "foundation/paths/Paths.h"
 #include "stllib/manager/STLLibraryManager.h"
 #include "stllib/store/stl.h"
 
@@ -50,6 +54,34 @@ Result<TAbutmentInfo> PartInfo(STLLibraryManager& manager, const stllib::STLExte
     return info;
 }
 
+/// The clinic's own color, out of lines such as "maker;line;implant;4.0-10;255,128,0;". An empty field fits all
+/// implants; the line with the most others counts.
+std::optional<int> OwnColor(const TImplantInfo& info) {
+    QFile file(HOMEDIR + "/implantcolor.txt");
+    if (!file.open(QFile::ReadOnly | QFile::Text)) return {};
+    std::optional<int> color;
+    for (int best = -1; !file.atEnd();) {
+        const QStringList fields = QString::fromUtf8(file.readLine()).split(';');
+        if (fields.size() < 6) continue;
+        const bool fits[]{fields[0] == QString::fromStdString(info.manufacturerName),
+                          fields[1] == QString::fromStdString(info.modelName),
+                          fields[2] == QString::fromStdString(info.entryName),
+                          std::abs(fields[3].section('-', 0, 0).toDouble() - info.diameter) < 1e-5};
+        int named = 0;
+        bool all = true;
+        for (int i = 0; i < 4; ++i) {
+            if (fields[i].isEmpty()) continue;
+            ++named;
+            all &= fits[i];
+        }
+        const QStringList parts = fields[4].split(',');
+        if (!all || named <= best || parts.size() < 3) continue;
+        const QColor own(parts[0].toInt(), parts[1].toInt(), parts[2].toInt());
+        if (own.isValid()) best = named, color = int(own.rgb());
+    }
+    return color;
+}
+
 }  // namespace
 
 Result<TImplantInfo> implantInfo(STLLibraryManager& manager, const stllib::ImplantTree& tree, const QString& name) {
@@ -70,10 +102,10 @@ Result<TImplantInfo> implantInfo(STLLibraryManager& manager, const stllib::Impla
     info.connectorHeight = implant.connectorHeight;
     info.connectionSides = implant.connectionSides;
     info.nonSymmetric = implant.nonSymmetric;
-    info.color = implant.color;
     info.diameter = implant.diameter;
     info.length = implant.length;
     if (info.diameter <= 0 || info.length <= 0) getDiameterAndLength(info.entryName, info.diameter, info.length);
+    info.color = OwnColor(info).value_or(implant.color);
     info.mesh = loaded->mesh;
     return info;
 }

@@ -5,11 +5,13 @@
 #include <QToolButton>
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/pages/CurveExport.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
 TSettingsCPR::TSettingsCPR(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
@@ -30,6 +32,8 @@ TSettingsCPR::TSettingsCPR(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     btnReset = page::Button(column, "btnReset", tr("Reset"));
     btnIncrease = page::Button(column, "btnIncrease", tr("Increase Panoramic Region"));
     btnDecrease = page::Button(column, "btnDecrease", tr("Decrease Panoramic Region"));
+    btnExport = page::Button(column, "btnExport", tr("Export"));
+    btnExport->setVisible(ReadIntegerSetting("Custom", "CPR_EXPORT", 0) != 0);
     column->addStretch();
 
     connect(btnMaxilla, &QToolButton::clicked, this, [this] { MaxillaMandiblaClick(true); });
@@ -39,6 +43,7 @@ TSettingsCPR::TSettingsCPR(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     connect(btnDeleteLastPoint, &QToolButton::clicked, this, &TSettingsCPR::DeleteLastPoint);
     connect(btnIncrease, &QToolButton::clicked, this, [this] { ChangeCPRHeight(5); });
     connect(btnDecrease, &QToolButton::clicked, this, [this] { ChangeCPRHeight(-5); });
+    connect(btnExport, &QToolButton::clicked, this, [this] { ExportCPR(m_form, *Curve()); });
 }
 
 TCPRCurve* TSettingsCPR::Curve() const {
@@ -67,7 +72,7 @@ void TSettingsCPR::onShow() {
 
 void TSettingsCPR::onUpdate() {
     const TCPRCurve* const curve = Curve();
-    for (QToolButton* const button : {btnDeleteLastPoint, btnReset, btnIncrease, btnDecrease})
+    for (QToolButton* const button : {btnDeleteLastPoint, btnReset, btnIncrease, btnDecrease, btnExport})
         button->setEnabled(curve && curve->GetPointCount() > 0);
     m_form.MainTabWidget->setEnabledForNextButton(curve && curve->GetPointCount() > 1);
     btnByPoints->setEnabled(curve);

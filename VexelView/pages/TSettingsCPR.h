@@ -28,5 +28,5 @@ private:
 
     TMainForm& m_form;
     QToolButton *btnMaxilla, *btnMandible, *btnByPoints;
-    QToolButton *btnDeleteLastPoint, *btnReset, *btnIncrease, *btnDecrease;
+    QToolButton *btnDeleteLastPoint, *btnReset, *btnIncrease, *btnDecrease, *btnExport;
 };

@@ -10,6 +10,7 @@
 #include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/panorama/xViewWidgetCPR.h"
 #include "VexelView/scene/TObject3DCollection.h"
+#include "VexelView/views/xViewWidget3D.h"
 #include "foundation/settings/xIni.h"
 
 using namespace views;
@@ -111,9 +112,16 @@ void TDentalCoordinate::SetCenter(const VolumePoint& point, IxPlannerView* sende
     } else {
         CentreOnDentalCurve(*curve, point, sender);
     }
-    if (IxPresenterWindow* const window = Host().FindPresenterWindow(TImageType::View3D, false)) {
-        window->SetWidgetOrigin(point);
-    }
+    PlaceVolume(point);
+}
+
+/// A thin slab of it follows the cross-section.
+void TDentalCoordinate::PlaceVolume(const VolumePoint& origin) {
+    IxPresenterWindow* const window = Host().FindPresenterWindow(TImageType::View3D, false);
+    if (!window) return;
+    window->SetWidgetOrigin(origin);
+    auto* const view = dynamic_cast<xViewWidget3D*>(window->GetMainWidgetVTK());
+    if (view && m_cross) view->PutThinSlabInto(*ViewOf(m_cross));
 }
 
 void TDentalCoordinate::CentreOnDentalCurve(TCPRCurve& curve, VolumePoint point, IxPlannerView* sender) {
@@ -193,10 +201,8 @@ void TDentalCoordinate::SetCPRCenter(int index) {
     PlaceCrossSections(point);
     PlaceTangent(point);
     curve->SetCurveOrigin(curve->GetSpline()->TrimIndex(index));
-    if (IxPresenterWindow* const window = Host().FindPresenterWindow(TImageType::View3D, false)) {
-        window->SetWidgetOrigin(point);
-        window->DrawWidget(0);
-    }
+    PlaceVolume(point);
+    if (IxPresenterWindow* const window = Host().FindPresenterWindow(TImageType::View3D, false)) window->DrawWidget(0);
 }
 
 void TDentalCoordinate::FollowCurve() {

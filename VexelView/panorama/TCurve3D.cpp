@@ -137,10 +137,13 @@ void TCurve3D::ExportPoints(const QString& title) const {
 
 Status TCurve3D::SavePointsToTxt(const QString& path) const {
     const TCurveSource* const curve = GetSpline();
-    const int count = curve && Host().Volume() ? curve->Count() : 0;
-    QString text = QStringLiteral("Number of Points %1\r\n").arg(count);
-    for (int i = 0; i < count; ++i) {
-        const MmPoint p = Host().Volume()->Convert3D_mm(curve->Points()[i]);
+    return SavePointsToTxt(path, curve && Host().Volume() ? curve->Points() : std::vector<VolumePoint>());
+}
+
+Status TCurve3D::SavePointsToTxt(const QString& path, const std::vector<VolumePoint>& points) const {
+    QString text = QStringLiteral("Number of Points %1\r\n").arg(points.size());
+    for (const VolumePoint& point : points) {
+        const MmPoint p = Host().Volume()->Convert3D_mm(point);
         text += QStringLiteral("%1 %2 %3\r\n").arg(p.v[0], 6, 'f', 1).arg(p.v[1], 6, 'f', 1).arg(p.v[2], 6, 'f', 1);
     }
     return WriteFile(path, text.toLatin1());

@@ -53,8 +53,9 @@ public:
     PopupResult popupTriggered(const QString& command) override;
     /// Asks for a file and writes them to it. A failure is told.
     void ExportPoints(const QString& title) const;
-    /// The curve's samples in millimetres, as text.
+    /// The curve's samples, or other points, in millimetres as text.
     Status SavePointsToTxt(const QString& path) const;
+    Status SavePointsToTxt(const QString& path, const std::vector<VolumePoint>& points) const;
 
     Status SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
     Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;

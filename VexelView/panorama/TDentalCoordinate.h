@@ -86,6 +86,7 @@ private:
     void CentreOnDentalCurve(TCPRCurve& curve, VolumePoint point, IxPlannerView* sender);
     void PlaceCrossSections(const VolumePoint& origin, const VolumeVector* axis = nullptr);
     void PlaceTangent(const VolumePoint& origin, const VolumeVector* normal = nullptr);
+    void PlaceVolume(const VolumePoint& origin);
     void AlignWith(bool pin, const VolumePoint& origin, const VolumeVector& axis);
     void UpdateDensity(IxPlannerView* sender);
 

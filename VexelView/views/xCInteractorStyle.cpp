@@ -273,9 +273,10 @@ void xCInteractorStyle::ShowPointer() {
     const xVolumeVTK* const volume = m_view->GetViewVolume();
     const int* const at = Interactor->GetEventPosition();
     volume && volume->Pick(at[0], at[1]) ? m_view->setCursor(Qt::PointingHandCursor) : m_view->unsetCursor();
-    Host().ShowInfo(QCoreApplication::translate("xCInteractorStyle",
-                                                "Right button=Zoom, Middle button=Pan, Left Click=Find point in 2D") +
-                    ", " + QCoreApplication::translate("xCInteractorStyle", "Middle Click=Set Center"));
+    Host().ShowInfo(
+        QCoreApplication::translate("xCInteractorStyle",
+                                    "Right Button = Zoom, Middle Button = Pan, Left Click = Find point in 2D") +
+        ", " + QCoreApplication::translate("xCInteractorStyle", "Middle Click = Set Center"));
 }
 
 bool xCInteractorStyle::OfferWheel(double notches) {

@@ -211,6 +211,18 @@ void xViewWidget3D::SetThinSlab(bool on) {
     Render3DHigh();
 }
 
+void xViewWidget3D::PutThinSlabInto(const IxPlannerView& slice) {
+    if (!m_volumeLook || !m_volumeLook->HasThinSlab()) return;
+    const VolumeVector down = slice.GetWidgetViewUp();
+    const VolumeVector back = Unit(Cross(down, slice.GetWidgetTangent()));
+    MoveCamera([&](vtkCamera& camera) {
+        const double distance = camera.GetDistance();
+        camera.SetFocalPoint(slice.GetWidgetOrigin().v);
+        camera.SetPosition((slice.GetWidgetOrigin() + back * distance).v);
+        camera.SetViewUp((-down).v);
+    });
+}
+
 void xViewWidget3D::UpdateTool() {
     xActiveToolManager& tools = Host().Tools;
     if (!GetCamera()->GetParallelProjection())

@@ -50,6 +50,8 @@ public:
     /// Shows only what lies in a thin layer across the view. The slices have handles for it, and for a camera that
     /// flies.
     void SetThinSlab(bool on);
+    /// A thin slab comes to lie in the slice, and the view shows it from the slice's side.
+    void PutThinSlabInto(const IxPlannerView& slice);
     void StepZoom(double factor) override;
 
     int GetScoutMode() const override { return static_cast<int>(m_scoutMode); }

@@ -18,6 +18,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "VexelView/window/toolbar/ContrastPresets.h"
 #include "VexelView/window/toolbar/TUpperToolbar.h"
 #include "VexelView/window/toolbar/WarningBar.h"
 #include "foundation/log/tLog.h"
@@ -65,6 +66,7 @@ TMainForm::TMainForm(PlannerServices services, QWidget* parent)
 
     UpperToolbar = new TUpperToolbar(*this);
     addToolBar(Qt::TopToolBarArea, UpperToolbar);
+    AddContrastKeys(*this);
     m_undo.Changed = [this] { ShowUndo(); };
 
     for (const PlannerPart& part : PlannerParts()) part(*this);

@@ -3,6 +3,8 @@
 #include "VexelView/items/tests/PlanWindow.h"
 #include "VexelView/library/PlanRecords.h"
 #include "VexelView/library/TSTLLibraryWizard.h"
+#include "foundation/files/WriteFile.h"
+#include "foundation/paths/Paths.h"
 #include "foundation/widgets/TPButton.h"
 #include "stllib/chooser/LibraryForm.h"
 #include "stllib/chooser/tests/ChooserTest.h"
@@ -49,8 +51,10 @@ TEST_F(LibraryWizard, PutsWhatIsPickedIntoThePlan) {
     wizard.showSelectionForExistingImplant(implant);
     EXPECT_EQ(implant->GetImplantInfo(), kept);
     names.size = "5.0x8";
+    ASSERT_TRUE(WriteFile(HOMEDIR + "/implantcolor.txt", ";;;5.0-8;1,2,3;\n;;;;4,5,6;\n;Other;;5;7,8,9;\n"));
     ASSERT_TRUE(wizard.select(names));
     EXPECT_EQ(implant->Diameter(), 5);
+    EXPECT_EQ(implant->GetOriginalColor(), QColor(1, 2, 3));
     wizard.ui().btnCancel->click();
     EXPECT_EQ(implant->GetImplantInfo(), kept);
 

@@ -139,4 +139,13 @@ TEST(Flight, LooksAheadAlongTheCurve) {
     EXPECT_GT(Dot(desk.Space->MainWidget()->GetWidgetNormal(), ahead * -1), 0.9);
     for (int i = 0; i < 100; ++i) ASSERT_TRUE(desk.Dental->FlyAlongCurve(1));
     EXPECT_EQ(curve->GetCurveOrigin(), 0);  // it stops at the end
+
+    // A thin slab goes along as the cross-section.
+    auto& space = static_cast<xViewWidget3D&>(*desk.Space->MainWidget());
+    space.SetPerspectiveProjection(false);
+    space.SetThinSlab(true);
+    desk.Dental->SetCPRCenter(before);
+    const CurveFrame frame = curve->GetSpline()->GetCrossImageVectors(before);
+    EXPECT_GT(std::abs(Dot(space.GetWidgetNormal(), frame.Tangent)), 0.99);
+    EXPECT_LT(Length(space.GetWidgetOrigin() - frame.Point), 2);
 }

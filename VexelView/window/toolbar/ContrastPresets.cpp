@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QShortcut>
 #include <QSpinBox>
 #include <QTreeWidget>
 
@@ -42,20 +43,45 @@ Status SaveContrastPresets(const QList<ContrastPreset>& presets) {
     return WriteFile(FilePath(), text);
 }
 
+/// The first ten have one.
+static QString KeyOf(int preset) {
+    return preset < 10 ? QStringLiteral("Ctrl+%1").arg(preset) : QString();
+}
+static constexpr char DefaultKey[] = "Ctrl+D";
+
+void AddContrastKeys(TMainForm& form) {
+    const auto add = [&form](const QString& key, auto act) {
+        QObject::connect(new QShortcut(QKeySequence(key), &form), &QShortcut::activated, &form, act);
+    };
+    for (int i = 0; i < 10; ++i) {
+        add(KeyOf(i), [&form, i] {
+            const QList<ContrastPreset> presets = LoadContrastPresets();
+            if (i < presets.size()) form.Control3DCollection->SetContrastWL(presets[i].Width, presets[i].Level);
+        });
+    }
+    add(DefaultKey, [&form] {
+        const TRawData& volume = *form.Volume();
+        form.Control3DCollection->SetContrastWL(volume.InitialWindowWidth(), volume.InitialWindowLevel());
+    });
+}
+
 void FillContrastMenu(QMenu& menu, TMainForm& form) {
-    const auto add = [&](const QString& text, int width, int level) {
-        menu.addAction(text, &form, [&form, width, level] { form.Control3DCollection->SetContrastWL(width, level); });
+    // The window has the keys; the menu only names them.
+    const auto add = [&](const QString& text, const QString& key, int width, int level) {
+        menu.addAction(text + '\t' + key, &form,
+                       [&form, width, level] { form.Control3DCollection->SetContrastWL(width, level); });
     };
     const QList<ContrastPreset> presets = LoadContrastPresets();
-    for (const ContrastPreset& preset : presets)
-        add(QStringLiteral("%1 (%2, %3)").arg(preset.Description).arg(preset.Width).arg(preset.Level), preset.Width,
-            preset.Level);
+    for (int i = 0; i < presets.size(); ++i) {
+        const auto& [number, description, width, level] = presets[i];
+        add(QStringLiteral("%1 (%2, %3)").arg(description).arg(width).arg(level), KeyOf(i), width, level);
+    }
     if (!presets.isEmpty()) menu.addSeparator();
     const TRawData& volume = *form.Volume();
     int width = 0, level = 0;
     volume.CalcAutoContrastValues(width, level);
-    add(TMainForm::tr("Default W/L"), volume.InitialWindowWidth(), volume.InitialWindowLevel());
-    add(TMainForm::tr("Auto Contrast"), width, level);
+    add(TMainForm::tr("Default W/L"), DefaultKey, volume.InitialWindowWidth(), volume.InitialWindowLevel());
+    add(TMainForm::tr("Auto Contrast"), {}, width, level);
     menu.addSeparator();
     menu.addAction(TMainForm::tr("Edit..."), &form, [&form] { ContrastDialog(form).exec(); });
 }
@@ -86,9 +112,9 @@ ContrastDialog::ContrastDialog(TMainForm& owner)
 
 void ContrastDialog::Fill() {
     contrastsTree->clear();
-    for (const ContrastPreset& preset : qAsConst(presets)) {
-        new QTreeWidgetItem(contrastsTree, {preset.Shortcut, preset.Description, QString::number(preset.Width),
-                                            QString::number(preset.Level)});
+    for (int i = 0; i < presets.size(); ++i) {
+        new QTreeWidgetItem(contrastsTree, {KeyOf(i), presets[i].Description, QString::number(presets[i].Width),
+                                            QString::number(presets[i].Level)});
     }
     for (int column = 0; column < 4; ++column) contrastsTree->resizeColumnToContents(column);
 }

@@ -20,6 +20,9 @@ struct ContrastPreset {
 QList<ContrastPreset> LoadContrastPresets();
 Status SaveContrastPresets(const QList<ContrastPreset>& presets);
 
+/// The window's keys for the first ten presets, and for the volume's own window.
+void AddContrastKeys(TMainForm& form);
+
 /// The presets, the volume's own window, an automatic one, and the editor.
 void FillContrastMenu(QMenu& menu, TMainForm& form);
 

@@ -34,6 +34,19 @@ static void Load(TMainForm& form, const QString& jaw) {
     StartCPRDrawing(form);  // rarely it fits as it is
 }
 
+/// About its middle.
+static void Scale(TMainForm& form, double factor) {
+    TCPRCurve& curve = *FindCurrentCPR(*form.Item3DCollection);
+    std::vector<VolumePoint> points = curve.Points();
+    VolumeVector sum;
+    for (const VolumePoint& point : points) sum = sum + (point - VolumePoint{});
+    const VolumePoint middle = VolumePoint{} + sum * (1. / double(points.size()));
+    for (VolumePoint& point : points) point = middle + (point - middle) * factor;
+    const PlanStep step(curve, QObject::tr("Edit Curve"));
+    curve.SetPoints(std::move(points));
+    StartCPRDrawing(form);  // SetPoints ends it
+}
+
 void AddCurveTemplates(QMenu& menu, TMainForm& form) {
     const struct {
         QString Jaw, Save, Load;
@@ -49,6 +62,15 @@ void AddCurveTemplates(QMenu& menu, TMainForm& form) {
             const TCPRCurve* const curve = FindCurrentCPR(*form.Item3DCollection);
             save->setVisible(drawing && curve && curve->GetPointCount() > 1);
             load->setVisible(drawing && QFileInfo::exists(PathOf(name)));
+        });
+    }
+    for (const auto& [text, factor] :
+         {std::pair(QObject::tr("Enlarge Pano"), 1.05), {QObject::tr("Shrink Pano"), 1 / 1.05}}) {
+        QAction* const scale = menu.addAction(text, &form, [&form, factor = factor] { Scale(form, factor); });
+        QObject::connect(&menu, &QMenu::aboutToShow, scale, [&form, scale] {
+            const TCPRCurve* const curve = FindCurrentCPR(*form.Item3DCollection);
+            scale->setVisible(form.GetPage().mouse == PlannerPage::Mouse::DrawsCurve && curve &&
+                              curve->GetPointCount() > 1);
         });
     }
 }
