@@ -2,6 +2,7 @@
 #include <QMessageBox>
 #include <QProcess>
 
+#include "VexelOpen/browser/migration/UserDataMigration.h"
 #include "VexelOpen/browser/settings/DatabaseTasks.h"
 #include "VexelOpen/browser/settings/Languages.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
@@ -127,6 +128,7 @@ int main(int argc, char** argv) {
     xProgressBar::InstallWindow();
     const AutomationOptions automation = startEventLogger(&application, QCoreApplication::arguments());
 
+    UserDataMigration::runIfNeeded();
     TDatabase database;
     const bool isDisc = !commandLine.disc.isEmpty();
     if (isDisc) context.paths().setDatabase(commandLine.disc);

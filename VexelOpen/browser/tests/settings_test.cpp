@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 
+#include "VexelOpen/browser/migration/UserDataMigration.h"
 #include "VexelOpen/browser/settings/BrowserSettings.h"
 #include "VexelOpen/browser/settings/DatabaseTasks.h"
 #include "VexelOpen/browser/settings/Languages.h"
@@ -100,4 +101,37 @@ TEST_F(Preferences, TranslateTheProgram) {
         Languages::Install(code);
         EXPECT_EQ(BrowserSettings::tr("Settings"), text) << code;
     }
+}
+
+TEST(Migration, TakesOverWhatTheUserOfTheOldVersionMade) {
+    const QTemporaryDir root;
+    const auto write = [&](const QString& path, const QByteArray& text) {
+        QDir().mkpath(QFileInfo(root.filePath(path)).path());
+        QFile file(root.filePath(path));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    };
+    const auto read = [&](const QString& path) {
+        QFile file(root.filePath(path));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("none");
+    };
+    const QString home = root.filePath("New/");
+    write("New/sleeves_custom.pin", "mine");
+    EXPECT_EQ(UserDataMigration::FindOldFolder(home, "quvero"), "");
+    write("Quvero50/Sleeves_Custom.pin", "old");
+    write("Quvero50/MillingParametersDatabase.dbpr", "mill");
+    write("Quvero50/caduserdb/cross_sections/a/b", "bar");
+    write("Quvero50/secret.txt", "left");
+    const QString old = UserDataMigration::FindOldFolder(home, "quvero");
+    ASSERT_EQ(old, root.filePath("Quvero50"));
+    EXPECT_EQ(UserDataMigration::FindOldFolder(home, "../Quvero50"), "");
+
+    const auto items = UserDataMigration::FindItems(old);
+    EXPECT_TRUE(UserDataMigration::Copy(items, home, false).isEmpty());
+    EXPECT_EQ(read("New/sleeves_custom.pin"), "mine");
+    EXPECT_EQ(read("New/millingparametersdatabase.dbpr"), "mill");
+    EXPECT_EQ(read("New/caduserdb/cross_sections/a/b"), "bar");
+    EXPECT_EQ(read("New/secret.txt"), "none");
+    EXPECT_TRUE(UserDataMigration::Copy(items, home, true).isEmpty());
+    EXPECT_EQ(read("New/sleeves_custom.pin"), "old");
 }
