@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileDialog>
+#include <QRegularExpression>
 
 #include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
@@ -23,19 +24,22 @@ static QString Text(const char* text) {
     return QCoreApplication::translate("ScanImport", text);
 }
 
+QStringList ScanImport::PatientFiles(const TMainForm& form) {
+    QStringList files;
+    if (form.ProjectFolder().isEmpty()) return files;
+    for (const QFileInfo& file :
+         QDir(form.ProjectFolder())
+             .entryInfoList({"*.stl", "*.ply", "*.obj", "*.off", "*.x3d"}, QDir::Files, QDir::Name))
+        files << file.absoluteFilePath();
+    return files;
+}
+
 QStringList ScanImport::GetSTLImportFileName(TMainForm& form) {
     QString folder = ReadStringSetting("Custom", "CP_IMPORT_FOLDER", {});
     if (folder.isEmpty()) folder = ReadStringSetting("Implant", "STLObjectsPath", QDir::homePath() + "/Desktop");
-    // Scans that were imported with the patient come first.
-    const QDir own(form.ProjectFolder());
-    const bool scanned = !form.ProjectFolder().isEmpty() &&
-                         !own.entryList({"*.stl", "*.ply", "*.obj", "*.off", "*.x3d"}, QDir::Files).isEmpty();
-    if (scanned) folder = own.path();
     const QStringList files = QFileDialog::getOpenFileNames(&form, Text("Select 3D Object"), folder,
                                                             xFileUtils::MeshFileFilter(Text("3D Files")));
-    // The next patient must not begin in this one's folder.
-    if (!files.isEmpty() && QFileInfo(files.first()).dir() != own)
-        WriteStringSetting("Implant", "STLObjectsPath", files.first());
+    if (!files.isEmpty()) WriteStringSetting("Implant", "STLObjectsPath", files.first());
     return files;
 }
 
@@ -124,11 +128,15 @@ void ScanImport::importDoubleScan() {
     m_matching.Match(std::move(scan));
 }
 
-void ScanImport::importSTLObject(TImplant* existing) {
+void ScanImport::importSTLObject(TImplant* existing, const QString& file) {
     QString name = existing ? existing->GetName() : QString();
     int mode = 0;
     TImplant* reference = existing;
-    if (!TObjectImportWidget(m_form).showDialog(name, mode, reference)) return;
+    TObjectImportWidget question(m_form);
+    static const QRegularExpression kind("^\\[([^\\]]+)\\]");
+    if (const auto known = kind.match(QFileInfo(file).fileName()); known.hasMatch())
+        question.Propose(known.captured(1));
+    if (!question.showDialog(name, mode, reference)) return;
 
     ScanMatching::Scan scan;
     scan.Name = name;
@@ -136,7 +144,7 @@ void ScanImport::importSTLObject(TImplant* existing) {
         scan = ScanMatching::Scan::Of(*existing);
     } else {
         static const QStringList jaws{"Anatomy", "Antagonist", "Waxup-Prosthesis", "Antagonist Waxup"};
-        const QStringList files = GetSTLImportFileName(m_form);
+        const QStringList files = file.isEmpty() ? GetSTLImportFileName(m_form) : QStringList(file);
         if (files.isEmpty()) return;
         if (jaws.contains(name) && jawset::IsSet(files)) {
             if (!ReadJaws(m_form, files, scan)) return;

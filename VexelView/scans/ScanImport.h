@@ -14,8 +14,11 @@ public:
     ScanImport(TMainForm& form, T3DObjectMatchingWizard& matching, doublescan::SeriesReader read)
         : m_form(form), m_matching(matching), m_read(std::move(read)) {}
 
-    /// Asks what it is, where it goes, and for the files. With an object, that one gets another place.
-    void importSTLObject(TImplant* existing);
+    /// Asks what it is, where it goes, and for the files, unless there is one. With an object, that one gets another
+    /// place.
+    void importSTLObject(TImplant* existing, const QString& file = {});
+    /// The surfaces that were imported with the patient.
+    static QStringList PatientFiles(const TMainForm& form);
 
     /// A prosthesis with markers, from the folder with the CT of it alone.
     void importDoubleScan();

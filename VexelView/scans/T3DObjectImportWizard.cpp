@@ -1,6 +1,8 @@
 #include "VexelView/scans/T3DObjectImportWizard.h"
 
 #include <QBoxLayout>
+#include <QComboBox>
+#include <QFileInfo>
 #include <QToolButton>
 
 #include "VexelView/items/DesignedOn.h"
@@ -9,6 +11,7 @@
 #include "VexelView/scans/T3DObjectWidget.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/widgets/Named.h"
 
 /// Surfaces of the plan, but for teeth, which have pages of their own.
 static std::vector<TImplant*> Listed(const TMainForm& form) {
@@ -33,6 +36,13 @@ T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingW
         return made;
     };
     button(column, "importObjectBtn", tr("Import"), [this] { m_import.importSTLObject(nullptr); });
+    column->addWidget(patientFilesCmb = Named(new QComboBox, "patientFilesCmb"));
+    patientFilesCmb->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    connect(patientFilesCmb, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+        const QString file = patientFilesCmb->itemData(index).toString();
+        patientFilesCmb->setCurrentIndex(0);
+        if (!file.isEmpty()) dispatch([this, file] { m_import.importSTLObject(nullptr, file); });
+    });
     if (read) button(column, "importDoubleScanBtn", tr("Double scan"), [this] { m_import.importDoubleScan(); });
     page::Section(column, "label_2", tr("3D Objects"));
     column->addLayout(listwidget_objects = new QVBoxLayout);
@@ -60,6 +70,11 @@ void T3DObjectImportWizard::AddAction(const char* name, const QString& text, std
 }
 
 void T3DObjectImportWizard::onUpdate() {
+    const QStringList files = ScanImport::PatientFiles(m_form);
+    patientFilesCmb->clear();
+    patientFilesCmb->addItem(tr("Import from the patient's files"));
+    for (const QString& file : files) patientFilesCmb->addItem(QFileInfo(file).fileName(), file);
+    patientFilesCmb->setVisible(!files.isEmpty());
     const std::vector<TImplant*> listed = Listed(m_form);
     const bool same =
         std::equal(listed.begin(), listed.end(), m_tiles.begin(), m_tiles.end(),

@@ -6,6 +6,7 @@
 #include "VexelView/scans/ScanImport.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
+class QComboBox;
 class QToolButton;
 class QVBoxLayout;
 class T3DObjectWidget;
@@ -35,6 +36,7 @@ private:
     TMainForm& m_form;
     T3DObjectMatchingWizard& m_matching;
     ScanImport m_import;
+    QComboBox* patientFilesCmb;  ///< surfaces that were imported with the patient
     QVBoxLayout *listwidget_objects, *m_actions;
     std::vector<T3DObjectWidget*> m_tiles;
     QPointer<TImplant> m_selected;

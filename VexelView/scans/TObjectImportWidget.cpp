@@ -65,6 +65,16 @@ TObjectImportWidget::TObjectImportWidget(TMainForm& form) : QDialog(&form), m_fo
     });
 }
 
+void TObjectImportWidget::Propose(const QString& type) {
+    int index = modelOpticalScanCmb->findData(type);
+    if (index < 0) {
+        index = modelOpticalScanCmb->count() - 1;
+        modelOpticalScanCmb->setItemText(index, type);
+        modelOpticalScanCmb->setItemData(index, type);
+    }
+    modelOpticalScanCmb->setCurrentIndex(index);
+}
+
 /// The last entry stands for a kind that the user names himself.
 void TObjectImportWidget::ChooseType(int index) {
     if (index < int(std::size(Types))) return;

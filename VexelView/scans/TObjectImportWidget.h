@@ -16,6 +16,9 @@ public:
 
     explicit TObjectImportWidget(TMainForm& form);
 
+    /// What it is, as far as known.
+    void Propose(const QString& type);
+
     /// `name` is empty for a new object; otherwise `reference` is the one of that name that gets another place. False
     /// when cancelled. Afterwards the reference is the object of `SameAs`, or null.
     bool showDialog(QString& name, int& mode, TImplant*& reference);

@@ -33,6 +33,26 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
         else
             m_importMenu->addSeparator();
 
+    m_objectMenu = m_importMenu->addMenu(ThemedIcon("ik_open"), tr("Import 3D object"));
+    const std::pair<const char*, QString> kinds[] = {{"Marker Scan", tr("3D Marker Scan")},
+                                                     {"Waxup-Prosthesis", tr("Wax-up/Prosthesis")},
+                                                     {"Anatomy", tr("Anatomy")},
+                                                     {"Antagonist", tr("Antagonist")},
+                                                     {"Antagonist Waxup", tr("Antagonist Waxup")},
+                                                     {"Bone Surface", tr("Bone Surface")},
+                                                     {"Bone Graft", tr("Bone Graft")},
+                                                     {"Bone Grid", tr("Bone Grid")},
+                                                     {"Surgical Guide", tr("Surgical Guide")},
+                                                     {"Bone Reduction Guide", tr("Bone Reduction Guide")},
+                                                     {"Acrylic Flange", tr("Acrylic Flange")},
+                                                     {"Bar", tr("Bar")},
+                                                     {"Generic", tr("Generic")},
+                                                     {"Face Scan", tr("Face Scan")},
+                                                     {"Movement Scan Marker", tr("Movement Scan Marker")},
+                                                     {"", tr("Other")}};
+    for (const auto& [kind, text] : kinds) m_objectMenu->addAction(text)->setData(QString("import_object:") + kind);
+    OfferObjects(false);
+
     for (const auto& [button, text] :
          {std::pair(m_importButton, tr("Import")), std::pair(m_settingsButton, tr("Settings"))}) {
         button->setProperty("mainToolbarButton", true);
@@ -41,4 +61,8 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
         addButton(button, false);
     }
     m_importButton->setPopup(m_importMenu);
+}
+
+void TVexelOpenToolbar::OfferObjects(bool on) {
+    m_objectMenu->menuAction()->setVisible(on);
 }

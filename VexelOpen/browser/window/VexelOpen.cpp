@@ -4,10 +4,13 @@
 #include <QCoreApplication>
 #include <QFileDialog>
 #include <QMenu>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QSettings>
+#include <QTemporaryDir>
 
 #include "VexelOpen/browser/edit/editStudy.h"
+#include "VexelOpen/browser/import/ImportObjects.h"
 #include "VexelOpen/browser/import/ImportRun.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/PLManager.h"
@@ -17,6 +20,7 @@
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/Succeeded.h"
@@ -108,7 +112,23 @@ void VexelOpen::ShowStudy(const QString& studyId) {
     m_list->reloadAndSelectStudy(studyId);
 }
 
+bool VexelOpen::importObject(QString kind, const QString& targetStudy) {
+    const QString title = tr("Import 3D object");
+    if (kind.isEmpty()) kind = GetInputText(this, title, tr("Insert STL type")).trimmed();
+    kind.remove(QRegularExpression("[\\[\\]/\\\\:*?\"<>|]"));
+    if (kind.isEmpty()) return false;
+    const QStringList files =
+        QFileDialog::getOpenFileNames(this, title, ReadStringSetting("Import", "ImportFile", QDir::homePath()),
+                                      tr("3D Files") + " (*.stl *.ply *.obj *.off *.x3d)");
+    if (files.isEmpty()) return false;
+    WriteStringSetting("Import", "ImportFile", QFileInfo(files.front()).path());
+    const QTemporaryDir named;
+    const Result<QStringList> copies = NameByKind(files, kind, named.path());
+    return Succeeded(copies, title, this) && importSources(*copies, targetStudy);
+}
+
 bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStudy) {
+    if (what.startsWith("import_object:")) return importObject(what.section(':', 1), targetStudy);
     const QString last = ReadStringSetting("Import", "ImportFile", QDir::homePath());
     QStringList sources;
     const bool onlyAxial = what == "import_directory_axial";
@@ -152,7 +172,9 @@ void VexelOpen::importScannerFolder(const QString& scanner, const QString& folde
 
 void VexelOpen::addObject(const QString& studyId) {
     m_importTarget = studyId;
+    m_toolbar->OfferObjects(true);
     m_toolbar->importMenu()->exec(QCursor::pos());
+    m_toolbar->OfferObjects(false);
     m_importTarget.clear();
 }
 

@@ -64,6 +64,8 @@ private:
     void openSeries(const QString& studyId, const QString& seriesId);
     void openFile(const QString& studyId, const QString& fileName);
     void addObject(const QString& studyId);
+    /// Surfaces of one kind, which the planner knows by it. Without a kind the user names one.
+    bool importObject(QString kind, const QString& targetStudy);
     void addPatient(const QString& doctorId);
     void ShowStudy(const QString& studyId);
     void editStudy(const QString& studyId);

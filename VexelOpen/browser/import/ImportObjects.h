@@ -1,0 +1,9 @@
+#pragma once
+
+#include <QStringList>
+
+#include "foundation/Result.h"
+
+/// Copies of surfaces, with what belongs to them, under names that tell the planner what they show:
+/// "[Anatomy]lower.stl".
+Result<QStringList> NameByKind(const QStringList& meshes, const QString& kind, const QString& folder);
