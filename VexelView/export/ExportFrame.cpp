@@ -19,9 +19,15 @@ std::optional<ExportFrame> ExportFrame::OfFile(const TImplant& scan, const TRawD
     const std::optional<MmPoint> place = scan.GetFileOrigin();
     if (!place || !scan.GetPolyObjectVTK()) return {};
     const auto [middle, x, y, z] = Stand(*scan.GetPolyObjectVTK(), volume);
+    ExportFrame frame = Standing(middle, {x, y, z});
+    frame.m_shift += vec3d(place->v);
+    return frame;
+}
+
+ExportFrame ExportFrame::Standing(const vec3d& middle, const std::array<vec3d, 3>& axes) {
     ExportFrame frame;
-    frame.m_rows = {x, y, z};
-    frame.m_shift = vec3d(place->v) - frame.Direction(middle);
+    frame.m_rows = axes;
+    frame.m_shift = -frame.Direction(middle);
     return frame;
 }
 

@@ -1,7 +1,5 @@
 #include "VexelView/export/ImplantCoordinates.h"
 
-#include <vtkMatrix4x4.h>
-
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/ToothNames.h"
@@ -11,21 +9,12 @@
 #include "VexelView/views/ViewPlane.h"
 #include "foundation/files/WriteFile.h"
 
-using namespace views;
+using ml::vec3d;
+using views::Unit;
 
 namespace {
 
 constexpr double ReferenceHeight = 29.5;  // mm above the frame's origin: where drills are measured from
-
-VolumePoint FromScan(const ScanFrame& scan, double unit, const std::array<double, 3>& mm) {
-    double inverse[16], between[4], out[4];
-    vtkMatrix4x4::Invert(scan.RegistrationMatrix.data(), inverse);
-    double point[4] = {0, 0, 0, 1};
-    for (int a = 0; a < 3; ++a) point[a] = (mm[a] - scan.Translation[a]) / unit;
-    vtkMatrix4x4::MultiplyPoint(inverse, point, between);
-    vtkMatrix4x4::MultiplyPoint(scan.UserMatrix.data(), between, out);
-    return {{out[0], out[1], out[2]}};
-}
 
 QString Comma(double value) {
     return QString::number(value, 'f', 10).replace('.', ',');
@@ -53,33 +42,25 @@ int FindPlannedJaw(const TObject3DCollection& items) {
     return upper - lower;
 }
 
-Status ExportImplantCoordsToTXT(const TObject3DCollection& items, const TRawData& volume, const ScanFrame& scan,
+Status ExportImplantCoordsToTXT(const TObject3DCollection& items, const TRawData& volume, const ExportFrame& scan,
                                 int jaw, const QString& path) {
-    const double unit = volume.GetDataSpacing();
-    const VolumePoint origin = FromScan(scan, unit, {0, 0, 0});
-    const VolumeVector axes[3] = {Unit(FromScan(scan, unit, {1, 0, 0}) - origin),
-                                  Unit(FromScan(scan, unit, {0, 1, 0}) - origin),
-                                  Unit(FromScan(scan, unit, {0, 0, 1}) - origin)};
-    const VolumePoint level = origin + axes[2] * (ReferenceHeight / unit);
-
     QString text = "[License]\nID=\n[Patient]\nID=" + volume.PatientId + "\nName=" + volume.PatientName +
                    "\nCase=" + volume.StudyName + '\n';
     if (jaw != 0) text += jaw < 0 ? "Type=Mandible\n" : "Type=Maxilla\n";
     const auto line = [&text](const QString& key, double value) { text += key + '=' + Comma(value) + '\n'; };
     for (const TImplant* const implant : PlannedImplants(items)) {
-        const VolumePoint top = implant->GetTopOfImplantPoint(), body = implant->GetOrigin();
-        const VolumeVector axis = Unit(implant->Pose().Axis);
+        const auto inScan = [&](const VolumePoint& p) { return scan.Point(vec3d(volume.Convert3D_mm(p).v)); };
+        const vec3d top = inScan(implant->GetTopOfImplantPoint()), body = inScan(implant->GetOrigin());
+        const vec3d axis = scan.Direction(vec3d(Unit(implant->Pose().Axis).v));
         // An axis along the reference plane never meets it.
-        const double rise = Dot(axis, axes[2]);
-        const VolumePoint entry = std::abs(rise) > 1e-6 ? body + axis * (Dot(level - body, axes[2]) / rise) : body;
+        const vec3d entry = std::abs(axis.z) > 1e-6 ? body + axis * ((ReferenceHeight - body.z) / axis.z) : body;
         text += "[Implant100" + implant->GetToothPosition() + "]\n";
         line("Length", implant->Length());
         line("Diameter", implant->Diameter());
         line("ApicalDiameter", 2.5);
-        for (int a = 0; a < 3; ++a)
-            line(QStringLiteral("ContactPoint") + QChar("XYZ"[a]), Dot(entry - origin, axes[a]) * unit);
-        for (int a = 0; a < 3; ++a) line(QStringLiteral("Direction") + QChar("XYZ"[a]), Dot(axis, axes[a]));
-        line("CrestalDistance", Length(top - entry) * unit + implant->Length());
+        for (int a = 0; a < 3; ++a) line(QStringLiteral("ContactPoint") + QChar("XYZ"[a]), entry[a]);
+        for (int a = 0; a < 3; ++a) line(QStringLiteral("Direction") + QChar("XYZ"[a]), axis[a]);
+        line("CrestalDistance", distance(top, entry) + implant->Length());
     }
     return WriteFile(path, text.toUtf8());
 }

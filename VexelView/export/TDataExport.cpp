@@ -1,9 +1,13 @@
 #include "VexelView/export/TDataExport.h"
 
+#include <vtkMatrix4x4.h>
+#include <vtkNew.h>
+
 #include <QApplication>
 #include <QBoxLayout>
 #include <QBuffer>
 #include <QFileDialog>
+#include <QMenu>
 #include <QToolButton>
 
 #include "VexelView/core/TRawData.h"
@@ -12,6 +16,7 @@
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/ProductionOrder.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
@@ -23,6 +28,8 @@
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/TSwitcher.h"
+
+Q_DECLARE_METATYPE(ExportFrame)
 
 TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("DataExport");
@@ -140,16 +147,56 @@ void TDataExport::ExportMeshes(MeshSet set, bool forMilling) {
     m_form.ShowInfo(tr("%1 files written to %2").arg(*written).arg(QFileInfo(stem).absolutePath()));
 }
 
+/// Projects of other versions tell the frame of the scan that was matched last, and not where the scan lay in it.
+static std::optional<ExportFrame> StoredFrame(const TMainForm& form) {
+    const TLayoutManager& layout = *form.LayoutManager;
+    const TRawData& volume = *form.Volume();
+    vtkNew<vtkMatrix4x4> user, own, both;
+    user->DeepCopy(layout.userMatrix.data());
+    own->DeepCopy(layout.registrationMatrix.data());
+    if (user->IsIdentity() && own->IsIdentity()) return {};
+    own->Invert();
+    vtkMatrix4x4::Multiply4x4(user, own, both);
+    const auto at = [&](const ml::vec3d& mm) {
+        double point[4] = {0, 0, 0, 1};
+        for (int a = 0; a < 3; ++a) point[a] = (mm[a] - layout.registrationTranslation[a]) / volume.GetDataSpacing();
+        both->MultiplyPoint(point, point);
+        return ml::vec3d(volume.Convert3D_mm({{point[0], point[1], point[2]}}).v);
+    };
+    const ml::vec3d middle = at({0, 0, 0});
+    return ExportFrame::Standing(middle, {normalized(at({1, 0, 0}) - middle), normalized(at({0, 1, 0}) - middle),
+                                          normalized(at({0, 0, 1}) - middle)});
+}
+
+std::optional<ExportFrame> TDataExport::AskForScanFrame() {
+    QMenu scans;
+    for (const TImplant* const scan : planmesh::All(m_form)) {
+        const auto frame = scan->isTrackedObject() ? std::nullopt : ExportFrame::OfFile(*scan, *m_form.Volume());
+        if (frame)
+            scans.addAction(tr("In the coordinates of %1").arg(scan->GetDisplayText()))
+                ->setData(QVariant::fromValue(*frame));
+    }
+    if (scans.isEmpty()) {
+        if (const auto stored = StoredFrame(m_form)) return stored;
+        m_form.ReportError(
+            tr("Drilling machines read these places in the coordinates of a scan. Import a scan and match "
+               "it to the CT first."));
+        return {};
+    }
+    const QAction* const chosen =
+        scans.actions().size() == 1 ? scans.actions().front() : scans.exec(btnExportCoordinates->mapToGlobal({0, 0}));
+    return chosen ? std::optional(chosen->data().value<ExportFrame>()) : std::nullopt;
+}
+
 void TDataExport::ExportImplantsToTXT() {
+    const auto scan = AskForScanFrame();
+    if (!scan) return;
     QString path = AskForFile(tr("Export to TXT File"), "TXT(*.txt)", ".txt");
     if (path.isEmpty()) return;
     if (QFileInfo(path).suffix().isEmpty()) path += ".txt";
     if (QFileInfo::exists(path) && !m_form.Ask(tr("Warning"), tr("Overwrite existing files?"))) return;
-    const TLayoutManager& layout = *m_form.LayoutManager;
     const int jaw = FindPlannedJaw(*m_form.Item3DCollection);
-    const Status written = ExportImplantCoordsToTXT(
-        *m_form.Item3DCollection, *m_form.Volume(),
-        {layout.userMatrix, layout.registrationMatrix, layout.registrationTranslation}, jaw, path);
+    const Status written = ExportImplantCoordsToTXT(*m_form.Item3DCollection, *m_form.Volume(), *scan, jaw, path);
     if (!written) return m_form.ReportError(QString::fromStdString(written.error().text));
     if (jaw == 0)
         m_form.ShowInfo(

@@ -22,6 +22,8 @@ private:
     /// The scan in whose coordinates files can be written; null without one.
     const TImplant* Reference() const;
     void ExportImplantsToTXT();
+    /// Of the scan that a drilling machine works by. Nothing when the user changed his mind or there is none.
+    std::optional<ExportFrame> AskForScanFrame();
     /// Where to write, starting in the folder of the last export; empty when the user changed his mind.
     QString AskForFile(const QString& caption, const QString& filter, const QString& suffix);
 

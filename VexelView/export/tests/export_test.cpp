@@ -174,10 +174,8 @@ TEST(Coordinates, NameTheJawOnlyWhenThePlanTellsIt) {
     const auto type = [&](const char* tooth, const char* other) {
         implants[0]->SetToothPosition(tooth);
         implants[1]->SetToothPosition(other);
-        const ScanFrame frame{{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1},
-                              {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
         QFile file(home.filePath("plan.txt"));
-        EXPECT_TRUE(ExportImplantCoordsToTXT(items, *window->Volume(), frame, FindPlannedJaw(items), file.fileName()));
+        EXPECT_TRUE(ExportImplantCoordsToTXT(items, *window->Volume(), {}, FindPlannedJaw(items), file.fileName()));
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         const QString text = file.readAll();
         EXPECT_EQ(text.count("[Implant100"), 2);
@@ -189,4 +187,36 @@ TEST(Coordinates, NameTheJawOnlyWhenThePlanTellsIt) {
     EXPECT_EQ(type("36", "24"), "");
     AddCurve(*window);
     EXPECT_EQ(type("36", "24"), "Mandible");
+}
+
+TEST(Coordinates, BelongToTheScanWhereverItLiesInTheCt) {
+    const Program program;
+    const OpenWindow window({1000, 700}, {60, 60, 48}, 2);
+    auto& items = static_cast<TItem3DCollection&>(*window->Item3DCollection);
+    TImplant* const implant = items.AddImplantAtPoint(In(*window->Volume(), {20, 0, 0}));
+    const xPolyDataPtr block =
+        MakeBlock({{{-3, 0, 0}, {3, 0, 0}, {3, 4, 0}, {-3, 4, 0}, {-3, 0, 5}, {3, 0, 5}, {3, 4, 5}, {-3, 4, 5}}});
+    TImplant* const scan = planmesh::Add(*window, *block, "Anatomy", Qt::white);
+    const QTemporaryDir home;
+    const auto numbers = [&] {
+        QFile file(home.filePath("plan.txt"));
+        const ExportFrame frame = ExportFrame::OfFile(*scan, *window->Volume()).value();
+        EXPECT_TRUE(ExportImplantCoordsToTXT(items, *window->Volume(), frame, 0, file.fileName()));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        std::vector<double> values;
+        for (const QString& line : QString(file.readAll()).section("ApicalDiameter", 1).split('\n', Qt::SkipEmptyParts))
+            values.push_back(line.section('=', 1).replace(',', '.').toDouble());
+        return values;
+    };
+    const std::vector<double> before = numbers();
+    ASSERT_EQ(before.size(), 8u);
+    EXPECT_EQ(before[3], 29.5);
+    for (TImplant* const one : {scan, implant}) {
+        ItemPose pose = one->Pose();
+        pose.Turn(0.4, {{1, 2, 0.5}}, {{5, 5, 5}});
+        pose.Position = pose.Position + VolumeVector{{3, -2, 1}};
+        one->SetPose(pose);
+    }
+    const std::vector<double> after = numbers();
+    for (std::size_t i = 0; i < before.size(); ++i) EXPECT_NEAR(after[i], before[i], 1e-3) << i;
 }
