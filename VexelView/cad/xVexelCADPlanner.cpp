@@ -32,6 +32,7 @@
 #include "VexelCAD/tools/review/xOcclusionCollisionWidget.h"
 #include "VexelCAD/tools/review/xSectionAnalysisWidget.h"
 #include "VexelCAD/tools/sculpt/SculptTools.h"
+#include "VexelCAD/tools/slices/SliceTools.h"
 #include "VexelCAD/tools/voxels/VoxelTools.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
@@ -421,6 +422,7 @@ void RegisterCadModule() {
     RegisterRepairTools();
     RegisterCuttingTools();
     RegisterSculptTools();
+    RegisterSliceTools();  // panels offer them first
     RegisterVoxelTools();
     RegisterRegistrationTools();
     OfferRegistrationPictures([](QWidget* view) {

@@ -9,6 +9,7 @@
 #include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
+#include "VexelCAD/library/volume/VolumeSignLUT.h"
 #include "VexelCAD/library/volume/grid.h"
 
 using ml::vec3d;
@@ -73,37 +74,42 @@ public:
     /// Gives what is bright to the nearest seeds, on ways through it that are long where it is thin. False when none
     /// marks bone.
     bool Part(const std::vector<BoneSeed>& seeds) {
-        struct Step {
-            int voxel;
-            Mark mark;
-        };
-        constexpr int Plain = 4, Thin = 60;
-        const std::vector<unsigned char> depths = Depths();
-        std::array<std::vector<Step>, Plain + Thin + 1> ahead;  // by how far they are, in turns
-        long left = 0;
-        const auto go = [&](int voxel, Mark mark, std::size_t turn, int cost) {
-            ahead[(turn + cost) % ahead.size()].push_back({voxel, mark});
-            ++left;
-        };
+        Flood flood(*this);
         bool found = false;
         for (const BoneSeed& seed : seeds)
-            EachIn(seed, [&](int i) {
+            EachIn(seed, seed.radius, [&](int i) {
                 if (m_marks[i] != Bright) return;
-                go(i, seed.bone ? Bone : Other, 0, 0);
+                flood.Add(i, seed.bone ? Bone : Other, 0);
                 found = found || seed.bone;
             });
-        for (std::size_t turn = 0; left > 0 && !m_job.IsCancelled(); ++turn) {
-            const std::vector<Step> now = std::exchange(ahead[turn % ahead.size()], {});
-            left -= std::ssize(now);
-            for (const auto& [voxel, mark] : now) {
-                if (m_marks[voxel] != Bright) continue;
-                m_marks[voxel] = mark;
-                for (const int step : m_steps)
-                    if (const int next = voxel + step, depth = depths[next]; m_marks[next] == Bright)
-                        go(next, mark, turn, Plain + Thin / (depth * depth));
-            }
-        }
+        flood.Run();
         return found;
+    }
+
+    /// Keeps a bone as it is, except for what is bright near seeds of the other kind.
+    void Edit(vtkImageData* image, xPolyData& bone, const std::vector<BoneSeed>& seeds, float reach) {
+        std::vector<unsigned char> inside(m_marks.size());
+        xVolumeLibrary::VolumeSignLUT(image, &bone, inside.data());
+        ml::alg::parallel_for(m_grid.count(), [&](long i) {
+            if (m_marks[i] == Bright) m_marks[i] = inside[i] ? Bone : Other;
+        });
+        Voxels open;
+        for (const BoneSeed& seed : seeds)
+            EachIn(seed, std::max(reach, seed.radius), [&](int i) {
+                if (m_marks[i] != (seed.bone ? Other : Bone)) return;
+                m_marks[i] = Bright;
+                open.push_back(i);
+            });
+        Flood flood(*this);
+        for (const BoneSeed& seed : seeds)
+            EachIn(seed, seed.radius, [&](int i) {
+                if (m_marks[i] == Bright) flood.Add(i, seed.bone ? Bone : Other, 0);
+            });
+        for (const int i : open)
+            for (const int step : m_steps)
+                if (const auto beside = static_cast<Mark>(m_marks[i + step]); beside == Bone || beside == Other)
+                    flood.Add(i, beside, flood.GetCost(i));
+        flood.Run();
     }
 
     /// Those that hang together, the largest first, without specks.
@@ -173,6 +179,43 @@ public:
     }
 
 private:
+    /// Spreads marks through what is bright.
+    class Flood {
+    public:
+        explicit Flood(Segmentation& own) : m_own(own), m_depths(own.Depths()) {}
+
+        int GetCost(int voxel) const { return Plain + Thin / (m_depths[voxel] * m_depths[voxel]); }
+        void Add(int voxel, Mark mark, int cost) {
+            m_ahead[(m_turn + cost) % m_ahead.size()].push_back({voxel, mark});
+            ++m_left;
+        }
+        void Run() {
+            for (; m_left > 0 && !m_own.m_job.IsCancelled(); ++m_turn) {
+                const std::vector<Step> now = std::exchange(m_ahead[m_turn % m_ahead.size()], {});
+                m_left -= std::ssize(now);
+                for (const auto& [voxel, mark] : now) {
+                    if (m_own.m_marks[voxel] != Bright) continue;
+                    m_own.m_marks[voxel] = mark;
+                    for (const int step : m_own.m_steps)
+                        if (const int next = voxel + step; m_own.m_marks[next] == Bright)
+                            Add(next, mark, GetCost(next));
+                }
+            }
+        }
+
+    private:
+        struct Step {
+            int voxel;
+            Mark mark;
+        };
+        static constexpr int Plain = 4, Thin = 60;
+        Segmentation& m_own;
+        const std::vector<unsigned char> m_depths;
+        std::array<std::vector<Step>, Plain + Thin + 1> m_ahead;  // by how far they are, in turns
+        std::size_t m_turn = 0;
+        long m_left = 0;
+    };
+
     int Place(int i, int axis) const {
         return axis == 0   ? i % m_grid.size[0]
                : axis == 1 ? i / m_grid.size[0] % m_grid.size[1]
@@ -184,13 +227,13 @@ private:
         std::vector<unsigned char> depths(m_marks.size());
         Voxels front;
         for (int i = 0; i < static_cast<int>(m_marks.size()); ++i)
-            if (m_marks[i] == Bright &&
+            if (m_marks[i] != Nothing &&
                 std::ranges::any_of(m_steps, [&](int step) { return m_marks[i + step] == Nothing; }))
                 depths[i] = 1, front.push_back(i);
         for (std::size_t k = 0; k < front.size(); ++k)
             for (const int step : m_steps) {
                 const int next = front[k] + step;
-                if (m_marks[next] != Bright || depths[next]) continue;
+                if (m_marks[next] == Nothing || depths[next]) continue;
                 depths[next] = static_cast<unsigned char>(std::min(depths[front[k]] + 1, 255));
                 front.push_back(next);
             }
@@ -198,18 +241,18 @@ private:
     }
 
     template <class Visit>
-    void EachIn(const BoneSeed& seed, Visit&& visit) const {
+    void EachIn(const BoneSeed& seed, float radius, Visit&& visit) const {
         int low[3], high[3];
         for (int k = 0; k < 3; ++k) {
             const double at = (seed.place[k] - m_grid.origin[k]) / m_grid.spacing[k],
-                         reach = seed.radius / m_grid.spacing[k];
+                         reach = radius / m_grid.spacing[k];
             low[k] = std::max(0, static_cast<int>(std::lround(at - reach)));
             high[k] = std::min(m_grid.size[k] - 1, static_cast<int>(std::lround(at + reach)));
         }
         for (int z = low[2]; z <= high[2]; ++z)
             for (int y = low[1]; y <= high[1]; ++y)
                 for (int x = low[0]; x <= high[0]; ++x)
-                    if (length(m_grid.at(x, y, z) - seed.place) <= seed.radius)
+                    if (length(m_grid.at(x, y, z) - seed.place) <= radius)
                         visit(static_cast<int>(m_grid.index(x, y, z)));
     }
 
@@ -271,4 +314,16 @@ Result<std::vector<xPolyDataPtr>> SegmentBone(vtkImageData* ct, const BoneWindow
         bones.push_back(std::move(*surface));
     }
     return bones;
+}
+
+Result<xPolyDataPtr> EditBone(vtkImageData* ct, const BoneWindow& window, xPolyData& bone,
+                              const std::vector<BoneSeed>& seeds, float reach, Job& job) {
+    if (!ct || ct->GetNumberOfPoints() == 0) return Fail(Failure::Kind::NotFound, "There is no CT.");
+    const auto image = Prepare(ct);
+    Segmentation segmentation(image, window, job);
+    segmentation.Edit(image, bone, seeds, reach);
+    const std::vector<Voxels> pieces = segmentation.TakePieces(Bone, 1);
+    if (job.IsCancelled()) return Cancelled();
+    if (pieces.empty()) return Fail(Failure::Kind::NoResult, "Nothing of the bone would be left.");
+    return segmentation.MakeSurface(pieces.front());
 }

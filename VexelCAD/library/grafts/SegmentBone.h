@@ -28,3 +28,8 @@ struct BoneSeed {
 /// object when more than one is wanted.
 Result<std::vector<xPolyDataPtr>> SegmentBone(vtkImageData* ct, const BoneWindow& window,
                                               const std::vector<BoneSeed>& seeds, Job& job = Job::Silent());
+
+/// Another surface of a bone that was found, after the user has painted over it. Only places within `reach` of seeds of
+/// the other kind change: each goes with the nearest seeds or with what lies beside it.
+Result<xPolyDataPtr> EditBone(vtkImageData* ct, const BoneWindow& window, xPolyData& bone,
+                              const std::vector<BoneSeed>& seeds, float reach, Job& job = Job::Silent());

@@ -31,6 +31,17 @@ Act<BoneDesign> BoneSegmentation::Segment(vtkSmartPointer<vtkImageData> ct, cons
     };
 }
 
+Act<BoneDesign> BoneSegmentation::KeepSeeds(const std::vector<BoneSeed>& seeds) {
+    return [=](BoneDesign& design, Job&) -> Status { return design.seeds = seeds, Status(); };
+}
+
+Act<BoneDesign> BoneSegmentation::TakeEdited(const MeshPtr& bone, const std::vector<BoneSeed>& seeds) {
+    return [=](BoneDesign& design, Job& job) -> Status {
+        design.meshes[{Bone, 1}] = bone;
+        return KeepSeeds(seeds)(design, job);
+    };
+}
+
 void BoneSegmentation::Register() {
     Workflows::Register<BoneDesign>(
         Table, "BoneFromCT", "",

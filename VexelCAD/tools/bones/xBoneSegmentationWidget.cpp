@@ -6,25 +6,12 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/volume/grid.h"
+#include "VexelCAD/tools/voxels/SwapUndo.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/ColorText.h"
 
 using ml::vec3f;
-
-class xBoneSegmentationWidget::Undo : public xWidgetUndo {
-public:
-    Undo(xBoneSegmentationWidget* tool, std::vector<BoneSeed> seeds) : m_tool(tool), m_seeds(std::move(seeds)) {}
-    void OnUndo() override {
-        std::vector<BoneSeed> now = m_tool->m_seeds;
-        m_tool->SetSeeds(std::exchange(m_seeds, std::move(now)));
-    }
-    void OnRedo() override { OnUndo(); }
-
-private:
-    xBoneSegmentationWidget* m_tool;
-    std::vector<BoneSeed> m_seeds;
-};
 
 xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : m_ct(ct) {
     constexpr double Finest = 0.5, Most = 3e7;  // mm; voxels
@@ -47,6 +34,7 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : m_ct(ct) {
     m_remembered.Keep(m_params.BoneFilling, "BoneFilling");
     m_remembered.Keep(m_params.MaximalNumberOfObjects, "MaximalNumberOfObjects");
     m_remembered.Keep(m_params.BrushAddDiameter, "BrushAddDiameter");
+    m_remembered.Keep(m_params.BrushRemoveDiameter, "BrushRemoveDiameter");
     m_params.ThresholdSegmentationLabel.Title = m_params.BrushModeLabel.Title = true;
     m_params.ViewThreshold.ChangedCallback = [this](bool, bool) { ShowThreshold(); };
     m_params.BoneThresholdLower.ChangedCallback = [this](float lower, float) {
@@ -58,18 +46,31 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : m_ct(ct) {
         ShowThreshold();
     };
     Bind(m_params.BoneSegment, [this] {
-        if (Segment)
-            Segment({m_params.BoneThresholdLower.Value, m_params.BoneThresholdUpper.Value, m_params.BoneFilling.Value,
-                     m_params.MaximalNumberOfObjects.Value},
-                    m_seeds);
+        if (Segment) Segment(GetWindow(), m_seeds);
     });
     Bind(m_params.ClearSeeds, [this] {
         if (m_seeds.empty()) return;
-        xDocument::GetUndoManager()->PushPop(this, std::make_unique<Undo>(this, m_seeds), QObject::tr("Clear Seeds"),
-                                             TUndoEvent::Refresh);
+        std::vector<BoneSeed> before = m_seeds;
         SetSeeds({});
+        Finish(std::move(before), QObject::tr("Clear Seeds"));
     });
     SetSeeds({});
+}
+
+BoneWindow xBoneSegmentationWidget::GetWindow() const {
+    return {m_params.BoneThresholdLower.Value, m_params.BoneThresholdUpper.Value, m_params.BoneFilling.Value,
+            m_params.MaximalNumberOfObjects.Value};
+}
+
+void xBoneSegmentationWidget::Finish(std::vector<BoneSeed> before, const QString& step) {
+    const auto undone = [this] {
+        SetSeeds(m_seeds);
+        if (Painted) Painted();
+    };
+    xDocument::GetUndoManager()->PushPop(
+        this, std::make_unique<SwapUndo<std::vector<BoneSeed>>>(m_seeds, std::move(before), undone), step,
+        TUndoEvent::Refresh);
+    if (Painted) Painted();
 }
 
 void xBoneSegmentationWidget::SetSeeds(std::vector<BoneSeed> seeds) {
@@ -105,8 +106,7 @@ void xBoneSegmentationWidget::Paint(int x, int y, const xViewWidget* view) {
     const float radius = m_params.BrushAddDiameter.Value / 2;
     std::vector<BoneSeed> seeds = m_seeds;
     if (*m_stroke == TModifierKeys::Alt) {
-        if (!std::erase_if(seeds, [&](const BoneSeed& s) { return length(s.place - place) < s.radius + radius; }))
-            return;
+        if (!std::erase_if(seeds, [&](const BoneSeed& s) { return length(s.place - place) < GetReach(); })) return;
         return SetSeeds(std::move(seeds));
     }
     if (!m_seeds.empty() && m_seeds.size() > m_before.size() && length(m_seeds.back().place - place) < radius / 2)
@@ -135,9 +135,7 @@ bool xBoneSegmentationWidget::OnMouseMove(int x, int y, int, int, TModifierKeys,
 
 bool xBoneSegmentationWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (!std::exchange(m_stroke, std::nullopt)) return false;
-    if (m_seeds != m_before)
-        xDocument::GetUndoManager()->PushPop(this, std::make_unique<Undo>(this, std::move(m_before)),
-                                             QObject::tr("Bone Brushing"), TUndoEvent::Refresh);
+    if (m_seeds != m_before) Finish(std::move(m_before), QObject::tr("Bone Brushing"));
     return true;
 }
 

@@ -22,10 +22,11 @@ class xBoneSegmentationParams : public QObject {
     PARAM_BUTTON(BoneSegment, QObject::tr("Segment Bone"), 6)
     PARAM_LABEL(BrushModeLabel, QObject::tr("Brush Mode"), 7)
     PARAM_NUMBER(float, BrushAddDiameter, QObject::tr("Seed Add Diameter"), "mm", 2, 0.1f, 5, 0.5f, 8)
-    PARAM_LABEL(ForegroundLabel, QObject::tr("Add Bone Seeds: CTRL + Left Mouse Button"), 9)
-    PARAM_LABEL(BackgroundLabel, QObject::tr("Add Background Seeds: SHIFT + Left Mouse Button"), 10)
-    PARAM_LABEL(HardRemoveLabel, QObject::tr("Remove Manually Added Seeds: ALT + Left Mouse Button"), 11)
-    PARAM_BUTTON(ClearSeeds, QObject::tr("Clear Seeds"), 12)
+    PARAM_NUMBER(float, BrushRemoveDiameter, QObject::tr("Seed Remove Diameter"), "mm", 15, 0.1f, 25, 0.5f, 9)
+    PARAM_LABEL(ForegroundLabel, QObject::tr("Add Bone Seeds: CTRL + Left Mouse Button"), 10)
+    PARAM_LABEL(BackgroundLabel, QObject::tr("Add Background Seeds: SHIFT + Left Mouse Button"), 11)
+    PARAM_LABEL(HardRemoveLabel, QObject::tr("Remove Manually Added Seeds: ALT + Left Mouse Button"), 12)
+    PARAM_BUTTON(ClearSeeds, QObject::tr("Clear Seeds"), 13)
 };
 
 /// Finds bones in the CT by its values. Seeds that the user paints in the slices tell which bone is meant, and where
@@ -37,6 +38,12 @@ public:
     explicit xBoneSegmentationWidget(vtkImageData* ct);
 
     std::function<void(const BoneWindow&, const std::vector<BoneSeed>&)> Segment;
+    /// After each stroke, and after its undo.
+    std::function<void()> Painted;
+    const std::vector<BoneSeed>& GetSeeds() const { return m_seeds; }
+    BoneWindow GetWindow() const;
+    /// How far from a seed a bone may change.
+    float GetReach() const { return m_params.BrushRemoveDiameter.Value / 2; }
     void SetSeeds(std::vector<BoneSeed> seeds);
 
     QString GetLabel() const override { return QObject::tr("Bone Segmentation"); }
@@ -47,11 +54,12 @@ public:
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
-    class Undo;
     struct Fills {
         std::unique_ptr<VolumeFill> threshold, seeds;
     };
     void Paint(int x, int y, const xViewWidget* view);
+    /// Records what the seeds were before.
+    void Finish(std::vector<BoneSeed> before, const QString& step);
     void Draw(const BoneSeed& seed, signed char value);
     void ShowThreshold();
     void ShowThreshold(const Fills& fills) const;

@@ -121,9 +121,19 @@ void SplineHandles::Restart(std::vector<vec3d> points) {
     SetPoints(std::move(points));
 }
 
-void SplineHandles::SetRoundEdges(bool round) {
-    m_round = round;
+void SplineHandles::SetSpline(TSplineInterpolation kind) {
+    m_kind = kind;
     Update();
+}
+
+void SplineHandles::SetClosed(bool closed) {
+    m_closed = closed;
+    Update();
+}
+
+void SplineHandles::SetViewMode(TViewMode mode) {
+    m_mode = mode;
+    m_actors.SetViewMode(mode);
 }
 
 std::vector<vec3f> SplineHandles::Sample(int count) const {
@@ -132,8 +142,8 @@ std::vector<vec3f> SplineHandles::Sample(int count) const {
     vtkNew<vtkPoints> control, fine;
     for (const vec3d& p : m_curve.points) control->InsertNextPoint(p.data());
     const int pieces = static_cast<int>(m_curve.points.size()) - !m_closed;
-    xMeshLibrary::SampleSpline(control, std::max(samplesPerPiece * pieces, 2 * count), fine, m_closed,
-                               m_round ? SplineCardinal : SplineKochanek, true, false);
+    xMeshLibrary::SampleSpline(control, std::max(samplesPerPiece * pieces, 2 * count), fine, m_closed, m_kind, true,
+                               false);
     std::vector<vec3d> line;
     for (vtkIdType i = 0; i < fine->GetNumberOfPoints(); ++i) line.emplace_back(fine->GetPoint(i));
     if (!m_closed) line.push_back(m_curve.points.back());
@@ -209,7 +219,7 @@ void SplineHandles::OnLeave(xViewWidget* view) {
 }
 
 bool SplineHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
-    if (!view->IsViewMode3D() || m_curve.points.empty()) return false;
+    if (view->GetViewMode() != m_mode || m_curve.points.empty()) return false;
     if (!m_dragging) {
         const Under under = Find(x, y, view);
         Highlight(under.point, view);
@@ -241,7 +251,7 @@ void SplineHandles::Drag(const vec3d& way) {
 }
 
 bool SplineHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    if (!view->IsViewMode3D() || m_curve.points.empty()) return false;
+    if (view->GetViewMode() != m_mode || m_curve.points.empty()) return false;
     const Under under = Find(x, y, view);
     if (under.point < 0 && under.piece < 0) return false;
     if (keys == ShiftAlt) {

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "VexelCAD/document/observers/xUndoStack.h"
+#include "VexelCAD/library/curves/splines/xSplineCurve.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/views/xToolInput.h"
 
@@ -38,7 +39,11 @@ public:
     /// Points then move within planes of this normal as seen from above, and along it as seen from the side. With Shift
     /// they follow the mouse.
     void SetNormal(const ml::vec3d& normal) { m_normal = normal; }
-    void SetRoundEdges(bool round);
+    void SetRoundEdges(bool round) { SetSpline(round ? SplineCardinal : SplineKochanek); }
+    void SetSpline(TSplineInterpolation kind);
+    void SetClosed(bool closed);
+    /// They are in the space view unless it tells another one.
+    void SetViewMode(TViewMode mode);
     /// Evenly spaced. A closed curve doesn't repeat its first point; an open one keeps both ends.
     std::vector<ml::vec3f> Sample(int count) const;
     /// Those that were clicked with Shift and Alt.
@@ -75,8 +80,9 @@ private:
     void Update();
 
     xUndo* const m_owner;
-    const bool m_closed;
-    bool m_round = false, m_dragging = false;
+    bool m_closed, m_dragging = false;
+    TSplineInterpolation m_kind = SplineKochanek;
+    TViewMode m_mode = TViewMode::View3D;
     std::optional<ml::vec3d> m_grabbed;  ///< where the whole curve is held
     Curve m_curve, m_before;
     std::vector<double> m_shares;  ///< of the active point's way, for each point of the line

@@ -8,28 +8,22 @@
 #include <numbers>
 
 #include "VexelCAD/document/drawing/LineMappers.h"
-#include "VexelCAD/document/drawing/dashes.h"
 #include "VexelCAD/document/drawing/xCameraInterface.h"
 #include "VexelCAD/library/cut/scalar_lines.h"
 #include "VexelCAD/library/ml/frame.h"
+#include "VexelCAD/tools/voxels/SliceLines.h"
 
 using ml::vec3d;
 using ml::vec3f;
 
 namespace {
 
-/// Before all that is drawn on the slice itself.
-vec3d GetFront(const xView& view) {
-    constexpr double Lift = 0.5;
-    return vec3d(view.GetCamera()->GetDirectionOfProjection()) * -Lift;
-}
-
 /// The circle in which a slice cuts a ball.
 std::vector<std::vector<vec3f>> CutBall(const xView& view, const vec3d& centre, double radius) {
     const vec3d normal(view.GetPlane()->GetNormal());
     const double height = dot(vec3d(view.GetPlane()->GetOrigin()) - centre, normal);
     if (std::abs(height) >= radius) return {};
-    const ml::frame slice = ml::frame::upright(centre + normal * height + GetFront(view), normal);
+    const ml::frame slice = ml::frame::upright(centre + normal * height + SliceFront(view), normal);
     const double across = std::sqrt(radius * radius - height * height);
     std::vector<vec3f> line;
     constexpr int Steps = 120;
@@ -38,22 +32,6 @@ std::vector<std::vector<vec3f>> CutBall(const xView& view, const vec3d& centre, 
         line.push_back(slice.Out({std::cos(angle) * across, std::sin(angle) * across, 0}));
     }
     return {line};
-}
-
-void SetLines(vtkPolyData* shape, const std::vector<std::vector<vec3f>>& lines, bool dashed) {
-    vtkNew<vtkPoints> points;
-    vtkNew<vtkCellArray> segments;
-    for (const auto& line : lines)
-        for (std::size_t i = 0; i < line.size(); ++i) {
-            const vtkIdType id = points->InsertNextPoint(line[i].data()), ends[]{id - 1, id};
-            if (i > 0) segments->InsertNextCell(2, ends);
-        }
-    const xPolyDataPtr drawn = MakePolyData();
-    drawn->SetPoints(points);
-    drawn->SetLines(segments);
-    constexpr float DashLength = 0.4f;  // mm
-    if (dashed) xMeshLibrary::Dash(drawn.get(), DashLength, drawn.get());
-    shape->ShallowCopy(drawn.get());
 }
 
 }  // namespace
@@ -92,7 +70,7 @@ void BrushCursor::ShowTaken(xView* view, const vec3d& centre, double radius,
     const auto found = m_circles.find(view);
     if (found == m_circles.end()) return;
     const auto [middle, u, v, normal] = ml::frame::upright(centre, vec3d(view->GetPlane()->GetNormal()));
-    const vec3d front = GetFront(*view);
+    const vec3d front = SliceFront(*view);
     const int steps = std::clamp(static_cast<int>(radius / 0.1), 4, 60);
     const double size = radius / steps;
     vtkNew<vtkPoints> points;

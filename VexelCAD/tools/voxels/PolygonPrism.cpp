@@ -3,12 +3,8 @@
 #include <vtkLinearTransform.h>
 #include <vtkMatrix4x4.h>
 
-#include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/library/cut/BiLinear2DInterpolation.h"
-#include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/volume/ArrayKernels.h"
-#include "VexelCAD/library/volume/affine.h"
-#include "VexelCAD/library/volume/xUtil.h"
+#include "VexelCAD/tools/voxels/EditVoxels.h"
 
 using ml::vec3d;
 using ml::voxel::moved;
@@ -43,31 +39,14 @@ double PolygonPrism::GetDistance(const vec3d& place) const {
 
 void PolygonPrism::Apply(Edit edit, const xVolumeLabel& label, vtkImageData& volume, const VoxelExtent& extent,
                          double offset, Job& job) const {
-    if (extent.IsEmpty()) return;
-    const double slope = label.GetValuesPerMm(), flip = label.GetFlipIntensities() ? -1 : 1;
-    const double* const matrix = label.GetTransform()->GetMatrix()->GetData();
-    const vec3d origin(volume.GetOrigin()), spacing(volume.GetSpacing());
-    const int* const size = volume.GetDimensions();
-    xUtil::ExecuteOnCastScalarPointer(
-        [&]<class T>(T* voxels) {
-            ml::alg::parallel_for(extent.Size(2), [&](long layer) {
-                if (job.IsCancelled()) return;
-                const long z = extent[4] + layer;
-                for (int y = extent[2]; y <= extent[3]; ++y)
-                    for (int x = extent[0]; x <= extent[1]; ++x) {
-                        T& voxel = voxels[x + size[0] * (y + z * size[1])];
-                        const double value = flip * static_cast<double>(voxel);
-                        if (edit != Edit::Add && !(value > 0)) continue;  // nothing is there
-                        const double away =
-                            GetDistance(moved(matrix, {origin.x + x * spacing.x, origin.y + y * spacing.y,
-                                                       origin.z + static_cast<double>(z) * spacing.z}));
-                        const double next = edit == Edit::Add      ? std::max(value, -away * slope)
-                                            : edit == Edit::Remove ? std::min(value, (away - offset) * slope)
-                                                                   : std::min(value, (-away - offset) * slope);
-                        if (next != value) voxel = xArrayLibrary::Saturate<T>(flip * next);
-                    }
-            });
+    EditVoxels(
+        label, volume, extent,
+        [&](const vec3d& place, double depth) {
+            if (edit != Edit::Add && !(depth > 0)) return depth;  // nothing is there
+            const double away = GetDistance(place);
+            return edit == Edit::Add      ? std::max(depth, -away)
+                   : edit == Edit::Remove ? std::min(depth, away - offset)
+                                          : std::min(depth, -away - offset);
         },
-        &volume);
-    volume.Modified();
+        job);
 }

@@ -7,7 +7,6 @@
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/ExportToVolume.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
-#include "VexelCAD/tools/voxels/xInterpolateWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddHandleWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
@@ -75,7 +74,6 @@ void RegisterVoxelTools() {
         OfferEditTool({kind, title, icon, forMeshes, true});
     };
     offer(xDatasetResampleWidget::Kind, QObject::tr("Resample Image"), "sections", false);
-    offer(xInterpolateWidget::Kind, QObject::tr("Interpolate"), "ik_interpolate_128", false);
     offer(xVolumeRemoveSmallComponentsWidget::Kind, QObject::tr("Remove Isolated Components"),
           "ik_removeIsolatedComponents_128", false);
     offer(xVolumeOffsetByBrushWidget::Kind, QObject::tr("Offset By Brush"), "ik_offsetByBrush_128", false);
@@ -109,8 +107,6 @@ void RegisterVoxelTools() {
         xInputMode::RegisterTool(tool, [model = model](const std::unique_ptr<xObject>&) {
             return std::make_unique<xVolumeAddHandleWidget>(model);
         });
-    xInputMode::RegisterTool(xInterpolateWidget::Kind,
-                             [](const std::unique_ptr<xObject>&) { return std::make_unique<xInterpolateWidget>(); });
     xInputMode::RegisterTool(xDatasetResampleWidget::Kind, [](const std::unique_ptr<xObject>&) {
         return xDatasetResampleWidget::GetCt() ? std::make_unique<xDatasetResampleWidget>() : nullptr;
     });

@@ -57,6 +57,14 @@ xVolumeEditWidget::xVolumeEditWidget(xMeshLabel* object) : xMeshEditWidget(objec
     add(m_params.Paint2D, &Params::SetPaint2DState, TTool{88}, "");
     add(m_params.Erase2D, &Params::SetErase2DState, TTool{89}, "");
     add(m_params.HUBrush, &Params::SetHUBrushState, TTool{106}, "");
+    add(m_params.Brush, &Params::SetBrushState, TTool{143}, "");
+    add(m_params.Draw, &Params::SetDrawState, TTool{139}, "");
+    add(m_params.Shape, &Params::SetShapeState, TTool{142}, "");
+    add(m_params.Spline, &Params::SetSplineState, TTool{145}, "");
+    add(m_params.Edit, &Params::SetEditState, TTool{140}, "");
+    add(m_params.Threshold, &Params::SetThresholdState, TTool{144}, "");
+    add(m_params.DeleteRegion, &Params::SetDeleteRegionState, TTool{148}, "");
+    add(m_params.Interpolate, &Params::SetInterpolateState, TTool{141}, "");
     m_params.Inner.ToolLayer = innerLayer;
     m_params.Inner.Inline = true;
     m_params.Inner.Margin = 0;

@@ -21,9 +21,17 @@ class xVolumeEditParams : public QObject {
     PARAM_BUTTON(Paint2D, QObject::tr("Paint 2D"), 3)
     PARAM_BUTTON(Erase2D, QObject::tr("Erase 2D"), 3)
     PARAM_BUTTON(HUBrush, QObject::tr("HU Brush"), 3)
-    PARAM_ACTIVE_TOOL(Inner, 4)
-    PARAM_BUTTON(Apply, QObject::tr("Apply"), 5)
-    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 5)
+    PARAM_BUTTON(Brush, QObject::tr("Brush"), 4)
+    PARAM_BUTTON(Draw, QObject::tr("Draw"), 4)
+    PARAM_BUTTON(Shape, QObject::tr("Shape"), 4)
+    PARAM_BUTTON(Spline, QObject::tr("Spline"), 5)
+    PARAM_BUTTON(Edit, QObject::tr("Edit"), 5)
+    PARAM_BUTTON(Threshold, QObject::tr("Threshold"), 5)
+    PARAM_BUTTON(DeleteRegion, QObject::tr("Delete region"), 6)
+    PARAM_BUTTON(Interpolate, QObject::tr("Interpolate"), 6)
+    PARAM_ACTIVE_TOOL(Inner, 7)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 8)
+    PARAM_BUTTON(Cancel, QObject::tr("Cancel"), 8)
 };
 
 /// Lets the user work on a closed mesh as on a lump of wax: for that time it is a body of voxels, with the tools for

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/volumes/xVolumeLabelUndo.h"
 #include "VexelCAD/library/volume/VolumeGeometry.h"
+#include "VexelCAD/tools/voxels/DrawInSlice.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
 using ml::vec3d;
@@ -21,12 +22,6 @@ vec3d ToVolume(const xVolumeLabel& label, const vec3d& point) {
     vec3d own;
     label.GetInverseTransform()->TransformPoint(point.data(), own.data());
     return own;
-}
-
-/// The axis across a slice view, or -1.
-int GetAxis(const xView* view) {
-    const int axis = static_cast<int>(view->GetViewMode()) - static_cast<int>(TViewMode::Sagittal);
-    return view->IsViewMode3D() || !view->GetPlane() || axis > 2 ? -1 : axis;
 }
 
 }  // namespace
@@ -54,7 +49,7 @@ xVolumeFillHoles2DWidget::~xVolumeFillHoles2DWidget() {
 
 xVolumeFillHoles2DWidget::Slice& xVolumeFillHoles2DWidget::Add(xView* view) {
     Slice& slice = m_slices[view];
-    slice.axis = GetAxis(view);
+    slice.axis = GetSliceAxis(view);
     vtkNew<vtkImageSliceMapper> mapper;
     mapper->SetInputData(slice.picture);
     mapper->SetOrientation(slice.axis);
@@ -188,7 +183,7 @@ void xVolumeFillHoles2DWidget::OnLeave(xViewWidget*) {
 }
 
 void xVolumeFillHoles2DWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    if (GetAxis(view) < 0) return;
+    if (GetSliceAxis(view) < 0) return;
     if (event == TViewEvent::Closed) {
         view->UnregisterLambda(this);
         view->RemoveActor(m_slices[view].actor);

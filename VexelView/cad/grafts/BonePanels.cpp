@@ -1,8 +1,10 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
+#include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/bones/xBoneSegmentationWidget.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelView/cad/grafts/GraftPanels.h"
@@ -12,6 +14,7 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace BoneSegmentation;
@@ -20,7 +23,8 @@ namespace {
 
 class BonePanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    BonePanel(Reconstruction<BoneDesign>& workflow, QWidget* parent) : QWidget(parent) {
+    BonePanel(Reconstruction<BoneDesign>& workflow, TMainForm& form, QWidget* parent)
+        : QWidget(parent), m_workflow(workflow), m_form(form) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         if (xDatasetResampleWidget::GetCt()) {
@@ -28,7 +32,7 @@ public:
             controls->SetEnabledFor({xBoneSegmentationWidget::Kind});
             column->addWidget(controls);
             // The tool must find the panel on the screen.
-            dispatch([&workflow] { Start(workflow); });
+            dispatch([this] { Start(); });
         } else {
             page::Text(column, "lblNothing", tr("Bones are found in a CT. Open the study of one first."))
                 ->setWordWrap(true);
@@ -38,28 +42,54 @@ public:
     ~BonePanel() override { EndStepTool<xBoneSegmentationWidget>(); }
 
 private:
-    static void Start(Reconstruction<BoneDesign>& workflow) {
+    void Start() {
         xDocument::GetInputMode()->SetTool(xBoneSegmentationWidget::Kind);
         auto* const tool = FindStepTool<xBoneSegmentationWidget>();
         if (!tool) return;
-        tool->SetSeeds(workflow.Take().front().seeds);
-        tool->Segment = [&workflow](const BoneWindow& window, const std::vector<BoneSeed>& seeds) {
+        tool->SetSeeds(m_workflow.Take().front().seeds);
+        tool->Segment = [this](const BoneWindow& window, const std::vector<BoneSeed>& seeds) {
+            m_edit.Drop();
             const vtkSmartPointer<vtkImageData> ct = xDatasetResampleWidget::GetCt();
-            const bool first = !workflow.Find({Bone, 1});
-            const Status made = workflow.Change(tr("Segment Bone"), {BoneSegmentation::Segment(ct, window, seeds)});
+            const bool first = !m_workflow.Find({Bone, 1});
+            const Status made = m_workflow.Change(tr("Segment Bone"), {BoneSegmentation::Segment(ct, window, seeds)});
             if (Succeeded(made, tr("Bone Segmentation")) && first)
                 xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
         };
+        tool->Painted = [this, tool] { Follow(*tool); };
     }
+    /// Seeds belong to the design. A bone that is there follows them in the background, and the two are one step.
+    void Follow(xBoneSegmentationWidget& tool) {
+        const BoneDesign design = m_workflow.Take().front();
+        const std::vector<BoneSeed> seeds = tool.GetSeeds();
+        m_edit.Drop();
+        if (seeds == design.seeds) return;
+        const MeshPtr bone = design.Shared(Bone, 1);
+        if (!bone || seeds.size() < design.seeds.size()) return Keep({KeepSeeds(seeds)});
+        m_edit.Ask([=, ct = vtkSmartPointer<vtkImageData>(xDatasetResampleWidget::GetCt()), window = tool.GetWindow(),
+                    reach = tool.GetReach()](Job& job) { return EditBone(ct, window, *bone, seeds, reach, job); },
+                   [this, seeds](Result<xPolyDataPtr> edited) {
+                       if (!edited) m_form.ShowInfo(QString::fromStdString(edited.error().text));
+                       Keep({edited ? TakeEdited(MeshPtr(std::move(*edited)), seeds) : KeepSeeds(seeds)});
+                   });
+    }
+    void Keep(const std::vector<Act<BoneDesign>>& acts) {
+        auto* const tool = FindStepTool<xBoneSegmentationWidget>();
+        if (tool) xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(tool), false);
+        Succeeded(m_workflow.Change(tr("Bone Brushing"), acts), tr("Bone Segmentation"));
+    }
+
+    Reconstruction<BoneDesign>& m_workflow;
+    TMainForm& m_form;
+    Preview m_edit;
 };
 
 }  // namespace
 
 void RegisterBonePanels() {
-    WorkflowPanels::Register("BoneSegmentation",
-                             [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-                                 return new BonePanel(dynamic_cast<Reconstruction<BoneDesign>&>(workflow), parent);
-                             });
+    WorkflowPanels::Register(
+        "BoneSegmentation", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+            return new BonePanel(dynamic_cast<Reconstruction<BoneDesign>&>(workflow), form, parent);
+        });
     RegisterToolPage("BoneModeling", {.object =
                                           [](const xReconstruction& workflow, int jaw) {
                                               return workflow.Find({Bone, 1}, jaw);

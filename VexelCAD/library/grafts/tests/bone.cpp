@@ -60,3 +60,21 @@ TEST(SegmentBone, PartsBonesBetweenTheirSeeds) {
     EXPECT_FALSE(SegmentBone(ct, {.BoneThresholdLower = 2000}, {}));
     EXPECT_FALSE(SegmentBone(ct, {}, {{Left, 1, 1}}));
 }
+
+TEST(SegmentBone, ChangesABoneOnlyWhereItIsPaintedOver) {
+    const auto ct = MakeBones();
+    const auto whole = SegmentBone(ct, {}, {});
+    ASSERT_TRUE(whole);
+    const double before = whole->front()->ComputeVolume();
+    // A cap of the right ball goes, and comes back.
+    const vec3f tip = Right + vec3f(Radius - 1, 0, 0);
+    const auto cut = EditBone(ct, {}, *whole->front(), {{tip, 1, 0}}, 4);
+    ASSERT_TRUE(cut) << cut.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(cut->get()));
+    EXPECT_LT((*cut)->ComputeVolume(), before - 10);
+    EXPECT_GT((*cut)->ComputeVolume(), before - 4. / 3 * std::numbers::pi * 4 * 4 * 4);
+    EXPECT_NEAR((*cut)->GetBounds()[0], whole->front()->GetBounds()[0], 1e-4);
+    const auto restored = EditBone(ct, {}, **cut, {{tip, 1, 1}}, 6);
+    ASSERT_TRUE(restored);
+    EXPECT_NEAR((*restored)->ComputeVolume(), before, 0.005 * before);
+}

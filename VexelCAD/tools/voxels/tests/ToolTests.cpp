@@ -15,7 +15,6 @@
 #include "VexelCAD/tools/voxels/OffsetArea.h"
 #include "VexelCAD/tools/voxels/tests/BallInViews.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
-#include "VexelCAD/tools/voxels/xInterpolateWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddHandleWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelCAD/tools/voxels/xVolumeBarConstructionWidget.h"
@@ -446,26 +445,7 @@ TEST_F(VoxelTools, RemoveLoosePieces) {
     EXPECT_NEAR(Volume(), whole - cap, whole / 100);
 }
 
-TEST_F(VoxelTools, DeleteWhatASliceShowsAndFillItFromItsNeighbours) {
-    const std::string before = Voxels(*label);
-    const double whole = Volume();
-    Start(183);
-    GetParams<xVolumeLassoParams>().InvokeDeleteAxial();
-    const double disc = M_PI * radius * radius;
-    EXPECT_LT(Volume(), whole - 0.4 * disc);
-    EXPECT_GT(Volume(), whole - 1.5 * disc);
-    kit::Settle();
-    kit::Save(window, "slice-deleted");
-    Start(141);
-    GetParams<xInterpolateWidgetParams>().InvokeApply();
-    kit::Settle();
-    EXPECT_NEAR(Volume(), whole, whole / 100);
-    for (int step = 0; step < 3; ++step)
-        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());  // one is the change of tools
-    EXPECT_TRUE(Voxels(*label) == before);
-}
-
-TEST_F(VoxelTools, DrawInSlicesAndFillThoseBetween) {
+TEST_F(VoxelTools, DrawWithALassoInSlices) {
     const std::string before = Voxels(*label);
     const double whole = Volume();
     Start(183);
@@ -500,23 +480,6 @@ TEST_F(VoxelTools, DrawInSlicesAndFillThoseBetween) {
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_TRUE(Voxels(*label) == before);
     GetParams<xVolumeLassoParams>().InvokeAdd();
-
-    // Two discs, and the cone between them.
-    float* const voxels = static_cast<float*>(label->GetVolume()->GetScalarPointer());
-    std::fill_n(voxels, label->GetVolume()->GetNumberOfPoints(), -1.f);
-    for (const double z : {-3., 3.})
-        label->LocalFilter({.filter = TVolumeBrushFilter::Paint2D,
-                            .centre = {0, 0, z},
-                            .radius = 4 + z / 3,
-                            .direction = {0, 0, 1},
-                            .thickness = 0.3});
-    label->Reconstruct();
-    Start(141);
-    GetParams<xInterpolateWidgetParams>().InvokeApply();
-    kit::Settle();
-    kit::Save(window, "interpolated");
-    const double cone = M_PI * 6 / 3 * (5 * 5 + 5 * 3 + 3 * 3);
-    EXPECT_NEAR(Volume(), cone, cone * 0.08);
 }
 
 TEST_F(VoxelTools, PushPaintedAreasOutAndCarryHandles) {
@@ -607,7 +570,7 @@ TEST_F(VoxelTools, LeaveEverythingAsItWasWhenTheyOnlyLook) {
     const std::string before = Voxels(*label);
     const xColor color = label->GetColor();
     for (const int tool :
-         {27, 28, 29, 30, 32, 33, 34, 37, 38, 43, 88, 89, 106, 114, 115, 132, 141, 183, 185, 317, 318, 41}) {
+         {27, 28, 29, 30, 32, 33, 34, 37, 38, 43, 88, 89, 106, 114, 115, 132, 183, 185, 317, 318, 41}) {
         Start(tool);
         xDocument::GetDocumentState()->SceneRepaint();
         for (const TViewMode mode : {TViewMode::View3D, TViewMode::Axial}) {
