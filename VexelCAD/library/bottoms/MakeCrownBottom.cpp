@@ -136,13 +136,19 @@ Result<cover> Cover(sheet stump, const TMilledBottomParams& params, const GapDra
     if (!gap) return tl::unexpected(gap.error());
     const Result<room> free = room::Make(stump, margin, *gap, params, spacing, seat, job);
     if (!free) return tl::unexpected(free.error());
-    Result<sheet> inner = Trim(free->Surface(), stump, line, 0.12f);
-    if (!inner) return tl::unexpected(inner.error());
-    if (isShell)
-        if (const Status closed = CloseHoles(*inner, false, job); !closed) return tl::unexpected(closed.error());
-    if (job.IsCancelled()) return Cancelled();
+    Result<cover> made;
+    // Where the gap lifts it off the margin, it is cut a little farther in.
+    for (const float seam : {0.12f, 0.2f}) {
+        Result<sheet> inner = Trim(free->Surface(), stump, line, seam);
+        if (!inner) return tl::unexpected(inner.error());
+        if (isShell)
+            if (const Status closed = CloseHoles(*inner, false, job); !closed) return tl::unexpected(closed.error());
+        if (job.IsCancelled()) return Cancelled();
+        made = EndAt(line, std::move(*inner));
+        if (made) break;
+    }
     job.Report(0.8);
-    return EndAt(line, std::move(*inner));
+    return made;
 }
 
 }  // namespace
