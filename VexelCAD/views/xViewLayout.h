@@ -59,6 +59,8 @@ public:
     /// Adds the panorama, which arrangements lack until then. Beside it the axial slice shows the curve in that colour.
     /// Needs a dataset.
     void SetDentalCurve(const xDentalCurve& curve, double height, const QColor& color);
+    /// In the world; empty without a panorama.
+    const std::vector<ml::vec3d>& GetDentalCurve() const { return m_dentalCurve; }
 
     /// One that stands elsewhere, in a place of its own, for as long as it exists.
     void AddView(xViewWidget* view) { m_others.emplace_back(view); }

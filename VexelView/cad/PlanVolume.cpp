@@ -4,9 +4,11 @@
 #include <vtkCommand.h>
 #include <vtkMatrix4x4.h>
 #include <vtkPlane.h>
+#include <vtkProperty.h>
 #include <vtkRenderWindow.h>
 #include <vtkVolume.h>
 
+#include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
@@ -41,6 +43,11 @@ PlanVolume::PlanVolume(TMainForm& form, xViewLayout& views, xDataset& dataset)
         m_place->SetElement(axis, axis, volume.GetDataSpacing());
         m_place->SetElement(axis, 3, origin.v[axis]);
     }
+    vtkActor* const crossings = m_crossings.Add(m_lines, xColor(1, 1, 1));
+    crossings->UseBoundsOff();
+    crossings->GetProperty()->LightingOff();
+    crossings->VisibilityOff();
+    m_crossings.OnViewWidgetEvent(&m_space, TViewEvent::Repaint);
     m_rest.setSingleShot(true);
     m_rest.setInterval(RestAfter);
     m_rest.callOnTimeout([this] {
@@ -146,6 +153,7 @@ void PlanVolume::FollowSlices() {
     if (m_scout) {
         std::vector<ScoutPlanes::Slice> slices;
         for (const TViewMode mode : Slices) {
+            if (m_dataset.IsAcrossArch() && mode != TViewMode::Coronal) continue;
             const auto& view = static_cast<x2DViewWidget&>(*m_views.GetViewWidget(mode));
             const vec3d normal(view.GetPlane()->GetNormal()), up = normalized(vec3d(view.GetCamera()->GetViewUp()));
             const vec3d origin(view.GetPlane()->GetOrigin());
@@ -159,5 +167,35 @@ void PlanVolume::FollowSlices() {
         m_scout->Show(slices, m_mode == TScoutMode::Planes);
         m_scout->SeenAlong(Direction(vec3d(m_space.GetCamera()->GetDirectionOfProjection())));
     }
+    ShowCrossings();
     m_space.Refresh();
+}
+
+void PlanVolume::ShowCrossings() {
+    m_crossings.SetVisibility(m_scout != nullptr);
+    if (!m_scout) return;
+    constexpr double Thin = 0.15, Arch = 0.4;  // mm
+    if (m_dataset.IsAcrossArch() && !m_views.GetDentalCurve().empty()) {
+        const auto& arch = m_views.GetDentalCurve();
+        return shapes::SetTube(m_lines, {arch.begin(), arch.end()}, false, Arch);
+    }
+    double bounds[6];
+    m_dataset.GetImage()->GetBounds(bounds);
+    const vec3d origin = m_dataset.GetOrigin();
+    std::vector<std::vector<ml::vec3f>> lines;
+    for (int i = 0; i < 3; ++i) {
+        const vec3d along = normalized(cross(vec3d(m_dataset.GetPlane(Slices[i])->GetNormal()),
+                                             vec3d(m_dataset.GetPlane(Slices[(i + 1) % 3])->GetNormal())));
+        // As far as the volume reaches.
+        double from = -1e4, to = 1e4;
+        for (int axis = 0; axis < 3; ++axis) {
+            if (std::abs(along[axis]) < 1e-9) continue;
+            const auto [low, high] = std::minmax(
+                {(bounds[2 * axis] - origin[axis]) / along[axis], (bounds[2 * axis + 1] - origin[axis]) / along[axis]});
+            from = std::max(from, low);
+            to = std::min(to, high);
+        }
+        lines.push_back({ml::vec3f(origin + along * from), ml::vec3f(origin + along * to)});
+    }
+    shapes::SetTubes(m_lines, lines, false, Thin);
 }

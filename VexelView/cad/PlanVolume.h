@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "VexelCAD/library/ml/vec3.h"
+#include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelView/views/viewTypes.h"
 
 class ScoutPlanes;
@@ -34,6 +35,8 @@ private:
     void Place(vtkActor* actor, bool in) const;
     void OnSliceMoved() { m_moved.start(0); }  ///< once for all three
     void FollowSlices();
+    /// Where the slices cross each other, or the arch that one of them stands across.
+    void ShowCrossings();
     /// Fast while the camera moves, and well once it rests.
     void SetQuality(bool fast);
     void Widen();
@@ -47,6 +50,8 @@ private:
     vtkNew<vtkMatrix4x4> m_place;  ///< of the volume's units in the patient
     vtkSmartPointer<vtkVolume> m_volume;
     std::unique_ptr<ScoutPlanes> m_scout;
+    vtkNew<vtkPolyData> m_lines;
+    ToolActors m_crossings;
     TScoutMode m_mode = TScoutMode::None;
     QTimer m_rest, m_moved;
     unsigned long m_observers[3]{};

@@ -57,7 +57,9 @@ void TMainForm::SetIsSceneChanged() {
 
 void TMainForm::UpdateToolbar() {
     const TDesktopView view = GetDesktopView();
-    const bool drawing = view == _DRAW_CPR_VIEW || view == _DRAW_NERVE_VIEW || view == _DRAW_AIRWAYS;
+    // Pages of the CAD module have views of their own, whatever the plan shows below them.
+    const bool drawing = GetPage().cadMode == TMode::CAD_UNKNOWN &&
+                         (view == _DRAW_CPR_VIEW || view == _DRAW_NERVE_VIEW || view == _DRAW_AIRWAYS);
     UpperToolbar->EnableButton(TUpperToolbar::tr("Layout"), !drawing && GetPage().choosesView);
 }
 

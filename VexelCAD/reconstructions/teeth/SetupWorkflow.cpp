@@ -328,7 +328,7 @@ Act<SetupDesign> SetupWorkflow::AddReferencePlane(int jaw, std::vector<vec3d> pl
         }
         if (length(normal) < 1) return Fail(Failure::Kind::BadInput, Tr("The points lie in a line. Choose others."));
         normal = normalized(normal);
-        constexpr double half = 35;  // mm
+        constexpr double half = 50;  // mm
         const vec3d x = normalized(cross(std::abs(normal.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), normal)) * half;
         const vec3d y = cross(normal, x);
         vtkNew<vtkPoints> corners;
@@ -347,7 +347,7 @@ Act<SetupDesign> SetupWorkflow::AddReferenceLine(int jaw, std::vector<vec3d> pla
         if (design.jaw != jaw) return {};
         const vec3d from = places.front(), along = places.back() - from;
         if (length(along) < 1) return Fail(Failure::Kind::BadInput, Tr("The points lie too close. Choose others."));
-        constexpr double Radius = 0.3;  // mm
+        constexpr double Radius = 1;  // mm
         const std::array<std::array<double, 2>, 2> profile{{{Radius, 0}, {Radius, length(along)}}};
         design.Set(ReferenceLine, LastReference(design, ReferenceLine) + 1,
                    MakeRoundBody({ml::vec3f(from), ml::vec3f(normalized(along))}, profile));

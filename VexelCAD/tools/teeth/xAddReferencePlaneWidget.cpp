@@ -4,10 +4,13 @@
 #include "VexelCAD/tools/base/xPicker.h"
 #include "VexelCAD/views/xViewWidget.h"
 
+using ml::vec3d;
+
 xAddReferencePlaneWidget::xAddReferencePlaneWidget(xMeshLabel* surface, std::size_t needed)
     : xMeshEditWidget(surface), m_needed(needed) {
     m_parts.Add(m_actors);
     m_actors.Add(m_balls, xColor(1, 1, 0));
+    m_actors.Add(m_line, xColor(1, 1, 0));
     Tell();
 }
 
@@ -15,14 +18,29 @@ void xAddReferencePlaneWidget::Tell() {
     SetHint(QObject::tr("Click on %n more point(s).", nullptr, static_cast<int>(m_needed - m_places.size())));
 }
 
+/// Through the places, and on to the mouse.
+void xAddReferencePlaneWidget::Draw(const std::optional<vec3d>& next) {
+    shapes::SetBalls(m_balls, m_places, 0.7);
+    std::vector<ml::vec3f> line;
+    for (const vec3d& place : m_places) line.emplace_back(place);
+    if (next && !line.empty() && m_places.size() < m_needed) line.emplace_back(*next);
+    shapes::SetTube(m_line, line, line.size() > 2, 0.2);
+    m_balls->Modified();
+    m_line->Modified();
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+bool xAddReferencePlaneWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    if (view->IsViewMode3D() && !m_places.empty()) Draw(PickPlace(x, y, view));
+    return xMeshEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+}
+
 bool xAddReferencePlaneWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!view->IsViewMode3D() || keys != TModifierKeys::None || m_places.size() == m_needed) return false;
     const auto place = PickPlace(x, y, view);
     if (!place) return false;
     m_places.push_back(*place);
-    shapes::SetBalls(m_balls, m_places, 0.7);
-    m_balls->Modified();
-    xDocument::GetDocumentState()->SceneRefresh();
+    Draw({});
     if (m_places.size() < m_needed)
         Tell();
     else if (OnFinished)

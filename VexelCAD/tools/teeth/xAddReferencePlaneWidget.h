@@ -14,6 +14,7 @@ public:
     std::function<void(const std::vector<ml::vec3d>& places)> OnFinished;
 
     QString GetLabel() const override { return QObject::tr("Add Reference Plane"); }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
 protected:
@@ -21,10 +22,11 @@ protected:
 
 private:
     void Tell();
+    void Draw(const std::optional<ml::vec3d>& next);
 
     const std::size_t m_needed;
     std::vector<ml::vec3d> m_places;
-    vtkNew<vtkPolyData> m_balls;
+    vtkNew<vtkPolyData> m_balls, m_line;
     ToolActors m_actors;
 };
 

@@ -28,6 +28,7 @@ TSectionalViewSettings::TSectionalViewSettings(xSectionalView& view)
           {"btnBackgroundColor", tr("Background Color"), &xSectionalView::Look::background}}) {
         auto* const button = Named(new TButton(this), name);
         button->setFixedSize(32, 32);
+        button->setStyleSheet("border: 1px solid rgba(255, 255, 255, 90); border-radius: 3px;");
         button->setColorToButton(m_before.*member);
         form->addRow(text, button);
         connect(button, &TButton::clicked, this, [=, this, member = member] {

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <vtkImageData.h>
 #include <vtkPlane.h>
 
 #include <QInputDialog>
@@ -12,6 +13,7 @@
 #include "VexelCAD/tools/measures/xMeasuresWidget.h"
 #include "VexelCAD/views/menu/MeasureBody.h"
 #include "VexelCAD/views/menu/MeasureMenu.h"
+#include "VexelCAD/views/xDentalCurve.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "foundation/Context.h"
 #include "testing/kit/screen.h"
@@ -144,6 +146,49 @@ TEST_F(Measures, StayInTheirSlice) {
     EXPECT_TRUE(hovers(At(slice, 50)));
     slice.GetPlane()->Push(2);
     EXPECT_FALSE(hovers(At(slice, 51)));
+}
+
+TEST(MeasuresAlongAnArch, AreAsLongAsTheArch) {
+    const Context context;
+    vtkNew<vtkImageData> ct;
+    ct->SetDimensions(40, 40, 20);
+    ct->SetSpacing(2, 2, 2);
+    ct->SetOrigin(-40, -40, -20);
+    ct->AllocateScalars(VTK_SHORT, 1);
+    std::fill_n(static_cast<short*>(ct->GetScalarPointer()), 40 * 40 * 20, short(0));
+    xDataset dataset(ct);
+    QWidget window;
+    xDocument document("", "", "");
+    xViewLayout* views = nullptr;
+    document.Create([&] {
+        auto made = std::make_unique<xViewLayout>(&window, &dataset);
+        views = made.get();
+        return made;
+    });
+    constexpr double Radius = 25;
+    std::vector<vec3d> arch;
+    for (int i = 0; i <= 40; ++i)
+        arch.emplace_back(-Radius * std::cos(M_PI * i / 40), -Radius * std::sin(M_PI * i / 40), 0);
+    views->SetDentalCurve({arch, {0, 0, 1}}, 30, Qt::magenta);
+    views->SetViewLayout(TViewLayout(xViewLayouts::Panorama));
+    kit::Show(window, {800, 300});
+    views->GetWidget()->resize(800, 300);
+    kit::Settle();
+    {
+        xMeasuresWidget measures(nullptr);
+        xViewWidget& panorama = *views->GetViewWidget(TViewMode::DentalCurve);
+        measures.AddMeasure(xMeasure::Distance);
+        for (const double angle : {0.25, 0.75}) {
+            const QPointF at = panorama.OnWidget({M_PI * Radius * angle, 0, 3});
+            kit::Click(panorama, at.toPoint());
+        }
+        kit::Save(window, "measure-panorama");
+    }
+    ASSERT_EQ(xMeasures::GetAll().size(), 1u);
+    const auto& points = xMeasures::GetAll()[0].points;
+    for (const int i : {0, 1})
+        EXPECT_LT(ml::distance(vec3d(points[i]), arch[10 + 20 * i] + vec3d(0, 0, 3)), 0.4) << "they lie in the world";
+    document.Destroy();
 }
 
 TEST(MeasureBody, IsAsLargeAsItsPlacesSay) {
