@@ -89,7 +89,7 @@ void ErrorColors::Scale(double mm) {
         const QColor shown = color.GetQColor();
         m_colors->AddRGBPoint(value, shown.redF(), shown.greenF(), shown.blueF());
     }
-    m_legend->Show(m_title, table);
+    m_legend->Show(m_title, table, xScalarBar::HighEnd);
     m_view.SetIsSceneChanged(true);
     m_view.Render(1);
 }

@@ -61,11 +61,22 @@ MeasurePicture::MeasurePicture(const xMeasure& measure, const xViewWidget& view)
     m_anchor = view.OnWidget(view.FromWorld(vec3d(measure.annotationPoint.data())));
     const QSizeF most(280 * m_scale, 2000), margin = QSizeF(12, 6) * m_scale;
     m_label.setSize(QFontMetricsF(TextFont()).boundingRect(QRectF({}, most), TextFlags, m_text).size() + margin);
-    m_label.moveBottomLeft(m_anchor + QPointF(12, -12) * m_scale);
+    m_label.moveCenter(m_anchor + GetAside());
     const QRectF room = QRectF(view.rect()).adjusted(2, 2, -2, -2);
     if (!room.contains(m_anchor)) return;
     m_label.moveRight(std::min(m_label.right(), room.right()));
     m_label.moveTop(std::max(m_label.top(), room.top()));
+}
+
+/// The text stands where the lines that leave the first place don't go.
+QPointF MeasurePicture::GetAside() const {
+    QPointF middle;
+    for (const QPointF& place : m_places) middle += place / m_places.size();
+    QPointF way = Unit(m_places[0] - middle);
+    if (way.isNull()) way = {0.7, -0.7};
+    const double toSide = m_label.width() / 2 / std::max(std::abs(way.x()), 1e-6),
+                 toEnd = m_label.height() / 2 / std::max(std::abs(way.y()), 1e-6);
+    return way * (std::min(toSide, toEnd) + 3 * m_handle);
 }
 
 void MeasurePicture::AddArc(const std::vector<vec3f>& places, const xViewWidget& view) {

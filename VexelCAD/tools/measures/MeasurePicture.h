@@ -24,6 +24,7 @@ public:
 
 private:
     void AddArc(const std::vector<ml::vec3f>& places, const xViewWidget& view);
+    QPointF GetAside() const;
     void PaintHandle(QPainter& painter, int number) const;
     void PaintText(QPainter& painter) const;
 

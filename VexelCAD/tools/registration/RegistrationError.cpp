@@ -165,7 +165,7 @@ private:
         const xColor& last = table.back().second;
         m_colors->AddRGBPoint(reach + 0.1, last.red, last.green, last.blue);
         m_colors->AddRGBPoint(missing - 0.5, 0.76, 0.77, 0.78);
-        m_legend->Show(QObject::tr("Error") + " [mm]", table);
+        m_legend->Show(QObject::tr("Error") + " [mm]", table, xScalarBar::HighEnd);
         m_view->Refresh();
     }
 

@@ -251,7 +251,11 @@ void SurfaceColors::Update() {
         if (const auto object = other.object.lock()) names << object->GetDisplayText();
     constexpr int Readable = 3;
     if (NeedsOther(m_by) && names.size() <= Readable) title += " - " + names.join(", ");
-    m_legend->Show(title + (m_by == By::Curvature ? ", 1/mm" : ", mm"), table);
+    const bool fades = m_by == By::Distances || m_by == By::Thickness;
+    m_legend->Show(title + (m_by == By::Curvature ? ", 1/mm" : ", mm"), table,
+                   fades                   ? xScalarBar::NoEnd
+                   : m_by == By::Curvature ? xScalarBar::LowEnd | xScalarBar::HighEnd
+                                           : xScalarBar::HighEnd);
     m_later.setInterval(time.elapsed() > slow ? rest : 0);
     xDocument::GetDocumentState()->SceneRefresh();
 }

@@ -48,7 +48,8 @@ xScalarBar::xScalarBar(QWidget* parent) : QFrame(parent), m_title(Named(new QLab
     hide();
 }
 
-void xScalarBar::Show(const QString& title, const Table& table) {
+void xScalarBar::Show(const QString& title, const Table& table, int open) {
+    m_open = open;
     m_title->setText(title);
     m_table = table;
     Place();
@@ -84,7 +85,8 @@ void xScalarBar::paintEvent(QPaintEvent* event) {
     if (m_table.empty()) return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    const int letters = fontMetrics().height(), side = fontMetrics().horizontalAdvance("-0.00") / 2 + adjustWidth(8);
+    const int letters = fontMetrics().height(),
+              side = fontMetrics().horizontalAdvance(m_open ? "≥ -0.00" : "-0.00") / 2 + adjustWidth(8);
     const QRectF bar(side, height() - letters - adjustHeight(17), width() - 2 * side, adjustHeight(10));
     const double least = m_table.front().first, range = m_table.back().first - least;
     QLinearGradient gradient(bar.topLeft(), bar.topRight());
@@ -92,8 +94,9 @@ void xScalarBar::paintEvent(QPaintEvent* event) {
         const double at = (value - least) / range, x = bar.left() + at * bar.width();
         gradient.setColorAt(at, color.GetQColor());
         painter.setPen(palette().color(QPalette::WindowText));
+        const char* const beyond = at == 0 && (m_open & LowEnd) ? "≤ " : at == 1 && (m_open & HighEnd) ? "≥ " : "";
         painter.drawText(QRectF(x - side, bar.bottom() + adjustHeight(2), 2 * side, letters), Qt::AlignCenter,
-                         QString::number(value, 'f', 2));
+                         beyond + QString::number(value, 'f', 2));
     }
     painter.setPen(Qt::NoPen);
     painter.setBrush(gradient);

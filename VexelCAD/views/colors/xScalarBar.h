@@ -18,7 +18,9 @@ public:
 
     explicit xScalarBar(QWidget* parent);
 
-    void Show(const QString& title, const Table& table);
+    /// What lies beyond an open end has that end's colour, too.
+    enum OpenEnd { NoEnd = 0, LowEnd = 1, HighEnd = 2 };
+    void Show(const QString& title, const Table& table, int open = NoEnd);
     /// As a notch of the wheel does.
     void Scale(int step);
 
@@ -36,4 +38,5 @@ private:
 
     QLabel* m_title;
     Table m_table;
+    int m_open = NoEnd;
 };

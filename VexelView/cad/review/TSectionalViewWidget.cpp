@@ -9,6 +9,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xMeasures.h"
 #include "VexelCAD/tools/review/xSectionalView.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/review/ReviewTools.h"
@@ -18,6 +19,8 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+
+using ml::vec3d;
 
 TSectionalViewWidget::TSectionalViewWidget(xViewLayout& views)
     : QFrame(views.GetWidget()),
@@ -95,6 +98,29 @@ void TSectionalViewWidget::InitializePlane() {
                    ml::vec3d(camera.GetViewUp()));
 }
 
+bool TSectionalViewWidget::FindMeasuredPlane() {
+    std::vector<vec3d> places;
+    for (const xMeasure& measure : xMeasures::GetAll()) {
+        if (measure.viewMode != TViewMode::Sectional) continue;
+        for (const ml::vec3f& point : measure.points) places.emplace_back(point);
+        places.emplace_back(measure.annotationPoint.data());
+    }
+    if (places.empty()) return false;
+    const auto way = [&](const vec3d& place) { return place - places.front(); };
+    const vec3d along =
+        normalized(way(*std::ranges::max_element(places, {}, [&](const vec3d& p) { return ml::length2(way(p)); })));
+    vec3d normal;
+    for (const vec3d& place : places)
+        if (const vec3d one = cross(along, way(place)); ml::length2(one) > ml::length2(normal)) normal = one;
+    xCameraInterface& camera = *m_space.GetCamera();
+    const vec3d look(camera.GetDirectionOfProjection());
+    constexpr double Flat = 0.1;  // mm: less leaves open how it was turned about their line
+    if (ml::length(normal) < Flat) normal = along * dot(along, look) - look;
+    m_plane.SetSpline();
+    m_plane.Update(places.front(), dot(normal, look) > 0 ? -normal : normal, vec3d(camera.GetViewUp()));
+    return true;
+}
+
 void TSectionalViewWidget::ShowModes() {
     m_place->setChecked(m_tool.GetPlacementMode());
     m_redraw->setChecked(m_tool.GetRedrawMode());
@@ -120,7 +146,7 @@ void TSectionalViewWidget::showEvent(QShowEvent* event) {
         move(area.width() - width(), area.height() - height());
     }
     const bool fresh = !m_plane.IsInitialized();
-    if (fresh) InitializePlane();
+    if (fresh && !FindMeasuredPlane()) InitializePlane();
     m_tool.SetVisibility(true);
     if (fresh) m_view->ResetCamera();
     xDocument::GetDocumentState()->SceneRepaint();

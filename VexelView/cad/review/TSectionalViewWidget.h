@@ -27,6 +27,8 @@ protected:
 private:
     /// In front of whoever looks at the space view.
     void InitializePlane();
+    /// Where things were measured on it in another session; false when there are none.
+    bool FindMeasuredPlane();
     void ShowModes();
     void KeepSize() const;
     QSlider* AddSlider(Qt::Orientation way, xSectionalViewPlane::TRotate about);
