@@ -267,10 +267,11 @@ std::optional<vec3d> x2DViewWidget::FindOutline(const xVisualObject& object, con
     return nearest.id < 0 ? std::nullopt : std::optional(vec3d(nearest.point));
 }
 
-/// Labels give way to the handles of other slices.
+/// Labels give way to the handles of other slices, and to whoever measures.
 bool x2DViewWidget::event(QEvent* event) {
-    const bool taken = event->type() == QEvent::MouseButtonPress &&
-                       (ViewInput::ChangesContrast || m_indicators.GetHovered() != x2DSliceIndicators::Nothing);
+    const bool taken =
+        event->type() == QEvent::MouseButtonPress &&
+        (ViewInput::Guest || ViewInput::ChangesContrast || m_indicators.GetHovered() != x2DSliceIndicators::Nothing);
     return (!taken && m_info->Process(*event)) || xViewWidget::event(event);
 }
 

@@ -531,8 +531,9 @@ x3DViewWidget::x3DViewWidget(QWidget* parent, TViewMode mode) : xViewWidget(mode
 
 x3DViewWidget::~x3DViewWidget() = default;
 
+/// Labels don't catch the clicks of whoever measures what lies below them.
 bool x3DViewWidget::event(QEvent* event) {
-    return (m_info && m_info->Process(*event)) || xViewWidget::event(event);
+    return (m_info && !ViewInput::Guest && m_info->Process(*event)) || xViewWidget::event(event);
 }
 
 void x3DViewWidget::paintEvent(QPaintEvent* event) {

@@ -22,7 +22,7 @@ using ml::vec3d;
 
 namespace {
 
-/// A ball of 10 mm, seen from the front. Its mesh lies 30 mm beside its frame, which is turned about and moved.
+/// A ball of 10 mm, seen from above. Its mesh lies 30 mm beside its frame, which is turned about and moved.
 struct Measures : testing::Test {
     Measures() {
         document.Create([&] {
@@ -80,15 +80,21 @@ TEST_F(Measures, BetweenPlacesOnTheSurface) {
     kit::Save(window, "measure-distance");
     const double before = Length();
 
+    // Its text can be put elsewhere, which changes nothing else.
+    kit::Drag(*view, At(*view, -95), At(*view, -95, 60));
+    EXPECT_GT(xMeasures::GetAll()[0].annotationPoint[1], middle.y + 1);
+    EXPECT_EQ(Length(), before);
     kit::Drag(*view, At(*view, 60), At(*view, 100));
     EXPECT_GT(Length(), before * 1.2) << "its end was dragged away";
     kit::Drag(*view, At(*view, 100), At(*view, 100, 40), Qt::LeftButton, Qt::ShiftModifier);
     const double moved = Length();
-    EXPECT_GT(xMeasures::GetAll()[0].points[0].z, 1) << "all of it went upwards";
+    EXPECT_GT(xMeasures::GetAll()[0].points[0].y, middle.y + 1) << "all of it went upwards";
     xDocument::GetUndoManager()->Undo();
     EXPECT_NEAR(Length(), moved, 1e-4);
     xDocument::GetUndoManager()->Undo();
     EXPECT_EQ(Length(), before);
+    xDocument::GetUndoManager()->Undo();
+    EXPECT_NEAR(xMeasures::GetAll()[0].annotationPoint[1], middle.y, 0.1);
     RemoveMeasures({xMeasures::GetAll()[0].id});
     EXPECT_TRUE(xMeasures::GetAll().empty());
 
