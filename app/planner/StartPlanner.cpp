@@ -17,6 +17,7 @@
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/shells/PreOpPanels.h"
+#include "VexelView/cad/slotguides/SlotGuidePage.h"
 #include "VexelView/cad/smile/SmilePanels.h"
 #include "VexelView/cad/splints/SplintPanels.h"
 #include "VexelView/cad/stackedguides/StackedGuidePage.h"
@@ -45,6 +46,7 @@ extern "C" const PlannerEntry* StartPlanner() {
     RegisterCadModule();
     RegisterGuideDesign();
     RegisterStackedGuides();
+    RegisterSlotGuides();
     RegisterCrownPanels();
     RegisterLibraries();
     RegisterAbutmentPanels();

@@ -3,6 +3,8 @@
 #include <QObject>
 
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/concat.h"
 
 namespace {
 
@@ -18,6 +20,31 @@ double Overlap(xPolyData* a, xPolyData* b, Job& job) {
     if (!xMeshLibrary::Combine(shared.get(), b, BooleanIntersection, job) || !shared->HasPointsPolys()) return 0;
     const double own = a->ComputeVolume(), common = shared->ComputeVolume();
     return common < own * 1e-6 ? 0 : common;
+}
+
+/// Below 0 for a hollow.
+double SignedVolume(xPolyData& mesh) {
+    const auto points = mesh.Points();
+    const ml::vec3d first(points[0]);
+    double sum = 0;
+    for (const auto& [a, b, c] : mesh.Triangles())
+        sum += dot(ml::vec3d(points[a]) - first, cross(ml::vec3d(points[b]) - first, ml::vec3d(points[c]) - first));
+    return sum / 6;
+}
+
+xPolyDataPtr WithoutSplinters(xPolyDataPtr body) {
+    constexpr double Splinter = 2.5;  // mm3
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(body.get(), pieces, true);
+    std::vector<vtkPolyData*> kept;
+    for (const xPolyDataPtr& piece : pieces) {
+        const double volume = SignedVolume(*piece);
+        if (kept.empty() || volume < 0 || volume >= Splinter) kept.push_back(piece.get());
+    }
+    if (kept.size() == pieces.size()) return body;
+    xPolyDataPtr rest = MakePolyData();
+    ml::vtk::poly::concat(kept, rest.get(), true);
+    return rest;
 }
 
 }  // namespace
@@ -66,4 +93,21 @@ Result<joints::Pieces> joints::Split(xPolyData* body, xPolyData* slot, xPolyData
     auto rest = SolidChain(std::move(left), 1, job).DropSmall(QObject::tr("Rest").toStdString(), 0.01).Take();
     if (!rest) return tl::unexpected(rest.error());
     return Pieces{std::move(*whole), std::move(*rest)};
+}
+
+Result<joints::Pieces> joints::CutOut(xPolyData* body, xPolyData* slot, xPolyData* smaller, Job& job) {
+    const auto fail = [](Failure::Kind kind, const char* why) { return Fail(kind, QObject::tr(why).toStdString()); };
+    const double *const a = body->GetBounds(), *const b = slot->GetBounds();
+    bool meet = true;
+    for (const int axis : {0, 2, 4}) meet = meet && a[axis] < b[axis + 1] && b[axis] < a[axis + 1];
+    xPolyDataPtr piece = CopyOf(body);
+    if (meet)
+        if (Status cut = xMeshLibrary::Combine(piece.get(), smaller, BooleanIntersection, job); !cut)
+            return tl::unexpected(cut.error());
+    if (!meet || !piece->HasPointsPolys()) return fail(Failure::Kind::NotFound, "It misses the object.");
+    if (piece->ComputeVolume() > smaller->ComputeVolume() * 0.999)
+        return fail(Failure::Kind::BadInput, "It doesn't reach out of the object.");
+    auto rest = SolidChain(body, 1, job).Subtract(QObject::tr("Rest").toStdString(), slot).Take();
+    if (!rest) return tl::unexpected(rest.error());
+    return Pieces{WithoutSplinters(std::move(piece)), WithoutSplinters(std::move(*rest))};
 }

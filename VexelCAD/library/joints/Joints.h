@@ -27,5 +27,8 @@ struct Pieces {
     xPolyDataPtr piece, rest;
 };
 Result<Pieces> Split(xPolyData* body, xPolyData* slot, xPolyData* smaller, Job& job = Job::Silent());
+/// The same for bones, which may have hollows and lie in several pieces: only splinters go. Fails as NotFound when the
+/// slot misses the body, and as BadInput when the piece couldn't come out of it.
+Result<Pieces> CutOut(xPolyData* body, xPolyData* slot, xPolyData* smaller, Job& job = Job::Silent());
 
 }  // namespace joints

@@ -22,6 +22,7 @@
 #include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
+#include "VexelCAD/reconstructions/slotguides/SlotGuideWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
@@ -38,6 +39,7 @@ void RegisterWorkflows() {
     EditWorkflow::Register();
     GuideWorkflow::Register();
     StackedGuideWorkflow::Register();
+    SlotGuideWorkflow::Register();
     CrownWorkflow::Register();
     CrownsFromLibrary::Register();
     InlayWorkflow::Register();

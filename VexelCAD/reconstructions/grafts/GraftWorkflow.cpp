@@ -55,10 +55,27 @@ const Workflow<GraftDesign>& GraftWorkflow::VolumeTable() {
             .step(1, QT_TR_NOOP("Free Form Modeling"), "GraftModeling").shows({{Volume, 1}});
     return table;
 }
+
+const Workflow<GraftDesign>& GraftWorkflow::GuideTable() {
+    static const auto table =
+        Workflow<GraftDesign>(-1, "RidoDidGuideBodyReconstruction", QT_TR_NOOP("Guide Body Generation"))
+            .step(0, QT_TR_NOOP("Guide Body Generation"), "BoneGraft").makes({Base, Guide})
+                .shows({{Base, 1}, {Guide, 1}});
+    return table;
+}
 // clang-format on
 
 std::unique_ptr<xReconstruction> GraftWorkflow::OpenVolume() {
     return Guests::Open<GraftDesign>(VolumeTable(), {std::make_shared<GraftDesign>()});
+}
+
+std::unique_ptr<xReconstruction> GraftWorkflow::OpenOn(const Workflow<GraftDesign>& table, const MeshPtr& bone,
+                                                       const QString& name, int jaw) {
+    const auto design = std::make_shared<GraftDesign>();
+    design->jaw = jaw;
+    design->baseName = name;
+    if (bone) design->meshes[{Base, 0}] = Refined(bone).value_or(bone);
+    return Guests::Open<GraftDesign>(table, {design});
 }
 
 Act<GraftDesign> GraftWorkflow::SetBase(const xMeshLabel& object) {
@@ -100,6 +117,7 @@ Status GraftWorkflow::Remove(GraftDesign& design, Job&) {
 
 void GraftWorkflow::Register() {
     Guests::Register<GraftDesign>(VolumeTable());
+    Guests::Register<GraftDesign>(GuideTable());
     Workflows::Register<GraftDesign>(
         Table, "BoneGraft", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from segmentation</ul>"), Begin);
 }

@@ -6,7 +6,7 @@
 class xMeshLabel;
 
 struct GraftDesign : Design, GraftShape, GraftMarks {
-    int base = -1;  ///< the user's object that it lies on, of which the design has a copy
+    int base = -1;  ///< the user's object that it lies on, of which the design has a copy; below 0: of a host's bone
     QString baseName;
 
     QString NameOf(const Part& part) const;
@@ -29,14 +29,20 @@ struct GraftDesign : Design, GraftShape, GraftMarks {
 namespace GraftWorkflow {
 
 inline constexpr Role Base{"BaseMeshId", TCADObjectType::Generic, "Bone"};
-/// The same part of a design under two names.
+/// The same part of a design under three names.
 inline constexpr Role Graft{"GraftId", TCADObjectType{87}, "Bone Graft"};
 inline constexpr Role Volume{"GraftId", TCADObjectType{165}, "Custom Volume"};
+inline constexpr Role Guide{"GraftId", TCADObjectType{165}, "RidoDid Guide"};
 
 extern const Workflow<GraftDesign> Table;
 /// For the sandbox.
 const Workflow<GraftDesign>& VolumeTable();
 std::unique_ptr<xReconstruction> OpenVolume();
+/// For guides over bones that are sawn.
+const Workflow<GraftDesign>& GuideTable();
+/// Either of them on a bone that another workflow has.
+std::unique_ptr<xReconstruction> OpenOn(const Workflow<GraftDesign>& table, const MeshPtr& bone, const QString& name,
+                                        int jaw);
 
 /// What was marked on the one before goes, with the graft.
 Act<GraftDesign> SetBase(const xMeshLabel& object);

@@ -117,6 +117,15 @@ xBoneGraftWidget::xBoneGraftWidget(xMeshLabel* bone) : xMeshEditWidget(bone) {
 }
 
 void xBoneGraftWidget::Begin(const GraftMarks& marks, bool made, Name name) {
+    if (name == Name::Guide) {
+        m_params.CreateGraft.Label = QObject::tr("Generate Guide");
+        m_params.DeleteGraft.Label = QObject::tr("Delete Guide");
+        m_params.InvertGraftRegion.Label = QObject::tr("Invert Guide Region");
+        m_params.ProtectBottom.Label = QObject::tr("Protect Guide Region");
+        m_params.GraftOffset.Label = QObject::tr("Guide Offset");
+        m_params.SetDefinePatternVisible(false);
+        m_mode = TAreaSelectionMode::Brush;
+    }
     if (name == Name::Volume) {
         m_params.CreateGraft.Label = QObject::tr("Generate Volume");
         m_params.DeleteGraft.Label = QObject::tr("Delete Volume");
@@ -126,7 +135,10 @@ void xBoneGraftWidget::Begin(const GraftMarks& marks, bool made, Name name) {
     }
     m_marks = marks;
     m_made = made;
-    if (!marks.SelectedArea.empty() && marks.ContourControlPts.empty()) m_mode = TAreaSelectionMode::Brush;
+    if (!marks.ContourControlPts.empty())
+        m_mode = TAreaSelectionMode::Spline;
+    else if (!marks.SelectedArea.empty())
+        m_mode = TAreaSelectionMode::Brush;
     if (made)
         UpdateParamsVisibility();
     else

@@ -26,7 +26,7 @@ public:
     std::function<bool()> Delete;
 
     /// What the controls call it.
-    enum class Name { Graft, Volume };
+    enum class Name { Graft, Volume, Guide };
     /// Goes on with what was marked before. `made`: there is a graft of it.
     void Begin(const GraftMarks& marks, bool made, Name name);
 

@@ -27,7 +27,11 @@ namespace {
 class GraftPanel : public QWidget, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
 public:
     GraftPanel(Reconstruction<GraftDesign>& workflow, TMainForm& form, QWidget* parent)
-        : QWidget(parent), m_workflow(workflow), m_isVolume(workflow.GetElementName() == VolumeTable().element) {
+        : QWidget(parent),
+          m_workflow(workflow),
+          m_name(workflow.GetElementName() == Table.element          ? Name::Graft
+                 : workflow.GetElementName() == GuideTable().element ? Name::Guide
+                                                                     : Name::Volume) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         page::Text(column, "lblObject", tr("Object"));
@@ -44,7 +48,7 @@ public:
         xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
         // The tool must find the panel on the screen.
         dispatch([this, &form] {
-            if (!m_isVolume && sandboxobjects::Find(IsBone).empty())
+            if (m_name == Name::Graft && sandboxobjects::Find(IsBone).empty())
                 sandboxobjects::ImportPlan(form, *xDocument::GetInstance());
             m_workflow.WizardShow();
             Fill();
@@ -57,6 +61,7 @@ public:
     }
 
 private:
+    using Name = xBoneGraftWidget::Name;
     static bool IsBone(const xVisualObject& object) {
         constexpr TCADObjectType Nerve{98};
         return sandboxobjects::IsMesh(object) && object.GetType() != Nerve;
@@ -64,13 +69,14 @@ private:
 
     void Fill() {
         const GraftDesign design = m_workflow.Take().front();
-        const auto objects = sandboxobjects::Find(IsBone);
+        const bool isGiven = design.base < 0 && design.Mesh(Base);  // by the workflow that it is made for
+        const auto objects = isGiven ? std::vector<xVisualObject*>() : sandboxobjects::Find(IsBone);
         m_objects->clear();
         for (const xVisualObject* const object : objects) m_objects->addItem(object->GetDisplayText(), object->GetId());
         if (design.Mesh(Base) && m_objects->findData(design.base) < 0)
             m_objects->addItem(design.baseName, design.base);  // it was deleted meanwhile
         if (design.Mesh(Base)) m_objects->setCurrentIndex(m_objects->findData(design.base));
-        m_objects->setEnabled(!design.Mesh(Graft));
+        m_objects->setEnabled(!isGiven && !design.Mesh(Graft));
         m_objects->setVisible(m_objects->count() > 0);
         m_nothing->setVisible(m_objects->count() == 0);
     }
@@ -89,12 +95,11 @@ private:
     void Start() {
         auto* const tool = StartStepTool<xBoneGraftWidget>(m_workflow.Find({Base, 0}));
         if (!tool) return;
-        using Name = xBoneGraftWidget::Name;
-        const QString name = m_isVolume ? tr("Custom Volume") : tr("Bone Graft");
-        tool->Create = [this, name](const xBoneGraftWidget::Order& order) {
-            const bool made =
-                Succeeded(m_workflow.Change(tr("Region"), {Mark(order.shape, order.marks)}), name) &&
-                Succeeded(m_workflow.Change(name, {Make(m_isVolume ? Volume : Graft, order.areas, order.holes)}), name);
+        const Role& role = m_name == Name::Graft ? Graft : m_name == Name::Guide ? Guide : Volume;
+        const QString name = tr(role.name);
+        tool->Create = [this, role, name](const xBoneGraftWidget::Order& order) {
+            const bool made = Succeeded(m_workflow.Change(tr("Region"), {Mark(order.shape, order.marks)}), name) &&
+                              Succeeded(m_workflow.Change(name, {Make(role, order.areas, order.holes)}), name);
             Fill();
             return made;
         };
@@ -104,7 +109,7 @@ private:
             return gone;
         };
         const GraftDesign design = m_workflow.Take().front();
-        tool->Begin(design, design.Mesh(Graft), m_isVolume ? Name::Volume : Name::Graft);
+        tool->Begin(design, design.Mesh(Graft), m_name);
     }
 
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override {
@@ -116,7 +121,7 @@ private:
     }
 
     Reconstruction<GraftDesign>& m_workflow;
-    const bool m_isVolume;
+    const Name m_name;
     QComboBox* m_objects;
     QLabel* m_nothing;
     bool m_waiting = false;

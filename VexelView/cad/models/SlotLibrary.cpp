@@ -47,15 +47,18 @@ Slot Unpack(const SavedSlot& saved) {
 
 class SlotCatalogue : public Catalogue {
 public:
-    SlotCatalogue() : m_slots(xDocument::GetInstance()->GetRoot(), "gingivaslotsdatabase", "GingivaSlotsDatabase") {
+    explicit SlotCatalogue(const slotlibrary::Shelf& shelf)
+        : m_ready(shelf.ready), m_slots(xDocument::GetInstance()->GetRoot(), shelf.file, shelf.element) {
         m_slots.Load();
         m_ids = m_slots.GetIds();
     }
-    bool IsEmpty() const { return m_ids.empty(); }
-    Slot Get(std::size_t entry) const { return Unpack(*m_slots.Find(m_ids[entry])); }
+    bool IsEmpty() const { return m_ids.empty() && m_ready.empty(); }
+    Slot Get(std::size_t entry) const {
+        return IsOwn(entry) ? Unpack(*m_slots.Find(IdOf(entry))) : m_ready[entry].second;
+    }
     Status Add(SavedSlot slot) {
         if (slot.Name.isEmpty()) return Refuse(QT_TR_NOOP("Invalid name!"));
-        if (!m_slots.Add(slot)) return Refuse(QT_TR_NOOP("Slot already exists in the library."));
+        if (IsReady(slot.Name) || !m_slots.Add(slot)) return Refuse(QT_TR_NOOP("Slot already exists in the library."));
         return Keep();
     }
 
@@ -65,6 +68,7 @@ public:
     Result<std::vector<QStringList>> Read(Job&) override {
         m_ids = m_slots.GetIds();
         std::vector<QStringList> names;
+        for (const auto& [name, slot] : m_ready) names.push_back({name});
         for (const auto id : m_ids) names.push_back({m_slots.Find(id)->Name});
         return names;
     }
@@ -77,34 +81,40 @@ public:
         });
     }
     bool HasOwn() const override { return true; }
+    bool IsOwn(std::size_t entry) const override { return entry >= m_ready.size(); }
     Status Rename(std::size_t entry, const QString& name) override {
-        SavedSlot slot = *m_slots.Find(m_ids[entry]);
+        SavedSlot slot = *m_slots.Find(IdOf(entry));
         slot.Name = name;
         if (name.isEmpty()) return Refuse(QT_TR_NOOP("Invalid name!"));
-        if (m_slots.Exists(name) || !m_slots.Update(m_ids[entry], slot))
+        if (IsReady(name) || m_slots.Exists(name) || !m_slots.Update(IdOf(entry), slot))
             return Refuse(QT_TR_NOOP("Saved object with the given name already exists!"));
         return Keep();
     }
     Status Remove(std::size_t entry) override {
-        m_slots.Remove(m_ids[entry]);
+        m_slots.Remove(IdOf(entry));
         return Keep();
     }
 
 private:
+    PreSetDatabase<SavedSlot>::Id IdOf(std::size_t entry) const { return m_ids[entry - m_ready.size()]; }
+    bool IsReady(const QString& name) const {
+        return std::ranges::any_of(m_ready, [&](const auto& slot) { return slot.first == name; });
+    }
     static Status Refuse(const char* why) { return Fail(Failure::Kind::BadInput, QObject::tr(why).toStdString()); }
     Status Keep() {
         if (m_slots.Save()) return {};
         return Fail(Failure::Kind::Io, QObject::tr("The slot library can't be written.").toStdString());
     }
 
+    const std::vector<std::pair<QString, Slot>> m_ready;  ///< before the user's own
     PreSetDatabase<SavedSlot> m_slots;
     std::vector<PreSetDatabase<SavedSlot>::Id> m_ids;  ///< as the list has them
 };
 
 }  // namespace
 
-std::optional<Slot> slotlibrary::Choose(QWidget* parent) {
-    SlotCatalogue catalogue;
+std::optional<Slot> slotlibrary::Choose(QWidget* parent, const Shelf& shelf) {
+    SlotCatalogue catalogue(shelf);
     if (catalogue.IsEmpty()) {
         xError::ShowError(QObject::tr("Slot library is empty."), QObject::tr("Slot Library Error"));
         return {};
@@ -113,8 +123,8 @@ std::optional<Slot> slotlibrary::Choose(QWidget* parent) {
     return chosen ? std::optional(catalogue.Get(*chosen)) : std::nullopt;
 }
 
-void slotlibrary::Save(const Slot& slot, QWidget* parent) {
-    SlotCatalogue catalogue;
+void slotlibrary::Save(const Slot& slot, QWidget* parent, const Shelf& shelf) {
+    SlotCatalogue catalogue(shelf);
     SavedSlot saved{{}, Pack(slot.seeds), slot.height, Pack(slot.below)};
     KeepNamed({}, parent, [&](const QString& name) {
         saved.Name = name;

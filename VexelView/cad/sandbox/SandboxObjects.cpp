@@ -85,8 +85,9 @@ std::vector<int> sandboxobjects::Choose(const QString& title, std::size_t count,
 
 /// What the plan calls its surfaces. Scans of jaws tell by their shapes which one they are of.
 static constexpr std::pair<const char*, int> KnownTypes[]{
-    {"Crown", 95},     {"Surgical Guide", 27},        {"Bone Graft", 87},        {"Bar", 56},
-    {"Face Scan", 93}, {"Movement Scan Marker", 141}, {"Waxup-Prosthesis", 159}, {"Antagonist Waxup", 158}};
+    {"Crown", 95},          {"Surgical Guide", 27},        {"Bone Graft", 87},        {"Bar", 56},
+    {"Face Scan", 93},      {"Movement Scan Marker", 141}, {"Waxup-Prosthesis", 159}, {"Antagonist Waxup", 158},
+    {"RidoDid Guide", 215}, {"Subtracted Part", 181}};
 
 int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
     constexpr TCADObjectType implantType{22}, pinType{33}, nerveType{98}, toothType{102};

@@ -1,0 +1,148 @@
+#include "VexelView/cad/slotguides/SlotGuidePage.h"
+
+#include <QToolButton>
+#include <QVBoxLayout>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/FreeObjects.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/slotguides/xRidoDidAddSlotsWidget.h"
+#include "VexelView/cad/guides/GuidePanel.h"
+#include "VexelView/cad/guides/GuideSupports.h"
+#include "VexelView/cad/sandbox/SandboxObjects.h"
+#include "VexelView/cad/slotguides/SlotsPanel.h"
+#include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
+#include "VexelView/cad/workflows/ToPlan.h"
+#include "VexelView/cad/workflows/ToolPage.h"
+#include "VexelView/items/DesignedOn.h"
+#include "VexelView/items/TImplant.h"
+#include "VexelView/pages/PageForm.h"
+#include "VexelView/window/PlannerParts.h"
+#include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
+#include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/Icons.h"
+#include "foundation/widgets/xError.h"
+
+using namespace SlotGuideWorkflow;
+
+namespace {
+
+/// Implants, pins, teeth and nerves, which are seen beside the bones. A nerve may have been drawn anew since the last
+/// time, so they are all taken again.
+std::vector<int> TakeSurroundings(TMainForm& form) {
+    constexpr TCADObjectType Kinds[]{TCADObjectType{22}, TCADObjectType{33}, TCADObjectType{98}, TCADObjectType{102}};
+    const auto find = [&] {
+        std::vector<xVisualObject*> found;
+        for (const auto& object : FreeObjects::Find())
+            if (std::ranges::count(Kinds, object->GetType())) found.push_back(object.get());
+        return found;
+    };
+    xDocument& document = *xDocument::GetInstance();
+    document.DeleteVisualObjects(find(), false);
+    sandboxobjects::ImportPlan(form, document);
+    std::vector<int> seen;
+    for (const xVisualObject* const object : find()) seen.push_back(object->GetId());
+    return seen;
+}
+
+Result<WorkflowCase> Begin(TMainForm& form) {
+    WorkflowCase begin;
+    begin.companions = TakeSurroundings(form);
+    if (const auto scans = FindGuideScans(form); !scans.empty()) begin.isUpper = IsForUpperJaw(form, *scans.front());
+    return begin;
+}
+
+std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm& form) {
+    const int answer = xError::AskQuestion(
+        QObject::tr("RidoDid plugin reconstruction already exists."), QObject::tr("RidoDid Plugin"),
+        QStringList{QObject::tr("Create New"), QObject::tr("Edit Existing"), QObject::tr("Cancel")}, &form);
+    if (answer == 0) return -1;
+    if (answer != 1) return {};
+    xReconstructionBase* chosen = known.back();
+    if (known.size() > 1)
+        chosen = TSelectActiveReconstructionWidget::Ask(
+            *xDocument::GetInstance(), QObject::tr("RidoDid Plugin"), &form,
+            [](const xReconstructionBase& one) { return one.GetElementName() == Table.element; });
+    if (!chosen) return {};
+    dynamic_cast<xReconstruction&>(*chosen).SetCompanions(TakeSurroundings(form));
+    return chosen->GetId();
+}
+
+/// So that going on tells when a bone was moved in the plan since.
+void RememberBones(Reconstruction<SlotGuideDesign>& workflow, const TMainForm& form) {
+    const SlotGuideDesign design = workflow.Take().front();
+    if (!SlotsOf(design).empty()) return;
+    for (TImplant* const scan : FindGuideScans(form))
+        if (design.boneNames.split('\n').contains(scan->GetDisplayText()))
+            designedon::Remember(*scan, workflow.GetHash(), workflow.GetName());
+}
+
+QWidget* MakeExportPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& form, QWidget* parent) {
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    const QToolButton* const write = page::Button(column, "btnExport", QObject::tr("Export RidoDid Guide"));
+    QObject::connect(
+        write, &QToolButton::clicked, panel,
+        [&workflow, &form] {
+            ExportParts(workflow.GetName(),
+                        {ExportPart::Stl("Custom_Volume", workflow.Take().front().Shared(SlotGuideWorkflow::Guide))},
+                        form);
+        },
+        Qt::QueuedConnection);
+    const MeshPtr guide = workflow.Take().front().Shared(SlotGuideWorkflow::Guide);
+    if (const int pieces = guide ? guide->GetNumberOfRegions() : 0; pieces > 1)
+        page::Text(column, "lblPieces", QObject::tr("The guide is in %1 pieces.").arg(pieces))->setWordWrap(true);
+    column->addStretch();
+    return panel;
+}
+
+void HandOver(xReconstruction& workflow, TMainForm& form) {
+    ToPlan(workflow, form,
+           {{SlotGuideWorkflow::Guide, QObject::tr("RidoDid Guide")},
+            {BonePart, QObject::tr("Subtracted Part")},
+            {GuidePart, QObject::tr("Subtracted Part")},
+            {CutBone, QObject::tr("Segmented Bone") + " - " + QObject::tr("Cut")}},
+           QObject::tr("The guide is in the plan. Its file is written on the export page."));
+    form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);
+}
+
+}  // namespace
+
+void RegisterSlotGuides() {
+    using Workflow = Reconstruction<SlotGuideDesign>;
+    RegisterMeshTool<xRidoDidAddSlotsWidget>();
+    WorkflowPanels::Register("RidoDidAddSlots", [](xReconstruction& any, TMainForm& form, QWidget* parent) -> QWidget* {
+        RememberBones(dynamic_cast<Workflow&>(any), form);
+        return new SlotsPanel(dynamic_cast<Workflow&>(any), parent);
+    });
+    WorkflowPanels::Register("RidoDidSubtractSlots", [](xReconstruction& any, TMainForm&, QWidget* parent) -> QWidget* {
+        return new SlotsPanel(dynamic_cast<Workflow&>(any), parent);
+    });
+    RegisterToolPage("RidoDidFreeform", {.object =
+                                             [](const xReconstruction& workflow, int jaw) {
+                                                 return workflow.Find({SlotGuideWorkflow::Guide, 0}, jaw);
+                                             },
+                                         .panel = MakeEditPanel});
+    WorkflowPanels::Register("RidoDidExport", [](xReconstruction& any, TMainForm& form, QWidget* parent) {
+        return MakeExportPanel(dynamic_cast<Workflow&>(any), form, parent);
+    });
+    WorkflowPanels::RegisterEnd(Table.element, HandOver);
+    RegisterPlannerPart("slot guides", 61, [](TMainForm& form) {
+        constexpr TabWidgetTab Own{32};
+        const QString name = QObject::tr("RidoDid") + "™";
+        TMainTabWidget& tabs = *form.MainTabWidget;
+        if (!tabs.getTabButton(TabWidgetTab::Design))
+            tabs.addTabSubmenuButton(QObject::tr("Design"), TabWidgetTab::Design, Icon("ik_design"));
+        tabs.addTabButton(TabWidgetTab::Design, name, name, Own, Icon("ik_guide"));
+        TWorkflowPage::Add(
+            form, {.layout = _WIZARD_CAD_RIDODID_PLUGIN, .tab = Own, .autosave = false, .cadMode = TMode::CAD_PLUGINS},
+            {Table.element, [&form] { return Begin(form); },
+             [&form](const auto& known) { return Choose(known, form); }});
+    });
+}
