@@ -38,6 +38,7 @@
 #include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
+#include "VexelCAD/reconstructions/slotguides/SlotGuideWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
@@ -330,12 +331,16 @@ Status BringObjects(xReconstruction& workflow) {
     return workflow.Change("Plates", {Workflow<SandboxDesign>::Any(SandboxWorkflow::Choose(chosen))});
 }
 
+vec3f Gap() {
+    const auto& gaps = phantom::Head().Truth().gaps;
+    return vec3f(std::ranges::find(gaps, 36, &phantom::GapTruth::fdi)->crest.data());
+}
+
 /// Over a gap of the lower jaw.
 Status MakeGraft(xReconstruction& workflow) {
     const MeshPtr jaw = MakeArch({.triangles = 15'000});
     const xMeshLabel bone("Bone", TCADObjectType::Generic, -2, jaw.get());
-    const auto& gaps = phantom::Head().Truth().gaps;
-    const vec3f middle(std::ranges::find(gaps, 36, &phantom::GapTruth::fdi)->crest.data());
+    const vec3f middle = Gap();
     const bool isVolume = workflow.GetElementName() == GraftWorkflow::VolumeTable().element;
     const auto make = GraftWorkflow::Make(isVolume ? GraftWorkflow::Volume : GraftWorkflow::Graft,
                                           {AreaAround(jaw.get(), middle, 5)}, {});
@@ -370,6 +375,26 @@ Status DrawSlot(xReconstruction& workflow) {
 
 Status SubtractSlot(xReconstruction& workflow) {
     return workflow.Change("Subtract", {Workflow<ModelBuilderDesign>::Any(SplittingWorkflow::Subtract({1}))});
+}
+
+/// Over the gap, so high that it also leads through the guide.
+Status SawOut(xReconstruction& workflow) {
+    std::vector<ml::vec3d> outline;
+    for (const auto& [x, y] : {std::pair(-2, -2), {2, -2}, {2, 2}, {-2, 2}})
+        outline.push_back(ml::vec3d(Gap()) + ml::vec3d(x, y, 0));
+    auto slot = SlotPrism::Over(outline, {0, 0, 1}, 4);
+    if (!slot) return tl::unexpected(slot.error());
+    const Act<SlotGuideDesign> raise = [](SlotGuideDesign& design, Job& job) -> Status {
+        auto high = SlotPrism::Of(*design.Mesh(SlotGuideWorkflow::Slot, 1));
+        EXPECT_TRUE(high && high->SetHeight(15));
+        return SlotGuideWorkflow::Reshape(1, *high)(design, job);
+    };
+    return workflow.Change("Slot", {Workflow<SlotGuideDesign>::Any(SlotGuideWorkflow::Add(*slot)),
+                                    Workflow<SlotGuideDesign>::Any(raise)});
+}
+
+Status SubtractSawn(xReconstruction& workflow) {
+    return workflow.Change("Subtract", {Workflow<SlotGuideDesign>::Any(SlotGuideWorkflow::Subtract({1}, {0}))});
 }
 
 const PlannedJaw& Pinned() {
@@ -474,6 +499,8 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"Connectors", PutConnector},
     {"GingivaSlots", DrawSlot},
     {"SubtractSlots", SubtractSlot},
+    {"RidoDidAddSlots", SawOut},
+    {"RidoDidSubtractSlots", SubtractSawn},
     {"ModelShape", [](xReconstruction& workflow) {
          const Act<ModelDesign> solid = [](ModelDesign& design, Job&) -> Status {
              return design.shell = false, Status();
@@ -788,6 +815,10 @@ const std::map<QString, std::function<Cases()>> Own{
     {DentureWorkflow::CopyTable.element,
      [] {
          return Cases{{"worn", {{35, {}}}, MakeArch({.triangles = 40'000, .closed = true}), nullptr}};
+     }},
+    {SlotGuideWorkflow::Table.element,
+     [] {
+         return Cases{{"bone", {}, MakeArch({.triangles = 15'000, .closed = true}), nullptr}};
      }},
     {StackedGuideWorkflow::Table().element, StackedGuide},
     {StackedGuideWorkflow::ReductionTable().element, StackedGuide},
