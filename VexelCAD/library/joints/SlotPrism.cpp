@@ -202,12 +202,12 @@ bool SlotPrism::Take(SlotPrism next) {
     return true;
 }
 
-bool SlotPrism::SetHeight(double height) {
-    const double before = GetHeight();
+bool SlotPrism::SetHeight(double height, bool fromTop) {
     if (height <= 0) return false;
     SlotPrism next = *this;
-    for (std::size_t i = 0; i < m_top.size(); ++i)
-        next.m_top[i] = m_bottom[i] + (m_top[i] - m_bottom[i]) * (height / before);
+    const Ring& stays = fromTop ? m_top : m_bottom;
+    Ring& moves = fromTop ? next.m_bottom : next.m_top;
+    for (std::size_t i = 0; i < moves.size(); ++i) moves[i] = stays[i] + (moves[i] - stays[i]) * (height / GetHeight());
     return Take(std::move(next));
 }
 

@@ -39,7 +39,8 @@ public:
 
     /// What changes its shape keeps it a prism, and tells whether it did anything: not when an edge would vanish or the
     /// outline cross itself. Sides go by their first corner.
-    bool SetHeight(double height);  ///< the bottom stays, and the slopes of the sides
+    /// The sides keep their slopes, and the bottom its place, or the top.
+    bool SetHeight(double height, bool fromTop = false);
     bool PushSide(std::size_t side, const ml::vec3d& way);
     bool PushUpright(std::size_t corner, const ml::vec3d& way);
     bool PushTopEdge(std::size_t side, const ml::vec3d& way);  ///< its side turns about the edge below

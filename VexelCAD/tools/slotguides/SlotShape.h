@@ -31,5 +31,5 @@ private:
     Grip m_grip;
     bool m_dragging = false, m_changed = false;
     vtkNew<vtkPolyData> m_edges, m_hovered, m_dragged;
-    ToolActors m_actors;
+    ToolActors m_actors{TRenderingLayer::Overlay};  ///< also what lies in the bone
 };

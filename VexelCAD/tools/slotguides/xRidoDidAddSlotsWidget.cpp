@@ -45,6 +45,12 @@ void xRidoDidAddSlotsWidget::SetOnlyEdits() {
     ShowButtons();
 }
 
+void xRidoDidAddSlotsWidget::Release() {
+    m_slots.clear();
+    m_parts.Remove(std::exchange(m_shape, nullptr));
+    SetStanding({});
+}
+
 void xRidoDidAddSlotsWidget::SetSlots(const std::map<int, xMeshLabel*>& all, int selected) {
     const bool isSame = selected == m_selected && all.count(selected);
     m_slots = all;

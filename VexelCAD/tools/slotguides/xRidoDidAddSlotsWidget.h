@@ -38,6 +38,8 @@ public:
     /// Slots are shaped and moved, but none come or go.
     void SetOnlyEdits();
 
+    /// Before their objects may go. What was begun on one goes on when it is set again.
+    void Release();
     /// By their numbers. Whatever was begun on another one ends.
     void SetSlots(const std::map<int, xMeshLabel*>& all, int selected);
     /// As it is seen by whoever looks at its top, around 0. It stands towards the viewer, on the bodies.

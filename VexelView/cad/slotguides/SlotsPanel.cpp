@@ -169,7 +169,8 @@ void SlotsPanel::StartTool() {
         dispatch([this, now, what = buttons.SlotHeight.Label] {
             const MeshPtr body = Design().Shared(Slot, m_selected);
             auto slot = body ? SlotPrism::Of(*body) : std::nullopt;
-            if (slot && slot->SetHeight(now)) Change(what, Reshape(m_selected, *slot));
+            // A bone is sawn from above, and the guide lies over that.
+            if (slot && slot->SetHeight(now, Adds())) Change(what, Reshape(m_selected, *slot));
         });
     };
     const auto bind = [this](params::Button& button, const std::function<void()>& act) {
@@ -178,8 +179,7 @@ void SlotsPanel::StartTool() {
     bind(buttons.AddSlotFromLibrary, [this] { Place(); });
     bind(buttons.SaveSlotToLibrary, [this] { Save(); });
     bind(buttons.RemoveLastSlot, [this] {
-        if (const auto all = SlotsOf(Design()); !all.empty())
-            Change(tr("Remove Last Slot"), Remove({all.back()}));
+        if (const auto all = SlotsOf(Design()); !all.empty()) Change(tr("Remove Last Slot"), Remove({all.back()}));
     });
     bind(buttons.RemoveSelectedSlot, [this] { Change(tr("Remove Selected Slot"), Remove({m_selected})); });
     bind(buttons.RemoveAllSlots, [this] { Change(tr("Remove All Slots"), Remove(SlotsOf(Design()))); });
@@ -232,7 +232,7 @@ void SlotsPanel::Subtract(const QString& what, bool all) {
 
 void SlotsPanel::Change(const QString& what, const Act<SlotGuideDesign>& act) {
     const auto before = SlotsOf(Design());
-    if (Tool()) Tool()->SetSlots({}, 0);  // their objects may go
+    if (Tool()) Tool()->Release();
     Succeeded(m_workflow.Change(what, {act}), what);
     const auto now = SlotsOf(Design());
     if (now.size() > before.size() || !std::ranges::count(now, m_selected)) m_selected = now.empty() ? 0 : now.back();
@@ -259,7 +259,7 @@ void SlotsPanel::Follow() {
             if (xMeshLabel* const body = m_workflow.Find({Slot, slot}); body && !isDone(slot)) bodies[slot] = body;
         }
     }
-    ShowListStates(*m_list);
+    ShowListStates(*m_list, [&](int row) { return isDone(all[static_cast<std::size_t>(row)]); });
     if (m_one) {
         m_one->setEnabled(isLeft);
         m_all->setEnabled(isLeft);

@@ -44,6 +44,8 @@ TEST(SlotPrism, KeepsItsShapeWhateverIsPushed) {
             if (dot(slot.GetOut(i), out) > dot(slot.GetOut(found), out)) found = i;
         return found;
     };
+    EXPECT_TRUE(slot.SetHeight(6, true));
+    EXPECT_NEAR(distance(slot.GetTop()[0], Slot(tilted).GetTop()[0]), 0, 1e-9);
     EXPECT_TRUE(slot.SetHeight(7));
     EXPECT_TRUE(slot.PushSide(side(tilted.x), tilted.x * 2. + tilted.y));  // only what leads across it counts
     EXPECT_NEAR(VolumeOf(slot), 12 * 4 * 7, 0.01);
