@@ -1,14 +1,29 @@
 #include "VexelView/cad/articulator/JawsInStep.h"
 
 #include "VexelCAD/catalogues/xArticulatorLibrary.h"
+#include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 
 static constexpr TCADObjectType SegmentedGingiva{197};
 
+static ml::vec3d Middle(const xMeshLabel& object) {
+    return ml::vec3d(PatientMesh(object)->GetPointsCenter());
+}
+
 static bool IsScan(const xVisualObject& object) {
     const TCADObjectType type = object.GetType();
     return type == TCADObjectType::Model || type == TCADObjectType::ModelAntagonist || type == SegmentedGingiva;
+}
+
+/// Of what the user brought besides scans. Faces and pictures stay, whatever the jaw does.
+static bool LiesWithLower(const xMeshLabel& object, const ArticulatedJaws& jaws) {
+    const xDocument& document = *xDocument::GetInstance();
+    const xMeshLabel* const lower = document.GetMeshLabelById(jaws.lower.scan);
+    const xMeshLabel* const upper = document.GetMeshLabelById(jaws.upper.scan);
+    if (!lower || !upper || ImportedObject::KeepsTexture(object.GetType())) return false;
+    const ml::vec3d middle = Middle(object);
+    return ml::distance(middle, Middle(*lower)) < ml::distance(middle, Middle(*upper));
 }
 
 ArticulatedJaws FindArticulatedJaws(const xReconstruction& workflow) {
@@ -34,6 +49,10 @@ ArticulatedJaws FindArticulatedJaws(const xReconstruction& workflow) {
             jaw.others.push_back(object->GetId());
         }
     }
+    for (const xVisualObject* const object : current.GetCompanions())
+        if (const auto* const mesh = dynamic_cast<const xMeshLabel*>(object);
+            mesh && mesh->GetVisibility() && LiesWithLower(*mesh, jaws))
+            jaws.lower.others.push_back(mesh->GetId());
     return jaws;
 }
 
