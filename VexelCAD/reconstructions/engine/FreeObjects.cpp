@@ -81,3 +81,8 @@ void FreeObjects::RestoreLook() const {
         kept.object->SetOpacity(kept.opacity, false);
     }
 }
+
+void FreeObjects::Show() {
+    for (const auto& object : Find())
+        if (!IsPicture(object->GetType())) object->SetVisibility(true, false);
+}

@@ -20,6 +20,8 @@ public:
     void RestoreLook() const;
 
     static std::vector<std::shared_ptr<xVisualObject>> Find();
+    /// Where nobody remembers which of them the user had hidden.
+    static void Show();
 
 private:
     struct Kept;

@@ -33,12 +33,6 @@ std::shared_ptr<xMeshLabel> Share(int id) {
     return nullptr;
 }
 
-/// Where nobody remembers which of them the user had hidden.
-void ShowFreeObjects() {
-    for (const auto& object : FreeObjects::Find())
-        if (!IsPicture(object->GetType())) object->SetVisibility(true, false);
-}
-
 /// Tools and the history know an object by its address, so it stays, and takes over what the other one has.
 void ExchangeContent(xMeshLabel& here, xMeshLabel& other) {
     vtkNew<vtkMatrix4x4> place;
@@ -366,7 +360,7 @@ void xReconstruction::ReturnToHub() {
     const Stage hub = std::move(m_road.back());
     m_road.pop_back();
     if (xReconstruction* const guest = Guest()) {
-        hub.objects ? hub.objects->RestoreLook() : ShowFreeObjects();
+        hub.objects ? hub.objects->RestoreLook() : FreeObjects::Show();
         guest->LeaveToProject(Here().leaves);
         DismissGuest();
     }
@@ -423,7 +417,7 @@ bool xReconstruction::WizardBack() {
     if (stage.objects)
         stage.objects->Restore();
     else if (At(stage.step).hub)
-        ShowFreeObjects();
+        FreeObjects::Show();
     Arrive(stage.step);
     return true;
 }
@@ -634,7 +628,7 @@ void xReconstruction::WizardShow() const {
     if (m_table.HasHub()) {
         const auto free = FreeObjects::Find();
         // After another workflow had hidden them all.
-        if (std::ranges::none_of(free, [](const auto& object) { return object->GetVisibility(); })) ShowFreeObjects();
+        if (std::ranges::none_of(free, [](const auto& object) { return object->GetVisibility(); })) FreeObjects::Show();
         for (const auto& object : free) companions.push_back(object.get());
     }
     for (const auto& object : Doc().GetVisualObjects())

@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -79,6 +80,9 @@ void TReconstructionSetupWizard::DeleteReconstruction() {
         TSelectActiveReconstructionWidget::Ask(m_document, tr("Delete Reconstruction"), window());
     if (!chosen) return;
     m_document.DeleteReconstruction(chosen, true, true, true);
+    if (!m_document.GetReconstructions().empty()) return;
+    FreeObjects::Show();
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 void TReconstructionSetupWizard::ExportConstructionInfo() {
