@@ -31,6 +31,7 @@ WAYS = {
     "Scan Abutment Bar": ("RD_BAR", "BarScanAbutmentReconstruction"),
     "Scanned TiBase Bar": ("RD_BAR", "BarCustomAbutmentReconstruction"),
     "Locator Overdenture": ("RD_BAR", "ScanAbutmentLocatorWaxupReconstruction"),
+    "Overdenture On Scanned Structure": ("RD_BAR", "ScannedStructureReconstruction"),
     "Parametric Provisional Waxup Post-Surgery": ("RD_IL_PROVISIONAL", "ScanAbutmentImplantWaxupReconstruction"),
     "Model Builder": ("RD_MODEL_BUILDER",),
 }

@@ -78,22 +78,38 @@ const WorkflowTable& HybridWaxup::Table() {
     return table;
 }
 
+const WorkflowTable& HybridWaxup::StructureTable() {
+    static const WorkflowTable table = [] {
+        WorkflowTable own = Table();
+        own.type = 51;
+        own.element = "ScannedStructureReconstruction";
+        own.name = QT_TR_NOOP("Overdenture On Scanned Structure");
+        return own;
+    }();
+    return table;
+}
+
 void HybridWaxup::Register() {
     SplitBar::Register();
-    Workflows::Register(
-        {&Table(),
-         [](const WorkflowCase& material) {
-             return Begin(material, TeethAssignment).map([&](WorkflowTable::Designs designs) {
-                 for (const auto& design : designs)
-                     if (const MeshPtr waxup = WaxupWorkflow::WaxupOf(material, design->jaw, designs.size()))
-                         design->meshes[{Waxup, 0}] = waxup;
-                 return designs;
-             });
-         },
-         "CrownBridge",
-         QT_TR_NOOP("<b>WAXUP BASED</b> workflow that includes:<ul><li>Fully anatomical and reduced Crowns & Bridges "
-                    "reconstructions based on<ul><li>Natural preps<li>Implant libraries (scanbodies)<li>Scanned TiBase "
-                    "placed in mouth (implants without scanbodies)</ul><li>Custom abutments with direct connection or "
-                    "glued on TiBase</ul>"),
-         [](const WorkflowTable& t) { return std::make_unique<Reconstruction<CrownDesign>>(t); }});
+    const auto add = [](const WorkflowTable& table, const char* group, const char* about) {
+        Workflows::Register(
+            {&table,
+             [](const WorkflowCase& material) {
+                 return Begin(material, TeethAssignment).map([&](WorkflowTable::Designs designs) {
+                     for (const auto& design : designs)
+                         if (const MeshPtr waxup = WaxupWorkflow::WaxupOf(material, design->jaw, designs.size()))
+                             design->meshes[{Waxup, 0}] = waxup;
+                     return designs;
+                 });
+             },
+             group, about, [](const WorkflowTable& t) { return std::make_unique<Reconstruction<CrownDesign>>(t); }});
+    };
+    add(Table(), "CrownBridge",
+        QT_TR_NOOP("<b>WAXUP BASED</b> workflow that includes:<ul><li>Fully anatomical and reduced Crowns & Bridges "
+                   "reconstructions based on<ul><li>Natural preps<li>Implant libraries (scanbodies)<li>Scanned TiBase "
+                   "placed in mouth (implants without scanbodies)</ul><li>Custom abutments with direct connection or "
+                   "glued on TiBase</ul>"));
+    add(StructureTable(), "Overdenture",
+        QT_TR_NOOP("<b>WAXUP BASED</b> workflow that includes:<ul><li>Overdentures on bars and telescopes that were "
+                   "scanned in the mouth or on the model</ul>"));
 }

@@ -33,6 +33,8 @@ enum Step : int {
 };
 
 const WorkflowTable& Table();
+/// The same steps, for what is worn over a scanned bar or telescopes.
+const WorkflowTable& StructureTable();
 void Register();
 
 }  // namespace HybridWaxup

@@ -82,6 +82,8 @@ const Way ways[]{
      true},
     {"ScanAbutmentLocatorWaxupReconstruction", Overdenture, "WF_C_B_IMPLANT_LIBRARY_LOCATOR_WAXUP", "Overdenture", 26,
      false, nullptr, true},
+    {"ScannedStructureReconstruction", Overdenture, "WF_SCANNED_STRUCTURE", "ScannedTiBaseBar", 26, false, nullptr,
+     true},
     {"EggShellPreOpReconstruction", PreOp, "WF_EGG_SHELL_PRE_OP", "EggShellPreOp", 20, true},
     {"ThimblePreOpReconstruction", PreOp, "WF_THIMBLE_PRE_OP", "ThimblePreOp", 20, true},
     {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true,

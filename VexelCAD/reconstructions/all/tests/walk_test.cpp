@@ -828,7 +828,9 @@ const std::map<QString, std::function<Cases()>> Own{
 std::vector<std::string> Elements() {
     RegisterWorkflows();
     std::vector<std::string> elements;
-    for (const WorkflowEntry& entry : Workflows::GetAll()) elements.emplace_back(entry.table->element);
+    for (const WorkflowEntry& entry : Workflows::GetAll())
+        if (entry.table != &HybridWaxup::StructureTable())  // its steps are walked under their other name
+            elements.emplace_back(entry.table->element);
     return elements;
 }
 
