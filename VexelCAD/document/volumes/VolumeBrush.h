@@ -23,6 +23,7 @@ enum class TVolumeBrushFilter : int {
     HUBrush = 10,        ///< a disc; what the CT shows decides where it adds and where it removes
     HUBrushAdd = 11,     ///< adds only
     HUBrushRemove = 12,  ///< removes only
+    Pull = 13,           ///< takes hold of the surface; it doesn't work touch by touch
 };
 
 /// One touch of a brush. Places and directions are in the volume's own frame.

@@ -73,6 +73,7 @@ void RegisterVoxelTools() {
     const auto offer = [](TTool kind, const QString& title, const char* icon, bool forMeshes = true) {
         OfferEditTool({kind, title, icon, forMeshes, true});
     };
+    offer(TTool{31}, QObject::tr("Local Deformation"), "ik_local_deformation", false);
     offer(xDatasetResampleWidget::Kind, QObject::tr("Resample Image"), "sections", false);
     offer(xVolumeRemoveSmallComponentsWidget::Kind, QObject::tr("Remove Isolated Components"),
           "ik_removeIsolatedComponents_128", false);
@@ -91,9 +92,9 @@ void RegisterVoxelTools() {
     offer(xVolumeBarConstructionWidget::Kind, QObject::tr("Bar Construction"), "ik_customBar_128");
 
     using enum TVolumeBrushFilter;
-    constexpr std::pair<int, TVolumeBrushFilter> Brushes[]{{27, Smooth},  {28, Add},     {29, Remove}, {30, Fill},
-                                                           {32, Paint},   {33, Erase},   {34, Scrape}, {88, Paint2D},
-                                                           {89, Erase2D}, {106, HUBrush}};
+    constexpr std::pair<int, TVolumeBrushFilter> Brushes[]{{27, Smooth},  {28, Add},     {29, Remove},  {30, Fill},
+                                                           {31, Pull},    {32, Paint},   {33, Erase},   {34, Scrape},
+                                                           {88, Paint2D}, {89, Erase2D}, {106, HUBrush}};
     for (const auto& [tool, filter] : Brushes)
         xInputMode::RegisterTool(TTool(tool), [filter = filter](const std::unique_ptr<xObject>& parameters) {
             return std::make_unique<xVolumeBrushWidget>(filter, GetToolVolume(parameters));

@@ -39,6 +39,8 @@ Kind GetKind(TVolumeBrushFilter filter) {
             return {"Scrape", "Volume_Scrape", true};
         case HUBrush:
             return {"HU Brush", "Volume_Threshold2D", false};
+        case TVolumeBrushFilter::Pull:
+            return {"Local Deformation", "LocalGeometryTransform", false};
         default:
             return {"Smooth", "Volume_Smooth", true};
     }
@@ -97,7 +99,9 @@ xVolumeBrushWidget::xVolumeBrushWidget(TVolumeBrushFilter filter, const xVolumeL
     m_params.SetToolInnerSizeVisible(byImage);
     m_params.SetToolUpperThresholdVisible(byImage);
     m_params.SetToolLowerThresholdVisible(byImage);
-    SetHint(QObject::tr("Stroke over the body. Shift and the wheel change the size."));
+    SetHint(filter == TVolumeBrushFilter::Pull
+                ? QObject::tr("Pull at the surface. Shift and the wheel change the size.")
+                : QObject::tr("Stroke over the body. Shift and the wheel change the size."));
     ReadSettings();
     m_params.ToolSize.ChangedCallback = [this](float, float) { ShowCursor(); };
     m_params.ToolInnerSize.ChangedCallback = [this](float, float) { ShowCursor(); };
@@ -269,12 +273,38 @@ void xVolumeBrushWidget::Paint(const Target& target, TModifierKeys keys, xViewWi
             }
         touch->centre = place;
     }
-    changed = changed.United(Touch(*touch));
-    m_touched = m_touched.United(changed);
+    ShowChange(changed.United(Touch(*touch)));
     m_stroke->last = place;
+}
+
+void xVolumeBrushWidget::ShowChange(const VoxelExtent& changed) {
+    m_touched = m_touched.United(changed);
     if (!m_shown->surface.Update(changed)) return;
     for (xView* const each : m_views)
         if (each->GetVisibility()) m_shown->surface.OnViewWidgetEvent(each, TViewEvent::Repaint);
+}
+
+void xVolumeBrushWidget::Pull(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    const vec3d &grip = m_stroke->grip, &normal = m_stroke->normal;
+    const auto* const slice = dynamic_cast<const x2DViewWidget*>(view);
+    vec3d to = slice ? slice->PickedWorldPoint(x, y) : view->DisplayToWorld(x, y, &grip);
+    if (!slice && keys != TModifierKeys::Shift) {
+        // As the screen shows the normal. The nearer it points at the viewer, the farther a way of the mouse leads, up
+        // to a limit.
+        constexpr double Steepest = 0.25;
+        const vec3d look = normalized(Ray(view)), seen = normal - look * dot(normal, look);
+        to = grip + normal * (dot(to - grip, seen) / std::max(Steepest, dot(seen, seen)));
+    }
+    VoxelExtent changed;
+    for (bool there = false; !there;) {
+        const VoxelExtent extent = m_stroke->pull->GetExtent();
+        m_stroke->record->Keep(extent);
+        there = m_stroke->pull->MoveTo(to);
+        m_stroke->label->ApplyVolumeMask(extent);
+        changed = changed.United(extent);
+    }
+    m_hovered = {m_stroke->label, m_stroke->pull->GetPlace()};
+    ShowChange(changed);
 }
 
 bool xVolumeBrushWidget::ShowsTouched(xView* view) const {
@@ -352,6 +382,11 @@ void xVolumeBrushWidget::PickThreshold(int x, int y, xViewWidget* view) {
 
 bool xVolumeBrushWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
     m_mouse = {x, y, keys, view};
+    if (m_stroke && m_stroke->pull) {
+        Pull(x, y, keys, view);
+        ShowCursor();
+        return true;
+    }
     m_hovered = Pick(x, y, view);
     SetRemoving(keys);
     if (m_picking) PickThreshold(x, y, view);
@@ -375,6 +410,12 @@ bool xVolumeBrushWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
     if (!m_shown || m_shown->surface.GetLabel() != target.label) {
         m_shown.reset();
         m_shown = std::unique_ptr<Shown>(new Shown{m_stroke->object, LiveSurface(target.label)});
+    }
+    if (m_filter == TVolumeBrushFilter::Pull) {
+        m_stroke->grip = target.place;
+        m_stroke->normal = normalized(target.label->VoxelGradient(target.place));
+        m_stroke->pull.emplace(*target.label, target.place, m_params.ToolSize.Value / 2);
+        return true;
     }
     if (m_filter == Scrape) {
         m_stroke->original = std::make_unique<xVolumeLabel>(QString(), target.label->GetType(), -1);

@@ -11,6 +11,7 @@
 #include "VexelCAD/tools/voxels/BrushCursor.h"
 #include "VexelCAD/tools/voxels/LiveSurface.h"
 #include "VexelCAD/tools/voxels/QuietCopy.h"
+#include "VexelCAD/tools/voxels/VolumePull.h"
 
 class xVolumeBrushParams : public QObject {
     Q_OBJECT
@@ -51,6 +52,8 @@ private:
         std::unique_ptr<xVolumeLabelPartModifyUndo> record;
         std::unique_ptr<xVolumeLabel> original;  ///< as it was, for scraping
         std::optional<ml::vec3d> last;
+        std::optional<VolumePull> pull;
+        ml::vec3d grip, normal;  ///< where the surface was taken hold of
     };
     struct Target {
         xVolumeLabel* label = nullptr;
@@ -73,6 +76,9 @@ private:
     /// Empty when these keys do nothing with this brush.
     std::optional<BrushTouch> MakeTouch(const Target& target, TModifierKeys keys, xViewWidget* view) const;
     void Paint(const Target& target, TModifierKeys keys, xViewWidget* view);
+    /// In space along the surface's normal, with Shift and in slices in the plane of the view.
+    void Pull(int x, int y, TModifierKeys keys, xViewWidget* view);
+    void ShowChange(const VoxelExtent& changed);
     /// Returns where voxels may have changed.
     VoxelExtent Touch(const BrushTouch& touch);
     void FinishStroke();

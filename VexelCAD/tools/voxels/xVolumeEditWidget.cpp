@@ -54,6 +54,7 @@ xVolumeEditWidget::xVolumeEditWidget(xMeshLabel* object) : xMeshEditWidget(objec
         "ik_boundaryExtension_128");
     add(m_params.FillHoles, &Params::SetFillHolesState, xVolumeFillHoles2DWidget::Kind, "ik_fillHoles_128");
     add(m_params.Split, &Params::SetSplitState, xVolumeSplitToComponentsWidget::Kind, "ik_splitIsolatedComponents_128");
+    add(m_params.Deform, &Params::SetDeformState, TTool{31}, "ik_local_deformation");
     add(m_params.Paint2D, &Params::SetPaint2DState, TTool{88}, "");
     add(m_params.Erase2D, &Params::SetErase2DState, TTool{89}, "");
     add(m_params.HUBrush, &Params::SetHUBrushState, TTool{106}, "");

@@ -18,6 +18,7 @@ class xVolumeEditParams : public QObject {
     PARAM_BUTTON(SmoothVolume, QObject::tr("Smooth Volume"), 2)
     PARAM_BUTTON(Morphology, QObject::tr("Morphology Operations"), 2)
     PARAM_BUTTON(Split, QObject::tr("Split To Components"), 2)
+    PARAM_BUTTON(Deform, QObject::tr("Local Deformation"), 2)
     PARAM_BUTTON(Paint2D, QObject::tr("Paint 2D"), 3)
     PARAM_BUTTON(Erase2D, QObject::tr("Erase 2D"), 3)
     PARAM_BUTTON(HUBrush, QObject::tr("HU Brush"), 3)

@@ -114,3 +114,22 @@ TEST_F(Brush, FollowsWhatTheCtShows) {
     EXPECT_LT(*label->GetValue({-radius - 1, 0, 0}), 0);
     EXPECT_GT(rough, 1.5);
 }
+
+TEST_F(Brush, PullsTheSurfaceOutAndPushesItIn) {
+    const std::string before = Voxels(*label);
+    Start(31);
+    xDocument::GetDocumentState()->SceneRepaint();
+    dynamic_cast<xVolumeBrushWidget&>(*xDocument::GetInputMode()->GetToolWidget())
+        .OnMouseWheel(12, TModifierKeys::Shift, nullptr);
+    // From inside the outline, where the body still has a depth.
+    for (const double way : {2., -2.}) {
+        Stroke(TViewMode::Axial, {radius - 0.5, 0}, {radius - 0.5 + way, 0}, way > 0 ? "brush-pull" : nullptr);
+        const auto at = [&](double x) { return *label->GetValue({x, 0, 0}); };
+        EXPECT_NEAR(at(radius + way), 0, 0.4) << way;
+        EXPECT_GT(at(radius + way - 0.6), 0) << way;
+        EXPECT_LT(at(radius + way + 0.6), 0) << way;
+        EXPECT_NEAR(at(-radius), 0, 0.2);
+        EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
+        EXPECT_TRUE(Voxels(*label) == before);
+    }
+}
