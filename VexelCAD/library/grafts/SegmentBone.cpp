@@ -169,7 +169,10 @@ public:
             inside[at] = true;
             values[at] = std::clamp(m_values[i] - m_window.BoneThresholdLower, 1.f, Limit);
         }
-        if (m_window.BoneFilling) Fill(own, inside, values, Limit);
+        if (m_window.BoneFilling) {
+            FillSpongy(own, inside, low, values);
+            Fill(own, inside, values, Limit);
+        }
         xPolyDataPtr surface = MakePolyData();
         if (const Status made = xVolumeLibrary::MeshVolumeReconstruct(surface.get(), body, 0, true, nullptr, true,
                                                                       xVolumeLibrary::Inside::Above, m_job);
@@ -254,6 +257,68 @@ private:
                 for (int x = low[0]; x <= high[0]; ++x)
                     if (length(m_grid.at(x, y, z) - seed.place) <= radius)
                         visit(static_cast<int>(m_grid.index(x, y, z)));
+    }
+
+    /// Makes the marrow between the struts of spongy bone a part of it: whatever has bone on nearly all sides, and
+    /// isn't air.
+    void FillSpongy(const ml::voxel::grid& own, std::vector<bool>& inside, const int* low, float* values) const {
+        constexpr double Side = 1;  // mm, of the cells in which it is looked for
+        constexpr int Reach = 5;    // cells
+        constexpr int Gaps = 2;     // of 26 sides
+        constexpr short Air = -300;
+        const auto cell = [&](long at, int axis) {
+            return static_cast<int>(static_cast<double>(at) * own.spacing[axis] / std::max(Side, own.spacing[axis])) +
+                   Reach;
+        };
+        const ml::voxel::grid cells(
+            {cell(own.size[0], 0) + Reach + 1, cell(own.size[1], 1) + Reach + 1, cell(own.size[2], 2) + Reach + 1}, {},
+            {1, 1, 1});
+        const auto cellOf = [&](long i) {
+            return cells.index(cell(i % own.size[0], 0), cell(i / own.size[0] % own.size[1], 1),
+                               cell(i / own.size[0] / own.size[1], 2));
+        };
+        std::vector<unsigned char> solid(cells.count()), within = solid;
+        for (long i = 0; i < own.count(); ++i)
+            if (inside[i]) solid[cellOf(i)] = 1;
+        // Where the images end, the bone goes on.
+        for (int axis = 0; axis < 3; ++axis) {
+            const bool begins = low[axis] <= 1, ends = low[axis] + own.size[axis] >= m_grid.size[axis];
+            const int last = cell(own.size[axis] - 1, axis);
+            ml::alg::parallel_for(cells.count(), [&](long i) {
+                const long at = axis == 0   ? i % cells.size[0]
+                                : axis == 1 ? i / cells.size[0] % cells.size[1]
+                                            : i / cells.size[0] / cells.size[1];
+                if ((begins && at < Reach) || (ends && at > last)) solid[i] = 1;
+            });
+        }
+        ml::alg::parallel_for(
+            cells.size[2] - 2L * Reach,
+            [&](long layer) {
+                const int z = static_cast<int>(layer) + Reach;
+                for (int y = Reach; y < cells.size[1] - Reach; ++y)
+                    for (int x = Reach; x < cells.size[0] - Reach; ++x) {
+                        const long at = cells.index(x, y, z);
+                        int gaps = 0;
+                        for (int side = 0; side < 27 && gaps <= Gaps; ++side) {
+                            const long step = cells.index(side % 3 - 1, side / 3 % 3 - 1, side / 9 - 1);
+                            int way = 1;
+                            while (step != 0 && way <= Reach && !solid[at + way * step]) ++way;
+                            gaps += way > Reach;
+                        }
+                        within[at] = gaps <= Gaps;
+                    }
+            },
+            1);
+        for (long i = 0; i < own.count(); ++i) {
+            if (inside[i] || !within[cellOf(i)]) continue;
+            const long x = i % own.size[0], y = i / own.size[0] % own.size[1], z = i / own.size[0] / own.size[1];
+            const short value = m_values[m_grid.index(
+                static_cast<int>(x) + low[0] - 1, static_cast<int>(y) + low[1] - 1, static_cast<int>(z) + low[2] - 1)];
+            const bool isOtherBone = value >= m_window.BoneThresholdLower && value <= m_window.BoneThresholdUpper;
+            if (value < Air || isOtherBone) continue;
+            inside[i] = true;
+            values[i] = -values[i];
+        }
     }
 
     /// Everything that can't be reached from beside the body.

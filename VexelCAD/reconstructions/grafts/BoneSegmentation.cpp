@@ -42,6 +42,15 @@ Act<BoneDesign> BoneSegmentation::TakeEdited(const MeshPtr& bone, const std::vec
     };
 }
 
+Act<BoneDesign> BoneSegmentation::AddBone(const MeshPtr& bone) {
+    return [=](BoneDesign& design, Job&) -> Status {
+        int number = 1;
+        while (design.Mesh(Bone, number)) ++number;
+        design.meshes[{Bone, number}] = bone;
+        return {};
+    };
+}
+
 void BoneSegmentation::Register() {
     Workflows::Register<BoneDesign>(
         Table, "BoneFromCT", "",

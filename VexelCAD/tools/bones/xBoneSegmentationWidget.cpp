@@ -48,6 +48,15 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : m_ct(ct) {
     Bind(m_params.BoneSegment, [this] {
         if (Segment) Segment(GetWindow(), m_seeds);
     });
+    m_params.ExportSegmentations.Visible =
+        m_document->ReadContextIntegerSetting("Reference_Segmentation_Tools", "Enabled", 0) != 0;
+    m_params.ImportSegmentation.Visible = ReadIntegerSetting("Custom", "IMPORT_SEGMENTATION", 0) != 0;
+    Bind(m_params.ExportSegmentations, [this] {
+        if (Export) Export();
+    });
+    Bind(m_params.ImportSegmentation, [this] {
+        if (Import) Import();
+    });
     Bind(m_params.ClearSeeds, [this] {
         if (m_seeds.empty()) return;
         std::vector<BoneSeed> before = m_seeds;
@@ -115,7 +124,7 @@ void xBoneSegmentationWidget::Paint(int x, int y, const xViewWidget* view) {
     Draw(seed, seed.bone ? 1 : -1);
     m_painted->Modified();
     m_params.SetClearSeedsEnable(true);
-    xDocument::GetDocumentState()->SceneRefresh();
+    for (const auto& [shown, fills] : m_fills) xDocument::GetDocumentState()->SceneRefresh(shown);
 }
 
 bool xBoneSegmentationWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
@@ -156,8 +165,10 @@ void xBoneSegmentationWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
 }
 
 void xBoneSegmentationWidget::ShowThreshold() {
-    for (const auto& [view, fills] : m_fills) ShowThreshold(fills);
-    xDocument::GetDocumentState()->SceneRefresh();
+    for (const auto& [view, fills] : m_fills) {
+        ShowThreshold(fills);
+        xDocument::GetDocumentState()->SceneRefresh(view);
+    }
 }
 
 void xBoneSegmentationWidget::ShowThreshold(const Fills& fills) const {

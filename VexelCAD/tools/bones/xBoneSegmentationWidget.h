@@ -19,14 +19,16 @@ class xBoneSegmentationParams : public QObject {
     PARAM_NUMBER(float, BoneThresholdUpper, QObject::tr("Upper Threshold"), "", 3071, -1000, 3071, 1, 3)
     PARAM_NUMBER(float, BoneThresholdLower, QObject::tr("Lower Threshold"), "", 400, -1000, 3071, 1, 4)
     PARAM_NUMBER(int, MaximalNumberOfObjects, QObject::tr("Max. Number Of Objects"), "", 1, 1, 10, 1, 5)
-    PARAM_BUTTON(BoneSegment, QObject::tr("Segment Bone"), 6)
-    PARAM_LABEL(BrushModeLabel, QObject::tr("Brush Mode"), 7)
-    PARAM_NUMBER(float, BrushAddDiameter, QObject::tr("Seed Add Diameter"), "mm", 2, 0.1f, 5, 0.5f, 8)
-    PARAM_NUMBER(float, BrushRemoveDiameter, QObject::tr("Seed Remove Diameter"), "mm", 15, 0.1f, 25, 0.5f, 9)
-    PARAM_LABEL(ForegroundLabel, QObject::tr("Add Bone Seeds: CTRL + Left Mouse Button"), 10)
-    PARAM_LABEL(BackgroundLabel, QObject::tr("Add Background Seeds: SHIFT + Left Mouse Button"), 11)
-    PARAM_LABEL(HardRemoveLabel, QObject::tr("Remove Manually Added Seeds: ALT + Left Mouse Button"), 12)
-    PARAM_BUTTON(ClearSeeds, QObject::tr("Clear Seeds"), 13)
+    PARAM_BUTTON(ExportSegmentations, QObject::tr("Export Segmentations"), 6)
+    PARAM_BUTTON(ImportSegmentation, QObject::tr("Import Segmentation"), 6)
+    PARAM_BUTTON(BoneSegment, QObject::tr("Segment Bone"), 7)
+    PARAM_LABEL(BrushModeLabel, QObject::tr("Brush Mode"), 8)
+    PARAM_NUMBER(float, BrushAddDiameter, QObject::tr("Seed Add Diameter"), "mm", 2, 0.1f, 5, 0.5f, 9)
+    PARAM_NUMBER(float, BrushRemoveDiameter, QObject::tr("Seed Remove Diameter"), "mm", 15, 0.1f, 25, 0.5f, 10)
+    PARAM_LABEL(ForegroundLabel, QObject::tr("Add Bone Seeds: CTRL + Left Mouse Button"), 11)
+    PARAM_LABEL(BackgroundLabel, QObject::tr("Add Background Seeds: SHIFT + Left Mouse Button"), 12)
+    PARAM_LABEL(HardRemoveLabel, QObject::tr("Remove Manually Added Seeds: ALT + Left Mouse Button"), 13)
+    PARAM_BUTTON(ClearSeeds, QObject::tr("Clear Seeds"), 15)
 };
 
 /// Finds bones in the CT by its values. Seeds that the user paints in the slices tell which bone is meant, and where
@@ -38,6 +40,8 @@ public:
     explicit xBoneSegmentationWidget(vtkImageData* ct);
 
     std::function<void(const BoneWindow&, const std::vector<BoneSeed>&)> Segment;
+    /// Files for other programs, and from them. Only settings offer these.
+    std::function<void()> Export, Import;
     /// After each stroke, and after its undo.
     std::function<void()> Painted;
     const std::vector<BoneSeed>& GetSeeds() const { return m_seeds; }

@@ -325,5 +325,6 @@ void SplineHandles::Update() {
     shapes::SetTube(m_tube, m_line, m_closed, curveRadius);
     if (m_active < 0) m_ways.clear();
     shapes::SetMoveSign(m_sign, m_active < 0 ? vec3d() : m_curve.points[m_active], m_ways, pointRadius);
-    xDocument::GetDocumentState()->SceneRefresh();
+    // Slices don't wait for the view in space.
+    xDocument::GetDocumentState()->SceneRefresh(m_mode == TViewMode::View3D ? TViewTarget() : TViewTarget(m_mode));
 }

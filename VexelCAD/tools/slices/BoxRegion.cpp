@@ -89,7 +89,7 @@ void BoxRegion::Update() {
         m_lines.Show(view, {line}, xColor(1, 1, 1), true);
     }
     if (Changed) Changed();
-    xDocument::GetDocumentState()->SceneRefresh();
+    for (const auto& [view, axis] : m_views) xDocument::GetDocumentState()->SceneRefresh(view);
 }
 
 BoxRegion::Grip BoxRegion::Find(const vec3d& place, xViewWidget& view) const {

@@ -25,8 +25,10 @@ void SliceTint::Show(Takes takes, const vec3d& low, const vec3d& high, double sq
     m_low = low;
     m_high = high;
     m_square = square;
-    for (const auto& [view, picture] : m_pictures) Paint(*view, picture);
-    xDocument::GetDocumentState()->SceneRefresh();
+    for (const auto& [view, picture] : m_pictures) {
+        Paint(*view, picture);
+        xDocument::GetDocumentState()->SceneRefresh(view);
+    }
 }
 
 void SliceTint::Paint(const xView& view, const Picture& picture) const {

@@ -38,7 +38,6 @@ void xSliceDrawWidget::SetMode(bool adds, bool turned) {
         m_modes->SetRemoveState(!Adds());
     }
     if (m_view) Redraw();
-    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void xSliceDrawWidget::Leave() {

@@ -7,6 +7,7 @@
 #include "VexelCAD/tools/base/Preview.h"
 #include "VexelCAD/tools/bones/xBoneSegmentationWidget.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
+#include "VexelView/cad/grafts/BoneFiles.h"
 #include "VexelView/cad/grafts/GraftPanels.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -56,6 +57,17 @@ private:
                 xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
         };
         tool->Painted = [this, tool] { Follow(*tool); };
+        tool->Export = [this] { ExportBones(GetBones(), xDatasetResampleWidget::GetCt(), window()); };
+        tool->Import = [this] {
+            if (const MeshPtr bone = ImportBone(window()))
+                Succeeded(m_workflow.Change(tr("Import Segmentation"), {AddBone(bone)}), tr("Bone Segmentation"));
+        };
+    }
+    std::vector<MeshPtr> GetBones() const {
+        std::vector<MeshPtr> bones;
+        const BoneDesign design = m_workflow.Take().front();
+        while (MeshPtr bone = design.Shared(Bone, static_cast<int>(bones.size()) + 1)) bones.push_back(std::move(bone));
+        return bones;
     }
     /// Seeds belong to the design. A bone that is there follows them in the background, and the two are one step.
     void Follow(xBoneSegmentationWidget& tool) {

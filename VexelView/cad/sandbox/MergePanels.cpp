@@ -20,6 +20,8 @@
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
+#include "VexelCAD/views/xMementoViewLayout.h"
+#include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/crowns/CrownRootMenu.h"
 #include "VexelView/cad/libraries/CustomObjects.h"
 #include "VexelView/cad/sandbox/ObjectToolPanel.h"
@@ -293,6 +295,7 @@ std::shared_ptr<xVolumeLabel> MakeEmptyVolume() {
 class ContouringPanel : public WithButtons {
 public:
     explicit ContouringPanel(QWidget* parent) : WithButtons(parent) {
+        m_views.Apply(TViewLayout(xViewLayouts::Quarters), {});  // the work is done in the slices
         Button("btnAddObject", tr("Add Object"), [this] { AddVolume(); });
         Button("btnCreateSurface", tr("Create Surface"), [] { MakeSurfaces(); });
         m_column->addWidget(m_drawing = new ObjectToolPanel({.panel = MakeEditPanel, .suits = IsContoured}, this), 1);
@@ -334,6 +337,7 @@ private:
         xDocument::GetDocumentState()->SceneRepaint();
     }
     ObjectToolPanel* m_drawing;
+    xMementoViewLayout m_views;
 };
 
 }  // namespace

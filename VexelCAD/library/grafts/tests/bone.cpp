@@ -78,3 +78,27 @@ TEST(SegmentBone, ChangesABoneOnlyWhereItIsPaintedOver) {
     ASSERT_TRUE(restored);
     EXPECT_NEAR((*restored)->ComputeVolume(), before, 0.005 * before);
 }
+
+TEST(SegmentBone, MakesSpongyBoneSolidAndLeavesGapsOpen) {
+    // A block with pores that lead outside, and a slit between two plates on it.
+    vtkNew<vtkImageData> ct;
+    ct->SetDimensions(61, 61, 61);
+    ct->SetSpacing(0.5, 0.5, 0.5);
+    ct->AllocateScalars(VTK_SHORT, 1);
+    const ml::voxel::grid g(ct);
+    auto* const values = static_cast<short*>(ct->GetScalarPointer());
+    for (long i = 0; i < g.count(); ++i) {
+        const vec3f p = g.at(i);
+        const auto within = [&](const vec3f& low, const vec3f& high) {
+            return p.x >= low.x && p.y >= low.y && p.z >= low.z && p.x <= high.x && p.y <= high.y && p.z <= high.z;
+        };
+        const bool block = within({5, 5, 5}, {25, 25, 15}), core = within({7, 7, 7}, {23, 23, 13});
+        const bool plates = within({5, 5, 15}, {14, 25, 22}) || within({16, 5, 15}, {25, 25, 22});
+        const bool pore = (i / 3 + i / 61 / 3 + i / 61 / 61 / 3) % 2 || within({14, 14, 5}, {16, 16, 13});
+        values[i] = block ? (core || within({14, 14, 5}, {16, 16, 7})) && pore ? 60 : 900 : plates ? 900 : 50;
+    }
+    const auto bone = SegmentBone(ct, {}, {});
+    ASSERT_TRUE(bone) << bone.error().text;
+    const double block = 20.5 * 20.5 * 10.25, plates = 2 * 9.5 * 20.5 * 7;
+    EXPECT_NEAR(bone->front()->ComputeVolume(), block + plates, 0.04 * (block + plates));
+}
