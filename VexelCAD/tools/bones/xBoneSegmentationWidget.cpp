@@ -13,7 +13,7 @@
 
 using ml::vec3f;
 
-xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : m_ct(ct) {
+xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(false), m_ct(ct) {
     constexpr double Finest = 0.5, Most = 3e7;  // mm; voxels
     const ml::voxel::grid g(ct);
     const ml::vec3d size(g.size[0] * g.spacing.x, g.size[1] * g.spacing.y, g.size[2] * g.spacing.z);

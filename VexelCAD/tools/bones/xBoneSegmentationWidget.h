@@ -50,6 +50,8 @@ public:
     float GetReach() const { return m_params.BrushRemoveDiameter.Value / 2; }
     void SetSeeds(std::vector<BoneSeed> seeds);
 
+    /// The steps of the design can be undone, too.
+    bool IgnoreUndoWidget() const override { return true; }
     QString GetLabel() const override { return QObject::tr("Bone Segmentation"); }
     TWidgetParams GetParams() override { return {{QString(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;

@@ -12,7 +12,7 @@ using ml::vec3d;
 static const QString settings = "CONTOURING_BRUSH";
 
 xBrushWidget::xBrushWidget(const xVolumeLabel* label)
-    : xSliceDrawWidget(label, false), m_ct(xDatasetResampleWidget::GetCt()), m_tint(CtWindow::GetColor()) {
+    : xSliceDrawWidget(label), m_ct(xDatasetResampleWidget::GetCt()), m_tint(CtWindow::GetColor()) {
     m_parts.Add(m_tint, m_cursor);
     m_params.Add.Order = m_params.Remove.Order = 1;
     m_params.BrushSize.Value = m_params.BrushSize.Clamped(

@@ -24,7 +24,6 @@ public:
     explicit xBrushWidget(const xVolumeLabel* label);
     ~xBrushWidget() override;
 
-    bool IgnoreUndoWidget() const override { return true; }
     QString GetLabel() const override { return QObject::tr("Brush"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;

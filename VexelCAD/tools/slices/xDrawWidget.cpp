@@ -18,9 +18,13 @@ PlaneShape::Line Smoothed(const PlaneShape::Line& stroke) {
 
 }  // namespace
 
-xDrawWidget::xDrawWidget(const xVolumeLabel* label) : xSliceDrawWidget(label, true) {
+xDrawWidget::xDrawWidget(const xVolumeLabel* label) : xSliceDrawWidget(label) {
     SetModeButtons(m_params);
     SetHint(QObject::tr("Draw a line around a place in a slice, back to where it begins."));
+}
+
+xDrawWidget::~xDrawWidget() {
+    if (m_view) m_view->unsetCursor();
 }
 
 PlaneShape::Line xDrawWidget::GetOutline() const {
@@ -36,7 +40,12 @@ void xDrawWidget::Redraw() {
     ShowLines({outline}, false);
 }
 
+bool xDrawWidget::IsBack() const {
+    return m_left && IsNear(m_strokes.back().back(), m_strokes.front().front());
+}
+
 void xDrawWidget::Reject() {
+    if (m_view) m_view->unsetCursor();
     m_strokes.clear();
     m_hovered.reset();
     m_drawing = m_left = false;
@@ -66,6 +75,8 @@ bool xDrawWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget
     } else if (distance(*place, m_strokes.back().back()) > 0.02) {
         m_strokes.back().push_back(*place);
         m_left = m_left || !IsNear(*place, m_strokes.front().front());
+        // Letting go would close the line.
+        m_view->setCursor(IsBack() ? Qt::PointingHandCursor : Qt::CrossCursor);
     }
     Redraw();
     return true;
@@ -73,7 +84,7 @@ bool xDrawWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget
 
 bool xDrawWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (!std::exchange(m_drawing, false)) return false;
-    if (m_left && IsNear(m_strokes.back().back(), m_strokes.front().front())) {
+    if (IsBack()) {
         const PlaneShape shape({GetOutline()});
         Reject();
         Draw(shape);

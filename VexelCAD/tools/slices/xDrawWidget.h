@@ -13,6 +13,7 @@ public:
     static constexpr TTool Kind{139};
 
     explicit xDrawWidget(const xVolumeLabel* label);
+    ~xDrawWidget() override;
 
     QString GetLabel() const override { return QObject::tr("Draw"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
@@ -29,6 +30,7 @@ private:
     void Reject() override;
     void Redraw() override;
     PlaneShape::Line GetOutline() const;
+    bool IsBack() const;
 
     xDrawParams m_params;
     Strokes m_strokes, m_before;

@@ -10,7 +10,7 @@ using ml::vec3d;
 
 static const QString settings = "CONTOURING_EDIT";
 
-xEditWidget::xEditWidget(const xVolumeLabel* label) : xSliceDrawWidget(label, false) {
+xEditWidget::xEditWidget(const xVolumeLabel* label) : xSliceDrawWidget(label) {
     m_turnsByControl = false;
     for (const auto& [size, key] :
          {std::pair(&m_params.HandleSize, "handle_size"), {&m_params.DeformSize, "deform_size"}})
@@ -23,10 +23,13 @@ xEditWidget::~xEditWidget() {
     WriteFloatSetting(settings, "deform_size", m_params.DeformSize.Value);
 }
 
-std::vector<PlaneShape::Line> xEditWidget::FindOutlines() const {
+void xEditWidget::FindOutlines() {
     const xVolumeLabel* const label = GetTarget();
-    if (!label) return {};
+    if (!label) return m_outlines.clear();
     const ml::frame plane = GetSlicePlane(*m_view);
+    const std::pair now(dot(plane.origin, plane.z) + 1000 * static_cast<int>(m_view->GetViewMode()),
+                        label->GetVolume()->GetMTime());
+    if (std::exchange(m_known, now) == now) return;
     double bounds[6];
     label->GetTransformedBounds(bounds);
     vec3d low(1e300, 1e300, 0), high(-1e300, -1e300, 0);
@@ -39,14 +42,14 @@ std::vector<PlaneShape::Line> xEditWidget::FindOutlines() const {
         }
     }
     const double inside = label->GetFlipIntensities() ? -1 : 1;
-    return PlaneShape::Where(
-               [&](const vec3d& at) { return inside * label->GetValue(vec3d(plane.Out(at))).value_or(-inside); }, low,
-               high, label->GetMinSpacing())
-        .GetLines();
+    m_outlines = PlaneShape::Where(
+                     [&](const vec3d& at) { return inside * label->GetValue(vec3d(plane.Out(at))).value_or(-inside); },
+                     low, high, label->GetMinSpacing())
+                     .GetLines();
 }
 
 bool xEditWidget::Grab(const vec3d& place) {
-    m_outlines = FindOutlines();
+    FindOutlines();
     double nearest = 1e300;
     std::size_t held = 0;
     for (std::size_t line = 0; line < m_outlines.size(); ++line)
@@ -91,18 +94,32 @@ PlaneShape::Line xEditWidget::GetPulled() const {
 }
 
 void xEditWidget::Redraw() {
-    ShowLines(m_held ? std::vector<PlaneShape::Line>{GetPulled()} : std::vector<PlaneShape::Line>(), true);
+    if (m_held) return ShowLines({GetPulled()}, true);
+    // Only what would go along.
+    PlaneShape::Line part;
+    if (m_near) {
+        const PlaneShape::Line& line = m_outlines[m_line];
+        const std::size_t count = line.size(), still = std::ranges::find(m_shares, 0.) - m_shares.begin();
+        for (std::size_t i = 0; i < count; ++i)
+            if (const std::size_t at = (still + i) % count; m_shares[at] > 0) part.push_back(line[at]);
+    }
+    ShowLines({part}, false);
 }
 
 bool xEditWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     const auto place = Aim(x, y, keys, view);
-    m_held = place && Grab(*place);
+    m_held = m_near = place && Grab(*place);
     if (m_held) Redraw();
     return m_held;
 }
 
-bool xEditWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
-    if (!m_held) return false;
+bool xEditWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
+    if (!m_held) {
+        const auto place = Aim(x, y, keys, view);
+        const bool near = place && Grab(*place);
+        if (std::exchange(m_near, near) || near) Redraw();
+        return near;
+    }
     if (const auto place = view == m_view ? Find(x, y, view) : std::nullopt) m_to = *place;
     Redraw();
     return true;
@@ -129,7 +146,7 @@ void xEditWidget::Accept() {
 }
 
 void xEditWidget::Reject() {
-    m_held = false;
+    m_held = m_near = false;
     Redraw();
 }
 

@@ -17,7 +17,6 @@ public:
     explicit xEditWidget(const xVolumeLabel* label);
     ~xEditWidget() override;
 
-    bool IgnoreUndoWidget() const override { return true; }
     QString GetLabel() const override { return QObject::tr("Edit"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
@@ -30,8 +29,8 @@ private:
     void Accept() override;
     void Reject() override;
     void Redraw() override;
-    /// The outlines of the target in the slice.
-    std::vector<PlaneShape::Line> FindOutlines() const;
+    /// Looks for the outlines of the target in the slice, unless they are known.
+    void FindOutlines();
     /// Takes hold of the outline near a place. False when there is none.
     bool Grab(const ml::vec3d& place);
     /// The outline that is held, as it is pulled.
@@ -39,8 +38,9 @@ private:
 
     xEditParams m_params;
     std::vector<PlaneShape::Line> m_outlines;
+    std::pair<double, unsigned long> m_known;  ///< in which slice and of which voxels they are
     std::size_t m_line = 0;
     std::vector<double> m_shares;  ///< of the way of the mouse, for each point of that outline
     ml::vec3d m_from, m_to;
-    bool m_held = false;
+    bool m_held = false, m_near = false;
 };

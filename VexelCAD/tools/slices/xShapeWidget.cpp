@@ -14,7 +14,7 @@ constexpr auto ShiftAlt = TModifierKeys(static_cast<int>(TModifierKeys::Shift) +
 
 }  // namespace
 
-xShapeWidget::xShapeWidget(const xVolumeLabel* label) : xSliceDrawWidget(label, false) {
+xShapeWidget::xShapeWidget(const xVolumeLabel* label) : xSliceDrawWidget(label) {
     m_params.Shapes.Selected = ReadIntegerSetting(settings, shape, 0) == 1;
     SetModeButtons(m_params);
     SetHint(QObject::tr("Drag from one corner to the other in a slice."));

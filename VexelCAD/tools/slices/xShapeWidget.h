@@ -17,7 +17,6 @@ public:
     explicit xShapeWidget(const xVolumeLabel* label);
     ~xShapeWidget() override;
 
-    bool IgnoreUndoWidget() const override { return true; }
     QString GetLabel() const override { return QObject::tr("Shape"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;

@@ -8,7 +8,7 @@ using ml::vec3d;
 
 static const QString settings = "CONTOURING_SPLINE";
 
-xSplineContouringWidget::xSplineContouringWidget(const xVolumeLabel* label) : xSliceDrawWidget(label, true) {
+xSplineContouringWidget::xSplineContouringWidget(const xVolumeLabel* label) : xSliceDrawWidget(label) {
     m_turnsByControl = false;  // it takes points out
     m_parts.Add(m_handles);
     m_params.HardConstraints.Value = ReadIntegerSetting(settings, "Constraints", 0) != 0;

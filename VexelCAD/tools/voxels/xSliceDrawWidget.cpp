@@ -13,8 +13,8 @@ const QString settings = "CONTOURING_DRAW", operation = "Operation";
 
 }  // namespace
 
-xSliceDrawWidget::xSliceDrawWidget(const xVolumeLabel* label, bool undo)
-    : xWidget(undo), m_fixed(label ? label->GetId() : -1), m_adds(ReadIntegerSetting(settings, operation, 0) == 0) {
+xSliceDrawWidget::xSliceDrawWidget(const xVolumeLabel* label)
+    : xWidget(false), m_fixed(label ? label->GetId() : -1), m_adds(ReadIntegerSetting(settings, operation, 0) == 0) {
     m_parts.Add(m_lines);
 }
 

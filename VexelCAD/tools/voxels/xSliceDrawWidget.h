@@ -20,13 +20,15 @@ class xSliceDrawWidget : public xWidget {
 public:
     ~xSliceDrawWidget() override;
 
+    /// What was drawn with the tool before can be undone, too.
+    bool IgnoreUndoWidget() const override { return true; }
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyRelease(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 protected:
     /// Draws on the given volume, or else on the selected ones.
-    xSliceDrawWidget(const xVolumeLabel* label, bool undo);
+    explicit xSliceDrawWidget(const xVolumeLabel* label);
     /// Once the tool's panel is there.
     void SetModeButtons(xSliceDrawParams& params);
     bool Adds() const { return m_adds != m_turned; }

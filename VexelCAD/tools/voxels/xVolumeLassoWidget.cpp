@@ -7,7 +7,7 @@
 
 using ml::vec3d;
 
-xVolumeLassoWidget::xVolumeLassoWidget(const xVolumeLabel* label) : xSliceDrawWidget(label, false) {
+xVolumeLassoWidget::xVolumeLassoWidget(const xVolumeLabel* label) : xSliceDrawWidget(label) {
     m_params.DeleteSagittal.InvokeCallback = [this] { DeleteContours(TViewMode::Sagittal); };
     m_params.DeleteCoronal.InvokeCallback = [this] { DeleteContours(TViewMode::Coronal); };
     m_params.DeleteAxial.InvokeCallback = [this] { DeleteContours(TViewMode::Axial); };

@@ -19,7 +19,6 @@ public:
 
     explicit xVolumeLassoWidget(const xVolumeLabel* label);
 
-    bool IgnoreUndoWidget() const override { return true; }
     QString GetLabel() const override { return QObject::tr("Lasso"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;

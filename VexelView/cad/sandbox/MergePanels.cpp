@@ -298,7 +298,14 @@ public:
         m_views.Apply(TViewLayout(xViewLayouts::Quarters), {});  // the work is done in the slices
         Button("btnAddObject", tr("Add Object"), [this] { AddVolume(); });
         Button("btnCreateSurface", tr("Create Surface"), [] { MakeSurfaces(); });
-        m_column->addWidget(m_drawing = new ObjectToolPanel({.panel = MakeEditPanel, .suits = IsContoured}, this), 1);
+        m_column->addWidget(m_drawing = new ObjectToolPanel(
+                                {.panel = MakeEditPanel,
+                                 .suits = IsContoured,
+                                 .nothing = xDatasetResampleWidget::GetCt() ? QString()
+                                                                            : tr("Contours are drawn in a CT. Open "
+                                                                                 "the study of one first.")},
+                                this),
+                            1);
         if (sandboxobjects::Find(IsContoured).empty()) dispatch([this] { AddVolume(); });
     }
 

@@ -1,3 +1,5 @@
+#include <vtkTransform.h>
+
 #include <QTest>
 #include <numbers>
 
@@ -78,6 +80,17 @@ TEST_F(SliceTools, DrawShapesOfTheirSizeInTheSliceOfAnyView) {
             Undo();
             EXPECT_EQ(std::ranges::max(Layers(axis)), 0);
         }
+}
+
+TEST_F(SliceTools, DrawInABodyThatWasTurned) {
+    vtkNew<vtkTransform> place;
+    place->RotateX(90);
+    label->SetTransform(place);
+    auto& params = GetParams<xShapeWidgetParams>(Open<xShapeWidget>());
+    params.InvokeAdd();
+    params.SetShapesSelected(0);
+    Stroke(TViewMode::Axial, {-4, -3}, {4, 3});
+    EXPECT_NEAR(Area(1), 48, 5);
 }
 
 TEST_F(SliceTools, CloseAFreeLineThatComesBackToItsStart) {
