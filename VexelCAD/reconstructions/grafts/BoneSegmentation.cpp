@@ -35,9 +35,9 @@ Act<BoneDesign> BoneSegmentation::KeepSeeds(const std::vector<BoneSeed>& seeds) 
     return [=](BoneDesign& design, Job&) -> Status { return design.seeds = seeds, Status(); };
 }
 
-Act<BoneDesign> BoneSegmentation::TakeEdited(const MeshPtr& bone, const std::vector<BoneSeed>& seeds) {
+Act<BoneDesign> BoneSegmentation::TakeEdited(int number, const MeshPtr& bone, const std::vector<BoneSeed>& seeds) {
     return [=](BoneDesign& design, Job& job) -> Status {
-        design.meshes[{Bone, 1}] = bone;
+        design.meshes[{Bone, number}] = bone;
         return KeepSeeds(seeds)(design, job);
     };
 }

@@ -29,8 +29,8 @@ extern const Workflow<BoneDesign> Table;
 
 /// In place of those that were found before.
 Act<BoneDesign> Segment(vtkSmartPointer<vtkImageData> ct, const BoneWindow& window, const std::vector<BoneSeed>& seeds);
-/// The first bone as it is after a stroke of the brush, with all seeds.
-Act<BoneDesign> TakeEdited(const MeshPtr& bone, const std::vector<BoneSeed>& seeds);
+/// A bone as it is after a stroke of the brush, with all seeds.
+Act<BoneDesign> TakeEdited(int number, const MeshPtr& bone, const std::vector<BoneSeed>& seeds);
 /// One more bone, behind the others.
 Act<BoneDesign> AddBone(const MeshPtr& bone);
 /// Seeds alone, for the next time that bones are looked for.

@@ -75,13 +75,20 @@ private:
         const std::vector<BoneSeed> seeds = tool.GetSeeds();
         m_edit.Drop();
         if (seeds == design.seeds) return;
-        const MeshPtr bone = design.Shared(Bone, 1);
-        if (!bone || seeds.size() < design.seeds.size()) return Keep({KeepSeeds(seeds)});
+        const std::vector<MeshPtr> bones = GetBones();
+        if (bones.empty() || seeds.size() < design.seeds.size()) return Keep({KeepSeeds(seeds)});
+        // The one that was painted at.
+        const auto nearest = std::ranges::min_element(bones, {}, [&](const MeshPtr& bone) {
+            const auto near = bone->polygon_tree()->closest(seeds.back().place);
+            return near ? distance(near.point, seeds.back().place) : std::numeric_limits<float>::max();
+        });
+        const MeshPtr bone = *nearest;
+        const int number = static_cast<int>(nearest - bones.begin()) + 1;
         m_edit.Ask([=, ct = vtkSmartPointer<vtkImageData>(xDatasetResampleWidget::GetCt()), window = tool.GetWindow(),
                     reach = tool.GetReach()](Job& job) { return EditBone(ct, window, *bone, seeds, reach, job); },
-                   [this, seeds](Result<xPolyDataPtr> edited) {
+                   [this, seeds, number](Result<xPolyDataPtr> edited) {
                        if (!edited) m_form.ShowInfo(QString::fromStdString(edited.error().text));
-                       Keep({edited ? TakeEdited(MeshPtr(std::move(*edited)), seeds) : KeepSeeds(seeds)});
+                       Keep({edited ? TakeEdited(number, MeshPtr(std::move(*edited)), seeds) : KeepSeeds(seeds)});
                    });
     }
     void Keep(const std::vector<Act<BoneDesign>>& acts) {
@@ -102,11 +109,20 @@ void RegisterBonePanels() {
         "BoneSegmentation", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
             return new BonePanel(dynamic_cast<Reconstruction<BoneDesign>&>(workflow), form, parent);
         });
-    RegisterToolPage("BoneModeling", {.object =
-                                          [](const xReconstruction& workflow, int jaw) {
-                                              return workflow.Find({Bone, 1}, jaw);
-                                          },
-                                      .panel = MakeEditPanel});
+    RegisterToolPage("BoneModeling",
+                     {.object =
+                          [](const xReconstruction& workflow, int jaw) {
+                              return workflow.Find({Bone, 1}, jaw);
+                          },
+                      .panel = MakeEditPanel,
+                      .pieces = &Bone,
+                      .others =
+                          [](const xReconstruction& workflow, int jaw) {
+                              std::vector<xVisualObject*> bones;
+                              for (int number = 2; auto* const bone = workflow.Find({Bone, number}, jaw); ++number)
+                                  bones.push_back(bone);
+                              return bones;
+                          }});
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, {{Bone, QObject::tr("Bone Surface")}}, QObject::tr("The bones are in the plan."));
     });

@@ -118,6 +118,8 @@ private:
         m_waiting = false;
         if (!m_pieces || !xDocument::GetInstance()) return;
         std::vector<xVisualObject*> all{m_page.object(m_workflow, m_jaw)};
+        if (m_page.others)
+            for (xVisualObject* const other : m_page.others(m_workflow, m_jaw)) all.push_back(other);
         for (xMeshLabel* const piece : m_workflow.GetChildObjects(*m_page.pieces, m_jaw)) all.push_back(piece);
         std::erase(all, nullptr);
         const QSignalBlocker quiet(m_pieces);

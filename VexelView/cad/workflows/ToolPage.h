@@ -29,6 +29,8 @@ struct ToolPage {
     std::function<QWidget*(xVisualObject& object, QWidget* parent)> panel = {};
     /// The object's role, where its panel serves also what tools cut off it.
     const Role* pieces = nullptr;
+    /// More objects that the panel serves, in the same list.
+    std::function<std::vector<xVisualObject*>(const xReconstruction&, int jaw)> others = {};
 };
 
 /// For the steps whose table names this panel.
