@@ -42,11 +42,9 @@ void PolygonPrism::Apply(Edit edit, const xVolumeLabel& label, vtkImageData& vol
     EditVoxels(
         label, volume, extent,
         [&](const vec3d& place, double depth) {
-            if (edit != Edit::Add && !(depth > 0)) return depth;  // nothing is there
+            if (!(depth > 0)) return depth;  // nothing is there
             const double away = GetDistance(place);
-            return edit == Edit::Add      ? std::max(depth, -away)
-                   : edit == Edit::Remove ? std::min(depth, away - offset)
-                                          : std::min(depth, -away - offset);
+            return std::min(depth, (edit == Edit::Remove ? away : -away) - offset);
         },
         job);
 }

@@ -27,7 +27,6 @@ public:
     enum class Edit {
         Remove,  ///< what lies in the prism
         Keep,    ///< nothing but that
-        Add,
     };
     /// Changes voxels of the label, or a copy of them, in a box. `offset` widens what is removed.
     void Apply(Edit edit, const xVolumeLabel& label, vtkImageData& volume, const VoxelExtent& extent, double offset = 0,
