@@ -264,7 +264,6 @@ private:
     void FillSpongy(const ml::voxel::grid& own, std::vector<bool>& inside, const int* low, float* values) const {
         constexpr double Side = 1;  // mm, of the cells in which it is looked for
         constexpr int Reach = 5;    // cells
-        constexpr int Gaps = 2;     // of 26 sides
         constexpr short Air = -300;
         const auto cell = [&](long at, int axis) {
             return static_cast<int>(static_cast<double>(at) * own.spacing[axis] / std::max(Side, own.spacing[axis])) +
@@ -280,32 +279,22 @@ private:
         std::vector<unsigned char> solid(cells.count()), within = solid;
         for (long i = 0; i < own.count(); ++i)
             if (inside[i]) solid[cellOf(i)] = 1;
-        // Where the images end, the bone goes on.
-        for (int axis = 0; axis < 3; ++axis) {
-            const bool begins = low[axis] <= 1, ends = low[axis] + own.size[axis] >= m_grid.size[axis];
-            const int last = cell(own.size[axis] - 1, axis);
-            ml::alg::parallel_for(cells.count(), [&](long i) {
-                const long at = axis == 0   ? i % cells.size[0]
-                                : axis == 1 ? i / cells.size[0] % cells.size[1]
-                                            : i / cells.size[0] / cells.size[1];
-                if ((begins && at < Reach) || (ends && at > last)) solid[i] = 1;
-            });
-        }
+        const auto isClosed = [&](long at) {
+            for (int side = 0; side < 27; ++side) {
+                const long step = cells.index(side % 3 - 1, side / 3 % 3 - 1, side / 9 - 1);
+                int way = 1;
+                while (step != 0 && way <= Reach && !solid[at + way * step]) ++way;
+                if (way > Reach) return false;
+            }
+            return true;
+        };
         ml::alg::parallel_for(
             cells.size[2] - 2L * Reach,
             [&](long layer) {
-                const int z = static_cast<int>(layer) + Reach;
                 for (int y = Reach; y < cells.size[1] - Reach; ++y)
                     for (int x = Reach; x < cells.size[0] - Reach; ++x) {
-                        const long at = cells.index(x, y, z);
-                        int gaps = 0;
-                        for (int side = 0; side < 27 && gaps <= Gaps; ++side) {
-                            const long step = cells.index(side % 3 - 1, side / 3 % 3 - 1, side / 9 - 1);
-                            int way = 1;
-                            while (step != 0 && way <= Reach && !solid[at + way * step]) ++way;
-                            gaps += way > Reach;
-                        }
-                        within[at] = gaps <= Gaps;
+                        const long at = cells.index(x, y, static_cast<int>(layer) + Reach);
+                        within[at] = isClosed(at);
                     }
             },
             1);
