@@ -205,6 +205,7 @@ std::unique_ptr<xObject> TModelEditWidgetParams::ToolParameters(TTool tool) cons
     parameters->SetProperty("SaveCutPart", m_options.keepParts);
     parameters->SetProperty("SaveOffsetPart", m_options.keepParts);
     parameters->SetProperty("CloseHole", m_options.keepParts || m_options.closeHole);
+    parameters->SetProperty("CutRoundness", m_roundsCuts);
     parameters->SetProperty("UseDepth", tool == xMeshCutByAreaWidget::Kind);
     return parameters;
 }

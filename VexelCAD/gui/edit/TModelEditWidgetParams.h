@@ -77,6 +77,8 @@ public:
     bool isVisible() const { return m_visible; }
     /// Opens a tool's section, now or once the panel is shown.
     void SetTool(TTool tool);
+    /// Cuts round the edges that they leave.
+    void RoundCuts() { m_roundsCuts = true; }
     /// Shows how many triangles there are.
     void Update();
     Q_INVOKABLE TWidgetParams GetAppendParams() const;
@@ -105,5 +107,5 @@ private:
     std::map<TTool, std::function<void()>> m_toolActions;
     std::vector<std::unique_ptr<xToolSectionParams>> m_offered;
     std::optional<TTool> m_requested;
-    bool m_visible = false;
+    bool m_visible = false, m_roundsCuts = false;
 };

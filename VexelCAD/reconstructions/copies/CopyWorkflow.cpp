@@ -188,8 +188,8 @@ const WorkflowTable& CopyWorkflow::FromDenture() {
 
 void CopyWorkflow::Register() {
     Offer(FromDenture(), "FromDenture", false,
-          QT_TR_NOOP("<b>Requirements:<ol><li>Jaw: soft tissue with scan bodies<li>Waxup: all-around scan of the "
-                     "denture<li>Scan of the other jaw, for the bite</ol>"));
+          QT_TR_NOOP("<b>Requirements:<ol><li>Jaw: soft tissue with scan bodies<li>Denture: all-around scan of "
+                     "it<li>Scan of the other jaw, for the bite</ol>"));
     CompareWorkflow::Register();
     Offer(
         FromBridge(), "FromBridge", true,

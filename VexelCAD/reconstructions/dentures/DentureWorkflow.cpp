@@ -256,8 +256,12 @@ Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
     return Begin(material, DentureWorkflow::Blockout);
 }
 
+/// The dentures that are worn stand for the scans of their jaws.
 Result<WorkflowTable::Designs> StartCopy(const WorkflowCase& material) {
-    return Begin(material, CopyCrownSegmentation);
+    WorkflowCase own = material;
+    if (material.prosthesis) own.lowerJaw = material.prosthesis;
+    if (material.upperProsthesis) own.upperJaw = material.upperProsthesis;
+    return Begin(own, CopyCrownSegmentation);
 }
 
 std::unique_ptr<xReconstruction> Make(const WorkflowTable& table) {
@@ -410,7 +414,7 @@ void DentureWorkflow::Register() {
                          Make});
     Workflows::Register({&CopyTable, StartCopy, "Denture",
                          QT_TR_NOOP("<b>SEGMENTATION BASED</b> workflow that includes:<ul><li>Denture based on "
-                                    "segmented or teeth library crowns</ul>The scans of the jaws are those of the "
-                                    "dentures that the patient has, from all sides."),
+                                    "segmented or teeth library crowns</ul>It needs scans of the dentures that the "
+                                    "patient has, from all sides."),
                          Make});
 }

@@ -1,10 +1,12 @@
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
 
+#include "VexelCAD/catalogues/GeometricPrimitive.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dentures/ReferenceWall.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/milling/MillingCut.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 
 using namespace TryInGuide;
@@ -134,8 +136,9 @@ const Workflow<TryInDesign> TryInGuide::Table =
             .next(0, GingivalAttachment, QT_TR_NOOP("Next Step"))
         .step(GingivalAttachment, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {DentureWorkflow::AttachGingiva})
-        .step(Modelation, QT_TR_NOOP("Modelation"), "DentureGingiva").makes({Base}).shows({{Base, 1}, {Body, 1}})
-            .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture})
+        .step(Modelation, QT_TR_NOOP("Modelation"), "TryInModelation").makes({Base, Landmark})
+            .shows({{Base, 1}, {Body, 1}, {Landmark, 1}})
+            .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture, JoinLandmarks})
         .step(Finalized, QT_TR_NOOP("Export Guides"), "DentureFinalized").makes({DentureWorkflow::Finished})
             .shows({{DentureWorkflow::Finished, 1}});
 // clang-format on
@@ -146,6 +149,67 @@ Act<TryInDesign> TryInGuide::ShapeWalls(float bottomOffset, float planeShift) {
         design.planeShift = planeShift;
         return MakeWall(design, job);
     };
+}
+
+QString TryInDesign::PlaceOf(const Part& part) const {
+    return part.first == Landmark ? QString::number(part.second) : SetupDesign::PlaceOf(part);
+}
+
+MeshPtr TryInGuide::MakeLandmark(const vec3d& place, float diameter) {
+    MeshPtr ball(GeometricPrimitive{TGeometricPrimitiveType::Sphere, {{"Radius", diameter / 2}}}.MakeMesh());
+    for (ml::vec3f& p : ball->Points()) p += ml::vec3f(place);
+    ball->PointsModified();
+    return ball;
+}
+
+Act<TryInDesign> TryInGuide::AddLandmark(int jaw, int number, const vec3d& place) {
+    return [=](TryInDesign& design, Job&) -> Status {
+        if (design.jaw == jaw) design.meshes[{Landmark, number}] = MakeLandmark(place, design.Diameter);
+        return {};
+    };
+}
+
+Act<TryInDesign> TryInGuide::RemoveLandmarks(int from) {
+    return [=](TryInDesign& design, Job&) -> Status {
+        std::erase_if(design.meshes,
+                      [from](const auto& one) { return one.first.first == Landmark && one.first.second >= from; });
+        return {};
+    };
+}
+
+Act<TryInDesign> TryInGuide::ShapeLandmarks(const TTryInLandmarks& shape) {
+    return [=](TryInDesign& design, Job&) -> Status {
+        static_cast<TTryInLandmarks&>(design) = shape;
+        for (auto& [part, mesh] : design.meshes)
+            if (part.first == Landmark) mesh = MakeLandmark(vec3d(mesh->GetCenter()), shape.Diameter);
+        return {};
+    };
+}
+
+Status TryInGuide::JoinLandmarks(TryInDesign& design, Job& job) {
+    xPolyData* const jaw = design.Mesh(Roles::BlockoutSurface);
+    for (const auto& [part, ball] : std::map(design.meshes)) {
+        if (!(part.first == Landmark)) continue;
+        auto joined = milling::Attach(design.Mesh(DentureWorkflow::Finished), ball.get(), design.Subtract,
+                                      design.Roundness, jaw, job);
+        if (!joined) return tl::unexpected(joined.error());
+        if (!*joined)
+            return Fail(Failure::Kind::BadInput,
+                        QObject::tr("Landmark %1 doesn't touch the guide. Remove it, or place it again.")
+                            .arg(part.second)
+                            .toStdString());
+        xPolyDataPtr whole = std::move((*joined)->body);
+        if (!design.Subtract && jaw && Meet(whole.get(), jaw)) {
+            auto free = SolidChain(std::move(whole), 2, job)
+                            .Subtract(Tr("Subtract Blockout"), jaw)
+                            .KeepLargest(Tr("Subtract Blockout"))
+                            .Take();
+            if (!free) return tl::unexpected(free.error());
+            whole = std::move(*free);
+        }
+        design.Set(DentureWorkflow::Finished, 0, std::move(whole));
+    }
+    return {};
 }
 
 void TryInGuide::Register() {

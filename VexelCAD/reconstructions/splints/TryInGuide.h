@@ -2,14 +2,26 @@
 
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 
-struct TryInDesign : DentureDesign {
+/// Balls on a guide that tell in a CT where it lay.
+struct TTryInLandmarks {
+    float Diameter = 4, Roundness = 0.1f;  ///< in mm; of the edges
+    bool Subtract = true;                  ///< they are holes, for a material that shows
+};
+
+struct TryInDesign : DentureDesign, TTryInLandmarks {
     float bottomOffset = 2.5f;  ///< half the wall's width on the base
     float planeShift = 0;       ///< of the plane in which both walls end, towards the upper jaw
+
+    /// Landmarks are counted.
+    QString PlaceOf(const Part& part) const;
 
     static void Fields(auto&& field) {
         DentureDesign::Fields(field);
         field("BottomOffset", &TryInDesign::bottomOffset);
         field("PlaneShift", &TryInDesign::planeShift);
+        field("LandmarksDiameter", &TryInDesign::Diameter);
+        field("LandmarksRoundness", &TryInDesign::Roundness);
+        field("LandmarksSubtract", &TryInDesign::Subtract);
     }
 };
 
@@ -29,11 +41,22 @@ enum Step : int {
 };
 
 inline constexpr Role Wall{"WallIds", TCADObjectType{243}, "Denture Wall"};
+/// Numbered from 1 through both jaws.
+inline constexpr Role Landmark{"AttachmentIds", TCADObjectType{153}, "Landmark"};
 
 extern const Workflow<TryInDesign> Table;
 
 /// The same for both jaws, so that their walls still meet.
 Act<TryInDesign> ShapeWalls(float bottomOffset, float planeShift);
+
+MeshPtr MakeLandmark(const ml::vec3d& place, float diameter);
+Act<TryInDesign> AddLandmark(int jaw, int number, const ml::vec3d& place);
+/// From that number on.
+Act<TryInDesign> RemoveLandmarks(int from);
+/// Those that are there change, too.
+Act<TryInDesign> ShapeLandmarks(const TTryInLandmarks& shape);
+/// They become part of the finished guide.
+Status JoinLandmarks(TryInDesign& design, Job& job);
 
 void Register();
 

@@ -70,7 +70,13 @@ bool xMeshCutBySelectionWidget::Cut(const Work& work) {
 }
 
 bool xMeshCutBySelectionWidget::Offset(const Work& work) {
-    const std::vector<float>& scalars = m_area.GetScalars();
+    std::vector<float> scalars = m_area.GetScalars();
+    // What a workflow protects has to keep its fit.
+    std::vector<unsigned char> kept = m_object->GetProtectionMask();
+    if (kept.size() != scalars.size()) kept.assign(scalars.size(), 0);
+    constexpr float Beside = 1e-3f;
+    for (std::size_t i = 0; i < kept.size(); ++i)
+        if (kept[i]) scalars[i] = std::max(std::abs(scalars[i]), Beside);
     const bool whole = std::ranges::all_of(scalars, [](float value) { return value < 0; });
     const auto distance = static_cast<float>(ToOwn(work.offset)), width = static_cast<float>(ToOwn(work.transition));
     const auto push = [&](xPolyData& mesh, Job& job) -> Status {
@@ -91,7 +97,9 @@ bool xMeshCutBySelectionWidget::Offset(const Work& work) {
             xLaplacianDeformation deformation(&mesh);
             if (!deformation.LaplacianMeshOffset(moved.get(), piece.get(), distance, width, work.boundaryProtection))
                 return Fail(Failure::Kind::NoResult, QObject::tr("The area can't be offset.").toStdString());
-            std::ranges::copy(moved->Points(), mesh.Points().begin());
+            const auto from = moved->Points(), to = mesh.Points();
+            for (std::size_t i = 0; i < kept.size(); ++i)
+                if (!kept[i]) to[i] = from[i];
             mesh.PointsModified();
         }
         return {};

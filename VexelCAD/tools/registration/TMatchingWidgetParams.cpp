@@ -11,6 +11,11 @@
 TMatchingWidgetParams::TMatchingWidgetParams() {
     FromCombobox.ChangedCallback = [this](int, int) { dispatch([this] { Update(true); }); };
     ToCombobox.ChangedCallback = [this](int, int) { dispatch([this] { Update(false); }); };
+    CopingSwitch.Visible = false;
+    CopingSwitch.ChangedCallback = [](bool on, bool) {
+        if (auto* const tool = dynamic_cast<xSTLRegistrationWidget*>(xDocument::GetInputMode()->GetToolWidget()))
+            tool->SetCoping(on);
+    };
     Images.ImageFunction = [this](int width, int height) {
         const QColor ground = qApp->palette().color(QPalette::Window);
         QImage both(width, height, QImage::Format_RGB32);
@@ -82,6 +87,11 @@ void TMatchingWidgetParams::FillPairs(const std::vector<std::array<const xMeshLa
     FollowKind();
 }
 
+void TMatchingWidgetParams::OfferCoping() {
+    SetCopingSwitchVisible(true);
+    SetCopingSwitchEmit(true, false);
+}
+
 void TMatchingWidgetParams::FollowKind() {
     const bool picture = ToolForChosen(TTool::None) != TTool::None;
     SetMergeVisible(!picture && !m_arePairs);
@@ -128,6 +138,8 @@ void TMatchingWidgetParams::Start(TTool tool) {
     input.ResetTool(TToolLayer::Default);  // the same tool may begin with another object
     if (!from || !to || from == to) return;
     input.SetTool(ToolForChosen(tool), ToolFor(from));
+    if (auto* const matching = dynamic_cast<xSTLRegistrationWidget*>(input.GetToolWidget()))
+        matching->SetCoping(CopingSwitch.Value);
     if (auto* const matching = dynamic_cast<MatchingWidget*>(input.GetToolWidget()))
         matching->SetOther(*to);
     else if (auto* const merge = dynamic_cast<xMeshToMeshRegistrationMergeWidget*>(input.GetToolWidget()))

@@ -16,10 +16,11 @@ class TMatchingWidgetParams : public TWidgetParamsBase, public qv::enable_dispat
     PARAM_COMBOBOX(FromCombobox, tr("From:"), {}, {}, 0, 0)
     PARAM_COMBOBOX(ToCombobox, tr("To:"), {}, {}, 0, 1)
     PARAM_IMAGE(Images, 2)  // side by side: the tools need the room
-    PARAM_COLLAPSIBLE(Matching, tr("Matching Options"), TParamsGroup(1), 3)
-    PARAM_ACTIVE_TOOL(MatchingTool, 4)
-    PARAM_COLLAPSIBLE(Merge, tr("Merge STL files"), TParamsGroup(2), 5)
-    PARAM_ACTIVE_TOOL(MergeTool, 6)
+    PARAM_SWITCH(CopingSwitch, tr("Coping"), false, 3)
+    PARAM_COLLAPSIBLE(Matching, tr("Matching Options"), TParamsGroup(1), 4)
+    PARAM_ACTIVE_TOOL(MatchingTool, 5)
+    PARAM_COLLAPSIBLE(Merge, tr("Merge STL files"), TParamsGroup(2), 6)
+    PARAM_ACTIVE_TOOL(MergeTool, 7)
 
 public:
     TMatchingWidgetParams();
@@ -30,6 +31,8 @@ public:
     bool FillLists();
     /// Lists these only: each first one is brought onto the second one beside it, and onto no other.
     void FillPairs(const std::vector<std::array<const xMeshLabel*, 2>>& pairs);
+    /// The first ones fit into the second ones, unless the user says otherwise.
+    void OfferCoping();
     void OnShow() override;
 
 private:

@@ -20,9 +20,10 @@ using ml::matching::Scan;
 
 /// Copies, where they lie in the world.
 struct xSTLRegistrationWidget::Surfaces {
-    Surfaces(const xMeshLabel& moving, const xMeshLabel& still) {
+    Surfaces(const xMeshLabel& moving, const xMeshLabel& still, bool fromWithin) {
         moving.GetTransformedMesh(From.get());
         still.GetTransformedMesh(To.get());
+        if (fromWithin) To->ReversePolys();
     }
     Scan Moving() const { return {From->Points(), From->Triangles()}; }
     Scan Still() const { return {To->Points(), To->Triangles()}; }
@@ -201,11 +202,17 @@ void xSTLRegistrationWidget::ChooseOther() {
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
+void xSTLRegistrationWidget::SetCoping(bool on) {
+    if (std::exchange(m_coping, on) == on || !GetOther() || !IsObjectAlive()) return;
+    StandBeside(*GetOther());
+    xDocument::GetDocumentState()->SceneRepaint();
+}
+
 void xSTLRegistrationWidget::StandBeside(const xMeshLabel& other) {
     xScene* const scene = xDocumentContext::Get().scene;
     xView* const view = scene ? scene->GetView(TViewMode::View3D) : nullptr;
     if (!view) return;
-    const Surfaces both(*m_object, other);
+    const Surfaces both(*m_object, other, m_coping);
     vtkNew<vtkTransform> place;
     place->PostMultiply();
     place->SetMatrix(m_object->GetTransform()->GetMatrix());
@@ -328,7 +335,7 @@ bool xSTLRegistrationWidget::OnMouseWheel(double steps, TModifierKeys keys, xVie
 void xSTLRegistrationWidget::Match(const std::function<Found(const Surfaces&, Job&)>& find, bool isSure) {
     const xMeshLabel* const other = GetOther();
     if (!other || !IsObjectAlive()) return;
-    const Surfaces both(*m_object, *other);
+    const Surfaces both(*m_object, *other, m_coping);
     const ToolLock lock(m_toolLayer);
     const Found found = RunWithProgress(GetLabel(), [&](Job& job) -> Found {
         Found result = find(both, job);

@@ -34,6 +34,8 @@ public:
     explicit xSTLRegistrationWidget(xMeshLabel* object);
 
     void SetOther(const xMeshLabel& other) override { ChooseOnly(m_params, other); }
+    /// The object fits into the other one, which shows it from within, such as a jaw into its denture.
+    void SetCoping(bool on);
     QString GetLabel() const override { return QObject::tr("Matching"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
@@ -52,5 +54,6 @@ private:
     Found ByAreas(const Surfaces& both, Job& job) const;
 
     xSTLRegistrationParams m_params;
+    bool m_coping = false;
     xAreaSelectionWidget *m_left = nullptr, *m_right = nullptr;
 };

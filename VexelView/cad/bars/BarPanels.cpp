@@ -1,6 +1,7 @@
 #include "VexelView/cad/bars/BarPanels.h"
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/Overdenture.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
@@ -42,6 +43,12 @@ void StartLaying(xReconstruction& workflow, int jaw, xToolBase& started) {
     show();
 }
 
+QWidget* MakeBarTools(xVisualObject& bar, QWidget* parent) {
+    QWidget* const panel = MakeEditPanel(bar, parent);
+    panel->findChild<TModelEditPanel*>()->GetParams().RoundCuts();
+    return panel;
+}
+
 }  // namespace
 
 void RegisterBarPanels() {
@@ -50,7 +57,7 @@ void RegisterBarPanels() {
     RegisterToolPage(
         "BarShape",
         {.tool = xBarConstructionWidget::Kind, .object = FindBar, .nothing = nothing, .started = StartLaying});
-    RegisterToolPage("BarModelation", {.object = FindBar, .nothing = nothing, .panel = &MakeEditPanel});
+    RegisterToolPage("BarModelation", {.object = FindBar, .nothing = nothing, .panel = &MakeBarTools});
     WorkflowPanels::Register("BarConstruction",
                              [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
                                  return new ManageBarPanel(workflow, form, parent);

@@ -11,6 +11,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/copies/CompareWorkflow.h"
 #include "VexelCAD/reconstructions/copies/CopyScans.h"
+#include "VexelCAD/reconstructions/copies/CopyWorkflow.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -36,13 +37,15 @@ class MatchingPanel : public QWidget {
 public:
     using Pairs = std::vector<std::array<const xMeshLabel*, 2>>;
 
-    MatchingPanel(const Pairs& pairs, const QString& help, QWidget* parent) : QWidget(parent) {
+    /// `hollow`: each first one fits into the second one.
+    MatchingPanel(const Pairs& pairs, const QString& help, QWidget* parent, bool hollow = false) : QWidget(parent) {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         page::Text(column, "lblMatchingHelp", help)->setWordWrap(true);
         if (!pairs.empty()) {
             auto* const params = new TMatchingWidgetParams;
             params->FillPairs(pairs);
+            if (hollow) params->OfferCoping();
             auto* const tools = new TActiveToolWidget(params, this);
             params->setParent(tools);
             column->addWidget(tools);
@@ -210,7 +213,7 @@ void RegisterCopyPanels() {
         return new MatchingPanel(MatchingPanel::FindModels(workflow, WaxupWorkflow::Waxup),
                                  QObject::tr("The scan with the scan bodies has to lie on the waxup. Next Step matches "
                                              "them. Where that fails, match them here."),
-                                 parent);
+                                 parent, workflow.GetElementName() == CopyWorkflow::FromDenture().element);
     });
     WorkflowPanels::Register("MatchingModel", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new MatchingPanel(MatchingPanel::FindModels(workflow, CopyScans::HeldMarkers),

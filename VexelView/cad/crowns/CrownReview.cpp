@@ -153,8 +153,15 @@ void PressInModelation(CrownReconstruction& workflow, int tooth, const char* but
         });
 }
 
+static ChooseKind chooseKind = nullptr;
+
+void OfferKinds(ChooseKind choose) {
+    chooseKind = choose;
+}
+
 /// What a tooth can be, to be chosen in a menu.
 static void AskForType(CrownReconstruction& workflow, int tooth, TMainForm& form) {
+    if (chooseKind && chooseKind(workflow, form)) return;
     const CrownDesign design = workflow.TakeJaw(JawOf(tooth));
     const auto known = design.teeth.find(tooth);
     QMenu menu;

@@ -18,6 +18,10 @@ void ChangeShapedTeeth(CrownReconstruction& workflow, const QString& what, const
                        int tooth, TMainForm& form);
 /// There the tooth gets one or another kind, or none.
 void ChangeReviewedTooth(CrownReconstruction& workflow, int tooth, std::optional<::Tooth> kind, TMainForm& form);
+/// Workflows whose teeth have more kinds than crowns and pontics let the user choose them elsewhere. False: the
+/// workflow is none of them.
+using ChooseKind = bool (*)(CrownReconstruction& workflow, TMainForm& form);
+void OfferKinds(ChooseKind choose);
 /// Presses a button of that step for the tooth.
 void PressInModelation(CrownReconstruction& workflow, int tooth, const char* button, TMainForm& form);
 /// Lets the user take the shape of the tooth out of a scan that no design uses.

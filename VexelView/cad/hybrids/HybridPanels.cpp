@@ -28,6 +28,18 @@ bool IsCrown(const CrownReconstruction& workflow, const xVisualObject& object) {
 }
 
 /// Leads back to where that is decided. What was traced, found and shaped comes back on the way on.
+bool LeadToKinds(CrownReconstruction& workflow, TMainForm& form) {
+    const auto step = FindStep(workflow, "TeethAssignment");
+    TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
+    if (!step || !page) return false;
+    const auto keep = [&workflow, before = workflow.Take()] {
+        (void)workflow.Change(QObject::tr("Modify Reconstruction Type"),
+                              {ScanAbutmentWorkflow::KeepShapes(before)});  // can't fail
+    };
+    page->GoBackTo(*step, keep, {});
+    return true;
+}
+
 void AddKindEntry(QMenu& menu, const xVisualObject& object) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
         const int id = known->GetId();
@@ -36,16 +48,10 @@ void AddKindEntry(QMenu& menu, const xVisualObject& object) {
         if (!step || *step == workflow->GetWizardStep() || !IsCrown(*workflow, object)) continue;
         QObject::connect(
             menu.addAction(QObject::tr("Modify Reconstruction Type")), &QAction::triggered, qApp,
-            [id, step = *step] {
+            [id] {
                 auto* const found = FindCrownWorkflow(id);
                 auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
-                TWorkflowPage* const page = form ? TWorkflowPage::FindOpen(*form) : nullptr;
-                if (!found || !page) return;
-                const auto keep = [found, before = found->Take()] {
-                    (void)found->Change(QObject::tr("Modify Reconstruction Type"),
-                                        {ScanAbutmentWorkflow::KeepShapes(before)});  // can't fail
-                };
-                page->GoBackTo(step, keep, {});
+                if (found && form) LeadToKinds(*found, *form);
             },
             Qt::QueuedConnection);
     }
@@ -55,6 +61,7 @@ void AddKindEntry(QMenu& menu, const xVisualObject& object) {
 
 void RegisterHybridPanels() {
     OfferObjectEntries(AddKindEntry);
+    OfferKinds(LeadToKinds);
     WorkflowPanels::Register("TeethAssignment", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new TeethAssignmentPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
     });

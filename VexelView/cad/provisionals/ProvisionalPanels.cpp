@@ -1,7 +1,9 @@
 #include "VexelView/cad/provisionals/ProvisionalPanels.h"
 
+#include <QApplication>
 #include <QFileInfo>
 #include <QLabel>
+#include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -14,6 +16,8 @@
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 #include "VexelCAD/tools/barparts/xBarLocatorMarginLinesWidget.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
@@ -25,8 +29,10 @@
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
@@ -97,6 +103,50 @@ private:
     xILProvisionalMarginParams m_params;
 };
 
+ProvisionalDesign Take(const xReconstruction& workflow, int jaw) {
+    for (const auto& design : workflow.Take())
+        if (design->jaw == jaw) return static_cast<const ProvisionalDesign&>(*design);
+    return {};
+}
+
+std::optional<TPillarTubeParams> copiedPillar;
+
+/// One pillar gets the sizes of another.
+void AddPillarEntries(QMenu& menu, const CrownReconstruction& workflow, int tooth) {
+    const ProvisionalPosts posts = Take(workflow, JawOf(tooth)).posts;
+    const auto post = posts.find(tooth);
+    if (post == posts.end()) return;
+    QObject::connect(menu.addAction(QObject::tr("Copy Pillar")), &QAction::triggered, qApp,
+                     [pillar = post->second.pillar] { copiedPillar = pillar; });
+    if (!copiedPillar) return;
+    QObject::connect(
+        menu.addAction(QObject::tr("Paste Pillar")), &QAction::triggered, qApp,
+        [id = workflow.GetId(), tooth] {
+            auto* const found = FindCrownWorkflow(id);
+            auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
+            TWorkflowPage* const page = form ? TWorkflowPage::FindOpen(*form) : nullptr;
+            if (!found || !page) return;
+            const auto paste = [found, tooth] {
+                const QString what = QObject::tr("Update Pillar");
+                if (Succeeded(found->Change(what, {SetPillar(*copiedPillar, tooth)}), what))
+                    found->SetActiveTooth(tooth);
+            };
+            page->GoBackTo(found->GetWizardStep(), paste, {});  // its panel shows the new sizes
+        },
+        Qt::QueuedConnection);
+}
+
+void AddPillarEntries(QMenu& menu, const xVisualObject& object) {
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
+        const CrownReconstruction* const workflow = FindCrownWorkflow(known->GetId());
+        if (!workflow || workflow->Panel() != QString("ProvisionalPillars")) continue;
+        for (const CrownDesign& design : workflow->Take())
+            for (const int tooth : design.Crowned())
+                for (const Role& role : {Abutment, Pillar, Roles::Implant})
+                    if (workflow->Find({role, tooth}) == &object) return AddPillarEntries(menu, *workflow, tooth);
+    }
+}
+
 /// Without screws.
 class PlainPanel : public CrownPanel {
 public:
@@ -117,6 +167,7 @@ public:
                 number->ChangedCallback = [this](float, float) { Apply(SetPillar(m_pillar.Get(), this->Tooth())); };
             m_pillar.ApplyToAll.InvokeCallback = [this] { Apply(SetPillar(m_pillar.Get())); };
             Put(QObject::tr("Pillar Setup"), m_pillar);
+            this->OfferToothEntries([this](QMenu& menu) { AddPillarEntries(menu, this->m_workflow, this->Tooth()); });
         }
         if constexpr (HasSpacers) {
             for (auto* const number :
@@ -185,12 +236,6 @@ private:
     xILProvisionalPillarSetupParams m_pillar;
     xILProvisionalSpacerSetupParams m_spacer;
 };
-
-ProvisionalDesign Take(const xReconstruction& workflow, int jaw) {
-    for (const auto& design : workflow.Take())
-        if (design->jaw == jaw) return static_cast<const ProvisionalDesign&>(*design);
-    return {};
-}
 
 /// Where wax and gum cut the bar, on the way on.
 class CutPanel : public PlainPanel {
@@ -336,6 +381,7 @@ QWidget* MakeBlockoutPanel(xReconstruction& workflow, TMainForm&, QWidget* paren
 }  // namespace
 
 void RegisterProvisionalPanels() {
+    OfferObjectEntries(AddPillarEntries);
     RegisterCrownPanel<MarginsPanel>("ProvisionalMargins");
     RegisterCrownPanel<PostsPanel<PlainPanel, true, false>>("ProvisionalSpacers");
     RegisterCrownPanel<PostsPanel<ScrewsPanel, true, false>>("ProvisionalSpacerSlots");

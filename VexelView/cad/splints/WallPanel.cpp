@@ -6,6 +6,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
+#include "VexelView/cad/splints/LandmarksPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -58,6 +59,7 @@ void RegisterTryInPanels() {
     WorkflowPanels::Register("ReferenceWall", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new WallPanel(dynamic_cast<Reconstruction<SetupDesign>&>(workflow), parent);
     });
+    RegisterLandmarksPanel();
     WorkflowPanels::RegisterExport(Table.element, Finished, ExportGuides);
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, {{Finished, "TIRx GUIDE"}},

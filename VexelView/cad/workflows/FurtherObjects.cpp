@@ -13,15 +13,15 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 
-/// Jaws, waxups and scan bodies have lists of their own.
+/// Jaws, waxups, scan bodies and dentures have lists of their own.
 static bool IsFurther(const xVisualObject& object) {
-    static constexpr int others[]{0,   1,   12,  47,  48,  49,  50,  53,  75,  151, 156,
-                                  157, 158, 159, 162, 163, 167, 168, 169, 170, 173, 174};
+    static constexpr int others[]{0,   1,   12,  19,  47,  48,  49,  50,  53,  75,  151, 156, 157, 158,
+                                  159, 162, 163, 167, 168, 169, 170, 173, 174, 228, 229, 230, 231, 232};
     return !IsPicture(object.GetType()) && !std::ranges::count(others, static_cast<int>(object.GetType()));
 }
 
 static bool IsUsuallySeen(const xVisualObject& object) {
-    static constexpr int types[]{15, 93, 141, 150, 160, 161, 171, 172, 188, 189};
+    static constexpr int types[]{15, 93, 141, 150, 160, 161, 171, 172, 188, 189, 240, 241};
     return std::ranges::count(types, static_cast<int>(object.GetType())) > 0;
 }
 

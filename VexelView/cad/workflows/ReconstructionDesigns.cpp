@@ -57,7 +57,8 @@ struct Way {
     int material;
     bool fromLibrary = false;
     const char* name = nullptr;  ///< null: as the workflow is called
-    bool waxupOfEachJaw = false;
+    bool waxupOfEachJaw = false, fromDentures = false;
+    std::vector<int> teeth = {};
 };
 const Way ways[]{
     {"HybridReconstruction", CrownBridge, "WF_C_B_HYBRID", "FromLibrary", 20, true,
@@ -89,7 +90,7 @@ const Way ways[]{
     {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true,
      QT_TRANSLATE_NOOP("QObject", "From Library")},
     {"DentureCopyReconstruction", Denture, "WF_DENTURE_FROM_COPY", "Denture", 4, true,
-     QT_TRANSLATE_NOOP("QObject", "From Copy")},
+     QT_TRANSLATE_NOOP("QObject", "From Copy"), false, true},
     {"ILProvisionalReconstruction", Provisional, "WF_I_L_WAXUP", "ParametricProvisional", 31, false, nullptr, true},
     {"ScanAbutmentImplantWaxupReconstruction", Provisional, "WF_C_B_IMPLANT_LIBRARY_IMPLANT_WAXUP",
      "ImmediateLoadProvisional", 31, false, nullptr, true},
@@ -102,9 +103,18 @@ const Way ways[]{
     {"BiteSplintReconstruction", Splints, "WF_BITE_SPLINT", "BiteSplint", 7},
     {"OrthoticBiteReconstruction", Splints, "WF_ORTHOTIC_BITE", "BiteSplint", 7},
     {"TMJDiagnosisReconstruction", Diagnosis, "WF_NONE", "TMJDiagnosis", 7},
-    {"TryInRxGuideReconstruction", PreOp, "WF_TRY_IN_RX_GUIDE", "TryInRxGuide", 7, true},
+    {"TryInRxGuideReconstruction",
+     PreOp,
+     "WF_TRY_IN_RX_GUIDE",
+     "TryInRxGuide",
+     7,
+     true,
+     nullptr,
+     false,
+     false,
+     {16, 13, 12, 11, 21, 22, 23, 26, 46, 36}},
     {"QuenraFromDentureReconstruction", Clarvet, "WF_QUENRA_I_C_FROM_DENTURE", "FromDenture", 26, false,
-     QT_TRANSLATE_NOOP("QObject", "From Denture"), true},
+     QT_TRANSLATE_NOOP("QObject", "From Denture"), true, true},
     {"QuenraFromBridgeReconstruction", Clarvet, "WF_QUENRA_I_C_FROM_BRIDGE", "FromBridge", 26, false,
      QT_TRANSLATE_NOOP("QObject", "From Bridge"), true},
     {"QuenraDirectReconstruction", Clarvet, "WF_QUENRA_I_C_DIRECT", "Direct", 26, false,
@@ -118,8 +128,8 @@ const Way ways[]{
 void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {
     const QString own = QObject::tr(entry.table->name), name = way.name ? QObject::tr(way.name) : own;
     const QString title = way.name ? design.name + ' ' + name : own;
-    design.ways.push_back(
-        {&entry, way.key, name, title, way.picture, way.material, way.fromLibrary, way.waxupOfEachJaw});
+    design.ways.push_back({&entry, way.key, name, title, way.picture, way.material, way.fromLibrary, way.waxupOfEachJaw,
+                           way.fromDentures, way.teeth});
 }
 
 QString Describe(const ReconstructionDesign& design, const char* about) {

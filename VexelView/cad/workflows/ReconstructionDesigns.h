@@ -15,6 +15,8 @@ struct ReconstructionWay {
     int material = -1;         ///< the number by which catalogues allow it for a material; -1: it is made of none
     bool fromLibrary = false;  ///< it takes the shapes of its teeth from a library
     bool waxupOfEachJaw = false;
+    bool fromDentures = false;    ///< that the patient wears
+    std::vector<int> teeth = {};  ///< it always has these; empty: the user chooses them
 };
 
 /// What users choose first when they begin something, such as "Crown & Bridge".

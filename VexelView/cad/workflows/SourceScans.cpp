@@ -33,6 +33,10 @@ TCADObjectType SourceScans::TypeOf(Kind kind) {
             return TCADObjectType{162};
         case UpperWaxup:
             return TCADObjectType{158};
+        case LowerDenture:
+            return TCADObjectType{228};
+        case UpperDenture:
+            return TCADObjectType{229};
         default:
             return TCADObjectType{12};
     }
@@ -147,6 +151,14 @@ std::optional<SourceScans::Kind> SourceScans::KindOf(const xMeshLabel& label) {
         case 162:
         case 173:
             return UpperMarker;
+        case 19:
+        case 228:
+        case 230:
+            return LowerDenture;
+        case 229:
+        case 231:
+        case 232:
+            return UpperDenture;
         case static_cast<int>(TCADObjectType::Model):
         case static_cast<int>(TCADObjectType::ModelAntagonist):
             return ByTeeth(xModelBuilder::FindUp(label.GetMesh())[2], *label.GetMesh());

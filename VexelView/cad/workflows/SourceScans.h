@@ -19,7 +19,7 @@ struct SetupDesign;
 /// workflow. Lists hold their numbers, and -1 for none.
 class SourceScans {
 public:
-    enum Kind { LowerJaw, UpperJaw, Waxup, UpperWaxup, LowerMarker, UpperMarker };
+    enum Kind { LowerJaw, UpperJaw, Waxup, UpperWaxup, LowerMarker, UpperMarker, LowerDenture, UpperDenture };
     static TCADObjectType TypeOf(Kind kind);
 
     SourceScans(TMainForm& form, xDocument& document);

@@ -204,8 +204,10 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     Describe(way->title, way->picture, QObject::tr(way->entry->description));
     leReconstructionName->setText(Workflows::GetUnusedName(way->title));
     const std::set<Role> roles = table.GetRoles();
-    Offer(m_sources.at(SourceScans::Waxup), table.waxup);
-    Offer(m_sources.at(SourceScans::UpperWaxup), way->waxupOfEachJaw);
+    Offer(m_sources.at(SourceScans::Waxup), table.waxup && !way->fromDentures);
+    Offer(m_sources.at(SourceScans::UpperWaxup), way->waxupOfEachJaw && !way->fromDentures);
+    for (const Kind denture : {SourceScans::LowerDenture, SourceScans::UpperDenture})
+        Offer(m_sources.at(denture), way->fromDentures);
     findChild<QLabel*>("lbl_cmbWaxup")->setText(way->waxupOfEachJaw ? tr("Lower Waxup") : tr("Waxup"));
     for (const Kind marker : {SourceScans::LowerMarker, SourceScans::UpperMarker})
         Offer(m_sources.at(marker), table.markers);
@@ -223,6 +225,7 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     wdgMaterials->OfferFor(way->material);
     btnCrown->setVisible(table.pontics);
     btnPontic->setVisible(table.pontics);
+    TakeTeethOf(*way);
     if (design->forImplants && m_teeth.empty()) m_teeth = FindPlannedImplants(m_form);
     if (!table.pontics)
         for (auto& [tooth, kind] : m_teeth) kind = {};
@@ -330,6 +333,8 @@ void TAddNewReconstructionWidget::AddSources(QBoxLayout& row) {
     AddSource("cmbLowerMarker", tr("Lower Marker"), SourceScans::LowerMarker);
     AddSource("cmbWaxup", tr("Waxup"), SourceScans::Waxup);
     AddSource("cmbWaxupAntagonist", tr("Upper Waxup"), SourceScans::UpperWaxup);
+    AddSource("cmbDentureAntagonist", tr("Upper Denture"), SourceScans::UpperDenture);
+    AddSource("cmbDenture", tr("Lower Denture"), SourceScans::LowerDenture);
     AddCell("lblSelectSmileSetup", tr("Select Smile Setup"))
         ->addWidget(cmbSelectSmileSetup = Named(new QComboBox, "cmbSelectSmileSetup"), 1);
     FillSetups();
@@ -485,6 +490,14 @@ Tooth TAddNewReconstructionWidget::ClickedKind() const {
     return {pontic ? Tooth::Type::Pontic : Tooth::Type::Crown};
 }
 
+void TAddNewReconstructionWidget::TakeTeethOf(const ReconstructionWay& way) {
+    if (m_chosenTeeth) m_teeth = *std::exchange(m_chosenTeeth, {});
+    findChild<QWidget*>("frmTeethMap")->setEnabled(way.teeth.empty());
+    if (way.teeth.empty()) return;
+    m_chosenTeeth = std::exchange(m_teeth, {});
+    for (const int tooth : way.teeth) m_teeth[tooth];
+}
+
 void TAddNewReconstructionWidget::Click(int tooth) {
     const Tooth kind = ClickedKind();
     if (const auto chosen = m_teeth.find(tooth); chosen != m_teeth.end() && chosen->second == kind)
@@ -529,6 +542,15 @@ QString TAddNewReconstructionWidget::FindMissing() const {
     const bool eachJaw = m_chosen.way->waxupOfEachJaw;
     const bool lower = Chosen(SourceScans::LowerJaw) >= 0, upper = Chosen(SourceScans::UpperJaw) >= 0;
     if (m_chosen.design->needsTeeth && m_teeth.empty()) return tr("At least one tooth has to be selected.");
+    if (m_chosen.way->fromDentures) {
+        const bool lowerDenture = Chosen(SourceScans::LowerDenture) >= 0,
+                   upperDenture = Chosen(SourceScans::UpperDenture) >= 0;
+        if (below && above && !(lowerDenture && upperDenture))
+            return tr("Upper and lower dentures have to be selected.");
+        if (below && !lowerDenture) return tr("Lower denture has to be selected.");
+        if (above && !upperDenture) return tr("Upper denture has to be selected.");
+        if (!waxup) return {};  // they show the jaws, too
+    }
     if (waxup && !eachJaw && below && above) return tr("Only upper jaw or lower jaw teeth can be selected at once.");
     if (below && above && !(lower && upper)) return tr("Upper and lower jaws have to be selected.");
     if (below && !lower) return tr("Lower jaw has to be selected.");
@@ -536,7 +558,7 @@ QString TAddNewReconstructionWidget::FindMissing() const {
     if (!lower && !upper) return tr("Upper or lower jaw has to be selected.");
     if (m_chosen.design->needsPictures && m_known.design.isEmpty() && !wdgImage->HasFrontAndSide())
         return tr("At least one front and one left or right pictures have to be selected.");
-    if (!waxup) return {};
+    if (!waxup || m_chosen.way->fromDentures) return {};
     const bool hasLower = Chosen(SourceScans::Waxup) >= 0,
                hasUpper = eachJaw ? Chosen(SourceScans::UpperWaxup) >= 0 : hasLower;
     if (m_chosen.way->entry->table->waxes && !hasLower && !hasUpper) return {};
@@ -575,13 +597,15 @@ void TAddNewReconstructionWidget::Add() {
         if (TImplant* const object = m_scans.GetObject(Chosen(kind))) originals.push_back(object);
     if (!guideplan::MayLeave(m_form, {originals.begin(), originals.end()})) return;
     const auto scan = [this](Kind kind) { return m_scans.GetMesh(Chosen(kind)); };
+    const bool dentures = m_chosen.way->fromDentures;
     WorkflowCase chosen{leReconstructionName->text().trimmed(), m_teeth, scan(SourceScans::LowerJaw),
-                        scan(SourceScans::UpperJaw), m_scans.GetWaxup(Chosen(SourceScans::Waxup))};
+                        scan(SourceScans::UpperJaw),
+                        m_scans.GetWaxup(Chosen(dentures ? SourceScans::LowerDenture : SourceScans::Waxup))};
     if (!wdgMaterials->isHidden()) {
         chosen.production = wdgMaterials->GetMaterial();
         chosen.preSet = wdgMaterials->GetPreSet();
     }
-    chosen.upperProsthesis = m_scans.GetWaxup(Chosen(SourceScans::UpperWaxup));
+    chosen.upperProsthesis = m_scans.GetWaxup(Chosen(dentures ? SourceScans::UpperDenture : SourceScans::UpperWaxup));
     chosen.lowerMarkers = scan(SourceScans::LowerMarker);
     chosen.upperMarkers = scan(SourceScans::UpperMarker);
     if (IsOffered(cmbTeethLibrary)) WriteStringSetting("Options", "TeethLibrary", cmbTeethLibrary->currentText());

@@ -76,6 +76,8 @@ private:
     void Click(int tooth);
     Tooth ClickedKind() const;
     void ShowTeeth();
+    /// Ways that always have the same teeth leave the user's choice for the others as it is.
+    void TakeTeethOf(const ReconstructionWay& way);
     /// Tells what is missing, and asks about what was left out.
     bool Validate();
     QString FindMissing() const;
@@ -93,6 +95,7 @@ private:
     std::vector<Cell> m_cells;
     std::map<Kind, QComboBox*> m_sources;
     std::map<int, Tooth> m_teeth;
+    std::optional<std::map<int, Tooth>> m_chosenTeeth;  ///< while the way has its own
     std::vector<JawChart*> m_charts;
     QStackedWidget *m_pages, *m_steps;
     QWidget* m_body;

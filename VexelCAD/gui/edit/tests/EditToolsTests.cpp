@@ -352,6 +352,28 @@ TEST_F(EditedScan, IsPushedOutUnderTheBrush) {
               scan->GetMesh()->GetNumberOfPoints());
 }
 
+/// Such as the inside of a crown, under the brush that pushes the rest out.
+TEST_F(EditedScan, KeepsWhatIsProtected) {
+    const auto points = scan->GetMesh()->Points();
+    const std::vector<ml::vec3f> old(points.begin(), points.end());
+    auto& mask = scan->GetProtectionMask();
+    for (const ml::vec3f& p : old) mask.push_back(p.x < 0);
+    auto& tool = Open<xMeshCutByBrushWidget>(xMeshCutByBrushWidget::OffsetKind);
+    static_cast<xMeshCutByBrushParams*>(tool.GetParams()[0].mParams)->SetOffset(1);
+    Press("SelectAll");
+    Press("Cut");
+    const auto now = scan->GetMesh()->Points();
+    ASSERT_EQ(now.size(), old.size());
+    float furthest = 0;
+    for (std::size_t i = 0; i < old.size(); ++i) {
+        if (old[i].x < 0) {
+            ASSERT_EQ(now[i], old[i]);
+        }
+        furthest = std::max(furthest, distance(now[i], old[i]));
+    }
+    EXPECT_GT(furthest, 0.9);
+}
+
 /// What is cut off becomes an object of its own, and both together are what was there.
 TEST_F(EditedScan, IsCutInTwoByEveryTool) {
     const double area = Area();

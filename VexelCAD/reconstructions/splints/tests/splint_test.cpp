@@ -9,6 +9,7 @@
 #include "VexelCAD/library/teeth/ToothPose.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
+#include "VexelCAD/reconstructions/splints/TryInGuide.h"
 
 using ml::vec3d;
 using teeth::ToothPose;
@@ -175,4 +176,23 @@ TEST(Splint, IsProposedAroundAllTeethOfAScanWithHoles) {
     };
     EXPECT_GT(width(whole), 45);
     EXPECT_NEAR(width(propose()), width(whole), 3);
+}
+
+/// Half of a landmark lies in the guide.
+TEST(TryInGuideLandmarks, AreCutOutOfTheGuideOrStandOnIt) {
+    constexpr double Inside = 15.5, Whole = 33.5;  // of a ball of 4 mm on one of 20 mm, in mm³
+    for (const bool subtract : {true, false}) {
+        TryInDesign design;
+        design.Subtract = subtract;
+        design.Set(DentureWorkflow::Finished, 0, MakeBall(80, 10));
+        const double before = design.Mesh(DentureWorkflow::Finished)->ComputeVolume();
+        ASSERT_TRUE(TryInGuide::AddLandmark(design.jaw, 1, {0, 0, 10})(design, Job::Silent()));
+        const Status joined = TryInGuide::JoinLandmarks(design, Job::Silent());
+        ASSERT_TRUE(joined) << joined.error().text;
+        xPolyData* const guide = design.Mesh(DentureWorkflow::Finished);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(guide));
+        EXPECT_NEAR(guide->ComputeVolume() - before, subtract ? -Inside : Whole - Inside, 0.8);
+        ASSERT_TRUE(TryInGuide::AddLandmark(design.jaw, 2, {0, 0, 30})(design, Job::Silent()));
+        EXPECT_FALSE(TryInGuide::JoinLandmarks(design, Job::Silent())) << "beside the guide";
+    }
 }

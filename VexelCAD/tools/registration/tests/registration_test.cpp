@@ -116,6 +116,18 @@ struct TwoScans : ScanToEdit {
 
 }  // namespace
 
+/// As a jaw does into its denture.
+TEST_F(TwoScans, FitIntoOneThatShowsTheJawFromWithin) {
+    const xPolyDataPtr hollow = MakePolyData();
+    hollow->DeepCopy(old->GetMesh());
+    hollow->ReversePolys();
+    old->UpdateMesh(hollow.get(), true);
+    auto& tool = Start<xSTLRegistrationWidget>(fresh);
+    tool.SetCoping(true);
+    Invoke(tool, "Assisted");
+    EXPECT_LT(Error(), 0.02);
+}
+
 TEST_F(TwoScans, ComeTogetherWhenTheUserAgrees) {
     auto& tool = Start<xSTLRegistrationWidget>(fresh);
     kit::Save(window, "registration_beside");
