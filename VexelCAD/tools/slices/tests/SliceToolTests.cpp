@@ -163,6 +163,29 @@ TEST_F(SliceTools, TakeFromTheCtWhatLiesInABox) {
     kit::Settle();
     EXPECT_NEAR(Volume(), ball / 2, ball * 0.04);
     Undo();
+    // The same box, moved to the other half, and then pulled over the whole ball.
+    Stroke(TViewMode::Axial, {-11, 0}, {11, 11});
+    Stroke(TViewMode::Axial, {0, 5}, {0, -6});
+    params.InvokeApply();
+    kit::Settle();
+    EXPECT_NEAR(Volume(), ball / 2, ball * 0.04);
+    EXPECT_GT(*label->GetValue({0, 4, 0}), 0);  // the front lies at the top, below 0
+    Undo();
+    Stroke(TViewMode::Axial, {-11, 0}, {11, 11});
+    Stroke(TViewMode::Axial, {0, 0}, {0, -11});
+    params.InvokeApply();
+    kit::Settle();
+    EXPECT_NEAR(Volume(), ball, ball * 0.04);
+    Undo();
+    params.SetUpperEyedropper(true);
+    Stroke(TViewMode::Axial, {0, 0}, {0, 0});
+    params.SetLowerEyedropper(true);
+    Stroke(TViewMode::Axial, {10, 10}, {10, 10});
+    EXPECT_FALSE(params.UpperEyedropper.Value);
+    EXPECT_EQ(params.UpperThreshold.Value, 1500);
+    EXPECT_EQ(params.LowerThreshold.Value, 0);
+    params.SetLowerEyedropper(false);
+    params.SetLowerThreshold(700);
     params.SetIndividualSliceMode(true);
     params.InvokeResetROI();
     params.InvokeApply();

@@ -121,6 +121,10 @@ TEST_F(Brush, PullsTheSurfaceOutAndPushesItIn) {
     xDocument::GetDocumentState()->SceneRepaint();
     dynamic_cast<xVolumeBrushWidget&>(*xDocument::GetInputMode()->GetToolWidget())
         .OnMouseWheel(12, TModifierKeys::Shift, nullptr);
+    const double whole = Volume();
+    Stroke(TViewMode::View3D, {6, 0}, {9, 0}, "brush-pull-space");
+    EXPECT_GT(Volume(), whole + 10);
+    EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     // From inside the outline, where the body still has a depth.
     for (const double way : {2., -2.}) {
         Stroke(TViewMode::Axial, {radius - 0.5, 0}, {radius - 0.5 + way, 0}, way > 0 ? "brush-pull" : nullptr);
