@@ -32,10 +32,15 @@ double SignedVolume(xPolyData& mesh) {
     return sum / 6;
 }
 
+std::vector<xPolyDataPtr> PiecesOf(xPolyData* body) {
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(body, pieces, true);
+    return pieces;
+}
+
 xPolyDataPtr WithoutSplinters(xPolyDataPtr body) {
     constexpr double Splinter = 2.5;  // mm3
-    std::vector<xPolyDataPtr> pieces;
-    xMeshLibrary::ExtractMeshes(body.get(), pieces, true);
+    const auto pieces = PiecesOf(body.get());
     std::vector<vtkPolyData*> kept;
     for (const xPolyDataPtr& piece : pieces) {
         const double volume = SignedVolume(*piece);
@@ -45,6 +50,10 @@ xPolyDataPtr WithoutSplinters(xPolyDataPtr body) {
     xPolyDataPtr rest = MakePolyData();
     ml::vtk::poly::concat(kept, rest.get(), true);
     return rest;
+}
+
+std::ptrdiff_t CountHollows(xPolyData* body) {
+    return std::ranges::count_if(PiecesOf(body), [](const auto& piece) { return SignedVolume(*piece) < 0; });
 }
 
 }  // namespace
@@ -105,9 +114,10 @@ Result<joints::Pieces> joints::CutOut(xPolyData* body, xPolyData* slot, xPolyDat
         if (Status cut = xMeshLibrary::Combine(piece.get(), smaller, BooleanIntersection, job); !cut)
             return tl::unexpected(cut.error());
     if (!meet || !piece->HasPointsPolys()) return fail(Failure::Kind::NotFound, "It misses the object.");
-    if (piece->ComputeVolume() > smaller->ComputeVolume() * 0.999)
-        return fail(Failure::Kind::BadInput, "It doesn't reach out of the object.");
     auto rest = SolidChain(body, 1, job).Subtract(QObject::tr("Rest").toStdString(), slot).Take();
     if (!rest) return tl::unexpected(rest.error());
+    const bool isWhole = piece->ComputeVolume() > smaller->ComputeVolume() * 0.999;
+    if (isWhole && CountHollows(rest->get()) > CountHollows(body))
+        return fail(Failure::Kind::BadInput, "It doesn't reach out of the object.");
     return Pieces{WithoutSplinters(std::move(piece)), WithoutSplinters(std::move(*rest))};
 }

@@ -122,32 +122,42 @@ SlotPrism SlotPrism::SeenFrom(const ml::frame& place) const {
     return seen;
 }
 
-void SlotPrism::SettleOn(std::span<xPolyData* const> bodies) {
-    constexpr double None = std::numeric_limits<double>::lowest();
+std::optional<double> SlotPrism::FindHighest(std::span<xPolyData* const> bodies, bool anywhere) const {
     const ml::frame above = ml::frame::upright(m_bottom[0], m_up);
     const auto outline = Seen(m_bottom, above);
     ml::box3d box;
     for (const auto& [x, y] : outline) box.add(vec3d(x, y, 0));
-    double highest = None, anywhere = None;
+    const auto isOver = [&](const vec3d& seen) {
+        return seen.x >= box.min.x && seen.x <= box.max.x && seen.y >= box.min.y && seen.y <= box.max.y &&
+               ml::geom::room_inside(outline, seen) >= 0;
+    };
+    std::optional<double> highest;
+    const auto raise = [&](double height) { highest = std::max(highest.value_or(height), height); };
     for (xPolyData* const body : bodies) {
-        for (const vec3f& p : body->Points()) {
-            const vec3d seen = above.In(p);
-            anywhere = std::max(anywhere, seen.z);
-            if (seen.z > highest && seen.x >= box.min.x && seen.x <= box.max.x && seen.y >= box.min.y &&
-                seen.y <= box.max.y && ml::geom::room_inside(outline, seen) >= 0)
-                highest = seen.z;
-        }
+        for (const vec3f& p : body->Points())
+            if (const vec3d seen = above.In(p); (!highest || seen.z > *highest) && (anywhere || isOver(seen)))
+                raise(seen.z);
         // Large triangles may have no corner there.
         const double far = body->GetLength() + length(vec3d(body->GetCenter()) - m_bottom[0]) + 1;
         for (const vec3d& corner : m_bottom)
-            if (const auto hit = body->polygon_tree()->first_hit({corner + m_up * far, -m_up}))
-                highest = std::max(highest, far - hit.t);
+            if (const auto hit = body->polygon_tree()->first_hit({corner + m_up * far, -m_up})) raise(far - hit.t);
     }
-    if (highest == None) highest = anywhere;
-    if (highest == None) return;
-    const vec3d way = m_up * (highest - GetHeight());
+    return highest;
+}
+
+void SlotPrism::SettleOn(std::span<xPolyData* const> bodies) {
+    auto highest = FindHighest(bodies, false);
+    if (!highest) highest = FindHighest(bodies, true);
+    if (!highest) return;
+    const vec3d way = m_up * (*highest - GetHeight());
     for (Ring* const ring : {&m_bottom, &m_top})
         for (vec3d& corner : *ring) corner += way;
+}
+
+bool SlotPrism::IsOpenAbove(xPolyData* body) const {
+    constexpr double Flush = 0.01;
+    const auto highest = FindHighest({&body, 1}, false);
+    return !highest || *highest < GetHeight() + Flush;
 }
 
 bool SlotPrism::ComesNear(std::span<const vec3f> places, double distance) const {

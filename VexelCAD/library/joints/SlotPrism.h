@@ -34,6 +34,8 @@ public:
     /// Up or down, until its top is as high as the highest place of the bodies in its way. Without any of them there,
     /// as they are anywhere.
     void SettleOn(std::span<xPolyData* const> bodies);
+    /// Nothing of the body lies over it, so that a saw gets in.
+    bool IsOpenAbove(xPolyData* body) const;
     /// Whether any of the places is in it or nearer than that.
     bool ComesNear(std::span<const ml::vec3f> places, double distance) const;
 
@@ -50,6 +52,8 @@ private:
         : m_bottom(std::move(bottom)), m_top(std::move(top)), m_up(up) {}
     std::size_t After(std::size_t corner) const { return (corner + 1) % m_bottom.size(); }
     std::size_t Before(std::size_t corner) const { return (corner + m_bottom.size() - 1) % m_bottom.size(); }
+    /// Of what the bodies have over the outline, or anywhere: how high that is over the bottom.
+    std::optional<double> FindHighest(std::span<xPolyData* const> bodies, bool anywhere) const;
     /// Horizontal, across the bottom's edge.
     ml::vec3d Beside(std::size_t side) const;
     /// How far the top's edge lies beside the bottom's.

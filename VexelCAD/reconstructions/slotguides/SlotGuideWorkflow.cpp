@@ -113,27 +113,17 @@ Status ProtectBone(SlotGuideDesign& design, Job& job) {
     });
 }
 
-/// The scan that was chosen, or every closed surface of the project that nobody has made of a design.
+/// On the scan that was chosen, or else on all that the project has.
 Result<std::vector<SlotGuideDesign>> Begin(const WorkflowCase& material) {
-    constexpr TCADObjectType Kinds[]{TCADObjectType::Generic, Bone.type, TCADObjectType{156}, TCADObjectType{157}};
     SlotGuideDesign design;
     design.jaw = material.upperJaw || material.isUpper ? xDocument::Maxilla : xDocument::Mandible;
-    QStringList names;
-    const auto add = [&](const MeshPtr& mesh, const QString& name) {
-        if (!mesh || !xMeshLibrary::IsMeshClosed(mesh.get())) return;
-        design.meshes[{Bone, static_cast<int>(names.size())}] = mesh;
-        names << name;
-    };
-    if (const MeshPtr& scan = material.upperJaw ? material.upperJaw : material.lowerJaw)
-        add(scan, QObject::tr(Bone.name));
-    else
-        for (const auto& object : FreeObjects::Find())
-            if (const auto* const surface = dynamic_cast<const xMeshLabel*>(object.get());
-                surface && std::ranges::count(Kinds, surface->GetType()))
-                add(PatientMesh(*surface), surface->GetDisplayText());
-    if (names.isEmpty()) return Refuse(QObject::tr("No segmented bone objects found. Segment a bone for subtraction."));
-    design.boneNames = names.join('\n');
-    return std::vector{design};
+    const MeshPtr& scan = material.upperJaw ? material.upperJaw : material.lowerJaw;
+    const Bones bones = !scan                                    ? FindBones()
+                        : xMeshLibrary::IsMeshClosed(scan.get()) ? Bones{{QObject::tr(Bone.name), scan}}
+                                                                 : Bones();
+    if (bones.empty()) return Refuse(QObject::tr("No segmented bone objects found. Segment a bone for subtraction."));
+    Job job;
+    return AddBones(bones)(design, job).map([&] { return std::vector{design}; });
 }
 
 }  // namespace
@@ -186,6 +176,37 @@ std::vector<int> SlotGuideWorkflow::BonesOf(const SlotGuideDesign& design) {
     return NumbersOf(design, Bone);
 }
 
+Bones SlotGuideWorkflow::FindBones() {
+    constexpr TCADObjectType Kinds[]{TCADObjectType::Generic, Bone.type, TCADObjectType{156}, TCADObjectType{157}};
+    Bones bones;
+    for (const auto& object : FreeObjects::Find())
+        if (const auto* const surface = dynamic_cast<const xMeshLabel*>(object.get());
+            surface && std::ranges::count(Kinds, surface->GetType()))
+            if (const MeshPtr mesh = PatientMesh(*surface); xMeshLibrary::IsMeshClosed(mesh.get()))
+                bones.emplace_back(surface->GetDisplayText(), mesh);
+    return bones;
+}
+
+Act<SlotGuideDesign> SlotGuideWorkflow::AddBones(const Bones& bones) {
+    return [=](SlotGuideDesign& design, Job&) -> Status {
+        constexpr float Same = 0.01f;
+        for (const auto& [name, mesh] : bones) {
+            const std::vector<int> known = BonesOf(design);
+            if (std::ranges::any_of(known,
+                                    [&](int bone) { return HaveSamePoints(*design.Mesh(Bone, bone), *mesh, Same); }))
+                continue;
+            QStringList names = design.boneNames.split('\n', Qt::SkipEmptyParts);
+            QString own = name;
+            for (int n = 1; names.contains(own); ++n)
+                own =
+                    QString("%1 (%2)").arg(name, QObject::tr("modified") + (n > 1 ? QString(" %1").arg(n) : QString()));
+            design.meshes[{Bone, static_cast<int>(names.size())}] = mesh;
+            design.boneNames = (names << own).join('\n');
+        }
+        return {};
+    };
+}
+
 Act<SlotGuideDesign> SlotGuideWorkflow::Add(const SlotPrism& slot) {
     return [=](SlotGuideDesign& design, Job&) -> Status {
         std::vector<xPolyData*> bones;
@@ -234,12 +255,16 @@ Act<SlotGuideDesign> SlotGuideWorkflow::Subtract(const std::vector<int>& numbers
                 xPolyData* body = design.Mesh(ofGuide ? Guide : CutBone, bone);
                 if (!body && !ofGuide) body = design.Mesh(Bone, bone);
                 if (!body) continue;
+                const auto shape = SlotPrism::Of(*cutter);
+                if (ofGuide && shape && !shape->IsOpenAbove(body))
+                    return Refuse(QObject::tr("%1 doesn't lead through the guide. Make it higher.").arg(name));
                 auto pieces = joints::CutOut(body, cutter.get(), smaller->get(), job);
                 if (job.IsCancelled()) return Cancelled();
                 if (!pieces && pieces.error().kind == Failure::Kind::NotFound) continue;
                 if (!pieces) return Fail(pieces.error().kind, name.toStdString() + ": " + pieces.error().text);
                 design.Set(ofGuide ? Guide : CutBone, bone, std::move(pieces->rest));
                 design.Set(ofGuide ? GuidePart : BonePart, NumberOf(slot, bone), std::move(pieces->piece));
+                if (!ofGuide && !design.Mesh(CutBone, design.base)) design.base = bone;
                 any = true;
             }
             if (!any)

@@ -57,6 +57,13 @@ constexpr int NumberOf(int slot, int bone) {
 std::vector<int> SlotsOf(const SlotGuideDesign& design);
 std::vector<int> BonesOf(const SlotGuideDesign& design);
 
+/// Surfaces with the names that the user knows them by.
+using Bones = std::vector<std::pair<QString, MeshPtr>>;
+/// Every closed surface of the project that no design has made.
+Bones FindBones();
+/// Those that the design hasn't yet. One that was changed since comes beside the old one, as "Name (modified)".
+Act<SlotGuideDesign> AddBones(const Bones& bones);
+
 /// Settles on the bones first.
 Act<SlotGuideDesign> Add(const SlotPrism& slot);
 Act<SlotGuideDesign> Reshape(int number, const SlotPrism& slot);

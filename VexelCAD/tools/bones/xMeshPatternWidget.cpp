@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/xViewWidget.h"
 
@@ -13,19 +15,45 @@ xMeshPatternWidget::xMeshPatternWidget(const xMeshLabel* surface, std::vector<xM
                                        const xMeshPattern::Layout& layout)
     : xWidget(false), m_surface(surface), m_patterns(std::move(patterns)) {
     m_actors.Add(m_outlines, xColor(1, 0, 0));
+    m_actors.Add(m_fills, xColor(1, 1, 1));
+    for (const xMeshPattern& pattern : m_patterns) {
+        const xMeshLabel patch("", TCADObjectType::Generic, -1, pattern.GetPatch().GetMesh());
+        m_borders.push_back(std::make_unique<AreaOverlay>(&patch, xColor(1, 0, 0, 0.5f)));
+    }
     SetLayout(layout);
 }
 
 void xMeshPatternWidget::SetLayout(const xMeshPattern::Layout& layout) {
     constexpr double Thickness = 0.08;
+    constexpr float Above = 0.2f;  // the surface, which isn't flat there
     m_layout = layout;
     m_holes.clear();
     for (const xMeshPattern& pattern : m_patterns)
         for (GraftHole& hole : pattern.GetHoles(layout)) m_holes.push_back(std::move(hole));
     std::vector<std::vector<vec3f>> lines;
-    for (const GraftHole& hole : m_holes) lines.push_back(hole.outline);
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const GraftHole& hole : m_holes) {
+        lines.push_back(hole.outline);
+        std::vector<std::array<int, 3>> inside;
+        ml::geom::triangulate_polygon(hole.outline, inside);
+        const auto first = static_cast<long long>(points.size());
+        for (const auto& [a, b, c] : inside) triangles.push_back({first + a, first + b, first + c});
+        for (const vec3f& p : hole.outline) points.push_back(p + hole.out * Above);
+    }
     shapes::SetTubes(m_outlines, lines, true, Thickness);
+    m_fills->ShallowCopy(MakeMesh(points, triangles).get());
+    for (std::size_t i = 0; i < m_patterns.size(); ++i) {
+        std::vector<float> beyond = m_patterns[i].GetPatch().GetToBorder();
+        for (float& distance : beyond) distance -= layout.boundaryDistance;
+        m_borders[i]->Show(beyond);
+    }
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+void xMeshPatternWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_actors.OnViewWidgetEvent(view, event);
+    for (const auto& border : m_borders) border->OnViewWidgetEvent(view, event);
 }
 
 std::optional<xMeshPatternWidget::Held> xMeshPatternWidget::Under(int x, int y, xViewWidget* view) const {

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "VexelCAD/library/grafts/xMeshPattern.h"
+#include "VexelCAD/tools/area/AreaOverlay.h"
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xWidget.h"
 
-/// Shows the holes of patterns where they lie on a surface. A drag there pushes them, with Control it turns them. For
-/// other tools, which hand it their events.
+/// Shows the holes of patterns where they lie on a surface, and the border that is kept free of them. A drag there
+/// pushes them, with Control it turns them. For other tools, which hand it their events.
 class xMeshPatternWidget : public xWidget {
 public:
     /// The patterns lie in the world.
@@ -20,7 +21,7 @@ public:
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
-    void OnViewWidgetEvent(xView* view, TViewEvent event) override { m_actors.OnViewWidgetEvent(view, event); }
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
     struct Held {
@@ -34,6 +35,7 @@ private:
     xMeshPattern::Layout m_layout;
     std::vector<GraftHole> m_holes;
     std::optional<Held> m_held;
-    vtkNew<vtkPolyData> m_outlines;
+    vtkNew<vtkPolyData> m_outlines, m_fills;
     ToolActors m_actors;
+    std::vector<std::unique_ptr<AreaOverlay>> m_borders;  ///< of each pattern
 };

@@ -26,33 +26,33 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/widgets/Icons.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 using namespace SlotGuideWorkflow;
 
 namespace {
 
-/// Implants, pins, teeth and nerves, which are seen beside the bones. A nerve may have been drawn anew since the last
-/// time, so they are all taken again.
-std::vector<int> TakeSurroundings(TMainForm& form) {
-    constexpr TCADObjectType Kinds[]{TCADObjectType{22}, TCADObjectType{33}, TCADObjectType{98}, TCADObjectType{102}};
-    const auto find = [&] {
-        std::vector<xVisualObject*> found;
-        for (const auto& object : FreeObjects::Find())
-            if (std::ranges::count(Kinds, object->GetType())) found.push_back(object.get());
-        return found;
-    };
+/// Takes the plan as it is now: a nerve may have been drawn anew since the last time. Returns the implants, pins, teeth
+/// and nerves, which are seen beside the bones.
+std::vector<int> TakePlan(TMainForm& form) {
+    constexpr TCADObjectType Seen[]{TCADObjectType{22}, TCADObjectType{33}, TCADObjectType{98}, TCADObjectType{102}},
+        BarType{166};
     xDocument& document = *xDocument::GetInstance();
-    document.DeleteVisualObjects(find(), false);
+    std::vector<xVisualObject*> old;
+    for (const auto& object : FreeObjects::Find())
+        if (object->GetType() != BarType) old.push_back(object.get());
+    document.DeleteVisualObjects(old, false);
     sandboxobjects::ImportPlan(form, document);
     std::vector<int> seen;
-    for (const xVisualObject* const object : find()) seen.push_back(object->GetId());
+    for (const auto& object : FreeObjects::Find())
+        if (std::ranges::count(Seen, object->GetType())) seen.push_back(object->GetId());
     return seen;
 }
 
 Result<WorkflowCase> Begin(TMainForm& form) {
     WorkflowCase begin;
-    begin.companions = TakeSurroundings(form);
+    begin.companions = TakePlan(form);
     if (const auto scans = FindGuideScans(form); !scans.empty()) begin.isUpper = IsForUpperJaw(form, *scans.front());
     return begin;
 }
@@ -69,7 +69,9 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
             *xDocument::GetInstance(), QObject::tr("RidoDid Plugin"), &form,
             [](const xReconstructionBase& one) { return one.GetElementName() == Table.element; });
     if (!chosen) return {};
-    dynamic_cast<xReconstruction&>(*chosen).SetCompanions(TakeSurroundings(form));
+    auto& workflow = dynamic_cast<Reconstruction<SlotGuideDesign>&>(*chosen);
+    workflow.SetCompanions(TakePlan(form));
+    Succeeded(workflow.Change(QObject::tr("Importing Objects"), {AddBones(FindBones())}), workflow.GetName());
     return chosen->GetId();
 }
 

@@ -121,6 +121,10 @@ SlotsPanel::SlotsPanel(Reconstruction<SlotGuideDesign>& workflow, QWidget* paren
     LookAtJaw(design.jaw);
     const auto all = SlotsOf(design);
     m_selected = all.empty() ? 0 : all.front();
+    // Undo makes the panel anew, and may have brought them back.
+    for (const int slot : all) m_hidden.insert({Slot, slot});
+    for (const int bone : BonesOf(design))
+        if (!CutsGuide()) m_hidden.insert({Bone, bone});
     if (m_step != SubtractBoneSlots) StartTool();
     Follow();
 }
@@ -265,22 +269,28 @@ void SlotsPanel::Follow() {
         m_all->setEnabled(isLeft);
         m_reject->setEnabled(!done.empty());
     }
+    if (m_base) m_base->setCurrentIndex(m_base->findData(design.base));
     ShowBodies(design);
     if (Tool()) Tool()->SetSlots(bodies, m_selected);
     CheckNerves();
 }
 
-/// What a slot has cut out would fill its hole again.
-void SlotsPanel::ShowBodies(const SlotGuideDesign& design) const {
-    const auto hide = [this](const Part& part) {
-        if (xMeshLabel* const body = m_workflow.Find(part)) body->SetVisibility(false, false);
-    };
+/// What a slot has cut out would fill its hole again, and so would the whole bone.
+void SlotsPanel::ShowBodies(const SlotGuideDesign& design) {
     if (Adds()) return;
+    std::set<Part> hidden;
     for (const auto& [part, mesh] : design.meshes)
-        if (part.first == BonePart || part.first == GuidePart) hide(part);
-    for (const int bone : BonesOf(design))
-        if (design.Mesh(CutBone, bone)) hide({Bone, bone});
-    for (const int slot : CutsGuide() ? design.guideCuts : design.boneCuts) hide({Slot, slot});
+        if (part.first == BonePart || part.first == GuidePart ||
+            (part.first == Bone && design.Mesh(CutBone, part.second)))
+            hidden.insert(part);
+    for (const int slot : CutsGuide() ? design.guideCuts : design.boneCuts) hidden.insert({Slot, slot});
+    const auto show = [this](const Part& part, bool on) {
+        if (xMeshLabel* const body = m_workflow.Find(part)) body->SetVisibility(on, false);
+    };
+    for (const Part& part : m_hidden)
+        if (!hidden.count(part)) show(part, true);
+    for (const Part& part : hidden) show(part, false);
+    m_hidden = std::move(hidden);
 }
 
 void SlotsPanel::CheckNerves() const {

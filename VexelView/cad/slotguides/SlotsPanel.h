@@ -33,13 +33,14 @@ private:
     /// As one step of undo. Tells why it can't be done.
     void Change(const QString& what, const Act<SlotGuideDesign>& act);
     void Follow();
-    void ShowBodies(const SlotGuideDesign& design) const;
+    void ShowBodies(const SlotGuideDesign& design);
     /// Slots that come too near to a nerve are red, and so is that.
     void CheckNerves() const;
 
     Reconstruction<SlotGuideDesign>& m_workflow;
     const int m_step;
     int m_selected = 0;
+    std::set<Part> m_hidden;  ///< by this, not by the user
     QListWidget* m_list;
     QComboBox* m_base = nullptr;
     QToolButton *m_one = nullptr, *m_all = nullptr, *m_reject = nullptr;

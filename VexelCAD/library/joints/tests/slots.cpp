@@ -71,6 +71,8 @@ TEST(SlotPrism, ReachesTheBoneBelowItsOutlineAndFindsNerves) {
     xPolyData* const bones[]{low.get(), high.get()};
     slot.SettleOn(bones);
     EXPECT_NEAR(slot.GetTop()[0].z, -8, 1e-4) << "the other bone is beside it";
+    EXPECT_TRUE(slot.IsOpenAbove(low.get()));
+    EXPECT_FALSE(slot.IsOpenAbove(Block({2, 1, -9}, {3, 2, -7}).get()));
     const std::vector<vec3f> inside{{5, 2, -10}}, beside{{5, 5.5f, -10}};
     EXPECT_TRUE(slot.ComesNear(inside, 0));
     EXPECT_TRUE(slot.ComesNear(beside, 2));
