@@ -127,9 +127,10 @@ void RegisterVoxelTools() {
     RegisterTypeTool<xVolumeMorphologyOperationsWidget>();
     RegisterTypeTool<xVolumeSplitToComponentsWidget>();
     for (const bool slot : {false, true})
-        xInputMode::RegisterTool(
-            slot ? xVolumeImpressionWidget::SlotKind : xVolumeImpressionWidget::CylinderKind,
-            [slot](const std::unique_ptr<xObject>&) { return std::make_unique<xVolumeImpressionWidget>(slot); });
+        xInputMode::RegisterTool(slot ? xVolumeImpressionWidget::SlotKind : xVolumeImpressionWidget::CylinderKind,
+                                 [slot](const std::unique_ptr<xObject>& parameters) {
+                                     return std::make_unique<xVolumeImpressionWidget>(slot, parameters.get());
+                                 });
     OfferObjectEntries(AddExport);
     OfferObjectTool({xVolumeBarConstructionWidget::Kind, QObject::tr("Edit Bar"), [](const xVisualObject& object) {
                          const auto* const bar = dynamic_cast<const xVolumeBar*>(&object);

@@ -10,7 +10,10 @@
 
 using ml::vec3d;
 
-xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot) : m_slot(slot), m_shape(xImpressionShape().MakeMesh()) {
+xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot, const xObject* parameters)
+    : m_slot(slot),
+      m_label(slot ? QObject::tr("Slot Extrusion") : QObject::tr("Cylinder Extrusion")),
+      m_shape(xImpressionShape().MakeMesh()) {
     m_parts.Add(m_preview);
     vtkActor* const actor = m_preview.Add(m_shape.get(), xColor(0.22f, 0.87f, 0.13f));
     actor->SetUserTransform(m_stretched);
@@ -20,6 +23,10 @@ xVolumeImpressionWidget::xVolumeImpressionWidget(bool slot) : m_slot(slot), m_sh
     m_remembered.Keep(m_params.ImpressionSize, "Size");
     m_remembered.Keep(m_params.ImpressionDepth, "Depth");
     m_remembered.Keep(m_params.ImpressionAngle, "Angle");
+    if (const QVariant label = parameters ? parameters->GetProperty("Label") : QVariant(); label.isValid())
+        m_label = label.toString();
+    if (const QVariant size = parameters ? parameters->GetProperty("Size") : QVariant(); size.isValid())
+        m_params.ImpressionSize.Value = m_params.ImpressionSize.Clamped(size.toFloat());
     for (params::Number<float>* const value :
          {&m_params.ImpressionSize, &m_params.ImpressionDepth, &m_params.ImpressionAngle})
         value->ChangedCallback = [this](float, float) { UpdatePreview(); };

@@ -19,11 +19,10 @@ class xVolumeImpressionWidget : public xWidget {
 public:
     static constexpr TTool CylinderKind{37}, SlotKind{38};
 
-    explicit xVolumeImpressionWidget(bool slot);
+    /// `parameters` may have another "Label", and the "Size" to begin with.
+    xVolumeImpressionWidget(bool slot, const xObject* parameters);
 
-    QString GetLabel() const override {
-        return m_slot ? QObject::tr("Slot Extrusion") : QObject::tr("Cylinder Extrusion");
-    }
+    QString GetLabel() const override { return m_label; }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -39,6 +38,7 @@ private:
     void Stamp(xMeshLabel* label);
 
     const bool m_slot;
+    QString m_label;
     xVolumeImpressionParams m_params;
     Remembered m_remembered{"Impression", true};
     const xPolyDataPtr m_shape;

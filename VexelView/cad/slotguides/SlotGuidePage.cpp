@@ -5,9 +5,11 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/slotguides/xRidoDidAddSlotsWidget.h"
+#include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "VexelView/cad/sandbox/SandboxObjects.h"
@@ -84,6 +86,36 @@ void RememberBones(Reconstruction<SlotGuideDesign>& workflow, const TMainForm& f
             designedon::Remember(*scan, workflow.GetHash(), workflow.GetName());
 }
 
+/// The guide is screwed to the bone.
+QWidget* MakeFreeformPanel(xVisualObject& guide, QWidget* parent) {
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    const QString label = QObject::tr("Cut Screw Hole");
+    QObject::connect(
+        page::Button(column, "btnCutScrewHole", label), &QToolButton::clicked, panel,
+        [label, id = guide.GetId()] {
+            constexpr float Usual = 1.4f;
+            xDocument& document = *xDocument::GetInstance();
+            xVisualObject* const object = document.GetVisualObjectById(id);
+            if (!object) return;
+            xSelection only;  // the tool leaves all others alone
+            only.Add(object);
+            document.SetSelection(only, nullptr, false);
+            auto parameters = std::make_unique<xObject>();
+            parameters->SetProperty("Label", label);
+            parameters->SetProperty("Size", Usual);
+            xDocument::GetInputMode()->SetTool(xVolumeImpressionWidget::CylinderKind, std::move(parameters),
+                                               TToolLayer::Default, true, nullptr, true);
+        },
+        Qt::QueuedConnection);
+    auto* const controls = new TActiveToolWidget(panel);
+    controls->SetEnabledFor({xVolumeImpressionWidget::CylinderKind});
+    column->addWidget(controls);
+    column->addWidget(MakeEditPanel(guide, panel), 1);
+    return panel;
+}
+
 QWidget* MakeExportPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& form, QWidget* parent) {
     auto* const panel = new QWidget(parent);
     auto* const column = new QVBoxLayout(panel);
@@ -130,7 +162,7 @@ void RegisterSlotGuides() {
                                              [](const xReconstruction& workflow, int jaw) {
                                                  return workflow.Find({SlotGuideWorkflow::Guide, 0}, jaw);
                                              },
-                                         .panel = MakeEditPanel});
+                                         .panel = MakeFreeformPanel});
     WorkflowPanels::Register("RidoDidExport", [](xReconstruction& any, TMainForm& form, QWidget* parent) {
         return MakeExportPanel(dynamic_cast<Workflow&>(any), form, parent);
     });
