@@ -1,5 +1,8 @@
 #include "VexelCAD/library/stackedguides/SplitShell.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
@@ -26,14 +29,44 @@ std::optional<vec3f> MetFirst(xPolyData* body, const ShellParts& parts) {
     return place;
 }
 
-/// A shell is cut into an outer and an inner part: the pins' side counts, and else the larger one.
-Result<xPolyDataPtr> OnePiece(Result<xPolyDataPtr> body, const std::optional<vec3f>& side) {
+/// Whether the ridge stands between two pieces, so that they are the walls of one shell.
+bool AreWalls(xPolyData* piece, xPolyData* kept, xPolyData* jaw) {
+    constexpr float Widest = 20;  // mm, of a ridge
+    struct Way {
+        float length;
+        vec3f from, to;
+    };
+    std::vector<Way> ways;
+    const auto other = kept->polygon_tree(), ground = jaw->polygon_tree();
+    for (const vec3f& p : piece->Points()) {
+        const auto near = other->closest(p);
+        ways.push_back({std::sqrt(near.distance2), p, near.point});
+    }
+    if (std::ranges::max(ways, {}, &Way::length).length > Widest) return false;
+    const auto nearest = static_cast<long>(ways.size() / 5 + 1);
+    std::ranges::nth_element(ways, ways.begin() + nearest - 1, {}, &Way::length);
+    const long through = std::count_if(ways.begin(), ways.begin() + nearest, [&](const Way& way) {
+        return bool(ground->first_hit({vec3d(way.from), normalized(vec3d(way.to - way.from))}, 0, way.length));
+    });
+    return 2 * through > nearest;
+}
+
+/// A shell is cut into an outer and an inner wall: the pins' side counts, and else the larger one. What else comes off
+/// would be missing in the mouth.
+Result<xPolyDataPtr> OnePiece(Result<xPolyDataPtr> body, const std::optional<vec3f>& side, xPolyData* jaw,
+                              const std::string& name) {
+    constexpr double Crumb = 5;  // mm3
     if (!body) return body;
-    xPolyDataPtr piece = MakePolyData();
+    xPolyDataPtr piece = MakePolyData(), rest = MakePolyData();
     if (side)
-        xMeshLibrary::ExtractClosestMesh(body->get(), piece.get(), side->data(), nullptr, false);
+        xMeshLibrary::ExtractClosestMesh(body->get(), piece.get(), side->data(), rest.get(), false);
     else
-        xMeshLibrary::ExtractBiggestMesh(body->get(), piece.get(), nullptr, false);
+        xMeshLibrary::ExtractBiggestMesh(body->get(), piece.get(), rest.get(), false);
+    std::vector<xPolyDataPtr> others;
+    if (rest->HasPointsPolys()) xMeshLibrary::ExtractMeshes(rest.get(), others, false);
+    for (const xPolyDataPtr& other : others)
+        if (other->ComputeVolume() > Crumb && !AreWalls(other.get(), piece.get(), jaw))
+            return Fail(Failure::Kind::BadInput, name + ": the cutting planes cut it into several pieces.");
     return piece;
 }
 
@@ -49,33 +82,33 @@ Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& level
         return without(KeepBetween(shell, level, low, high, step, job), step);
     };
     GuidePieces pieces;
+    pieces.ReducedModel = MakePolyData();
     auto base = layer(parts.BaseShell ? parts.BaseShell : parts.Shell, levels.Base, 0, "Fixation Base");
     if (!base) return tl::unexpected(base.error());
     const auto side = MetFirst(base->get(), parts);
-    const auto keep = [&](Result<xPolyDataPtr> made, xPolyDataPtr& piece) -> Status {
-        auto one = OnePiece(std::move(made), side);
+    auto whole = OnePiece(std::move(base), side, parts.Jaw, "Fixation Base");
+    if (!whole) return tl::unexpected(whole.error());
+    pieces.Base = std::move(*whole);
+    for (const auto& [high, name, piece] : {std::tuple(levels.Platform, "Osteotomy Guide", &pieces.Platform),
+                                            {levels.Carrier, "Carrier Guide", &pieces.Carrier}}) {
+        auto one = OnePiece(layer(parts.Shell, levels.Gap, high, name), side, parts.Jaw, name);
         if (!one) return tl::unexpected(one.error());
-        piece = std::move(*one);
-        return {};
-    };
-    if (Status kept = keep(std::move(base), pieces.Base); !kept) return tl::unexpected(kept.error());
-    if (Status kept = keep(layer(parts.Shell, levels.Gap, levels.Platform, "Osteotomy Guide"), pieces.Platform); !kept)
-        return tl::unexpected(kept.error());
-    if (Status kept = keep(layer(parts.Shell, levels.Gap, levels.Carrier, "Carrier Guide"), pieces.Carrier); !kept)
-        return tl::unexpected(kept.error());
+        *piece = std::move(*one);
+    }
 
     xPolyDataPtr below = MakeLayer(parts.Shell, level, -All, levels.Gap), shell = MakePolyData();
     shell->ShallowCopy(parts.Shell);
     const auto outside =
         SolidChain(std::move(below), 1, job).Subtract("Pin Guide", parts.Rest ? parts.Rest : parts.Inside).Take();
     if (!outside) return tl::unexpected(outside.error());
-    auto pinGuide = OnePiece(SolidChain(std::move(shell), 1, job).Subtract("Pin Guide", outside->get()).Take(), {});
+    auto pinGuide = OnePiece(SolidChain(std::move(shell), 1, job).Subtract("Pin Guide", outside->get()).Take(), {},
+                             parts.Jaw, "Pin Guide");
     if (!pinGuide) return tl::unexpected(pinGuide.error());
     pieces.PinGuide = std::move(*pinGuide);
 
-    auto reduced = OnePiece(KeepBetween(parts.Jaw, level, -All, levels.Gap, "Reduced Model", job), {});
+    const auto reduced = KeepBetween(parts.Jaw, level, -All, levels.Gap, "Reduced Model", job);
     if (!reduced) return tl::unexpected(reduced.error());
-    pieces.ReducedModel = std::move(*reduced);
+    xMeshLibrary::ExtractBiggestMesh(reduced->get(), pieces.ReducedModel.get(), nullptr, false);
     return pieces;
 }
 

@@ -26,7 +26,8 @@ struct ShellParts {
     std::vector<std::pair<ml::vec3d, ml::vec3d>> Pins;  ///< where they are set from, and their ways into the bone
 };
 
-/// Fails, and names the piece, when one of them comes out empty.
+/// Fails, and names the piece, when one of them comes out empty or in several parts. Of walls on both sides of the
+/// ridge only those stay that the pins hold.
 Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& levels, Job& job = Job::Silent());
 
 /// The room within an arch: a prism whose wall leads through the places, and from both ends backwards. Null for fewer

@@ -60,16 +60,11 @@ BarPath StartPath(const BarDesign& design) {
     const auto line = xMeshLibrary::SampleSpline(places, Steps, false, SplineCardinal, false);
     const auto end = [&](const ml::vec3d& last, const ml::vec3d& before, const abutments::Plan& plan) {
         constexpr double Least = 1, Over = 3;  // in the abutment; and where the bar will be
-        constexpr double Cover = 1.5;          // of what goes over it
         constexpr float Room = 2.5f;
         const ml::vec3d way = normalized(last - before);
         double longest = Beyond + RadiusOf(plan);
         if (xPolyData* const scan = design.Mesh(Model))
             longest = bars::FindFreeWay(scan, last + ml::vec3d(design.up) * Over, way, longest, Room);
-        xPolyData* const bridge = design.isUnderBridge ? design.Mesh(WaxupWorkflow::Waxup) : nullptr;
-        if (const auto out =
-                bridge ? bridge->polygon_tree()->first_hit({last, way}, 0, longest + Cover) : ml::rtree::ray_hit())
-            longest = out.t - Cover;
         return last + way * std::max(Least, longest);
     };
     const ml::vec3d first = end(places.front(), line[1], *plans.front()),
@@ -83,13 +78,42 @@ BarPath StartPath(const BarDesign& design) {
     return path;
 }
 
+/// How far the bar goes on beyond its last abutment until it comes near to the outside of what goes over it.
+double FindCovered(const BarDesign& design, const ml::vec3d& last, const ml::vec3d& end) {
+    constexpr double Above = 0.5, Beside = 1, Far = 20;
+    const auto cover = design.Mesh(WaxupWorkflow::Waxup)->polygon_tree();
+    const ml::vec3d up(design.up), way = normalized(end - last), across = normalized(cross(up, way));
+    double covered = distance(last, end);
+    for (const ml::vec3f& p : design.Mesh(BarRoles::Bar)->Points()) {
+        const ml::vec3d from(p);
+        const double along = dot(from - last, way);
+        if (along < 0 || along > covered || std::abs(dot(from - last, across)) > Far / 2) continue;
+        // A scan from the mouth also shows the gum behind the last tooth, which lies lower than the bar.
+        const auto top = cover->first_hit({from, up}, 0, Far);
+        const bool isOut = !top || top.t < Above || cover->first_hit({from, way}, 0, Beside) ||
+                           cover->first_hit({from, across}, 0, Beside) || cover->first_hit({from, -across}, 0, Beside);
+        if (isOut) covered = along;
+    }
+    return covered;
+}
+
 Status LayFirst(BarDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.abutments) design.up += plan.direction;
     design.up = normalized(design.up);
-    const BarPath path = StartPath(design);
+    BarPath path = StartPath(design);
     design.firstPoints = static_cast<int>(path.points.size());
     if (Status laid = Lay(path)(design, job); !laid) return laid;
-    return KeepClear(design.clearance)(design, job);
+    const Status clear = KeepClear(design.clearance)(design, job);
+    if (!design.isUnderBridge || !design.Mesh(WaxupWorkflow::Waxup)) return clear;
+    path = design.bar;
+    const auto shorten = [&](std::size_t at, std::size_t before) {
+        constexpr double Least = 0.5;
+        const ml::vec3d last(path.points[before].data()), end(path.points[at].data());
+        path.points[at] = Place(last + normalized(end - last) * std::max(Least, FindCovered(design, last, end)));
+    };
+    shorten(0, 1);
+    shorten(path.points.size() - 1, path.points.size() - 2);
+    return Lay(path)(design, job);
 }
 
 /// Crowns and gum may come so near that the bar can't be kept clean, which the user may want.

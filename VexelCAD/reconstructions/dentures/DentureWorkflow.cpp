@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/curves/meshes/ExtractCurves.h"
+#include "VexelCAD/library/dentures/BeyondScan.h"
 #include "VexelCAD/library/dentures/SplitDenture.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
@@ -28,6 +30,16 @@ std::vector<dentures::Tooth> TeethOf(const DentureDesign& design) {
         teeth.push_back({line.tooth, design.Mesh(Body, line.tooth), std::move(line.points),
                          TeethLibraryWorkflow::DirectionOf(design, line.tooth)});
     return teeth;
+}
+
+/// What gum and teeth are to keep off, also beside the scan.
+Result<MeshPtr> GroundOf(const DentureDesign& design, std::span<const dentures::Tooth> teeth, Job& job) {
+    const MeshPtr jaw = design.Shared(Roles::BlockoutSurface);
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    if (!jaw || !scan) return jaw;
+    return dentures::ContinueJaw(jaw.get(), scan, design.up, teeth, job).map([&](xPolyDataPtr&& whole) {
+        return whole ? MeshPtr(std::move(whole)) : jaw;
+    });
 }
 
 Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
@@ -108,8 +120,11 @@ Status DentureWorkflow::AttachGingiva(DentureDesign& design, Job& job) {
     if (const Status base = NeedBase(design, job); !base) return base;
     const auto teeth = TeethOf(design);
     if (teeth.empty()) return design.meshes[{Base, 0}] = design.Shared(Plate), Status();
-    return dentures::AddGum(design.Mesh(Plate), design.Mesh(Roles::BlockoutSurface), teeth, design, job)
-        .map([&](xPolyDataPtr&& whole) { design.Set(Base, 0, std::move(whole)); });
+    const auto ground = GroundOf(design, teeth, job);
+    if (!ground) return tl::unexpected(ground.error());
+    return dentures::AddGum(design.Mesh(Plate), ground->get(), teeth, design, job).map([&](xPolyDataPtr&& whole) {
+        design.Set(Base, 0, std::move(whole));
+    });
 }
 
 namespace {
@@ -160,7 +175,9 @@ Status DentureWorkflow::FinalizeDenture(DentureDesign& design, Job& job) {
     std::optional<xMillingTool> tool;
     if (design.anticipatesMilling)
         tool = {.Diameter = design.toolDiameter, .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
-    auto made = dentures::Finish(design.Mesh(Base), design.Mesh(Roles::BlockoutSurface), set.teeth, design, tool, job);
+    const auto ground = GroundOf(design, set.teeth, job);
+    if (!ground) return tl::unexpected(ground.error());
+    auto made = dentures::Finish(design.Mesh(Base), ground->get(), set.teeth, design, tool, job);
     if (!made) return tl::unexpected(made.error());
     design.Set(Finished, 0, std::move(made->base));
     if (!design.ToothReductionCoping) return {};
@@ -181,7 +198,9 @@ Status PartDenture(DentureDesign& design, Job& job) {
     xPolyData *const base = design.Mesh(Base), *const jaw = design.Mesh(Roles::BlockoutSurface);
     auto whole = dentures::Split(base, jaw, set.teeth, design.border, job);
     if (!whole) return tl::unexpected(whole.error());
-    const auto shortened = dentures::ShortenTeeth(set.teeth, jaw, design, job);
+    const auto ground = GroundOf(design, set.teeth, job);
+    if (!ground) return tl::unexpected(ground.error());
+    const auto shortened = dentures::ShortenTeeth(set.teeth, ground->get(), design, job);
     if (!shortened) return tl::unexpected(shortened.error());
     for (dentures::Tooth& tooth : set.teeth)
         if (const auto own = shortened->find(tooth.number); own != shortened->end()) tooth.body = own->second.get();
@@ -241,6 +260,9 @@ Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, int step) {
             const TBlockoutParams blockout = own->blockout;
             static_cast<SetupDesign&>(*own) = setup;
             own->blockout = blockout;
+            // Gum gives way, a bar doesn't: nothing goes over its undercuts, and there has to be a gap.
+            if (own->jaw == xDocument::Maxilla ? material.upperHasBar : material.lowerHasBar)
+                own->blockout = {.Retention = 0};
             own->step = step;
             for (const auto& [tooth, mesh] : MockupWorkflow::FindSetupTeeth(own->jaw, material.setup))
                 own->meshes[{SetUp, tooth}] = mesh;

@@ -21,7 +21,8 @@ struct WorkflowCase {
     std::optional<int> setup = {};     ///< the workflow whose arranged teeth are offered; without it the last one
     std::vector<int> companions = {};  ///< objects of the project that are to be seen, too
     std::shared_ptr<const StackedPlan> stackedPlan = {};  ///< pins and implants, for guides that stack
-    MeshPtr upperProsthesis = {};      ///< the upper jaw's, where each jaw may have one of its own
+    MeshPtr upperProsthesis = {};                         ///< the upper jaw's, where each jaw may have one of its own
+    bool lowerHasBar = false, upperHasBar = false;  ///< the jaw's scan shows a finished bar, over which it is made
 };
 
 /// A workflow that the program knows.

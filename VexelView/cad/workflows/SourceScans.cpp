@@ -81,11 +81,12 @@ void SourceScans::FindBars() {
         const auto* const workflow = dynamic_cast<const xReconstruction*>(known.get());
         if (!workflow || workflow->GetCurrent().GetElementName() != BarWorkflow::Table().element) continue;
         for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})
-            if (const MeshPtr mesh = BarWorkflow::MakeJawWithBar(BarWorkflow::TakeJaw(workflow->GetCurrent(), jaw)))
-                m_scans
-                    .emplace_back(Scan{QObject::tr("%1: jaw with its bar").arg(known->GetName()),
-                                       jaw == xDocument::Maxilla ? UpperJaw : LowerJaw, mesh.get()})
-                    .mesh = mesh;
+            if (const MeshPtr mesh = BarWorkflow::MakeJawWithBar(BarWorkflow::TakeJaw(workflow->GetCurrent(), jaw))) {
+                Scan& own = m_scans.emplace_back(Scan{QObject::tr("%1: jaw with its bar").arg(known->GetName()),
+                                                      jaw == xDocument::Maxilla ? UpperJaw : LowerJaw, mesh.get()});
+                own.mesh = mesh;
+                own.hasBar = true;
+            }
     }
 }
 

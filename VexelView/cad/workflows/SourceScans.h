@@ -45,6 +45,7 @@ public:
     const xVisualObject* GetLook(int scan, Kind kind);
     /// Those that it was designed for; empty for a scan that is no design's.
     std::map<int, Tooth> GetTeeth(int scan) const { return scan < 0 ? std::map<int, Tooth>() : m_scans[scan].teeth; }
+    bool HasBar(int scan) const { return scan >= 0 && m_scans[scan].hasBar; }
     /// Null for those that aren't in the plan.
     TImplant* GetObject(int scan) const { return scan < 0 ? nullptr : m_scans[scan].object; }
 
@@ -59,6 +60,7 @@ private:
         std::shared_ptr<xVisualObject> look = {};
         std::map<int, Tooth> teeth = {};  ///< of a design
         std::shared_ptr<const SetupDesign> waxup = {};
+        bool hasBar = false;
     };
     static std::optional<Kind> KindOf(const xMeshLabel& label);
     void FindDesigns();

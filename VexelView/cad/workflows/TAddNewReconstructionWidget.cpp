@@ -608,6 +608,8 @@ void TAddNewReconstructionWidget::Add() {
     chosen.upperProsthesis = m_scans.GetWaxup(Chosen(dentures ? SourceScans::UpperDenture : SourceScans::UpperWaxup));
     chosen.lowerMarkers = scan(SourceScans::LowerMarker);
     chosen.upperMarkers = scan(SourceScans::UpperMarker);
+    chosen.lowerHasBar = m_scans.HasBar(Chosen(SourceScans::LowerJaw));
+    chosen.upperHasBar = m_scans.HasBar(Chosen(SourceScans::UpperJaw));
     if (IsOffered(cmbTeethLibrary)) WriteStringSetting("Options", "TeethLibrary", cmbTeethLibrary->currentText());
     if (IsOffered(cmbSelectSmileSetup)) chosen.setup = cmbSelectSmileSetup->currentData().toInt();
     for (const xVisualObject* const object : m_further->GetChosen()) chosen.companions.push_back(object->GetId());

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/dentures/BeyondScan.h"
 #include "VexelCAD/library/dentures/SplitDenture.h"
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
@@ -88,9 +89,9 @@ struct Case {
 
 }  // namespace
 
-class Dentures : public testing::TestWithParam<phantom::Jaw> {};
+class DenturesOfJaw : public testing::TestWithParam<phantom::Jaw> {};
 
-TEST_P(Dentures, LieOnTheJawAndHoldTheTeeth) {
+TEST_P(DenturesOfJaw, LieOnTheJawAndHoldTheTeeth) {
     const Case patient(GetParam());
     TDentureParams shape{.Offset = 0.1f, .Thickness = 2, .PerimeterThickness = 2};
     const auto base = dentures::MakeBase(patient.ground.get(), {{patient.outline}}, shape);
@@ -157,6 +158,43 @@ TEST_P(Dentures, LieOnTheJawAndHoldTheTeeth) {
     }
 }
 
+TEST(Dentures, TeethStayAboveTheEdgeOfTheScan) {
+    const Case patient(phantom::Jaw::Lower);
+    // The scan ends right behind the front teeth, anywhere in space.
+    const teeth::ToothPose there = teeth::Rotation({1, 2, 0.5}, 70, {}).Moved({120, -130, 95});
+    const double front = std::ranges::min(patient.scan->Points(), {}, &vec3f::y).y;
+    const dentures::Tooth& last = patient.setup.front();
+    const vec3d middle(last.body->GetPointsCenter());
+    std::vector<ml::triangle_ids> left;
+    const std::vector<vec3f> points(patient.scan->Points().begin(), patient.scan->Points().end());
+    for (const auto& t : patient.scan->Triangles())
+        if (std::ranges::all_of(t, [&](long long id) { return points[id].x > middle.x; })) left.push_back(t);
+    ASSERT_LT(front, middle.y);
+    const xPolyDataPtr part = teeth::PlacedTooth(MakeMesh(points, left).get(), there);
+    const vec3d up = there.Turn(patient.up);
+    const auto ground = BlockOutUndercuts(part.get(), up, {.Offset = 0, .Retention = 0});
+    ASSERT_TRUE(ground);
+    const xPolyDataPtr body = teeth::PlacedTooth(last.body, there.Moved(up * -10.));
+    const dentures::Tooth low{last.number, body.get(), {}, up};
+    const auto whole = dentures::ContinueJaw(ground->get(), part.get(), up, {&low, 1});
+    ASSERT_TRUE(whole && *whole);
+    const TDentureParams shape;
+    const auto cut = dentures::ShortenTeeth({&low, 1}, whole->get(), shape);
+    ASSERT_TRUE(cut) << cut.error().text;
+    ASSERT_TRUE(cut->count(last.number));
+    // The ridge is about as high there as where its scan ends.
+    const auto ridge = patient.scan->polygon_tree();
+    int beyond = 0;
+    for (const vec3f& p : cut->at(last.number)->Points()) {
+        const vec3d at = there.Inverse()(vec3d(p));
+        const auto hit = ridge->first_hit({at + vec3d(0, 0, 30), {0, 0, -1}});
+        if (at.x > middle.x - 0.5 || !hit) continue;
+        ++beyond;
+        EXPECT_GT(hit.t, 29.5) << "it reaches into the gum beside the scan";
+    }
+    EXPECT_GT(beyond, 100);
+}
+
 TEST(CutFree, KeepsAGapToTheOtherJaw) {
     const auto base = MakeBall(40, 10), other = MakeBall(40, 10, {0, 0, 17});
     const auto cut = dentures::CutFree(base.get(), other.get(), 0.5f);
@@ -167,4 +205,4 @@ TEST(CutFree, KeepsAGapToTheOtherJaw) {
     EXPECT_FALSE(*dentures::CutFree(cut->value().get(), other.get(), 0.3f));
 }
 
-INSTANTIATE_TEST_SUITE_P(Both, Dentures, testing::Values(phantom::Jaw::Lower, phantom::Jaw::Upper));
+INSTANTIATE_TEST_SUITE_P(Both, DenturesOfJaw, testing::Values(phantom::Jaw::Lower, phantom::Jaw::Upper));

@@ -108,6 +108,27 @@ TEST(StackedGuide, PiecesAreClosedAndKeepOffTheBase) {
     EXPECT_NE(blocked.error().text.find("Pin"), std::string::npos) << blocked.error().text;
 }
 
+TEST(StackedGuide, KeepsTheOuterWallAndRefusesAGuideInTwo) {
+    const PlannedJaw patient;
+    const GuideLevels levels{.Reduction = patient.level, .Base = -4, .Gap = 0.15};
+    const auto shell = patient.MakeShell(-5);
+    ASSERT_TRUE(shell) << shell.error().text;
+    ShellParts parts{shell->get(), nullptr, patient.jaw.get(), nullptr, nullptr, {}};
+    for (const Support& pin : patient.pins) parts.Pins.emplace_back(pin.Held.Sleeve.Origin, pin.Held.Sleeve.Direction);
+    const auto whole = SplitShell(parts, levels);
+    ASSERT_TRUE(whole) << whole.error().text;
+    EXPECT_EQ(whole->Base->GetNumberOfRegions(), 1);
+
+    const auto gap =
+        MakeBoxes({{{12, -100, -100}, {15, 100, 100}}}, {patient.level.x, patient.level.y, patient.level.z});
+    const auto parted = SolidChain(shell->get(), 1, Job::Silent()).Subtract("Gap", gap.get()).Take();
+    ASSERT_TRUE(parted);
+    parts.Shell = parted->get();
+    const auto refused = SplitShell(parts, levels);
+    ASSERT_FALSE(refused);
+    EXPECT_NE(refused.error().text.find("Fixation Base"), std::string::npos) << refused.error().text;
+}
+
 TEST(StackedGuide, ConesHoldTheProsthesisOnTheCarrier) {
     const ml::frame level{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     const GuideLevels levels{.Reduction = level, .Carrier = 3};
