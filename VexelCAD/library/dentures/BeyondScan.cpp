@@ -102,7 +102,7 @@ Result<xPolyDataPtr> ContinueJaw(xPolyData* jaw, xPolyData* scan, const vec3d& u
     const int count = field.wide * field.deep;
     field.heights.resize(count);
     std::vector<unsigned char> known(count);
-    const auto ground = jaw->polygon_tree();
+    const auto ground = scan->polygon_tree();
     const ml::rtree::points edge(flat);
     ml::alg::parallel_for(count, [&](long i) {
         vec3d at = field.At(static_cast<int>(i));

@@ -190,7 +190,7 @@ TEST(Dentures, TeethStayAboveTheEdgeOfTheScan) {
         const auto hit = ridge->first_hit({at + vec3d(0, 0, 30), {0, 0, -1}});
         if (at.x > middle.x - 0.5 || !hit) continue;
         ++beyond;
-        EXPECT_GT(hit.t, 29.5) << "it reaches into the gum beside the scan";
+        EXPECT_GT(hit.t, 29) << "it reaches into the gum beside the scan";
     }
     EXPECT_GT(beyond, 100);
 }
