@@ -46,6 +46,24 @@ float RadiusOf(const abutments::Plan& plan) {
     return around / (2 * std::numbers::pi_v<float>);
 }
 
+/// Between two abutments, in the middle of the bridge that goes over the bar.
+std::vector<ml::vec3d> FindWayUnder(xPolyData* bridge, const ml::vec3d& from, const ml::vec3d& to,
+                                    const ml::vec3d& up) {
+    constexpr double Far = 14, Over = 1, Narrowest = 4, Longest = 12;  // mm
+    const auto surface = bridge->polygon_tree();
+    const ml::vec3d across = normalized(cross(up, to - from));
+    const int pieces = distance(from, to) > Longest ? 3 : 2;
+    std::vector<ml::vec3d> way;
+    for (int i = 1; i < pieces; ++i) {
+        const ml::vec3d place = from + (to - from) * (static_cast<double>(i) / pieces), seen = place + up * Over;
+        const auto one = surface->first_hit({seen - across * Far, across}, 0, 2 * Far),
+                   other = surface->first_hit({seen + across * Far, -across}, 0, 2 * Far);
+        if (one && other && 2 * Far - one.t - other.t > Narrowest)
+            way.push_back(place + across * ((one.t - other.t) / 2));
+    }
+    return way;
+}
+
 /// From abutment to abutment, and a little beyond the last ones where no tooth stands.
 BarPath StartPath(const BarDesign& design) {
     constexpr int Steps = 20;
@@ -71,7 +89,13 @@ BarPath StartPath(const BarDesign& design) {
                     last = end(places.back(), line.back(), *plans.back());
     BarPath path;
     path.points.push_back(Place(first));
-    for (const ml::vec3d& place : places) path.points.push_back(Place(place));
+    xPolyData* const bridge = design.isUnderBridge ? design.Mesh(WaxupWorkflow::Waxup) : nullptr;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (bridge && i > 0)
+            for (const ml::vec3d& place : FindWayUnder(bridge, places[i - 1], places[i], ml::vec3d(design.up)))
+                path.points.push_back(Place(place));
+        path.points.push_back(Place(places[i]));
+    }
     path.points.push_back(Place(last));
     path.constraints.assign(path.points.size(), 0);
     path.sections.assign(path.points.size(), {.maxilla = design.jaw == xDocument::Maxilla});
