@@ -1,11 +1,13 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 
+#include <set>
+
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xDocumentUndo.h"
-#include "VexelCAD/library/holes/RemoveComponents.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 
 namespace {
@@ -16,13 +18,21 @@ std::vector<WorkflowEntry>& Entries() {
 }
 
 /// Scanners leave scraps of cheeks and tongue beside a jaw. To what is made on it, or kept off it, they are obstacles.
+/// Their area tells them, as scan bodies from a library may have few triangles.
 MeshPtr WithoutScraps(const MeshPtr& scan) {
     constexpr float Scrap = 0.01f;  // of the jaw
-    if (!scan) return scan;
-    xPolyDataPtr clean = MakePolyData();
-    clean->DeepCopy(scan.get());
-    xMeshLibrary::RemoveSmallConnectedComponentsStaticClean(clean.get(), Scrap);
-    if (clean->Triangles().size() == scan->Triangles().size()) return scan;
+    if (!scan || !scan->HasPointsPolys()) return scan;
+    std::vector<long long> labels(scan->Triangles().size());
+    std::vector<std::pair<int, float>> regions;
+    xMeshLibrary::ExtractMeshRegions(scan.get(), labels.data(), regions, nullptr);
+    std::set<long long> scraps;
+    for (const auto& [region, area] : regions)
+        if (area < Scrap * regions.front().second) scraps.insert(region);
+    if (scraps.empty()) return scan;
+    const auto isKept = std::make_unique<bool[]>(labels.size());
+    std::ranges::transform(labels, isKept.get(), [&](long long label) { return !scraps.count(label); });
+    xPolyDataPtr clean = MakePolyData(), others = MakePolyData();
+    xMeshLibrary::ExtractMeshes(scan.get(), isKept.get(), clean.get(), others.get());
     clean->ClearNormals();
     return clean;
 }

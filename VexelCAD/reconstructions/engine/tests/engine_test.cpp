@@ -222,9 +222,9 @@ TEST_F(Engine, TakesANewWorkflowBackWhole) {
 }
 
 TEST_F(Engine, BeginsWithScansWithoutTheirScraps) {
-    const auto jaw = Sphere(9, 60), scrap = Sphere(1, 4);
+    const auto jaw = Sphere(9, 60), scrap = Sphere(0.5, 8), body = Sphere(2, 4);
     const MeshPtr scan = MakePolyData();
-    xMeshLibrary::MergePolys({jaw.get(), scrap.get()}, scan.get(), false, false);
+    xMeshLibrary::MergePolys({jaw.get(), scrap.get(), body.get()}, scan.get(), false, false);
     std::size_t left = 0;
     const WorkflowEntry entry{&crowns,
                               [&left](const WorkflowCase& material) -> Result<WorkflowTable::Designs> {
@@ -237,7 +237,7 @@ TEST_F(Engine, BeginsWithScansWithoutTheirScraps) {
     WorkflowCase material;
     material.upperJaw = scan;
     EXPECT_FALSE(Workflows::Add(entry, material));
-    EXPECT_EQ(left, jaw->Triangles().size());
+    EXPECT_EQ(left, jaw->Triangles().size() + body->Triangles().size()) << "a scan body has few triangles";
 }
 
 TEST_F(Engine, ChangesNothingWhenAnActFailsOrIsCancelled) {
