@@ -1,9 +1,12 @@
 #include <algorithm>
+#include <functional>
 #include <numbers>
+#include <numeric>
 
 #include "VexelCAD/library/abutments/MakeAbutment.h"
 #include "VexelCAD/library/abutments/ShapeRing.h"
 #include "VexelCAD/library/ml/between.h"
+#include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -58,10 +61,13 @@ public:
         if (cut > 0) return false;
         if (Covers(place)) return true;
         const double high = p.z - foot, flare = Rounded(m_fillet, std::max(0., high));
-        const double in = m_shrink + edge - flare;
+        const double in = m_shrink + edge, room = ml::geom::room_inside(m_outline, p);
         const double taper = std::max(0., high) * std::tan(m_plan.params.Angle * std::numbers::pi / 180);
-        return ml::geom::room_inside(m_outline, p) >= in + taper &&
-               !m_crown.closest(place, static_cast<float>(std::max(0., in) * std::max(0., in)));
+        if (room < in - flare + taper) return false;
+        // The top keeps its distance, also where the margin rises above it.
+        const double beside = m_fillet > 0 ? std::clamp(1 - (room - in) / m_fillet, 0., 1.) : 0;
+        const double away = std::max(0., in - flare * beside);
+        return !m_crown.closest(place, static_cast<float>(away * away));
     }
 
     /// How far the body may reach: only what goes over a base may come out of the crown.
@@ -105,26 +111,75 @@ private:
     double m_top = -1e9;  ///< up to which the wall around the channel has to be there
 };
 
-/// Where a crown's cusps and fissures leave steps between neighbouring places they become slopes. `isFixed`: stays.
+/// What has to be there whatever the crown leaves would stand on the rest with a step. It gets slopes.
 void SmoothSteps(std::vector<double>& reach, const std::vector<char>& isFixed, int rows) {
     constexpr double Step = 0.3;
     constexpr int Passes = 12;
-    const auto around = [&](const std::vector<double>& all, int row, int column, auto&& see) {
+    const auto around = [&](const auto& all, int row, int column, auto&& see) {
         for (int r = std::max(0, row - 1); r <= std::min(rows - 1, row + 1); ++r)
             for (int c = column - 1; c <= column + 1; ++c) see(all[r * Columns + (c + Columns) % Columns]);
     };
+    std::vector<char> isBeside = isFixed;
     for (int pass = 0; pass < Passes; ++pass) {
         const std::vector<double> before = reach;
+        const std::vector<char> wasBeside = isBeside;
         for (int row = 1; row < rows; ++row)
             for (int column = 0; column < Columns; ++column) {
+                const int i = row * Columns + column;
+                around(wasBeside, row, column, [&](char one) { isBeside[i] |= one; });
+                if (!isBeside[i]) continue;
                 double least = 1e9, most = 0, sum = 0, count = 0;
                 around(before, row, column, [&](double one) {
                     least = std::min(least, one), most = std::max(most, one), sum += one, ++count;
                 });
-                const int i = row * Columns + column;
                 if (most - least > Step) reach[i] = isFixed[i] ? std::max(before[i], sum / count) : sum / count;
             }
     }
+}
+
+/// Seen from within, a cusp may hide the slope behind it. There it becomes lower, so that the crown gets no thinner.
+void LowerCusps(std::vector<double>& reach, const std::vector<char>& isFixed, int rows) {
+    constexpr double Most = 1.15;  // from a place to the next one
+    const auto limit = [&](int at, int by) {
+        if (!isFixed[at]) reach[at] = std::min(reach[at], reach[by] * Most);
+    };
+    for (int row = rows - 2; row > 0; --row) {
+        for (int column = 0; column < Columns; ++column) limit(row * Columns + column, (row + 1) * Columns + column);
+        for (int step = 0; step < 2 * Columns; ++step) {
+            const int at = step % Columns, back = Columns - 1 - at;
+            limit(row * Columns + (at + 1) % Columns, row * Columns + at);
+            limit(row * Columns + back, row * Columns + (back + 1) % Columns);
+        }
+    }
+}
+
+/// How far up a profile turns from the wall into the top, as a share of its whole: there it stands out most between
+/// places below and above.
+double FindTurn(const std::function<vec3d(double share)>& at) {
+    constexpr int Places = 24, Beside = 2, Halvings = 9;
+    constexpr double Golden = 0.618;
+    std::vector<vec3d> profile;
+    for (int i = 0; i <= Places; ++i) profile.push_back(at(static_cast<double>(i) / Places));
+    int turn = Beside;
+    const auto standsOut = [&](int i, const vec3d& p) {
+        const vec3d from = profile[i - Beside], chord = ml::normalized(profile[i + Beside] - from);
+        return length(cross(p - from, chord));
+    };
+    for (int i = Beside; i + Beside <= Places; ++i)
+        if (standsOut(i, profile[i]) > standsOut(turn, profile[turn])) turn = i;
+    double from = static_cast<double>(turn - 1) / Places, to = static_cast<double>(turn + 1) / Places;
+    const auto measure = [&](double share) { return standsOut(turn, at(share)); };
+    double low = to - Golden * (to - from), high = from + Golden * (to - from);
+    double atLow = measure(low), atHigh = measure(high);
+    for (int i = 0; i < Halvings; ++i)
+        if (atLow > atHigh) {
+            to = high, high = low, atHigh = atLow;
+            atLow = measure(low = to - Golden * (to - from));
+        } else {
+            from = low, low = high, atLow = atHigh;
+            atHigh = measure(high = from + Golden * (to - from));
+        }
+    return (from + to) / 2;
 }
 
 constexpr std::size_t RimPoints = 10;
@@ -177,7 +232,7 @@ void MoveRim(Plan& plan, const Ring& rim) {
 }
 
 Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* base) {
-    constexpr int Rows = 48;
+    constexpr int Rows = 48, Wall = 30;
     constexpr double Step = 0.2;
     const Ring margin = Sample(plan.profile.controls.back());
     const Frame frame(Middle(margin), plan.direction);
@@ -194,39 +249,72 @@ Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* 
     constexpr double Under = 1;
     const double highest = std::max(lowest, top - Under);
     const auto eyeOf = [&](long column) { return vec3d(0, 0, std::min(edge[column].z, highest)); };
-    const auto wayTo = [&](long column, int row) {
+    const auto wayTo = [&](long column, double share) {
         const double out = std::hypot(edge[column].x, edge[column].y);
         const double first = std::atan2(edge[column].z - eyeOf(column).z, out);
-        const double angle = first + (std::numbers::pi / 2 - first) * row / Rows;
+        const double angle = first + (std::numbers::pi / 2 - first) * share;
         return normalized(vec3d(edge[column].x, edge[column].y, 0)) * std::cos(angle) + vec3d(0, 0, std::sin(angle));
+    };
+    const auto reachOf = [&](long column, double share) {
+        const vec3d &foot = edge[column], from = eyeOf(column), way = wayTo(column, share);
+        const double farthest = body.Farthest(from, way);
+        double in = 0, beyond = Step;
+        while (beyond < farthest && body.Has(from + way * beyond, foot.z)) in = beyond, beyond += Step;
+        beyond = std::min(beyond, farthest);
+        for (int halving = 0; halving < 12; ++halving) {
+            const double middle = (in + beyond) / 2;
+            (body.Has(from + way * middle, foot.z) ? in : beyond) = middle;
+        }
+        return share > 0 ? in : std::min(in, distance(from, foot) - Body::Ledge / 2);
+    };
+    // One ring runs along the edge between wall and top, which would be jagged between two.
+    std::vector<double> turns(Columns);
+    ml::alg::parallel_for(
+        Columns,
+        [&](long column) {
+            turns[column] = FindTurn([&](double share) { return wayTo(column, share) * reachOf(column, share); });
+        },
+        1);
+    // Where another one stands out more than beside it, the rings change over evenly.
+    const auto even = [&](auto&& middle) {
+        constexpr int Beside = 8;
+        const std::vector<double> found = turns;
+        for (int column = 0; column < Columns; ++column) {
+            std::vector<double> near;
+            for (int k = -Beside; k <= Beside; ++k) near.push_back(found[(column + k + Columns) % Columns]);
+            turns[column] = middle(near);
+        }
+    };
+    even([](const std::vector<double>& near) { return ml::median(near); });
+    for (int pass = 0; pass < 2; ++pass)
+        even([](const std::vector<double>& near) {
+            constexpr double Least = 0.2, Most = 0.9;
+            const double mean = std::accumulate(near.begin(), near.end(), 0.) / static_cast<double>(near.size());
+            return std::clamp(mean, Least, Most);
+        });
+    const auto shareOf = [&](int column, int row) {
+        const double turn = turns[column];
+        return row < Wall ? turn * row / Wall : turn + (1 - turn) * (row - Wall) / (Rows - Wall);
     };
     std::vector<double> reach(Rows * Columns);
     std::vector<char> isFixed(reach.size());
     ml::alg::parallel_for(
         Columns,
         [&](long column) {
-            const vec3d &foot = edge[column], from = eyeOf(column);
             for (int row = 0; row < Rows; ++row) {
-                const vec3d way = wayTo(column, row);
-                const double farthest = body.Farthest(from, way);
-                double in = 0, beyond = Step;
-                while (beyond < farthest && body.Has(from + way * beyond, foot.z)) in = beyond, beyond += Step;
-                beyond = std::min(beyond, farthest);
-                for (int halving = 0; halving < 12; ++halving) {
-                    const double middle = (in + beyond) / 2;
-                    (body.Has(from + way * middle, foot.z) ? in : beyond) = middle;
-                }
-                if (row == 0) in = std::min(in, distance(from, foot) - Body::Ledge / 2);
+                const double share = shareOf(static_cast<int>(column), row), in = reachOf(column, share);
                 reach[row * Columns + column] = in;
-                isFixed[row * Columns + column] = body.Covers(frame.Out(from + way * in));
+                isFixed[row * Columns + column] = body.Covers(frame.Out(eyeOf(column) + wayTo(column, share) * in));
             }
         },
         1);
+    LowerCusps(reach, isFixed, Rows);
     SmoothSteps(reach, isFixed, Rows);
     Rings rings(Rows, Ring(Columns));
     for (int row = 0; row < Rows; ++row)
         for (int column = 0; column < Columns; ++column)
-            rings[row][column] = frame.Out(eyeOf(column) + wayTo(column, row) * reach[row * Columns + column]);
+            rings[row][column] =
+                frame.Out(eyeOf(column) + wayTo(column, shareOf(column, row)) * reach[row * Columns + column]);
     if (!plan.pulled.empty()) Pull(plan.pulled, margin, frame, rings);
     return rings;
 }

@@ -64,7 +64,7 @@ struct shape {
     double distance(const vec3d& p) const {
         const double height = dot(p, axis), away = length(p - axis * height);
         const double x = away - (radius - rim), y = std::abs(height - radius) - (radius - rim);
-        return std::hypot(std::max(x, 0.), std::max(y, 0.)) + std::min(std::max(x, y), 0.) - rim;
+        return (x > 0 && y > 0 ? std::sqrt(x * x + y * y) : std::max(x, y)) - rim;
     }
     /// The shortest way for the tool to reach a place; zero when it does.
     vec3d reach(const vec3d& p) const {
@@ -98,12 +98,13 @@ public:
                     if (std::max({std::abs(x), std::abs(y), std::abs(z)}) == 2) add(vec3d(x, y, z));
     }
 
-    /// What the tool takes away beyond the surface; 0 where it has room.
-    double waste(const vec3d& tip) const {
+    /// What the tool takes away beyond the surface; 0 where it has room. Above `most` nobody asks how much.
+    double waste(const vec3d& tip, double most = 1e9) const {
         double sum = 0;
         for (const vec3d& p : m_outline) {
             const double out = ml::voxel::interpolate(m_grid, m_values, tip + p, Far) - m_offset - 0.02 * m_tool.radius;
             if (out > 0) sum += out * out;
+            if (sum > most) break;
         }
         return sum;
     }
@@ -119,7 +120,7 @@ public:
                     vec3d next = best;
                     next[way / 2] += way % 2 ? step : -step;
                     next += m_tool.reach(c.point - next);  // so it rolls around the place
-                    if (const double now = waste(next); now < 0.99 * least) {
+                    if (const double now = waste(next, least); now < 0.99 * least) {
                         least = now;
                         best = next;
                         better = true;
@@ -148,9 +149,10 @@ void Lower(float& value, float to) {
 /// Lowers the voxels around a tool to their distance from it.
 void Mill(const shape& tool, const vec3d& tip, const ml::voxel::grid& grid, float* values) {
     const vec3d middle = tip + tool.axis * tool.radius;
-    const double reach = 1.5 * tool.radius;  // to the corners of a cylinder, and a little beyond a ball
     int low[3], high[3];
     for (int k = 0; k < 3; ++k) {
+        const double along = std::abs(tool.axis[k]), across = std::sqrt(std::max(0., 1 - along * along));
+        const double reach = tool.rim + (tool.radius - tool.rim) * (along + across) + 2 * grid.spacing[k];
         const double at = middle[k] - grid.origin[k];
         low[k] = std::max(0, static_cast<int>(std::floor((at - reach) / grid.spacing[k])));
         high[k] = std::min(grid.size[k] - 1, static_cast<int>(std::ceil((at + reach) / grid.spacing[k])));

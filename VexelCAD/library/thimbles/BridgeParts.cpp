@@ -14,6 +14,7 @@
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 
 namespace thimbles {
 
@@ -51,8 +52,8 @@ Side FindSide(xPolyData* first, xPolyData* second, const vec3d& up) {
     return side;
 }
 
-/// Puts the side into the middle of what has to stay of the joint, and tells how high that is along `up`.
-double Measure(Side& side, xPolyData* tooth, const vec3d& up, double wanted) {
+/// Puts the side into the middle of what has to stay of the joint, and finds the top of that.
+vec3d Measure(Side& side, xPolyData* tooth, const vec3d& up, double wanted) {
     constexpr double Most = 0.75;  // of a joint: the crowns need the rest
     const auto edges = bridges::SectionEdges(tooth, side.at, side.way);
     const vec3d across = cross(up, side.way);
@@ -79,7 +80,7 @@ double Measure(Side& side, xPolyData* tooth, const vec3d& up, double wanted) {
         side.at += across * ((left + right) / 2);
         side.width = (right - left) / 2;
     }
-    return to + dot(side.at, up);
+    return side.at + up * to;
 }
 
 /// All that lies beyond the side.
@@ -134,7 +135,7 @@ std::vector<double> FindFoot(const BridgeTooth& tooth, xPolyData* crown, const m
 }
 
 Result<std::vector<vec3f>> FindNeck(const BridgeTooth& tooth, const BridgePart& part,
-                                    const std::vector<double>& joints) {
+                                    const std::vector<vec3d>& joints) {
     constexpr double Beside = 0.2, Slope = 1.2;  // mm
     constexpr int Smoothed = 6;
     const vec3d up = ml::normalized(vec3d(tooth.direction));
@@ -150,7 +151,7 @@ Result<std::vector<vec3f>> FindNeck(const BridgeTooth& tooth, const BridgePart& 
     for (std::size_t s = 0; s < part.sides.size(); ++s) {
         const Side& side = part.sides[s];
         const vec3d across = cross(up, side.way);
-        const double top = joints[s] - dot(frame.origin, up), away = dot(side.at - frame.origin, side.way);
+        const double top = dot(joints[s] - frame.origin, up), away = dot(side.at - frame.origin, side.way);
         for (int i = 0; i < abutments::Columns; ++i) {
             const vec3d out = wayOut(i);
             const double towards = dot(out, side.way);
@@ -168,32 +169,40 @@ Result<std::vector<vec3f>> FindNeck(const BridgeTooth& tooth, const BridgePart& 
             height += heights[(i + k + abutments::Columns) % abutments::Columns] / (2 * Smoothed + 1);
         const vec3d out = wayOut(i), at = frame.origin + up * height;
         const auto hit = tree->first_hit({at + out * Far, -out}, 0, Far);
-        if (!hit) return Fail(Failure::Kind::NoResult, "The crown is too low for a thimble.");
+        if (!hit)
+            return Fail(Failure::Kind::NoResult,
+                        "The crown is too low there for a thimble, or its direction leans too far.");
         neck.emplace_back(hit.point);
     }
     return neck;
+}
+
+tl::unexpected<Failure> OfTooth(const BridgeTooth& one, Failure failure) {
+    if (failure.kind != Failure::Kind::Cancelled)
+        failure.text = "Tooth " + ToothText(one.tooth).toStdString() + ": " + failure.text;
+    return tl::unexpected(std::move(failure));
 }
 
 }  // namespace
 
 Result<std::vector<BridgePart>> PartBridge(const std::vector<BridgeTooth>& row, double joint, Job& job) {
     std::vector<BridgePart> parts(row.size());
-    std::vector<std::vector<double>> joints(row.size());
+    std::vector<std::vector<vec3d>> joints(row.size());
     for (std::size_t i = 1; i < row.size(); ++i) {
         if (row[i - 1].outside->polygon_tree()->close_pairs(*row[i].outside->polygon_tree(), 0).empty()) continue;
         const vec3d up = ml::normalized(vec3d(row[i - 1].direction + row[i].direction));
         Side side = FindSide(row[i - 1].outside, row[i].outside, up);
-        const double height = Measure(side, row[i].outside, up, joint);
+        const vec3d top = Measure(side, row[i].outside, up, joint);
         parts[i - 1].sides.push_back(side);
         parts[i].sides.push_back({side.at, -side.way, side.width});
-        joints[i - 1].push_back(height), joints[i].push_back(height);
+        joints[i - 1].push_back(top), joints[i].push_back(top);
     }
     for (std::size_t i = 0; i < row.size(); ++i) {
         auto crown = CutFree(row[i], parts[i].sides, job);
-        if (!crown) return tl::unexpected(crown.error());
+        if (!crown) return OfTooth(row[i], crown.error());
         parts[i].crown = std::move(*crown);
         auto neck = FindNeck(row[i], parts[i], joints[i]);
-        if (!neck) return tl::unexpected(neck.error());
+        if (!neck) return OfTooth(row[i], neck.error());
         parts[i].neck = std::move(*neck);
     }
     return parts;

@@ -11,6 +11,7 @@
 namespace thimbles {
 
 struct BridgeTooth {
+    int tooth;            ///< that failures name
     xPolyData* outside;   ///< down to the edge of its seat; that of a pontic is closed
     xPolyData* seat;      ///< what it sits on; null for a pontic
     ml::vec3f direction;  ///< out of the gum

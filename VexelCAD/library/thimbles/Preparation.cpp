@@ -36,24 +36,64 @@ abutments::Ring EvenRing(std::span<const vec3f> neck, const vec3f& direction) {
 void Cover(abutments::Rings& post, const abutments::Ring& margin, const vec3f& direction, const Core& core) {
     const abutments::Frame frame(abutments::Middle(margin), direction);
     const auto tree = core.seat->polygon_tree();
-    constexpr double Far = 20, Step = 0.01;
     const float wall = core.wall + 0.02f;  // its triangles are flat
-    double low = 0;
-    for (const vec3f& p : margin) low = std::min(low, frame.In(p).z);
+    double low = 0, high = 0;
+    for (const vec3f& p : margin) low = std::min(low, frame.In(p).z), high = std::max(high, frame.In(p).z);
     const vec3d from(frame.Out({0, 0, low}));
-    for (abutments::Ring& ring : post)
-        for (vec3f& p : ring) {
-            const vec3d way = ml::normalized(vec3d(p) - from);
-            const auto hits = tree->hits({from, way}, 0, Far);
-            if (hits.empty()) continue;
-            double reach = std::max(distance(vec3d(p), from), hits.back().t);
-            for (int step = 0; step < 20; ++step) {
-                p = vec3f(from + way * reach);
-                const auto near = tree->closest(p, wall * wall);
-                if (!near) break;
-                reach += wall - std::sqrt(near.distance2) + Step;
-            }
+    const auto lackOf = [&](const vec3f& p) {
+        constexpr double Far = 20, Step = 0.01;
+        const vec3d way = ml::normalized(vec3d(p) - from);
+        const auto hits = tree->hits({from, way}, 0, Far);
+        // Beside the top the way passes what is covered, and the wall has to go on there. The shoulder keeps its shape.
+        if (hits.empty() && frame.In(p).z < high + wall) return 0.;
+        const double before = distance(vec3d(p), from);
+        double reach = std::max(before, hits.empty() ? 0 : hits.back().t);
+        for (int step = 0; step < 20; ++step) {
+            const auto near = tree->closest(vec3f(from + way * reach), wall * wall);
+            if (!near) break;
+            reach += wall - std::sqrt(near.distance2) + Step;
         }
+        return reach - before;
+    };
+    std::set<const vec3f*> pushed;
+    const auto push = [&](vec3f& p, double by) {
+        if (by <= 0) return;
+        p += vec3f(ml::normalized(vec3d(p) - from) * by);
+        pushed.insert(&p);
+    };
+    for (abutments::Ring& ring : post)
+        for (vec3f& p : ring) push(p, lackOf(p));
+    // Between its points, too.
+    constexpr int Passes = 4;
+    constexpr double Seen = 0.02;
+    bool isCovered = false;
+    for (int pass = 0; pass < Passes && !isCovered; ++pass) {
+        isCovered = true;
+        for (std::size_t row = 0; row + 1 < post.size(); ++row)
+            for (std::size_t i = 0; i < post[row].size(); ++i) {
+                const std::size_t next = (i + 1) % post[row].size();
+                const std::array corners{&post[row][i], &post[row][next], &post[row + 1][i], &post[row + 1][next]};
+                const double lack = lackOf((*corners[0] + *corners[1] + *corners[2] + *corners[3]) / 4.f);
+                if (lack < Seen) continue;
+                isCovered = false;
+                for (vec3f* const corner : corners) push(*corner, lack);
+            }
+    }
+    // What it sits on may lean. The wall below is as wide then, or the crown wouldn't come off.
+    for (std::size_t i = 0; i < margin.size(); ++i) {
+        constexpr double Ledge = 0.1;
+        const vec3d edge = frame.In(margin[i]);
+        double widest = 0;
+        for (std::size_t row = post.size(); row-- > 0;) {
+            vec3f& p = post[row][i];
+            vec3d own = frame.In(p);
+            const double wide = std::hypot(own.x, own.y);
+            if (pushed.count(&p)) widest = std::max(widest, std::min(wide, std::hypot(edge.x, edge.y) - Ledge));
+            if (wide >= widest || wide == 0) continue;
+            own.x *= widest / wide, own.y *= widest / wide;
+            p = frame.Out(own);
+        }
+    }
 }
 
 }  // namespace
@@ -86,7 +126,13 @@ Result<xPolyDataPtr> PrepareTooth(xPolyData* crown, std::span<const vec3f> neck,
     constexpr int WithoutScrew = 1;
     abutments::Plan plan;
     abutments::Ring border = EvenRing(neck, up);
-    for (vec3f& p : border) p = crown->polygon_tree()->closest(p).point;
+    const vec3f middle = abutments::Middle(border);
+    for (vec3f& p : border) {
+        constexpr float Within = 0.02f;  // so that a crown cut along it gets no nicks
+        p = crown->polygon_tree()->closest(p).point;
+        const vec3f in = middle - p;
+        p += normalized(in - up * dot(in, up)) * Within;
+    }
     plan.profile.controls = {border};
     plan.seat = {abutments::Middle(plan.profile.controls.back()), up};
     plan.direction = up;

@@ -177,6 +177,11 @@ void WriteTooth(ConstructionWriter& writer, QDomElement& list, const CrownDesign
     } else if (tooth == design.TeethOf(body).front()) {
         WriteBlockout(writer, own, design, body);
     }
+    if (const xMarginLine edge = design.ThimbleEdge(tooth); !edge.points.empty()) {
+        QDomElement thimble = writer.Add(own, "ThimbleBottom");
+        writer.Point(thimble, "Axis", edge.direction);
+        writer.Curve(thimble, "Margin", edge.points);
+    }
 }
 
 /// What the whole part is, by its teeth.

@@ -96,12 +96,15 @@ struct CrownDesign : Design {
     GapDrawing GapOf(int tooth) const;
     TCrownShrinkParams ShrinkOf(int tooth) const;
     ShrinkAreas AreasOf(int tooth) const;
-    /// What that tooth's crown is made for: what the margin line encloses of the scan, unless it stands on something else.
+    /// What that tooth's crown is made for: what the margin line encloses of the scan, unless it stands on something
+    /// else.
     virtual Result<xPolyDataPtr> Prepare(int tooth, Job& job) const;
     /// Where its crown comes out of the gum, by which one from the library gets its place.
     virtual Result<std::vector<ml::vec3f>> NeckOf(int tooth) const { return margins.at(tooth).points; }
     /// The inside of that tooth's crown may go on from its edge, as it does through the gum around an implant.
     virtual Result<xPolyDataPtr> LeadOn(int /*tooth*/, xPolyDataPtr inside, Job&) const { return inside; }
+    /// Where a crown of its own ends that it will carry, with the way off; without points when it carries none.
+    virtual xMarginLine ThimbleEdge(int /*tooth*/) const { return {}; }
     /// Also in a bridge: what it sits on is glued into it, and comes from below.
     virtual bool ComesOffAlone(int /*tooth*/) const { return false; }
     /// Where a body sits on these teeth; empty when it has only pontics.

@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -300,6 +301,7 @@ const WorkflowTable& ScanAbutmentWorkflow::WaxupTable() {
         Name(own, 7, "ScanAbutmentWaxupReconstruction", QT_TR_NOOP("Scan Abutment Waxup"),
              "SAWOpposingReconstructionsMap");
         WaxupAbutments::AddSteps(own, steps.screws, {8, 9, 10, 11});
+        WaxupThimbles::AddSteps(own, steps.screws, {21, 26, 27});
         FinishScrewStep(own, steps);
         return own;
     }();
@@ -315,6 +317,7 @@ WorkflowTable MakeSpacerTable() {
     constexpr WaxupSteps steps{3, 5, 6, 7, 8, 9, 10, 13, 11, 12, Overpressed, 17};
     constexpr int Spacers = 2;
     WorkflowTable own = MakeWaxupTable(steps);
+    WaxupThimbles::AddSteps(own, steps.screws, {15, 21, 22});
     FinishScrewStep(own, steps);
     auto& ways = own.steps.at(0).ways;
     WorkflowTable::Way direct = ways.front();

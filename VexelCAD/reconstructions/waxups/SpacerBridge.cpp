@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/waxups/CoverSeats.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
+#include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -126,6 +127,7 @@ const WorkflowTable& SpacerBridge::Table() {
         for (auto& way : own.steps.at(CrownBottoms).ways) {
             way.acts.insert(way.to == Modelled ? way.acts.end() - 1 : way.acts.end(), any(CoverSpacers));
         }
+        WaxupThimbles::AddSteps(own, Modelled, {9, 13, 14});
         WaxupBridge::OpenToScrews(own, Anatomical, Shrunk);
         return own;
     }();

@@ -31,7 +31,7 @@ ml::vec3f DirectionOf(const CrownDesign& design, int tooth) {
 Result<std::vector<thimbles::BridgePart>> Part(const CrownDesign& design, Job& job) {
     std::vector<thimbles::BridgeTooth> row;
     for (const int tooth : design.Restored())
-        row.push_back({design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth), DirectionOf(design, tooth)});
+        row.push_back({tooth, design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth), DirectionOf(design, tooth)});
     return thimbles::PartBridge(row, design.currentArea, job);
 }
 
@@ -118,9 +118,7 @@ std::shared_ptr<WaxupBridgeDesign> BeginCrowns(const WaxupBridgeDesign& host) {
         const MeshPtr thimble = host.Shared(Thimble, tooth);
         crowns->meshes[{Prepared, tooth}] = thimble;
         crowns->meshes[{Shaped, tooth}] = host.Shared(Shaped, tooth);
-        const crowns::sheet open(thimble.get());
-        crowns->margins[tooth] = {.tooth = tooth, .points = open.At(crowns::LongestBorder(open))};
-        crowns->margins[tooth].direction = DirectionOf(host, tooth);
+        crowns->margins[tooth] = host.ThimbleEdge(tooth);
         const auto channel = host.channels.find(tooth);
         if (!host.opensCrowns || channel == host.channels.end() || !host.Mesh(ScrewAccess, tooth)) continue;
         crowns->channels.insert(*channel).first->second.channel.ExtendToleranceOffset = host.crownTolerance;
@@ -140,6 +138,15 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
 }
 
 }  // namespace
+
+xMarginLine WaxupBridgeDesign::ThimbleEdge(int tooth) const {
+    xPolyData* const thimble = Mesh(Thimble, tooth);
+    if (!thimble) return {};
+    const crowns::sheet open(thimble);
+    xMarginLine edge{.tooth = tooth, .points = open.At(crowns::LongestBorder(open))};
+    edge.direction = ::DirectionOf(*this, tooth);
+    return edge;
+}
 
 Act<CrownDesign> WaxupThimbles::Shape(const TAbutmentParams& params, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job& job) -> Status {
@@ -213,7 +220,7 @@ void WaxupThimbles::AddSteps(WorkflowTable& bridge, int channels, const Steps& s
     whole.title = QT_TR_NOOP("Thimble Modelation");
     whole.panel = "CrownFinish";
     whole.makes = {Whole, Finished, Shaped};
-    whole.shows = {{Roles::Model, 1}, {Finished, 1}};
+    whole.shows = {{Roles::Model, 0.5}, {Finished, 1}};  // the edges may lie below the gum
     whole.ways = {{0, steps.crowns, QT_TR_NOOP("Crown && Bridge"), {any(NeedThimbles)}, {}}};
     auto& crowns = bridge.steps[steps.crowns];
     crowns.title = QT_TR_NOOP("Crown & Bridge");

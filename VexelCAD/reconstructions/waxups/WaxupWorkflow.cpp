@@ -1,7 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
@@ -81,15 +80,19 @@ std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts
     return DigitalWaxup::OpenPart(DigitalWaxup::Table, hosts, {}, standing);
 }
 
-/// The neck of a closed tooth may end above the margin, and its underside would be folded into the crown.
+/// The neck of a closed tooth may end above the margin, and its underside would be folded into the crown, which
+/// couldn't be closed.
 Status OpenFolded(CrownDesign& design, Job& job) {
     std::vector<int> folded;
     for (const int tooth : design.Crowned()) {
         xPolyData *const wax = design.Mesh(Crown, tooth), *const inside = design.Mesh(Bottom, tooth);
         if (!inside || !xMeshLibrary::IsMeshClosed(wax)) continue;
-        const auto merged = crowns::MergeCrown(wax, inside, design.DirectionOf(tooth), 0.8f, job, design.seat);
+        const ml::vec3f direction = design.DirectionOf(tooth);
+        const auto merged = crowns::MergeCrown(wax, inside, direction, 0.8f, job, design.seat);
+        if (merged && !crowns::FinishCrown(merged->get(), inside, direction, design.BottomOf(tooth).MinimalThickness,
+                                           job, design.seat))
+            folded.push_back(tooth);
         if (job.IsCancelled()) return Cancelled();
-        if (merged && xMeshLibrary::IsSelfIntersecting(merged->get(), job)) folded.push_back(tooth);
     }
     return MakeForEach(folded, design, Crown, [&](int tooth) {
         return waxups::OpenWax(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth));

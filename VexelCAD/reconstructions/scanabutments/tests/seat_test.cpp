@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
 using ml::vec3d;
@@ -16,9 +19,11 @@ namespace {
 ScanAbutmentDesign Begin(int tooth) {
     phantom::HeadOptions options;
     options.implants = {tooth};
+    options.missing.push_back(tooth);
     const phantom::Head head(options);
     const bool upper = tooth < 30;
     ScanAbutmentDesign design;
+    design.Set(WaxupWorkflow::Waxup, 0, ToMesh(head.Waxup({.teeth = {tooth}})));
     design.jaw = upper;
     design.teeth[tooth];
     design.Set(Roles::Model, 0,
@@ -35,8 +40,8 @@ ScanAbutmentDesign Begin(int tooth) {
     return design;
 }
 
-void Go(CrownDesign& design, std::initializer_list<int> steps) {
-    const auto& table = ScanAbutmentWorkflow::Table();
+void Go(CrownDesign& design, std::initializer_list<int> steps,
+        const WorkflowTable& table = ScanAbutmentWorkflow::Table()) {
     for (const int to : steps) {
         const auto& ways = table.steps.at(design.step).ways;
         const auto way = std::ranges::find(ways, to, &WorkflowTable::Way::to);
@@ -86,6 +91,28 @@ TEST(ScanAbutments, CarryCrownsThatFitAlsoAfterATurn) {
         EXPECT_GT(std::ranges::min(gaps), -0.01) << "the base doesn't get in";
         EXPECT_LT(ml::median(gaps), 0.1);
         EXPECT_LT(std::ranges::max(gaps), 0.4) << "the flat holds nothing";
+    }
+}
+
+TEST(ScanAbutments, CarryThimblesWithEvenEdges) {
+    enum Step : int { Margins = 1, Modelled = 4, Screws = 5, Thimbles = 21, Bridge = 26, Crowns = 27 };
+    for (const int tooth : {36, 16}) {
+        SCOPED_TRACE(tooth);
+        ScanAbutmentDesign design = Begin(tooth);
+        ASSERT_NO_FATAL_FAILURE(
+            Go(design, {Margins, Modelled, Screws, Thimbles, Bridge, Crowns}, ScanAbutmentWorkflow::WaxupTable()));
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(Finished, tooth)));
+        // Its points stand in rings, of which one is the edge towards the gum, and another one that of the top.
+        const auto points = design.Mesh(WaxupThimbles::Thimble, tooth)->Points();
+        float roughest = 0;
+        for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+            constexpr std::size_t Around = abutments::Columns;
+            const std::size_t ring = i / Around * Around, at = i % Around;
+            const ml::vec3f between =
+                (points[ring + (at + 1) % Around] + points[ring + (at + Around - 1) % Around]) / 2.f;
+            roughest = std::max(roughest, ml::distance(points[i], between));
+        }
+        EXPECT_LT(roughest, 0.05);
     }
 }
 

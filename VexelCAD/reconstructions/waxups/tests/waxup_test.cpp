@@ -216,12 +216,17 @@ TEST(Waxup, BecomesThimblesInOnePieceWithACrownOnEach) {
     for (const int step : {2, 5, 6, 22, 24, 25}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
+        if (step != 22) continue;
+        const ml::vec3f leaning = ml::normalized(bench.design().DirectionOf(17) + ml::vec3f(0.1f, 0.15f, 0));
+        const Status turned = WaxupThimbles::Redirect(17, leaning)(bench.design(), Job::Silent());
+        ASSERT_TRUE(turned) << turned.error().text;
     }
     const CrownDesign& design = bench.design();
     xPolyData* const bridge = design.Mesh(Finished, teeth[0]);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
     EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
     EXPECT_EQ(design.remarks, "");
+    EXPECT_EQ(MakeConstructionInfo(design, teeth[0], "bridge.stl").count("<ThimbleBottom>"), 3);
     for (const int tooth : {teeth[0], teeth[2]})
         EXPECT_GT(crowns::FindThinnestWall(bridge, design.Mesh(Bottom, tooth)).thickness, 0.39) << tooth;
     const auto guest = WaxupBridge::Table().steps.at(25).guest({std::make_shared<WaxupBridgeDesign>(Channels(bench))});
