@@ -149,10 +149,9 @@ void Lower(float& value, float to) {
 /// Lowers the voxels around a tool to their distance from it.
 void Mill(const shape& tool, const vec3d& tip, const ml::voxel::grid& grid, float* values) {
     const vec3d middle = tip + tool.axis * tool.radius;
+    const double reach = 1.5 * tool.radius;  // to the corners of a cylinder, and a little beyond a ball
     int low[3], high[3];
     for (int k = 0; k < 3; ++k) {
-        const double along = std::abs(tool.axis[k]), across = std::sqrt(std::max(0., 1 - along * along));
-        const double reach = tool.rim + (tool.radius - tool.rim) * (along + across) + 2 * grid.spacing[k];
         const double at = middle[k] - grid.origin[k];
         low[k] = std::max(0, static_cast<int>(std::floor((at - reach) / grid.spacing[k])));
         high[k] = std::min(grid.size[k] - 1, static_cast<int>(std::ceil((at + reach) / grid.spacing[k])));

@@ -53,7 +53,9 @@ Status CloseCrowns(CrownDesign& design, Job& job) {
     const Status made = MakeForEach(teeth, design, Whole, [&](int tooth) -> Result<xPolyDataPtr> {
         const crowns::CutCrown cut = CutOf(design, tooth);
         if (!cut.left) return Fail(Failure::Kind::NotFound, QObject::tr("The crown is missing.").toStdString());
-        const auto closed = CrownWorkflow::CloseWhole(design, tooth, design.BottomOf(tooth).MinimalThickness, job);
+        auto closed = CrownWorkflow::CloseWhole(design, tooth, design.BottomOf(tooth).MinimalThickness, job);
+        // The framework has its walls already.
+        if (!closed && !job.IsCancelled()) closed = CrownWorkflow::CloseWhole(design, tooth, 0, job);
         if (!closed) return tl::unexpected(closed.error());
         auto room = crowns::MakeRoomForLayer(cut, design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)),
                                              closed->get(), Thinnest, job);
