@@ -317,7 +317,6 @@ WorkflowTable MakeSpacerTable() {
     constexpr WaxupSteps steps{3, 5, 6, 7, 8, 9, 10, 13, 11, 12, Overpressed, 17};
     constexpr int Spacers = 2;
     WorkflowTable own = MakeWaxupTable(steps);
-    WaxupThimbles::AddSteps(own, steps.screws, {15, 21, 22});
     FinishScrewStep(own, steps);
     auto& ways = own.steps.at(0).ways;
     WorkflowTable::Way direct = ways.front();
