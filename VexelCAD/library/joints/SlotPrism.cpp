@@ -160,6 +160,23 @@ bool SlotPrism::IsOpenAbove(xPolyData* body) const {
     return !highest || *highest < GetHeight() + Flush;
 }
 
+bool SlotPrism::Holds(xPolyData* body) const {
+    constexpr double Step = 0.5, Trace = 0.3;  // mm
+    constexpr double Corner = 0.9, Side = (1 - Corner) / 2;
+    const auto tree = body->polygon_tree();
+    const vec3d aslant = normalized(m_up + Beside(0) * 0.123 + (m_bottom[1] - m_bottom[0]) * 0.0077);
+    const auto isInside = [&](const vec3d& place) { return tree->hits({place, aslant}).size() % 2 == 1; };
+    const double height = GetHeight();
+    for (const auto& [a, b, c] : Fill(m_bottom, m_up))
+        for (const vec3d& part : {vec3d(Corner, Side, Side), vec3d(Side, Corner, Side), vec3d(Side, Side, Corner)}) {
+            const auto in = [&](const Ring& ring) { return ring[a] * part.x + ring[b] * part.y + ring[c] * part.z; };
+            const vec3d low = in(m_bottom), way = in(m_top)-low;
+            for (double level = Trace; level < height - Trace; level += Step)
+                if (isInside(low + way * (level / height))) return true;
+        }
+    return false;
+}
+
 bool SlotPrism::ComesNear(std::span<const vec3f> places, double distance) const {
     const xPolyDataPtr body = MakeBody();
     const auto tree = body->polygon_tree();

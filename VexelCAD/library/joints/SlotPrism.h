@@ -36,6 +36,8 @@ public:
     void SettleOn(std::span<xPolyData* const> bodies);
     /// Nothing of the body lies over it, so that a saw gets in.
     bool IsOpenAbove(xPolyData* body) const;
+    /// Whether a closed body reaches into it by more than a trace.
+    bool Holds(xPolyData* body) const;
     /// Whether any of the places is in it or nearer than that.
     bool ComesNear(std::span<const ml::vec3f> places, double distance) const;
 

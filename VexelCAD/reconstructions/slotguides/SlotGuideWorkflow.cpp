@@ -41,7 +41,25 @@ Status NeedSlots(SlotGuideDesign& design, Job&) {
     if (SlotsOf(design).empty()) return Refuse(QObject::tr("At least one slot has to be placed."));
     if (BonesOf(design).empty())
         return Refuse(QObject::tr("No segmented bone objects found. Segment a bone for subtraction."));
+    design.boneCuts.clear();  // the way back has closed them
     return {};
+}
+
+/// Slots can be moved for the guide, and with it they would lead the saw astray.
+Status ConfirmPlaces(SlotGuideDesign& design, Job&) {
+    QStringList moved;
+    for (const int slot : design.boneCuts) {
+        const auto shape = design.Mesh(Slot, slot) ? SlotPrism::Of(*design.Mesh(Slot, slot)) : std::nullopt;
+        for (const int bone : NumbersOf(design, CutBone))
+            if (design.Mesh(BonePart, NumberOf(slot, bone)) && shape && shape->Holds(design.Mesh(CutBone, bone)))
+                moved << QObject::tr("Slot %1").arg(slot);
+    }
+    if (moved.isEmpty()) return {};
+    return design.Confirm(
+        QObject::tr("The guide leads the saw to another place than where the bone is cut: %1 was moved "
+                    "or changed since. Do you want to proceed anyway?")
+            .arg(moved.join(", "))
+            .toStdString());
 }
 
 std::unique_ptr<xReconstruction> OpenGuide(const std::vector<SlotGuideDesign>& hosts) {
@@ -156,7 +174,7 @@ const Workflow<SlotGuideDesign> SlotGuideWorkflow::Table =
             .next(0, SubtractGuideSlots, QT_TR_NOOP("Next Step"), {TakeGuide})
         .step(SubtractGuideSlots, QT_TR_NOOP("Subtract Bone Slots"), "RidoDidSubtractSlots")
             .makes({WholeGuide, Guide, GuidePart}).shows({{Guide, 1}, {GuidePart, 1}, {CutBone, 1}, {Slot, 0.6}})
-            .next(0, FreeFormModeling, QT_TR_NOOP("RidoDid guide modelling"))
+            .next(0, FreeFormModeling, QT_TR_NOOP("RidoDid guide modelling"), {ConfirmPlaces})
         .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "RidoDidFreeform").shows({{Guide, 1}, {CutBone, 1}})
             .next(0, ExportData, QT_TR_NOOP("Export Data"), {ProtectBone})
             .next(1, CustomBar, QT_TR_NOOP("Custom Bar"))

@@ -17,6 +17,7 @@ std::shared_ptr<xPolyData> Block(const vec3d& from, const vec3d& to) {
     for (vec3f& p : block->Points())
         for (int i = 0; i < 3; ++i)
             p[i] = float(from[i] + (to[i] - from[i]) * (p[i] - box[2 * i]) / (box[2 * i + 1] - box[2 * i]));
+    block->PointsModified();
     return block;
 }
 
@@ -73,6 +74,11 @@ TEST(SlotPrism, ReachesTheBoneBelowItsOutlineAndFindsNerves) {
     EXPECT_NEAR(slot.GetTop()[0].z, -8, 1e-4) << "the other bone is beside it";
     EXPECT_TRUE(slot.IsOpenAbove(low.get()));
     EXPECT_FALSE(slot.IsOpenAbove(Block({2, 1, -9}, {3, 2, -7}).get()));
+    EXPECT_TRUE(slot.Holds(low.get()));
+    const auto cut = joints::CutOut(low.get(), slot.MakeBody().get(), slot.MakeBody().get());
+    ASSERT_TRUE(cut) << cut.error().text;
+    EXPECT_FALSE(slot.Holds(cut->rest.get()));
+    EXPECT_TRUE(slot.PutInto({{2, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}).Holds(cut->rest.get()));
     const std::vector<vec3f> inside{{5, 2, -10}}, beside{{5, 5.5f, -10}};
     EXPECT_TRUE(slot.ComesNear(inside, 0));
     EXPECT_TRUE(slot.ComesNear(beside, 2));

@@ -47,6 +47,21 @@ TEST(SlotGuide, CutsBlocksThatAreSmallerThanTheirHoles) {
     EXPECT_FALSE(design.Mesh(CutBone, 0) || design.Mesh(BonePart, NumberOf(1, 0)));
 }
 
+TEST(SlotGuide, AsksWhenTheGuideLeadsElsewhere) {
+    SlotGuideDesign design = Sawn();
+    const auto goOn = [&](int step) { return Table.steps.at(step).ways.front().acts.front()(design, job); };
+    EXPECT_TRUE(Subtract({1}, {0})(design, job));
+    auto slot = *SlotPrism::Of(*design.Mesh(Slot, 1));
+    EXPECT_TRUE(slot.SetHeight(15));
+    EXPECT_TRUE(Reshape(1, slot)(design, job));
+    EXPECT_TRUE(goOn(SubtractGuideSlots));
+    EXPECT_TRUE(Reshape(1, slot.PutInto({{0, 2, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}))(design, job));
+    EXPECT_FALSE(goOn(SubtractGuideSlots));
+    EXPECT_NE(design.question.find("Slot 1"), std::string::npos);
+    EXPECT_TRUE(goOn(AddBoneCuts));
+    EXPECT_TRUE(design.boneCuts.empty()) << "the bone is whole again";
+}
+
 TEST(SlotGuide, NamesASlotThatCutsNothing) {
     SlotGuideDesign design = Sawn();
     const Status hidden = Subtract({1}, {})(design, job);
