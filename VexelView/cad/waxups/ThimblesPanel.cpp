@@ -3,6 +3,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
@@ -15,6 +16,9 @@ ThimblesPanel::ThimblesPanel(CrownReconstruction& workflow, const ThimbleSource&
     m_params.SetDirectionFromView.InvokeCallback = [this] { dispatch([this] { Redirect(TowardsViewer()); }); };
     m_params.OffsetByBrush.InvokeCallback = [this] { dispatch([this] { Brush(); }); };
     AddControls(m_params);
+    auto* const brush = new TActiveToolWidget(this);  // its size, and the button that applies what it painted
+    brush->SetEnabledFor({xMeshCutByBrushWidget::OffsetKind});
+    m_items->addWidget(brush);
     m_items->addStretch();
     ShowTeeth();
     OnToothChosen();
