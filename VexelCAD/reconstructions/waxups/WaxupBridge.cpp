@@ -163,6 +163,24 @@ Act<CrownDesign> WaxupBridge::SetChannel(int tooth, const TPillarParams& shape, 
     };
 }
 
+Act<CrownDesign> WaxupBridge::ResetOrigin(int tooth) {
+    return [=](CrownDesign& crowns, Job& job) -> Status {
+        WaxupBridgeDesign& design = Own(crowns);
+        const auto known = design.channels.find(tooth);
+        if (known == design.channels.end()) return {};
+        if (Status moved = TakeHand(design, job); !moved) return moved;
+        abutments::Plan& plan = known->second;
+        plan.channel.Aside = {};
+        plan.channel.VerticalOffset = 0;
+        // Only without an implant was the whole of it moved.
+        const auto line = design.margins.find(tooth);
+        if (!design.implants.Registered(tooth) && line != design.margins.end() && line->second.IsDefined())
+            plan.seat.platform = abutments::Middle(line->second.points);
+        design.Set(ScrewAccess, tooth, MakeChannelMesh(plan, Height));
+        return {};
+    };
+}
+
 void WaxupBridge::Register() {
     WaxupAbutments::Register();
     OfferCrowns<WaxupBridgeDesign>(

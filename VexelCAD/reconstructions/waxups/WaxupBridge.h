@@ -45,6 +45,8 @@ std::optional<abutments::Plan> FindChannel(const xReconstruction& workflow, int 
 /// One tooth's channel gets another shape, or another axis through the middle of its seat.
 Act<CrownDesign> SetChannel(int tooth, const TPillarParams& shape, bool enabled,
                             const std::optional<ml::vec3f>& axis = {});
+/// Back to the middle of its seat, from where it was moved.
+Act<CrownDesign> ResetOrigin(int tooth);
 
 /// The ways to these two steps, with finished bodies as they are and cut back, open them to their screws.
 void OpenToScrews(WorkflowTable& table, int anatomical, int shrunk);

@@ -140,10 +140,8 @@ void EmergencePanel::Follow() {
 }
 
 xCrownBridgeAbutmentsParams::xCrownBridgeAbutmentsParams() {
-    for (params::Element* const element : std::initializer_list<params::Element*>{
-             &HelpAside, &Type, &SlotDiameter, &Inclination, &Rotation, &TopDiameter, &TransitionHeight, &BottomHeight,
-             &BottomDiameter, &OvalizationLength, &VerticalOffset, &ToleranceOffset})
-        element->Group = ScrewAccess.ChildrenGroup;
+    for (params::Element* const number : Numbers()) number->Group = ScrewAccess.ChildrenGroup;
+    HelpAside.Group = Type.Group = ScrewAccess.ChildrenGroup;
     ScrewAccess.Expanded = true;
 }
 
@@ -161,47 +159,8 @@ void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, const xImpla
     SetAngleEmit(shape.Angle, false);
     SetTubeThicknessEmit(shape.TubeThickness, false);
     SetExtendTubeEmit(shape.ExtendTube, false);
-    if (implant) Limit(*implant);
-    const TPillarParams& channel = plan.channel;
-    SetTypeSelectedItemEmit(channel.Parametric ? Parametric : channel.Inclined ? Inclined : Slot, false);
-    SetSlotDiameterEmit(2 * channel.SlotRadii, false);
-    SetInclinationEmit(channel.Inclination, false);
-    SetRotationEmit(channel.Rotation, false);
-    SetTopDiameterEmit(2 * channel.TopRadius, false);
-    SetTransitionHeightEmit(channel.TransitionHeight, false);
-    SetBottomHeightEmit(channel.BottomHeight, false);
-    SetBottomDiameterEmit(2 * channel.BottomRadius, false);
-    SetOvalizationLengthEmit(channel.SplitWidth, false);
-    SetVerticalOffsetEmit(channel.VerticalOffset, false);
-    SetToleranceOffsetEmit(channel.ExtendToleranceOffset, false);
+    ShowChannel(plan.channel, implant);
     ShowWhatCounts(plan);
-}
-
-void xCrownBridgeAbutmentsParams::Limit(const xImplantLibraryEntry& implant) {
-    constexpr float Steepest = 30;
-    const std::pair<const char*, params::Number<float>*> all[]{{"TopDiameter", &TopDiameter},
-                                                               {"TransitionHeight", &TransitionHeight},
-                                                               {"BottomHeight", &BottomHeight},
-                                                               {"BottomDiameter", &BottomDiameter},
-                                                               {"Rotation", &Rotation},
-                                                               {"Inclination", &Inclination},
-                                                               {"VerticalOffset", &VerticalOffset},
-                                                               {"OvalizationLength", &OvalizationLength}};
-    for (const auto& [name, number] : all) {
-        const auto range = implant.screwAccess.find(name);
-        if (range == implant.screwAccess.end()) continue;
-        number->Min = range->second.least, number->Max = range->second.most;
-        if (range->second.step > 0) number->Step = range->second.step;
-    }
-    const auto aside = implant.screwAccess.find("HorizontalOffset");
-    m_mostAside = aside == implant.screwAccess.end() ? MostAside : aside->second.value;
-    const float most = implant.axisScrewChannelMaxUserAngle.value_or(Steepest);
-    Inclination.Min = std::max(Inclination.Min, -most), Inclination.Max = std::min(Inclination.Max, most);
-    m_channel = m_channels.Find(implant);
-    Type.Items = {Slot, Inclined};
-    Type.ItemLabels = {tr("Slot"), tr("Inclined")};
-    if (m_channel) Type.Items.push_back(Parametric), Type.ItemLabels.push_back(tr("Parametric"));
-    NotifyTypeAllChanged();
 }
 
 void xCrownBridgeAbutmentsParams::ShowWhatCounts(const abutments::Plan& plan) {
@@ -227,26 +186,12 @@ void xCrownBridgeAbutmentsParams::ShowWhatCounts(const abutments::Plan& plan) {
     SetFlatTopsVisible(false);
     SetRedrawSelectedFlatTopVisible(false);
     SetShapeRotationVisible(Shape.Selected == static_cast<int>(TAbutmentShape::Angular));
-    const bool open = plan.type == 0, inclined = GetType() == Inclined;
+    const bool open = plan.type == 0;
     SetScrewAccessVisible(open);
     SetTubeThicknessVisible(open);
     SetExtendTubeVisible(open);
-    SetTypeVisible(open);
-    SetHelpAsideVisible(open && FarthestAside(plan.channel) > 0);
-    SetSlotDiameterVisible(open && GetType() != Parametric);
-    SetInclinationVisible(open && GetType() != Slot);
-    SetRotationVisible(open && GetType() != Slot);
-    SetTopDiameterVisible(open && inclined);
-    SetTransitionHeightVisible(open && inclined);
-    SetBottomHeightVisible(open && inclined);
-    SetBottomDiameterVisible(open && inclined);
-    SetOvalizationLengthVisible(open && inclined);
-    SetVerticalOffsetVisible(open && inclined);
+    xScrewChannelParams::ShowWhatCounts(plan.channel, open);
     SetToleranceOffsetVisible(open && ExtendTube.Value);
-}
-
-float xCrownBridgeAbutmentsParams::FarthestAside(const TPillarParams& channel) const {
-    return std::min(m_mostAside, abutments::FarthestAside(channel));
 }
 
 TAbutmentParams xCrownBridgeAbutmentsParams::GetShape(TAbutmentKind kind) const {
@@ -263,31 +208,6 @@ TAbutmentParams xCrownBridgeAbutmentsParams::GetShape(TAbutmentKind kind) const 
     shape.TubeThickness = TubeThickness.Value;
     shape.ExtendTube = ExtendTube.Value;
     return shape;
-}
-
-TPillarParams xCrownBridgeAbutmentsParams::GetChannel(TPillarParams channel) const {
-    channel.Inclined = GetType() == Inclined;
-    channel.Parametric = GetType() == Parametric;
-    if (channel.Parametric && m_channel) {
-        channel.ScrewRadius = m_channel->D / 2;
-        channel.ScrewH = std::max(0.f, m_channel->H);
-        channel.ScrewV = m_channel->V;
-        channel.ScrewL = m_channel->L;
-        channel.ScrewType = m_channel->Type;
-    }
-    channel.SlotRadii = SlotDiameter.Value / 2;
-    channel.Inclination = Inclination.Value;
-    channel.Rotation = Rotation.Value;
-    channel.TopRadius = TopDiameter.Value / 2;
-    channel.TransitionHeight = TransitionHeight.Value;
-    channel.BottomHeight = BottomHeight.Value;
-    channel.BottomRadius = BottomDiameter.Value / 2;
-    channel.SplitWidth = OvalizationLength.Value;
-    channel.VerticalOffset = VerticalOffset.Value;
-    channel.ExtendToleranceOffset = ToleranceOffset.Value;
-    if (const float far = length(channel.Aside), most = FarthestAside(channel); far > most)
-        channel.Aside = channel.Aside * (most / far);
-    return channel;
 }
 
 xAbutmentNotchParams::xAbutmentNotchParams() {
@@ -361,14 +281,9 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     m_params.SetApplyToAllVisible(HasSeveral());
     m_params.SetHelp5Visible(HasSeveral());
     m_notch.SetHelp1Visible(HasSeveral());
-    const auto changed = [this](auto, auto) { dispatch([this] { ChangeChannel(); }); };
-    m_params.Type.ChangedCallback = changed;
-    m_params.ExtendTube.ChangedCallback = changed;
-    for (auto* const number :
-         {&m_params.TubeThickness, &m_params.SlotDiameter, &m_params.Inclination, &m_params.Rotation,
-          &m_params.TopDiameter, &m_params.TransitionHeight, &m_params.BottomHeight, &m_params.BottomDiameter,
-          &m_params.OvalizationLength, &m_params.VerticalOffset, &m_params.ToleranceOffset})
-        number->ChangedCallback = changed;
+    m_params.OnChannelChanged([this] { dispatch([this] { ChangeChannel(); }); });
+    m_params.ExtendTube.ChangedCallback = [this](bool, bool) { dispatch([this] { ChangeChannel(); }); };
+    m_params.TubeThickness.ChangedCallback = [this](float, float) { dispatch([this] { ChangeChannel(); }); };
     m_params.Shape.ChangedCallback = [this](int selected, int) {
         m_params.SetShapeRotationVisible(selected == static_cast<int>(TAbutmentShape::Angular));
     };
@@ -505,12 +420,7 @@ void AbutmentsPanel::ShowBend() {
     if (!tool) return;
     const abutments::Plan plan = Plan();
     if (plan.type != 0 || m_atMargin) return tool->GetChannel().Hide();
-    const auto range = [](const auto& number) { return std::array{number.Min, number.Max}; };
-    const float offset = plan.channel.VerticalOffset;
-    tool->GetChannel().SetChannel(
-        plan.seat, plan.channel,
-        {m_params.VerticalOffset.Visible ? range(m_params.VerticalOffset) : std::array{offset, offset},
-         range(m_params.Inclination), range(m_params.Rotation), m_params.FarthestAside(plan.channel)});
+    tool->GetChannel().SetChannel(plan.seat, plan.channel, m_params.GetLimits(plan.channel));
     tool->GetChannel().Released = [this, plan](const TPillarParams& channel) {
         dispatch([=, this, moved = plan]() mutable {
             moved.channel = channel;

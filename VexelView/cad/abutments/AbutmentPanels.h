@@ -1,9 +1,9 @@
 #pragma once
 
-#include "VexelCAD/catalogues/xParametricScrewChannelDatabase.h"
 #include "VexelCAD/io/implants/xAbutmentMaterials.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/abutments/AbutmentPanel.h"
+#include "VexelView/cad/abutments/xScrewChannelParams.h"
 
 class GumLines;
 class TMainForm;
@@ -42,7 +42,7 @@ private:
 };
 
 /// Of both kinds of abutment: each shows what it knows.
-class xCrownBridgeAbutmentsParams : public QObject {
+class xCrownBridgeAbutmentsParams : public xScrewChannelParams {
     Q_OBJECT
     PARAM_LABEL(Help0, QObject::tr("Move adjacent: CTRL + Left Mouse Button (LMB)"), 0)
     PARAM_LABEL(Help1, QObject::tr("Move all: Hover Curve + CTRL + LMB"), 1)
@@ -78,18 +78,6 @@ class xCrownBridgeAbutmentsParams : public QObject {
     PARAM_LABEL(MaterialTitle, QObject::tr("Material"), 23)
     PARAM_COMBOBOX(Material, "", {}, {}, 0, 24)
     PARAM_COLLAPSIBLE(ScrewAccess, QObject::tr("Screw Access"), TParamsGroup(1), 25)
-    PARAM_LABEL(HelpAside, QObject::tr("Move in view plane: SHIFT + Left Mouse Button"), 25)
-    PARAM_COMBOBOX(Type, QObject::tr("Type"), {0, 1}, {QObject::tr("Slot"), QObject::tr("Inclined")}, 0, 26)
-    PARAM_NUMBER(float, SlotDiameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 27)
-    PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -30, 30, 1, 28)
-    PARAM_NUMBER(float, Rotation, QObject::tr("Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 29)
-    PARAM_NUMBER(float, TopDiameter, QObject::tr("Top Diameter"), "mm", 2.55f, 0.1f, 30, 0.1f, 30)
-    PARAM_NUMBER(float, TransitionHeight, QObject::tr("Transition Height"), "mm", 8, 0.1f, 10, 0.1f, 31)
-    PARAM_NUMBER(float, BottomHeight, QObject::tr("Bottom Height"), "mm", 0.1f, 0.1f, 10, 0.1f, 32)
-    PARAM_NUMBER(float, BottomDiameter, QObject::tr("Bottom Diameter"), "mm", 3.5f, 0.1f, 30, 0.1f, 33)
-    PARAM_NUMBER(float, OvalizationLength, QObject::tr("Ovalization Length"), "mm", 0, 0, 10, 0.1f, 34)
-    PARAM_NUMBER(float, VerticalOffset, QObject::tr("Vertical Offset"), "mm", 0, -1, 4, 0.1f, 35)
-    PARAM_NUMBER(float, ToleranceOffset, QObject::tr("Tolerance Offset"), "mm", 0.02f, -0.5f, 0.5f, 0.01f, 36)
     PARAM_LABEL(AbutmentConstraints, QObject::tr("Abutment Constraints"), 37)
     PARAM_LABEL(Limit0, "", 38)
     PARAM_LABEL(Limit1, "", 39)
@@ -103,21 +91,9 @@ public:
     /// Within what the implant's library allows.
     void Show(const abutments::Plan& plan, const xImplantLibraryEntry* implant);
     TAbutmentParams GetShape(TAbutmentKind kind) const;
-    /// `was`: has what isn't shown.
-    TPillarParams GetChannel(TPillarParams was) const;
-    /// As the implant's library and its driver let it.
-    float FarthestAside(const TPillarParams& channel) const;
 
 private:
-    enum Types : int { Slot, Inclined, Parametric };
-    Types GetType() const { return static_cast<Types>(Type.Items[Type.Selected]); }
-    void Limit(const xImplantLibraryEntry& implant);
     void ShowWhatCounts(const abutments::Plan& plan);
-
-    static constexpr float MostAside = 1;  ///< where the library tells nothing
-    float m_mostAside = MostAside;
-    const xParametricScrewChannelDatabase m_channels;
-    std::optional<xParametricScrewChannelDatabase::Channel> m_channel;  ///< that the implant asks for
 };
 
 class xAbutmentNotchParams : public QObject {
