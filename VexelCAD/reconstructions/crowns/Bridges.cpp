@@ -1,7 +1,8 @@
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/CoverTube.h"
 #include "VexelCAD/library/bridges/Bridge.h"
-
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
@@ -9,6 +10,8 @@
 using namespace CrownWorkflow;
 
 namespace {
+
+constexpr Role AddedGum{"VirtualGingivaId", TCADObjectType{15}, "Virtual Gingiva"};  // by the engine, to be read
 
 /// Each row of whole crowns in which `isJoined` holds from one to the next.
 std::vector<std::vector<int>> ChainsOf(const CrownDesign& design, const std::function<bool(int, int)>& isJoined) {
@@ -47,6 +50,57 @@ void RemarkObstacles(CrownDesign& design, std::vector<int> chain, Job& job) {
             .toStdString());
 }
 
+/// Whether `now` still has the places of the insides where `before` had them.
+bool KeepsInsides(const CrownDesign& design, const std::vector<int>& teeth, xPolyData* before, xPolyData* now) {
+    constexpr float Same = 0.02f;
+    constexpr double Few = 0.01;
+    const auto was = before->polygon_tree(), is = now->polygon_tree();
+    std::size_t all = 0, lost = 0;
+    for (const ml::vec3f& p : design.InsideOf(teeth)->Points()) {
+        if (!was->closest(p, Same * Same)) continue;
+        ++all;
+        lost += !is->closest(p, Same * Same);
+    }
+    return lost <= Few * static_cast<double>(all);
+}
+
+/// Gum that the user has added becomes part of the bodies that it touches, and joins them.
+Status TakeGums(CrownDesign& design, Job& job) {
+    const std::map<Part, MeshPtr> meshes = design.meshes;
+    for (const auto& [part, gum] : meshes) {
+        if (!(part.first == AddedGum)) continue;
+        std::set<int> bodies;
+        std::vector<int> teeth;
+        for (const int tooth : design.Restored()) {
+            xPolyData* const body = design.Mesh(Finished, design.BodyOf(tooth));
+            if (!body || body->polygon_tree()->close_pairs(*gum->polygon_tree(), 0).empty()) continue;
+            bodies.insert(design.BodyOf(tooth));
+            teeth.push_back(tooth);
+        }
+        if (bodies.empty()) continue;
+        std::vector<xPolyData*> parts, alone;
+        for (const int body : bodies) alone.push_back(design.Mesh(Finished, body));
+        parts = alone;
+        parts.push_back(gum.get());
+        auto whole = UniteAll(parts, job);
+        if (job.IsCancelled()) return Cancelled();
+        xPolyDataPtr before = MakePolyData();
+        xMeshLibrary::MergePolys(alone, before.get(), true, false);
+        if (!whole || !KeepsInsides(design, teeth, before.get(), whole->get())) {
+            Remark(
+                design, teeth,
+                QObject::tr("The virtual gingiva stays apart, as it would close the inside of a crown.").toStdString());
+            continue;
+        }
+        const int first = *bodies.begin();
+        for (const int body : bodies) design.meshes.erase({Finished, body});
+        if (teeth.size() > 1)
+            for (const int tooth : teeth) design.bodies[tooth] = first;
+        design.Set(Finished, first, std::move(*whole));
+    }
+    return {};
+}
+
 /// Unites each chain of teeth in which `isJoined` holds from one to the next.
 Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, int)>& isJoined) {
     const std::vector<std::vector<int>> chains = ChainsOf(design, isJoined);
@@ -80,7 +134,7 @@ Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, i
             design.Set(Finished, tooth, std::move(single));
         }
     }
-    return job.IsCancelled() ? Cancelled() : Status();
+    return job.IsCancelled() ? Cancelled() : TakeGums(design, job);
 }
 
 /// Makes the body of a connector anew, or takes it away when it is off.

@@ -314,12 +314,28 @@ std::vector<xReconstruction::ToothObject> xReconstruction::GetToothObjects() con
     return objects;
 }
 
+/// For acts to read: children never come from designs. A workflow that stands in for a step of another
+/// one has its gum, too.
+static void TakeGums(const xReconstruction& own, Design& design) {
+    std::set<const xMeshLabel*> gums;
+    const auto add = [&](const xReconstruction& from) {
+        for (const xMeshLabel* const gum : from.GetChildObjects(VirtualGingiva, design.jaw)) gums.insert(gum);
+    };
+    add(own);
+    for (const auto& known : Doc().GetReconstructions())
+        if (const auto* const host = dynamic_cast<const xReconstruction*>(known.get());
+            host && &host->GetCurrent() == &own)
+            add(*host);
+    for (const xMeshLabel* const gum : gums) design.meshes[{VirtualGingiva, -gum->GetId()}] = PatientMesh(*gum);
+}
+
 xReconstruction::Designs xReconstruction::Take() const {
     Designs designs;
     for (const Jaw& jaw : m_jaws) {
         Design& design = *designs.emplace_back(m_table.kind->make(jaw.values.get()));
         design.step = m_wizardStep;
         design.guest = Guest();
+        TakeGums(*this, design);
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : *numbers)
                 if (const xMeshLabel* const object = part.second < 0 ? nullptr : Doc().GetMeshLabelById(id))
@@ -528,10 +544,11 @@ xReconstruction::Differences xReconstruction::Compare(const Designs& before, con
             return was.teeth.count(part.second) && !is.teeth.count(part.second);
         };
         for (const auto& [part, mesh] : was.meshes)
-            if (!was.used.count(part) && (goes(part) || !is.meshes.count(part))) difference.objects[part];
+            if (part.second >= 0 && !was.used.count(part) && (goes(part) || !is.meshes.count(part)))
+                difference.objects[part];
         for (const auto& [part, mesh] : is.meshes) {
             const auto old = was.meshes.find(part);
-            if (!mesh || !m_roles.count(part.first) || goes(part) || is.used.count(part) ||
+            if (!mesh || part.second < 0 || !m_roles.count(part.first) || goes(part) || is.used.count(part) ||
                 (old != was.meshes.end() && old->second == mesh))
                 continue;
             difference.objects[part] = Make(part, *mesh, is);

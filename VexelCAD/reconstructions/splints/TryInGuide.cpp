@@ -190,6 +190,15 @@ Status TryInGuide::JoinLandmarks(TryInDesign& design, Job& job) {
     xPolyData* const jaw = design.Mesh(Roles::BlockoutSurface);
     for (const auto& [part, ball] : std::map(design.meshes)) {
         if (!(part.first == Landmark)) continue;
+        const float radius = design.Diameter / 2;
+        if (design.Subtract && jaw &&
+            jaw->polygon_tree()->closest(ml::vec3f(vec3d(ball->GetCenter())), radius * radius))
+            if (Status agreed = design.Confirm(QObject::tr("Landmark %1 goes through the guide to the gum. Go on all "
+                                                           "the same?")
+                                                   .arg(part.second)
+                                                   .toStdString());
+                !agreed)
+                return agreed;
         auto joined = milling::Attach(design.Mesh(DentureWorkflow::Finished), ball.get(), design.Subtract,
                                       design.Roundness, jaw, job);
         if (!joined) return tl::unexpected(joined.error());

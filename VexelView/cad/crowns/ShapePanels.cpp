@@ -442,6 +442,24 @@ void ModelationPanel::AddReview(TMainForm& form) {
     PutAboveTools(new ReviewActions(m_workflow, find, this));
 }
 
+/// Gum that has become part of a body would shine through it.
+static void HideJoinedGum(const CrownDesign& design) {
+    constexpr float Same = 0.01f;
+    constexpr double Many = 0.2;
+    for (const auto& [gum, mesh] : design.meshes) {
+        xMeshLabel* const object = gum.second < 0 ? xDocument::GetInstance()->GetMeshLabelById(-gum.second) : nullptr;
+        for (const auto& [body, made] : design.meshes) {
+            if (!object || !(body.first == Finished)) continue;
+            const auto tree = made->polygon_tree();
+            const auto points = mesh->Points();
+            const auto joined =
+                std::ranges::count_if(points, [&](const ml::vec3f& p) { return bool(tree->closest(p, Same * Same)); });
+            if (static_cast<double>(joined) > Many * static_cast<double>(points.size()))
+                object->SetVisibility(false, false);
+        }
+    }
+}
+
 FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, Finished, parent) {
     if (workflow.GetTable().pontics && FindModelation(workflow)) {
@@ -464,6 +482,7 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
     for (const CrownDesign& design : workflow.Take())
         for (const int tooth : design.Restored())
             if (xMeshLabel* const body = workflow.Find({Finished, tooth})) ProtectInsides(*body, design, tooth);
+    for (const CrownDesign& design : workflow.Take()) HideJoinedGum(design);
     AddContacts(true);
     AddTools();
 }

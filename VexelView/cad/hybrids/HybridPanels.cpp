@@ -15,16 +15,17 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/window/TMainForm.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 namespace {
 
-bool IsCrown(const CrownReconstruction& workflow, const xVisualObject& object) {
+/// 0 when it isn't the crown of one.
+int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) {
     for (const CrownDesign& design : workflow.Take())
         for (const int tooth : design.Restored())
             for (const Role& role : {CrownWorkflow::Merged, CrownWorkflow::Crown, CrownWorkflow::Bottom})
-                if (workflow.Find({role, tooth}) == &object) return true;
-    return false;
+                if (workflow.Find({role, tooth}) == &object) return tooth;
+    return 0;
 }
 
 /// Leads back to where that is decided. What was traced, found and shaped comes back on the way on.
@@ -40,27 +41,61 @@ bool LeadToKinds(CrownReconstruction& workflow, TMainForm& form) {
     return true;
 }
 
-void AddKindEntry(QMenu& menu, const xVisualObject& object) {
+/// An entry that acts on the workflow once the menu is closed.
+void Add(QMenu& menu, const QString& text, int id, const std::function<void(CrownReconstruction&, TMainForm&)>& act) {
+    QObject::connect(
+        menu.addAction(text), &QAction::triggered, qApp,
+        [id, act] {
+            auto* const found = FindCrownWorkflow(id);
+            auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
+            if (found && form) act(*found, *form);
+        },
+        Qt::QueuedConnection);
+}
+
+/// On the same base a crown is screwed down itself, or glued onto an abutment that is.
+std::optional<ToothKind> OtherWay(ToothKind kind) {
+    for (const auto& [crown, abutment] : {std::pair(ToothKind::TiBaseScrew, ToothKind::TiBaseAbutment),
+                                          {ToothKind::ScanBodyScrew, ToothKind::ScanBodyAbutment}}) {
+        if (kind == crown) return abutment;
+        if (kind == abutment) return crown;
+    }
+    return {};
+}
+
+void AddToggles(QMenu& menu, const CrownReconstruction& workflow, int id, int tooth) {
+    const std::map<int, ToothKind> kinds = HybridTeeth::Find(workflow);
+    std::vector<Act<CrownDesign>> all;
+    for (const auto& [one, kind] : kinds)
+        if (const auto other = OtherWay(kind)) all.push_back(HybridTeeth::Set({one}, *other));
+    const auto own = kinds.count(tooth) ? OtherWay(kinds.at(tooth)) : std::nullopt;
+    const auto add = [&](const QString& text, const std::vector<Act<CrownDesign>>& acts) {
+        Add(menu, text, id, [=](CrownReconstruction& found, TMainForm&) { Succeeded(found.Change(text, acts), text); });
+    };
+    if (!own) return;
+    menu.addSeparator();
+    add(QObject::tr("Toggle Abutment/Crown Type"), {HybridTeeth::Set({tooth}, *own)});
+    if (all.size() > 1) add(QObject::tr("Toggle Abutment/Crown Types"), all);
+}
+
+void AddKindEntries(QMenu& menu, const xVisualObject& object) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
         const int id = known->GetId();
         const CrownReconstruction* const workflow = FindCrownWorkflow(id);
         const auto step = workflow ? FindStep(*workflow, "TeethAssignment") : std::nullopt;
-        if (!step || *step == workflow->GetWizardStep() || !IsCrown(*workflow, object)) continue;
-        QObject::connect(
-            menu.addAction(QObject::tr("Modify Reconstruction Type")), &QAction::triggered, qApp,
-            [id] {
-                auto* const found = FindCrownWorkflow(id);
-                auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
-                if (found && form) LeadToKinds(*found, *form);
-            },
-            Qt::QueuedConnection);
+        const int tooth = step && *step != workflow->GetWizardStep() ? FindTooth(*workflow, object) : 0;
+        if (!tooth) continue;
+        Add(menu, QObject::tr("Modify Reconstruction Type"), id,
+            [](CrownReconstruction& found, TMainForm& form) { LeadToKinds(found, form); });
+        if (IsModelation(workflow->Panel()) || workflow->Panel() == "WaxupScrews")
+            AddToggles(menu, *workflow, id, tooth);
     }
 }
 
 }  // namespace
 
 void RegisterHybridPanels() {
-    OfferObjectEntries(AddKindEntry);
+    OfferObjectEntries(AddKindEntries);
     OfferKinds(LeadToKinds);
     WorkflowPanels::Register("TeethAssignment", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new TeethAssignmentPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);

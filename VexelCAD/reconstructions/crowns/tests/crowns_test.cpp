@@ -241,6 +241,25 @@ TEST(Crowns, BecomeOneBodyWhereTheyTouch) {
     EXPECT_TRUE(design.remarks.startsWith("35-36") && design.remarks.contains("2.")) << design.remarks.toStdString();
 }
 
+TEST(Crowns, BecomeOneBodyWithTheGumThatWasAddedBetweenThem) {
+    for (const bool closes : {false, true}) {
+        CrownDesign design;
+        for (const int tooth : {35, 36}) {
+            design.teeth[tooth] = {};
+            design.Set(Whole, tooth, MakeBall(30, 4, {tooth == 35 ? 0.f : 12.f, 0, 0}));
+        }
+        if (closes) design.Set(Bottom, 35, MakeBall(30, 4, {0, 0, 0}));
+        const Role gum{"VirtualGingivaId", TCADObjectType{15}, ""};
+        design.Set(gum, -1, MakeBall(30, 3, {6, 0, 0}));
+        design.Set(gum, -2, MakeBall(30, 3, {60, 0, 0}));
+        ASSERT_TRUE(JoinTouching(design, Job::Silent()));
+        EXPECT_EQ(design.TeethOf(35).size(), closes ? 1 : 2);
+        EXPECT_EQ(!design.Mesh(Finished, 36), !closes);
+        EXPECT_EQ(design.Mesh(Finished, 35)->GetBounds()[1] > 15, !closes);
+        EXPECT_EQ(design.remarks.contains("stays apart"), closes) << design.remarks.toStdString();
+    }
+}
+
 TEST(Crowns, AskBeforeAStandingToothTakesAPontic) {
     CrownDesign design;
     design.teeth[35] = {};
