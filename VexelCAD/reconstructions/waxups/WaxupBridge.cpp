@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 
+#include "VexelCAD/library/abutments/Opening.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -67,7 +68,9 @@ Status WaxupBridge::PlaceChannels(CrownDesign& crowns, Job&) {
         const xMarginLine& line = design.margins.at(tooth);
         abutments::Plan plan;
         plan.direction = line.direction;
-        plan.seat = {abutments::Middle(line.points), ml::normalized(line.direction)};
+        // Crowns of a bridge come off together, but each screw goes where its base has it.
+        plan.seat = abutments::FindOpening(line.points, line.direction)
+                        .value_or(abutments::Seat{abutments::Middle(line.points), ml::normalized(line.direction)});
         float nearest = 99;
         for (const ml::vec3f& p : line.points) nearest = std::min(nearest, ml::distance(p, plan.seat.platform));
         constexpr float Wall = 0.8f;

@@ -22,11 +22,8 @@
 using namespace CrownWorkflow;
 using Type = ::Tooth::Type;
 
-namespace {
-
-/// An entry that acts on the workflow once the menu is closed.
-QAction* Add(QMenu& menu, const QString& text, int id,
-             const std::function<void(CrownReconstruction&, TMainForm&)>& act) {
+QAction* AddCrownEntry(QMenu& menu, const QString& text, int id,
+                       const std::function<void(CrownReconstruction&, TMainForm&)>& act) {
     QAction* const entry = menu.addAction(text);
     QObject::connect(
         entry, &QAction::triggered, qApp,
@@ -38,6 +35,8 @@ QAction* Add(QMenu& menu, const QString& text, int id,
         Qt::QueuedConnection);
     return entry;
 }
+
+namespace {
 
 /// On a chart of the jaw. `free`: those that have nothing yet. Nothing when the user would rather not.
 std::optional<std::vector<int>> AskForTeeth(const QString& title, const QString& hint, const CrownDesign& design,
@@ -156,8 +155,8 @@ void AddToothOptions(QMenu& object, int id, int tooth) {
     QMenu& one = *object.addMenu(QObject::tr("Tooth Options"));
     if (IsModelation(workflow.Panel())) {
         const auto merge = [&](const QString& text, const Act<CrownDesign>& act) {
-            Add(one, text, id,
-                [=](CrownReconstruction& found, TMainForm&) { Succeeded(found.Change(text, {act}), text); });
+            AddCrownEntry(one, text, id,
+                          [=](CrownReconstruction& found, TMainForm&) { Succeeded(found.Change(text, {act}), text); });
         };
         merge(QObject::tr("Merge"), Merge(design.preservation, tooth));
         if (design.Mesh(Merged, tooth)) merge(QObject::tr("Reset Merge"), ResetMerge(tooth));
@@ -167,7 +166,7 @@ void AddToothOptions(QMenu& object, int id, int tooth) {
         for (const auto& [text, type] :
              {std::pair(QObject::tr("Crown"), Type::Crown), {QObject::tr("Pontic"), Type::Pontic}}) {
             QAction* const entry =
-                Add(types, text, id, [tooth, type = type](CrownReconstruction& found, TMainForm& form) {
+                AddCrownEntry(types, text, id, [tooth, type = type](CrownReconstruction& found, TMainForm& form) {
                     ChangeReviewedTooth(found, tooth, ::Tooth{type}, form);
                 });
             entry->setCheckable(true);
@@ -176,7 +175,7 @@ void AddToothOptions(QMenu& object, int id, int tooth) {
     }
     if (several) {
         one.addSeparator();
-        Add(one, QObject::tr("Remove Tooth"), id, [tooth](CrownReconstruction& found, TMainForm& form) {
+        AddCrownEntry(one, QObject::tr("Remove Tooth"), id, [tooth](CrownReconstruction& found, TMainForm& form) {
             if (xError::ShowError(QObject::tr("Do you want to remove tooth?"), QObject::tr("Remove Tooth"), true,
                                   true) == 0)
                 ChangeReviewedTooth(found, tooth, {}, form);
@@ -186,8 +185,8 @@ void AddToothOptions(QMenu& object, int id, int tooth) {
 
     QMenu& all = *object.addMenu(QObject::tr("Teeth Options"));
     const auto add = [&](const QString& text, void (*act)(CrownReconstruction&, int jaw, TMainForm&)) {
-        Add(all, text, id,
-            [act, jaw = design.jaw](CrownReconstruction& found, TMainForm& form) { act(found, jaw, form); });
+        AddCrownEntry(all, text, id,
+                      [act, jaw = design.jaw](CrownReconstruction& found, TMainForm& form) { act(found, jaw, form); });
     };
     if (pontics) add(QObject::tr("Set Types"), &SetTypes);
     if (pontics) add(QObject::tr("Add Teeth"), &AddTeeth);
@@ -204,12 +203,13 @@ void AddModifyEntries(QMenu& object, int id, int tooth) {
                                        {QObject::tr("Insert Direction"), "btnModifyBottoms"},
                                        {QObject::tr("Bottom"), "btnModifyBottoms"}})
         if (!design.implants.count(tooth) || button != QString("btnModifyMarginLine"))
-            Add(menu, text, id, [tooth, button = button](CrownReconstruction& found, TMainForm& form) {
+            AddCrownEntry(menu, text, id, [tooth, button = button](CrownReconstruction& found, TMainForm& form) {
                 PressInModelation(found, tooth, button, form);
             });
     menu.addSeparator();
     for (const bool all : {false, true})
         if (!all || design.Crowned().size() > 1)
-            Add(menu, all ? QObject::tr("Change Minimal Thicknesses") : QObject::tr("Change Minimal Thickness"), id,
+            AddCrownEntry(
+                menu, all ? QObject::tr("Change Minimal Thicknesses") : QObject::tr("Change Minimal Thickness"), id,
                 [=](CrownReconstruction& found, TMainForm& form) { ChangeMinimalThickness(found, tooth, all, form); });
 }

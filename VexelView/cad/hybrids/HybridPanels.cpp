@@ -1,6 +1,5 @@
 #include "VexelView/cad/hybrids/HybridPanels.h"
 
-#include <QApplication>
 #include <QMenu>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -9,6 +8,7 @@
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
+#include "VexelView/cad/crowns/ToothOptionsMenu.h"
 #include "VexelView/cad/hybrids/TeethAssignmentPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -41,18 +41,6 @@ bool LeadToKinds(CrownReconstruction& workflow, TMainForm& form) {
     return true;
 }
 
-/// An entry that acts on the workflow once the menu is closed.
-void Add(QMenu& menu, const QString& text, int id, const std::function<void(CrownReconstruction&, TMainForm&)>& act) {
-    QObject::connect(
-        menu.addAction(text), &QAction::triggered, qApp,
-        [id, act] {
-            auto* const found = FindCrownWorkflow(id);
-            auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
-            if (found && form) act(*found, *form);
-        },
-        Qt::QueuedConnection);
-}
-
 /// On the same base a crown is screwed down itself, or glued onto an abutment that is.
 std::optional<ToothKind> OtherWay(ToothKind kind) {
     for (const auto& [crown, abutment] : {std::pair(ToothKind::TiBaseScrew, ToothKind::TiBaseAbutment),
@@ -70,7 +58,8 @@ void AddToggles(QMenu& menu, const CrownReconstruction& workflow, int id, int to
         if (const auto other = OtherWay(kind)) all.push_back(HybridTeeth::Set({one}, *other));
     const auto own = kinds.count(tooth) ? OtherWay(kinds.at(tooth)) : std::nullopt;
     const auto add = [&](const QString& text, const std::vector<Act<CrownDesign>>& acts) {
-        Add(menu, text, id, [=](CrownReconstruction& found, TMainForm&) { Succeeded(found.Change(text, acts), text); });
+        AddCrownEntry(menu, text, id,
+                      [=](CrownReconstruction& found, TMainForm&) { Succeeded(found.Change(text, acts), text); });
     };
     if (!own) return;
     menu.addSeparator();
@@ -85,8 +74,8 @@ void AddKindEntries(QMenu& menu, const xVisualObject& object) {
         const auto step = workflow ? FindStep(*workflow, "TeethAssignment") : std::nullopt;
         const int tooth = step && *step != workflow->GetWizardStep() ? FindTooth(*workflow, object) : 0;
         if (!tooth) continue;
-        Add(menu, QObject::tr("Modify Reconstruction Type"), id,
-            [](CrownReconstruction& found, TMainForm& form) { LeadToKinds(found, form); });
+        AddCrownEntry(menu, QObject::tr("Modify Reconstruction Type"), id,
+                      [](CrownReconstruction& found, TMainForm& form) { LeadToKinds(found, form); });
         if (IsModelation(workflow->Panel()) || workflow->Panel() == "WaxupScrews")
             AddToggles(menu, *workflow, id, tooth);
     }

@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "VexelCAD/library/abutments/Notch.h"
+#include "VexelCAD/library/abutments/Opening.h"
 #include "VexelCAD/library/abutments/PostEdits.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -365,4 +366,21 @@ TEST(Abutments, KeepTheirShapeWhenControlPointsComeAndGo) {
     EXPECT_LT(distance(vec3d(Middle(Sample(rings.back()))), before), 0.1);
     for (int i = 0; i < 20; ++i) RemovePoint(rings, 0);
     for (const Ring& ring : rings) EXPECT_EQ(ring.size(), 3u);
+}
+
+TEST(Opening, IsFoundByTheRimOfALeaningBase) {
+    const Frame leaning({5, 6, 7}, normalized(vec3f(std::sin(0.35f), 0, std::cos(0.35f))));
+    for (const float oblong : {0.f, 0.8f}) {
+        Ring rim;
+        for (int i = 0; i < 60; ++i) {
+            const double angle = 2 * M_PI * std::pow(i / 60., 1.5);  // denser on one side
+            rim.push_back(leaning.Out({(2 + oblong) * std::cos(angle), 2 * std::sin(angle), 0.05 * std::sin(7 * i)}));
+        }
+        const auto found = FindOpening(rim, {0, 0, 1});
+        ASSERT_EQ(found.has_value(), oblong == 0);
+        if (!found) continue;
+        EXPECT_NEAR(found->radius, 2, 0.05);
+        EXPECT_LT(distance(found->platform, vec3f(5, 6, 7)), 0.05f);
+        EXPECT_GT(dot(found->axis, vec3f(leaning.z)), 0.9995f);
+    }
 }
