@@ -33,11 +33,7 @@ void PageCanvas::SetLayoutMode(bool on) {
 }
 
 void PageCanvas::SetTool(TObjectType tool) {
-    if (m_new.Cell) {  // it was never finished
-        auto& objects = m_new.Cell->Image->Objects;
-        objects.erase(objects.begin() + m_new.Object);
-        m_new = {};
-    }
+    m_measured = nullptr;
     m_tool = tool;
     setCursor(tool == _BASE_OBJECT ? Qt::ArrowCursor : Qt::CrossCursor);
     update();
@@ -45,8 +41,8 @@ void PageCanvas::SetTool(TObjectType tool) {
 
 void PageCanvas::Forget() {
     m_page = std::min(m_page, int(m_report.Pages.size()) - 1);
-    m_grip = {}, m_part = {}, m_new = {}, m_pan = nullptr;
-    m_tool = _BASE_OBJECT;
+    m_grip = {}, m_part = {}, m_pan = nullptr;
+    SetTool(_BASE_OBJECT);
     SetScale(m_scale);
 }
 
@@ -61,6 +57,12 @@ void PageCanvas::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.scale(m_scale, m_scale);
     m_report.Paint(painter, m_page, m_layout ? PageContext::Use::Layout : PageContext::Use::Screen);
+    if (m_measured) {
+        painter.save();
+        painter.setClipRect(m_measured->Rect);
+        m_measure.Paint(painter, m_measured->ToPage(), m_measured->Image->PixelSize, m_report.Look, false);
+        painter.restore();
+    }
     const double pixel = 1 / m_scale;
     if (m_layout) {
         const double step = m_report.Look.Grid() * std::max(1., std::ceil(8 * pixel / m_report.Look.Grid()));
@@ -164,12 +166,9 @@ void PageCanvas::mousePressEvent(QMouseEvent* event) {
 
 void PageCanvas::mouseMoveEvent(QMouseEvent* event) {
     const QPointF place = ToPage(event->pos());
-    const auto follow = [&](const ObjectPart& part) {
-        const QPointF pixel = part.Cell->ToPage().inverted().map(place);
-        part.Cell->Image->Objects[std::size_t(part.Object)].Move(part.Part, pixel);
-    };
-    if (m_new.Cell) {
-        follow(m_new);
+    const auto pixelOf = [&](const ImageCell& cell) { return cell.ToPage().inverted().map(place); };
+    if (m_measured) {
+        m_measure.Points.back() = pixelOf(*m_measured);
         return update();
     }
     if (m_tool != _BASE_OBJECT) return;
@@ -179,7 +178,7 @@ void PageCanvas::mouseMoveEvent(QMouseEvent* event) {
         return OnChange();
     }
     if (m_part.Cell) {
-        follow(m_part);
+        m_part.Cell->Image->Objects[std::size_t(m_part.Object)].Move(m_part.Part, pixelOf(*m_part.Cell));
         return OnChange();
     }
     if (m_grip.Item) return MoveItem(place);
@@ -218,7 +217,7 @@ void PageCanvas::mouseReleaseEvent(QMouseEvent* event) {
         return ShowMenu(event->pos(), event->globalPos());
     }
     // A measure can be drawn in one go too.
-    if (m_new.Cell && QPointF((place - m_press) * m_scale).manhattanLength() > 12) return Measure(place);
+    if (m_measured && QPointF((place - m_press) * m_scale).manhattanLength() > 12) return Measure(place);
     if (m_tool != _BASE_OBJECT) return;
     m_grip = {}, m_part = {}, m_pan = nullptr;
     ShowCursor(place);
@@ -245,7 +244,7 @@ void PageCanvas::Remove(const std::shared_ptr<TPageItem>& item) {
 // Measures.
 
 void PageCanvas::Measure(const QPointF& place) {
-    ImageCell* const cell = m_new.Cell ? m_new.Cell : CellAt(place);
+    ImageCell* const cell = m_measured ? m_measured : CellAt(place);
     if (!cell || !cell->Image) return;
     if (!cell->Image->HasScale() && m_tool != _ANNOTATION_OBJECT) {
         SetTool(_BASE_OBJECT);
@@ -254,42 +253,35 @@ void PageCanvas::Measure(const QPointF& place) {
         return;
     }
     const QPointF pixel = cell->ToPage().inverted().map(place);
-    std::vector<TPageItemObject>& objects = cell->Image->Objects;
     m_press = place;
-    if (!m_new.Cell) {
+    if (!m_measured) {
         cell->ShowObjects = m_report.Look.ShowObjects = true;
-        TPageItemObject object;
-        object.Type = m_tool;
-        object.Points = {pixel, pixel};
-        object.Info = pixel + QPointF(0, 8 / cell->ToPage().m11());
-        objects.push_back(object);
-        m_new = {cell, int(objects.size()) - 1, 1};
+        m_measured = cell;
+        m_measure = {};
+        m_measure.Type = m_tool;
+        m_measure.Points = {pixel, pixel};
+        m_measure.Info = pixel + QPointF(0, 8 / cell->ToPage().m11());
         return update();
     }
-    TPageItemObject& object = objects[std::size_t(m_new.Object)];
-    object.Points[std::size_t(m_new.Part)] = pixel;
-    if (object.Points.size() < object.AllPoints()) {
-        object.Points.push_back(pixel);
-        ++m_new.Part;
+    m_measure.Points.back() = pixel;
+    if (m_measure.Points.size() < m_measure.AllPoints()) {
+        m_measure.Points.push_back(pixel);
         return update();
     }
     EndMeasure();
 }
 
 void PageCanvas::EndMeasure() {
-    const ObjectPart made = std::exchange(m_new, {});
-    TPageItemObject& object = made.Cell->Image->Objects[std::size_t(made.Object)];
-    SetTool(_BASE_OBJECT);
-    if (object.Type == _DISTANCE_OBJECT)
-        object.Info = (object.Points[0] + object.Points[1]) / 2 + QPointF(0, 8 / made.Cell->ToPage().m11());
-    if (object.Type == _ANNOTATION_OBJECT) {
+    if (m_measure.Type == _DISTANCE_OBJECT)
+        m_measure.Info =
+            (m_measure.Points[0] + m_measure.Points[1]) / 2 + QPointF(0, 8 / m_measured->ToPage().m11());
+    if (m_measure.Type == _ANNOTATION_OBJECT) {
         TAnnotationsDlg dialog(window());
-        if (dialog.exec() != QDialog::Accepted) {
-            made.Cell->Image->Objects.pop_back();
-            return update();
-        }
-        object.InfoText = dialog.resultText;
+        if (dialog.exec() != QDialog::Accepted) return SetTool(_BASE_OBJECT);
+        m_measure.InfoText = dialog.resultText;
     }
+    m_measured->Image->Objects.push_back(std::move(m_measure));
+    SetTool(_BASE_OBJECT);
     OnChange();
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointer>
 #include <QWidget>
 #include <memory>
 #include <vector>
@@ -85,6 +84,7 @@ private:
     QRectF m_start;
     QPointF m_press;
     ObjectPart m_part;  // that the mouse drags
-    ObjectPart m_new;   // that is being made; its part is the point that follows the mouse
+    ImageCell* m_measured = nullptr;
+    TPageItemObject m_measure;  // that is being made there; its last point follows the mouse
     ImageCell* m_pan = nullptr;
 };

@@ -125,7 +125,10 @@ TEST(ReportEditor, ArrangesPagesByMouse) {
     canvas.SetTool(_ANGLE_OBJECT);
     kit::Click(canvas, At(canvas, from));
     canvas.SetTool(_BASE_OBJECT);
-    EXPECT_EQ(cell.Image->Objects.size(), 1u);  // it was given up
+    canvas.SetTool(_DISTANCE_OBJECT);
+    kit::Click(canvas, At(canvas, from));
+    canvas.ShowPage(0);
+    EXPECT_EQ(cell.Image->Objects.size(), 1u);  // they were given up
 
     // Sections that have no room get a page.
     std::vector<TListItem*> stack;
