@@ -18,8 +18,8 @@
 #include "VexelView/reporteditor/pages/Report.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
-#include "foundation/widgets/xError.h"
 
 namespace dicomprint {
 
@@ -134,7 +134,7 @@ void Show(const Report& report, QWidget* parent) {
     QApplication::setOverrideCursor(Qt::BusyCursor);
     const Status printed = Print(report, printers[std::size_t(printer->currentIndex())], copies->value());
     QApplication::restoreOverrideCursor();
-    if (!printed) xError::ShowError(QString::fromStdString(printed.error().text), tr("DICOM Print"), false, parent);
+    Succeeded(printed, tr("DICOM Print"), parent);
 }
 
 }  // namespace dicomprint

@@ -142,7 +142,7 @@ std::vector<TListItem> Sections(const TMainForm& form, const TCPRCurve& curve, d
         if (std::abs(side) > 0.3) item.LeftLabel = side > 0 ? "L" : "B", item.RightLabel = side > 0 ? "B" : "L";
         TakeWindow(form, TImageType::CrossSection, item);
         sections.push_back(std::move(item));
-        if (!progress()) break;
+        progress();
     }
     return sections;
 }
@@ -182,7 +182,7 @@ std::vector<TListItem> Slices(const TMainForm& form, const xViewWidgetBase& view
         TakeSides(labels, item);
         TakeWindow(form, view.GetImageType(), item);
         slices.push_back(std::move(item));
-        if (!progress()) break;
+        progress();
     }
     return slices;
 }

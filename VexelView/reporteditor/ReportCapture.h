@@ -23,8 +23,8 @@ TListItem Panorama(const TMainForm& form, const TCPRCurve& curve, const Panorama
 /// The slice on which the curve was drawn.
 TListItem CurveSlice(const TMainForm& form, const TCPRCurve& curve);
 
-/// Called after each section; false ends the row.
-using Progress = std::function<bool()>;
+/// Called after each section.
+using Progress = std::function<void()>;
 /// Sections across the curve, in mm along it.
 std::vector<TListItem> Sections(const TMainForm& form, const TCPRCurve& curve, double start, double end, double step,
                                 double size, const Progress& progress);

@@ -158,7 +158,6 @@ void TExportCPRToolbox::exportToXML() {
     const auto next = [this] {
         progress->setValue(progress->value() + 1);
         progress->repaint();
-        return true;
     };
     const auto take = [&](TListItem item) {
         std::vector<TListItem> one;

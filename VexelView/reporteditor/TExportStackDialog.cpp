@@ -92,7 +92,6 @@ void TExportStackDialog::exportStackToXML() {
     m_take(capture::Slices(m_form, m_view, step, Range(), [this] {
         progressBar->setValue(progressBar->value() + 1);
         progressBar->repaint();
-        return true;
     }));
     QApplication::restoreOverrideCursor();
     close();

@@ -6,7 +6,6 @@
 
 class QBoxLayout;
 class QLabel;
-class QMenu;
 class QToolButton;
 class TTemplateEditor;
 

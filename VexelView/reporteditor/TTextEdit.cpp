@@ -7,7 +7,6 @@
 #include <QFontComboBox>
 #include <QFontDatabase>
 #include <QPushButton>
-#include <QSaveFile>
 #include <QTextEdit>
 #include <QTextList>
 #include <QToolButton>
@@ -15,8 +14,10 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/reporteditor/DialogForm.h"
 #include "VexelView/reporteditor/pages/PageLook.h"
+#include "foundation/files/WriteFile.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
 TTextEdit::TTextEdit(const QString& html, const PageLook& look, QWidget* parent)
@@ -37,7 +38,7 @@ TTextEdit::TTextEdit(const QString& html, const PageLook& look, QWidget* parent)
     m_edit->setStyleSheet(
         QStringLiteral("QTextEdit { background: %1; color: %2; font-family: Roboto; font-size: %3pt; }")
             .arg(look.Background.name(), look.Font.name())
-            .arg(qRound(look.FontSize * 0.4 / 25.4 * 72)));
+            .arg(qRound(look.Points())));
     m_edit->setHtml(html);
     column->addWidget(m_edit, 1);
 
@@ -196,10 +197,7 @@ void TTextEdit::ExportText() {
     QString path = QFileDialog::getSaveFileName(this, tr("Export to File"), QDir::homePath(), tr("HTML (*.html)"));
     if (path.isEmpty()) return;
     if (QFileInfo(path).suffix().isEmpty()) path += ".html";
-    QSaveFile file(path);
-    const QByteArray text = m_edit->toHtml().toUtf8();
-    if (!file.open(QIODevice::WriteOnly) || file.write(text) != text.size() || !file.commit())
-        xError::ShowError(tr("The text can't be written: ") + file.errorString(), tr("Error"), false, this);
+    Succeeded(WriteFile(path, m_edit->toHtml().toUtf8()), tr("Error"), this);
 }
 
 void TTextEdit::ImportText() {

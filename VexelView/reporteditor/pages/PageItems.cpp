@@ -105,7 +105,7 @@ void TCommentItem::Paint(QPainter& painter, const PageContext& page) const {
         QTextDocument text;
         text.documentLayout()->setPaintDevice(&Paper());
         QFont font("Roboto");
-        font.setPointSizeF(page.Look.FontSize * 0.4 / 25.4 * 72);
+        font.setPointSizeF(page.Look.Points());
         text.setDefaultFont(font);
         text.setDocumentMargin(20);
         text.setHtml(Html);

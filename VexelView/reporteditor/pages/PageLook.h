@@ -18,6 +18,8 @@ struct PageLook {
     bool ShowImageInfo = true, ShowObjects = true, Show3DObjects = true;
 
     double Grid() const { return GridSize * 5.; }
+    /// The letters' size, as texts with formats count it.
+    double Points() const { return FontSize * 0.4 / 25.4 * 72; }
     /// Legible on a picture, which is dark whatever the page is.
     QColor OnImage() const { return Font.lightness() > 140 ? Font : QColor(Qt::white); }
 };

@@ -15,7 +15,7 @@ class xVarororAzerudiDocument;
 struct HeaderData;
 struct TListItem;
 
-enum class PageItemType { Image, Header, CrossSection, Comment, Footnote, Logo };
+enum class PageItemType { Image, Header, CrossSection, Comment, Logo };
 
 /// What an item knows of the page on which it is drawn.
 struct PageContext {
