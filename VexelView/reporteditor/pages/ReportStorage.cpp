@@ -84,6 +84,7 @@ void Report::LoadFromXML(const xVarororAzerudiDocument& document, bool withRepor
     document.GetData("PAGES", pages);
     for (int page = 0; page < pages; ++page) {
         const QString prefix = QStringLiteral("PAGE_%1::").arg(page);
+        if (page > 0 && !document.TagExists(prefix.chopped(2))) break;  // damaged: the count is too high
         int items = 0, created = 0;
         document.GetData(prefix + "ITEM_COUNT", items);
         document.GetData(prefix + "AUTOCREATED", created);

@@ -154,10 +154,12 @@ TEST(ReportPage, PassesOverDamagedEntries) {
     document.SetVector("IMAGES::IMAGE_2::IMAGE_DIMENSION", huge, 2);
     document.SetData("IMAGES::IMAGE_2::RAW_DATA", "abcd", 4);
     document.SetData("IMAGES::IMAGE_COUNT", 3);
+    document.SetData("PAGES", 2'000'000'000);
     Report opened;
     opened.LoadFromXML(document, true);
     EXPECT_EQ(opened.Images.Items().size(), 1u);
     EXPECT_EQ(opened.PageSize, QSizeF(2100, 2970));
+    EXPECT_EQ(opened.Pages.size(), 1u);
     const auto cells = opened.Cells();
     ASSERT_EQ(cells.size(), 2u);
     EXPECT_FALSE(cells[0]->Image);
