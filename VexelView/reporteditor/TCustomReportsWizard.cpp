@@ -74,7 +74,8 @@ void TCustomReportsWizard::AddTemplateButtons(QBoxLayout* column) {
     copyTemplateBtn = page::Button(row, "copyTemplateBtn", tr("Copy"));
     deleteTemplateBtn = page::Button(row, "deleteTemplateBtn", tr("Delete"));
     connect(templateCmb, &QComboBox::textActivated, this, [this](const QString& name) {
-        if (!m_editor->availTemplatesChanged(name)) updateTemplateCmb(m_editor->TemplateName());
+        m_editor->availTemplatesChanged(name);
+        updateTemplateCmb(m_editor->TemplateName());
     });
     connect(newTemplateBtn, &QToolButton::clicked, this, [this] {
         m_editor->newTemplateBtnPressed();
@@ -329,9 +330,7 @@ void TCustomReportsWizard::copyTemplate() {
 
 void TCustomReportsWizard::deleteTemplate() {
     if (xError::ShowError(tr("This will delete current template. Proceed?"), tr("Warning"), true, &m_form) != 0) return;
-    if (const Status deleted = templatestore::Delete(templateCmb->currentText()); !deleted)
-        m_form.ReportError(QString::fromStdString(deleted.error().text));
-    m_editor->availTemplatesChanged(templatestore::Names().front());
+    m_editor->delTemplateBtnPressed();
     updateTemplateCmb(m_editor->TemplateName());
 }
 
@@ -347,10 +346,9 @@ void TCustomReportsWizard::OnReportChanged() {
 /// All that a report writes, from below one tag to below another.
 static void CopyReport(const xVarororAzerudiDocument& from, const QString& source, xVarororAzerudiDocument& to,
                        const QString& target) {
-    int pages = 0;
-    from.GetData(source + "PAGES", pages);
     QStringList tags{"IMAGES", "OBJECTS", "INFO", "HEADER", "LOGO", "PAGES"};
-    for (int i = 0; i < pages; ++i) tags << QStringLiteral("PAGE_%1").arg(i);
+    for (int i = 0; from.TagExists(source + QStringLiteral("PAGE_%1").arg(i)); ++i)
+        tags << QStringLiteral("PAGE_%1").arg(i);
     for (const QString& tag : qAsConst(tags))
         if (from.TagExists(source + tag)) to.CopyBranch(target + tag, from, source + tag);
 }
@@ -368,6 +366,9 @@ void TCustomReportsWizard::LoadReport(const xVarororAzerudiDocument& document) {
         xVarororAzerudiDocument report;
         CopyReport(document, QString(Tag) + "::", report, {});
         m_editor->Content().LoadFromXML(report, true);
+        QString name;
+        document.GetData(QString(Tag) + "::TEMPLATE_NAME", name);
+        m_editor->SetTemplateName(name);
     } else {
         m_editor->Content().Images.ClearAll();
         m_editor->Content().Clear();
@@ -375,6 +376,7 @@ void TCustomReportsWizard::LoadReport(const xVarororAzerudiDocument& document) {
         m_editor->loadLastUsedTemplate();
     }
     m_editor->Refresh(false);
+    updateTemplateCmb(m_editor->TemplateName());
     ShowImages();
     m_loading = false;
 }

@@ -16,7 +16,7 @@
 #include "VexelView/reporteditor/TTextEdit.h"
 #include "VexelView/reporteditor/TemplateStore.h"
 #include "foundation/widgets/MessageDialogs.h"
-#include "foundation/widgets/xError.h"
+#include "foundation/widgets/Succeeded.h"
 
 TTemplateEditor::TTemplateEditor(QWidget* parent)
     : QWidget(parent), m_pages(new TPageTemplate(m_report)), m_toolbar(new TReportMainToolbar(*this)) {
@@ -67,24 +67,31 @@ void TTemplateEditor::updateWindowHeader() {
 }
 
 bool TTemplateEditor::Say(const Status& status) {
-    if (!status) xError::ShowError(QString::fromStdString(status.error().text), tr("Report Editor"), false, this);
-    return status.has_value();
+    return Succeeded(status, tr("Report Editor"), this);
 }
 
 // Templates.
 
-bool TTemplateEditor::availTemplatesChanged(const QString& name) {
+bool TTemplateEditor::OfferToSave() {
+    const bool layout = IsLayoutMode();
     const auto cells = m_report.Cells();
     const bool filled = std::ranges::any_of(cells, [](const ImageCell* cell) { return cell->Image; });
-    if (m_reportModified && filled && !IsLayoutMode()) {
-        const auto answer = ShowMessageGeneral(
-            tr("Report Editor"), tr("Current report has been changed.\nSave current report?"),
-            {{QMessageBox::Yes, tr("Save")}, {QMessageBox::No, tr("Discard")}, {QMessageBox::Cancel, tr("Cancel")}},
-            this);
-        if (answer == QMessageBox::Cancel) return false;
-        if (answer == QMessageBox::Yes) saveAsReportSlot();
-        if (answer == QMessageBox::Yes && m_reportModified) return false;
-    }
+    if (!(layout ? m_templateModified : m_reportModified && filled)) return true;
+    const auto answer = ShowMessageGeneral(
+        tr("Report Editor"),
+        layout ? tr("Current template has been changed.\nSave current template?")
+               : tr("Current report has been changed.\nSave current report?"),
+        {{QMessageBox::Yes, tr("Save")}, {QMessageBox::Discard, tr("Discard")}, {QMessageBox::Cancel, tr("Cancel")}},
+        this);
+    if (answer == QMessageBox::Yes) return layout ? saveAsTemplateSlot() : saveAsReportSlot();
+    return answer == QMessageBox::Discard;  // closing the question is no answer
+}
+
+bool TTemplateEditor::availTemplatesChanged(const QString& name) {
+    return OfferToSave() && LoadTemplate(name);
+}
+
+bool TTemplateEditor::LoadTemplate(const QString& name) {
     if (!Say(templatestore::Load(m_report, name))) return false;
     m_template = name;
     reportdefaults::Set("LastUsedTemplate", name);
@@ -97,7 +104,7 @@ bool TTemplateEditor::availTemplatesChanged(const QString& name) {
 void TTemplateEditor::loadLastUsedTemplate() {
     const QStringList names = templatestore::Names();
     const QString last = reportdefaults::Get("LastUsedTemplate");
-    availTemplatesChanged(names.contains(last) ? last : names.front());
+    LoadTemplate(names.contains(last) ? last : names.front());
 }
 
 void TTemplateEditor::FillLogo() {
@@ -108,14 +115,8 @@ void TTemplateEditor::FillLogo() {
 }
 
 bool TTemplateEditor::editBtnPressed(bool on) {
-    if (!on && m_templateModified) {
-        const auto answer = ShowMessageGeneral(
-            tr("Report Editor"), tr("Current template has been changed.\nSave current template?"),
-            {{QMessageBox::Yes, tr("Save")}, {QMessageBox::No, tr("Discard")}, {QMessageBox::Cancel, tr("Cancel")}},
-            this);
-        if (answer == QMessageBox::Cancel || (answer == QMessageBox::Yes && !saveAsTemplateSlot())) return false;
-        m_templateModified = false;
-    }
+    if (!on && IsLayoutMode() && !OfferToSave()) return false;
+    if (!on) m_templateModified = false;
     Canvas().SetLayoutMode(on);
     if (!on) m_report.AutoPopulate();
     m_toolbar->editButtonSlt(on);
@@ -124,10 +125,17 @@ bool TTemplateEditor::editBtnPressed(bool on) {
 }
 
 void TTemplateEditor::newTemplateBtnPressed() {
-    if (!editBtnPressed(true)) return;
+    if (!OfferToSave()) return;
+    editBtnPressed(true);
     m_report.Clear();
     m_template.clear();
     Refresh(false);
+}
+
+void TTemplateEditor::delTemplateBtnPressed() {
+    if (!m_template.isEmpty()) Say(templatestore::Delete(m_template));
+    m_templateModified = false;
+    availTemplatesChanged(templatestore::Names().front());
 }
 
 bool TTemplateEditor::saveAsTemplateSlot() {
@@ -154,18 +162,19 @@ static QString Desktop() {
     return QDir::homePath() + "/Desktop";
 }
 
-void TTemplateEditor::saveAsReportSlot() {
+bool TTemplateEditor::saveAsReportSlot() {
     const QString last = reportdefaults::Get("LoadReportPath");
     QString path =
         QFileDialog::getSaveFileName(this, tr("Save report"), last.isEmpty() ? Desktop() : last, tr("Reports (*.rpt)"));
-    if (path.isEmpty()) return;
+    if (path.isEmpty()) return false;
     if (QFileInfo(path).suffix().isEmpty()) path += ".rpt";
     xVarororAzerudiDocument document;
     m_report.SaveToXML(document, true);
-    if (!Say(document.SaveCXml(path))) return;
+    if (!Say(document.SaveCXml(path))) return false;
     reportdefaults::Set("LoadReportPath", path);
     m_reportModified = false;
     updateWindowHeader();
+    return true;
 }
 
 void TTemplateEditor::loadReportSlot() {

@@ -6,7 +6,6 @@
 #include "VexelView/reporteditor/pages/Report.h"
 #include "foundation/Result.h"
 
-class QAction;
 class TReportMainToolbar;
 
 /// The editor of a report and of its templates: toolbar and page. It lies over the views of the planning window.
@@ -23,7 +22,9 @@ public:
     void Refresh(bool changed);
 
     // Templates.
+    /// Empty: a new one, which has none yet.
     QString TemplateName() const { return m_template; }
+    void SetTemplateName(const QString& name) { m_template = name; }
     bool IsLayoutMode() const { return Canvas().IsLayoutMode(); }
     /// Asks to save what would be lost. False: the user goes on with what he has.
     bool availTemplatesChanged(const QString& name);
@@ -32,10 +33,12 @@ public:
     /// Arranges the places instead of what is in them. False when the user stays with that.
     bool editBtnPressed(bool on);
     void newTemplateBtnPressed();
+    /// Deletes the one that is open.
+    void delTemplateBtnPressed();
     bool saveAsTemplateSlot();
 
     // The report.
-    void saveAsReportSlot();
+    bool saveAsReportSlot();
     void loadReportSlot();
     void saveToPDFSlot();
     void printReport();
@@ -58,6 +61,9 @@ signals:
     void updateTemplates(const QString& current);
 
 private:
+    /// Asks to save the template while it is edited, else the report. False: the user goes on with what he has.
+    bool OfferToSave();
+    bool LoadTemplate(const QString& name);
     void EditComment(TCommentItem& comment);
     void OnCanvasChanged();
     void updateWindowHeader();

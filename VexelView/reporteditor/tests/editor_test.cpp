@@ -68,8 +68,7 @@ TEST(ReportEditor, TakesPicturesWhereTheViewsAre) {
 
     // The cheek lies outside the arch.
     const TCPRCurve& curve = *FindCurrentCPR(*window->Item3DCollection);
-    const auto sections =
-        capture::Sections(*window, curve, 5, curve.GetCurveLength().mm - 5, 15, 40, [] { return true; });
+    const auto sections = capture::Sections(*window, curve, 5, curve.GetCurveLength().mm - 5, 15, 40, [] {});
     ASSERT_GE(sections.size(), 5u);
     VolumeVector middle{};
     for (const TListItem& section : sections)
@@ -195,6 +194,19 @@ TEST(ReportEditor, KeepsTemplates) {
     ASSERT_TRUE(templatestore::Load(opened, "Prothetik für Łódź"));
     EXPECT_EQ(opened.Cells().size(), report.Cells().size());
     EXPECT_FALSE(templatestore::Load(opened, "Second"));
+}
+
+TEST(ReportEditor, GivesUpNoChangedTemplateUnasked) {
+    const Program program;
+    TTemplateEditor editor(nullptr);
+    editor.newTemplateBtnPressed();
+    editor.AddItem(PageItemType::Image);
+    const auto close = [](QDialog& dialog) { dialog.reject(); };
+    kit::WhenOpen("TConfirmDialog", close);
+    EXPECT_FALSE(editor.availTemplatesChanged(templatestore::Names()[0]));
+    kit::WhenOpen("TConfirmDialog", close);
+    editor.newTemplateBtnPressed();
+    EXPECT_EQ(editor.Content().Cells().size(), 1u);
 }
 
 TEST(ReportEditor, KnowsTheClinicsPrinters) {
