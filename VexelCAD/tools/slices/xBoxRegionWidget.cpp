@@ -36,15 +36,16 @@ xBoxRegionWidget::xBoxRegionWidget(const xVolumeLabel* label)
 }
 
 xBoxRegionWidget::~xBoxRegionWidget() {
-    if (m_params) WriteIntegerSetting(m_settings, "individual_slice", m_params->IndividualSliceMode.Value);
     if (const auto& input = xDocument::GetInputMode()) input->NotifyEnableDisableRotations(nullptr, true);
 }
 
 void xBoxRegionWidget::SetSliceSwitch(xBoxRegionParams& params, const QString& settings) {
     m_params = &params;
-    m_settings = settings;
     params.IndividualSliceMode.Value = ReadIntegerSetting(settings, "individual_slice", 0) != 0;
-    params.IndividualSliceMode.ChangedCallback = [this](bool on, bool) { m_box.SetInSlice(on); };
+    params.IndividualSliceMode.ChangedCallback = [this, settings](bool on, bool) {
+        m_box.SetInSlice(on);
+        WriteIntegerSetting(settings, "individual_slice", on);
+    };
     m_box.SetInSlice(params.IndividualSliceMode.Value);
 }
 

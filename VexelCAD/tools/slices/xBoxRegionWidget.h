@@ -35,5 +35,4 @@ protected:
 
 private:
     xBoxRegionParams* m_params = nullptr;
-    QString m_settings;
 };
