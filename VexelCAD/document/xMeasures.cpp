@@ -212,7 +212,7 @@ bool xMeasures::ReadOnElement(QDomElement& element, xLoadProject* project) {
         good = good && ReadPoints(child, points, project);
         for (vtkIdType i = 0; i < points->GetNumberOfPoints(); ++i) measure.points.emplace_back(points->GetPoint(i));
     }
-    if (std::ranges::count(m_all, measure.id, &xMeasure::id)) measure.id = m_lastId + 1;
+    if (measure.id < 0 || std::ranges::count(m_all, measure.id, &xMeasure::id)) measure.id = m_lastId + 1;
     m_lastId = std::max(m_lastId, measure.id);
     if (good) m_all.insert(std::ranges::lower_bound(m_all, measure.id, {}, &xMeasure::id), std::move(measure));
     return true;

@@ -54,6 +54,11 @@ TTreeListWidget::~TTreeListWidget() {
     state->UnregisterLambda(this);
 }
 
+/// What the row stands for, or -1. Files may number from 0.
+static int NumberOf(const QVariant& stored) {
+    return stored.isValid() ? stored.toInt() : -1;
+}
+
 // Following the document.
 
 /// Many changes come in one go, some of them from a worker.
@@ -173,7 +178,7 @@ std::pair<int, int> TTreeListWidget::UpdateRows(QStandardItem* parent) const {
             continue;
         }
         ++all;
-        if (const xMeasure* const measure = xMeasures::Find(name->data(MeasureId).toInt())) {
+        if (const xMeasure* const measure = xMeasures::Find(NumberOf(name->data(MeasureId)))) {
             name->setData(measure->color.GetQColor(), Qt::DecorationRole);
             parent->child(row, Eye)->setData(measure->visible ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
             shown += measure->visible;
@@ -210,7 +215,7 @@ int TTreeListWidget::VisibleItemsHeight() const {
 std::vector<int> TTreeListWidget::NumbersOf(const QModelIndex& row, Role role) const {
     std::vector<int> numbers;
     const std::function<void(const QModelIndex&)> add = [&](const QModelIndex& index) {
-        if (const int number = index.data(role).toInt(); number > 0) numbers.push_back(number);
+        if (const int number = NumberOf(index.data(role)); number >= 0) numbers.push_back(number);
         for (int child = 0; child < m_model->rowCount(index); ++child) add(m_model->index(child, Name, index));
     };
     add(row.siblingAtColumn(Name));

@@ -76,13 +76,17 @@ TEST_F(Tree, EyesShowAndHideOneObjectOrAllOfItsKind) {
 }
 
 TEST_F(Tree, MeasurementsAreShownHiddenAndRemovedThere) {
-    xMeasures::Add({.points = {{0, 0, 0}, {3, 4, 0}}});
-    xMeasures::Add({.points = {{0, 0, 0}, {1, 0, 0}}});
+    // As files may number them.
+    xMeasures::Change({{.id = 0, .points = {{0, 0, 0}, {3, 4, 0}}}, {.id = 1, .points = {{0, 0, 0}, {1, 0, 0}}}},
+                      xMeasures::Event::Added, {});
     kit::Settle();
     panel->Tree()->expandAll();
     Click(2, 0, TTreeListWidget::Eye);
     EXPECT_FALSE(xMeasures::GetAll()[0].visible);
     EXPECT_TRUE(xMeasures::GetAll()[1].visible);
+    const QAbstractItemModel& rows = *panel->Tree()->model();
+    EXPECT_EQ(rows.index(0, TTreeListWidget::Eye, rows.index(0, 0)).data(Qt::CheckStateRole), Qt::Checked)
+        << "objects are still seen";
     panel->Tree()->expandAll();
     Click(2, 1, TTreeListWidget::Name);
     QTest::keyClick(panel->Tree(), Qt::Key_Delete);
