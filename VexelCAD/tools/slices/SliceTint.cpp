@@ -33,15 +33,8 @@ void SliceTint::Show(Takes takes, const vec3d& low, const vec3d& high, double sq
 
 void SliceTint::Paint(const xView& view, const Picture& picture) const {
     const ml::frame plane = GetSlicePlane(view);
-    vec3d low(1e300, 1e300, 1e300), high = -low;
-    for (int corner = 0; corner < 8; ++corner) {
-        const vec3d at = plane.In(ml::vec3f(corner & 1 ? m_high.x : m_low.x, corner & 2 ? m_high.y : m_low.y,
-                                            corner & 4 ? m_high.z : m_low.z));
-        for (int axis = 0; axis < 3; ++axis) {
-            low[axis] = std::min(low[axis], at[axis]);
-            high[axis] = std::max(high[axis], at[axis]);
-        }
-    }
+    const ml::box3d box = GetBoxAlong(plane, m_low, m_high);
+    const vec3d &low = box.min, &high = box.max;
     const bool crosses = m_takes && low.z <= 0 && high.z >= 0;
     picture.actor->SetVisibility(crosses);
     if (!crosses) return;

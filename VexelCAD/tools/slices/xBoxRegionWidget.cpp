@@ -58,8 +58,8 @@ void xBoxRegionWidget::DrawSlice(bool adds, const std::function<double(const vec
     const x2DViewWidget* const slice = m_box.GetSlice();
     if (!label || !slice || !m_box.Get()) return;
     const ml::frame plane = GetSlicePlane(*slice);
-    const vec3d a = plane.In(ml::vec3f(m_box.Get()->low)), b = plane.In(ml::vec3f(m_box.Get()->high));
-    const vec3d low(std::min(a.x, b.x), std::min(a.y, b.y), 0), high(std::max(a.x, b.x), std::max(a.y, b.y), 0);
+    const ml::box3d box = GetBoxAlong(plane, m_box.Get()->low, m_box.Get()->high);
+    const vec3d &low = box.min, &high = box.max;
     PlaneShape shape({{low, {high.x, low.y, 0}, high, {low.x, high.y, 0}}});
     if (depth)
         shape = shape.Within(PlaneShape::Where([&](const vec3d& at) { return depth(vec3d(plane.Out(at))); }, low, high,

@@ -73,16 +73,12 @@ PlaneShape xBrushWidget::GetShape() const {
     if (m_params.ThresholdEnabled.Value) {
         const CtWindow window(m_ct, m_params.LowerThreshold, m_params.UpperThreshold);
         const ml::frame plane = GetSlicePlane(*m_view);
-        vec3d low = m_way.front(), high = low;
-        for (const vec3d& p : m_way)
-            for (const int axis : {0, 1}) {
-                low[axis] = std::min(low[axis], p[axis]);
-                high[axis] = std::max(high[axis], p[axis]);
-            }
-        const vec3d around(radius, radius, 0);
+        ml::box3d box;
+        for (const vec3d& p : m_way) box.add(p);
+        box.grow(radius);
         shape =
             shape.Within(PlaneShape::Where([&](const vec3d& place) { return window.GetDepth(vec3d(plane.Out(place))); },
-                                           low - around, high + around, window.GetLeastSpacing()));
+                                           box.min, box.max, window.GetLeastSpacing()));
         if (m_params.ConnectedComponents.Value) shape = shape.PiecesAt(m_way);
     }
     return shape;

@@ -32,19 +32,11 @@ void xEditWidget::FindOutlines() {
     if (std::exchange(m_known, now) == now) return;
     double bounds[6];
     label->GetTransformedBounds(bounds);
-    vec3d low(1e300, 1e300, 0), high(-1e300, -1e300, 0);
-    for (int corner = 0; corner < 8; ++corner) {
-        const vec3d at =
-            plane.In(ml::vec3f(vec3d(bounds[corner & 1], bounds[2 + (corner >> 1 & 1)], bounds[4 + (corner >> 2)])));
-        for (const int axis : {0, 1}) {
-            low[axis] = std::min(low[axis], at[axis]);
-            high[axis] = std::max(high[axis], at[axis]);
-        }
-    }
+    const ml::box3d box = GetBoxAlong(plane, {bounds[0], bounds[2], bounds[4]}, {bounds[1], bounds[3], bounds[5]});
     const double inside = label->GetFlipIntensities() ? -1 : 1;
     m_outlines = PlaneShape::Where(
                      [&](const vec3d& at) { return inside * label->GetValue(vec3d(plane.Out(at))).value_or(-inside); },
-                     low, high, label->GetMinSpacing())
+                     box.min, box.max, label->GetMinSpacing())
                      .GetLines();
 }
 

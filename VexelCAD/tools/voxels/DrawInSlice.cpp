@@ -21,6 +21,13 @@ ml::frame GetSlicePlane(const xView& slice) {
     return ml::frame::upright(normal * dot(normal, vec3d(slice.GetPlane()->GetOrigin())), normal);
 }
 
+ml::box3d GetBoxAlong(const ml::frame& plane, const vec3d& low, const vec3d& high) {
+    ml::box3d box;
+    for (int i = 0; i < 8; ++i)
+        box.add(plane.In(vec3f(vec3d(i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z))));
+    return box;
+}
+
 int GetSliceAxis(const xView* view) {
     const int axis = static_cast<int>(view->GetViewMode()) - static_cast<int>(TViewMode::Sagittal);
     return view->IsViewMode3D() || !view->GetPlane() || axis > 2 ? -1 : axis;

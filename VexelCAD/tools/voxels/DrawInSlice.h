@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/volume/PlaneShape.h"
 
@@ -13,6 +14,9 @@ class xVolumeLabel;
 /// The plane of a slice. Its x and y don't depend on where the slice is, so that what was drawn stays in its place
 /// while the user leafs through the slices.
 ml::frame GetSlicePlane(const xView& slice);
+
+/// Around a box of the world, as the plane lies.
+ml::box3d GetBoxAlong(const ml::frame& plane, const ml::vec3d& low, const ml::vec3d& high);
 
 /// The axis of the world across a slice view that isn't turned, or -1.
 int GetSliceAxis(const xView* view);
