@@ -7,6 +7,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xMeasures.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/ColorText.h"
 
 using ml::vec3d;
 
@@ -28,8 +29,7 @@ xSectionalView::Look xSectionalView::ReadLook() {
 
 void xSectionalView::KeepLook() const {
     const auto keep = [](const char* key, const QColor& color) {
-        WriteStringSetting("SectionalView", key,
-                           QString("%1, %2, %3").arg(color.red()).arg(color.green()).arg(color.blue()));
+        WriteStringSetting("SectionalView", key, getStringFromRGB(color));
     };
     keep("GridColor", m_look.grid);
     keep("BackgroundColor", m_look.background);

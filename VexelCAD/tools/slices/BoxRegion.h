@@ -18,7 +18,7 @@ public:
         double GetDistance(const ml::vec3d& place) const;
     };
 
-    BoxRegion(const ml::vec3d& low, const ml::vec3d& high) : m_space{low, high} {}
+    explicit BoxRegion(const Box& space) : m_space(space) {}
     ~BoxRegion() override;
     BoxRegion(const BoxRegion&) = delete;
     BoxRegion& operator=(const BoxRegion&) = delete;

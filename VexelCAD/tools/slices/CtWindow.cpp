@@ -1,10 +1,8 @@
 #include "VexelCAD/tools/slices/CtWindow.h"
 
-#include <QStringList>
-#include <algorithm>
-
 #include "VexelCAD/tools/voxels/DrawInSlice.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/ColorText.h"
 
 CtWindow::CtWindow(vtkImageData* image, const params::Number<float>& low, const params::Number<float>& high)
     : ct(image), lower(low.Value), upper(high.Value >= high.Max ? 1e6 : high.Value) {}
@@ -15,15 +13,11 @@ double CtWindow::GetDepth(const ml::vec3d& place) const {
     return value ? (std::min(*value - lower, upper - *value) + 0.5) / ValuesPerMm : -1;
 }
 
-double CtWindow::GetLeastSpacing() const {
-    return *std::min_element(ct->GetSpacing(), ct->GetSpacing() + 3);
-}
-
 xColor CtWindow::GetColor() {
     constexpr float Opacity = 0.25f;
-    const QStringList rgb = ReadStringSetting("Segmentation", "Bone_Threshold_Color", "0, 255, 0").split(',');
-    const auto part = [&](int i) { return static_cast<float>(std::clamp(rgb.value(i).toInt(), 0, 255)) / 255; };
-    return {part(0), part(1), part(2), Opacity};
+    xColor color(getRGBFromString(ReadStringSetting("Segmentation", "Bone_Threshold_Color", "0, 255, 0")));
+    color.alpha = Opacity;
+    return color;
 }
 
 void CtWindow::SetRange(vtkImageData* ct, params::Number<float>& lower, params::Number<float>& upper) {

@@ -17,7 +17,6 @@ struct CtWindow {
 
     /// How far a place is inside, roughly in mm; below 0 outside.
     double GetDepth(const ml::vec3d& place) const;
-    double GetLeastSpacing() const;
 
     /// That of the settings.
     static xColor GetColor();

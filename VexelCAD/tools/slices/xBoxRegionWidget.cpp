@@ -11,7 +11,7 @@ using ml::vec3d;
 namespace {
 
 /// Where boxes may be: in the CT, or without one around the volume.
-std::array<vec3d, 2> GetSpace(const xVolumeLabel* label) {
+BoxRegion::Box GetSpace(const xVolumeLabel* label) {
     double bounds[6]{};
     if (vtkImageData* const ct = xDatasetResampleWidget::GetCt())
         ct->GetBounds(bounds);
@@ -28,9 +28,7 @@ xVolumeLabel* FindTarget(int only) {
 }  // namespace
 
 xBoxRegionWidget::xBoxRegionWidget(const xVolumeLabel* label)
-    : xWidget(false),
-      m_fixed(label ? label->GetId() : -1),
-      m_box(GetSpace(FindTarget(m_fixed))[0], GetSpace(FindTarget(m_fixed))[1]) {
+    : xWidget(false), m_fixed(label ? label->GetId() : -1), m_box(GetSpace(FindTarget(m_fixed))) {
     m_parts.Add(m_box);
     xDocument::GetInputMode()->NotifyEnableDisableRotations(nullptr, false);
 }

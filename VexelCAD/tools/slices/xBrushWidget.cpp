@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
+#include "VexelCAD/library/volume/VolumeGeometry.h"
 #include "VexelCAD/tools/slices/CtWindow.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelCAD/views/x2DViewWidget.h"
@@ -64,7 +65,7 @@ void xBrushWidget::ShowThreshold() {
     const CtWindow window(m_ct, m_params.LowerThreshold, m_params.UpperThreshold);
     const double* const bounds = m_ct->GetBounds();
     m_tint.Show([window](const vec3d& place) { return window.GetDepth(place) > 0; }, {bounds[0], bounds[2], bounds[4]},
-                {bounds[1], bounds[3], bounds[5]}, window.GetLeastSpacing());
+                {bounds[1], bounds[3], bounds[5]}, xVolumeLibrary::GetMinSpacing(m_ct));
 }
 
 PlaneShape xBrushWidget::GetShape() const {
@@ -78,7 +79,7 @@ PlaneShape xBrushWidget::GetShape() const {
         box.grow(radius);
         shape =
             shape.Within(PlaneShape::Where([&](const vec3d& place) { return window.GetDepth(vec3d(plane.Out(place))); },
-                                           box.min, box.max, window.GetLeastSpacing()));
+                                           box.min, box.max, xVolumeLibrary::GetMinSpacing(m_ct)));
         if (m_params.ConnectedComponents.Value) shape = shape.PiecesAt(m_way);
     }
     return shape;

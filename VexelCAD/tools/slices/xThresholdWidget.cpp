@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/slices/xThresholdWidget.h"
 
+#include "VexelCAD/library/volume/VolumeGeometry.h"
 #include "VexelCAD/tools/slices/CtWindow.h"
 #include "VexelCAD/tools/voxels/ApplyToVolumes.h"
 #include "VexelCAD/tools/voxels/DrawInSlice.h"
@@ -60,7 +61,7 @@ void xThresholdWidget::Show() {
     if (!box) return m_tint.Show({}, {}, {}, 1);
     const CtWindow window(m_ct, m_params.LowerThreshold, m_params.UpperThreshold);
     m_tint.Show([window](const vec3d& place) { return window.GetDepth(place) > 0; }, box->low, box->high,
-                window.GetLeastSpacing());
+                xVolumeLibrary::GetMinSpacing(m_ct));
 }
 
 void xThresholdWidget::Accept() {
