@@ -6,7 +6,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/volume/grid.h"
-#include "VexelCAD/tools/voxels/SwapUndo.h"
+#include "VexelCAD/tools/base/SwapUndo.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/ColorText.h"

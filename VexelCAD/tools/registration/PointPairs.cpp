@@ -5,24 +5,11 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/tools/base/SwapUndo.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
 using ml::vec3f;
-
-class PointPairs::Undo : public xWidgetUndo {
-public:
-    explicit Undo(PointPairs* pairs) : m_pairs(pairs), m_kept(pairs->m_points) {}
-    void OnUndo() override {
-        std::swap(m_pairs->m_points, m_kept);
-        m_pairs->Show();
-    }
-    void OnRedo() override { OnUndo(); }
-
-private:
-    PointPairs* m_pairs;
-    Points m_kept;
-};
 
 PointPairs::Marks::Marks() {
     actors.Add(balls, xColor(1, 0, 0));
@@ -48,8 +35,9 @@ vec3d PointPairs::InWorld(int side, const vec3f& own) const {
 }
 
 void PointPairs::Record() {
-    xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<Undo>(this), QObject::tr("Points Modified"),
-                                         TUndoEvent::Refresh);
+    xDocument::GetUndoManager()->PushPop(m_owner,
+                                         std::make_unique<SwapUndo<Points>>(m_points, m_points, [this] { Show(); }),
+                                         QObject::tr("Points Modified"), TUndoEvent::Refresh);
 }
 
 void PointPairs::RemoveLast(Side side) {

@@ -43,7 +43,6 @@ public:
 
 private:
     using Points = std::array<std::vector<ml::vec3f>, Sides>;
-    class Undo;
     struct Place {
         int side = -1;
         std::size_t number = 0;

@@ -9,21 +9,10 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/curves/points/PrincipalAxes.h"
+#include "VexelCAD/tools/base/SwapUndo.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
-
-/// A drag of the arrow.
-class xMeshAlignmentWidget::ArrowUndo : public xWidgetUndo {
-public:
-    explicit ArrowUndo(xMeshAlignmentWidget* tool) : m_tool(tool), m_kept(tool->m_arrow) {}
-    void OnUndo() override { std::swap(m_tool->m_arrow, m_kept); }
-    void OnRedo() override { OnUndo(); }
-
-private:
-    xMeshAlignmentWidget* m_tool;
-    SurfacePlace m_kept;
-};
 
 namespace {
 
@@ -183,8 +172,8 @@ void xMeshAlignmentWidget::PlaceArrow(const vec3d& place) {
     const std::optional<SurfacePlace> found = Find(*m_object, place);
     if (!found) return;
     if (!std::exchange(m_recorded, true))
-        xDocument::GetUndoManager()->PushPop(this, std::make_unique<ArrowUndo>(this), QObject::tr("Axis Selection"),
-                                             TUndoEvent::Refresh);
+        xDocument::GetUndoManager()->PushPop(this, std::make_unique<SwapUndo<SurfacePlace>>(m_arrow, m_arrow, [] {}),
+                                             QObject::tr("Axis Selection"), TUndoEvent::Refresh);
     SetArrow(*found);
 }
 

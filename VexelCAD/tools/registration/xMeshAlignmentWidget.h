@@ -65,7 +65,6 @@ public:
     void OnLeave(xViewWidget* view) override;
 
 private:
-    class ArrowUndo;
     std::optional<SurfacePlace> Find(const xMeshLabel& object, const ml::vec3d& place) const;
     void PlaceArrow(const ml::vec3d& place);
     void SetArrow(SurfacePlace world);

@@ -1,7 +1,7 @@
 #include "VexelCAD/tools/slices/xDrawWidget.h"
 
 #include "VexelCAD/document/observers/xUndoManager.h"
-#include "VexelCAD/tools/voxels/SwapUndo.h"
+#include "VexelCAD/tools/base/SwapUndo.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
 using ml::vec3d;
