@@ -12,6 +12,7 @@
 #include "VexelCAD/library/curves/points/ResamplePolyLine.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/tools/base/MoveSign.h"
+#include "VexelCAD/views/ModifierKeys.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -24,7 +25,6 @@ constexpr double pointRadius = 0.4, curveRadius = 0.15;
 constexpr double reach = 8;
 constexpr int samplesPerPiece = 20;
 const xColor hoverColor = xGlobalSettings::CurveEditHoverColor, selectedColor(1, 1, 0);
-constexpr auto ShiftAlt = TModifierKeys(static_cast<int>(TModifierKeys::Shift) + static_cast<int>(TModifierKeys::Alt));
 
 /// Evenly spaced. A closed line doesn't repeat its first point.
 std::vector<vec3f> Resample(const std::vector<vec3d>& line, int count, bool closed) {

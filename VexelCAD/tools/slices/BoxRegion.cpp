@@ -8,20 +8,12 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/tools/voxels/DrawInSlice.h"
+#include "VexelCAD/views/ModifierKeys.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 
 using ml::vec3d;
 
-namespace {
-
-constexpr double thin = 0.01;  ///< mm, of a box in a slice
-
-bool Has(TModifierKeys keys, TModifierKeys key) {
-    return keys == key ||
-           static_cast<int>(keys) == static_cast<int>(TModifierKeys::Shift) + static_cast<int>(TModifierKeys::Alt);
-}
-
-}  // namespace
+static constexpr double thin = 0.01;  ///< mm, of a box in a slice
 
 double BoxRegion::Box::GetDistance(const vec3d& place) const {
     double away = -1e300;
@@ -138,14 +130,14 @@ void BoxRegion::Resize(const vec3d& place, TModifierKeys keys) {
         (side[axis] > 0 ? box.high : box.low)[axis] = place[axis];
         longest = std::max(longest, std::abs(box.high[axis] - box.low[axis]));
     }
-    if (Has(keys, TModifierKeys::Shift))
+    if (Holds(keys, TModifierKeys::Shift))
         for (int axis = 0; axis < 3; ++axis) {
             if (axis == across) continue;
             double& moved = (side[axis] < 0 ? box.low : box.high)[axis];
             const double fixed = (side[axis] < 0 ? box.high : box.low)[axis];
             moved = fixed + std::copysign(longest, moved - fixed);
         }
-    for (int axis = 0; axis < 3 && Has(keys, TModifierKeys::Alt); ++axis) {
+    for (int axis = 0; axis < 3 && Holds(keys, TModifierKeys::Alt); ++axis) {
         if (side[axis] > 0) box.low[axis] = 2 * middle[axis] - box.high[axis];
         if (side[axis] < 0) box.high[axis] = 2 * middle[axis] - box.low[axis];
     }

@@ -2,17 +2,13 @@
 
 #include <numbers>
 
+#include "VexelCAD/views/ModifierKeys.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/settings/xIni.h"
 
 using ml::vec3d;
 
-namespace {
-
-const QString settings = "CONTOURING_SHAPE", shape = "Shape";
-constexpr auto ShiftAlt = TModifierKeys(static_cast<int>(TModifierKeys::Shift) + static_cast<int>(TModifierKeys::Alt));
-
-}  // namespace
+static const QString settings = "CONTOURING_SHAPE", shape = "Shape";
 
 xShapeWidget::xShapeWidget(const xVolumeLabel* label) : xSliceDrawWidget(label) {
     m_params.Shapes.Selected = ReadIntegerSetting(settings, shape, 0) == 1;
@@ -31,8 +27,8 @@ PlaneShape::Line xShapeWidget::GetOutline() const {
     const vec3d up = normalized(vec3d(dot(top, plane.x), dot(top, plane.y), 0)), right(up.y, -up.x, 0);
     const vec3d way = m_to - *m_from;
     double width = dot(way, right), height = dot(way, up);
-    if (m_keys == TModifierKeys::Shift || m_keys == ShiftAlt) height = std::copysign(width, height);
-    const bool centred = m_keys == TModifierKeys::Alt || m_keys == ShiftAlt;
+    if (Holds(m_keys, TModifierKeys::Shift)) height = std::copysign(width, height);
+    const bool centred = Holds(m_keys, TModifierKeys::Alt);
     const vec3d x = right * (centred ? width : width / 2), y = up * (centred ? height : height / 2);
     const vec3d middle = centred ? *m_from : *m_from + x + y;
     if (m_params.Shapes.Selected == 0) return {middle - x - y, middle + x - y, middle + x + y, middle - x + y};

@@ -5,6 +5,7 @@
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/tools/base/Tubes.h"
+#include "VexelCAD/views/DisplayDistance.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -30,10 +31,8 @@ SlotShape::Grip SlotShape::Find(int x, int y, const xViewWidget* view) const {
     Grip found;
     double nearest = Reach * view->GetPixelRatio();
     const auto tryEdge = [&](Part part, std::size_t place, const vec3d& from, const vec3d& to) {
-        const vec3d a = view->WorldToDisplay(from), b = view->WorldToDisplay(to);
-        const double dx = b.x - a.x, dy = b.y - a.y, size2 = dx * dx + dy * dy;
-        const double t = size2 > 0 ? std::clamp(((x - a.x) * dx + (y - a.y) * dy) / size2, 0., 1.) : 0;
-        const double away = std::hypot(a.x + dx * t - x, a.y + dy * t - y);
+        double t = 0;
+        const double away = DisplayDistance(view->WorldToDisplay(from), view->WorldToDisplay(to), x, y, &t);
         if (away >= nearest) return;
         nearest = away;
         found = {part, place, from + (to - from) * t};
