@@ -2,12 +2,9 @@
 
 #include <algorithm>
 
-#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_THREAD__) && \
-    !defined(__SANITIZE_ADDRESS__)
-#define FOR_EACH_PROCESSOR __attribute__((target_clones("avx512f", "avx2,fma", "default")))
-#else
-#define FOR_EACH_PROCESSOR
-#endif
+#include "VexelCAD/library/ml/clones.h"
+
+#define FOR_EACH_PROCESSOR ML_CLONES("avx512f", "avx2,fma")
 
 namespace ml::sparse {
 namespace {

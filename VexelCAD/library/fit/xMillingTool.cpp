@@ -66,6 +66,13 @@ struct shape {
         const double x = away - (radius - rim), y = std::abs(height - radius) - (radius - rim);
         return (x > 0 && y > 0 ? std::sqrt(x * x + y * y) : std::max(x, y)) - rim;
     }
+    /// Tells quickly that a place isn't nearer than a distance. It may miss some.
+    bool is_beyond(const vec3d& p, double distance) const {
+        const double reach = distance + radius, height = dot(p, axis), along = std::abs(height - radius);
+        if (reach <= 0 || along >= reach) return true;
+        const double away2 = length2(p) - height * height;
+        return (rim == radius ? away2 + along * along : away2) >= reach * reach;
+    }
     /// The shortest way for the tool to reach a place; zero when it does.
     vec3d reach(const vec3d& p) const {
         const double beyond = distance(p);
@@ -120,7 +127,7 @@ public:
                     vec3d next = best;
                     next[way / 2] += way % 2 ? step : -step;
                     next += m_tool.reach(c.point - next);  // so it rolls around the place
-                    if (const double now = waste(next, least); now < 0.99 * least) {
+                    if (const double now = waste(next, 0.99 * least); now < 0.99 * least) {
                         least = now;
                         best = next;
                         better = true;
@@ -158,8 +165,12 @@ void Mill(const shape& tool, const vec3d& tip, const ml::voxel::grid& grid, floa
     }
     for (int z = low[2]; z <= high[2]; ++z)
         for (int y = low[1]; y <= high[1]; ++y)
-            for (int x = low[0]; x <= high[0]; ++x)
-                Lower(values[grid.index(x, y, z)], static_cast<float>(tool.distance(vec3d(grid.at(x, y, z)) - tip)));
+            for (int x = low[0]; x <= high[0]; ++x) {
+                float& value = values[grid.index(x, y, z)];
+                const vec3d p = vec3d(grid.at(x, y, z)) - tip;
+                if (tool.is_beyond(p, std::atomic_ref(value).load(std::memory_order_relaxed))) continue;
+                Lower(value, static_cast<float>(tool.distance(p)));
+            }
 }
 
 }  // namespace

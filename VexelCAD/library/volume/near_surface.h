@@ -4,8 +4,8 @@
 #include <cmath>
 #include <span>
 
+#include "VexelCAD/library/ml/near_few.h"
 #include "VexelCAD/library/ml/parallel.h"
-#include "VexelCAD/library/ml/vicinity.h"
 #include "VexelCAD/library/volume/grid.h"
 
 namespace ml::voxel {
@@ -29,7 +29,8 @@ public:
     std::pair<int, float> nearest(const vec3f& p, float reach2, int guess) const {
         const float guessed2 = guess < 0 ? reach2 : distance2_to(guess, p), limit2 = std::min(guessed2, reach2);
         if (m_within) {
-            if (const auto better = m_around.closest(p, limit2)) return {better.id, better.distance2};
+            const auto better = m_isSettled ? m_few.closest(p, limit2) : m_around.closest(p, limit2);
+            if (better) return {better.id, better.distance2};
         } else if (const auto better = m_tree.closest(p, limit2)) {
             return {better.id, better.distance2};
         }
@@ -38,17 +39,29 @@ public:
 
     /// Until leave() all places are within `radius` of a middle that is `distance` from the surface.
     void enter(const vec3f& middle, float radius, float distance) {
-        m_around.collect(m_tree, middle, (distance + 2 * radius) * 1.0001f);
+        m_around.collect(m_tree, middle, reach(radius, distance));
         m_within = true;
     }
     void leave() { m_within = false; }
 
+    /// The same for this block or a part of it, once it is entered, where only a few triangles are left. False, and
+    /// nothing to be left with spread(), when they are too many or were few already.
+    bool settle(const vec3f& middle, float radius, float distance) {
+        return !m_isSettled && (m_isSettled = m_few.collect(m_around, middle, reach(radius, distance)));
+    }
+    void spread() { m_isSettled = false; }
+    /// Then a guess costs more than it saves.
+    bool is_settled() const { return m_isSettled; }
+
 private:
+    static float reach(float radius, float distance) { return (distance + 2 * radius) * 1.0001f; }
+
     const rtree::triangles& m_tree;
     std::span<const vec3f> m_points;
     std::span<const triangle_ids> m_triangles;
     rtree::vicinity m_around;
-    bool m_within = false;
+    rtree::near_few m_few;
+    bool m_within = false, m_isSettled = false;
 };
 
 /// Measures the distances of voxels to a surface. It asks for the middle of a block first and divides only the blocks
@@ -67,18 +80,21 @@ public:
         const vec3f middle(vec3d(o.x + (x + half) * s.x, o.y + (y + half) * s.y, o.z + (z + half) * s.z));
         const auto around = static_cast<float>(half * length(s) * 1.00001);
         const float reach = m_reach + around;
-        const auto [triangle, distance2] = search.nearest(middle, reach * reach, guess);
+        const auto [triangle, distance2] = search.nearest(middle, reach * reach, search.is_settled() ? -1 : guess);
         if (triangle < 0) return;
         if (side == 1) {
             found(x, y, z, std::sqrt(distance2), triangle);
             return;
         }
-        if (side == block_search::Side) search.enter(middle, around, std::sqrt(distance2));
+        const float distance = std::sqrt(distance2);
+        if (side == block_search::Side) search.enter(middle, around, distance);
+        const bool settles = side <= block_search::Side && search.settle(middle, around, distance);
         const int part = side / 2;
         for (int k = z; k < std::min(z + side, m_grid.size[2]); k += part)
             for (int j = y; j < std::min(y + side, m_grid.size[1]); j += part)
                 for (int i = x; i < std::min(x + side, m_grid.size[0]); i += part)
                     visit(search, i, j, k, part, triangle, found);
+        if (settles) search.spread();
         if (side == block_search::Side) search.leave();
     }
 

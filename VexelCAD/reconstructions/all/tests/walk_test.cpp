@@ -114,7 +114,7 @@ const phantom::Head& Hollowed() {
 }
 
 MeshPtr WaxupOf(const phantom::Head& head, const std::vector<int>& teeth) {
-    return ToMesh(head.Waxup({.teeth = teeth, .triangles = 40'000}));
+    return ToMesh(head.Waxup({.teeth = teeth, .triangles = 15'000}));
 }
 
 /// And one with an implant.
@@ -644,20 +644,20 @@ private:
 WorkflowCase WaxedBridge() {
     return {"waxup",
             {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
-            MakeArch(Prepared(), {.triangles = 150'000}),
+            MakeArch(Prepared(), {.triangles = 100'000}),
             MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000}),
             WaxupOf(Prepared(), {35, 36, 37})};
 }
 
 Cases WaxedCrown() {
     return {
-        {"waxed crown", {{35, {}}}, MakeArch(Prepared(), {.triangles = 150'000}), nullptr, WaxupOf(Prepared(), {35})}};
+        {"waxed crown", {{35, {}}}, MakeArch(Prepared(), {.triangles = 60'000}), nullptr, WaxupOf(Prepared(), {35})}};
 }
 
 Cases WaxedOnImplant() {
     return {{"waxed implant crown",
              {{46, {}}},
-             MakeArch(Implanted(), {.triangles = 100'000}),
+             MakeArch(Implanted(), {.triangles = 50'000}),
              nullptr,
              WaxupOf(Implanted(), {46})}};
 }
@@ -707,7 +707,7 @@ const std::map<QString, std::function<Cases()>> Own{
      }},
     {InlayWorkflow::Table().element,
      [] {
-         return Cases{BothJaws({{45, {}}, {47, {}}, {26, {}}}, Hollowed(), 100'000)};
+         return Cases{BothJaws({{45, {}}, {47, {}}, {26, {}}}, Hollowed(), 50'000)};
      }},
     {WaxupWorkflow::Table().element, [] { return Cases{WaxedBridge()}; }},
     {WaxupBridge::Table().element, WaxedCrown},
@@ -716,7 +716,7 @@ const std::map<QString, std::function<Cases()>> Own{
     {SpacerBridge::Table().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::Table().element,
      [] {
-         return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
+         return Cases{BothJaws({{46, {}}}, Implanted(), 50'000)};
      }},
     {ScanAbutmentWorkflow::WaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
@@ -749,7 +749,7 @@ const std::map<QString, std::function<Cases()>> Own{
      }},
     {AbutmentWorkflow::Table.element,
      [] {
-         return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
+         return Cases{BothJaws({{46, {}}}, Implanted(), 50'000)};
      }},
     {BarOnCustomAbutments::Table().element,
      [] {
