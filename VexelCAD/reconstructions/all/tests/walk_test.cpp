@@ -651,7 +651,7 @@ WorkflowCase WaxedBridge() {
 
 Cases WaxedCrown() {
     return {
-        {"waxed crown", {{35, {}}}, MakeArch(Prepared(), {.triangles = 60'000}), nullptr, WaxupOf(Prepared(), {35})}};
+        {"waxed crown", {{35, {}}}, MakeArch(Prepared(), {.triangles = 100'000}), nullptr, WaxupOf(Prepared(), {35})}};
 }
 
 Cases WaxedOnImplant() {
