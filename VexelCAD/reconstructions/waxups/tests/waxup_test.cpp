@@ -33,15 +33,16 @@ const phantom::Head& Patient() {
 /// A waxed bridge from 35 to 37 with its margins traced, in a workflow without window and document.
 class Bench {
 public:
-    Bench(const WorkflowTable& table, const phantom::WaxupOptions& wax) : Bench(Patient(), table, wax) {}
-    Bench(const phantom::Head& patient, const WorkflowTable& table, const phantom::WaxupOptions& wax)
+    Bench(const WorkflowTable& table, const phantom::WaxupOptions& wax) : Bench(Patient(), table, wax, 100'000) {}
+    Bench(const phantom::Head& patient, const WorkflowTable& table, const phantom::WaxupOptions& wax,
+          int triangles = 150'000)
         : m_table(&table) {
         WorkflowCase material{"waxup", {}, nullptr, nullptr, ToMesh(patient.Waxup(wax))};
         for (const int tooth : wax.teeth)
             material.teeth[tooth] = {tooth % 10 == 6 ? Tooth::Type::Pontic : Tooth::Type::Crown};
         const bool isUpper = wax.teeth.front() < 30;
         (isUpper ? material.upperJaw : material.lowerJaw) =
-            MakeArch(patient, {.jaw = isUpper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = 150'000});
+            MakeArch(patient, {.jaw = isUpper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = triangles});
         auto start = WaxupWorkflow::Begin(material);
         CrownDesign& design = *m_design;
         static_cast<CrownDesign&>(design) = start->front();
