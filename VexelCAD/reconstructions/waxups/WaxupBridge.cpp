@@ -68,9 +68,10 @@ Status WaxupBridge::PlaceChannels(CrownDesign& crowns, Job&) {
         const xMarginLine& line = design.margins.at(tooth);
         abutments::Plan plan;
         plan.direction = line.direction;
-        // Crowns of a bridge come off together, but each screw goes where its base has it.
-        plan.seat = abutments::FindOpening(line.points, line.direction)
-                        .value_or(abutments::Seat{abutments::Middle(line.points), ml::normalized(line.direction)});
+        // Crowns of a bridge come off together, but each screw goes where its scanned base has it.
+        const auto base =
+            design.implants.Registered(tooth) ? std::nullopt : abutments::FindOpening(line.points, line.direction);
+        plan.seat = base.value_or(abutments::Seat{abutments::Middle(line.points), ml::normalized(line.direction)});
         float nearest = 99;
         for (const ml::vec3f& p : line.points) nearest = std::min(nearest, ml::distance(p, plan.seat.platform));
         constexpr float Wall = 0.8f;
