@@ -58,6 +58,10 @@ function(quvero_setup name pch)
   endif()
 endfunction()
 
+# Those that take longest are begun early, so that none is left alone at the end.
+set(QUVERO_LONG_TESTS cad_waxup_workflows cad_shell_workflows cad_hybrid_workflows cad_provisional_workflows
+    cad_splint_workflows cad_crown_workflows cad_edit_page cad_voxel_tools library_scanbodies library_guides)
+
 function(quvero_companions name pch tests_use bench_use)
   file(GLOB tests CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
   if(tests)
@@ -73,6 +77,9 @@ function(quvero_companions name pch tests_use bench_use)
     add_test(NAME ${name} COMMAND ${PROJECT_SOURCE_DIR}/testing/in-clean-home ${display} $<TARGET_FILE:${name}_tests>
              WORKING_DIRECTORY ${PROJECT_BINARY_DIR})
     set_tests_properties(${name} PROPERTIES TIMEOUT 900)
+    if(name IN_LIST QUVERO_LONG_TESTS)
+      set_tests_properties(${name} PROPERTIES COST 100)
+    endif()
   endif()
   file(GLOB benches CONFIGURE_DEPENDS bench/*.cpp bench/*.h)
   if(benches AND QUVERO_BENCH)
