@@ -113,8 +113,8 @@ const phantom::Head& Hollowed() {
     return head;
 }
 
-MeshPtr WaxupOf(const phantom::Head& head, const std::vector<int>& teeth) {
-    return ToMesh(head.Waxup({.teeth = teeth, .triangles = 15'000}));
+MeshPtr WaxupOf(const phantom::Head& head, const std::vector<int>& teeth, int triangles = 40'000) {
+    return ToMesh(head.Waxup({.teeth = teeth, .triangles = triangles}));
 }
 
 /// And one with an implant.
@@ -389,8 +389,8 @@ Status SawOut(xReconstruction& workflow) {
         EXPECT_TRUE(high && high->SetHeight(15));
         return SlotGuideWorkflow::Reshape(1, *high)(design, job);
     };
-    return workflow.Change("Slot", {Workflow<SlotGuideDesign>::Any(SlotGuideWorkflow::Add(*slot)),
-                                    Workflow<SlotGuideDesign>::Any(raise)});
+    return workflow.Change(
+        "Slot", {Workflow<SlotGuideDesign>::Any(SlotGuideWorkflow::Add(*slot)), Workflow<SlotGuideDesign>::Any(raise)});
 }
 
 Status SubtractSawn(xReconstruction& workflow) {
@@ -641,23 +641,26 @@ private:
     std::set<std::pair<int, int>> m_seen;  ///< with the step of a guest
 };
 
-WorkflowCase WaxedBridge() {
+WorkflowCase WaxedBridge(int triangles = 100'000, int waxed = 15'000) {
     return {"waxup",
             {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}},
-            MakeArch(Prepared(), {.triangles = 100'000}),
+            MakeArch(Prepared(), {.triangles = triangles}),
             MakeArch({.jaw = phantom::Jaw::Upper, .triangles = 3000}),
-            WaxupOf(Prepared(), {35, 36, 37})};
+            WaxupOf(Prepared(), {35, 36, 37}, waxed)};
 }
 
 Cases WaxedCrown() {
-    return {
-        {"waxed crown", {{35, {}}}, MakeArch(Prepared(), {.triangles = 100'000}), nullptr, WaxupOf(Prepared(), {35})}};
+    return {{"waxed crown",
+             {{35, {}}},
+             MakeArch(Prepared(), {.triangles = 100'000}),
+             nullptr,
+             WaxupOf(Prepared(), {35}, 15'000)}};
 }
 
 Cases WaxedOnImplant() {
     return {{"waxed implant crown",
              {{46, {}}},
-             MakeArch(Implanted(), {.triangles = 50'000}),
+             MakeArch(Implanted(), {.triangles = 100'000}),
              nullptr,
              WaxupOf(Implanted(), {46})}};
 }
@@ -712,11 +715,11 @@ const std::map<QString, std::function<Cases()>> Own{
     {WaxupWorkflow::Table().element, [] { return Cases{WaxedBridge()}; }},
     {WaxupBridge::Table().element, WaxedCrown},
     {ShellWorkflow::FromWaxup().element, WaxedCrown},
-    {ShellWorkflow::FromLibrary().element, [] { return Cases{WaxedBridge()}; }},
+    {ShellWorkflow::FromLibrary().element, [] { return Cases{WaxedBridge(150'000, 40'000)}; }},
     {SpacerBridge::Table().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::Table().element,
      [] {
-         return Cases{BothJaws({{46, {}}}, Implanted(), 50'000)};
+         return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
      }},
     {ScanAbutmentWorkflow::WaxupTable().element, WaxedOnImplant},
     {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
