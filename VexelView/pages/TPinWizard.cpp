@@ -210,8 +210,7 @@ static std::optional<stllib::STLSleeve> SleeveForNew(const stllib::STLPin& type)
 }
 static std::optional<stllib::STLExtrusion> ExtrusionForNew(const stllib::STLPin& type) {
     const QString wanted = ReadStringSetting({}, "LastPinModelUsed", {});
-    for (const auto& extrusion : assetLibrary().getCachedCollection()->getPinExtrusionsSorted())
-        if (!wanted.isEmpty() && extrusion.name == wanted) return extrusion;
+    if (const auto chosen = assetLibrary().getCachedCollection()->getPinExtrusionsByName(wanted)) return chosen;
     return type.resolvedExtrusions.empty() ? std::nullopt : std::optional(type.resolvedExtrusions.front());
 }
 
