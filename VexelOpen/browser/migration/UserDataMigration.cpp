@@ -128,7 +128,7 @@ void UserDataMigration::runIfNeeded() {
     if (chosen != 1) return;
     if (HoldsPatients(old))
         xError::ShowError(tr("The old folder holds patients and stays: %1").arg(old), title);
-    else if (!QDir(old).removeRecursively())
+    else if (!rmDir(old))
         xError::ShowError(tr("Failed to delete old backup files automatically.\n\nPlease contact support if needed."),
                           title);
 }
