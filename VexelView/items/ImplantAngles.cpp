@@ -27,9 +27,7 @@ JawFrame JawFrame::At(const TImplant& implant) {
     frame.Along = Unit(along);
     frame.Across = Cross(frame.Out, frame.Along);
     // The outside lies away from the middle of the arch.
-    VolumePoint middle;
-    for (const VolumePoint& p : spline->Points()) middle = middle + (p - VolumePoint{}) * (1. / spline->Count());
-    if (Dot(frame.Across, implant.GetOrigin() - middle) < 0) frame.Across = -frame.Across;
+    if (Dot(frame.Across, implant.GetOrigin() - spline->Middle()) < 0) frame.Across = -frame.Across;
     return frame;
 }
 

@@ -186,9 +186,7 @@ ImplantPlanes PlanesOf(const TImplant& implant, const TCPRCurve& curve) {
     const VolumeVector way = -line.GetCrossImageVectors(sample).Tangent;  // towards the patient's left
     const VolumeVector along = Unit(way - axis * Dot(way, axis));
     VolumeVector out = Unit(Cross(axis, along));
-    VolumeVector fromMiddle{};
-    for (const VolumePoint& point : line.Points()) fromMiddle = fromMiddle + (middle - point);
-    if (Dot(out, fromMiddle) < 0) out = -out;
+    if (Dot(out, middle - line.Middle()) < 0) out = -out;
 
     ImplantPlanes planes;
     planes.Across = {middle, along, down, out};

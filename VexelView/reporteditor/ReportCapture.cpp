@@ -126,8 +126,7 @@ std::vector<TListItem> Sections(const TMainForm& form, const TCPRCurve& curve, d
     std::vector<TListItem> sections;
     const TCurveSource& line = *curve.GetSpline();
     const double spacing = curve.GetCurveLength().mm / std::max(1, line.Count() - 1);
-    VolumePoint middle;
-    for (const VolumePoint& point : line.Points()) middle = middle + (point - VolumePoint{}) * (1. / line.Count());
+    const VolumePoint middle = line.Middle();
     for (int i = 0; start + i * step <= end + 1e-6; ++i) {
         const double at = start + i * step;
         const CurveFrame frame = line.GetCrossImageVectors(qRound(at / spacing));
