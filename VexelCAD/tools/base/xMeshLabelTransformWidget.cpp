@@ -9,13 +9,14 @@
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/SpaceView.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/tools/base/FaceViewer.h"
 #include "VexelCAD/tools/base/TransformValueBox.h"
 #include "VexelCAD/tools/base/Tubes.h"
-#include "VexelCAD/views/xViewWidget.h"
+#include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/vtk/xCallbackCommand.h"
 #include "foundation/settings/xIni.h"
 
@@ -186,6 +187,19 @@ void xMeshLabelTransformWidget::Layout() {
         }
     }
     shapes::SetBalls(m_shapes[Ball], {vec3d()}, ballRadius * m_size);
+}
+
+void xMeshLabelTransformWidget::LaySlices() const {
+    xScene* const scene = xDocument::GetViewLayout().get();
+    const auto* const slice = scene ? dynamic_cast<x2DViewWidget*>(scene->GetView(TViewMode::Axial)) : nullptr;
+    if (!slice || !slice->GetDataset()) return;
+    double turned[4];
+    m_frame->GetOrientationWXYZ(turned);
+    xDataset& ct = *slice->GetDataset();
+    ct.ResetOrientations();
+    ct.SetOrigin(Center());
+    ct.Rotate(turned[0] / degrees, vec3d(turned + 1));
+    xDocument::GetInputMode()->NotifyOriginChange(nullptr);
 }
 
 vec3d xMeshLabelTransformWidget::Center() const {

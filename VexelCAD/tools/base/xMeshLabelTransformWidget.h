@@ -41,6 +41,8 @@ public:
 
     /// Handles may reach out of a view that the object fills: then that is widened.
     void ShowAll() const;
+    /// Lays the slices of the CT through the handles, along their axes.
+    void LaySlices() const;
 
     /// Lays the handles along these directions of the world, which stand at right angles, and the point that the object
     /// turns about to that place. All axes scale alike then.

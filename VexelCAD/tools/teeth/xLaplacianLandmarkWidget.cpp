@@ -89,8 +89,11 @@ void xLaplacianLandmarkWidget::Move(std::vector<teeth::RowTooth>& row, const tee
 }
 
 xReorientateTeethChainWidget::xReorientateTeethChainWidget(xMeshLabel* tooth) : xTeethSetupWidget(tooth, true) {
-    m_params.ActivateWidget.ChangedCallback = [this](bool, bool) { ShowHandles(); };
-    m_params.ReOrientateWidget.ChangedCallback = m_params.ActivateWidget.ChangedCallback;
+    m_params.ActivateWidget.ChangedCallback = [this](bool on, bool) {
+        ShowHandles();
+        if (on) m_handles.LaySlices();
+    };
+    m_params.ReOrientateWidget.ChangedCallback = [this](bool, bool) { ShowHandles(); };
     SetHint(QObject::tr("Drag the rings, the arrows or the balls. All teeth of the jaw go along."));
     ShowHandles();
     SetTeeth({});

@@ -3,7 +3,6 @@
 #include <vtkMatrix4x4.h>
 
 #include <QComboBox>
-#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -15,10 +14,11 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
-#include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "VexelCAD/tools/registration/TMatchingWidgetParams.h"
+#include "VexelView/cad/copies/xCustomMarginLineWidget.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -159,20 +159,18 @@ public:
                               this));
         page::Text(
             column, "lblMarginLineHelp",
-            tr("Draw a closed line on the denture, around the side that lies on the gum. Turn the view until you "
-               "see it."))
+            tr("Draw a closed line on the denture, around the side that lies on the gum, or paint that side. Turn the "
+               "view until you see it."))
             ->setWordWrap(true);
-        connect(page::Button(column, "btnClear", tr("Clear")), &QToolButton::clicked, this, [] {
-            if (auto* const tool = FindStepTool<xDrawSurgicalGuideWidget>()) tool->GetArea().ClearSelection();
-        });
+        column->addWidget(new TActiveToolWidget(this));
         column->addStretch();
         Open(jaws.front());
     }
-    ~MarginLinePanel() override { EndStepTool<xDrawSurgicalGuideWidget>(); }
+    ~MarginLinePanel() override { EndStepTool<xCustomMarginLineWidget>(); }
 
     /// What was drawn before stays when there is nothing new.
     bool MayGoOn() override {
-        auto* const tool = FindStepTool<xDrawSurgicalGuideWidget>();
+        auto* const tool = FindStepTool<xCustomMarginLineWidget>();
         if (!tool || !tool->GetArea().IsSelectionValid()) return true;
         const std::vector<float> sides = tool->GetArea().GetScalars();
         const QString what = tr("Denture Margin Line");
@@ -185,7 +183,7 @@ private:
         m_jaw = jaw;
         m_jaws->Check(jaw);
         ShowOneJaw(m_workflow, jaw);
-        StartStepTool<xDrawSurgicalGuideWidget>(m_workflow.Find({WaxupWorkflow::Waxup, 0}, jaw));
+        StartStepTool<xCustomMarginLineWidget>(m_workflow.Find({WaxupWorkflow::Waxup, 0}, jaw));
     }
 
     xReconstruction& m_workflow;
@@ -209,6 +207,7 @@ void ShowDifferences(xReconstruction& workflow, TMainForm& form) {
 }  // namespace
 
 void RegisterCopyPanels() {
+    RegisterMeshTool<xCustomMarginLineWidget>();
     WorkflowPanels::Register("MatchingWaxup", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new MatchingPanel(MatchingPanel::FindModels(workflow, WaxupWorkflow::Waxup),
                                  QObject::tr("The scan with the scan bodies has to lie on the waxup. Next Step matches "

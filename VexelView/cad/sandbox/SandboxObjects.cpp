@@ -1,6 +1,7 @@
 #include "VexelView/cad/sandbox/SandboxObjects.h"
 
 #include <QDialog>
+#include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -43,6 +44,7 @@ static std::vector<const xVisualObject*> Select(const QString& title, const std:
     dialog.setObjectName("SelectMultipleObjectsWidget");
     dialog.setWindowTitle(title);
     auto* const column = new QVBoxLayout(&dialog);
+    if (count == 1) column->addWidget(Named(new QLabel(QObject::tr("Select STL file to edit")), "lblObjects"));
     auto* const row = new QHBoxLayout;
     column->addLayout(row, 1);
     auto* const list = Named(new QListWidget, "lstObjects");
@@ -74,7 +76,10 @@ static std::vector<const xVisualObject*> Select(const QString& title, const std:
 std::vector<int> sandboxobjects::Choose(const QString& title, std::size_t count, TMainForm& form) {
     const auto objects = Find();
     if (objects.size() < count) {
-        xError::ShowError(QObject::tr("This needs %n object(s).", nullptr, static_cast<int>(count)), title);
+        xError::ShowError(objects.empty()
+                              ? QObject::tr("No objects found.")
+                              : QObject::tr("This needs %n object(s).", nullptr, static_cast<int>(count)),
+                          title);
         return {};
     }
     std::vector<int> ids;
