@@ -8,6 +8,7 @@
 #include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/milling/MillingCut.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 
 using namespace TryInGuide;
 using DentureWorkflow::Base, DentureWorkflow::Plate;
@@ -109,6 +110,13 @@ Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
     });
 }
 
+/// The jaws that the guides lie on.
+std::unique_ptr<xReconstruction> SetUpModel(const std::vector<TryInDesign>& hosts) {
+    WorkflowTable::Designs jaws;
+    for (const TryInDesign& host : hosts) jaws.push_back(std::make_shared<TryInDesign>(host));
+    return ModelBuilderWorkflow::SetUp(jaws, [](const Design&, ModelBuilderDesign&) {});
+}
+
 std::unique_ptr<xReconstruction> Make(const WorkflowTable& table) {
     return std::make_unique<Reconstruction<SetupDesign>>(table);
 }
@@ -139,6 +147,8 @@ const Workflow<TryInDesign> TryInGuide::Table =
         .step(Modelation, QT_TR_NOOP("Modelation"), "TryInModelation").makes({Base, Landmark})
             .shows({{Base, 1}, {Body, 1}, {Landmark, 1}})
             .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture, JoinLandmarks})
+            .next(1, ModelSetup, QT_TR_NOOP("Model Setup"))
+        .step(ModelSetup, QT_TR_NOOP("Model Setup"), "").shows({{Base, 1}}).guest(SetUpModel)
         .step(Finalized, QT_TR_NOOP("Export Guides"), "DentureFinalized").makes({DentureWorkflow::Finished})
             .shows({{DentureWorkflow::Finished, 1}});
 // clang-format on

@@ -37,7 +37,8 @@ enum Step : int {
     TeethPlacement = 4,
     GingivalAttachment = 7,
     Modelation = 8,
-    Finalized = 9
+    Finalized = 9,
+    ModelSetup = 10
 };
 
 inline constexpr Role Wall{"WallIds", TCADObjectType{243}, "Denture Wall"};
