@@ -256,6 +256,9 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
         if (workflow.GetTable().pontics)
             actions.push_back({Modify, QObject::tr("Modify Reconstruction Type"),
                                [tooth, &workflow, &form] { AskForType(workflow, tooth, form); }});
+        if (FindStep(workflow, "TeethAssignment"))
+            actions.push_back({ModifyAll, QObject::tr("Modify Reconstruction Types"),
+                               [&workflow, &form] { chooseKind(workflow, form); }});
         if (design.teeth.size() > 1)
             actions.push_back({Remove, QObject::tr("Remove Tooth"),
                                [tooth, &workflow, &form] { ChangeReviewedTooth(workflow, tooth, {}, form); }});
