@@ -34,7 +34,7 @@ press(label="Apply")
 press(label="Undo")
 press(label="Redo")
 press(label="Abutment Notch")
-for place in ((690, 462), (812, 460)):
+for place in ((708, 440), (785, 462)):
     press(label="Add Notch")
     click(place)
 picture("abutment-3-shape")

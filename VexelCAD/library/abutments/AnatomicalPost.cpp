@@ -37,15 +37,11 @@ public:
         for (const vec3d& p : margin) angles.push_back(static_cast<float>(std::atan2(p.y, p.x)));
         ShapeRing(m_outline, angles, plan.params);
         const Frame seat(plan.seat.platform, plan.seat.axis);
-        if (plan.type == 0)
-            for (const vec3d& p : margin) m_top = std::max(m_top, seat.In(frame.Out(p)).z + Least);
+        if (base) m_base = FindCover(base, plan.seat);
         if (base)
-            for (const vec3f& p : base->Points()) {
-                const vec3d own = seat.In(p);
-                if (own.z > Clear)
-                    m_base = {std::max(m_base.x, std::hypot(own.x, own.y)), 0, std::max(m_base.z, own.z)};
-            }
-        if (base) m_top = m_base.z + Over;
+            m_top = m_base.top;
+        else if (plan.type == 0)
+            for (const vec3d& p : margin) m_top = std::max(m_top, seat.In(frame.Out(p)).z + Least);
     }
 
     /// `foot`: the height of the margin there.
@@ -74,7 +70,7 @@ public:
     double Farthest(const vec3d& from, const vec3d& way) const {
         constexpr double Left = 0.1;
         const vec3d start(m_frame.Out(from)), ahead = vec3d(m_frame.Out(from + way)) - start;
-        if (m_base.x > 0) return Far;
+        if (m_base.radius > 0) return Far;
         const auto hit = m_crown.first_hit({start, ahead}, 0, Far);
         return hit ? hit.t - Left : Far;
     }
@@ -84,7 +80,7 @@ public:
         const Frame seat(m_plan.seat.platform, m_plan.seat.axis);
         const vec3d own = seat.In(place);
         if (own.z > m_top) return false;
-        if (std::hypot(own.x, own.y) < m_base.x + Over) return true;
+        if (std::hypot(own.x, own.y) < m_base.radius) return true;
         return m_plan.type == 0 &&
                DistanceToChannel(m_plan.seat, m_plan.channel, place) < m_plan.params.TubeThickness + 0.05;
     }
@@ -99,15 +95,13 @@ private:
         const double bent = 1 - beside / std::max(1e-6, static_cast<double>(top.radius) * top.radius);
         return above + top.height * std::sqrt(std::max(0., bent));
     }
-    static constexpr double Clear = 0.5;  // of the platform
-    static constexpr double Over = 0.3;   // the base
-    static constexpr double Least = 2;    // above the margin, without a base
+    static constexpr double Least = 2;  // above the margin, without a base
     const Plan& m_plan;
     const Frame& m_frame;
     std::vector<vec3d> m_outline;
     const ml::rtree::triangles m_crown;
     const double m_shrink, m_fillet;
-    vec3d m_base;         ///< how wide and how high it is
+    Cover m_base;         ///< what goes over it
     double m_top = -1e9;  ///< up to which the wall around the channel has to be there
 };
 

@@ -5,6 +5,9 @@
 #include <optional>
 
 #include "VexelCAD/library/cut/deliver.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/ml/between.h"
 #include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -21,7 +24,7 @@ namespace {
 constexpr auto NoScan = "There is no scan of the jaw any more.";
 constexpr int ControlPoints = 10;
 constexpr int Steps = 12;                   ///< of the surface between two controls
-constexpr double Least = 0.3, Wider = 0.3;  ///< of a margin above the platform, and than it
+constexpr double Least = 0.2, Wider = 0.3;  ///< of a margin above the platform, and than it
 
 vec3d At(double angle, double radius) {
     return {radius * std::cos(angle), radius * std::sin(angle), 0};
@@ -43,13 +46,14 @@ std::vector<double> Rounded(const std::vector<double>& values) {
     return round;
 }
 
-/// As near to the values as a round curve comes that is nowhere above them, nor below `least`.
-std::vector<double> RoundedWithin(const std::vector<double>& most, double least) {
+/// As near to the values as a round curve comes that is nowhere above `most`, nor below `least`.
+std::vector<double> RoundedWithin(std::vector<double> wanted, double least, const std::vector<double>& most) {
     constexpr int Rounds = 60;
-    std::vector<double> wanted = most, round;
+    std::vector<double> round;
     for (int k = 0; k < Rounds; ++k) {
         round = Rounded(wanted);
-        for (std::size_t i = 0; i < most.size(); ++i) wanted[i] += std::clamp(round[i], least, most[i]) - round[i];
+        for (std::size_t i = 0; i < most.size(); ++i)
+            wanted[i] += std::clamp(round[i], least, std::max(least, most[i])) - round[i];
     }
     return round;
 }
@@ -103,21 +107,27 @@ Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float d
     if (known.size() < Around / 2) return Fail(Failure::Kind::NoResult, "The scan has no gum around the implant.");
     const double gum = ml::median(known);
 
-    // Where the ridge falls off, a wide margin would stand out of the gum.
-    const double least = seat.radius + Wider, lowest = std::min(Least + depth, gum);
-    std::vector<double> radii(Around, radius), heights(Around);
+    // Where the ridge falls off, a wide margin would stand out of the gum; where gum is thin, it lies less deep. A wide
+    // one has to be high, or else it would end in a wafer.
+    constexpr double Hidden = 0.2, Slack = 0.25, Rise = 0.4;
+    const double least = seat.radius + Wider;
+    std::vector<double> radii(Around, radius), heights(Around), depths(Around, depth);
     for (int i = 0; i < Around; ++i) {
-        std::optional<double> h = height(i, radii[i]);
-        const auto isGum = [&] { return !h || (*h <= gum + Neighbour && *h >= lowest); };
-        while (!isGum() && radii[i] > least) {
-            radii[i] = std::max(least, radii[i] - Narrowing);
-            h = height(i, radii[i]);
-        }
+        if (const auto near = height(i, least))
+            depths[i] = std::clamp(*near - Least - Slack, std::min<double>(Hidden, depth), depths[i]);
+        const auto isGum = [&](const std::optional<double>& h) {
+            return !h || (*h <= gum + Neighbour && *h - depths[i] >= std::max(Least, Rise * (radii[i] - seat.radius)));
+        };
+        while (radii[i] > least && !isGum(height(i, radii[i]))) radii[i] = std::max(least, radii[i] - Narrowing);
     }
-    radii = RoundedWithin(radii, least);
-    for (int i = 0; i < Around; ++i)
-        heights[i] = std::clamp(height(i, radii[i]).value_or(gum), lowest, gum + Neighbour) - depth;
-    heights = Rounded(heights);
+    radii = RoundedWithin(radii, least, radii);
+    std::vector<double> highest(Around);
+    for (int i = 0; i < Around; ++i) {
+        const double h = std::min(height(i, radii[i]).value_or(gum), gum + Neighbour);
+        heights[i] = h - depths[i];
+        highest[i] = h - std::min<double>(Hidden, depth);
+    }
+    heights = RoundedWithin(heights, Least, highest);
     Ring margin;
     for (int point = 0; point < ControlPoints; ++point) {
         const int i = Around / ControlPoints * point;
@@ -216,6 +226,44 @@ Result<xPolyDataPtr> OpenGum(xPolyData* scan, const Seat& seat, const Ring& marg
         return tl::unexpected(cut.error());
     if (!open->HasPointsPolys()) return Fail(Failure::Kind::NoResult, "Nothing is left of the scan.");
     return open;
+}
+
+xPolyDataPtr LeadToMargin(xPolyData* open, const Seat& seat, const Ring& margin) {
+    constexpr double Edge = 0.05, Apart = 0.02;  // mm beside the margin, and above it
+    const Frame frame(seat.platform, seat.axis);
+    std::vector<vec3d> outline;
+    for (const vec3f& p : Sample(margin)) outline.push_back(frame.In(p));
+    const auto footOf = [&](const vec3f& p) -> std::optional<vec3f> {
+        const vec3d own = frame.In(p);
+        if (std::abs(ml::geom::room_inside(outline, own)) > Edge) return {};
+        const auto foot = FindPassing(outline, normalized(vec3d(own.x, own.y, 0)));
+        if (!foot) return {};
+        return own.z - foot->z > Apart ? frame.Out(*foot) : p;
+    };
+    std::vector<xPolyDataPtr> loops;
+    xMeshLibrary::BoundaryEdges(open, loops);
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    const auto add = [&](const vec3f& a, const vec3f& b, const vec3f& c) {
+        if (a == b || b == c || a == c) return;
+        const auto first = static_cast<long long>(points.size());
+        points.insert(points.end(), {a, b, c});
+        triangles.push_back({first, first + 1, first + 2});
+    };
+    for (const xPolyDataPtr& loop : loops) {
+        const auto line = loop->Lines()[0];
+        for (std::size_t i = 0; i + 1 < line.size(); ++i) {
+            const vec3f &a = loop->Points()[line[i]], &b = loop->Points()[line[i + 1]];
+            const auto footA = footOf(a), footB = footOf(b);
+            if (!footA || !footB) continue;
+            add(b, a, *footA);
+            add(b, *footA, *footB);
+        }
+    }
+    xPolyDataPtr led = MakePolyData();
+    const xPolyDataPtr wall = MakeMesh(points, triangles);
+    xMeshLibrary::MergePolys({open, wall.get()}, led.get(), false, true);
+    return led;
 }
 
 }  // namespace abutments

@@ -21,8 +21,9 @@ struct Profile {
     bool operator==(const Profile&) const = default;
 };
 
-/// A margin for a new abutment: about `radius` wide, and `depth` below the gum that the scan has around the implant. It
-/// is narrower where a neighbour stands, or where the gum falls off below the implant. Fails when there is no gum.
+/// A margin for a new abutment: about `radius` wide, and `depth` below the gum that the scan has around the implant, or
+/// less where that is thin. It is narrower where a neighbour stands, or where the gum falls off below the implant. Fails
+/// when there is no gum.
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth);
 /// A margin along a closed line that was traced on the gum. Fails when it doesn't run around the implant.
 Result<Ring> TakeMargin(std::span<const ml::vec3f> line, const Seat& seat);
@@ -43,5 +44,7 @@ std::optional<ml::vec3d> FindPassing(std::span<const ml::vec3d> curve, const ml:
 
 /// The scan without what the margin encloses, which is the scan body and the gum that gives way.
 Result<xPolyDataPtr> OpenGum(xPolyData* scan, const Seat& seat, const Ring& margin);
+/// The same, which then lies against the abutment: from the opening's edge it goes down to the margin.
+xPolyDataPtr LeadToMargin(xPolyData* open, const Seat& seat, const Ring& margin);
 
 }  // namespace abutments

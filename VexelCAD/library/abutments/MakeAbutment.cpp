@@ -1,5 +1,7 @@
 #include "VexelCAD/library/abutments/MakeAbutment.h"
 
+#include "VexelCAD/library/abutments/Reach.h"
+
 #include <algorithm>
 #include <numbers>
 
@@ -16,7 +18,9 @@ namespace abutments {
 
 namespace {
 
-constexpr float Beyond = 5;  ///< that channels reach out of the body at both ends
+constexpr float Beyond = 5;    ///< that channels reach out of the body at both ends
+constexpr double Clear = 0.5;  ///< of the platform: from there on a base has a wall over it
+constexpr double UsualOverBase = 0.3, LeastOverBase = 0.15;
 
 /// How high the abutment rises along its channel.
 float RiseOf(const Plan& plan, const Post& post) {
@@ -52,25 +56,16 @@ Result<xPolyDataPtr> MakeNotched(const Plan& plan, const Notches& notches, Job& 
     return CutNotches(MakeOutside(plan), plan, notches, job);
 }
 
+bool Leans(const Plan& plan) {
+    return plan.channel.Inclined || plan.channel.Parametric;
+}
+
 bool HasTube(const Plan& plan) {
     return plan.type == 0 && plan.params.TubeThickness > 0;
 }
 
-/// With its notches, and with the wall around its channel where that comes out of it.
-Result<xPolyDataPtr> MakeSolid(const Plan& plan, const Notches& notches, Job& job) {
-    auto whole = MakeNotched(plan, notches, job);
-    if (!whole || !HasTube(plan)) return whole;
-    const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
-    SolidChain chain(std::move(*whole), 2, job);
-    for (const xPolyDataPtr& tube :
-         MakeScrewChannel(plan.seat, plan.channel, 0, TubeEnd(plan, post), plan.params.TubeThickness))
-        chain.Unite("Screw Access Protection", tube.get());
-    return chain.Take();
-}
-
 /// How deep the base lies in the body, where it stands clear of the platform.
 float FindWallOver(xPolyData* base, xPolyData* body, const Seat& seat) {
-    constexpr double Clear = 0.5;
     const ml::rtree::triangles surface(body->Points(), body->Triangles());
     const Frame frame(seat.platform, seat.axis);
     const vec3d skew(0.0123, 0.0271, 1);  // so that it meets no edge
@@ -81,6 +76,41 @@ float FindWallOver(xPolyData* base, xPolyData* body, const Seat& seat) {
         thinnest = std::min(thinnest, inside ? std::sqrt(surface.closest(p).distance2) : 0);
     }
     return thinnest;
+}
+
+/// The room of the base with the least wall over it, and of an upright channel as high as that has one.
+xPolyDataPtr MakeCover(xPolyData* base, const Plan& plan, double tubeEnd) {
+    constexpr double Foot = 0.05, Thinner = UsualOverBase - LeastOverBase - 0.05;
+    const Frame frame(plan.seat.platform, plan.seat.axis);
+    const Cover cover = FindCover(base, plan.seat);
+    const double tube = tubeEnd > 0 ? plan.channel.SlotRadii + plan.params.TubeThickness : 0,
+                 radius = std::max(cover.radius - Thinner, tube), top = std::max(cover.top - Thinner, tubeEnd);
+    Rings rings(2);
+    for (int i = 0; i < Columns; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Columns, x = radius * std::cos(angle),
+                     y = radius * std::sin(angle);
+        rings[0].push_back(frame.Out({x, y, Foot}));
+        rings[1].push_back(frame.Out({x, y, top}));
+    }
+    const vec3f below = frame.Out({0, 0, Foot}), above = frame.Out({0, 0, top});
+    return MakeSurface(rings, &below, &above);
+}
+
+/// With its notches, and with the walls around its channel and its base where these come out of it.
+Result<xPolyDataPtr> MakeSolid(const Plan& plan, xPolyData* base, const Notches& notches, Job& job) {
+    auto whole = MakeNotched(plan, notches, job);
+    if (!whole) return whole;
+    const bool isBare = base && FindWallOver(base, whole->get(), plan.seat) < LeastOverBase;
+    if (!HasTube(plan) && !isBare) return whole;
+    const float end =
+        HasTube(plan) ? TubeEnd(plan, SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params))
+                      : 0;
+    SolidChain chain(std::move(*whole), 3, job);
+    if (isBare) chain.Unite("Base", MakeCover(base, plan, Leans(plan) ? 0 : end).get());
+    if (HasTube(plan) && (Leans(plan) || !isBare))
+        for (const xPolyDataPtr& tube : MakeScrewChannel(plan.seat, plan.channel, 0, end, plan.params.TubeThickness))
+            chain.Unite("Screw Access Protection", tube.get());
+    return chain.Take();
 }
 
 float Widest(std::span<const vec3f> points, const Frame& frame) {
@@ -167,11 +197,42 @@ xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat) {
     return MakeSurface(rings, nullptr, &above);
 }
 
+Cover FindCover(xPolyData* base, const Seat& seat) {
+    const Frame frame(seat.platform, seat.axis);
+    Cover cover;
+    for (const vec3f& p : base->Points())
+        if (const vec3d own = frame.In(p); own.z > Clear)
+            cover = {std::max(cover.radius, std::hypot(own.x, own.y)), std::max(cover.top, own.z)};
+    return {cover.radius + UsualOverBase, cover.top + UsualOverBase};
+}
+
 float HeightOver(xPolyData* base, const Plan& plan) {
     constexpr float Cover = 0.7f;
     const auto height = [&](const vec3f& p) { return dot(p - plan.seat.platform, plan.direction); };
     const float margin = height(std::ranges::max(Sample(plan.profile.controls.back()), {}, height));
     return height(std::ranges::max(base->Points(), {}, height)) + Cover - margin;
+}
+
+void KeepWalls(Plan& plan, xPolyData* base) {
+    constexpr double Shoulder = 0.1, Edge = 0.2;  // within the margin, and for the round edge above
+    const Frame frame(plan.seat.platform, plan.seat.axis);
+    std::vector<vec3d> edge;
+    for (const vec3f& p : Sample(plan.profile.controls.back())) edge.push_back(frame.In(p));
+    const Reach margin(edge);
+    const double screw = plan.type == 0 && !Leans(plan) ? plan.channel.SlotRadii + plan.params.TubeThickness + Edge : 0,
+                 least = std::max(screw, base ? FindCover(base, plan.seat).radius : 0);
+    // What is above the wall goes with it.
+    const std::size_t wallEnd = plan.params.Kind == TAbutmentKind::Telescopic ? 1 : 2;
+    std::vector<double> moved(edge.size());
+    for (std::size_t ring = 0; ring < plan.post.size(); ++ring)
+        for (std::size_t i = 0; i < plan.post[ring].size(); ++i) {
+            vec3d own = frame.In(plan.post[ring][i]);
+            const double radius = std::hypot(own.x, own.y);
+            if (ring <= wallEnd) moved[i] = std::max(0., std::min(least, margin.Towards(own) - Shoulder) - radius);
+            if (moved[i] == 0 || radius == 0) continue;
+            own.x *= 1 + moved[i] / radius, own.y *= 1 + moved[i] / radius;
+            plan.post[ring][i] = frame.Out(own);
+        }
 }
 
 xPolyDataPtr MakeProfileSurface(const Plan& plan) {
@@ -197,7 +258,7 @@ float FindThinnestWall(const Plan& plan) {
     Rings rings = SampleProfile(plan.seat, plan.profile);
     rings.insert(rings.end(), post.rings.begin() + 1, post.rings.end());
     const ScrewChannel channel = FindChannel(plan.seat, plan.channel);
-    const bool leans = plan.channel.Inclined || plan.channel.Parametric;
+    const bool leans = Leans(plan);
     double thinnest = 1e9;
     // A crown leaves steep places on top of it, too.
     const std::size_t end =
@@ -237,7 +298,7 @@ Result<xPolyDataPtr> CutNotches(xPolyDataPtr body, const Plan& plan, const Notch
 }
 
 Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, const Notches& notches) {
-    constexpr float Slack = 0.01f, LeastOverBase = 0.15f;
+    constexpr float Slack = 0.01f;
     const bool isOpen = plan.type == 0;
     const float radius = plan.channel.Parametric ? plan.channel.ScrewRadius : plan.channel.SlotRadii;
     if (isOpen && radius + plan.params.TubeThickness > plan.seat.radius)
@@ -245,7 +306,7 @@ Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, c
     if (isOpen && FindThinnestWall(plan) < plan.params.TubeThickness - Slack)
         return Fail(Failure::Kind::BadInput,
                     "The wall around the screw channel is too thin. Widen the abutment, or make the channel narrower.");
-    auto whole = MakeSolid(plan, notches, job);
+    auto whole = MakeSolid(plan, base, notches, job);
     if (!whole) return whole;
     const Post post = SamplePost(plan.profile.controls.back(), plan.post, plan.direction, plan.params);
     if (base && FindWallOver(base, whole->get(), plan.seat) < LeastOverBase)
@@ -269,11 +330,11 @@ Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job, c
     return chain.KeepLargest("Screw Access").Take();
 }
 
-Result<xPolyDataPtr> MakeStump(const Plan& plan, const Notches& notches, Job& job) {
-    const bool leans = plan.channel.Inclined || plan.channel.Parametric;
-    if (!(HasTube(plan) && leans) && std::ranges::none_of(notches, [](xPolyData* notch) { return notch; }))
+Result<xPolyDataPtr> MakeStump(const Plan& plan, xPolyData* base, const Notches& notches, Job& job) {
+    if (!(HasTube(plan) && Leans(plan)) && std::ranges::none_of(notches, [](xPolyData* notch) { return notch; }) &&
+        (!base || FindWallOver(base, MakeOutside(plan).get(), plan.seat) >= LeastOverBase))
         return MakePostSurface(plan);
-    const auto body = MakeSolid(plan, notches, job);
+    const auto body = MakeSolid(plan, base, notches, job);
     if (!body) return tl::unexpected(body.error());
     constexpr float Same = 0.002f;
     const xPolyDataPtr gum = MakeGumSurface(plan);

@@ -38,8 +38,17 @@ Seat SeatOn(xPolyData* base, const Seat& implant);
 /// cemented onto. Its top is closed, and round above the base: a milling tool gets into no sharp corner.
 xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat);
 
+/// What of an abutment covers a base, by the usual wall: as high as `top`, and `radius` around the seat's axis.
+struct Cover {
+    double radius = 0, top = 0;
+};
+Cover FindCover(xPolyData* base, const Seat& seat);
+
 /// How high the post has to be above the margin, so that it covers the base.
 float HeightOver(xPolyData* base, const Plan& plan);
+/// Widens the post where it would leave less than the usual wall around an upright channel or over the base, which may
+/// be null. The margin has to give it room there.
+void KeepWalls(Plan& plan, xPolyData* base);
 
 /// The rings of an anatomical abutment: cut back by `ShrinkValue` everywhere from the crown that it will carry, and by
 /// its flat tops. It covers the base, which may be null, and the wall around the channel.
@@ -59,13 +68,13 @@ xPolyDataPtr MakeOutside(const Plan& plan);
 using Notches = std::vector<xPolyData*>;
 /// Any body that stands where the plan says, with them.
 Result<xPolyDataPtr> CutNotches(xPolyDataPtr body, const Plan& plan, const Notches& notches, Job& job = Job::Silent());
-/// The closed body that is milled, with its channel and with room for the base, which may be null. Fails where a wall
-/// becomes too thin.
+/// The closed body that is milled, with its channel and with room for the base, which may be null. Notches end before
+/// they get there. Fails where a wall becomes too thin.
 Result<xPolyDataPtr> MakeAbutment(const Plan& plan, xPolyData* base, Job& job = Job::Silent(),
                                   const Notches& notches = {});
 /// The surface above the margin with its notches, and with the wall around a leaning channel: what a crown is made for.
 /// Its border is the margin.
-Result<xPolyDataPtr> MakeStump(const Plan& plan, const Notches& notches, Job& job = Job::Silent());
+Result<xPolyDataPtr> MakeStump(const Plan& plan, xPolyData* base, const Notches& notches, Job& job = Job::Silent());
 /// The thinnest wall beside the channel, in mm.
 float FindThinnestWall(const Plan& plan);
 

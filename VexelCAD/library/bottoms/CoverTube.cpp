@@ -24,6 +24,7 @@ Result<xPolyDataPtr> crowns::CoverTube(xPolyData* outside, const std::vector<xPo
                                        float thickness, Job& job) {
     constexpr float Side = 0.6f;  // of the surface's direction that leads away from the screw, where it is a side
     constexpr float Least = 1e-3f, Rim = 1;  // mm
+    constexpr double Steep = 2;              // what the way comes out of may be a slope, but nothing steeper
     if (!outside || !outside->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no crown.");
     std::vector<std::unique_ptr<part>> parts;
     for (const xPolyDataPtr& one : way) parts.push_back(std::make_unique<part>(sheet(one.get())));
@@ -33,14 +34,16 @@ Result<xPolyDataPtr> crowns::CoverTube(xPolyData* outside, const std::vector<xPo
     for (const int id : LongestBorder(body)) fixed[id] = 1;
     // Where the way comes out there is nothing to cover: its middle has to go on within the crown.
     const ml::rtree::triangles crown(body.points, body.triangles);
+    std::atomic<bool> thin = false;
     const auto isTube = [&](const part& one, const vec3f& wall, const vec3f& out) {
         const vec3d across(-out), up = normalized(vec3d(direction) - across * dot(vec3d(direction), across));
         const auto opposite = one.tree.first_hit({vec3d(wall) + across * 0.01, across});
         if (!opposite) return false;
         const auto ahead = crown.hits({vec3d(wall) + across * (opposite.t / 2), up});
-        return ahead.size() % 2 == 1 && ahead.front().t > Rim;
+        if (ahead.size() % 2 == 0 || ahead.front().t <= Rim) return false;
+        if (ahead.front().t > Steep * opposite.t / 2) thin = true;
+        return true;
     };
-    std::atomic<bool> thin = false;
     const auto push = [&](long i, vec3f& p) {
         if (fixed[i] || job.IsCancelled()) return false;
         bool moved = false;
@@ -52,7 +55,7 @@ Result<xPolyDataPtr> crowns::CoverTube(xPolyData* outside, const std::vector<xPo
                 continue;
             if (!isTube(*one, near.point, out)) continue;
             p = near.point + out * thickness;
-            moved = thin = true;
+            moved = true;
         }
         return moved;
     };

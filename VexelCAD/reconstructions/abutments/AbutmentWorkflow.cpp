@@ -40,7 +40,12 @@ void ShowAbutment(AbutmentDesign& design, int tooth) {
 Status OpenGum(AbutmentDesign& design, Job&) {
     const MeshPtr scan = design.Shared(Model);
     if (!scan) return Fail(Failure::Kind::NotFound, Tr("There is no scan of the jaw any more."));
-    return OpenAround(design, scan).map([&](MeshPtr&& gum) { design.meshes[{Gingiva, 0}] = std::move(gum); });
+    auto gum = OpenAround(design, scan);
+    if (!gum) return tl::unexpected(gum.error());
+    for (const auto& [tooth, plan] : design.plans)
+        *gum = abutments::LeadToMargin(gum->get(), plan.seat, plan.profile.controls.back());
+    design.meshes[{Gingiva, 0}] = std::move(*gum);
+    return {};
 }
 
 /// To the gum as it is around the scan body.
@@ -138,15 +143,6 @@ Act<AbutmentDesign> StartPosts(TAbutmentKind kind) {
         if (kind == TAbutmentKind::Telescopic) params.Angle = 3;
         params.FlatTop = kind != TAbutmentKind::Anatomical;
         if (Status shaped = ShapePosts(params, std::nullopt)(design, job); !shaped) return shaped;
-        if (kind != TAbutmentKind::Waxup) return TakeFormerPosts(design, kind);
-        // Where neighbours stand close the shoulder gives way, not the wall around the screw.
-        for (const auto& [tooth, plan] : std::map(design.plans)) {
-            TAbutmentParams own = params;
-            while (own.ShrinkValue > 0.3f && abutments::FindThinnestWall(design.plans.at(tooth)) < own.TubeThickness) {
-                own.ShrinkValue -= 0.1f;
-                if (Status shaped = ShapePosts(own, tooth)(design, job); !shaped) return shaped;
-            }
-        }
         return TakeFormerPosts(design, kind);
     };
 }
@@ -182,7 +178,8 @@ bool IsSamePlace(xPolyData* a, xPolyData* b) {
 
 Status MakeStumps(AbutmentDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.plans) {
-        auto stump = abutments::MakeStump(plan, AbutmentNotches::Of(design, design.plans, tooth), job);
+        auto stump =
+            abutments::MakeStump(plan, design.Mesh(Base, tooth), AbutmentNotches::Of(design, design.plans, tooth), job);
         if (!stump) return OfTooth(tooth, stump.error());
         design.Set(Stump, tooth, std::move(*stump));
     }
@@ -290,6 +287,7 @@ Act<AbutmentDesign> AbutmentWorkflow::ShapePosts(const TAbutmentParams& params, 
                               : abutments::StartPost(plan.profile.controls.back(), plan.direction, plan.params);
             if (!post) return OfTooth(number, post.error());
             plan.post = std::move(*post);
+            if (!crown) abutments::KeepWalls(plan, base);
             ShowAbutment(design, number);
         }
         return {};

@@ -237,14 +237,14 @@ TEST(Abutments, HoldTheirCrownsByNotches) {
     EXPECT_GT(volume({nullptr, right.get()}), whole + 2);
 
     // A crown is made for both, and still for the same margin.
-    const auto stump = MakeStump(plan, {left.get(), right.get()});
+    const auto stump = MakeStump(plan, nullptr, {left.get(), right.get()});
     ASSERT_TRUE(stump) << stump.error().text;
     const ml::rtree::triangles surface((*stump)->Points(), (*stump)->Triangles());
     for (const vec3f& p : Sample(plan.profile.controls.back())) EXPECT_LT(surface.closest(p).distance2, 1e-6f);
     const auto widthAt = [&](double x) { return surface.first_hit({vec3d(x * 9, 0, 3.5), vec3d(-x, 0, 0)}).point.x; };
     EXPECT_GT(std::abs(widthAt(1)), std::abs(widthAt(-1)) + 0.8);
     for (vec3f& p : left->Points()) p.z -= 2;
-    EXPECT_FALSE(MakeStump(plan, {left.get(), right.get()})) << "it would cut the margin";
+    EXPECT_FALSE(MakeStump(plan, nullptr, {left.get(), right.get()})) << "it would cut the margin";
 }
 
 TEST(Abutments, StayFreeOfUndercutsWhateverIsDragged) {
@@ -315,7 +315,7 @@ TEST(Abutments, LeaveRoomForEachKindOfScrew) {
     plan.channel.Inclined = true;
     plan.channel.Inclination = 28;
     plan.params.TubeThickness = 0.5f;
-    const auto leaning = MakeAbutment(plan, nullptr), stump = MakeStump(plan, {});
+    const auto leaning = MakeAbutment(plan, nullptr), stump = MakeStump(plan, nullptr, {});
     ASSERT_TRUE(leaning && stump);
     const ml::rtree::triangles under((*stump)->Points(), (*stump)->Triangles());
     for (const vec3f& p : (*leaning)->Points())
