@@ -22,8 +22,8 @@ struct Profile {
 };
 
 /// A margin for a new abutment: about `radius` wide, and `depth` below the gum that the scan has around the implant, or
-/// less where that is thin. It is narrower where a neighbour stands, or where the gum falls off below the implant. Fails
-/// when there is no gum.
+/// less where that is thin. It is narrower where a neighbour stands, or where the gum falls off below the implant.
+/// Fails when there is no gum.
 Result<Ring> FindMargin(xPolyData* scan, const Seat& seat, float radius, float depth);
 /// A margin along a closed line that was traced on the gum. Fails when it doesn't run around the implant.
 Result<Ring> TakeMargin(std::span<const ml::vec3f> line, const Seat& seat);

@@ -1,12 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "VexelCAD/io/implants/xImplantsDatabase.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/median.h"
-#include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
-#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/tests/OnImplant.h"
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -21,37 +19,15 @@ ScanAbutmentDesign Begin(int tooth) {
     options.implants = {tooth};
     options.missing.push_back(tooth);
     const phantom::Head head(options);
-    const bool upper = tooth < 30;
     ScanAbutmentDesign design;
     design.Set(WaxupWorkflow::Waxup, 0, ToMesh(head.Waxup({.teeth = {tooth}})));
-    design.jaw = upper;
-    design.teeth[tooth];
-    design.Set(Roles::Model, 0,
-               MakeArch(head, {.jaw = upper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = 150'000}));
-    const xImplantsDatabase libraries({"Resources/cad_implant_libraries"});
-    const auto implant = std::make_shared<xImplantLibraryEntry>(*libraries.GetImplantLibraries()[0].Leaves().front());
-    EXPECT_TRUE(implant->LoadMeshes());
-    const phantom::ImplantTruth& truth = head.Truth().implants.front();
-    const vec3d x(truth.flat.data()), z(truth.axis.data());
-    xMarkerRegistration& found = design.implants[tooth];
-    found.implant = implant;
-    found.transform = {x, cross(z, x), z, vec3d(truth.platform.data())};
-    ScanBodies::Remember(found, *design.Mesh(Roles::Model));
+    BeginOnImplant(design, head);
     return design;
 }
 
 void Go(CrownDesign& design, std::initializer_list<int> steps,
         const WorkflowTable& table = ScanAbutmentWorkflow::Table()) {
-    for (const int to : steps) {
-        const auto& ways = table.steps.at(design.step).ways;
-        const auto way = std::ranges::find(ways, to, &WorkflowTable::Way::to);
-        ASSERT_NE(way, ways.end()) << to;
-        for (const auto& act : way->acts) {
-            const Status done = act(design, Job::Silent());
-            ASSERT_TRUE(done) << "to " << to << ": " << done.error().text;
-        }
-        design.step = to;
-    }
+    GoThrough(design, table, steps);
 }
 
 /// Between the implant's base and the crown on it, all around.
