@@ -22,6 +22,7 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
@@ -38,12 +39,14 @@ namespace {
 /// Takes the plan as it is now: a nerve may have been drawn anew since the last time. Returns the implants, pins, teeth
 /// and nerves, which are seen beside the bones.
 std::vector<int> TakePlan(TMainForm& form) {
-    constexpr TCADObjectType Seen[]{TCADObjectType{22}, TCADObjectType{33}, TCADObjectType{98}, TCADObjectType{102}},
-        BarType{166};
+    constexpr TCADObjectType Seen[]{TCADObjectType{22}, TCADObjectType{33}, TCADObjectType{98}, TCADObjectType{102}};
     xDocument& document = *xDocument::GetInstance();
+    std::set<QString> planned;
+    for (const TObject3D* const item : form.Item3DCollection->AllItems()) planned.insert(item->GetDisplayText());
     std::vector<xVisualObject*> old;
     for (const auto& object : FreeObjects::Find())
-        if (object->GetType() != BarType) old.push_back(object.get());
+        if (std::ranges::count(Seen, object->GetType()) || planned.count(object->GetDisplayText()))
+            old.push_back(object.get());
     document.DeleteVisualObjects(old, false);
     sandboxobjects::ImportPlan(form, document);
     std::vector<int> seen;
