@@ -137,7 +137,8 @@ Status LayFirst(BarDesign& design, Job& job) {
     };
     shorten(0, 1);
     shorten(path.points.size() - 1, path.points.size() - 2);
-    return Lay(path)(design, job);
+    design.bar = path;
+    return KeepClear(design.clearance)(design, job);
 }
 
 /// Crowns and gum may come so near that the bar can't be kept clean, which the user may want.

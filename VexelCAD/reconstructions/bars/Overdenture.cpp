@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/bars/Overdenture.h"
 
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/dentures/BeyondScan.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
@@ -69,9 +70,14 @@ Status MakeBody(OverdentureDesign& design, Job& job) {
     auto wax = CloseWax(design, job);
     if (!wax) return tl::unexpected(wax.error());
     if (Status covered = NeedCover(design, wax->get()); !covered) return covered;
+    // Beside the scan nothing else would take away what closes the wax below.
+    const dentures::Tooth whole{0, wax->get(), {}, design.up};
+    const auto jaw =
+        dentures::ContinueJaw(design.Mesh(BlockoutSurface), design.Mesh(Model), design.up, {&whole, 1}, job);
+    if (!jaw) return tl::unexpected(jaw.error());
     const std::string step = Tr("Blockout Cut");
     SolidChain chain(std::move(*wax), 2, job);
-    chain.Subtract(step, design.Mesh(BlockoutSurface));
+    chain.Subtract(step, *jaw ? jaw->get() : design.Mesh(BlockoutSurface));
     for (const auto& [part, mesh] : design.meshes)
         if (part.first == BarRoles::LocatorChannel) chain.Subtract(Tr("Locator Channel"), mesh.get());
     constexpr double Small = 0.1;
