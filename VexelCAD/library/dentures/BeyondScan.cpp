@@ -70,6 +70,7 @@ struct Field {
 
 Result<xPolyDataPtr> ContinueJaw(xPolyData* jaw, xPolyData* scan, const vec3d& up, std::span<const Tooth> teeth,
                                  Job& job) {
+    if (!jaw || !scan) return xPolyDataPtr();
     const xPolyDataPtr rim = MakePolyData();
     xMeshLibrary::BoundaryEdges(scan, rim.get());
     if (!rim->HasPointsLines() || teeth.empty()) return xPolyDataPtr();

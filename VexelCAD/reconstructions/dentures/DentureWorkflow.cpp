@@ -35,11 +35,8 @@ std::vector<dentures::Tooth> TeethOf(const DentureDesign& design) {
 /// What gum and teeth are to keep off, also beside the scan.
 Result<MeshPtr> GroundOf(const DentureDesign& design, std::span<const dentures::Tooth> teeth, Job& job) {
     const MeshPtr jaw = design.Shared(Roles::BlockoutSurface);
-    xPolyData* const scan = design.Mesh(Roles::Model);
-    if (!jaw || !scan) return jaw;
-    return dentures::ContinueJaw(jaw.get(), scan, design.up, teeth, job).map([&](xPolyDataPtr&& whole) {
-        return whole ? MeshPtr(std::move(whole)) : jaw;
-    });
+    return dentures::ContinueJaw(jaw.get(), design.Mesh(Roles::Model), design.up, teeth, job)
+        .map([&](xPolyDataPtr&& whole) { return whole ? MeshPtr(std::move(whole)) : jaw; });
 }
 
 Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
