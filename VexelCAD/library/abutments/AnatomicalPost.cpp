@@ -177,9 +177,11 @@ double FindTurn(const std::function<vec3d(double share)>& at) {
 }
 
 constexpr std::size_t RimPoints = 10;
+/// Rings of a post. The wall ends at the one with that number.
+constexpr int Rows = 48, Wall = 30;
 
 std::size_t RimRow(const Rings& rings) {
-    return rings.size() * 2 / 5;
+    return rings.size() * Wall / Rows;
 }
 
 /// The way of each column grows with its distance from the margin.
@@ -226,7 +228,6 @@ void MoveRim(Plan& plan, const Ring& rim) {
 }
 
 Result<Rings> MakeAnatomicalPost(const Plan& plan, xPolyData* crown, xPolyData* base) {
-    constexpr int Rows = 48, Wall = 30;
     constexpr double Step = 0.2;
     const Ring margin = Sample(plan.profile.controls.back());
     const Frame frame(Middle(margin), plan.direction);

@@ -209,17 +209,17 @@ TEST(AbutmentPanels, CutAnatomicalAbutmentsOffAndPullThem) {
         kit::Drag(view, stage.At({0, 0, 5}), stage.At({0, 0, 6}));
         kit::Save(stage.window, "flat-top-1");
         EXPECT_NEAR(top(), 6, 0.3);
+        const vec3f rim = abutments::FindRim(now())[0];
+        kit::Drag(view, stage.At(rim), stage.At(rim - vec3f(0, 0, 0.6f)));
+        kit::Save(stage.window, "flat-top-2");
+        EXPECT_LT(abutments::FindRim(now())[0].z, rim.z - 0.3f);
+
         const vec3f tip = now().flatTops[0].origin + vec3f(0, 0, 4);
         kit::Drag(view, stage.At(tip), stage.At(tip + vec3f(1.5f, 0, 0)));
         EXPECT_GT(now().flatTops[0].normal.x, 0.2f);
         xDocument::GetUndoManager()->Undo();
         EXPECT_EQ(now().flatTops[0].normal, vec3f(0, 0, 1));
         kit::Settle();
-
-        const vec3f rim = abutments::FindRim(now())[0];
-        kit::Drag(view, stage.At(rim), stage.At(rim - vec3f(0, 0, 0.6f)));
-        kit::Save(stage.window, "flat-top-2");
-        EXPECT_LT(abutments::FindRim(now())[0].z, rim.z - 0.3f);
 
         kit::Drag(view, stage.At(now().flatTops[0].origin), stage.At(now().flatTops[0].origin), Qt::LeftButton,
                   Qt::ControlModifier);
