@@ -117,6 +117,12 @@ TPillarParams xScrewChannelParams::GetChannel(TPillarParams channel) const {
     return channel;
 }
 
+TPillarParams xScrewChannelParams::FitTo(const xImplantLibraryEntry& implant, const TPillarParams& channel) {
+    xScrewChannelParams own;
+    own.ShowChannel(channel, &implant);
+    return own.GetChannel(channel);
+}
+
 void xScrewChannelParams::OnChannelChanged(const std::function<void()>& call) {
     const auto changed = [call](auto, auto) { call(); };
     Type.ChangedCallback = changed;

@@ -29,6 +29,8 @@ public:
     /// How far handles may move it: as its values go, and so that a driver gets to the screw.
     ChannelHandles::Limits GetLimits(const TPillarParams& channel) const;
     void OnChannelChanged(const std::function<void()>& call);
+    /// The channel for another implant, as near to it as that one's library allows.
+    static TPillarParams FitTo(const xImplantLibraryEntry& implant, const TPillarParams& channel);
 
 protected:
     enum Types : int { Slot, Inclined, Parametric };

@@ -92,13 +92,14 @@ void ScrewsPanel::Apply(int tooth, bool enabled, const TPillarParams& shape, con
     Follow();
 }
 
-/// Each stays where it is.
+/// Each stays where it is, and leans no more than its own implant allows.
 void ScrewsPanel::ApplyToAll() {
     std::vector<Act<CrownDesign>> acts;
     for (const int tooth : ScrewedTeeth()) {
         const TPillarParams was = Channel(tooth)->channel;
         TPillarParams shape = m_params.GetChannel(was);
         shape.VerticalOffset = was.VerticalOffset;
+        if (const auto* const implant = ImplantOf(tooth)) shape = xScrewChannelParams::FitTo(*implant, shape);
         acts.push_back(WaxupBridge::SetChannel(tooth, shape, m_params.Enabled.Value));
     }
     Change(tr("Apply To All"), acts);

@@ -307,6 +307,19 @@ TEST(AbutmentPanels, TellAllTeethOfABridgeOnImplants) {
     }
 }
 
+TEST(ScrewChannels, LeanAsFarAsTheirOwnImplantAllows) {
+    Context context;
+    TPillarParams leaning;
+    leaning.Inclined = true;
+    leaning.Inclination = 25;
+    xImplantLibraryEntry implant;
+    EXPECT_EQ(xScrewChannelParams::FitTo(implant, leaning), leaning);
+    implant.axisScrewChannelMaxUserAngle = 15;
+    EXPECT_EQ(xScrewChannelParams::FitTo(implant, leaning).Inclination, 15);
+    implant.angulatedScrewChannelType = 7;  // never
+    EXPECT_FALSE(xScrewChannelParams::FitTo(implant, leaning).Inclined);
+}
+
 TEST(AbutmentPanels, TellHyperDentWhereTheScrewGoes) {
     AbutmentDesign design = Start();
     Job job;
