@@ -127,9 +127,10 @@ QWidget* MakeExportPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& f
     QObject::connect(
         write, &QToolButton::clicked, panel,
         [&workflow, &form] {
-            ExportParts(workflow.GetName(),
-                        {ExportPart::Stl("Custom_Volume", workflow.Take().front().Shared(SlotGuideWorkflow::Guide))},
-                        form);
+            std::vector<ExportPart> parts;  // none when the guide was deleted
+            if (const MeshPtr guide = workflow.Take().front().Shared(SlotGuideWorkflow::Guide))
+                parts.push_back(ExportPart::Stl("Custom_Volume", guide));
+            ExportParts(workflow.GetName(), parts, form);
         },
         Qt::QueuedConnection);
     const MeshPtr guide = workflow.Take().front().Shared(SlotGuideWorkflow::Guide);
