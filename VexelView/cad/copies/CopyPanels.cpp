@@ -152,11 +152,7 @@ public:
         std::vector<int> jaws;
         for (const auto& design : workflow.Take()) jaws.push_back(design->jaw);
         column->addWidget(m_jaws = new JawButtons(
-                              jaws,
-                              [this](int jaw) {
-                                  if (MayGoOn()) Open(jaw);
-                              },
-                              this));
+                              jaws, [this](int jaw) { MayGoOn() ? Open(jaw) : m_jaws->Check(m_jaw); }, this));
         page::Text(
             column, "lblMarginLineHelp",
             tr("Draw a closed line on the denture, around the side that lies on the gum, or paint that side. Turn the "
