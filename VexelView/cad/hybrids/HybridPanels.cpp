@@ -8,6 +8,7 @@
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
+#include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ToothOptionsMenu.h"
 #include "VexelView/cad/hybrids/TeethAssignmentPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -86,9 +87,7 @@ void AddKindEntries(QMenu& menu, const xVisualObject& object) {
 void RegisterHybridPanels() {
     OfferObjectEntries(AddKindEntries);
     OfferKinds(LeadToKinds);
-    WorkflowPanels::Register("TeethAssignment", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new TeethAssignmentPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
+    RegisterCrownPanel<TeethAssignmentPanel>("TeethAssignment");
     RegisterToolPage("WaxupEdit", {.object =
                                        [](const xReconstruction& workflow, int jaw) {
                                            return workflow.Find({WaxupWorkflow::Waxup, 0}, jaw);

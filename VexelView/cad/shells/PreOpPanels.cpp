@@ -8,13 +8,13 @@
 #include "VexelCAD/reconstructions/shells/PreOpSteps.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
+#include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/waxups/ThimblesPanel.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToolPage.h"
-#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 
 using CrownWorkflow::Natural;
@@ -116,15 +116,12 @@ void PreOpDirectionsPanel::ShowDirection() {
 static ThimbleSource PreparationsOf(const CrownReconstruction& workflow) {
     return {Prepared,
             [&workflow](int tooth) -> std::optional<abutments::Plan> {
-                for (const auto& design : static_cast<const xReconstruction&>(workflow).Take()) {
-                    const auto& own = static_cast<const PreOpDesign&>(*design);
-                    const auto known = own.preparations.find(tooth);
-                    if (known == own.preparations.end()) continue;
-                    abutments::Plan plan = known->second;
-                    plan.direction = own.DirectionOf(tooth);
-                    return plan;
-                }
-                return {};
+                const PreOpDesign own = DesignOf(workflow, JawOf(tooth));
+                const auto known = own.preparations.find(tooth);
+                if (known == own.preparations.end()) return {};
+                abutments::Plan plan = known->second;
+                plan.direction = own.DirectionOf(tooth);
+                return plan;
             },
             ThimblePreOp::Shrink, ThimblePreOp::Redirect};
 }
@@ -138,13 +135,6 @@ PreOpShellsPanel::PreOpShellsPanel(CrownReconstruction& workflow, QWidget* paren
     m_items->insertWidget(m_items->indexOf(findChild<QToolButton*>("btnModifyMarginLine")), controls);
 }
 
-template <class Panel>
-static void RegisterPanel(const char* name) {
-    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new Panel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
-}
-
 static void RegisterEditPage(const char* name, const Role& role) {
     RegisterToolPage(name, {.object =
                                 [role](const xReconstruction& workflow, int jaw) {
@@ -155,13 +145,13 @@ static void RegisterEditPage(const char* name, const Role& role) {
 }
 
 void RegisterPreOpPanels() {
-    RegisterPanel<ToothTypesPanel>("PreOpToothTypes");
-    RegisterPanel<PreOpDirectionsPanel>("PreOpDirections");
+    RegisterCrownPanel<ToothTypesPanel>("PreOpToothTypes");
+    RegisterCrownPanel<PreOpDirectionsPanel>("PreOpDirections");
     WorkflowPanels::Register("PreOpAbutments", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         auto& crowns = dynamic_cast<CrownReconstruction&>(workflow);
         return new ThimblesPanel(crowns, PreparationsOf(crowns), parent);
     });
-    RegisterPanel<PreOpShellsPanel>("PreOpShells");
+    RegisterCrownPanel<PreOpShellsPanel>("PreOpShells");
     RegisterBlockoutPanel<EggShellDesign>("ShellBlockout");
     RegisterEditPage("ThimbleModelation", ThimblePreOp::Thimble);
     RegisterEditPage("ThimbleModel", ThimblePreOp::PrintedModel);

@@ -8,13 +8,13 @@
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
+#include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/waxups/AbutmentsPanel.h"
 #include "VexelView/cad/waxups/GumPanel.h"
 #include "VexelView/cad/waxups/ScrewsPanel.h"
 #include "VexelView/cad/waxups/ShellModelationPanel.h"
 #include "VexelView/cad/waxups/SpacersPanel.h"
 #include "VexelView/cad/waxups/ThimblesPanel.h"
-#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/widgets/Succeeded.h"
 
 /// As long as no crown has its shape from it, another waxup can take its place.
@@ -42,29 +42,12 @@ static void AddWaxupEntries(QMenu& menu, const xVisualObject& object) {
 
 void RegisterWaxupPanels() {
     OfferObjectEntries(AddWaxupEntries);
-    WorkflowPanels::Register("WaxupScrews", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new ScrewsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
-    WorkflowPanels::Register("ShellModelation", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new ShellModelationPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
-    WorkflowPanels::Register("WaxupSpacers", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new SpacersPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
-    WorkflowPanels::Register("GumProfiles", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new GumPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
-    WorkflowPanels::Register("WaxupAbutments", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new WaxupAbutmentsPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
-    WorkflowPanels::Register("WaxupThimbles", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new WaxupThimblesPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
-    WorkflowPanels::Register("WaxupNotches", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
-        return new WaxupNotchesPanel(dynamic_cast<CrownReconstruction&>(workflow), parent);
-    });
-    WorkflowPanels::Register(
-        "WaxupAbutmentFinish", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-            return new WaxupAbutmentFinishPanel(dynamic_cast<CrownReconstruction&>(workflow), form, parent);
-        });
+    RegisterCrownPanel<ScrewsPanel>("WaxupScrews");
+    RegisterCrownPanel<ShellModelationPanel>("ShellModelation");
+    RegisterCrownPanel<SpacersPanel>("WaxupSpacers");
+    RegisterCrownPanel<GumPanel>("GumProfiles");
+    RegisterCrownPanel<WaxupAbutmentsPanel>("WaxupAbutments");
+    RegisterCrownPanel<WaxupThimblesPanel>("WaxupThimbles");
+    RegisterCrownPanel<WaxupNotchesPanel>("WaxupNotches");
+    RegisterCrownPanel<WaxupAbutmentFinishPanel>("WaxupAbutmentFinish");
 }
