@@ -67,14 +67,7 @@ void AddCrown(QMenu& object, const CrownReconstruction& workflow, int id, int to
     menu.addSeparator();
     AddShapeEntries(menu, id, tooth);
     const auto segment = [&](const QString& text, void (*act)(CrownReconstruction&, int tooth, TMainForm&)) {
-        QObject::connect(
-            menu.addAction(text), &QAction::triggered, qApp,
-            [=] {
-                auto* const found = FindCrownWorkflow(id);
-                auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
-                if (found && form) act(*found, tooth, *form);
-            },
-            Qt::QueuedConnection);
+        AddCrownEntry(menu, text, id, [=](CrownReconstruction& found, TMainForm& form) { act(found, tooth, form); });
     };
     if (IsModelation(workflow.Panel())) segment(QObject::tr("Segment From Intraoral Model"), &SegmentFromModel);
     if (IsModelation(workflow.Panel()) && !FindImported().empty())

@@ -21,6 +21,7 @@
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/crowns/ToothOptionsMenu.h"
 #include "VexelView/cad/provisionals/PostParams.h"
 #include "VexelView/cad/waxups/ScrewsPanel.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
@@ -119,21 +120,15 @@ void AddPillarEntries(QMenu& menu, const CrownReconstruction& workflow, int toot
     QObject::connect(menu.addAction(QObject::tr("Copy Pillar")), &QAction::triggered, qApp,
                      [pillar = post->second.pillar] { copiedPillar = pillar; });
     if (!copiedPillar) return;
-    QObject::connect(
-        menu.addAction(QObject::tr("Paste Pillar")), &QAction::triggered, qApp,
-        [id = workflow.GetId(), tooth] {
-            auto* const found = FindCrownWorkflow(id);
-            auto* const form = dynamic_cast<TMainForm*>(frmmainform.data());
-            TWorkflowPage* const page = form ? TWorkflowPage::FindOpen(*form) : nullptr;
-            if (!found || !page) return;
-            const auto paste = [found, tooth] {
-                const QString what = QObject::tr("Update Pillar");
-                if (Succeeded(found->Change(what, {SetPillar(*copiedPillar, tooth)}), what))
-                    found->SetActiveTooth(tooth);
-            };
-            page->GoBackTo(found->GetWizardStep(), paste, {});  // its panel shows the new sizes
-        },
-        Qt::QueuedConnection);
+    const auto act = [tooth](CrownReconstruction& found, TMainForm& form) {
+        const auto paste = [&found, tooth] {
+            const QString what = QObject::tr("Update Pillar");
+            if (Succeeded(found.Change(what, {SetPillar(*copiedPillar, tooth)}), what)) found.SetActiveTooth(tooth);
+        };
+        if (TWorkflowPage* const page = TWorkflowPage::FindOpen(form))
+            page->GoBackTo(found.GetWizardStep(), paste, {});  // its panel shows the new sizes
+    };
+    AddCrownEntry(menu, QObject::tr("Paste Pillar"), workflow.GetId(), act);
 }
 
 void AddPillarEntries(QMenu& menu, const xVisualObject& object) {
