@@ -1,13 +1,10 @@
 #include "VexelView/cad/crowns/CrownMenu.h"
 
 #include <QApplication>
-#include <QDir>
-#include <QFileDialog>
 #include <QMenu>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
@@ -17,12 +14,11 @@
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/ToothOptionsMenu.h"
 #include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
+#include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xGUI.h"
-#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
-#include "foundation/widgets/xError.h"
 
 using namespace CrownWorkflow;
 using CrownReconstruction = Reconstruction<CrownDesign>;
@@ -83,17 +79,6 @@ void AddCrown(QMenu& object, const CrownReconstruction& workflow, int id, int to
 }
 
 }  // namespace
-
-MeshPtr AskForMesh(const QString& title) {
-    const QString file = QFileDialog::getOpenFileName(QApplication::activeWindow(), title,
-                                                      ReadStringSetting("ImportScans", "Path", QDir::homePath()),
-                                                      xFileUtils::MeshFileFilter(QObject::tr("3D Files")));
-    if (file.isEmpty()) return nullptr;
-    auto read = xFileUtils::ReadMeshFile(file);
-    if (read) return MeshPtr(std::move(read->mesh));
-    xError::ShowError(QString::fromStdString(read.error().text), title);
-    return nullptr;
-}
 
 void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPtr&)>& replace) {
     const auto add = [](QMenu& menu, const QString& text, const std::function<void()>& act) {

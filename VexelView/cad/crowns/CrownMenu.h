@@ -13,8 +13,5 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object);
 /// For the menu of a scan that a design uses: another one in its place, and tools that bring it to where it belongs.
 void AddScanEntries(QMenu& object, int scan, const std::function<void(const MeshPtr&)>& replace);
 
-/// Lets the user choose a file of a mesh. Null when none was chosen, or after telling why it can't be read.
-MeshPtr AskForMesh(const QString& title);
-
 /// With crowns in both jaws, each scan is also the one that the others are made for.
 bool MayReplaceAntagonist(const Reconstruction<CrownDesign>& workflow);

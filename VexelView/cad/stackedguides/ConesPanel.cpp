@@ -1,13 +1,10 @@
 #include "VexelView/cad/stackedguides/ConesPanel.h"
 
-#include <QFileDialog>
-
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
 #include "VexelView/cad/stackedguides/PlacedList.h"
+#include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/StepTool.h"
-#include "foundation/widgets/Succeeded.h"
 
 using namespace StackedGuideWorkflow;
 using ConesTool = xVadoraPluginConnectingConesWidget;
@@ -55,10 +52,8 @@ ConesPanel::~ConesPanel() {
 
 void ConesPanel::Import() {
     const QString title = tr("Import Prosthesis");
-    const QString file = QFileDialog::getOpenFileName(window(), title, {}, xFileUtils::MeshFileFilter(tr("3D Files")));
-    if (file.isEmpty()) return;
-    auto read = xFileUtils::ReadMeshFile(file);
-    if (Succeeded(read, title)) Change(title, {SetProsthesis(MeshPtr(std::move(read->mesh)))});
+    const MeshPtr prosthesis = AskForMesh(title);
+    if (prosthesis) Change(title, {SetProsthesis(prosthesis)});
     Follow();
 }
 
