@@ -8,7 +8,9 @@
 static constexpr TCADObjectType SegmentedGingiva{197};
 
 static ml::vec3d Middle(const xMeshLabel& object) {
-    return ml::vec3d(PatientMesh(object)->GetPointsCenter());
+    ml::vec3d middle;
+    object.GetCenter(middle.data(), true);
+    return middle;
 }
 
 static bool IsScan(const xVisualObject& object) {

@@ -67,7 +67,6 @@ MeshPtr ImportBone(QWidget* parent) {
         RunWithProgress(title, [&](Job& job) { return ImportVolumeLabelFromFile(path, TCADObjectType::Generic, job); });
     if (!Succeeded(label, title, parent)) return nullptr;
     MeshPtr bone = MakePolyData();
-    (*label)->Reconstruct();
     (*label)->GetTransformedMesh(bone.get());
     return bone;
 }
