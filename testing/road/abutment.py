@@ -27,7 +27,7 @@ picture("abutment-1-scan-body")
 go_on("Edit Emergence Profile", way="Emergence Profile")
 picture("abutment-2-profile")
 go_on("Abutments", way="Custom/Robotic Abutments")
-type(None, "0.9", kind="QDoubleSpinBox")  # shrink value
+type(None, "0.9", label="0.8", kind="QDoubleSpinBox")  # shrink value
 key("Return")
 choose(None, "Titanium With Nitride Coating", label="Titanium")
 press(label="Apply")
