@@ -1,14 +1,12 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 
-#include <set>
-
 #include "VexelCAD/document/DocumentClasses.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xDocumentUndo.h"
+#include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
-#include "VexelCAD/library/mesh/poly_copy.h"
 
 namespace {
 
@@ -25,14 +23,12 @@ MeshPtr WithoutScraps(const MeshPtr& scan) {
     std::vector<long long> labels(scan->Triangles().size());
     std::vector<std::pair<int, float>> regions;
     xMeshLibrary::ExtractMeshRegions(scan.get(), labels.data(), regions, nullptr);
-    std::set<long long> scraps;
+    std::vector<int> kept;
     for (const auto& [region, area] : regions)
-        if (area < Scrap * regions.front().second) scraps.insert(region);
-    if (scraps.empty()) return scan;
-    const auto isKept = std::make_unique<bool[]>(labels.size());
-    std::ranges::transform(labels, isKept.get(), [&](long long label) { return !scraps.count(label); });
-    xPolyDataPtr clean = MakePolyData(), others = MakePolyData();
-    xMeshLibrary::ExtractMeshes(scan.get(), isKept.get(), clean.get(), others.get());
+        if (area >= Scrap * regions.front().second) kept.push_back(region);
+    if (kept.size() == regions.size()) return scan;
+    xPolyDataPtr clean = MakePolyData();
+    xMeshLibrary::ExtractMeshRegion(scan.get(), labels.data(), kept, clean.get(), true);
     clean->ClearNormals();
     return clean;
 }

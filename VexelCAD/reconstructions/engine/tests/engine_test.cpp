@@ -225,10 +225,18 @@ TEST_F(Engine, BeginsWithScansWithoutTheirScraps) {
     const auto jaw = Sphere(9, 60), scrap = Sphere(0.5, 8), body = Sphere(2, 4);
     const MeshPtr scan = MakePolyData();
     xMeshLibrary::MergePolys({jaw.get(), scrap.get(), body.get()}, scan.get(), false, false);
+    vtkNew<vtkUnsignedCharArray> colors;
+    colors->SetName(xArrayNames::Colors);
+    colors->SetNumberOfComponents(3);
+    colors->SetNumberOfTuples(scan->GetNumberOfPoints());
+    colors->Fill(200);
+    scan->GetPointData()->AddArray(colors);
     std::size_t left = 0;
+    bool isColored = false;
     const WorkflowEntry entry{&crowns,
-                              [&left](const WorkflowCase& material) -> Result<WorkflowTable::Designs> {
+                              [&](const WorkflowCase& material) -> Result<WorkflowTable::Designs> {
                                   left = material.upperJaw->Triangles().size();
+                                  isColored = material.upperJaw->GetPointData()->HasArray(xArrayNames::Colors);
                                   return Fail(Failure::Kind::BadInput, "That is all.");
                               },
                               "",
@@ -238,6 +246,7 @@ TEST_F(Engine, BeginsWithScansWithoutTheirScraps) {
     material.upperJaw = scan;
     EXPECT_FALSE(Workflows::Add(entry, material));
     EXPECT_EQ(left, jaw->Triangles().size() + body->Triangles().size()) << "a scan body has few triangles";
+    EXPECT_TRUE(isColored);
 }
 
 TEST_F(Engine, ChangesNothingWhenAnActFailsOrIsCancelled) {
