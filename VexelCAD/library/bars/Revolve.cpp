@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 
 using ml::vec3f;
 
@@ -38,7 +39,7 @@ xPolyDataPtr Revolve(const Outline& outline, const ml::frame& place) {
         }
     }
     xPolyDataPtr body = MakeMesh(points, triangles);
-    if (body->ComputeVolume() < 0) body->ReversePolys();
+    FaceOutwards(*body);
     return body;
 }
 

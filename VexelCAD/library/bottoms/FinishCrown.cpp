@@ -10,6 +10,7 @@
 #include "VexelCAD/library/bottoms/thicken.h"
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/ml/parallel.h"
 
@@ -175,7 +176,7 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     if (CountBorders(closed) > 0)
         return Fail(Failure::Kind::NoResult, "The crown's outside and inside don't meet everywhere.");
     DropFlatPieces(solid.get());
-    if (solid->ComputeVolume() <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");
+    if (SignedVolume(*solid) <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");
     if (xMeshLibrary::IsSelfIntersecting(solid.get(), job) &&
         (seat != Seat::Cavity || !CutCorners(solid.get(), rim, job)) && !job.IsCancelled())
         return Fail(Failure::Kind::NoResult,

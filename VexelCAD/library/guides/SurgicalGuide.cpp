@@ -14,6 +14,7 @@
 #include "VexelCAD/library/guides/VolumeMask.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/remesh/remesh.h"
 #include "VexelCAD/library/volume/CopyVolume.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
@@ -273,7 +274,7 @@ Result<xPolyDataPtr> MakeProsthesisGuide(xPolyData* prosthesis, const GuideRecip
     xMeshLibrary::ExtractBiggestMesh(prosthesis, whole.get(), nullptr, false);
     if (!xMeshLibrary::IsMeshClosed(whole.get()))
         return Fail(Failure::Kind::BadInput, "The prosthesis isn't a closed body. Close its holes first.");
-    if (whole->ComputeVolume() < 0) whole->ReversePolys();
+    FaceOutwards(*whole);
     if (const Status off = KeepOff(whole.get(), design.Scan, LeastGap / 5, job); !off)
         return Fail(off.error().kind, "The prosthesis doesn't lie on the scan: " + off.error().text);
 

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/mesh/concat.h"
 
 namespace {
@@ -20,16 +21,6 @@ double Overlap(xPolyData* a, xPolyData* b, Job& job) {
     if (!xMeshLibrary::Combine(shared.get(), b, BooleanIntersection, job) || !shared->HasPointsPolys()) return 0;
     const double own = a->ComputeVolume(), common = shared->ComputeVolume();
     return common < own * 1e-6 ? 0 : common;
-}
-
-/// Below 0 for a hollow.
-double SignedVolume(xPolyData& mesh) {
-    const auto points = mesh.Points();
-    const ml::vec3d first(points[0]);
-    double sum = 0;
-    for (const auto& [a, b, c] : mesh.Triangles())
-        sum += dot(ml::vec3d(points[a]) - first, cross(ml::vec3d(points[b]) - first, ml::vec3d(points[c]) - first));
-    return sum / 6;
 }
 
 std::vector<xPolyDataPtr> PiecesOf(xPolyData* body) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 
 xPolyDataPtr MakeMesh(std::span<const ml::vec3f> points, std::span<const ml::triangle_ids> triangles) {
@@ -25,6 +26,6 @@ xPolyDataPtr MakeBlock(const std::array<ml::vec3f, 8>& corners) {
         sides.push_back({i, k + 4, i + 4});
     }
     xPolyDataPtr block = MakeMesh(corners, sides);
-    if (block->ComputeVolume() < 0) block->ReversePolys();
+    FaceOutwards(*block);
     return block;
 }

@@ -13,6 +13,7 @@
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 #include "VexelCAD/library/holes/MeshFigures.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/remesh/patches/RoundMeshAlongCurves.h"
 
 namespace milling {
@@ -229,10 +230,10 @@ Result<std::optional<milled>> Subtract(xPolyData* body, const path& way, const T
     for (long long k = 0; k < width; ++k) AddStrip(all, rows, width, k);
     const xPolyDataPtr cutter = MakeMesh(Sweep(way, cut.corners), all);
     xPolyDataPtr made = MakePolyData(), curves = MakePolyData();
-    if (cutter->ComputeVolume() < 0) cutter->ReversePolys();
+    FaceOutwards(*cutter);
     const Result<xPolyDataPtr> ground = Clear(way, foot, above, depth);
     if (!ground) return tl::unexpected(ground.error());
-    if ((*ground)->ComputeVolume() < 0) (*ground)->ReversePolys();
+    FaceOutwards(**ground);
     if (const Status joined = xMeshLibrary::Combine(cutter.get(), ground->get(), BooleanUnion, job); !joined)
         return tl::unexpected(joined.error());
     const auto [done, why] = xMeshLibrary::Boolean(body, cutter.get(), made.get(), curves.get(), BooleanDifference,

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/bars/BarPiece.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/plane/triangulate.h"
 
@@ -66,7 +67,7 @@ xPolyDataPtr MakePrism(const std::vector<ml::vec3f>& outline, const ml::frame& l
         triangles.push_back({a, b + count, a + count});
     }
     xPolyDataPtr prism = MakeMesh(points, triangles);
-    if (prism->ComputeVolume() < 0) prism->ReversePolys();
+    FaceOutwards(*prism);
     return prism;
 }
 

@@ -8,6 +8,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/PointOnMesh.h"
 #include "VexelCAD/library/mesh/Points.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/mesh/clean_polys.h"
 #include "VexelCAD/library/tests/shapes.h"
 
@@ -226,6 +227,14 @@ TEST(Measures, CountSharedEdgesOnceOrTwice) {
     EXPECT_NEAR(MakeCube()->ComputeArea(), 6, 1e-9);
     EXPECT_NEAR(MakeCube()->ComputeVolume(), 1, 1e-9);
     EXPECT_EQ(mesh->GetNumberOfRegions(), 1);
+}
+
+TEST(Measures, TellABodyThatIsInsideOut) {
+    const xPolyDataPtr cube = MakeCube();
+    cube->ReversePolys();
+    EXPECT_NEAR(SignedVolume(*cube), -1, 1e-6);
+    for (int i = 0; i < 2; ++i) FaceOutwards(*cube);
+    EXPECT_NEAR(SignedVolume(*cube), 1, 1e-6);
 }
 
 TEST(Projection, MovesPointsOntoAPlacedMesh) {

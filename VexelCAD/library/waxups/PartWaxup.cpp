@@ -12,6 +12,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 
@@ -262,7 +263,7 @@ Result<std::vector<xPolyDataPtr>> PartWaxup(xPolyData* scan, std::span<const Sit
         if (own.empty()) continue;
         if (job.IsCancelled()) return Cancelled();
         if (const Status closed = Close(pieces[k].get(), own, job); !closed) return tl::unexpected(closed.error());
-        if (pieces[k]->ComputeVolume() < 0) pieces[k]->ReversePolys();
+        FaceOutwards(*pieces[k]);
         auto divided = Divide(std::move(pieces[k]), own, job);
         if (!divided) return divided;
         for (std::size_t i = 0; i < own.size(); ++i) {

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MeshFigures.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/milling/MillingCut.h"
 #include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
@@ -38,7 +39,7 @@ MeshPtr Placed(const MeshPtr& body, const ml::frame& place) {
     moved->DeepCopy(body.get());
     for (ml::vec3f& p : moved->Points()) p = place.Out(ml::vec3d(p));
     moved->PointsModified();
-    if (moved->ComputeVolume() < 0) moved->ReversePolys();
+    FaceOutwards(*moved);
     return moved;
 }
 

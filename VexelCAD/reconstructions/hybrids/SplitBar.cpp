@@ -4,6 +4,7 @@
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
@@ -44,7 +45,7 @@ Result<xPolyDataPtr> CloseWaxup(const CrownDesign& design, Job& job) {
     xMeshLibrary::CopyMesh(design.Mesh(WaxupWorkflow::Waxup), waxup.get(), false, false);
     if (Status closed = xMeshLibrary::FillAllHoles(waxup.get(), 0, true, false, false, job); !closed)
         return tl::unexpected(closed.error());
-    if (waxup->ComputeVolume() < 0) waxup->ReversePolys();
+    FaceOutwards(*waxup);
     return waxup;
 }
 

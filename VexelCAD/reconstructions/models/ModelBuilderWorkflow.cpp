@@ -11,6 +11,7 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
@@ -375,16 +376,6 @@ Status FusePins(ModelBuilderDesign& design, Job& job) {
         design.meshes.erase(part);
     }
     return {};
-}
-
-/// Below 0 for the surface of a hollow.
-double SignedVolume(xPolyData& piece) {
-    const auto points = piece.Points();
-    const ml::vec3d first(points[0]);
-    double volume = 0;
-    for (const auto& [a, b, c] : piece.Triangles())
-        volume += dot(ml::vec3d(points[a]) - first, cross(ml::vec3d(points[b]) - first, ml::vec3d(points[c]) - first));
-    return volume / 6;
 }
 
 /// The pieces of a body, without the hollows that are closed all around: nothing could drain them.

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/tools/handles/xTransformAllObjectsWidget.h"
 #include "VexelView/cad/crowns/MillingPanels.h"
 #include "VexelView/cad/workflows/AskForMesh.h"
@@ -26,7 +27,7 @@ MeshPtr Placed(const MeshPtr& mesh, const ml::frame& place) {
     moved->DeepCopy(mesh.get());
     for (ml::vec3f& p : moved->Points()) p = place.Out(ml::vec3d(p));
     moved->PointsModified();
-    if (moved->ComputeVolume() < 0) moved->ReversePolys();
+    FaceOutwards(*moved);
     return moved;
 }
 
