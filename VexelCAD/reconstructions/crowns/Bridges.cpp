@@ -6,12 +6,11 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/engine/VirtualGingiva.h"
 
 using namespace CrownWorkflow;
 
 namespace {
-
-constexpr Role AddedGum{"VirtualGingivaId", TCADObjectType{15}, "Virtual Gingiva"};  // by the engine, to be read
 
 /// Each row of whole crowns in which `isJoined` holds from one to the next.
 std::vector<std::vector<int>> ChainsOf(const CrownDesign& design, const std::function<bool(int, int)>& isJoined) {
@@ -68,7 +67,7 @@ bool KeepsInsides(const CrownDesign& design, const std::vector<int>& teeth, xPol
 Status TakeGums(CrownDesign& design, Job& job) {
     const std::map<Part, MeshPtr> meshes = design.meshes;
     for (const auto& [part, gum] : meshes) {
-        if (!(part.first == AddedGum)) continue;
+        if (!(part.first == VirtualGingiva)) continue;
         std::set<int> bodies;
         std::vector<int> teeth;
         for (const int tooth : design.Restored()) {

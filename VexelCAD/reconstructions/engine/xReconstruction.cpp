@@ -15,13 +15,10 @@
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/engine/VirtualGingiva.h"
 #include "foundation/jobs/RunWithProgress.h"
 
 namespace {
-
-constexpr TCADObjectType Gum{15};
-/// That the user has added to a scan. It belongs to the jaw, and to no step.
-constexpr Role VirtualGingiva{"VirtualGingivaId", Gum, "Virtual Gingiva"};
 
 xDocument& Doc() {
     return *xDocument::GetInstance();
@@ -630,7 +627,7 @@ void xReconstruction::Exchange(Differences& differences) {
 void xReconstruction::Look(xMeshLabel& object, const Part& part) const {
     const auto& shows = GetCurrent().Here().shows;
     const auto isJaw = [](const auto& one) {
-        return one.second > 0 && (one.first.type == TCADObjectType::Model || one.first.type == Gum);
+        return one.second > 0 && (one.first.type == TCADObjectType::Model || one.first.type == VirtualGingiva.type);
     };
     const bool isGum = part.first == VirtualGingiva;
     const auto shown = isGum ? std::ranges::find_if(shows, isJaw) : shows.find(part.first);
@@ -683,7 +680,8 @@ bool xReconstruction::ContainsObject(int objectId) const {
 void xReconstruction::AddChildObjectId(int parentId, int childId) {
     // Pieces of an object are no children of it to the document.
     const xVisualObject* const child = Doc().GetVisualObjectById(childId);
-    const bool isGum = child && child->GetType() == Gum && std::ranges::count(child->GetParentIds(), parentId);
+    const bool isGum =
+        child && child->GetType() == VirtualGingiva.type && std::ranges::count(child->GetParentIds(), parentId);
     for (Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())
             for (const auto& [part, id] : std::map(*numbers))
