@@ -87,8 +87,9 @@ std::optional<ml::frame> PlaceConnector(const vec3d& near, xPolyData* patient, c
     return ml::frame{place + y * (jaw - sizes.Room()), found.x, y, up};
 }
 
-Status AttachConnectors(GuidePieces& pieces, const std::vector<PlacedConnector>& connectors,
-                        const std::vector<Support>& pins, xPolyData* patient, const GuideLevels& levels, Job& job) {
+Result<std::vector<xPolyDataPtr>> AttachConnectors(GuidePieces& pieces, const std::vector<PlacedConnector>& connectors,
+                                                   const std::vector<Support>& pins, xPolyData* patient,
+                                                   const GuideLevels& levels, Job& job) {
     constexpr float Inwards = 8;
     constexpr double Crumb = 0.01;  // what the slot cuts off the base
     const auto copy = [](const xPolyDataPtr& mesh) {
@@ -153,7 +154,9 @@ Status AttachConnectors(GuidePieces& pieces, const std::vector<PlacedConnector>&
     }
     pieces.Base = std::move(base);
     for (Piece& guide : guides) *guide.Mesh = std::move(guide.Made);
-    return {};
+    std::vector<xPolyDataPtr> locks;
+    for (auto& [name, connector] : standing) locks.push_back(std::move(connector.Pin));
+    return locks;
 }
 
 }  // namespace stacked

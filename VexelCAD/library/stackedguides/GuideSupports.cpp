@@ -40,12 +40,6 @@ Result<xPolyDataPtr> AddNotches(xPolyDataPtr body, const ml::frame& frame, const
     return chain.Take();
 }
 
-xPolyDataPtr Copy(xPolyData* mesh) {
-    xPolyDataPtr copy = MakePolyData();
-    copy->ShallowCopy(mesh);
-    return copy;
-}
-
 void SubtractBores(SolidChain& chain, const std::vector<Support>& supports) {
     for (const Support& support : supports)
         for (xPolyData* const bore : support.Held.Bores) chain.Subtract("The sleeve of " + support.Held.Name, bore);
@@ -158,7 +152,7 @@ Result<xPolyDataPtr> AttachSleeves(xPolyData* piece, const std::vector<Support>&
     constexpr double Deep = 100, High = 1000;
     constexpr double Overlap = 0.05;  // faces that only touch leave no sound body
     const std::string step = "Sleeve Supports";
-    SolidChain chain(Copy(piece), static_cast<int>(joined.size() + 3 * sleeves.size()) + 2, job);
+    SolidChain chain(piece, static_cast<int>(joined.size() + 3 * sleeves.size()) + 2, job);
     for (const Support& sleeve : sleeves) {
         const auto column = MakeSupport(sleeve.Held.Sleeve, sleeve.Shape, Deep, 0, job);
         if (!column) return tl::unexpected(column.error());

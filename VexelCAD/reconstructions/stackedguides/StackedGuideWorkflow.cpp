@@ -231,15 +231,10 @@ Status AttachPinSupports(StackedGuideDesign& design, Job& job) {
     if (!AnyIsCreated(design, true)) return Refuse(QObject::tr("At least one pin has to be added!"));
     if (design.connectors.empty()) return Refuse(QObject::tr("At least one connector has to be placed."));
     std::vector<stacked::PlacedConnector> connectors;
-    std::vector<xPolyDataPtr> locks;
     for (const StackedConnector& one : design.connectors) {
         const auto placed = Place(design, one);
         if (!placed) return tl::unexpected(placed.error());
         connectors.push_back(*placed);
-        auto made = xBRGPluginConnector::Make(placed->Sizes, 0, job);
-        if (!made) return tl::unexpected(made.error());
-        made->MoveTo(placed->Place);
-        locks.push_back(std::move(made->Pin));
     }
     const Held pins = HeldBy(design, true);
     stacked::GuidePieces pieces{Copy(design.Mesh(PinGuide)), Copy(design.Mesh(Platform)), Copy(design.Mesh(Carrier)),
@@ -247,11 +242,10 @@ Status AttachPinSupports(StackedGuideDesign& design, Job& job) {
     if (Status attached = stacked::AttachPins(pieces, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
         !attached)
         return attached;
-    if (Status joined =
-            stacked::AttachConnectors(pieces, connectors, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
-        !joined)
-        return joined;
-    design.Set(ConnectorPins, 0, Merge(locks));
+    const auto locks =
+        stacked::AttachConnectors(pieces, connectors, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
+    if (!locks) return tl::unexpected(locks.error());
+    design.Set(ConnectorPins, 0, Merge(*locks));
     design.Set(PinGuide, 0, std::move(pieces.PinGuide));
     design.Set(Platform, 0, std::move(pieces.Platform));
     design.Set(Carrier, 0, std::move(pieces.Carrier));

@@ -79,8 +79,9 @@ TEST(StackedGuide, PiecesAreClosedAndKeepOffTheBase) {
     const Status held = AttachPins(*pieces, patient.pins, room->get(), levels);
     ASSERT_TRUE(held) << held.error().text;
     const auto connectors = Connectors(patient, room->get(), levels);
-    const Status joined = AttachConnectors(*pieces, connectors, patient.pins, room->get(), levels);
+    const auto joined = AttachConnectors(*pieces, connectors, patient.pins, room->get(), levels);
     ASSERT_TRUE(joined) << joined.error().text;
+    EXPECT_EQ(joined->size(), connectors.size());
     EXPECT_LT(rest->ComputeVolume(), inside->ComputeVolume());
     const auto plate = MakeLayer(shell->get(), levels.Reduction, levels.Gap, levels.Carrier);
     const auto platform = AttachSleeves(plate.get(), patient.sleeves, {}, pieces->Base.get(), levels.Carrier, levels);
@@ -103,7 +104,7 @@ TEST(StackedGuide, PiecesAreClosedAndKeepOffTheBase) {
 
     PlacedConnector before = connectors.front();
     before.Place.origin = patient.pins.front().Held.Sleeve.Origin;
-    const Status blocked = AttachConnectors(*pieces, {before}, patient.pins, room->get(), levels);
+    const auto blocked = AttachConnectors(*pieces, {before}, patient.pins, room->get(), levels);
     ASSERT_FALSE(blocked);
     EXPECT_NE(blocked.error().text.find("Pin"), std::string::npos) << blocked.error().text;
 }
