@@ -62,16 +62,12 @@ Status ConfirmPlaces(SlotGuideDesign& design, Job&) {
             .toStdString());
 }
 
-std::unique_ptr<xReconstruction> OpenGuide(const std::vector<SlotGuideDesign>& hosts) {
-    const SlotGuideDesign& host = hosts.front();
-    return GraftWorkflow::OpenOn(GraftWorkflow::GuideTable(), host.Shared(Bone, host.base), host.BoneName(host.base),
-                                 host.jaw);
-}
-
-std::unique_ptr<xReconstruction> OpenVolume(const std::vector<SlotGuideDesign>& hosts) {
-    const SlotGuideDesign& host = hosts.front();
-    return GraftWorkflow::OpenOn(GraftWorkflow::VolumeTable(), host.Shared(Bone, host.base), host.BoneName(host.base),
-                                 host.jaw);
+/// A workflow for grafts, on the bone that the guide lies on.
+auto OnBase(const Workflow<GraftDesign>& (*table)()) {
+    return [table](const std::vector<SlotGuideDesign>& hosts) {
+        const SlotGuideDesign& host = hosts.front();
+        return GraftWorkflow::OpenOn(table(), host.Shared(Bone, host.base), host.BoneName(host.base), host.jaw);
+    };
 }
 
 MeshPtr MadeByGuest(const SlotGuideDesign& design) {
@@ -170,7 +166,7 @@ const Workflow<SlotGuideDesign> SlotGuideWorkflow::Table =
         .step(SubtractBoneSlots, QT_TR_NOOP("Subtract Bone Slots"), "RidoDidSubtractSlots").makes({CutBone, BonePart})
             .shows({{Bone, 1}, {CutBone, 1}, {BonePart, 1}, {Slot, 0.6}})
             .next(0, BoneGraft, QT_TR_NOOP("RidoDid guide modelling"))
-        .step(BoneGraft, QT_TR_NOOP("Guide Body Generation"), "").guest(OpenGuide)
+        .step(BoneGraft, QT_TR_NOOP("Guide Body Generation"), "").guest(OnBase(GraftWorkflow::GuideTable))
             .next(0, SubtractGuideSlots, QT_TR_NOOP("Next Step"), {TakeGuide})
         .step(SubtractGuideSlots, QT_TR_NOOP("Subtract Bone Slots"), "RidoDidSubtractSlots")
             .makes({WholeGuide, Guide, GuidePart}).shows({{Guide, 1}, {GuidePart, 1}, {CutBone, 1}, {Slot, 0.6}})
@@ -181,7 +177,7 @@ const Workflow<SlotGuideDesign> SlotGuideWorkflow::Table =
             .next(2, Volume, QT_TR_NOOP("Volume From Contact Surface"))
         .step(CustomBar, QT_TR_NOOP("Custom Bar"), "SandboxBar").shows({{Guide, 0.3}, {CutBone, 1}})
             .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {JoinBars})
-        .step(Volume, QT_TR_NOOP("Volume Generation"), "").guest(OpenVolume)
+        .step(Volume, QT_TR_NOOP("Volume Generation"), "").guest(OnBase(GraftWorkflow::VolumeTable))
             .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {JoinVolume})
         .step(ExportData, QT_TR_NOOP("Export Data"), "RidoDidExport").shows({{Guide, 1}, {CutBone, 1}});
 // clang-format on
