@@ -7,6 +7,7 @@
 
 #include "VexelCAD/library/boolean/Boolean.h"
 #include "VexelCAD/library/boolean/IntersectionCurve.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/bridges/relief.h"
 #include "VexelCAD/library/bridges/rings.h"
 #include "VexelCAD/library/curves/points/PrincipalAxes.h"
@@ -23,9 +24,7 @@ using ml::vec3f;
 namespace {
 
 std::vector<vec3f> RimOf(const Shape& crown) {
-    if (!crown.inside) return {};
-    const crowns::sheet inside(crown.inside);
-    return inside.At(crowns::LongestBorder(inside));
+    return crown.inside ? crowns::BorderOf(crown.inside) : std::vector<vec3f>();
 }
 
 /// Gives the cut surface triangles like those of the crown, which stay as they are, and rounds its edges.

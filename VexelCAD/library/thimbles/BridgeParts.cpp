@@ -6,7 +6,7 @@
 
 #include "VexelCAD/library/abutments/Rings.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
-#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/bridges/SectionEdges.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
@@ -118,10 +118,9 @@ std::vector<double> FindFoot(const BridgeTooth& tooth, xPolyData* crown, const m
     for (const vec3f& p : crown->Points()) low = std::min(low, frame.In(p).z);
     std::vector<double> foot(abutments::Columns, low + UnderPontic);
     if (!tooth.seat) return foot;
-    const crowns::sheet seat(tooth.seat);
     std::vector<vec3f> ways;
     std::vector<double> heights;
-    for (const vec3f& p : seat.At(crowns::LongestBorder(seat))) {
+    for (const vec3f& p : crowns::BorderOf(tooth.seat)) {
         const vec3d own = frame.In(p);
         ways.emplace_back(ml::normalized(vec3d(own.x, own.y, 0)));
         heights.push_back(own.z);
@@ -139,10 +138,8 @@ Result<std::vector<vec3f>> FindNeck(const BridgeTooth& tooth, const BridgePart& 
     constexpr double Beside = 0.2, Slope = 1.2;  // mm
     constexpr int Smoothed = 6;
     const vec3d up = ml::normalized(vec3d(tooth.direction));
-    const crowns::sheet seat = tooth.seat ? crowns::sheet(tooth.seat) : crowns::sheet();
     const ml::frame frame = ml::frame::upright(
-        tooth.seat ? ml::crest::middle_of(seat.At(crowns::LongestBorder(seat))) : vec3d(part.crown->GetPointsCenter()),
-        up);
+        tooth.seat ? ml::crest::middle_of(crowns::BorderOf(tooth.seat)) : vec3d(part.crown->GetPointsCenter()), up);
     std::vector<double> heights = FindFoot(tooth, part.crown.get(), frame);
     const auto wayOut = [&](int i) {
         const double turn = 2 * std::numbers::pi * i / abutments::Columns;

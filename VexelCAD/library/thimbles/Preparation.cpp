@@ -2,7 +2,7 @@
 
 #include "VexelCAD/library/abutments/MakeAbutment.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
-#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
@@ -152,9 +152,8 @@ Result<xPolyDataPtr> RootIn(xPolyData* model, xPolyData* prepared, const vec3f& 
     constexpr float Into = 1.5f, Far = 30;  // mm
     const vec3d down = -ml::normalized(vec3d(direction));
     const auto tree = model->polygon_tree();
-    const crowns::sheet stump(prepared);
     std::vector<float> ways;
-    for (const vec3f& p : stump.At(crowns::LongestBorder(stump))) {
+    for (const vec3f& p : crowns::BorderOf(prepared)) {
         const auto hits = tree->hits({vec3d(p), down}, 0, Far);
         if (!hits.empty()) ways.push_back(hits.size() % 2 ? 0 : static_cast<float>(hits.front().t));
     }

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
-#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/cut/deliver.h"
 #include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/library/ml/parallel.h"
@@ -32,7 +32,7 @@ struct edge {
     Frame frame;
     std::vector<vec3d> placed;  ///< in the frame
 
-    edge(xPolyData* inside, const vec3f& direction) : edge(BorderOf(inside), normalized(direction)) {}
+    edge(xPolyData* inside, const vec3f& direction) : edge(crowns::BorderOf(inside), normalized(direction)) {}
     double RadiusOn(const vec3d& way) const {
         const auto passing = abutments::FindPassing(placed, way);
         return passing ? std::hypot(passing->x, passing->y) : 0;
@@ -41,10 +41,6 @@ struct edge {
 private:
     edge(Ring border, const vec3f& up) : points(std::move(border)), frame(abutments::Middle(points), up) {
         for (const vec3f& p : points) placed.push_back(frame.In(p));
-    }
-    static Ring BorderOf(xPolyData* inside) {
-        const crowns::sheet surface(inside);
-        return surface.At(crowns::LongestBorder(surface));
     }
 };
 

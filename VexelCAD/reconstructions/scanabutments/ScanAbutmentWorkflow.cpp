@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
@@ -49,10 +49,9 @@ Status PrepareTeeth(CrownDesign& design, const std::vector<int>& teeth, Job& job
     const Status prepared = MakeForEach(teeth, design, Prepared, [&](int tooth) { return design.Prepare(tooth, job); });
     if (!prepared) return prepared;
     for (const int tooth : teeth) {
-        const crowns::sheet seat(design.Mesh(Prepared, tooth));
         xMarginLine& margin = design.margins[tooth];
         margin.tooth = tooth;
-        margin.points = seat.At(crowns::LongestBorder(seat));
+        margin.points = crowns::BorderOf(design.Mesh(Prepared, tooth));
     }
     return {};
 }

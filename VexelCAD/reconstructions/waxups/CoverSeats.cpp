@@ -2,7 +2,7 @@
 
 #include "VexelCAD/library/abutments/Rings.h"
 #include "VexelCAD/library/abutments/Seat.h"
-#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
@@ -11,16 +11,11 @@ using namespace CrownWorkflow;
 
 namespace {
 
-std::vector<ml::vec3f> BorderOf(xPolyData* surface) {
-    const crowns::sheet open(surface);
-    return open.At(crowns::LongestBorder(open));
-}
-
 /// By how much comes through the wax what has such a wall around it.
 float FindBare(xPolyData* wax, xPolyData* wall, const ml::vec3f& up, float thickness, bool isAbove) {
     constexpr float Foot = 0.7f;
     constexpr double Far = 25;
-    const abutments::Frame frame(abutments::Middle(BorderOf(wall)), up);
+    const abutments::Frame frame(abutments::Middle(crowns::BorderOf(wall)), up);
     const auto surface = wax->polygon_tree();
     float most = 0;
     for (const ml::vec3f& p : wall->Points()) {

@@ -1,6 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 
-#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/waxups/GumProfile.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
@@ -14,12 +14,6 @@ using namespace CrownWorkflow;
 
 namespace {
 
-/// Where the surface ends, anticlockwise as seen from outside.
-std::vector<ml::vec3f> BorderOf(xPolyData* surface) {
-    const crowns::sheet open(surface);
-    return open.At(crowns::LongestBorder(open));
-}
-
 struct made_abutment {
     abutments::Plan plan;
     xPolyDataPtr body, top;
@@ -28,7 +22,7 @@ struct made_abutment {
 /// Widens the post where the wall over its base needs that. The top follows its wall.
 void Cover(abutments::Post& post, xPolyData* base, const ml::vec3f& direction, float wall) {
     constexpr double Far = 15;
-    const abutments::Frame frame(abutments::Middle(BorderOf(base)), direction);
+    const abutments::Frame frame(abutments::Middle(crowns::BorderOf(base)), direction);
     const auto tree = base->polygon_tree();
     std::vector<double> wider(post.rings.front().size(), 1);
     for (std::size_t row = 0; row < post.rings.size(); ++row)
@@ -90,7 +84,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     plan.direction = design.DirectionOf(tooth);
     plan.params = params;
     plan.params.ExtendTube = channel.params.ExtendTube;
-    const std::vector<ml::vec3f> border = BorderOf(bottom);
+    const std::vector<ml::vec3f> border = crowns::BorderOf(bottom);
     constexpr std::size_t Controls = 24;
     plan.profile.controls = {{}};
     for (std::size_t i = 0; i < Controls; ++i) plan.profile.controls[0].push_back(border[i * border.size() / Controls]);
@@ -193,7 +187,7 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
             if (!own) continue;
             const bool top = role == WaxupAbutments::Top;
             crowns->meshes[{top ? Prepared : role, tooth}] = own;
-            if (top) crowns->margins[tooth] = {.tooth = tooth, .points = BorderOf(own.get())};
+            if (top) crowns->margins[tooth] = {.tooth = tooth, .points = crowns::BorderOf(own.get())};
             if (top) crowns->margins[tooth].direction = host.DirectionOf(tooth);
         }
     return crowns;

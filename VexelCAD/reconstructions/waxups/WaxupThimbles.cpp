@@ -1,6 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 
-#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/thimbles/BridgeParts.h"
 #include "VexelCAD/library/thimbles/Preparation.h"
@@ -142,8 +142,7 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
 xMarginLine WaxupBridgeDesign::ThimbleEdge(int tooth) const {
     xPolyData* const thimble = Mesh(Thimble, tooth);
     if (!thimble) return {};
-    const crowns::sheet open(thimble);
-    xMarginLine edge{.tooth = tooth, .points = open.At(crowns::LongestBorder(open))};
+    xMarginLine edge{.tooth = tooth, .points = crowns::BorderOf(thimble)};
     edge.direction = ::DirectionOf(*this, tooth);
     return edge;
 }
