@@ -38,7 +38,8 @@ const WorkflowTable& WaxupShells() {
         first.makes.insert(Waxup);
         auto& acts = first.ways.front().acts;
         acts.back() = Workflow<CrownDesign>::Any(WaxupWorkflow::TakeWaxup);  // which placed crowns
-        acts.push_back(Workflow<CrownDesign>::Any(CoverAbutments));
+        for (const auto act : {CoverAbutments, WaxupWorkflow::OpenFolded})
+            acts.push_back(Workflow<CrownDesign>::Any(act));
         return own;
     }();
     return table;

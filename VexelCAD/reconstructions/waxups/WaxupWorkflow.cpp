@@ -80,23 +80,9 @@ std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts
     return DigitalWaxup::OpenPart(DigitalWaxup::Table, hosts, {}, standing);
 }
 
-/// The neck of a closed tooth may end above the margin, and its underside would be folded into the crown, which
-/// couldn't be closed.
-Status OpenFolded(CrownDesign& design, Job& job) {
-    std::vector<int> folded;
-    for (const int tooth : design.Crowned()) {
-        xPolyData *const wax = design.Mesh(Crown, tooth), *const inside = design.Mesh(Bottom, tooth);
-        if (!inside || !xMeshLibrary::IsMeshClosed(wax)) continue;
-        const ml::vec3f direction = design.DirectionOf(tooth);
-        const auto merged = crowns::MergeCrown(wax, inside, direction, 0.8f, job, design.seat);
-        if (merged && !crowns::FinishCrown(merged->get(), inside, direction, design.BottomOf(tooth).MinimalThickness,
-                                           job, design.seat))
-            folded.push_back(tooth);
-        if (job.IsCancelled()) return Cancelled();
-    }
-    return MakeForEach(folded, design, Crown, [&](int tooth) {
-        return waxups::OpenWax(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth));
-    });
+Status MergeWaxup(CrownDesign& design, Job& job) {
+    const Status opened = WaxupWorkflow::OpenFolded(design, job);
+    return opened ? NeedMerged(design, job) : opened;
 }
 
 Status TakeDigitalWaxup(CrownDesign& design, Job&) {
@@ -115,8 +101,7 @@ WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::a
     auto& inside = crowns.steps.at(InsideParts);
     inside.ways.front().to = Modelation;
     inside.ways.front().acts.back() = any(TakeWaxup);  // which placed crowns
-    for (const auto& merge : crowns.steps.at(TeethPlacement).ways.front().acts)
-        inside.ways.front().acts.push_back(merge);
+    inside.ways.front().acts.push_back(any(MergeWaxup));
     crowns.steps.at(Modelation).makes.merge(crowns.steps.at(TeethPlacement).makes);
     for (auto& way : crowns.steps.at(Modelation).ways)
         if (way.to == Shrink) way.acts.push_back(any(KeepJoints));
@@ -153,7 +138,24 @@ Status WaxupWorkflow::TakeWaxup(CrownDesign& design, Job& job) {
     auto parts = waxups::PartWaxup(design.Mesh(Waxup), sites, job);
     if (!parts) return tl::unexpected(parts.error());
     for (std::size_t i = 0; i < sites.size(); ++i) design.Set(Crown, sites[i].tooth, std::move((*parts)[i]));
-    return OpenFolded(design, job);
+    return {};
+}
+
+Status WaxupWorkflow::OpenFolded(CrownDesign& design, Job& job) {
+    std::vector<int> folded;
+    for (const int tooth : design.Crowned()) {
+        xPolyData *const wax = design.Mesh(Crown, tooth), *const inside = design.Mesh(Bottom, tooth);
+        if (!inside || wax == design.Mesh(Shaped, tooth) || !xMeshLibrary::IsMeshClosed(wax)) continue;
+        const ml::vec3f direction = design.DirectionOf(tooth);
+        const auto merged = crowns::MergeCrown(wax, inside, direction, 0.8f, job, design.seat);
+        if (merged && !crowns::FinishCrown(merged->get(), inside, direction, design.BottomOf(tooth).MinimalThickness,
+                                           job, design.seat))
+            folded.push_back(tooth);
+        if (job.IsCancelled()) return Cancelled();
+    }
+    return MakeForEach(folded, design, Crown, [&](int tooth) {
+        return waxups::OpenWax(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth), design.DirectionOf(tooth));
+    });
 }
 
 void WaxupWorkflow::AddModelSetup(WorkflowTable& table, int step) {

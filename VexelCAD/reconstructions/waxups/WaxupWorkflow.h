@@ -26,6 +26,9 @@ Result<std::vector<CrownDesign>> BeginAnyhow(const WorkflowCase& material);
 /// The waxup's parts stand where crowns from the library would. Those that were shaped before, for what these crowns
 /// stand on now, keep that shape. Parts that stand there already stay.
 Status TakeWaxup(CrownDesign& design, Job& job);
+/// The neck of a closed tooth may end above the margin, and its underside would be folded into the crown, which
+/// couldn't be closed. What comes through the wax keeps it from closing, too, and has to be covered before.
+Status OpenFolded(CrownDesign& design, Job& job);
 
 /// Wax of neighbours may reach into the room for a prepared tooth, and a bridge wouldn't go on.
 Status ClearSeats(CrownDesign& design, Job& job);
