@@ -9,6 +9,7 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
@@ -290,7 +291,10 @@ void BarWorkflow::SetBodies(CrownDesign& design, const Role& role, xPolyDataPtr 
         const auto line = design.margins.find(tooth);
         if (line == design.margins.end() || line->second.points.empty()) continue;
         const ml::vec3f place = abutments::Middle(line->second.points);
-        const auto away = [&](const xPolyDataPtr& piece) { return piece->polygon_tree()->closest(place).distance2; };
+        const auto away = [&](const xPolyDataPtr& piece) {
+            const bool isHollow = SignedVolume(*piece) < 0;
+            return isHollow ? std::numeric_limits<float>::max() : piece->polygon_tree()->closest(place).distance2;
+        };
         nearest[tooth] = static_cast<std::size_t>(std::ranges::min_element(pieces, {}, away) - pieces.begin());
     }
     const auto pieceOf = [&](int tooth) -> std::size_t {  // pontics belong to the next abutment
@@ -303,8 +307,21 @@ void BarWorkflow::SetBodies(CrownDesign& design, const Role& role, xPolyDataPtr 
         const std::size_t piece = pieceOf(tooth);
         design.bodies[tooth] = first.emplace(piece, tooth).first->second;
     }
-    for (const auto& [piece, tooth] : first)
-        design.Set(role, tooth, first.size() > 1 ? std::move(pieces[piece]) : std::move(mesh));
+    if (first.size() == 1) return design.Set(role, first.begin()->second, std::move(mesh));
+    std::map<std::size_t, std::vector<xPolyData*>> bodies;
+    for (const auto& [piece, tooth] : first) bodies[piece] = {pieces[piece].get()};
+    // Hollows, and what no tooth stands next to, stay with the nearest body.
+    for (std::size_t i = 0; i < pieces.size() && !bodies.empty(); ++i) {
+        if (first.count(i)) continue;
+        const ml::vec3f place = pieces[i]->Points()[0];
+        const auto away = [&](const auto& one) { return pieces[one.first]->polygon_tree()->closest(place).distance2; };
+        std::ranges::min_element(bodies, {}, away)->second.push_back(pieces[i].get());
+    }
+    for (const auto& [piece, tooth] : first) {
+        xPolyDataPtr body = MakePolyData();
+        xMeshLibrary::MergePolys(bodies.at(piece), body.get(), true, false);
+        design.Set(role, tooth, std::move(body));
+    }
 }
 
 Status BarWorkflow::Change(xReconstruction& workflow, int jaw, const QString& what, const Act<BarDesign>& act) {

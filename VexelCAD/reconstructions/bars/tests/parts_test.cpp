@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/bars/Pillar.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/bars/BarParts.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/Overdenture.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -126,4 +128,22 @@ TEST(BarParts, DontCutTheBarApart) {
     ASSERT_FALSE(cut);
     EXPECT_EQ(cut.error().text, "Locator 1: it would cut the bar into pieces.");
     EXPECT_EQ(design.Mesh(BarRoles::Merged, 34)->ComputeVolume(), before);
+}
+
+TEST(Bars, KeepTheirHollowsAndWhatStandsBesideTheirTeeth) {
+    BarDesign design;
+    for (const auto& [tooth, x] : {std::pair(34, -20.f), {44, 20.f}}) {
+        design.teeth[tooth];
+        design.margins[tooth].points = {{x, 1, 0}, {x, -1, 0}, {x, 0, 1}, {x, 0, -1}};
+    }
+    const xPolyDataPtr left = MakeBall(8, 5, {-20, 0, 0}), hollow = MakeBall(8, 2, {-20, 0, 0}),
+                       right = MakeBall(8, 5, {20, 0, 0}), beside = MakeBall(8, 2, {30, 0, 0});
+    hollow->ReversePolys();
+    xPolyDataPtr all = MakePolyData();
+    xMeshLibrary::MergePolys({left.get(), hollow.get(), right.get(), beside.get()}, all.get(), true, false);
+    BarWorkflow::SetBodies(design, BarRoles::Merged, std::move(all));
+    const double large = left->ComputeVolume(), small = hollow->ComputeVolume();
+    ASSERT_TRUE(design.Mesh(BarRoles::Merged, 34) && design.Mesh(BarRoles::Merged, 44));
+    EXPECT_NEAR(design.Mesh(BarRoles::Merged, 34)->ComputeVolume(), large - small, 0.1);
+    EXPECT_NEAR(design.Mesh(BarRoles::Merged, 44)->ComputeVolume(), large + small, 0.1);
 }
