@@ -71,8 +71,9 @@ Status CutThimbles(CrownDesign& design, Job& job) {
         xPolyData* const bridge = design.Mesh(Finished, design.BodyOf(row[i]));
         if (bridge->GetNumberOfRegions() > 1)
             return OfTooth(row[i], {Failure::Kind::NoResult,
-                                    QT_TR_NOOP("The bridge would fall apart. Make the wax between its teeth thicker, "
-                                               "or the thimbles larger.")});
+                                    QObject::tr("The bridge would fall apart. Make the wax between its teeth thicker, "
+                                                "or the thimbles larger.")
+                                        .toStdString()});
         for (const thimbles::Side& side : (*parts)[i].sides) {
             const double area = bridges::SectionArea(bridge, side.at, side.way);
             if (i + 1 < row.size() &&
