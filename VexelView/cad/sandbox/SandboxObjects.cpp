@@ -98,7 +98,8 @@ int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
     constexpr TCADObjectType implantType{22}, pinType{33}, nerveType{98}, toothType{102};
     if (!form.Volume() || !form.Volume()->HasImages()) return 0;
     std::set<QString> known;
-    for (const auto& object : document.GetVisualObjects()) known.insert(object->GetDisplayText());
+    // Workflows call theirs as the plan does.
+    for (const auto& object : FreeObjects::Find()) known.insert(object->GetDisplayText());
     std::vector<std::shared_ptr<xVisualObject>> objects;
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         if (item->IsDeleted() || known.count(item->GetDisplayText())) continue;

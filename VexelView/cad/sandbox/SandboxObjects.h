@@ -19,8 +19,8 @@ bool IsMesh(const xVisualObject& object);
 /// The user chooses so many of them. Empty when he cancels, or after he was told that there aren't enough.
 std::vector<int> Choose(const QString& title, std::size_t count, TMainForm& form);
 
-/// Everything that the plan has and the project hasn't: surfaces, implants, pins, teeth and nerves, where they lie in
-/// the patient. Returns how many came.
+/// Adds everything of the plan that isn't among them: surfaces, implants, pins, teeth and nerves, where they lie in the
+/// patient. Returns how many came.
 int ImportPlan(TMainForm& form, xDocument& document);
 /// Copies of what other workflows made, which stays as it is there.
 void ImportDesigns(TMainForm& form, xDocument& document);
