@@ -30,7 +30,6 @@
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Succeeded.h"
-#include "foundation/widgets/xError.h"
 
 using namespace SlotGuideWorkflow;
 
@@ -63,21 +62,14 @@ Result<WorkflowCase> Begin(TMainForm& form) {
 }
 
 std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm& form) {
-    const int answer = xError::AskQuestion(
-        QObject::tr("RidoDid plugin reconstruction already exists."), QObject::tr("RidoDid Plugin"),
-        QStringList{QObject::tr("Create New"), QObject::tr("Edit Existing"), QObject::tr("Cancel")}, &form);
-    if (answer == 0) return -1;
-    if (answer != 1) return {};
-    xReconstructionBase* chosen = known.back();
-    if (known.size() > 1)
-        chosen = TSelectActiveReconstructionWidget::Ask(
-            *xDocument::GetInstance(), QObject::tr("RidoDid Plugin"), &form,
-            [](const xReconstructionBase& one) { return one.GetElementName() == Table.element; });
-    if (!chosen) return {};
-    auto& workflow = dynamic_cast<Reconstruction<SlotGuideDesign>&>(*chosen);
+    const auto chosen = TSelectActiveReconstructionWidget::AskForKnown(
+        known, QObject::tr("RidoDid plugin reconstruction already exists."), QObject::tr("RidoDid Plugin"), &form);
+    if (!chosen || *chosen < 0) return chosen;
+    auto& workflow =
+        dynamic_cast<Reconstruction<SlotGuideDesign>&>(*xDocument::GetInstance()->GetReconstructionById(*chosen));
     workflow.SetCompanions(TakePlan(form));
     Succeeded(workflow.Change(QObject::tr("Importing Objects"), {AddBones(FindBones())}), workflow.GetName());
-    return chosen->GetId();
+    return chosen;
 }
 
 /// So that going on tells when a bone was moved in the plan since.

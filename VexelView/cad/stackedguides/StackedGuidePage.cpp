@@ -16,6 +16,7 @@
 #include "VexelView/cad/stackedguides/ShellPanel.h"
 #include "VexelView/cad/stackedguides/SupportPanels.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -77,13 +78,11 @@ Result<WorkflowCase> Begin(TMainForm& form) {
 
 std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm& form) {
     const bool isReduction = known.front()->GetElementName() == ReductionTable().element;
-    const int answer = xError::AskQuestion(
+    return TSelectActiveReconstructionWidget::AskForKnown(
+        known,
         isReduction ? QObject::tr("BRG Reconstruction already exists.")
                     : QObject::tr("VeruraZEDOZ reconstruction already exists."),
-        isReduction ? QObject::tr("BRG") : QObject::tr("VeruraZEDOZ"),
-        QStringList{QObject::tr("Create New"), QObject::tr("Edit Existing"), QObject::tr("Cancel")}, &form);
-    if (answer == 0) return -1;
-    return answer == 1 ? std::optional(known.back()->GetId()) : std::nullopt;
+        isReduction ? QObject::tr("BRG") : QObject::tr("VeruraZEDOZ"), &form);
 }
 
 /// The tool shows the design as it is, and each edit becomes a step of it.

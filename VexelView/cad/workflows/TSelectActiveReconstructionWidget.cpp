@@ -4,10 +4,12 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
+#include "foundation/widgets/xError.h"
 
 TSelectActiveReconstructionWidget::TSelectActiveReconstructionWidget(const xDocument& document, const QString& title,
                                                                      QWidget* parent, const Offers& offers)
@@ -48,4 +50,19 @@ xReconstructionBase* TSelectActiveReconstructionWidget::Ask(const xDocument& doc
     TSelectActiveReconstructionWidget dialog(document, title, parent, offers);
     const auto dimmed = xBackgroundOverlay::ShowScoped(parent, 0.5);
     return dialog.exec() == Accepted ? dialog.GetSelected() : nullptr;
+}
+
+std::optional<int> TSelectActiveReconstructionWidget::AskForKnown(const std::vector<xReconstruction*>& known,
+                                                                  const QString& question, const QString& title,
+                                                                  QWidget* parent) {
+    const int answer =
+        xError::AskQuestion(question, title, QStringList{tr("Create New"), tr("Edit Existing"), tr("Cancel")}, parent);
+    if (answer == 0) return -1;
+    if (answer != 1) return {};
+    if (known.size() == 1) return known.front()->GetId();
+    const auto isOne = [element = known.front()->GetElementName()](const xReconstructionBase& one) {
+        return one.GetElementName() == element;
+    };
+    const xReconstructionBase* const chosen = Ask(*xDocument::GetInstance(), title, parent, isOne);
+    return chosen ? std::optional(chosen->GetId()) : std::nullopt;
 }
