@@ -180,7 +180,7 @@ Status ClearOtherJaw(CrownDesign& design, xPolyDataPtr& body, Job& job) {
 
 /// Where a channel leaves the wax, or a pillar nearly does, little is left around it, which breaks easily.
 void WarnOfThinWalls(CrownDesign& design, xPolyData* bridge) {
-    constexpr float Sound = 0.4f, Far = 20, High = 20, Step = 0.5f;
+    constexpr float Sound = 0.4f, Rounded = 0.02f, Far = 20, High = 20, Step = 0.5f;
     constexpr int Around = 24;
     const auto surface = bridge->polygon_tree();
     for (const auto& [tooth, plan] : Own(design).channels) {
@@ -201,7 +201,7 @@ void WarnOfThinWalls(CrownDesign& design, xPolyData* bridge) {
                 before = here;
             }
         }
-        if (thinnest < Sound)
+        if (thinnest < Sound - Rounded)
             Remark(design, {tooth},
                    QObject::tr("The wall around its screw is only %1 mm thick in places.")
                        .arg(thinnest, 0, 'f', 1)
