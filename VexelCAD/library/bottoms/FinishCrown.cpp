@@ -131,6 +131,13 @@ bool CutCorners(xPolyData* solid, std::span<const vec3f> rim, Job& job) {
            std::ranges::all_of(rim, [&](const vec3f& p) { return bool(tree->closest(p, Short * Short)); });
 }
 
+/// Where walls were made thicker the outside may fold in a few places. The inside stays as it is.
+bool SmoothOutside(xPolyData* solid, const sheet& inside, Job& job) {
+    if (!xMeshLibrary::SmoothFolds(solid, job)) return false;
+    const auto tree = solid->point_tree();
+    return std::ranges::all_of(inside.points, [&](const vec3f& p) { return tree->closest(p).distance2 == 0; });
+}
+
 }  // namespace
 
 Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const vec3f& direction, float thickness,
@@ -177,8 +184,10 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
         return Fail(Failure::Kind::NoResult, "The crown's outside and inside don't meet everywhere.");
     DropFlatPieces(solid.get());
     if (SignedVolume(*solid) <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");
-    if (xMeshLibrary::IsSelfIntersecting(solid.get(), job) &&
-        (seat != Seat::Cavity || !CutCorners(solid.get(), rim, job)) && !job.IsCancelled())
+    const auto isMended = [&] {
+        return seat == Seat::Cavity ? CutCorners(solid.get(), rim, job) : SmoothOutside(solid.get(), inside, job);
+    };
+    if (xMeshLibrary::IsSelfIntersecting(solid.get(), job) && !isMended() && !job.IsCancelled())
         return Fail(Failure::Kind::NoResult,
                     "What the crown stands on comes through its outside. Make the crown wider there, or what it stands "
                     "on smaller.");
