@@ -202,7 +202,8 @@ TEST(AbutmentPanels, CutAnatomicalAbutmentsOffAndPullThem) {
         kit::Show(stage.window, {1100, 900});
         xDocument::GetDocumentState()->SceneRepaint(true);
         xViewWidget& view = stage.View();
-        view.MoveCamera([](xCameraInterface& camera) { camera.Elevation(-50); });
+        view.SetViewOrientation(TViewOrientation::Top);  // the panel turns it for the first tooth only
+        view.MoveCamera([](xCameraInterface& camera) { camera.Elevation(-70); });
         const auto now = [&] { return work.TakeJaw(xDocument::Mandible).plans.at(tooth); };
         const auto top = [&] { return abutments::Measure(now()).PostHeight; };
         EXPECT_NEAR(top(), 5, 0.05);
