@@ -132,7 +132,9 @@ TEST(Accounts, AreKeptEnciphered) {
 
     // A damaged store reads as empty and is set aside by the next write.
     QFile file(store);
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(60) && file.write("x") == 1);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(60));
+    const char other = static_cast<char>(~file.peek(1).at(0));
+    ASSERT_EQ(file.write(&other, 1), 1);
     file.close();
     EXPECT_EQ(getUsersCount(), 0);
     WriteProtectedValue("UserName0", "new");
