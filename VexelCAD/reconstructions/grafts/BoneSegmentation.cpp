@@ -5,7 +5,7 @@
 using namespace BoneSegmentation;
 
 static Status NeedsBone(BoneDesign& design, Job&) {
-    if (design.Mesh(Bone, 1)) return {};
+    if (!BonesOf(design).empty()) return {};
     return Fail(Failure::Kind::BadInput, QObject::tr("Bones have to be segmented first.").toStdString());
 }
 
@@ -16,6 +16,13 @@ const Workflow<BoneDesign> BoneSegmentation::Table =
             .next(0, 1, QT_TR_NOOP("Next Step"), {NeedsBone})
         .step(1, QT_TR_NOOP("Free Form Modeling"), "BoneModeling").shows({{Bone, 1}});
 // clang-format on
+
+std::map<int, MeshPtr> BoneSegmentation::BonesOf(const BoneDesign& design) {
+    std::map<int, MeshPtr> bones;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == Bone && mesh) bones[part.second] = mesh;
+    return bones;
+}
 
 Act<BoneDesign> BoneSegmentation::Segment(vtkSmartPointer<vtkImageData> ct, const BoneWindow& window,
                                           const std::vector<BoneSeed>& seeds) {
@@ -44,9 +51,8 @@ Act<BoneDesign> BoneSegmentation::TakeEdited(int number, const MeshPtr& bone, co
 
 Act<BoneDesign> BoneSegmentation::AddBone(const MeshPtr& bone) {
     return [=](BoneDesign& design, Job&) -> Status {
-        int number = 1;
-        while (design.Mesh(Bone, number)) ++number;
-        design.meshes[{Bone, number}] = bone;
+        const auto known = BonesOf(design);
+        design.meshes[{Bone, known.empty() ? 1 : known.rbegin()->first + 1}] = bone;
         return {};
     };
 }

@@ -27,6 +27,9 @@ inline constexpr Role Bone{"SegmentedObjectId", TCADObjectType{45}, "Segmented B
 
 extern const Workflow<BoneDesign> Table;
 
+/// Those that there are. The user may have deleted some.
+std::map<int, MeshPtr> BonesOf(const BoneDesign& design);
+
 /// In place of those that were found before.
 Act<BoneDesign> Segment(vtkSmartPointer<vtkImageData> ct, const BoneWindow& window, const std::vector<BoneSeed>& seeds);
 /// A bone as it is after a stroke of the brush, with all seeds.

@@ -5,6 +5,8 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <algorithm>
+#include <span>
 
 #include "VexelCAD/document/volumes/ImportVolumeLabel.h"
 #include "VexelCAD/io/volumes/VolumeWriters.h"
@@ -18,16 +20,21 @@ namespace {
 
 const QString group = "ExportToFile", key = "Path", suffix = ".nrrd";
 
-void Mark(vtkImageData& marks, xPolyData& bone) {
-    std::vector<unsigned char> inside(static_cast<std::size_t>(marks.GetNumberOfPoints()));
-    xVolumeLibrary::VolumeSignLUT(&marks, &bone, inside.data());
-    auto* const voxels = static_cast<short*>(marks.GetScalarPointer());
-    for (std::size_t i = 0; i < inside.size(); ++i) voxels[i] = std::max<short>(voxels[i], inside[i]);
+std::span<short> Voxels(vtkImageData& marks) {
+    return {static_cast<short*>(marks.GetScalarPointer()), static_cast<std::size_t>(marks.GetNumberOfPoints())};
+}
+
+vtkNew<vtkImageData> Unmarked(vtkImageData* ct) {
+    vtkNew<vtkImageData> marks;
+    marks->CopyStructure(ct);
+    marks->AllocateScalars(VTK_SHORT, 1);
+    std::ranges::fill(Voxels(*marks), short(0));
+    return marks;
 }
 
 }  // namespace
 
-void ExportBones(const std::vector<MeshPtr>& bones, vtkImageData* ct, QWidget* parent) {
+void ExportBones(const std::map<int, MeshPtr>& bones, vtkImageData* ct, QWidget* parent) {
     const QString title = QObject::tr("Save reference segmentations");
     const QString path = QFileDialog::getSaveFileName(
         parent, title, ReadStringSetting(group, key, QDir::homePath()) + "/boneSegmentation" + suffix,
@@ -36,23 +43,25 @@ void ExportBones(const std::vector<MeshPtr>& bones, vtkImageData* ct, QWidget* p
     const QString folder = QFileInfo(path).absolutePath(), name = QFileInfo(path).completeBaseName();
     WriteStringSetting(group, key, folder);
     QStringList names{name, name + "_bone"};
-    for (std::size_t i = 1; i <= bones.size(); ++i) names << name + QString("_Bone_%1").arg(i);
+    for (const auto& [number, bone] : bones) names << name + QString("_Bone_%1").arg(number);
     QStringList files;
     for (const QString& each : names) files << folder + '/' + each + suffix;
     if (!ExportObjects::MayReplace(files, parent)) return;
     const Status done = RunWithProgress(title, [&](Job& job) -> Status {
         Status written = xFileUtils::NRRDWrite(folder, names[0], ct);
-        vtkNew<vtkImageData> marks;
-        marks->CopyStructure(ct);
-        // All of them, and then one after the other.
-        for (int file = 1; written && file < names.size(); ++file) {
+        const auto all = Unmarked(ct), own = Unmarked(ct);
+        std::vector<unsigned char> inside(Voxels(*own).size());
+        int file = 2;
+        for (const auto& [number, bone] : bones) {
             if (job.IsCancelled()) return Cancelled();
-            marks->AllocateScalars(VTK_SHORT, 1);
-            std::fill_n(static_cast<short*>(marks->GetScalarPointer()), marks->GetNumberOfPoints(), short(0));
-            for (int bone = 0; bone < static_cast<int>(bones.size()); ++bone)
-                if (file == 1 || bone == file - 2) Mark(*marks, *bones[bone]);
-            written = xFileUtils::NRRDWrite(folder, names[file], marks);
+            if (!written) return written;
+            xVolumeLibrary::VolumeSignLUT(own, bone.get(), inside.data());
+            std::ranges::copy(inside, Voxels(*own).begin());
+            std::ranges::transform(inside, Voxels(*all), Voxels(*all).begin(),
+                                   [](short here, short before) { return std::max(here, before); });
+            written = xFileUtils::NRRDWrite(folder, names[file++], own);
         }
+        if (written) written = xFileUtils::NRRDWrite(folder, names[1], all);
         return written;
     });
     (void)Succeeded(done, title, parent);

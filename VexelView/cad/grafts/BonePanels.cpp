@@ -22,6 +22,13 @@ using namespace BoneSegmentation;
 
 namespace {
 
+std::vector<xVisualObject*> FindBones(const xReconstruction& workflow, int jaw) {
+    std::vector<xVisualObject*> found;
+    for (const auto& [number, bone] : BonesOf(dynamic_cast<const Reconstruction<BoneDesign>&>(workflow).Take().front()))
+        if (auto* const object = workflow.Find({Bone, number}, jaw)) found.push_back(object);
+    return found;
+}
+
 class BonePanel : public QWidget, public qv::enable_dispatch_t {
 public:
     BonePanel(Reconstruction<BoneDesign>& workflow, TMainForm& form, QWidget* parent)
@@ -51,7 +58,7 @@ private:
         tool->Segment = [this](const BoneWindow& window, const std::vector<BoneSeed>& seeds) {
             m_edit.Drop();
             const vtkSmartPointer<vtkImageData> ct = xDatasetResampleWidget::GetCt();
-            const bool first = !m_workflow.Find({Bone, 1});
+            const bool first = GetBones().empty();
             const Status made = m_workflow.Change(tr("Segment Bone"), {BoneSegmentation::Segment(ct, window, seeds)});
             if (Succeeded(made, tr("Bone Segmentation")) && first)
                 xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
@@ -63,27 +70,22 @@ private:
                 Succeeded(m_workflow.Change(tr("Import Segmentation"), {AddBone(bone)}), tr("Bone Segmentation"));
         };
     }
-    std::vector<MeshPtr> GetBones() const {
-        std::vector<MeshPtr> bones;
-        const BoneDesign design = m_workflow.Take().front();
-        while (MeshPtr bone = design.Shared(Bone, static_cast<int>(bones.size()) + 1)) bones.push_back(std::move(bone));
-        return bones;
-    }
+    std::map<int, MeshPtr> GetBones() const { return BonesOf(m_workflow.Take().front()); }
     /// Seeds belong to the design. A bone that is there follows them in the background, and the two are one step.
     void Follow(xBoneSegmentationWidget& tool) {
         const BoneDesign design = m_workflow.Take().front();
         const std::vector<BoneSeed> seeds = tool.GetSeeds();
         m_edit.Drop();
         if (seeds == design.seeds) return;
-        const std::vector<MeshPtr> bones = GetBones();
+        const std::map<int, MeshPtr> bones = GetBones();
         if (bones.empty() || seeds.size() < design.seeds.size()) return Keep({KeepSeeds(seeds)});
         // The one that was painted at.
-        const auto nearest = std::ranges::min_element(bones, {}, [&](const MeshPtr& bone) {
-            const auto near = bone->polygon_tree()->closest(seeds.back().place);
+        const auto nearest = std::ranges::min_element(bones, {}, [&](const auto& bone) {
+            const auto near = bone.second->polygon_tree()->closest(seeds.back().place);
             return near ? distance(near.point, seeds.back().place) : std::numeric_limits<float>::max();
         });
-        const MeshPtr bone = *nearest;
-        const int number = static_cast<int>(nearest - bones.begin()) + 1;
+        const int number = nearest->first;
+        const MeshPtr bone = nearest->second;
         m_edit.Ask([=, ct = vtkSmartPointer<vtkImageData>(xDatasetResampleWidget::GetCt()), window = tool.GetWindow(),
                     reach = tool.GetReach()](Job& job) { return EditBone(ct, window, *bone, seeds, reach, job); },
                    [this, seeds, number](Result<xPolyDataPtr> edited) {
@@ -109,20 +111,18 @@ void RegisterBonePanels() {
         "BoneSegmentation", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
             return new BonePanel(dynamic_cast<Reconstruction<BoneDesign>&>(workflow), form, parent);
         });
-    RegisterToolPage("BoneModeling",
-                     {.object =
-                          [](const xReconstruction& workflow, int jaw) {
-                              return workflow.Find({Bone, 1}, jaw);
-                          },
-                      .panel = MakeEditPanel,
-                      .pieces = &Bone,
-                      .others =
-                          [](const xReconstruction& workflow, int jaw) {
-                              std::vector<xVisualObject*> bones;
-                              for (int number = 2; auto* const bone = workflow.Find({Bone, number}, jaw); ++number)
-                                  bones.push_back(bone);
-                              return bones;
-                          }});
+    RegisterToolPage("BoneModeling", {.object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
+                                          const auto bones = FindBones(workflow, jaw);
+                                          return bones.empty() ? nullptr : bones.front();
+                                      },
+                                      .panel = MakeEditPanel,
+                                      .pieces = &Bone,
+                                      .others =
+                                          [](const xReconstruction& workflow, int jaw) {
+                                              auto bones = FindBones(workflow, jaw);
+                                              if (!bones.empty()) bones.erase(bones.begin());
+                                              return bones;
+                                          }});
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, {{Bone, QObject::tr("Bone Surface")}}, QObject::tr("The bones are in the plan."));
     });
