@@ -1,4 +1,5 @@
 // Reports and templates in documents.
+#include <algorithm>
 #include <cmath>
 
 #include "VexelView/document/xVarororAzerudiDocument.h"
@@ -67,6 +68,9 @@ void Report::SaveToXML(xVarororAzerudiDocument& document, bool withReport) const
     document.SetData("PAGES", pages);
 }
 
+/// More than a page has room for; a damaged count may be any.
+static constexpr int MostItems = 10'000;
+
 void Report::LoadFromXML(const xVarororAzerudiDocument& document, bool withReport) {
     Clear();
     if (withReport) {
@@ -92,7 +96,7 @@ void Report::LoadFromXML(const xVarororAzerudiDocument& document, bool withRepor
         if (page > 0) AddPage(int(Pages.size()) - 1);
         const int last = int(Pages.size()) - 1;
         Pages.back().AutoCreated = page > 0 && created == 1;
-        for (int i = 0; i < items; ++i) {
+        for (int i = 0; i < std::min(items, MostItems); ++i) {
             const QString key = prefix + QStringLiteral("ITEM_%1").arg(i);
             if (!document.TagExists(key)) continue;
             QString type;

@@ -171,10 +171,13 @@ std::optional<TListItem> TImageList::ReadImage(const xVarororAzerudiDocument& do
     return item;
 }
 
+/// Numbers of removed images stay free, so a gap isn't the end. A damaged count may be any.
+static constexpr int MostImages = 100'000;
+
 void TImageList::ReadXML(const xVarororAzerudiDocument& document) {
     int images = 0, objects = 0;
     document.GetData("IMAGES::IMAGE_COUNT", images);
-    for (int i = 0; i < images; ++i) {
+    for (int i = 0; i < std::min(images, MostImages); ++i) {
         const QString prefix = QStringLiteral("IMAGES::IMAGE_%1::").arg(i);
         if (!document.TagExists(prefix.chopped(2))) continue;
         if (auto item = ReadImage(document, prefix)) AddImage(std::move(*item));
@@ -182,6 +185,7 @@ void TImageList::ReadXML(const xVarororAzerudiDocument& document) {
     document.GetData("OBJECTS::OBJECTS_COUNT", objects);
     for (int i = 0; i < objects; ++i) {
         const QString prefix = QStringLiteral("OBJECTS::OBJECT_%1::").arg(i);
+        if (!document.TagExists(prefix.chopped(2))) break;  // damaged: the count is too high
         QString owner;
         if (int index = 0; document.GetData(prefix + "OBJECT_OWNER_STRING", owner) != 0 &&
                            document.GetData(prefix + "OBJECT_OWNER_INDEX", index) == 0)

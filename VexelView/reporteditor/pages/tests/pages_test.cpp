@@ -153,8 +153,8 @@ TEST(ReportPage, PassesOverDamagedEntries) {
     const int huge[2] = {100000, 100000};
     document.SetVector("IMAGES::IMAGE_2::IMAGE_DIMENSION", huge, 2);
     document.SetData("IMAGES::IMAGE_2::RAW_DATA", "abcd", 4);
-    document.SetData("IMAGES::IMAGE_COUNT", 3);
-    document.SetData("PAGES", 2'000'000'000);
+    for (const char* const count : {"IMAGES::IMAGE_COUNT", "OBJECTS::OBJECTS_COUNT", "PAGES", "PAGE_0::ITEM_COUNT"})
+        document.SetData(count, 2'000'000'000);
     Report opened;
     opened.LoadFromXML(document, true);
     EXPECT_EQ(opened.Images.Items().size(), 1u);
