@@ -19,7 +19,9 @@ TPageData& Report::AddPage(int after) {
 }
 
 void Report::RemovePage(int page) {
-    if (Pages.size() > 1) Pages.erase(Pages.begin() + page);
+    if (Pages.size() < 2) return;
+    Pages.erase(Pages.begin() + page);
+    Pages.front().AutoCreated = false;  // a template needs one
 }
 
 void Report::Clear() {

@@ -140,6 +140,8 @@ TEST(ReportPage, TakesPicturesWhereTheyBelong) {
     EXPECT_TRUE(report.IsShown(*report.Images.Items().back()));
     EXPECT_EQ(report.Pages.size(), 3u);  // 4, 20 and 6
     EXPECT_TRUE(report.Pages[1].AutoCreated);
+    report.RemovePage(0);
+    EXPECT_FALSE(report.Pages[0].AutoCreated);
 }
 
 TEST(ReportPage, PassesOverDamagedEntries) {
