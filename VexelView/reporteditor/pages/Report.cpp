@@ -183,7 +183,7 @@ void Report::AutoPopulate() {
             if (!grid || std::ranges::any_of(grid->Cells(), [](const ImageCell* cell) { return cell->Image; }))
                 continue;
             for (const auto& image : Images.Items()) {
-                if (!image->Stack || IsShown(*image)) continue;
+                if (!image->Stack || !image->Selected || IsShown(*image)) continue;
                 std::vector<TListItem*> stack = Images.StackOf(*image);
                 std::erase_if(stack, [](const TListItem* one) { return !one->Selected; });
                 FillSections(int(page), *grid, stack, true);

@@ -144,6 +144,18 @@ TEST(ReportPage, TakesPicturesWhereTheyBelong) {
     EXPECT_FALSE(report.Pages[0].AutoCreated);
 }
 
+TEST(ReportPage, ShowsEachStackOnce) {
+    Report report;
+    for (int i = 0; i < 2; ++i) report.AddItem(0, PageItemType::CrossSection);
+    for (int i = 0; i < 6; ++i) report.Images.AddImage(Section(1 + i / 3, i));
+    report.Images.Items().front()->Selected = false;
+    report.AutoPopulate();
+    const auto cells = report.Cells();
+    ASSERT_TRUE(cells[0]->Image && cells[4]->Image);
+    EXPECT_EQ(cells[0]->Image->Stack, 1);
+    EXPECT_EQ(cells[4]->Image->Stack, 2);
+}
+
 TEST(ReportPage, PassesOverDamagedEntries) {
     Report report;
     report.PlaceImage(0, report.Images.AddImage(Slice()), {700, 900});
