@@ -368,7 +368,8 @@ void TCustomReportsWizard::LoadReport(const xVarororAzerudiDocument& document) {
         m_editor->Content().LoadFromXML(report, true);
         QString name;
         document.GetData(QString(Tag) + "::TEMPLATE_NAME", name);
-        m_editor->SetTemplateName(name);
+        // Deleting the template deletes the file of that name.
+        m_editor->SetTemplateName(templatestore::IsName(name) ? name : QString());
     } else {
         m_editor->Content().Images.ClearAll();
         m_editor->Content().Clear();

@@ -92,6 +92,15 @@ TEST(ReportEditor, TakesPicturesWhereTheViewsAre) {
     page->LoadReport(project);
     page->SaveReport(empty);
     EXPECT_TRUE(empty.TagExists("CUSTOM_REPORT::IMAGES::IMAGE_0"));
+
+    // A project can't name a file outside the templates' folder.
+    project.SetData("CUSTOM_REPORT::TEMPLATE_NAME", "../options.ini");
+    page->LoadReport(project);
+    xVarororAzerudiDocument again;
+    page->SaveReport(again);
+    QString name;
+    again.GetData("CUSTOM_REPORT::TEMPLATE_NAME", name);
+    EXPECT_EQ(name, "");
 }
 
 TEST(ReportEditor, ArrangesPagesByMouse) {
