@@ -2,12 +2,15 @@
 
 #include <QBoxLayout>
 #include <QDialog>
+#include <QFileDialog>
+#include <QFileInfo>
 #include <QLabel>
 #include <QPushButton>
 
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/StyleSheet.h"
+#include "foundation/widgets/xError.h"
 
 namespace dialogform {
 
@@ -42,6 +45,16 @@ void AddAnswers(QDialog& dialog, QBoxLayout* column) {
     QObject::connect(Button(row, "cancelButton", QDialog::tr("Cancel")), &QPushButton::clicked, &dialog,
                      &QDialog::reject);
     row->addStretch();
+}
+
+QString AskForFile(QWidget* parent, const QString& title, const QString& start, const QString& filter,
+                   const QString& suffix) {
+    const QString typed = QFileDialog::getSaveFileName(parent, title, start, filter);
+    if (typed.isEmpty() || !QFileInfo(typed).suffix().isEmpty()) return typed;
+    // The file dialog has only asked about the name as it was typed.
+    const QString path = typed + suffix;
+    const QString question = QDialog::tr("%1 exists already. Replace it?").arg(QFileInfo(path).fileName());
+    return QFileInfo::exists(path) && xError::ShowError(question, title, true, parent) != 0 ? QString() : path;
 }
 
 }  // namespace dialogform

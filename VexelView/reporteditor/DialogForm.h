@@ -7,6 +7,7 @@ class QBoxLayout;
 class QDialog;
 class QPushButton;
 class QVBoxLayout;
+class QWidget;
 
 /// What the dialogs of the report editor are made of, so that they look alike.
 namespace dialogform {
@@ -17,5 +18,10 @@ QVBoxLayout* Column(QDialog& dialog, const char* name, const QString& title, QSi
 QPushButton* Button(QBoxLayout* row, const char* name, const QString& text);
 /// A row with buttons that accept and reject the dialog.
 void AddAnswers(QDialog& dialog, QBoxLayout* column);
+
+/// Where to save. A name without a suffix gets this one. Empty when the user changed his mind, also about replacing a
+/// file.
+QString AskForFile(QWidget* parent, const QString& title, const QString& start, const QString& filter,
+                   const QString& suffix);
 
 }  // namespace dialogform

@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/reporteditor/DialogForm.h"
 #include "VexelView/reporteditor/ReportDefaults.h"
 #include "VexelView/reporteditor/ReportPrinting.h"
 #include "VexelView/reporteditor/ReportSettingsDialog.h"
@@ -164,10 +165,9 @@ static QString Desktop() {
 
 bool TTemplateEditor::saveAsReportSlot() {
     const QString last = reportdefaults::Get("LoadReportPath");
-    QString path =
-        QFileDialog::getSaveFileName(this, tr("Save report"), last.isEmpty() ? Desktop() : last, tr("Reports (*.rpt)"));
+    const QString path = dialogform::AskForFile(this, tr("Save report"), last.isEmpty() ? Desktop() : last,
+                                                tr("Reports (*.rpt)"), ".rpt");
     if (path.isEmpty()) return false;
-    if (QFileInfo(path).suffix().isEmpty()) path += ".rpt";
     xVarororAzerudiDocument document;
     m_report.SaveToXML(document, true);
     if (!Say(document.SaveCXml(path))) return false;
@@ -198,10 +198,9 @@ void TTemplateEditor::loadReportSlot() {
 
 void TTemplateEditor::saveToPDFSlot() {
     const QString last = reportdefaults::Get("PdfFolder");
-    QString path =
-        QFileDialog::getSaveFileName(this, tr("Save as PDF"), last.isEmpty() ? Desktop() : last, tr("PDF (*.pdf)"));
+    const QString path =
+        dialogform::AskForFile(this, tr("Save as PDF"), last.isEmpty() ? Desktop() : last, tr("PDF (*.pdf)"), ".pdf");
     if (path.isEmpty()) return;
-    if (QFileInfo(path).suffix().isEmpty()) path += ".pdf";
     reportdefaults::Set("PdfFolder", QFileInfo(path).absolutePath());
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const Status saved = SaveReportPdf(m_report, path);

@@ -194,9 +194,9 @@ void TTextEdit::textColor() {
 }
 
 void TTextEdit::ExportText() {
-    QString path = QFileDialog::getSaveFileName(this, tr("Export to File"), QDir::homePath(), tr("HTML (*.html)"));
+    const QString path =
+        dialogform::AskForFile(this, tr("Export to File"), QDir::homePath(), tr("HTML (*.html)"), ".html");
     if (path.isEmpty()) return;
-    if (QFileInfo(path).suffix().isEmpty()) path += ".html";
     Succeeded(WriteFile(path, m_edit->toHtml().toUtf8()), tr("Error"), this);
 }
 
