@@ -5,32 +5,13 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xDocumentUndo.h"
-#include "VexelCAD/library/cut/ExtractMesh.h"
-#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/reconstructions/engine/WithoutScraps.h"
 
 namespace {
 
 std::vector<WorkflowEntry>& Entries() {
     static std::vector<WorkflowEntry> entries;
     return entries;
-}
-
-/// Scanners leave scraps of cheeks and tongue beside a jaw. To what is made on it, or kept off it, they are obstacles.
-/// Their area tells them, as scan bodies from a library may have few triangles.
-MeshPtr WithoutScraps(const MeshPtr& scan) {
-    constexpr float Scrap = 0.01f;  // of the jaw
-    if (!scan || !scan->HasPointsPolys()) return scan;
-    std::vector<long long> labels(scan->Triangles().size());
-    std::vector<std::pair<int, float>> regions;
-    xMeshLibrary::ExtractMeshRegions(scan.get(), labels.data(), regions, nullptr);
-    std::vector<int> kept;
-    for (const auto& [region, area] : regions)
-        if (area >= Scrap * regions.front().second) kept.push_back(region);
-    if (kept.size() == regions.size()) return scan;
-    xPolyDataPtr clean = MakePolyData();
-    xMeshLibrary::ExtractMeshRegion(scan.get(), labels.data(), kept, clean.get(), true);
-    clean->ClearNormals();
-    return clean;
 }
 
 /// The workflow is there already when this is recorded.

@@ -7,6 +7,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/engine/WithoutScraps.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelView/cad/workflows/SourceScans.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
@@ -18,8 +19,12 @@
 
 namespace {
 
-bool IsSame(xPolyData& one, xPolyData& other) {
-    return one.GetNumberOfPolys() == other.GetNumberOfPolys() && HaveSamePoints(one, other, 1e-3f);
+/// Workflows begin without the scraps beside a jaw.
+bool IsMadeOf(const MeshPtr& scan, xPolyData& model) {
+    const auto isSame = [&](xPolyData& one) {
+        return one.GetNumberOfPolys() == model.GetNumberOfPolys() && HaveSamePoints(one, model, 1e-3f);
+    };
+    return isSame(*scan) || (scan->GetNumberOfPolys() > model.GetNumberOfPolys() && isSame(*WithoutScraps(scan)));
 }
 
 /// The scan of each jaw, which the user can still exchange, above the tools that edit it.
@@ -51,7 +56,7 @@ private:
         int source = -1;
         xPolyData* const model = design.Mesh(Roles::Model);
         for (int i = 0; model && i < list->count() && source < 0; ++i)
-            if (const MeshPtr mesh = m_scans.GetMesh(list->itemData(i).toInt()); mesh && IsSame(*mesh, *model))
+            if (const MeshPtr mesh = m_scans.GetMesh(list->itemData(i).toInt()); mesh && IsMadeOf(mesh, *model))
                 source = i;
         const xMeshLabel* const shown = m_workflow.Find({Roles::Model, 0}, jaw);
         if (source < 0) list->insertItem(source = 0, shown ? shown->GetDisplayText() : QString(), AsItIs);
@@ -72,7 +77,7 @@ private:
     }
     void Take(QComboBox& list, int jaw, QLabel& picture) {
         const int scan = list.currentData().toInt();
-        const MeshPtr mesh = scan == AsItIs ? nullptr : m_scans.GetMesh(scan);
+        const MeshPtr mesh = scan == AsItIs ? nullptr : WithoutScraps(m_scans.GetMesh(scan));
         if (!mesh) return;
         const QString what = QObject::tr("Select Object");
         if (!Succeeded(m_workflow.Change(what, {ModelWorkflow::TakeScan(jaw, mesh)}), what)) return;
