@@ -119,9 +119,8 @@ bool BoxRegion::OnMouseLeftBeginDrag(int x, int y, TModifierKeys, xViewWidget* v
     return true;
 }
 
-void BoxRegion::Resize(const vec3d& place, TModifierKeys keys) {
+void BoxRegion::Resize(const vec3d& place, int across, TModifierKeys keys) {
     Box box = *m_before;
-    const int across = m_views[m_view];
     const auto& side = m_grip.side;
     const vec3d middle = (box.low + box.high) / 2;
     double longest = 0;
@@ -170,7 +169,7 @@ bool BoxRegion::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWid
     }
     if (!m_before) return true;
     if (m_grip.IsBorder()) {
-        Resize(place, keys);
+        Resize(place, m_views[view], keys);
     } else {
         vec3d way = place - m_pressed;
         way[m_views[view]] = 0;

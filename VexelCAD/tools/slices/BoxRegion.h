@@ -48,7 +48,8 @@ private:
         bool IsBorder() const { return side[0] || side[1] || side[2]; }
     };
     Grip Find(const ml::vec3d& place, xViewWidget& view) const;
-    void Resize(const ml::vec3d& place, TModifierKeys keys);
+    /// `across`: the axis of the slice in which the mouse pulls.
+    void Resize(const ml::vec3d& place, int across, TModifierKeys keys);
     void Fit();
     void Update();
 
