@@ -19,16 +19,16 @@ PlanesPanel::PlanesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm
     m_params.ActiveTool.EnabledFor = {xAddReferencePlaneWidget::Kind, Planes::Kind};
     m_params.SetNewOsteotomyPlane.InvokeCallback = [this] { dispatch([this] { Click(); }); };
     m_params.LowProfileCarrierGuide.ChangedCallback = [this](bool on, bool) {
-        if (!on) m_params.SetCarrierThicknessEmit(m_params.CarrierThickness.Default, true);
+        if (!on) m_params.SetCarrierThicknessEmit(m_params.CarrierThickness.Default, false);
         dispatch([this] { Take(); });
     };
     for (auto* const number : {&m_params.CarrierThickness, &m_params.PlatformThickness, &m_params.OsteotomyThickness,
                                &m_params.BoneModelHeight})
         number->ChangedCallback = [this](float, float) { dispatch([this] { Take(); }); };
     m_params.RestoreDefaultSettings.InvokeCallback = [this] {
-        m_params.SetCarrierThicknessEmit(m_params.CarrierThickness.Default, true);
-        m_params.SetPlatformThicknessEmit(m_params.PlatformThickness.Default, true);
-        m_params.SetOsteotomyThicknessEmit(m_params.OsteotomyThickness.Default, true);
+        m_params.SetCarrierThicknessEmit(m_params.CarrierThickness.Default, false);
+        m_params.SetPlatformThicknessEmit(m_params.PlatformThickness.Default, false);
+        m_params.SetOsteotomyThicknessEmit(m_params.OsteotomyThickness.Default, false);
         dispatch([this] { Take(); });
     };
     Show();

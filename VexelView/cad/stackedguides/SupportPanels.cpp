@@ -62,11 +62,11 @@ PinSupportsPanel::PinSupportsPanel(Reconstruction<StackedGuideDesign>& workflow,
         number->ChangedCallback = [apply](float, float) { apply(); };
     m_params.ApplyToAll.InvokeCallback = [this] { dispatch([this] { Apply(true); }); };
     m_params.RestoreDefaultSettings.InvokeCallback = [this] {
-        m_params.SetCreatePinSupportEmit(true, true);
-        m_params.SetPinSleeveSupportEmit(m_params.PinSleeveSupport.Default, true);
-        m_params.SetPinSleeveSupportAngleEmit(0, true);
-        m_params.SetParametricPinHoleEmit(false, true);
-        m_params.SetPinHoleDiameterEmit(m_params.PinHoleDiameter.Default, true);
+        m_params.SetCreatePinSupportEmit(true, false);
+        m_params.SetPinSleeveSupportEmit(m_params.PinSleeveSupport.Default, false);
+        m_params.SetPinSleeveSupportAngleEmit(0, false);
+        m_params.SetParametricPinHoleEmit(false, false);
+        m_params.SetPinHoleDiameterEmit(m_params.PinHoleDiameter.Default, false);
         dispatch([this] { Apply(false); });
     };
     AddControls(m_params);
