@@ -13,6 +13,11 @@ double CtWindow::GetDepth(const ml::vec3d& place) const {
     return value ? (std::min(*value - lower, upper - *value) + 0.5) / ValuesPerMm : -1;
 }
 
+void CtWindow::Keep(const QString& settings) const {
+    WriteFloatSetting(settings, "lower_threshold", lower);
+    WriteFloatSetting(settings, "upper_threshold", upper);
+}
+
 xColor CtWindow::GetColor() {
     constexpr float Opacity = 0.25f;
     xColor color(getRGBFromString(ReadStringSetting("Segmentation", "Bone_Threshold_Color", "0, 255, 0")));

@@ -17,6 +17,8 @@ struct CtWindow {
 
     /// How far a place is inside, roughly in mm; below 0 outside.
     double GetDepth(const ml::vec3d& place) const;
+    /// For other sessions, whose CT may have brighter places.
+    void Keep(const QString& settings) const;
 
     /// That of the settings.
     static xColor GetColor();

@@ -49,8 +49,7 @@ xBrushWidget::~xBrushWidget() {
     WriteIntegerSetting(settings, "auto_fill", m_params.AutoFill.Value);
     WriteIntegerSetting(settings, "connected_components", m_params.ConnectedComponents.Value);
     if (!m_ct) return;
-    WriteFloatSetting(settings, "lower_threshold", m_params.LowerThreshold.Value);
-    WriteFloatSetting(settings, "upper_threshold", m_params.UpperThreshold.Value);
+    CtWindow(m_ct, m_params.LowerThreshold, m_params.UpperThreshold).Keep(settings);
     WriteIntegerSetting(settings, "threshold_enabled", m_params.ThresholdEnabled.Value);
     WriteIntegerSetting(settings, "show_threshold", m_params.ShowThreshold.Value);
 }

@@ -50,8 +50,7 @@ xThresholdWidget::xThresholdWidget(const xVolumeLabel* label)
 
 xThresholdWidget::~xThresholdWidget() {
     if (!m_ct) return;
-    WriteFloatSetting(settings, "lower_threshold", m_params.LowerThreshold.Value);
-    WriteFloatSetting(settings, "upper_threshold", m_params.UpperThreshold.Value);
+    CtWindow(m_ct, m_params.LowerThreshold, m_params.UpperThreshold).Keep(settings);
 }
 
 void xThresholdWidget::Show() {
