@@ -24,4 +24,16 @@ struct CtWindow {
     static xColor GetColor();
     /// The range of the CT's values for both, which keep their own where it allows.
     static void SetRange(vtkImageData* ct, params::Number<float>& lower, params::Number<float>& upper);
+    /// The thresholds of a tool's panel push each other along, so that the lower one stays below.
+    template <class Panel>
+    static void Connect(Panel& panel, const std::function<void()>& changed) {
+        panel.LowerThreshold.ChangedCallback = [&panel, changed](float lower, float) {
+            if (lower > panel.UpperThreshold.Value) panel.SetUpperThresholdEmit(lower, false);
+            changed();
+        };
+        panel.UpperThreshold.ChangedCallback = [&panel, changed](float upper, float) {
+            if (upper < panel.LowerThreshold.Value) panel.SetLowerThresholdEmit(upper, false);
+            changed();
+        };
+    }
 };

@@ -31,14 +31,7 @@ xBrushWidget::xBrushWidget(const xVolumeLabel* label)
     }
     m_params.ThresholdEnabled.ChangedCallback = [this](bool, bool) { ShowThreshold(); };
     m_params.ShowThreshold.ChangedCallback = [this](bool, bool) { ShowThreshold(); };
-    m_params.LowerThreshold.ChangedCallback = [this](float lower, float) {
-        if (lower > m_params.UpperThreshold.Value) m_params.SetUpperThresholdEmit(lower, false);
-        ShowThreshold();
-    };
-    m_params.UpperThreshold.ChangedCallback = [this](float upper, float) {
-        if (upper < m_params.LowerThreshold.Value) m_params.SetLowerThresholdEmit(upper, false);
-        ShowThreshold();
-    };
+    CtWindow::Connect(m_params, [this] { ShowThreshold(); });
     SetModeButtons(m_params);
     SetHint(QObject::tr("Paint in a slice. Shift and the wheel change the size."));
     ShowThreshold();

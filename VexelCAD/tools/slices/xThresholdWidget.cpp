@@ -27,14 +27,7 @@ xThresholdWidget::xThresholdWidget(const xVolumeLabel* label)
     lower.Value = static_cast<float>(ReadFloatSetting(settings, "lower_threshold", lower.Value));
     upper.Value = static_cast<float>(ReadFloatSetting(settings, "upper_threshold", upper.Value));
     CtWindow::SetRange(m_ct, lower, upper);
-    lower.ChangedCallback = [this](float value, float) {
-        if (value > m_params.UpperThreshold.Value) m_params.SetUpperThresholdEmit(value, false);
-        Show();
-    };
-    upper.ChangedCallback = [this](float value, float) {
-        if (value < m_params.LowerThreshold.Value) m_params.SetLowerThresholdEmit(value, false);
-        Show();
-    };
+    CtWindow::Connect(m_params, [this] { Show(); });
     m_params.LowerEyedropper.ChangedCallback = [this](bool on, bool) {
         if (on) m_params.SetUpperEyedropperEmit(false, false);
     };
