@@ -80,7 +80,7 @@ private:
         xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, Jaw());
         auto* tool = FindStepTool<xBarLocatorMarginLinesWidget>();
         if (!tool) tool = StartStepTool<xBarLocatorMarginLinesWidget>(scan);
-        if (!tool) return;
+        if (!tool || !scan) return;  // the scan may have been deleted
         std::vector<vtkActor*> bodies{scan->GetActor()};
         for (const Role& role : {Abutment, Roles::Implant})
             if (const xMeshLabel* const body = Find(role)) bodies.push_back(body->GetActor());
