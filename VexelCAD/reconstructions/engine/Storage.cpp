@@ -47,6 +47,8 @@ constexpr auto TeethLibrary = "TeethLibraryGUID";
 /// Marks the material that the workflow began with. It is only kept.
 constexpr auto Initial = "Initial";
 constexpr auto GenericIds = "GenericIds", ImageIds = "ImageIds";
+/// Marks a value of the way back that was empty then: many write nothing in that case.
+constexpr auto Empty = "Empty";
 
 std::map<QString, Role> ByElement(const std::set<Role>& all) {
     std::map<QString, Role> roles;
@@ -210,8 +212,14 @@ void xReconstruction::WriteRoad(QDomDocument& document, QDomElement& element, xS
         for (const Difference& difference : stage.back) {
             QDomElement jaw = document.createElement("JawChange");
             change.appendChild(jaw);
-            for (const std::size_t field : difference.changed)
-                m_table.kind->fields[field].write(*difference.values, document, jaw, project);
+            for (const std::size_t changed : difference.changed) {
+                const DesignKind::Field& field = m_table.kind->fields[changed];
+                field.write(*difference.values, document, jaw, project);
+                if (!jaw.firstChildElement(field.name).isNull()) continue;
+                QDomElement empty = document.createElement(field.name);
+                empty.setAttribute(Empty, 1);
+                jaw.appendChild(empty);
+            }
             const auto add = [&](const char* name, const Part& part) {
                 QDomElement entry = document.createElement(name);
                 entry.setAttribute("Role", part.first.element);
@@ -239,7 +247,8 @@ void xReconstruction::ReadRoad(const QDomElement& element, xLoadProject* project
             for (QDomElement entry = jaw.firstChildElement(); !entry.isNull(); entry = entry.nextSiblingElement()) {
                 for (std::size_t f = 0; f < m_table.kind->fields.size(); ++f)
                     if (entry.tagName() == m_table.kind->fields[f].name) {
-                        m_table.kind->fields[f].read(*difference.values, entry, project);
+                        if (!entry.hasAttribute(Empty))
+                            m_table.kind->fields[f].read(*difference.values, entry, project);
                         difference.changed.insert(f);
                     }
                 if (entry.tagName() == "UsedObjects") difference.used.emplace();

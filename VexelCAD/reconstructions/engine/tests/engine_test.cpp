@@ -486,6 +486,20 @@ TEST_F(Engine, IsTakenUpWhereItWasLeft) {
     EXPECT_EQ(document.GetVisualObjects().size(), 3u) << "only what the user brought remains";
 }
 
+TEST_F(Engine, LeadsBackToNothingAfterLoading) {
+    ASSERT_TRUE(Next());
+    ASSERT_TRUE(work->Change("Teeth", {[](CrownDesign& d, Job&) -> Status { return d.teeth.clear(), Status(); }}));
+    ASSERT_TRUE(Next(1));
+    const QTemporaryDir folder;
+    ASSERT_TRUE(document.SaveProject(folder.path(), "test", false));
+    ASSERT_TRUE(document.LoadProject(folder.path(), "test", false));
+    work = dynamic_cast<Reconstruction<CrownDesign>*>(document.GetReconstructions().at(0).get());
+    ASSERT_TRUE(work);
+    EXPECT_EQ(work->Take()[0].teeth.count(36), 1u);
+    EXPECT_TRUE(work->WizardBack());
+    EXPECT_TRUE(work->Take()[0].teeth.empty());
+}
+
 const auto maker =
     Workflow<Design>(902, "TestMakerReconstruction", "Maker").step(0, "Maker", "").makes({Margin}).shows({{Margin, 1}});
 
