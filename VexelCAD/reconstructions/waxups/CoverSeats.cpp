@@ -1,5 +1,7 @@
 #include "VexelCAD/reconstructions/waxups/CoverSeats.h"
 
+#include <QStringList>
+
 #include "VexelCAD/library/abutments/Rings.h"
 #include "VexelCAD/library/abutments/Seat.h"
 #include "VexelCAD/library/bottoms/BorderOf.h"
@@ -36,19 +38,20 @@ float FindBare(xPolyData* wax, xPolyData* wall, const ml::vec3f& up, float thick
 Result<std::vector<int>> CoverSeats(CrownDesign& design, const SeatCover& how, Job& job) {
     constexpr float Spare = 0.1f, Seen = 0.3f;
     std::map<int, xPolyDataPtr> walls;
-    std::vector<int> grown, changed;
+    std::vector<int> grown;
+    QStringList changed;
     for (const int tooth : design.Crowned()) {
         const float thickness = design.BottomOf(tooth).MinimalThickness + Spare;
         auto wall = crowns::MakeMinimalThickness(design.Mesh(Bottom, tooth), design.DirectionOf(tooth), thickness, job);
         if (!wall) return OfTooth(tooth, wall.error());
         const float bare =
             FindBare(design.Mesh(Crown, tooth), wall->get(), design.DirectionOf(tooth), thickness, how.waxEndsAbove);
-        if (bare > Seen) changed.push_back(tooth);
+        if (bare > Seen) changed << ToothText(tooth);
         if (bare > Seen || (bare > 0 && !(how.sparesLittle && how.sparesLittle(tooth))))
             walls[tooth] = std::move(*wall);
     }
-    if (!changed.empty())
-        if (Status agreed = design.Confirm(QObject::tr(how.question).arg(TeethName(changed)).toStdString()); !agreed)
+    if (!changed.isEmpty())
+        if (Status agreed = design.Confirm(QObject::tr(how.question).arg(changed.join(", ")).toStdString()); !agreed)
             return tl::unexpected(agreed.error());
     for (const auto& [tooth, wall] : walls) {
         if (Status closed = xMeshLibrary::FillAllHoles(wall.get(), 0, true, false, false, job); !closed)
