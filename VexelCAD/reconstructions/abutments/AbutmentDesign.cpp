@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/abutments/AbutmentDesign.h"
 
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/DesignKind.h"
 
 using namespace xSerializeLibrary;
 
@@ -65,10 +67,8 @@ void WriteOne(QDomDocument& document, QDomElement& element, const char* name, co
     if constexpr (requires { value.data()->data(); })  // rings
         for (const abutments::Ring& ring : value)
             WriteArray(document, element, name, ring.data(), static_cast<int>(ring.size()));
-    else if constexpr (requires { value.data(); })
-        WriteArray(document, element, name, value.data(), 3);
     else
-        WriteArray(document, element, name, &value, 1);
+        DesignStorage::Write(document, element, name, value);
 }
 
 void ReadOne(const QDomElement& element, const char* name, auto& value) {
@@ -147,7 +147,7 @@ void AbutmentPlans::Read(const QDomElement& list) {
             ReadOne(own, "Radius", top.radius);
             ReadOne(own, "Height", top.height);
         }
-        if (tooth >= 11 && tooth <= 48 && IsSound(plan)) emplace(tooth, std::move(plan));
+        if (teeth::IsToothNumber(tooth) && IsSound(plan)) emplace(tooth, std::move(plan));
     }
 }
 

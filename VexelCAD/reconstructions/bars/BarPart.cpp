@@ -1,6 +1,6 @@
 #include "VexelCAD/reconstructions/bars/BarPart.h"
 
-#include "VexelCAD/io/project/xSerializeLibrary.h"
+#include "VexelCAD/reconstructions/engine/DesignKind.h"
 
 using namespace xSerializeLibrary;
 
@@ -10,6 +10,7 @@ constexpr auto Element = "BarPart", Number = "Number", OtherMargin = "OtherMargi
 
 /// The members under the names that projects know.
 void Visit(auto& part, auto&& member) {
+    member("Name", part.name);
     member("Kind", part.kind);
     member("Points", part.foothold.points);
     member("Places", part.foothold.places);
@@ -79,13 +80,8 @@ void BarPartList::Write(QDomDocument& document, QDomElement& parent, const char*
         QDomElement element = document.createElement(Element);
         list.appendChild(element);
         WriteArray(document, element, Number, &number, 1);
-        WriteString(document, element, "Name", part.name);
-        Visit(part, [&](const char* member, const auto& value) {
-            if constexpr (requires { value.size(); })
-                WriteArray(document, element, member, value.data(), static_cast<int>(value.size()));
-            else
-                WriteArray(document, element, member, &value, 1);
-        });
+        Visit(part,
+              [&](const char* member, const auto& value) { DesignStorage::Write(document, element, member, value); });
     }
 }
 
@@ -96,13 +92,8 @@ void BarPartList::Read(const QDomElement& list) {
         int number = 0;
         ReadArray(child.firstChildElement(Number), &number);
         BarPart part;
-        ReadString(child.firstChildElement("Name"), part.name);
-        Visit(part, [&](const char* member, auto& value) {
-            if constexpr (requires { value.size(); })
-                ReadArray(child.firstChildElement(member), value.data(), static_cast<int>(value.size()));
-            else
-                ReadArray(child.firstChildElement(member), &value);
-        });
+        Visit(part,
+              [&](const char* member, auto& value) { DesignStorage::Read(child.firstChildElement(member), value); });
         if (number > 0) emplace(number, std::move(part));
     }
 }
