@@ -83,7 +83,7 @@ Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& level
     };
     GuidePieces pieces;
     pieces.ReducedModel = MakePolyData();
-    auto base = layer(parts.BaseShell ? parts.BaseShell : parts.Shell, levels.Base, 0, "Fixation Base");
+    auto base = layer(parts.Shell, levels.Base, 0, "Fixation Base");
     if (!base) return tl::unexpected(base.error());
     const auto side = MetFirst(base->get(), parts);
     auto whole = OnePiece(std::move(base), side, parts.Jaw, "Fixation Base");

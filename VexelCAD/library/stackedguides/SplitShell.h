@@ -17,9 +17,8 @@ struct GuidePieces {
 };
 
 struct ShellParts {
-    xPolyData* Shell = nullptr;      ///< closed, over the jaw
-    xPolyData* BaseShell = nullptr;  ///< what the base is made of, if that isn't the same
-    xPolyData* Jaw = nullptr;        ///< closed
+    xPolyData* Shell = nullptr;  ///< closed, over the jaw
+    xPolyData* Jaw = nullptr;    ///< closed
     /// The room within the arch. Only the pin guide reaches into it, and may rest there. Null: nothing is left out.
     xPolyData* Inside = nullptr;
     xPolyData* Rest = nullptr;                          ///< the part of that room which the pin guide takes; null: all

@@ -151,7 +151,7 @@ Status CreateGuides(StackedGuideDesign& design, Job& job) {
     xPolyData* const shell = design.Mesh(Shell);
     if (!shell) return Refuse(QObject::tr("Guide has to be created first."));
     const stacked::GuideLevels levels = LevelsOf(design);
-    stacked::ShellParts parts{shell, nullptr, design.Mesh(BlockoutSurface), nullptr, nullptr, {}};
+    stacked::ShellParts parts{shell, design.Mesh(BlockoutSurface), nullptr, nullptr, {}};
     for (const int number : SitesOf(design, true)) {
         const GuideSleeve& sleeve = design.sites.at(number).sleeve;
         parts.Pins.emplace_back(sleeve.Origin, sleeve.Direction);

@@ -71,7 +71,7 @@ TEST(StackedGuide, PiecesAreClosedAndKeepOffTheBase) {
     for (const Support& sleeve : patient.sleeves) arch.push_back(sleeve.Held.Sleeve.Origin);
     const auto inside = MakeInside(arch, levels), rest = MakeInside(arch, levels, 0.15);
     ASSERT_TRUE(inside);
-    ShellParts parts{shell->get(), nullptr, patient.jaw.get(), inside.get(), rest.get(), {}};
+    ShellParts parts{shell->get(), patient.jaw.get(), inside.get(), rest.get(), {}};
     for (const Support& pin : patient.pins) parts.Pins.emplace_back(pin.Held.Sleeve.Origin, pin.Held.Sleeve.Direction);
     auto pieces = SplitShell(parts, levels);
     ASSERT_TRUE(pieces) << pieces.error().text;
@@ -114,7 +114,7 @@ TEST(StackedGuide, KeepsTheOuterWallAndRefusesAGuideInTwo) {
     const GuideLevels levels{.Reduction = patient.level, .Base = -4, .Gap = 0.15};
     const auto shell = patient.MakeShell(-5);
     ASSERT_TRUE(shell) << shell.error().text;
-    ShellParts parts{shell->get(), nullptr, patient.jaw.get(), nullptr, nullptr, {}};
+    ShellParts parts{shell->get(), patient.jaw.get(), nullptr, nullptr, {}};
     for (const Support& pin : patient.pins) parts.Pins.emplace_back(pin.Held.Sleeve.Origin, pin.Held.Sleeve.Direction);
     const auto whole = SplitShell(parts, levels);
     ASSERT_TRUE(whole) << whole.error().text;
