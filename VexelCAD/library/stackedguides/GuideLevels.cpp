@@ -35,9 +35,7 @@ Result<xPolyDataPtr> KeepBetween(xPolyData* body, const ml::frame& level, double
     if (!body || !body->HasPointsPolys()) return Fail(Failure::Kind::BadInput, step + ": there is no body.");
     const Box box = BoxAround(body, level);
     const double zero = dot(level.origin, level.z), bottom = box.min.z - zero, top = box.max.z - zero;
-    xPolyDataPtr copy = MakePolyData();
-    copy->ShallowCopy(body);
-    SolidChain chain(std::move(copy), 2, job);
+    SolidChain chain(body, 2, job);
     if (low > bottom) chain.Subtract(step, MakeLayer(body, level, bottom, std::min(low, top)).get());
     if (high < top) chain.Subtract(step, MakeLayer(body, level, std::max(high, bottom), top).get());
     return chain.Take();

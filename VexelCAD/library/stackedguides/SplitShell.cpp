@@ -96,12 +96,11 @@ Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& level
         *piece = std::move(*one);
     }
 
-    xPolyDataPtr below = MakeLayer(parts.Shell, level, -All, levels.Gap), shell = MakePolyData();
-    shell->ShallowCopy(parts.Shell);
+    xPolyDataPtr below = MakeLayer(parts.Shell, level, -All, levels.Gap);
     const auto outside =
         SolidChain(std::move(below), 1, job).Subtract("Pin Guide", parts.Rest ? parts.Rest : parts.Inside).Take();
     if (!outside) return tl::unexpected(outside.error());
-    auto pinGuide = OnePiece(SolidChain(std::move(shell), 1, job).Subtract("Pin Guide", outside->get()).Take(), {},
+    auto pinGuide = OnePiece(SolidChain(parts.Shell, 1, job).Subtract("Pin Guide", outside->get()).Take(), {},
                              parts.Jaw, "Pin Guide");
     if (!pinGuide) return tl::unexpected(pinGuide.error());
     pieces.PinGuide = std::move(*pinGuide);

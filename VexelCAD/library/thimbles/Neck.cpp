@@ -199,10 +199,8 @@ Status LeadDown(xPolyData& body, const std::vector<Place>& gum, double touched, 
     }
     const vec3f bottom = abutments::Middle(rings[0]), top = abutments::Middle(rings[2]);
     const xPolyDataPtr root = abutments::MakeSurface(rings, &bottom, &top);
-    xPolyDataPtr copy = MakePolyData();
-    copy->DeepCopy(&body);
     const xPolyDataPtr ground = GroundUnder(kept, vec3f(frame.z));
-    return SolidChain(std::move(copy), 3, job)
+    return SolidChain(&body, 3, job)
         .Subtract("Neck", ground.get())
         .KeepLargest("Neck")
         .Unite("Neck", root.get())
