@@ -91,7 +91,7 @@ void xThresholdWidget::Accept() {
 
 void xThresholdWidget::PickValue(int x, int y, const xViewWidget* view) {
     const auto* const slice = dynamic_cast<const x2DViewWidget*>(view);
-    const auto value = slice ? GetCtValue(m_ct, slice->PickedWorldPoint(x, y)) : std::nullopt;
+    const auto value = slice && m_ct ? GetCtValue(m_ct, slice->PickedWorldPoint(x, y)) : std::nullopt;
     if (!value) return;
     const auto picked = static_cast<float>(std::round(*value));
     if (m_params.LowerEyedropper.Value) {
