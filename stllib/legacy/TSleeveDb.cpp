@@ -1,11 +1,11 @@
 #include "stllib/legacy/TSleeveDb.h"
 
-#include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <cmath>
 
 #include "stllib/legacy/iniGroup.h"
+#include "stllib/legacy/packedMesh.h"
 
 namespace stllib {
 
@@ -123,10 +123,8 @@ bool TSleeveDb::ReadMesh(const QString& folder, const std::string& guid, std::ve
     // The GUID comes from a text file and becomes part of a path.
     static const QRegularExpression plain(QStringLiteral("\\A[\\w{}-]+\\z"));
     const QString name = QString::fromStdString(guid);
-    QFile file(QStringLiteral("%1/%2/%3.stl").arg(libraryFolder, folder, name));
-    if (!plain.match(name).hasMatch() || !file.open(QIODevice::ReadOnly)) return false;
-    // Qt expects the size before a zlib stream and takes 0 for unknown.
-    const QByteArray bytes = qUncompress(QByteArray(4, '\0') + file.readAll());
+    if (!plain.match(name).hasMatch()) return false;
+    const QByteArray bytes = legacy::ReadPackedMesh(QStringLiteral("%1/%2/%3.stl").arg(libraryFolder, folder, name));
     if (bytes.isEmpty()) return false;
     out.assign(bytes.begin(), bytes.end());
     return true;

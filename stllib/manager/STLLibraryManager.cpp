@@ -11,6 +11,7 @@
 #include "foundation/paths/Paths.h"
 #include "foundation/paths/folders.h"
 #include "stllib/collection/STLLibraryCollection.h"
+#include "stllib/legacy/Version2Library.h"
 #include "stllib/manager/LocalLibrary.h"
 #include "stllib/manager/PlanMeshes.h"
 #include "stllib/manager/catalogueFolder.h"
@@ -105,44 +106,44 @@ Result<STLLibraryManager::Mesh> STLLibraryManager::planMesh(const QUuid& uuid, c
 Result<ImportReport> STLLibraryManager::importCatalogue(const QString& path, Job& job) {
     QTemporaryDir unpacked;
     QString folder = path;
-    if (QFileInfo(path).isFile()) {
+    if (path.endsWith(QStringLiteral(".json"), Qt::CaseInsensitive)) {
+        folder = QFileInfo(path).path();
+    } else if (QFileInfo(path).isFile()) {
         folder = unpacked.path();
+        // An archive may hold one manufacturer's files without a folder around them.
+        const QString inside = unpacked.filePath(QStringLiteral("library"));
         const auto progress = [&](int, int) {
             if (job.IsCancelled()) throw std::runtime_error("cancelled");
         };
         try {
-            if (!unpacked.isValid() || !ArchiveUtil::extractArchive(ArchiveUtil::ArchiveType::Zip, path.toStdString(),
-                                                                    folder.toStdString(), progress))
+            if (!unpacked.isValid() || !QDir().mkpath(inside) ||
+                !ArchiveUtil::extractArchive(ArchiveUtil::ArchiveType::Zip, path.toStdString(), inside.toStdString(),
+                                             progress))
                 return Fail(Failure::Kind::BadFile, "Could not unzip STL library archive.");
         } catch (const std::exception&) {
             return Cancelled();
         }
     }
     const auto found = stllib::findCatalogue(folder);
-    if (!found) return tl::unexpected(found.error());
+    const auto older = found ? Result<QString>() : stllib::legacy::findVersion2Library(folder);
+    if (!found && !older)
+        return tl::unexpected(found.error().kind == Failure::Kind::NotFound ? older.error() : found.error());
     getReadInterface();
     ImportReport report;
+    const auto take = [&] {
+        auto& store = m->library.Store();
+        if (found) return store.importLocalCatalogue(found->catalogueFile, found->stlFolder, &report, job);
+        stllib::legacy::Version2Library library(*older);
+        return store.importFromReadInterface(library, &report, job);
+    };
     {
         const std::lock_guard lock(m->importing);
-        if (!m->library.Store().importLocalCatalogue(found->catalogueFile, found->stlFolder, &report, job))
+        if (!take())
             return job.IsCancelled() ? Cancelled()
                                      : Fail(Failure::Kind::BadFile, "The catalogue can't be read or can't be kept.");
     }
     Changed();
     return report;
-}
-
-bool STLLibraryManager::importFromReadInterface(stllib::STLLibraryReadInterface& source, QString* error) {
-    getReadInterface();
-    {
-        const std::lock_guard lock(m->importing);
-        if (!m->library.Store().importFromReadInterface(source)) {
-            if (error) *error = tr("Could not import STL ZIP archive into API cache.");
-            return false;
-        }
-    }
-    Changed();
-    return true;
 }
 
 bool STLLibraryManager::deleteLibrary(const QString& name) {

@@ -53,9 +53,9 @@ public:
     /// The mesh that a plan was made with. Without a hash, or when that mesh was never here, the item's present one.
     Result<Mesh> planMesh(const QUuid& uuid, const QString& sha256);
 
-    /// From a folder or a ZIP archive that holds one catalogue file and its meshes. The report names what was left out.
+    /// From a folder or a ZIP archive that holds one catalogue file and its meshes, or a library of older
+    /// installations. The report names what was left out.
     Result<stllib::impl::store::ImportReport> importCatalogue(const QString& path, Job& job = Job::Silent());
-    bool importFromReadInterface(stllib::STLLibraryReadInterface& source, QString* error);
 
     /// The user has changed his own sleeves and models.
     void readOwnTools();

@@ -113,7 +113,8 @@ public:
     bool importLocalCatalogue(const QString& catalogueFilePath, const QString& stlFolderPath,
                               ImportReport* report = nullptr, Job& job = Job::Silent());
     /// The same for all that another library offers, but for its sleeves and extrusions.
-    bool importFromReadInterface(STLLibraryReadInterface& source);
+    bool importFromReadInterface(STLLibraryReadInterface& source, ImportReport* report = nullptr,
+                                 Job& job = Job::Silent());
     static Catalogue buildCatalogueFromCollection(const STLLibraryCollection& collection);
 
 private:

@@ -3,6 +3,7 @@
 #include "stllib/manager/STLLibraryReadInterface.h"
 #include "stllib/store/STLLibraryStore.h"
 #include "stllib/store/merge.h"
+#include "stllib/store/stl.h"
 
 namespace stllib::impl::store {
 
@@ -119,7 +120,7 @@ STLLibraryStore::Catalogue STLLibraryStore::buildCatalogueFromCollection(const S
     return out;
 }
 
-bool STLLibraryStore::importFromReadInterface(STLLibraryReadInterface& source) {
+bool STLLibraryStore::importFromReadInterface(STLLibraryReadInterface& source, ImportReport* report, Job& job) {
     const auto load = source.loadLibrary();
     if (!load || !load->run().success) return false;
     const auto collection = source.getCachedLibrary();
@@ -134,24 +135,34 @@ bool STLLibraryStore::importFromReadInterface(STLLibraryReadInterface& source) {
         manufacturer.jsonData.insert(kLocalSourceKey, kLocalSourceV2Imported);
     applyImportedManufacturerNames(imported);
 
-    beginManifestBatch();
-    const auto copyMeshes = [&](const auto& items) {
-        for (const STLExtendedData& item : items) {
-            const auto task = item.uuid.isNull() ? nullptr : source.getSTLFile(item.uuid);
-            const auto file = task ? task->run() : Result<std::shared_ptr<STLFile>>();
-            const auto bytes = file.success ? (*file.value)->getFileContents() : std::vector<std::uint8_t>();
-            if (bytes.empty()) continue;
-            const QByteArray mesh(reinterpret_cast<const char*>(bytes.data()), static_cast<int>(bytes.size()));
-            storeStlFile(static_cast<quint64>(MeshId(item)), static_cast<quint64>(MeshRevision(item)), {}, mesh);
-        }
+    ImportReport unread;
+    ImportReport& told = report ? *report : unread;
+    std::vector<const STLExtendedData*> all;
+    const auto collect = [&](const auto& items) {
+        for (const STLExtendedData& item : items) all.push_back(&item);
     };
-    copyMeshes(collection->implants);
-    copyMeshes(collection->abutments);
-    copyMeshes(collection->scanAbutments);
-    copyMeshes(collection->secondaryAbutments);
-    copyMeshes(collection->secondaryScanAbutments);
-    copyMeshes(collection->pins);
-    return endManifestBatchAndFlush() && SaveImported(imported, local, nullptr);
+    collect(collection->implants);
+    collect(collection->abutments);
+    collect(collection->scanAbutments);
+    collect(collection->secondaryAbutments);
+    collect(collection->secondaryScanAbutments);
+    collect(collection->pins);
+    beginManifestBatch();
+    for (std::size_t i = 0; i < all.size() && !job.IsCancelled(); ++i) {
+        const STLExtendedData& item = *all[i];
+        const auto task = item.uuid.isNull() ? nullptr : source.getSTLFile(item.uuid);
+        const auto file = task ? task->run() : Result<std::shared_ptr<STLFile>>();
+        const auto bytes = file.success ? (*file.value)->getFileContents() : std::vector<std::uint8_t>();
+        const QByteArray mesh(reinterpret_cast<const char*>(bytes.data()), static_cast<int>(bytes.size()));
+        if (mesh.isEmpty())
+            told.problems.append(item.name + ": its mesh is missing");
+        else if (const auto triangles = readStl(mesh); !triangles)
+            told.problems.append(item.name + ": " + QString::fromStdString(triangles.error().text));
+        else
+            storeStlFile(static_cast<quint64>(MeshId(item)), static_cast<quint64>(MeshRevision(item)), {}, mesh);
+        job.Report(static_cast<double>(i + 1) / static_cast<double>(all.size()));
+    }
+    return endManifestBatchAndFlush() && !job.IsCancelled() && SaveImported(imported, local, &told);
 }
 
 }  // namespace stllib::impl::store

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "foundation/archive/ArchiveUtil.h"
+#include "foundation/xml/CXml.h"
 #include "stllib/catalogue/serializeCatalogue.h"
 #include "stllib/collection/STLLibraryCollection.h"
 #include "stllib/manager/STLLibraryManager.h"
@@ -115,6 +116,59 @@ TEST_F(ImportTest, PlansKeepTheirMeshes) {
     ASSERT_TRUE(m_manager.deleteLibrary("A [Imported]"));
     EXPECT_EQ(m_manager.planMesh(uuid, planned)->stl, Mesh(1));
     EXPECT_FALSE(m_manager.planMesh(uuid, "../../a/1"));
+}
+
+/// A list's entry, to which `path` leads from the root of the file.
+void SetAll(CXml& file, const QByteArray& path, const std::vector<std::pair<const char*, const char*>>& values) {
+    for (const auto& [key, text] : values) file.SetData((path + "::" + key).constData(), text);
+}
+
+TEST_F(ImportTest, TakesInLibrariesOfOlderInstallations) {
+    const char* implantId = "6f1c0f3a-0000-4000-8000-00000000abcd";
+    const char* lostId = "6f1c0f3a-0000-4000-8000-00000000abce";
+    const char* scanId = "6f1c0f3a-0000-4000-8000-00000000abcf";
+    const char* pinId = "6f1c0f3a-0000-4000-8000-00000000abd0";
+    Write(QString("old/A and B/implant/%1.stl").arg(implantId), qCompress(Mesh(1)).mid(4));
+    Write(QString("old/A and B/implant/%1.stl").arg(lostId), qCompress(Mesh(2)).mid(4).chopped(9));
+    Write(QString("old/Scans/primary_scanabutment/%1.stl").arg(scanId), qCompress(Mesh(3)).mid(4));
+    Write(QString("old/Pins/implant/%1.stl").arg(pinId), qCompress(Mesh(4)).mid(4));
+
+    CXml implants, scans, pins;
+    SetAll(implants, "", {{"NAME", "A & B"}, {"MODELS::OBJ_0::NAME", "Line"}, {"MODELS::COUNT", "1"}});
+    SetAll(implants, "MODELS::OBJ_0::IMPLANTS::OBJ_0",
+           {{"NAME", "4.0x10"},
+            {"GUID", implantId},
+            {"DIAMETER", "4.0"},
+            {"SLEEVEREF::OBJ_0::SLEEVEREF", "Generic__S5"},
+            {"SCREF::OBJ_0::SCREF", scanId},
+            {"SCREF::OBJ_1::SCREF", lostId}});
+    SetAll(implants, "MODELS::OBJ_0::IMPLANTS::OBJ_1", {{"NAME", "Cut off"}, {"GUID", lostId}});
+    SetAll(scans, "", {{"NAME", "A & B"}, {"PRSCOBJ::OBJ_0::NAME", "Body"}, {"PRSCOBJ::OBJ_0::GUID", scanId}});
+    SetAll(pins, "", {{"NAME", "Pins"}, {"OBJECTS::OBJ_0::NAME", "Line"}});
+    SetAll(pins, "OBJECTS::OBJ_0::IMPLANTS::OBJ_0", {{"NAME", "1.5x20"}, {"GUID", pinId}});
+    ASSERT_EQ(implants.Save(qPrintable(At("old/A and B/implant_manufacturers.cxml"))), 1);
+    ASSERT_EQ(scans.Save(qPrintable(At("old/Scans/abutment_manufacturers.cxml"))), 1);
+    ASSERT_EQ(pins.Save(qPrintable(At("old/Pins/implant_manufacturers.cxml"))), 1);
+    const auto zip = ArchiveUtil::ArchiveType::Zip;
+    ASSERT_TRUE(ArchiveUtil::archiveFolder(zip, At("old").toStdString(), At("old.zip").toStdString(), {}));
+
+    for (int times = 0; times < 2; ++times) {
+        const auto report = m_manager.importCatalogue(At("old.zip"));
+        ASSERT_TRUE(report) << report.error().text;
+        EXPECT_EQ(report->items, 3);
+        EXPECT_EQ(report->problems, QStringList("Cut off: its mesh is missing"));
+    }
+    const auto library = m_manager.getCachedCollection();
+    ASSERT_EQ(library->implants.size(), 1u);
+    const auto tree = library->getImplantTreeByUUID(QUuid::fromString(QString(implantId)));
+    ASSERT_TRUE(tree);
+    EXPECT_EQ(tree->manufacturer.name, "A & B [Imported]");
+    EXPECT_EQ(tree->implant.diameter, 4);
+    EXPECT_EQ(tree->implant.resolvedScanAbutments.size(), 1u);
+    EXPECT_EQ(tree->implant.jsonData.value("sleeveReferenceNames").toStringList(), QStringList("Generic__S5"));
+    EXPECT_EQ(m_manager.takeMesh(tree->implant.uuid)->stl, Mesh(1));
+    ASSERT_EQ(library->pins.size(), 1u);
+    EXPECT_EQ(library->pinModels.at(0).name, "Pins [Imported]");
 }
 
 TEST_F(ImportTest, ArchivesStayInTheirFolder) {
