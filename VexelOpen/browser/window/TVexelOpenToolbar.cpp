@@ -33,7 +33,7 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
         else
             m_importMenu->addSeparator();
 
-    m_objectMenu = m_importMenu->addMenu(ThemedIcon("ik_open"), tr("Import 3D object"));
+    QMenu* const objects = m_importMenu->addMenu(ThemedIcon("ik_open"), tr("Import 3D object"));
     const std::pair<const char*, QString> kinds[] = {{"Marker Scan", tr("3D Marker Scan")},
                                                      {"Waxup-Prosthesis", tr("Wax-up/Prosthesis")},
                                                      {"Anatomy", tr("Anatomy")},
@@ -50,7 +50,18 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
                                                      {"Face Scan", tr("Face Scan")},
                                                      {"Movement Scan Marker", tr("Movement Scan Marker")},
                                                      {"", tr("Other")}};
-    for (const auto& [kind, text] : kinds) m_objectMenu->addAction(text)->setData(QString("import_object:") + kind);
+    for (const auto& [kind, text] : kinds) objects->addAction(text)->setData(QString("import_object:") + kind);
+    m_forOnePatient << objects->menuAction();
+    const std::tuple<const char*, const char*, QString> files[] = {
+        {"ik_imageFromFile", "import_pictures", tr("Import 2D Pics")},
+        {"pdf-icon", "import_documents", tr("Import Documents")},
+        {"TB_26", "import_scanner", tr("Import from Scanner")},
+        {"ik_addReconstruction", "create_cad", tr("New CAD Project")}};
+    for (const auto& [icon, data, text] : files) {
+        if (qstrcmp(data, "create_cad") == 0) m_forOnePatient << m_importMenu->addSeparator();
+        m_forOnePatient << m_importMenu->addAction(ThemedIcon(icon), text);
+        m_forOnePatient.back()->setData(QString(data));
+    }
     OfferObjects(false);
 
     for (const auto& [button, text] :
@@ -64,5 +75,5 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
 }
 
 void TVexelOpenToolbar::OfferObjects(bool on) {
-    m_objectMenu->menuAction()->setVisible(on);
+    for (QAction* action : m_forOnePatient) action->setVisible(on);
 }

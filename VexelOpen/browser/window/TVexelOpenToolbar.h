@@ -11,15 +11,17 @@ public:
     explicit TVexelOpenToolbar(QWidget* parent = nullptr);
 
     /// Each action's data says what to import: "import_file", "import_zip", "import_directory" or
-    /// "import_directory_axial", or "import_object:" and what a surface shows.
+    /// "import_directory_axial"; for one patient also "import_pictures", "import_documents", "import_scanner",
+    /// "create_cad", or "import_object:" and what a surface shows.
     QMenu* importMenu() const { return m_importMenu; }
-    /// Surfaces belong to a patient, so they are only offered where one was chosen.
+    /// What doesn't say whose it is, is only offered where a patient was chosen.
     void OfferObjects(bool on);
     TButton* importButton() const { return m_importButton; }
     TButton* settingsButton() const { return m_settingsButton; }
 
 private:
-    QMenu *m_importMenu, *m_objectMenu = nullptr;
+    QMenu* m_importMenu;
+    QList<QAction*> m_forOnePatient;
     TButton* m_importButton;
     TButton* m_settingsButton;
 };

@@ -129,6 +129,12 @@ bool VexelOpen::importObject(QString kind, const QString& targetStudy) {
 
 bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStudy) {
     if (what.startsWith("import_object:")) return importObject(what.section(':', 1), targetStudy);
+    if (what == "import_pictures")
+        return AddFiles(targetStudy, "SavedImages", tr("Image Files (*.png *.jpg *.jpeg *.bmp)"));
+    if (what == "import_documents")
+        return AddFiles(targetStudy, "Documents", tr("PDF documents (*.pdf);;ZIP files (*.zip)"));
+    if (what == "import_scanner") return importFromScanner(targetStudy);
+    if (what == "create_cad") return createCadProject(targetStudy);
     const QString last = ReadStringSetting("Import", "ImportFile", QDir::homePath());
     QStringList sources;
     const bool onlyAxial = what == "import_directory_axial";

@@ -46,8 +46,7 @@ public slots:
     static double getFreeDiskSpaceInGB(const QString& dir);
     /// Warns when the disk of the settings has less, or the one of the patients is nearly full.
     static void checkFreeDiskSpaceInGB(double warnThreshold = 2);
-    /// Lets the user choose what to import: "import_file", "import_zip", "import_directory" or
-    /// "import_directory_axial".
+    /// Lets the user choose what to import: one of the toolbar's import actions.
     bool importMenuPressed(const QString& what, const QString& targetStudy = {});
     /// Brings the window to the front, or the planner in its place.
     void showToUser();
@@ -66,6 +65,12 @@ private:
     void addObject(const QString& studyId);
     /// Surfaces of one kind, which the planner knows by it. Without a kind the user names one.
     bool importObject(QString kind, const QString& targetStudy);
+    /// Lets the user choose files for this folder of the study.
+    bool AddFiles(const QString& targetStudy, const QString& folder, const QString& filter);
+    /// Opens the planner without a CT, for designs on scans.
+    bool createCadProject(const QString& targetStudy);
+    /// Runs the program of a scanner, and files what it leaves.
+    bool importFromScanner(const QString& targetStudy);
     void addPatient(const QString& doctorId);
     void ShowStudy(const QString& studyId);
     void editStudy(const QString& studyId);

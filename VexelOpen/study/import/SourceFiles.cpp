@@ -35,7 +35,7 @@ Kind KindOf(const QFileInfo& file) {
     if (ModificationFiles::isOne(file.fileName())) return Kind::Changes;
     const bool isPicture = suffix == "png" || suffix == "jpg" || suffix == "jpeg" || suffix == "bmp";
     if (isPicture && folder.contains("savedimages")) return Kind::Picture;
-    if (suffix == "pdf" && folder.contains("documents")) return Kind::Document;
+    if ((suffix == "pdf" || suffix == "zip") && folder.contains("documents")) return Kind::Document;
     if (ProjectSuffixes().contains(suffix)) return Kind::Project;
     // Pictures, texts and programs that come with a CD.
     static const QSet<QString> others = {"jpg", "jpeg", "bmp", "pdf", "ini", "zip", "exe", "mtl"};

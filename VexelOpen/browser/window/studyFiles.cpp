@@ -1,0 +1,64 @@
+// What VexelOpen adds to one patient besides images and projects.
+
+#include <QFileDialog>
+#include <QTemporaryDir>
+
+#include "VexelOpen/browser/import/ScannerProgram.h"
+#include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/browser/window/VexelOpen.h"
+#include "VexelOpen/study/import/StudyFiles.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
+
+bool VexelOpen::AddFiles(const QString& targetStudy, const QString& folder, const QString& filter) {
+    const QStringList files = QFileDialog::getOpenFileNames(
+        this, tr("Select filename"), ReadStringSetting("MainSettings", "AddObjectPath", {}), filter);
+    if (files.isEmpty()) return false;
+    WriteStringSetting("MainSettings", "AddObjectPath", files.back());
+    checkFreeDiskSpaceInGB();
+    const Status added = RunWithProgress(
+        tr("Importing"), [&](Job& job) { return AddStudyFiles(m_database, targetStudy, folder, files, job); });
+    if (!Succeeded(added, tr("Import"), this)) return false;
+    ShowStudy(targetStudy);
+    return true;
+}
+
+bool VexelOpen::createCadProject(const QString& targetStudy) {
+    LoadRequest request;
+    request.kind = LoadRequest::Kind::CadProject;
+    request.studyId = targetStudy;
+    request.projectFolder = m_list->database().studyFolder(targetStudy) + "/Projects/";
+    return LoadFiles(request);
+}
+
+bool VexelOpen::importFromScanner(const QString& targetStudy) {
+    const bool hasProjects = ReadIntegerSetting("MainSettings", "SCANNER_PROJECT_DIR", 0) != 0;
+    const ScannerProtocol protocol = hasProjects ? ScannerProtocol::Project : ScannerProtocol::Named;
+    QString program = ReadStringSetting("MainSettings", "SCANNER_EXE", {});
+    if (!QFileInfo(program).isFile())
+        program = QFileDialog::getOpenFileName(this, tr("Select Scanner Software executable"), {},
+#ifdef Q_OS_WIN
+                                               tr("Programs (*.exe)"));
+#else
+                                               tr("Programs") + " (*)");
+#endif
+    if (program.isEmpty()) return false;
+    const QTemporaryDir exchange;
+    const Status run = RunWithProgress(
+        tr("Waiting for the scanner software"),
+        [&](Job& job) { return RunScannerProgram(program, protocol, exchange.path(), targetStudy, job); },
+        {.busy = true, .delayed = false});
+    // One that fails is asked for anew the next time.
+    WriteStringSetting("MainSettings", "SCANNER_EXE", run ? program : QString());
+    if (!Succeeded(run, tr("Error"), this) && run.error().kind == Failure::Kind::Cancelled) return false;
+    const Result<HandedScans> scans = NameHandedScans(exchange.path(), protocol);
+    if (!Succeeded(scans, tr("Import"), this)) return false;
+    if (!scans->refused.isEmpty())
+        xError::ShowError(
+            tr("Wrong filename format (ProjectName-Jawname-ScanType.stl) for file: ") + scans->refused.join(", "),
+            tr("Warning"), false, this);
+    return !scans->files.isEmpty() && importSources(scans->files, targetStudy);
+}
