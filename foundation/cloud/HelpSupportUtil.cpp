@@ -6,6 +6,7 @@
 
 #include "foundation/build/BuildInfo.h"
 #include "foundation/paths/edition.h"
+#include "foundation/paths/server.h"
 #include "foundation/qt/QtUtil.h"
 
 namespace {
@@ -30,7 +31,7 @@ void Open(ssc::Client* client, const ServerLinkRequest& request, const QString& 
         QtUtil::postToMainThread([=] {
             // Only pages: other addresses could start programs.
             const QUrl url(address);
-            if (url.scheme() == "https" || url.scheme() == "http")
+            if (IsSafeAddress(url))
                 QDesktopServices::openUrl(url);
             else
                 ShowError(failure, parent);

@@ -1,6 +1,7 @@
 #include "foundation/paths/server.h"
 
 #include <QSettings>
+#include <QUrl>
 
 #include "foundation/crypto/ProtectedValues.h"
 #include "foundation/paths/Paths.h"
@@ -20,4 +21,21 @@ QString GetServerBaseUrl() {
     for (const char* tail : {"/api/", "/api"})
         if (url.endsWith(tail)) return url.chopped(static_cast<int>(qstrlen(tail)));
     return url;
+}
+
+QUrl ServerApi(const QString& server) {
+    QString base = server.trimmed();
+    while (base.endsWith('/')) base.chop(1);
+    return base.endsWith("/api") ? base + '/' : base + "/api/";
+}
+
+bool HasServer() {
+    return IsSafeAddress(GetServerUrl()) && GetServerUrl() != defaultServer;
+}
+
+bool IsSafeAddress(const QUrl& address) {
+    const QString host = address.host();
+    const bool isOwnComputer = host == "localhost" || host == "127.0.0.1" || host == "::1";
+    return address.isValid() && !host.isEmpty() &&
+           (address.scheme() == "https" || (isOwnComputer && address.scheme() == "http"));
 }

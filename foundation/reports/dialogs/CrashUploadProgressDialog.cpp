@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "foundation/paths/server.h"
 #include "foundation/reports/CompressUtil.h"
 #include "foundation/reports/CrashHandler.h"
 #include "foundation/settings/xIni.h"
@@ -17,8 +18,7 @@ namespace {
 /// Empty when nothing may be sent there: a report holds patients' data.
 QUrl UploadAddress(const QString& reportId) {
     const QUrl url(CrashHandler::serverAddress() + QString("/upload-item/%1").arg(reportId));
-    const bool isOwnComputer = url.host() == "localhost" || url.host() == "127.0.0.1";
-    return url.isValid() && (url.scheme() == "https" || (isOwnComputer && url.scheme() == "http")) ? url : QUrl();
+    return IsSafeAddress(url) ? url : QUrl();
 }
 
 }  // namespace

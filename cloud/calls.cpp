@@ -1,0 +1,92 @@
+#include "cloud/calls.h"
+
+namespace ssc::calls {
+
+namespace {
+
+using Values = QList<QPair<QString, QString>>;
+
+template <class T>
+Call<T> Get(const QString& path, const Values& values = {}) {
+    return {{path, false, values, {}, {}, {}}, &ReadJson<T>};
+}
+template <class T>
+Call<T> Post(const QString& path, const Values& values, const QString& upload = {}) {
+    return {{path, true, values, {}, upload, {}}, &ReadJson<T>};
+}
+Call<void> Do(const QString& path, const Values& values) {
+    return {{path, true, values, {}, {}, {}}, &ReadNothing};
+}
+
+QString Text(bool value) {
+    return value ? "true" : "false";
+}
+template <Record T>
+QString Text(const T& record) {
+    return QJsonDocument(ToJson(record).toObject()).toJson(QJsonDocument::Compact);
+}
+
+}  // namespace
+
+Call<Session> OpenSession(const QString& username, const QString& password) {
+    return Post<Session>("session", {{"username", username}, {"password", password}});
+}
+Call<Session> OpenSessionWithToken(const QString& loginToken) {
+    return Post<Session>("session", {{"login_token", loginToken}});
+}
+Call<void> CloseSession() {
+    return Do("session/close", {});
+}
+
+Call<ProjectPage> Projects(int page, int pageSize) {
+    return Get<ProjectPage>("project/slim", {{"with_files", "true"},
+                                             {"items_per_page", QString::number(pageSize)},
+                                             {"page", QString::number(page)},
+                                             {"sortColumn", "NAME"},
+                                             {"sortDirection", "ASC"},
+                                             {"search", ""},
+                                             {"filterPatients", "ALL"}});
+}
+Call<Project> WholeProject(qint64 id) {
+    return Get<Project>(QString("project/%1/full").arg(id));
+}
+Call<Project> CreateProject(const QString& study, const Patient& patient) {
+    return Post<Project>("project",
+                         {{"project_name", study}, {"project_type", "user"}, {"patient_data", Text(patient)}});
+}
+
+Call<ProjectFile> AddFile(const NewFile& file) {
+    return Post<ProjectFile>("project/file",
+                             {{"project_name", file.study},
+                              {"file_name", file.name},
+                              {"type", file.type},
+                              {"replaces", file.replaces},
+                              {"metadata", Text(file.metadata)}},
+                             file.path);
+}
+Call<void> FetchFile(const QString& study, const QString& name, const QString& target) {
+    return {{"project/file", false, {{"project_name", study}, {"file_name", name}}, {}, {}, target}, &ReadNothing};
+}
+Call<void> RemoveFile(const QString& study, const QString& name) {
+    return Do("project/file/remove", {{"project_name", study}, {"file_name", name}});
+}
+
+Call<void> ShareFile(const QString& study, const QString& name, const ShareWith& with) {
+    return Do("project/file/share", {{"project_name", study},
+                                     {"file_name", name},
+                                     {"email", with.email},
+                                     {"message", with.message},
+                                     {"anonymize", Text(with.anonymize)},
+                                     {"editable", Text(with.editable)}});
+}
+Call<QList<User>> KnownUsers() {
+    return Get<QList<User>>("project/share/knownUsers");
+}
+
+Call<QString> ServerLink(const QJsonObject& request) {
+    return {{"info/url", true, {}, QJsonValue(request), {}, {}}, [](const Answer& answer) -> Result<QString> {
+                return QJsonDocument::fromJson(answer.body).object()["url"].toString();
+            }};
+}
+
+}  // namespace ssc::calls

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "cloud/Call.h"
+#include "cloud/records.h"
+
+/// The cloud server's calls, one line each. `study` is the study's id.
+namespace ssc::calls {
+
+Call<Session> OpenSession(const QString& username, const QString& password);
+/// With the token of a link.
+Call<Session> OpenSessionWithToken(const QString& loginToken);
+Call<void> CloseSession();
+
+/// Pages count from 1. The files of these records are there, too.
+Call<ProjectPage> Projects(int page, int pageSize);
+Call<Project> WholeProject(qint64 id);
+/// Gives the one that is there when the study is known already.
+Call<Project> CreateProject(const QString& study, const Patient& patient);
+
+struct NewFile {
+    QString study, name;
+    QString type;  ///< "project", "mobile", "document"...
+    QString path;
+    QString replaces;  ///< the `changeDate` of the version that may go; empty: none is there; "*": whichever is
+    Metadata metadata;
+};
+/// Fails, and changes nothing, when the server has another version than `replaces`.
+Call<ProjectFile> AddFile(const NewFile& file);
+Call<void> FetchFile(const QString& study, const QString& name, const QString& target);
+Call<void> RemoveFile(const QString& study, const QString& name);
+
+struct ShareWith {
+    QString email, message;
+    bool anonymize = false, editable = true;
+};
+Call<void> ShareFile(const QString& study, const QString& name, const ShareWith& with);
+Call<QList<User>> KnownUsers();
+
+/// A page that the server makes for the signed-in user.
+Call<QString> ServerLink(const QJsonObject& request);
+
+}  // namespace ssc::calls

@@ -1,0 +1,162 @@
+#pragma once
+
+#include <QDateTime>
+#include <QList>
+#include <QMap>
+#include <optional>
+
+/// What the cloud server knows. Members are named after its keys.
+namespace ssc {
+
+struct User {
+    int id = 0;
+    QString username;  ///< an e-mail address
+    QString name;
+    bool isElearningEnabled = false;
+    QString elearningURL;
+
+    static void Fields(auto&& field) {
+        field("id", &User::id);
+        field("username", &User::username);
+        field("name", &User::name);
+        field("isElearningEnabled", &User::isElearningEnabled);
+        field("elearningURL", &User::elearningURL);
+    }
+};
+
+struct Patient {
+    QString firstName, lastName, notes;
+    QDateTime dateOfBirth;
+    QMap<QString, QString> extra;  ///< "patientName": the whole name as the study has it; "patientId"
+
+    static void Fields(auto&& field) {
+        field("firstName", &Patient::firstName);
+        field("lastName", &Patient::lastName);
+        field("notes", &Patient::notes);
+        field("dateOfBirth", &Patient::dateOfBirth);
+        field("extra", &Patient::extra);
+    }
+};
+
+struct Share {
+    bool anonymized = false, editable = false;
+    User withUser;
+
+    static void Fields(auto&& field) {
+        field("anonymized", &Share::anonymized);
+        field("editable", &Share::editable);
+        field("withUser", &Share::withUser);
+    }
+};
+
+/// What the server has stored for a file.
+struct Content {
+    QString changeDate;  ///< as the server wrote it: it names the version
+    qint64 size = 0;
+
+    static void Fields(auto&& field) {
+        field("changeDate", &Content::changeDate);
+        field("size", &Content::size);
+    }
+};
+
+struct Metadata {
+    struct Extra {
+        QString latestProjectStepShort;
+        QString sha256;  ///< of the project's content, as its sender packed it
+
+        static void Fields(auto&& field) {
+            field("latestProjectStepShort", &Extra::latestProjectStepShort);
+            field("sha256", &Extra::sha256);
+        }
+    };
+    QString format;  ///< "json" for a project in that form
+    Extra extra;
+
+    static void Fields(auto&& field) {
+        field("format", &Metadata::format);
+        field("extra", &Metadata::extra);
+    }
+};
+
+struct ProjectFile {
+    const QString& content() const { return metadata.extra.sha256; }
+
+    qint64 id = 0;
+    QString name;
+    QString type;  ///< "project", "mobile", "document"...
+    bool editable = false;
+    User uploadedBy;
+    Content file;
+    Metadata metadata;
+    QList<Share> shares;
+
+    static void Fields(auto&& field) {
+        field("id", &ProjectFile::id);
+        field("name", &ProjectFile::name);
+        field("type", &ProjectFile::type);
+        field("editable", &ProjectFile::editable);
+        field("uploadedBy", &ProjectFile::uploadedBy);
+        field("file", &ProjectFile::file);
+        field("metadata", &ProjectFile::metadata);
+        field("shares", &ProjectFile::shares);
+    }
+};
+
+/// A study in the cloud: the server calls it a project, and its planning projects are among the files.
+struct Project {
+    qint64 id = 0;
+    QString name;  ///< the study's id
+    QString type;
+    Patient patientData;
+    QDateTime createDate, changeDate;
+    bool mine = true;
+    User owner;
+    QList<ProjectFile> files;
+    QString lastProjectStep;
+
+    static void Fields(auto&& field) {
+        field("id", &Project::id);
+        field("name", &Project::name);
+        field("type", &Project::type);
+        field("patientData", &Project::patientData);
+        field("createDate", &Project::createDate);
+        field("changeDate", &Project::changeDate);
+        field("mine", &Project::mine);
+        field("owner", &Project::owner);
+        field("files", &Project::files);
+        field("lastProjectStep", &Project::lastProjectStep);
+    }
+};
+
+struct PageMeta {
+    qint64 count = 0, pageSize = 0, offset = 0;
+
+    static void Fields(auto&& field) {
+        field("count", &PageMeta::count);
+        field("pageSize", &PageMeta::pageSize);
+        field("offset", &PageMeta::offset);
+    }
+};
+
+struct ProjectPage {
+    QList<Project> data;
+    PageMeta meta;
+
+    static void Fields(auto&& field) {
+        field("data", &ProjectPage::data);
+        field("meta", &ProjectPage::meta);
+    }
+};
+
+struct Session {
+    QString sessionId;
+    User user;
+
+    static void Fields(auto&& field) {
+        field("sessionId", &Session::sessionId);
+        field("user", &Session::user);
+    }
+};
+
+}  // namespace ssc

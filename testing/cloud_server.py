@@ -1,0 +1,196 @@
+#!/usr/bin/env python3
+"""A cloud server for tests: patients, their files, and who may see them, all in memory.
+
+Prints its port and runs until its input closes. Users are a@clinic.test and b@clinic.test with the password "secret";
+the login token "link" signs the first one in. POST /fault says what goes wrong with the next `count` requests whose
+path begins with `path`: `delay` seconds, `cut` after that part of the answer (or of what is sent), `status`,
+`body`, `redirect`. It replaces what was said before.
+"""
+import datetime
+import json
+import re
+import sys
+import threading
+import time
+import urllib.parse
+from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
+
+USERS = {"a@clinic.test": {"id": 1, "name": "Dr. A"}, "b@clinic.test": {"id": 2, "name": "Dr. B"}}
+lock = threading.RLock()
+sessions, projects, faults, seen = {}, {}, [], []
+
+
+def now():
+    return datetime.datetime.utcnow().isoformat(timespec="microseconds") + "Z"
+
+
+def user(name):
+    return {"username": name, **USERS[name]}
+
+
+class Refused(Exception):
+    pass
+
+
+def seen_by(project, name):
+    """The project as this user may see it, or None."""
+    mine = project["owner"] == name
+    files = [f for f in project["files"].values() if mine or any(s["withUser"]["username"] == name for s in f["shares"])]
+    if not mine and not files:
+        return None
+    share = next((s for f in files for s in f["shares"] if s["withUser"]["username"] == name), None)
+    record = {k: project[k] for k in ("id", "name", "type", "patientData", "createDate", "changeDate")}
+    if share and share["anonymized"]:
+        record["patientData"] = {}
+    record.update(mine=mine, owner=user(project["owner"]), files=[])
+    for f in files:
+        record["files"].append({k: v for k, v in f.items() if k != "content"} | {"editable": mine or share["editable"]})
+    return record
+
+
+class Handler(BaseHTTPRequestHandler):
+    protocol_version = "HTTP/1.1"
+    disable_nagle_algorithm = True
+
+    def log_message(self, *_):
+        pass
+
+    def form(self):
+        length, kind = int(self.headers.get("Content-Length", 0)), self.headers.get("Content-Type", "")
+        cut = self.fault and self.fault.get("cut")
+        body = self.rfile.read(int(length * cut) if cut and self.command == "POST" else length)
+        if cut and self.command == "POST":
+            raise ConnectionAbortedError
+        if "json" in kind:
+            return {"": json.loads(body)}
+        boundary = re.search('boundary="?([^";]+)', kind)
+        values = {}
+        for part in body.split(b"--" + boundary[1].encode())[1:-1] if boundary else []:
+            head, _, content = part[2:-2].partition(b"\r\n\r\n")
+            values[re.search(rb'name="([^"]*)"', head)[1].decode()] = content
+        return {k: v if k == "file" else v.decode() for k, v in values.items()}
+
+    def answer(self, content, status=200, headers=()):
+        fault = self.fault or {}
+        if not isinstance(content, bytes):
+            content = json.dumps(content).encode()
+        content = fault.get("body", "").encode() or content
+        self.send_response(fault.get("status", status))
+        for name, value in headers:
+            self.send_header(name, value)
+        if "redirect" in fault:
+            self.send_header("Location", fault["redirect"])
+        self.send_header("Content-Length", str(len(content)))
+        self.end_headers()
+        if "cut" in fault:
+            self.wfile.write(content[: int(len(content) * fault["cut"])])
+            raise ConnectionAbortedError
+        self.wfile.write(content)
+
+    def handle_request(self):
+        address = urllib.parse.urlsplit(self.path)
+        path = address.path.removeprefix("/api/").strip("/")
+        with lock:
+            self.fault = next((f for f in faults if path.startswith(f["path"])), None)
+            if self.fault:
+                self.fault["count"] -= 1
+                if self.fault["count"] <= 0:
+                    faults.remove(self.fault)
+        time.sleep((self.fault or {}).get("delay", 0))
+        try:
+            values = self.form() if self.command == "POST" else dict(urllib.parse.parse_qsl(address.query))
+            if path == "fault":
+                faults[:] = [{"count": 1, "path": ""} | values[""]] if values[""] else []
+                return self.answer({})
+            if path == "seen":
+                return self.answer(seen)
+            seen.append({"path": path, "authorization": self.headers.get("Authorization")})
+            token = (self.headers.get("Authorization") or "").removeprefix("Bearer ")
+            if path == "session":
+                return self.answer(self.open_session(values))
+            if token not in sessions:
+                return self.answer({"error": "no-session"}, 401)
+            with lock:
+                name = sessions.pop(token) if path == "session/close" else sessions[token]
+                result = self.serve(path, values, name)
+            self.answer(*result if isinstance(result, tuple) else (result,))
+        except Refused as refused:
+            self.answer({"error": str(refused)}, 409)
+        except (ConnectionError, BrokenPipeError):
+            self.close_connection = True
+
+    do_GET = do_POST = handle_request
+
+    def open_session(self, values):
+        name = "a@clinic.test" if values.get("login_token") == "link" else values.get("username")
+        if name not in USERS or not (values.get("password") == "secret" or "login_token" in values):
+            self.fault = {"status": 401}
+            return {"error": "wrong-credentials"}
+        token = f"token-{len(sessions)}-{time.time_ns()}"
+        sessions[token] = name
+        return {"sessionId": token, "user": user(name)}
+
+    def serve(self, path, values, name):
+        study, file_name = values.get("project_name"), values.get("file_name")
+        if path == "session/close":
+            return {}
+        if path == "project/slim":
+            visible = [p for p in (seen_by(p, name) for p in projects.values()) if p]
+            size, page = int(values["items_per_page"]), int(values["page"])
+            begin = (page - 1) * size
+            return {"data": visible[begin : begin + size], "meta": {"count": len(visible), "pageSize": size, "offset": begin}}
+        if path == "project/share/knownUsers":
+            return [user(n) for n in USERS if n != name]
+        if path == "info/url":
+            return {"url": f"https://pages.test/{values['']['kind']}"}
+        if path == "project" and study not in projects:
+            if study.startswith("full"):
+                raise Refused("too-many-patients")
+            projects[study] = {"id": len(projects) + 1, "name": study, "type": values["project_type"], "owner": name,
+                               "patientData": json.loads(values["patient_data"]), "createDate": now(), "changeDate": now(),
+                               "files": {}}
+        project = projects.get(study)
+        record = project and seen_by(project, name)
+        if not record and not (project and path == "project"):
+            return {"error": "not-found"}, 404
+        if path == "project":
+            return record or {"id": project["id"], "name": study, "mine": False}
+        file = project["files"].get(file_name)
+        if path == "project/file" and self.command == "GET":
+            return (file["content"],) if file else ({"error": "not-found"}, 404)
+        if path == "project/file":
+            if values["replaces"] not in ("*", file["file"]["changeDate"] if file else ""):
+                raise Refused("changed-meanwhile")
+            file = file or {"id": len(project["files"]) + 1, "name": file_name, "type": values["type"], "shares": []}
+            file.update(content=values["file"], uploadedBy=user(name), metadata=json.loads(values["metadata"]))
+            file["file"] = {"changeDate": now(), "size": len(values["file"])}
+            project["files"][file_name] = file
+            project["changeDate"] = now()
+            return {k: v for k, v in file.items() if k != "content"} | {"editable": True}
+        if path == "project/file/remove":
+            project["files"].pop(file_name, None)
+            return {}
+        if path == "project/file/share":
+            other = values["email"]
+            refusal = ("user-not-found" if other not in USERS else "cant-share-with-self" if other == name
+                       else "cant-share-with-owner" if other == project["owner"]
+                       else "already-shared" if any(s["withUser"]["username"] == other for s in file["shares"]) else "")
+            if refusal:
+                raise Refused(refusal)
+            file["shares"].append({"anonymized": values["anonymize"] == "true", "editable": values["editable"] == "true",
+                                   "withUser": user(other), "date": now()})
+            return {}
+        return {"error": "unknown"}, 404
+
+
+def serve(port=0):
+    """Starts a server on a thread of its own; its address is that of the API."""
+    server = ThreadingHTTPServer(("127.0.0.1", port), Handler)
+    server.daemon_threads = True
+    threading.Thread(target=server.serve_forever, daemon=True).start()
+    return server, f"http://127.0.0.1:{server.server_port}/api/"
+
+
+if __name__ == "__main__":
+    print(serve()[0].server_port, flush=True)
+    sys.stdin.read()
