@@ -7,6 +7,7 @@
 #include "VexelOpen/study/copies/DatabaseFolder.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/settings/xIni.h"
+#include "platform/deepLinks.h"
 
 namespace {
 
@@ -58,6 +59,10 @@ CommandLine::CommandLine(const QStringList& arguments) {
 
     if (parser.isSet("import")) {
         imports = sources;
+        return;
+    }
+    if (platform::IsDeepLink(m_source)) {
+        link = m_source;
         return;
     }
     const QFileInfo source(m_source);

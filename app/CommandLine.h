@@ -21,6 +21,8 @@ public:
     QStringList imports;
     /// Folders of scanners, each behind the scanner's name.
     QList<QPair<QString, QString>> scans;
+    /// From a web page; it holds a secret.
+    QString link;
     /// Patients' disc to look at in place of the database.
     QString disc;
     QString language;

@@ -10,7 +10,8 @@ void Errands::Add(const QStringList& arguments, std::function<void()> done) {
     m_browser.showToUser();
     const CommandLine asked(arguments);
     const bool isDisc = !asked.disc.isEmpty();
-    if (!isDisc && !asked.IsOpening() && asked.imports.isEmpty() && asked.scans.isEmpty()) return done();
+    if (!isDisc && !asked.IsOpening() && asked.imports.isEmpty() && asked.scans.isEmpty() && asked.link.isEmpty())
+        return done();
     m_waiting.push_back({arguments, std::move(done)});
     if (!m_timer) m_timer = startTimer(200);
 }
@@ -42,5 +43,6 @@ void Errands::timerEvent(QTimerEvent*) {
 
 void Errands::Import(const CommandLine& commandLine, VexelOpen& browser) {
     if (!commandLine.imports.isEmpty()) browser.importSources(commandLine.imports);
+    if (!commandLine.link.isEmpty()) browser.openLink(commandLine.link);
     for (const auto& [scanner, folder] : commandLine.scans) browser.importScannerFolder(scanner, folder);
 }

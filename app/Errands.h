@@ -14,7 +14,7 @@ public:
     explicit Errands(VexelOpen& browser) : m_browser(browser) {}
 
     void Add(const QStringList& arguments, std::function<void()> done);
-    /// Imports what a start was asked to import.
+    /// Imports what a start was asked to import, and opens its link.
     static void Import(const CommandLine& commandLine, VexelOpen& browser);
 
 protected:

@@ -13,11 +13,13 @@
 #include "app/PlannerLibrary.h"
 #include "app/StartFolders.h"
 #include "app/StartLogs.h"
+#include "cloud/Client.h"
 #include "foundation/build/BuildInfo.h"
 #include "foundation/log/xLogger.h"
 #include "foundation/paths/Paths.h"
 #include "foundation/paths/edition.h"
 #include "foundation/paths/folders.h"
+#include "foundation/paths/server.h"
 #include "foundation/recorder/installEventLogger.h"
 #include "foundation/reports/CrashHandler.h"
 #include "foundation/reports/dialogs/reportIssue.h"
@@ -28,6 +30,7 @@
 #include "foundation/widgets/xError.h"
 #include "foundation/widgets/xProgressBarImpl.h"
 #include "platform/FolderLock.h"
+#include "platform/deepLinks.h"
 #include "platform/folders.h"
 #include "platform/graphics.h"
 
@@ -69,7 +72,9 @@ void OfferRestore(TDatabase& database) {
 struct Restart {
     ~Restart() {
         if (!isWanted) return;
-        const QStringList arguments = QCoreApplication::arguments().mid(1);
+        QStringList arguments = QCoreApplication::arguments().mid(1);
+        // A link's token signs in once.
+        arguments.erase(std::remove_if(arguments.begin(), arguments.end(), platform::IsDeepLink), arguments.end());
         if (!QProcess::startDetached(QCoreApplication::applicationFilePath(), arguments,
                                      QCoreApplication::applicationDirPath()))
             QMessageBox::critical(nullptr, QObject::tr("Restart failed"),
@@ -138,8 +143,12 @@ int main(int argc, char** argv) {
     if (!isDisc) OfferRestore(database);
     commandLine.StoreSettings();
 
+    // A disc is only looked at.
+    const auto cloud = HasServer() && !isDisc ? std::make_unique<ssc::Client>() : nullptr;
+    if (cloud) platform::RegisterDeepLinks(QCoreApplication::applicationFilePath());
     PlannerLibrary planner;
-    VexelOpen browser(database, [&planner] { return planner.Entry(); });
+    VexelOpen browser(
+        database, [&planner] { return planner.Entry(); }, cloud.get());
     Errands errands(browser);
     const FirstInstance first(home,
                               [&](const QStringList& arguments, const auto& done) { errands.Add(arguments, done); });

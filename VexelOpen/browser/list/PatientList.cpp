@@ -85,6 +85,14 @@ QVPatientsProjectDatabase& PatientList::database() const {
 bool PatientList::isEmpty() const {
     return m->patients.rowCount() == 0 && (m->oneDocOnly || m->database.doctors().isEmpty());
 }
+bool PatientList::isOnline() const {
+    return m->isOnline;
+}
+void PatientList::setOnline(bool online) {
+    if (m->isOnline == online) return;
+    m->isOnline = online;
+    emit onlineChanged();
+}
 int PatientList::projectCount() const {
     return m->projects.rowCount();
 }

@@ -19,6 +19,8 @@ class PatientList : public QQuickWidget {
     Q_PROPERTY(bool oneDocOnly READ showOneDoctorOnly NOTIFY singleMultipleDocChanged)
     /// Neither patients nor doctors to show.
     Q_PROPERTY(bool isEmpty READ isEmpty NOTIFY countsChanged)
+    /// The user is signed in to the cloud.
+    Q_PROPERTY(bool isOnline READ isOnline NOTIFY onlineChanged)
     Q_PROPERTY(int projectCount READ projectCount NOTIFY countsChanged)
     Q_PROPERTY(int seriesCount READ seriesCount NOTIFY countsChanged)
     Q_PROPERTY(int imageCount READ imageCount NOTIFY countsChanged)
@@ -59,6 +61,8 @@ public:
 
     bool showOneDoctorOnly() const;
 
+    bool isOnline() const;
+    void setOnline(bool online);
     bool isEmpty() const;
     int projectCount() const;
     int seriesCount() const;
@@ -69,6 +73,7 @@ public:
 signals:
     void studySelectionChanged(const QString& studyId);
     void countsChanged();
+    void onlineChanged();
     void singleMultipleDocChanged();
     void projectShown(int index);
 

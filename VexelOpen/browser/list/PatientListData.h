@@ -38,6 +38,7 @@ struct PatientList::Data {
     PLManager manager;
     DoctorStudySelectionStore lastStudies;
     bool oneDocOnly = true;
+    bool isOnline = false;
     /// The list chose the study by itself and may choose another.
     bool autoSelect = true;
 };

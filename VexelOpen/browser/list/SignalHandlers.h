@@ -38,6 +38,11 @@ signals:
     void deleteProject(const QString& studyId, const QString& projectName);
     void exportProject(const QString& studyId, const QString& projectName);
     void locateProjectFolder(const QString& studyId, const QString& projectName);
+    // To and from the cloud.
+    void uploadProject(const QString& studyId, const QString& projectName);
+    void downloadProject(const QString& studyId, const QString& projectName);
+    void cancelProject(const QString& studyId, const QString& projectName);
+    void shareProject(const QString& studyId, const QString& projectName);
 };
 
 class SeriesSignalHandler : public QObject {

@@ -4,6 +4,7 @@
 #include <QVariantList>
 
 #include "VexelOpen/browser/models/ProjectUiState.h"
+#include "cloud/transfers/KnownVersions.h"
 
 /// What the browser knows of one planning project. Reading its files fills the later fields.
 struct Project {
@@ -13,7 +14,14 @@ struct Project {
     QString fileName;
     QDateTime lastModified;
     bool isVersion6 = false;  ///< saved in the JSON form
-    ProjectUiState uiState;
+
+    // It lies here, in the cloud, or in both places.
+    bool isHere = true;
+    std::optional<ssc::ProjectFile> cloud;
+    bool isMine = true;
+    std::shared_ptr<const KnownVersions> versions;  ///< of the account that sees it there
+    std::optional<KnownVersions::Change> change;    ///< known once the project's content was read
+    int cloudRevision = 0;                          ///< another with each news from the cloud
 
     bool isLoading = true;
     QString latestProjectTypeShort;
@@ -22,3 +30,7 @@ struct Project {
     QString imageUrl;
     QVariantList implantList;  ///< of ProjectImplantInfo
 };
+
+ProjectUiState UiStateOf(const Project& project);
+/// Who else sees the project; empty when nobody does.
+QString SharingOf(const Project& project);

@@ -10,7 +10,8 @@ void ProjectDataModel::setProject(const Project& record, ProjectLoadStep step) {
     setIsLoading(record.isLoading);
     setImageUrl(QUrl(record.imageUrl));
     setImplantList(record.implantList);
-    setUiState(record.uiState);
+    setUiState(UiStateOf(record));
+    setSharing(SharingOf(record));
     setLatestProjectTypeShort(record.latestProjectTypeShort);
     setLatestProjectType(record.latestProjectType);
     setQV6Project(record.isVersion6);

@@ -7,6 +7,7 @@
 
 #include "VexelOpen/browser/models/ProjectImplantInfo.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "cloud/transfers/ProjectContent.h"
 #include "foundation/paths/edition.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/text/EncodingUtil.h"
@@ -81,18 +82,20 @@ std::vector<Project> ProjectLoader::getProjectsFromDirectory(const QString& proj
         record.fileName = file.fileName();
         record.lastModified = file.lastModified();
         record.isVersion6 = file.fileName().endsWith(".json");
-        record.uiState = getLocalProjectUiState();
         projects.push_back(std::move(record));
     }
     return projects;
 }
 
 Project ProjectLoader::loadStepMobile(Project record) {
+    if (!record.isHere) return record;
     if (const auto summary = Summary(record.projectDir, record.name)) ReadStep(*summary, record);
     return record;
 }
 
 Project ProjectLoader::loadStepFull(Project record) {
+    record.isLoading = false;
+    if (!record.isHere) return record;
     const QString mobile = xProjectFileUtil::GetMobilePath(record.projectDir, record.name);
     if (const auto summary = Summary(record.projectDir, record.name)) {
         ReadStep(*summary, record);
@@ -107,7 +110,9 @@ Project ProjectLoader::loadStepFull(Project record) {
         xVarororAzerudiDocument::LoadAuto(xProjectFileUtil::GetPrPath(record.projectDir, record.name));
     if (document) document->GetData("VERSION_COMPANY", record.createdWithVersion);
     if (record.createdWithVersion.isEmpty()) record.createdWithVersion = GetVersionInfoCompanyString();
-    record.isLoading = false;
+    if (record.cloud)
+        record.change = record.versions->Compare(record.studyId, *record.cloud,
+                                                 ContentOfProject(record.projectDir.chopped(1), record.name));
     return record;
 }
 

@@ -8,6 +8,34 @@
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/study/ForEach.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/studyNames.h"
+
+namespace {
+
+/// Empty for a file that isn't a planning project.
+QString ProjectNameOf(const ssc::ProjectFile& file) {
+    return file.type == "project" && file.name.endsWith(".zip") ? file.name.chopped(4) : QString();
+}
+
+Project OnlyInCloud(const QString& name, const QString& study, const ssc::ProjectFile& file) {
+    Project project;
+    project.name = name;
+    project.studyId = study;
+    project.isHere = project.isLoading = false;
+    project.lastModified = QDateTime::fromString(file.file.changeDate, Qt::ISODate).toLocalTime();
+    project.isVersion6 = file.metadata.format == "json";
+    project.latestProjectTypeShort = project.latestProjectType = file.metadata.extra.latestProjectStepShort;
+    return project;
+}
+
+void WithCloudOf(const Project& known, Project& project) {
+    project.cloud = known.cloud;
+    project.isMine = known.isMine;
+    project.versions = known.versions;
+    project.cloudRevision = known.cloudRevision + 1;
+}
+
+}  // namespace
 
 QVPatientsProjectDatabase::QVPatientsProjectDatabase(const TDatabase& lists, QObject* parent)
     : QObject(parent), m_lists(lists) {
@@ -61,6 +89,7 @@ void QVPatientsProjectDatabase::reloadLocalStudies() {
         StudyModel* study = getStudyById(record.study_instance_UID);
         const bool isNew = !study;
         if (isNew) study = new StudyModel(this);
+        study->setIsHere(true);
         study->setStudy(record);
         study->setDoctorUuid(doctors.contains(record.doctor_uuid) ? record.doctor_uuid : QUuid());
         if (isNew) {
@@ -70,8 +99,15 @@ void QVPatientsProjectDatabase::reloadLocalStudies() {
         loadLocalProjectsForStudy(study, *found++);
         if (isNew) emit patientAdded(study);
     }
-    for (StudyModel* study : std::vector(m_studies))
-        if (!listed.contains(study->studyInstanceUID())) removePatient(study);
+    for (StudyModel* study : std::vector(m_studies)) {
+        if (listed.contains(study->studyInstanceUID())) continue;
+        if (!study->isInCloud()) {
+            removePatient(study);
+            continue;
+        }
+        study->setIsHere(false);
+        localLoadForStudy(study);
+    }
 }
 
 void QVPatientsProjectDatabase::removePatient(StudyModel* study) {
@@ -104,12 +140,14 @@ void QVPatientsProjectDatabase::loadLocalProjectsForStudy(StudyModel* study, con
         found.insert(record.name);
         ProjectDataModel* project = getProjectByName(id, record.name);
         // The database may have moved, with all times as they were.
-        if (project && project->project().lastModified == record.lastModified &&
+        if (project && project->project().isHere && project->project().lastModified == record.lastModified &&
             project->projectDir() == record.projectDir)
             continue;
         const bool isNew = !project;
         if (isNew) project = new ProjectDataModel(this);
-        project->setProject(record, ProjectLoadStep::INITIAL);
+        Project merged = record;
+        if (!isNew) WithCloudOf(project->project(), merged);
+        project->setProject(merged, ProjectLoadStep::INITIAL);
         if (isNew) {
             study->addProject(project);
             emit projectAdded(project);
@@ -117,10 +155,92 @@ void QVPatientsProjectDatabase::loadLocalProjectsForStudy(StudyModel* study, con
         enqueueProjectLoad(project, ProjectLoadStep::MOBILE);
     }
     for (ProjectDataModel* project : std::vector(study->projects())) {
-        if (found.contains(project->name())) continue;
-        study->removeProject(project);
-        emit projectRemoved(project);
-        project->deleteLater();
+        if (found.contains(project->name()) || !project->project().isHere) continue;
+        if (!project->project().cloud) {
+            removeProject(study, project);
+            continue;
+        }
+        Project left = OnlyInCloud(project->name(), id, *project->project().cloud);
+        WithCloudOf(project->project(), left);
+        project->setProject(left, ProjectLoadStep::FULL);
+    }
+}
+
+void QVPatientsProjectDatabase::removeProject(StudyModel* study, ProjectDataModel* project) {
+    study->removeProject(project);
+    emit projectRemoved(project);
+    project->deleteLater();
+}
+
+void QVPatientsProjectDatabase::mergeCloud(const QList<ssc::Project>& studies,
+                                           const std::shared_ptr<const KnownVersions>& versions) {
+    for (const ssc::Project& record : studies) {
+        // The id names a folder once something is downloaded.
+        if (!isFolderName(record.name)) continue;
+        StudyModel* study = getStudyById(record.name);
+        const bool isNew = !study;
+        if (isNew) {
+            study = new StudyModel(this);
+            m_studies.push_back(study);
+            m_byId.insert(record.name, study);
+        }
+        study->setCloud(record);
+        mergeCloudProjects(study, record, versions);
+        if (isNew) emit patientAdded(study);
+    }
+}
+
+void QVPatientsProjectDatabase::mergeCloudProjects(StudyModel* study, const ssc::Project& record,
+                                                   const std::shared_ptr<const KnownVersions>& versions) {
+    QSet<QString> found;
+    for (const ssc::ProjectFile& file : record.files) {
+        const QString name = ProjectNameOf(file);
+        if (!isFolderName(name)) continue;
+        found.insert(name);
+        ProjectDataModel* project = getProjectByName(record.name, name);
+        const bool isNew = !project;
+        if (isNew) project = new ProjectDataModel(this);
+        Project merged =
+            isNew || !project->project().isHere ? OnlyInCloud(name, record.name, file) : project->project();
+        merged.cloud = file;
+        merged.isMine = record.mine;
+        merged.versions = versions;
+        merged.change.reset();
+        merged.cloudRevision = project->project().cloudRevision + 1;
+        project->setProject(
+            merged, merged.isHere ? std::min(project->loadState(), ProjectLoadStep::MOBILE) : ProjectLoadStep::FULL);
+        if (isNew) {
+            study->addProject(project);
+            emit projectAdded(project);
+        } else if (merged.isHere && project->loadState() < ProjectLoadStep::MOBILE) {
+            enqueueProjectLoad(project, ProjectLoadStep::MOBILE);
+        }
+    }
+    for (ProjectDataModel* project : std::vector(study->projects()))
+        if (project->project().cloud && !found.contains(project->name())) dropCloudSide(study, project);
+}
+
+void QVPatientsProjectDatabase::dropCloudSide(StudyModel* study, ProjectDataModel* project) {
+    if (!project->project().isHere) return removeProject(study, project);
+    Project left = project->project();
+    left.cloud.reset();
+    left.versions.reset();
+    left.change.reset();
+    ++left.cloudRevision;
+    project->setProject(left, std::min(project->loadState(), ProjectLoadStep::MOBILE));
+    if (project->loadState() < ProjectLoadStep::MOBILE) enqueueProjectLoad(project, ProjectLoadStep::MOBILE);
+}
+
+void QVPatientsProjectDatabase::clearCloud(const QSet<QString>& except) {
+    for (StudyModel* study : std::vector(m_studies)) {
+        if (!study->isInCloud() || except.contains(study->studyInstanceUID())) continue;
+        study->setIsInCloud(false);
+        if (!study->isHere()) {
+            removePatient(study);
+            continue;
+        }
+        for (ProjectDataModel* project : std::vector(study->projects()))
+            if (project->project().cloud) dropCloudSide(study, project);
     }
 }
 
@@ -157,7 +277,8 @@ void QVPatientsProjectDatabase::enqueueProjectLoad(ProjectDataModel* project, Pr
         const Project result = isFull ? ProjectLoader::loadStepFull(record) : ProjectLoader::loadStepMobile(record);
         const auto apply = [=] {
             // The project may be gone, saved again or read further meanwhile.
-            if (target && target->project().lastModified == result.lastModified && target->loadState() < step)
+            if (target && target->project().lastModified == result.lastModified &&
+                target->project().cloudRevision == result.cloudRevision && target->loadState() < step)
                 target->setProject(result, step);
         };
         QMetaObject::invokeMethod(this, apply, Qt::QueuedConnection);

@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QObject>
+#include <QSet>
 #include <QThreadPool>
 #include <vector>
 
@@ -30,6 +31,12 @@ public:
     /// Reads everything that the study's projects tell.
     void updateStudyWithProjects(const QString& studyId);
 
+    /// Brings the rows of these studies and their projects in line with the cloud. A row lives while one of the two
+    /// sides has it.
+    void mergeCloud(const QList<ssc::Project>& studies, const std::shared_ptr<const KnownVersions>& versions);
+    /// Takes the cloud's side away from all rows, or from all but those of the studies that it still lists.
+    void clearCloud(const QSet<QString>& except = {});
+
     const std::vector<StudyModel*>& getStudies() const { return m_studies; }
     const QList<TDoctorInfo>& doctors() const { return m_doctors; }
     /// Null when there is none, as below.
@@ -50,6 +57,10 @@ signals:
 private:
     void removePatient(StudyModel* study);
     void loadLocalProjectsForStudy(StudyModel* study, const std::vector<Project>& records);
+    void mergeCloudProjects(StudyModel* study, const ssc::Project& record,
+                            const std::shared_ptr<const KnownVersions>& versions);
+    void dropCloudSide(StudyModel* study, ProjectDataModel* project);
+    void removeProject(StudyModel* study, ProjectDataModel* project);
     void loadLocalFilesForStudy(StudyModel* study);
     void enqueueProjectLoad(ProjectDataModel* project, ProjectLoadStep step);
 

@@ -1,6 +1,7 @@
 #include "VexelOpen/browser/models/StudyModel.h"
 
 #include "VexelOpen/browser/models/ProjectDataModel.h"
+#include "VexelOpen/browser/models/cloudStudies.h"
 #include "foundation/study/ReadableName.h"
 
 namespace {
@@ -30,6 +31,13 @@ void StudyModel::setStudy(const TStudy& record) {
     setImportDate(record.import_date);
     setDoctorName(ReadableName(record.doctorName));
     updateProjectBasedFields();
+}
+
+void StudyModel::setCloud(const ssc::Project& record) {
+    setIsInCloud(true);
+    m_cloudId = record.id;
+    if (isHere()) return;
+    setStudy(StudyOf(record));
 }
 
 void StudyModel::addProject(ProjectDataModel* project) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VexelOpen/browser/models/Property.h"
+#include "cloud/records.h"
 #include "foundation/study/TStudy.h"
 
 class FileItemModel;
@@ -29,6 +30,9 @@ class StudyModel : public QObject {
     QV_PROPERTY(QUuid, doctorUuid, setDoctorUuid)
     /// When the newest project was saved, else when the patient was added.
     QV_PROPERTY(QDateTime, lastModified, setLastModified)
+    // It lies on this computer, in the cloud, or in both places.
+    QV_PROPERTY(bool, isHere, setIsHere)
+    QV_PROPERTY(bool, isInCloud, setIsInCloud)
 
 public:
     using QObject::QObject;
@@ -36,6 +40,10 @@ public:
     /// Refreshes every property from the record.
     void setStudy(const TStudy& record);
     const TStudy& study() const { return m_study; }
+    /// Who the patient is, only the lists of this computer change: the cloud says it of studies that lie only there.
+    void setCloud(const ssc::Project& record);
+    /// For `ssc::calls::WholeProject`, while it is in the cloud.
+    qint64 cloudId() const { return m_cloudId; }
 
     void addProject(ProjectDataModel* project);
     void removeProject(ProjectDataModel* project);
@@ -50,6 +58,7 @@ private:
     void updateProjectBasedFields();
 
     TStudy m_study;
+    qint64 m_cloudId = 0;
     std::vector<ProjectDataModel*> m_projects;
     std::vector<FileItemModel*> m_files;
 };

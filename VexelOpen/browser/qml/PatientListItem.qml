@@ -45,9 +45,16 @@ Item {
         x: 24
         width: parent.width - 44
         height: 54
+        Icon {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: item.study.isInCloud
+            name: item.study.isHere ? "ik_localCloud_03" : "ik_cloud"
+            size: visible ? 18 : 0
+        }
         Column {
             anchors.verticalCenter: parent.verticalCenter
-            width: parent.width - item.birthWidth - item.changedWidth - item.stepWidth
+            leftPadding: item.study.isInCloud ? 8 : 0
+            width: parent.width - item.birthWidth - item.changedWidth - item.stepWidth - (item.study.isInCloud ? 18 : 0)
             spacing: 2
             StandardText {
                 width: parent.width - 10
@@ -87,20 +94,21 @@ Item {
         anchors { left: parent.left; leftMargin: 24; top: facts.bottom }
         spacing: 8
         StandardButton {
-            visible: !plManager.isCdMode
+            visible: !plManager.isCdMode && item.study.isHere
             text: qsTr("Import/Create")
             onClicked: studyHandler.addObject(item.study.studyInstanceUID)
         }
         StandardButton {
             id: tools
             objectName: "studyToolsButton"
+            visible: item.study.isHere
             text: qsTr("Tools")
             trailingIcon: "arrow_down"
             onClicked: toolsMenu.open(tools)
         }
         StandardButton {
             objectName: "deleteStudyButton"
-            visible: !plManager.isCdMode
+            visible: !plManager.isCdMode && item.study.isHere
             text: qsTr("Delete")
             onClicked: studyHandler.deleteStudies([item.study.studyInstanceUID])
         }

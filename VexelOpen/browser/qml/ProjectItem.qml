@@ -36,6 +36,12 @@ Rectangle {
         }
     }
 
+    Icon {
+        anchors { right: parent.right; top: parent.top; margins: 14 }
+        visible: name !== ""
+        name: card.project.uiState.localCloudProjectIconVisible ? "ik_localCloud_03" : card.project.uiState.cloudProjectIconVisible ? "ik_cloud" : ""
+        size: 20
+    }
     Column {
         id: facts
         anchors { left: picture.right; right: parent.right; top: parent.top; leftMargin: 20; rightMargin: 16; topMargin: 14 }
@@ -52,7 +58,8 @@ Rectangle {
                 [qsTr("Time"), Qt.formatDateTime(card.project.lastModifiedDateTime, "hh:mm:ss")],
                 [qsTr("Version"), card.project.createdWithVersion],
                 [qsTr("Format"), card.project.qv6Project ? "Quvero Web" : "Quvero 5"],
-                [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")]
+                [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")],
+                [qsTr("Cloud"), card.project.sharing || (card.project.uiState.cloudProjectIconVisible ? qsTr("Ready for download") : "")]
             ].filter(fact => fact[1])
             Row {
                 StandardText { width: 96; text: modelData[0]; color: ThemeStyle.alt_text_color }
@@ -75,6 +82,35 @@ Rectangle {
             icon: "TB_38"
             text: qsTr("Open")
             onClicked: projectHandler.openProject(card.project.studyId, card.project.name)
+        }
+        StandardButton {
+            objectName: "downloadButton"
+            readonly property bool updates: card.project.uiState.updateButtonVisible
+            primary: !card.project.uiState.openButtonVisible
+            visible: handler.isOnline && !card.project.isTransferring && (updates || card.project.uiState.downloadButtonVisible)
+            icon: "ik_update1"
+            text: updates ? qsTr("Update") : qsTr("Download")
+            onClicked: projectHandler.downloadProject(card.project.studyId, card.project.name)
+        }
+        StandardButton {
+            objectName: "uploadButton"
+            visible: handler.isOnline && !card.project.isTransferring && card.project.uiState.uploadButtonVisible
+            icon: "ik_up"
+            text: qsTr("Upload")
+            onClicked: projectHandler.uploadProject(card.project.studyId, card.project.name)
+        }
+        StandardButton {
+            objectName: "shareButton"
+            visible: handler.isOnline && !card.project.isTransferring && card.project.uiState.shareButtonVisible
+            icon: "ik_zazAdaz"
+            text: qsTr("Share")
+            onClicked: projectHandler.shareProject(card.project.studyId, card.project.name)
+        }
+        StandardButton {
+            objectName: "cancelTransferButton"
+            visible: card.project.isTransferring
+            text: qsTr("Cancel") + " (" + Math.round(100 * card.project.networkOperationProgress) + " %)"
+            onClicked: projectHandler.cancelProject(card.project.studyId, card.project.name)
         }
         StandardButton {
             objectName: "implantsButton"

@@ -11,7 +11,8 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
     : TMainToolbar(parent),
       m_importMenu(new QMenu(this)),
       m_importButton(Named(new TButton("TB_26", "TB_26", this), "importButton")),
-      m_settingsButton(Named(new TButton("TB_29_a", "TB_29_a", this), "settingsButton")) {
+      m_settingsButton(Named(new TButton("TB_29_a", "TB_29_a", this), "settingsButton")),
+      m_accountButton(Named(new TButton("user", "user", this), "accountButton")) {
     setObjectName("mainToolbar");
     setContextMenuPolicy(Qt::PreventContextMenu);
     ui->leftButtons->hide();
@@ -65,13 +66,19 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
     OfferObjects(false);
 
     for (const auto& [button, text] :
-         {std::pair(m_importButton, tr("Import")), std::pair(m_settingsButton, tr("Settings"))}) {
+         {std::pair(m_importButton, tr("Import")), std::pair(m_settingsButton, tr("Settings")),
+          std::pair(m_accountButton, tr("Click to login"))}) {
         button->setProperty("mainToolbarButton", true);
         initButtonAppearance(button, text);
         button->setIconStandard();
         addButton(button, false);
     }
     m_importButton->setPopup(m_importMenu);
+}
+
+void TVexelOpenToolbar::ShowAccount(const QString& text) {
+    initButtonAppearance(m_accountButton, text);
+    m_accountButton->show();
 }
 
 void TVexelOpenToolbar::OfferObjects(bool on) {

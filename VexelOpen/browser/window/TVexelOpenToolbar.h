@@ -18,10 +18,14 @@ public:
     void OfferObjects(bool on);
     TButton* importButton() const { return m_importButton; }
     TButton* settingsButton() const { return m_settingsButton; }
+    /// The cloud's account; hidden until it says something.
+    TButton* accountButton() const { return m_accountButton; }
+    void ShowAccount(const QString& text);
 
 private:
     QMenu* m_importMenu;
     QList<QAction*> m_forOnePatient;
     TButton* m_importButton;
     TButton* m_settingsButton;
+    TButton* m_accountButton;
 };

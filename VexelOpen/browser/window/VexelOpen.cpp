@@ -9,6 +9,7 @@
 #include <QSettings>
 #include <QTemporaryDir>
 
+#include "VexelOpen/browser/cloud/BrowserCloud.h"
 #include "VexelOpen/browser/edit/editStudy.h"
 #include "VexelOpen/browser/import/ImportObjects.h"
 #include "VexelOpen/browser/import/ImportRun.h"
@@ -38,12 +39,12 @@ QSettings WindowSettings() {
 
 }  // namespace
 
-VexelOpen::VexelOpen(TDatabase& database, PlannerSource planner, QWidget* parent)
+VexelOpen::VexelOpen(TDatabase& database, PlannerSource planner, ssc::Client* client, QWidget* parent)
     : QMainWindow(parent),
       m_database(database),
       m_toolbar(new TVexelOpenToolbar(this)),
       m_list(new PatientList(database, this)),
-      m_loader(std::move(planner), database, {}) {
+      m_loader(std::move(planner), database, {client, nullptr, &m_transfers}) {
     setObjectName("VexelOpen");
     setWindowTitle(ReadStringSetting("CompanyInfo", "Title", "Quvero"));
     const auto applyTheme = [this] { setFileStylesheet("global_opener_stylesheet.txt", this); };
@@ -60,6 +61,10 @@ VexelOpen::VexelOpen(TDatabase& database, PlannerSource planner, QWidget* parent
     setCentralWidget(m_list);
     initializePatientList();
     AnswerLoader();
+    if (client) {
+        m_cloud = new BrowserCloud(*client, m_transfers, database, *m_list, m_loader, this);
+        ServeCloud();
+    }
 
     setMinimumSize(1024, 640);
     setGeometry(screen()->availableGeometry());
@@ -74,6 +79,10 @@ VexelOpen::~VexelOpen() {
 void VexelOpen::closeEvent(QCloseEvent* event) {
     if (m_loader.isBusy()) {
         m_loader.abortLoading();
+        event->ignore();
+        return;
+    }
+    if (m_cloud && !m_cloud->mayEnd()) {
         event->ignore();
         return;
     }

@@ -4,9 +4,12 @@
 #include <memory>
 
 #include "VexelOpen/study/TLoader.h"
+#include "cloud/ProjectController.h"
 
+class BrowserCloud;
 class PatientList;
 class TDatabase;
+struct Project;
 class TVexelOpenToolbar;
 
 /// The patient browser, the program's first window: lists patients, imports, and opens studies in the
@@ -14,8 +17,8 @@ class TVexelOpenToolbar;
 class VexelOpen : public QMainWindow {
     Q_OBJECT
 public:
-    /// The database must outlive it.
-    VexelOpen(TDatabase& database, PlannerSource planner, QWidget* parent = nullptr);
+    /// Database and client must outlive it. Without a client it works alone.
+    VexelOpen(TDatabase& database, PlannerSource planner, ssc::Client* client = nullptr, QWidget* parent = nullptr);
     ~VexelOpen() override;
 
     /// Tells of a project that a crash has left half done.
@@ -29,6 +32,9 @@ public:
     void burnCDFromFile(const QStringList& sources);
     /// True when the planner has run.
     bool LoadFiles(const LoadRequest& request);
+
+    /// A link from a web page.
+    void openLink(const QString& link);
 
     TLoader& loader() { return m_loader; }
 
@@ -57,6 +63,7 @@ protected:
 private:
     void initializePatientList();
     void AnswerLoader();
+    void ServeCloud();
 
     void openStudy(const QString& studyId);
     void openProject(const QString& studyId, const QString& projectName);
@@ -88,11 +95,14 @@ private:
     void deleteProjectPressed(const QString& studyId, const QString& projectName);
     void deleteFilePressed(const QString& studyId, const QString& fileName);
     bool AskToDelete(const QString& question, const QString& title);
+    std::pair<bool, bool> AskWhereToDelete(const Project& project);
 
     TDatabase& m_database;
     TVexelOpenToolbar* m_toolbar;
     PatientList* m_list;
+    ProjectController m_transfers;
     TLoader m_loader;
+    BrowserCloud* m_cloud = nullptr;
     QString m_importTarget;  ///< study whose import menu is open
     bool m_restarts = false;
 };

@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "VexelOpen/browser/cloud/BrowserCloud.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/FileItemModel.h"
 #include "VexelOpen/browser/models/PLManager.h"
@@ -47,16 +48,41 @@ void VexelOpen::deleteSerPressed(const QString& studyId, const QString& seriesId
     m_list->reloadAndSelectStudy(studyId);
 }
 
+/// Whether the project goes from this computer, and from the cloud.
+std::pair<bool, bool> VexelOpen::AskWhereToDelete(const Project& project) {
+    const QString title = tr("Remove file");
+    const QString final = tr("The operation is not reversible.") + '\n', goOn = tr("Do you want to proceed?");
+    const QString shared = project.isMine
+                               ? QString()
+                               : tr("This project was shared with you. By removing it from your Cloud you are "
+                                    "opting out of sharing.\nThe project will not be removed from the owner's "
+                                    "Cloud database.") +
+                                     '\n';
+    if (!project.cloud)
+        return {AskToDelete(tr("The project will be deleted from the Local database.") + '\n' + final + goOn, title),
+                false};
+    if (!project.isHere) {
+        const QString gone = tr("The project will be deleted from the Cloud database.") + '\n';
+        return {false, AskToDelete((project.isMine ? gone : shared) + final + goOn, title)};
+    }
+    const int chosen = xError::AskQuestion(
+        shared + tr("Select the database from which to remove the project.") + '\n' + final.trimmed(), title,
+        {{tr("Local"), "ik_localCloud_01"},
+         {tr("Cloud"), "ik_localCloud_02"},
+         {tr("Local and Cloud"), "ik_localCloud_03"}},
+        this);
+    return {chosen == 0 || chosen == 2, chosen == 1 || chosen == 2};
+}
+
 void VexelOpen::deleteProjectPressed(const QString& studyId, const QString& projectName) {
     const ProjectDataModel* const project = m_list->database().getProjectByName(studyId, projectName);
     if (!project) return;
-    if (!AskToDelete(
-            tr("The project will be deleted from the Local database.\nThe operation is not reversible.\nDo you "
-               "want to proceed?"),
-            tr("Remove file")))
-        return;
-    Report(StudiesUtil::deleteProject(m_database, project->projectDir(), projectName), this);
-    m_list->updateStudy(studyId);
+    const auto [here, inCloud] = AskWhereToDelete(project->project());
+    if (here) {
+        Report(StudiesUtil::deleteProject(m_database, project->projectDir(), projectName), this);
+        m_list->updateStudy(studyId);
+    }
+    if (inCloud && m_cloud) m_cloud->remove(studyId, projectName);
 }
 
 void VexelOpen::deleteFilePressed(const QString& studyId, const QString& fileName) {

@@ -5,6 +5,7 @@
 #include <QPointer>
 #include <QUrl>
 
+#include "VexelOpen/browser/cloud/BrowserCloud.h"
 #include "VexelOpen/browser/edit/doctors.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/list/SignalHandlers.h"
@@ -155,7 +156,16 @@ void VexelOpen::openSeries(const QString& studyId, const QString& seriesId) {
 void VexelOpen::openProject(const QString& studyId, const QString& projectName) {
     const ProjectDataModel* const project = m_list->database().getProjectByName(studyId, projectName);
     if (!project) return;
+    if (!project->project().isHere) {
+        if (m_cloud) m_cloud->download(studyId, projectName);
+        return;
+    }
     LoadRequest request;
+    if (project->project().cloud && !project->project().cloud->editable) {
+        xError::ShowError(tr("Project is read-only and changes cannot be uploaded."), tr("Project is read-only"), false,
+                          this);
+        request.readOnly = true;
+    }
     request.studyId = studyId;
     request.projectFolder = project->projectDir();
     request.projectFile = project->projectDir() + project->name();

@@ -181,6 +181,49 @@ TEST_F(Browser, FollowsProjectsOnTheDisk) {
     EXPECT_EQ(study->lastModified().date(), QDate(2026, 1, 1));
 }
 
+TEST_F(Browser, MergesTheCloudsStudiesWithItsOwn) {
+    SaveProject("a", "Plan", "Implants", QDateTime::currentDateTime());
+    database.reloadLocalStudies();
+    const auto study = [](const QString& id, const QString& name, const QStringList& plans) {
+        ssc::Project record;
+        record.name = id;
+        record.patientData.extra["patientName"] = name;
+        for (const QString& plan : plans) {
+            record.files.append(ssc::ProjectFile());
+            record.files.back().name = plan + ".zip";
+            record.files.back().type = "project";
+        }
+        return record;
+    };
+    const auto versions = std::make_shared<KnownVersions>("a@clinic.test");
+    database.mergeCloud({study("a", "Somebody^Else", {"Plan", "Other"}), study("d", "Dahl^Ida", {"Plan"}),
+                         study("../b", "Evil", {"Plan"})},
+                        versions);
+    EXPECT_THAT(Rows(), testing::UnorderedElementsAre("a", "b", "c", "d"));
+    EXPECT_EQ(database.getStudyById("a")->patientName(), "Novak Ana");
+    EXPECT_EQ(database.getStudyById("d")->patientName(), "Dahl Ida");
+    ASSERT_EQ(database.getStudyById("a")->projects().size(), 2u);
+    const ProjectDataModel* const plan = database.getProjectByName("a", "Plan");
+    database.updateStudyWithProjects("a");
+    // Nobody knows which of the two is newer.
+    ASSERT_TRUE(QTest::qWaitFor([&] { return plan->project().change.has_value(); }));
+    EXPECT_EQ(plan->project().change, KnownVersions::Change::Both);
+    EXPECT_FALSE(plan->uiState().updateButtonVisible || plan->uiState().uploadButtonVisible);
+    EXPECT_TRUE(plan->uiState().downloadButtonVisible && plan->uiState().openButtonVisible);
+
+    // Deleted here, both stay in the cloud.
+    DatabaseChange change;
+    change.removeStudyWithAll("a");
+    ASSERT_TRUE(lists.writeDom(change));
+    ASSERT_TRUE(QDir(database.studyFolder("a")).removeRecursively());
+    database.reloadLocalStudies();
+    EXPECT_FALSE(database.getStudyById("a")->isHere());
+    EXPECT_FALSE(plan->uiState().openButtonVisible);
+    EXPECT_TRUE(plan->uiState().downloadButtonVisible);
+    database.clearCloud();
+    EXPECT_THAT(Rows(), testing::UnorderedElementsAre("b", "c"));
+}
+
 TEST_F(Browser, KeepsObjectsAndDropsThoseThatAreGone) {
     StudyModel* const kept = database.getStudyById("b");
     DatabaseChange change;

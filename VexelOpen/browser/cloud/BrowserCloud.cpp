@@ -1,0 +1,164 @@
+#include "VexelOpen/browser/cloud/BrowserCloud.h"
+
+#include <QApplication>
+#include <QDesktopServices>
+#include <QMenu>
+
+#include "VexelOpen/browser/cloud/CloudLoginForm.h"
+#include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/models/PLManager.h"
+#include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/study/TLoader.h"
+#include "cloud/calls.h"
+#include "foundation/cloud/HelpSupportUtil.h"
+#include "foundation/crypto/ProtectedValues.h"
+#include "foundation/paths/server.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
+
+namespace {
+
+/// The help entries of all windows ask the server for their pages.
+void InstallHelp() {
+    HelpServices& help = HelpSupportUtil::services();
+    help.sessionUser = [](ssc::Client* client) -> std::optional<HelpServices::User> {
+        if (!client->isSessionOpen()) return std::nullopt;
+        const ssc::User user = client->getSessionUser();
+        return HelpServices::User{user.username.toStdString(), user.isElearningEnabled,
+                                  user.elearningURL.toStdString()};
+    };
+    help.requestLink = [](ssc::Client* client, const ServerLinkRequest& request, auto answer) {
+        static const QMap<int, QString> kinds = {{ServerLinkRequest::Elearning, "ELEARNING"},
+                                                 {ServerLinkRequest::HelpdeskTicket, "HELPDESK_TICKET"},
+                                                 {ServerLinkRequest::VideoTutorial, "VIDEO_TUTORIAL"},
+                                                 {ServerLinkRequest::RemoteSupport, "REMOTE_SUPPORT"}};
+        QJsonObject wanted{{"kind", kinds[request.kind]}};
+        if (request.usesEditionStyle) wanted["style"] = "DEFAULT";
+        if (request.username) wanted["username"] = QString::fromStdString(*request.username);
+        if (request.versionCommit) wanted["versionCommit"] = QString::fromStdString(*request.versionCommit);
+        client->Start<QString>(ssc::calls::ServerLink(wanted), qApp,
+                               [answer](const Result<QString>& address) { answer(address.value_or(QString())); });
+    };
+    help.showError = [](const QString& message, const QString& title, QWidget* parent) {
+        xError::ShowError(message, title, false, parent ? parent : frmmainform.data());
+    };
+}
+
+}  // namespace
+
+BrowserCloud::BrowserCloud(ssc::Client& client, ProjectController& transfers, TDatabase& database, PatientList& list,
+                           TLoader& loader, QWidget* window)
+    : QObject(window),
+      m_client(client),
+      m_transfers(transfers),
+      m_database(database),
+      m_list(list),
+      m_loader(loader),
+      m_window(window) {
+    InstallHelp();
+    connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
+    connect(&m_transfers, &ProjectController::changed, this, &BrowserCloud::ShowTransfer);
+}
+
+void BrowserCloud::signInAgain() {
+    const QString username = ReadProtectedValue("UserName"), password = ReadProtectedValue("Password");
+    if (username.isEmpty() || password.isEmpty() || !ReadIntegerSetting("Cloud", "RememberCloudPassword", 0)) return;
+    emit stateChanged(tr("Connecting"));
+    m_client.StartOpening({ServerApi(), username, password, {}}, this, [this](const Status& open) {
+        if (!open)
+            emit stateChanged(open.error().kind == Failure::Kind::BadInput ? tr("Login failed")
+                                                                           : tr("Connection failed"));
+    });
+}
+
+void BrowserCloud::showLogin() {
+    const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
+    CloudLoginForm(m_client, m_window).exec();
+}
+
+void BrowserCloud::fillMenu(QMenu& menu) {
+    const auto page = [](const char* path) { QDesktopServices::openUrl(ServerApi().resolved(QUrl(path))); };
+    const bool isOpen = m_client.isSessionOpen();
+    if (isOpen)
+        menu.addAction(tr("User Account"),
+                       [this] { OpenServerPage("ACCOUNT_DASHBOARD", tr("Failed to open profile information.")); });
+    else
+        menu.addAction(tr("Login"), this, &BrowserCloud::showLogin);
+    menu.addAction(tr("Reset password"), [page] { page("/auth/forgot-password"); });
+    if (isOpen)
+        menu.addAction(tr("Logout"), [this] {
+            if (mayEnd()) m_client.Close();
+        });
+    else
+        menu.addAction(tr("Create new user"), [page] { page("/auth/register"); });
+}
+
+void BrowserCloud::OpenServerPage(const QString& kind, const QString& failure) {
+    m_client.Start<QString>(ssc::calls::ServerLink({{"kind", kind}}), this, [=, this](const Result<QString>& address) {
+        if (address && IsSafeAddress(*address))
+            QDesktopServices::openUrl(*address);
+        else
+            xError::ShowError(failure, tr("Error"), false, m_window);
+    });
+}
+
+bool BrowserCloud::mayEnd() {
+    if (!m_transfers.isBusy()) return true;
+    if (xError::ShowError(tr("Projects are still being sent or fetched. Stop that?"), tr("Cloud"), true, m_window,
+                          true))
+        return false;
+    m_transfers.CancelAll();
+    return true;
+}
+
+void BrowserCloud::FollowSession() {
+    // Whoever was signed in before may have seen other patients.
+    m_versions.reset();
+    m_transfers.CancelAll();
+    m_list.database().clearCloud();
+    m_list.setOnline(m_client.isSessionOpen());
+    if (!m_client.isSessionOpen()) {
+        emit stateChanged(tr("Offline"));
+        return;
+    }
+    m_versions = std::make_shared<KnownVersions>(m_client.account());
+    const ssc::User user = m_client.getSessionUser();
+    emit stateChanged(user.name.isEmpty() ? user.username : user.name);
+    FetchPage(1, std::make_shared<QSet<QString>>());
+}
+
+void BrowserCloud::FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen) {
+    constexpr int pageSize = 200;
+    const auto show = [=, this, versions = m_versions](const Result<ssc::ProjectPage>& got) {
+        if (versions != m_versions) return;  // another session by now
+        if (!got) {
+            Succeeded(got, tr("Cloud"), m_window);
+            return;
+        }
+        m_list.database().mergeCloud(got->data, versions);
+        for (const ssc::Project& study : got->data) seen->insert(study.name);
+        const QString selected = m_list.manager().selectedStudyId();
+        if (seen->contains(selected)) m_list.updateStudy(selected);
+        if (got->data.size() == pageSize) return FetchPage(page + 1, seen);
+        m_list.database().clearCloud(*seen);
+    };
+    m_client.Start<ssc::ProjectPage>(ssc::calls::Projects(page, pageSize), this, show);
+}
+
+void BrowserCloud::WhenIdle(std::function<void()> work) {
+    m_waiting.push_back(std::move(work));
+    if (!m_timer) m_timer = startTimer(200);
+}
+
+void BrowserCloud::timerEvent(QTimerEvent*) {
+    if (m_loader.isBusy() || QApplication::activeModalWidget()) return;
+    if (m_waiting.empty()) {
+        killTimer(m_timer);
+        m_timer = 0;
+        return;
+    }
+    const auto work = std::move(m_waiting.front());
+    m_waiting.pop_front();
+    work();
+}

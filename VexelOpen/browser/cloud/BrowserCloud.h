@@ -1,0 +1,75 @@
+#pragma once
+
+#include <QObject>
+#include <QSet>
+#include <deque>
+#include <functional>
+
+#include "cloud/Client.h"
+#include "cloud/ProjectController.h"
+#include "cloud/transfers/KnownVersions.h"
+
+class PatientList;
+class ProjectDataModel;
+class QMenu;
+class TDatabase;
+class TLoader;
+struct LoadRequest;
+
+/// The patient browser's side of the cloud: the account, the cloud's patients in the list, and what is sent and
+/// fetched. Nothing is sent without the user's click.
+class BrowserCloud : public QObject {
+    Q_OBJECT
+public:
+    /// All but `client` belong to the browser's window, the parent.
+    BrowserCloud(ssc::Client& client, ProjectController& transfers, TDatabase& database, PatientList& list,
+                 TLoader& loader, QWidget* window);
+
+    /// With the account that was remembered, if there is one.
+    void signInAgain();
+    void showLogin();
+    /// What can be done with the account.
+    void fillMenu(QMenu& menu);
+    /// Asks first when something would be lost. False to go on with the transfers.
+    bool mayEnd();
+
+    void upload(const QString& studyId, const QString& projectName);
+    void download(const QString& studyId, const QString& projectName);
+    void share(const QString& studyId, const QString& projectName);
+    /// Takes the project out of the cloud; for others with whom it is shared, only their own sharing ends.
+    void remove(const QString& studyId, const QString& projectName);
+
+    /// Opens the project of a link, for which the link signs in. Asks first.
+    void openLink(const QUrl& link);
+
+signals:
+    void projectWanted(const LoadRequest& request);
+    /// How the account's button reads now.
+    void stateChanged(const QString& text);
+
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    void FollowSession();
+    void FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen);
+    void RefreshStudy(const QString& studyId);
+    void ShowTransfer(const QString& studyId, const QString& projectName);
+    void Finish(const QString& title, const QString& studyId, const Status& done);
+    /// Runs it once neither a dialog nor the planner is open: they may work with the same files.
+    void WhenIdle(std::function<void()> work);
+    Status FileProject(const QString& studyId, const ssc::ProjectFile& file, const QString& unpacked);
+    Status AddStudy(const QString& studyId);
+    void OpenServerPage(const QString& kind, const QString& failure);
+    ProjectDataModel* Find(const QString& studyId, const QString& projectName) const;
+
+    ssc::Client& m_client;
+    ProjectController& m_transfers;
+    TDatabase& m_database;
+    PatientList& m_list;
+    TLoader& m_loader;
+    QWidget* const m_window;
+    std::shared_ptr<KnownVersions> m_versions;  ///< null while nobody is signed in
+    std::deque<std::function<void()>> m_waiting;
+    int m_timer = 0;
+};

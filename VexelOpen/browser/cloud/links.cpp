@@ -1,0 +1,87 @@
+// How BrowserCloud opens links from web pages.
+
+#include <QDir>
+
+#include "VexelOpen/browser/cloud/BrowserCloud.h"
+#include "VexelOpen/study/TLoader.h"
+#include "cloud/UrlOpenContext.h"
+#include "cloud/calls.h"
+#include "cloud/transfers/ProjectTransfer.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/paths/folders.h"
+#include "foundation/paths/server.h"
+#include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/widgets/Succeeded.h"
+
+namespace {
+
+struct Linked {
+    QString projectFile;  ///< without its suffix
+    QString patientName;
+};
+
+/// The record of the study, as whoever the link signs in may see it.
+Result<ssc::Project> FindStudy(ssc::Client& client, const QString& studyId, Job& job) {
+    constexpr int pageSize = 200;
+    for (int page = 1;; ++page) {
+        const auto got = client.Run(ssc::calls::Projects(page, pageSize), job);
+        if (!got) return tl::unexpected(got.error());
+        for (const ssc::Project& study : got->data)
+            if (study.name == studyId) return study;
+        if (got->data.size() < pageSize) return Fail(Failure::Kind::NotFound, "The server doesn't have this any more.");
+    }
+}
+
+}  // namespace
+
+void BrowserCloud::openLink(const QUrl& link) {
+    const std::optional<UrlOpenContext> context = UrlOpenContextParser::parse(link);
+    const QString title = tr("Open project from a web page");
+    if (!context) {
+        xError::ShowError(tr("The URL is invalid."), title, false, m_window);
+        return;
+    }
+    const QUrl server = ServerApi(context->serverURL);
+    if (!HasServer() || server != ServerApi()) {
+        xError::ShowError(tr("The link leads to %1, which isn't the server of this program.").arg(server.host()), title,
+                          false, m_window);
+        return;
+    }
+    const QString question = tr("A web page wants to sign in to %1 and open a project from there. Do you want that?");
+    xError::QtShowErrorConfig asks(title, true, m_window, true, false);
+    asks.cautious = true;
+    if (xError::ShowError(question.arg(server.host()), asks) != 0) return;
+
+    // The user's own session stays as it is.
+    ssc::Client client;
+    QDir scratch(getUserTempDir() + "tmp/zazadaz");
+    const Result<Linked> linked = RunWithProgress(tr("Downloading project"), [&](Job& job) -> Result<Linked> {
+        if (Status open = client.Open({server, {}, {}, context->serverLoginToken}, job); !open)
+            return Fail(open.error().kind, "Could not open cloud project: login failed.");
+        const Result<ssc::Project> study = FindStudy(client, context->studyUID, job);
+        if (!study) return tl::unexpected(study.error());
+        if (!scratch.removeRecursively() || !scratch.mkpath("."))
+            return Fail(Failure::Kind::Io, "The folder can't be written: " + scratch.path().toStdString());
+        for (const ssc::ProjectFile& file : study->files) {
+            if (file.name != CloudFileName(context->projectId)) continue;
+            if (Status got = DownloadProject(client, study->name, file, scratch.path(), job); !got)
+                return tl::unexpected(got.error());
+            const auto name = xProjectFileUtil::ResolveProjectNameForOpen(scratch.path(), context->projectId);
+            if (!name) break;
+            const ssc::Patient& patient = study->patientData;
+            return Linked{scratch.filePath(*name), (patient.firstName + ' ' + patient.lastName).trimmed()};
+        }
+        return Fail(Failure::Kind::NotFound, "Could not locate downloaded project files.");
+    });
+    client.Close();
+    if (!Succeeded(linked, tr("Error"), m_window)) return;
+
+    LoadRequest request;
+    request.isCommandLine = true;
+    request.mode = EProjectSaveMode::DeepLink;
+    request.projectFolder = scratch.path() + '/';
+    request.projectFile = linked->projectFile;
+    request.extra.cloudId = context->studyUID;
+    if (!linked->patientName.isEmpty()) request.extra.patientName = linked->patientName;
+    emit projectWanted(request);
+}

@@ -1,0 +1,139 @@
+// What BrowserCloud does with projects.
+
+#include <QTemporaryDir>
+
+#include "VexelOpen/browser/cloud/BrowserCloud.h"
+#include "VexelOpen/browser/cloud/TShareProjectDialog.h"
+#include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelOpen/browser/models/cloudStudies.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/import/ModificationFiles.h"
+#include "VexelOpen/study/import/StorageFiles.h"
+#include "cloud/calls.h"
+#include "cloud/transfers/ProjectContent.h"
+#include "cloud/transfers/ProjectTransfer.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xBackgroundOverlay.h"
+
+ProjectDataModel* BrowserCloud::Find(const QString& studyId, const QString& projectName) const {
+    return m_versions ? m_list.database().getProjectByName(studyId, projectName) : nullptr;
+}
+
+void BrowserCloud::ShowTransfer(const QString& studyId, const QString& projectName) {
+    ProjectDataModel* const project = m_list.database().getProjectByName(studyId, projectName);
+    if (!project) return;
+    const ProjectController::Transfer* const transfer = m_transfers.Find(studyId, projectName);
+    project->setIsTransferring(transfer != nullptr);
+    project->setNetworkOperationProgress(transfer ? transfer->progress : 0);
+}
+
+void BrowserCloud::RefreshStudy(const QString& studyId) {
+    const StudyModel* const study = m_list.database().getStudyById(studyId);
+    if (!study || !study->isInCloud()) return FetchPage(1, std::make_shared<QSet<QString>>());
+    const auto show = [=, this, versions = m_versions](const Result<ssc::Project>& record) {
+        if (!record || versions != m_versions) return;
+        m_list.database().mergeCloud({*record}, versions);
+        m_list.updateStudy(studyId);
+    };
+    m_client.Start<ssc::Project>(ssc::calls::WholeProject(study->cloudId()), this, show);
+}
+
+void BrowserCloud::Finish(const QString& title, const QString& studyId, const Status& done) {
+    if (m_versions) RefreshStudy(studyId);
+    if (!done) WhenIdle([=, this] { Succeeded(done, title, m_window); });
+}
+
+void BrowserCloud::upload(const QString& studyId, const QString& projectName) {
+    const ProjectDataModel* const project = Find(studyId, projectName);
+    const StudyModel* const study = m_list.database().getStudyById(studyId);
+    if (!project || !study) return;
+    const ProjectPlace place{studyId, projectName, m_list.database().studyFolder(studyId) + "/Projects",
+                             PatientOf(study->study()), project->latestProjectTypeShort()};
+    m_transfers.Start(
+        {studyId, projectName, true},
+        [=, this, versions = m_versions](Job& job) { return UploadProject(m_client, *versions, place, job); },
+        [=, this](const Status& done) { Finish(tr("Upload"), studyId, done); });
+}
+
+void BrowserCloud::download(const QString& studyId, const QString& projectName) {
+    const ProjectDataModel* const project = Find(studyId, projectName);
+    if (!project || !project->project().cloud) return;
+    const ssc::ProjectFile file = *project->project().cloud;
+    const auto unpacked = std::make_shared<QTemporaryDir>();
+    const auto done = [=, this, versions = m_versions](const Status& got) {
+        if (!got) return Finish(tr("Download project"), studyId, got);
+        WhenIdle([=, this] {
+            if (versions == m_versions)
+                Finish(tr("Download project"), studyId, FileProject(studyId, file, unpacked->path()));
+        });
+    };
+    m_transfers.Start(
+        {studyId, projectName},
+        [=, this](Job& job) { return DownloadProject(m_client, studyId, file, unpacked->path(), job); }, done);
+}
+
+/// A patient who was only in the cloud enters the lists.
+Status BrowserCloud::AddStudy(const QString& studyId) {
+    const StudyModel* const study = m_list.database().getStudyById(studyId);
+    if (!study || study->isHere()) return {};
+    if (Status may = m_database.checkWritable(); !may) return may;
+    DatabaseRow row = ModificationFiles::RowOf(study->study());
+    row.setKeyValue("created_at", QDateTime::currentDateTime().toString(Qt::ISODate));
+    DatabaseChange change;
+    change.addNodeToStdDom(row);
+    if (Status made = StorageFiles::MakeFolder(m_list.database().studyFolder(studyId)); !made) return made;
+    return m_database.writeDom(change);
+}
+
+Status BrowserCloud::FileProject(const QString& studyId, const ssc::ProjectFile& file, const QString& unpacked) {
+    const QString folder = m_list.database().studyFolder(studyId) + "/Projects", own = file.name.chopped(4);
+    if (Status added = AddStudy(studyId); !added) return added;
+    const Status filed = RunWithProgress(tr("Download project"), [&](Job& job) -> Status {
+        QString name = own;
+        if (xProjectFileUtil::PrExists(folder, own)) {
+            // It may have been changed here since the user asked for the other version.
+            const auto change = m_versions->Compare(studyId, file, ContentOfProject(folder, own, job));
+            if (job.IsCancelled()) return Cancelled();
+            const bool isChanged = change == KnownVersions::Change::Here || change == KnownVersions::Change::Both;
+            for (int n = 2; isChanged && xProjectFileUtil::PrExists(folder, name); ++n)
+                name = QString("%1 %2").arg(own).arg(n);
+        }
+        if (Status put = InstallProject(unpacked, folder, name); !put) return put;
+        const QString content = name == own ? ContentOfProject(folder, name) : QString();
+        return m_versions->Note(studyId, file.name, {file.file.changeDate, content});
+    });
+    m_list.reloadAndSelectStudy(studyId);
+    return filed;
+}
+
+void BrowserCloud::share(const QString& studyId, const QString& projectName) {
+    const ProjectDataModel* const project = Find(studyId, projectName);
+    if (!project || !project->project().cloud) return;
+    const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
+    TShareProjectDialog dialog(m_client, m_window);
+    if (dialog.exec() != QDialog::Accepted) return;
+    const ssc::calls::ShareWith with = dialog.choice();
+    const QString summary = project->project().isVersion6 ? ".mobile.json" : ".mobile";
+    const Status shared = RunWithProgress(tr("Sharing project..."), [&](Job& job) {
+        const Status done = m_client.Run(ssc::calls::ShareFile(studyId, CloudFileName(projectName), with), job);
+        // Without its summary the project is whole, too.
+        if (done) (void)m_client.Run(ssc::calls::ShareFile(studyId, CloudFileName(projectName, summary), with), job);
+        return done;
+    });
+    Succeeded(shared, tr("Share"), m_window);
+    RefreshStudy(studyId);
+}
+
+void BrowserCloud::remove(const QString& studyId, const QString& projectName) {
+    const Status removed = RunWithProgress(tr("Remove file"), [&](Job& job) {
+        Status done = m_client.Run(ssc::calls::RemoveFile(studyId, CloudFileName(projectName)), job);
+        for (const char* summary : {".mobile", ".mobile.json"})
+            if (done) done = m_client.Run(ssc::calls::RemoveFile(studyId, CloudFileName(projectName, summary)), job);
+        return done;
+    });
+    Finish(tr("Remove file"), studyId, removed);
+}

@@ -1,0 +1,35 @@
+// How the cloud is reached from VexelOpen.
+
+#include <QMenu>
+
+#include "VexelOpen/browser/cloud/BrowserCloud.h"
+#include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/list/SignalHandlers.h"
+#include "VexelOpen/browser/window/TVexelOpenToolbar.h"
+#include "VexelOpen/browser/window/VexelOpen.h"
+#include "foundation/widgets/TButton.h"
+#include "foundation/widgets/xError.h"
+
+void VexelOpen::ServeCloud() {
+    m_toolbar->ShowAccount(tr("Click to login"));
+    connect(m_cloud, &BrowserCloud::stateChanged, m_toolbar, &TVexelOpenToolbar::ShowAccount);
+    connect(m_cloud, &BrowserCloud::projectWanted, this, &VexelOpen::LoadFiles);
+    connect(m_toolbar->accountButton(), &TButton::clicked, this, [this] {
+        QMenu menu(m_toolbar);
+        m_cloud->fillMenu(menu);
+        menu.exec(m_toolbar->accountButton()->mapToGlobal(m_toolbar->accountButton()->rect().bottomLeft()));
+    });
+    const ProjectSignalHandler* const projects = &m_list->projects();
+    const auto serve = [&](auto signal, auto slot) { connect(projects, signal, m_cloud, slot, Qt::QueuedConnection); };
+    serve(&ProjectSignalHandler::uploadProject, &BrowserCloud::upload);
+    serve(&ProjectSignalHandler::downloadProject, &BrowserCloud::download);
+    serve(&ProjectSignalHandler::shareProject, &BrowserCloud::share);
+    connect(projects, &ProjectSignalHandler::cancelProject, &m_transfers, &ProjectController::Cancel);
+    m_cloud->signInAgain();
+}
+
+void VexelOpen::openLink(const QString& link) {
+    if (m_cloud) return m_cloud->openLink(QUrl(link));
+    xError::ShowError(tr("This program works without a cloud server. Its address belongs into the settings."),
+                      tr("Open project from a web page"), false, this);
+}
