@@ -1,11 +1,9 @@
 #include "cloud/ProjectController.h"
 
-#include <QPointer>
-
 namespace {
 
-QString Key(const QString& study, const QString& project) {
-    return study + '/' + project;
+QString Key(const QString& study, const QString& name) {
+    return study + '/' + name;
 }
 
 }  // namespace
@@ -19,36 +17,36 @@ ProjectController::~ProjectController() {
     m_workers.waitForDone();
 }
 
-bool ProjectController::Start(const Transfer& transfer, std::function<Status(Job&)> work,
+bool ProjectController::Start(const QString& study, const QString& name, std::function<Status(Job&)> work,
                               std::function<void(const Status&)> done) {
-    const QString key = Key(transfer.study, transfer.project);
+    const QString key = Key(study, name);
     if (m_running.contains(key)) return false;
-    const auto report = [this, key](double progress) {
-        const auto tell = [this, key, progress] {
+    const auto report = [=, this](double progress) {
+        const auto tell = [=, this] {
             const auto running = m_running.find(key);
             if (running == m_running.end()) return;
-            running->transfer.progress = progress;
-            emit changed(running->transfer.study, running->transfer.project);
+            running->progress = progress;
+            emit changed(study, name);
         };
         QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
     };
     const auto job = std::make_shared<Job>(report);
-    m_running.insert(key, {transfer, job});
-    m_workers.start([this, key, transfer, job, work = std::move(work), done = std::move(done)] {
+    m_running.insert(key, {job});
+    m_workers.start([=, this] {
         const Status result = job->IsCancelled() ? Cancelled() : work(*job);
         const auto end = [=, this] {
             m_running.remove(key);
-            emit changed(transfer.study, transfer.project);
+            emit changed(study, name);
             done(result);
         };
         QMetaObject::invokeMethod(this, end, Qt::QueuedConnection);
     });
-    emit changed(transfer.study, transfer.project);
+    emit changed(study, name);
     return true;
 }
 
-void ProjectController::Cancel(const QString& study, const QString& project) {
-    const auto running = m_running.find(Key(study, project));
+void ProjectController::Cancel(const QString& study, const QString& name) {
+    const auto running = m_running.find(Key(study, name));
     if (running != m_running.end()) running->job->Cancel();
 }
 
@@ -56,7 +54,7 @@ void ProjectController::CancelAll() {
     for (const Running& running : qAsConst(m_running)) running.job->Cancel();
 }
 
-const ProjectController::Transfer* ProjectController::Find(const QString& study, const QString& project) const {
-    const auto running = m_running.find(Key(study, project));
-    return running == m_running.end() ? nullptr : &running->transfer;
+double ProjectController::progressOf(const QString& study, const QString& name) const {
+    const auto running = m_running.find(Key(study, name));
+    return running == m_running.end() ? -1 : running->progress;
 }

@@ -9,7 +9,7 @@
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
-/// Transfers of projects that go on while the user works. For the GUI thread; the work itself runs on others.
+/// Transfers that go on while the user works. For the GUI thread; the work itself runs on others.
 class ProjectController : public QObject {
     Q_OBJECT
 public:
@@ -17,28 +17,25 @@ public:
     /// Cancels what is left and waits for it.
     ~ProjectController() override;
 
-    struct Transfer {
-        QString study, project;
-        bool isUpload = false;
-        double progress = 0;
-    };
-    /// `done` hears how it ended. False, and nothing happens, while the project has a transfer.
-    bool Start(const Transfer& transfer, std::function<Status(Job&)> work, std::function<void(const Status&)> done);
-    void Cancel(const QString& study, const QString& project);
+    /// `name` is that of a project or file of the study. `done` hears how it ended. False, and nothing happens, while
+    /// there is a transfer of that name.
+    bool Start(const QString& study, const QString& name, std::function<Status(Job&)> work,
+               std::function<void(const Status&)> done);
+    Q_INVOKABLE void Cancel(const QString& study, const QString& name);
     void CancelAll();
 
-    /// Null when the project has none.
-    const Transfer* Find(const QString& study, const QString& project) const;
+    /// From 0 to 1; below 0 while there is none.
+    Q_INVOKABLE double progressOf(const QString& study, const QString& name) const;
     bool isBusy() const { return !m_running.isEmpty(); }
 
 signals:
     /// One has begun, gone on or ended.
-    void changed(const QString& study, const QString& project);
+    void changed(const QString& study, const QString& name);
 
 private:
     struct Running {
-        Transfer transfer;
         std::shared_ptr<Job> job;
+        double progress = 0;
     };
     QHash<QString, Running> m_running;
     QThreadPool m_workers;

@@ -26,7 +26,7 @@ struct Clinic {
         return file.open(QIODevice::ReadOnly) ? file.readAll().chopped(3) : QByteArray();
     }
     Status Send(const QString& name) {
-        return UploadProject(client, *versions, {"study", name, folder, {}, "Implants"}, Job::Silent());
+        return UploadProject(client, *versions, {{"study", {}}, name, folder, "Implants"}, Job::Silent());
     }
     ProjectFile There(const QString& name) {
         const auto page = client.Run(calls::Projects(1, 10));

@@ -7,31 +7,37 @@
 #include "cloud/calls.h"
 #include "cloud/transfers/ProjectContent.h"
 #include "foundation/archive/ArchiveUtil.h"
+#include "foundation/crypto/CryptoUtil.h"
 #include "foundation/files/FileSwitch.h"
 #include "foundation/projects/ProjectFileSuffixes.h"
 #include "foundation/projects/xProjectFileUtil.h"
 
 namespace {
 
-/// Packs the project, and once more when the planner has saved meanwhile. Gives the content that was packed.
-Result<QString> Pack(const ProjectPlace& project, const QString& archive, Job& job) {
-    constexpr int mostTries = 5;
+Status Zip(const std::vector<std::string>& files, const QString& archive, Job& job) {
     struct Stopped {};
     const auto progress = [&](int, int) {
         if (job.IsCancelled()) throw Stopped();
     };
+    try {
+        if (files.empty() ||
+            !ArchiveUtil::archivePaths(ArchiveUtil::ArchiveType::Zip, files, archive.toStdString(), progress))
+            return Fail(Failure::Kind::Io, "The files can't be packed.");
+    } catch (const Stopped&) {
+        return Cancelled();
+    }
+    return {};
+}
+
+/// Packs the project, and once more when the planner has saved meanwhile. Gives the content that was packed.
+Result<QString> Pack(const ProjectPlace& project, const QString& archive, Job& job) {
+    constexpr int mostTries = 5;
     for (int i = 0; i < mostTries; ++i) {
         const QString content = ContentOfProject(project.folder, project.name, job);
         std::vector<std::string> files;
         for (const QString& file : ProjectFilesToSend(project.folder, project.name))
             files.push_back(file.toStdString());
-        try {
-            if (files.empty() ||
-                !ArchiveUtil::archivePaths(ArchiveUtil::ArchiveType::Zip, files, archive.toStdString(), progress))
-                return Fail(Failure::Kind::Io, "Error zipping project " + project.name.toStdString());
-        } catch (const Stopped&) {
-            return Cancelled();
-        }
+        if (Status packed = Zip(files, archive, job); !packed) return tl::unexpected(packed.error());
         if (!content.isEmpty() && content == ContentOfProject(project.folder, project.name, job)) return content;
         if (job.IsCancelled()) return Cancelled();
     }
@@ -44,6 +50,26 @@ const ssc::ProjectFile* Find(const ssc::Project& study, const QString& name) {
     return found == study.files.end() ? nullptr : &*found;
 }
 
+/// Sends a file whose content `file.metadata` names, unless the cloud has just that, or something newer.
+Status Send(ssc::Client& client, KnownVersions& versions, const CloudStudy& whose, ssc::calls::NewFile file, Job& job) {
+    const auto study = client.Run(ssc::calls::CreateProject(whose.id, whose.patient), job);
+    if (!study) return tl::unexpected(study.error());
+    const QString& content = file.metadata.extra.sha256;
+    const ssc::ProjectFile* const there = Find(*study, file.name);
+    using Change = KnownVersions::Change;
+    const Change change = there ? versions.Compare(whose.id, *there, content) : Change::Here;
+    if (change == Change::There || change == Change::Both)
+        return Fail(Failure::Kind::BadInput,
+                    "This was changed in the cloud, too. Download that version first: it gets a name of its own.");
+    file.study = whose.id;
+    file.replaces = there ? there->file.changeDate : QString();
+    // An answer that was lost on its way leaves what was sent in the cloud.
+    if (change == Change::None) return versions.Note(whose.id, file.name, {file.replaces, content});
+    const auto sent = client.Run(ssc::calls::AddFile(file), job);
+    if (!sent) return tl::unexpected(sent.error());
+    return versions.Note(whose.id, file.name, {sent->file.changeDate, content});
+}
+
 }  // namespace
 
 QString CloudFileName(const QString& project, const QString& suffix) {
@@ -54,35 +80,47 @@ Status UploadProject(ssc::Client& client, KnownVersions& versions, const Project
     const auto mobile =
         xProjectFileUtil::GetRealPathBasedOnSuffix(xProjectFileUtil::GetMobilePath(project.folder, project.name));
     if (!mobile) return Fail(Failure::Kind::BadFile, "Project corrupted, upload canceled");
+    const bool isJson = mobile->endsWith(".json");
     const QTemporaryDir packed;
-    const QString archive = packed.filePath("project.zip"), name = CloudFileName(project.name);
+    const QString archive = packed.filePath("project.zip");
     const Result<QString> content = Pack(project, archive, job);
     if (!content) return tl::unexpected(content.error());
-
-    const auto study = client.Run(ssc::calls::CreateProject(project.study, project.patient), job);
-    if (!study) return tl::unexpected(study.error());
-    const ssc::ProjectFile* const there = Find(*study, name);
-    using Change = KnownVersions::Change;
-    const Change change = there ? versions.Compare(project.study, *there, *content) : Change::Here;
-    if (change == Change::There || change == Change::Both)
-        return Fail(Failure::Kind::BadInput,
-                    "The project was changed in the cloud, too. Download that version first: it becomes a project of "
-                    "its own.");
-    // An answer that was lost on its way leaves what was sent in the cloud.
-    QString changeDate = there ? there->file.changeDate : QString();
-    if (change != Change::None) {
-        ssc::Metadata metadata;
-        metadata.format = mobile->endsWith(".json") ? "json" : "";
-        metadata.extra = {project.step, *content};
-        const auto sent =
-            client.Run(ssc::calls::AddFile({project.study, name, "project", archive, changeDate, metadata}), job);
-        if (!sent) return tl::unexpected(sent.error());
-        changeDate = sent->file.changeDate;
-    }
-    if (Status noted = versions.Note(project.study, name, {changeDate, *content}); !noted) return noted;
-    const QString summary = CloudFileName(project.name, mobile->endsWith(".json") ? ".mobile.json" : ".mobile");
-    const auto sent = client.Run(ssc::calls::AddFile({project.study, summary, "mobile", *mobile, "*", {}}), job);
+    const ssc::Metadata metadata{isJson ? "json" : "", {project.step, *content}};
+    if (Status sent = Send(client, versions, project.study,
+                           {{}, CloudFileName(project.name), "project", archive, {}, metadata}, job);
+        !sent)
+        return sent;
+    const QString summary = CloudFileName(project.name, isJson ? ".mobile.json" : ".mobile");
+    const auto sent = client.Run(ssc::calls::AddFile({project.study.id, summary, "mobile", *mobile, "*", {}}), job);
     return sent ? Status() : tl::unexpected(sent.error());
+}
+
+Status UploadFile(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& path,
+                  const QString& type, Job& job) {
+    const QString content = QString::fromStdString(CryptoUtil::getFileHash(path.toStdString()).hash);
+    if (content.isEmpty()) return Fail(Failure::Kind::Io, "The file can't be read.");
+    return Send(client, versions, study, {{}, QFileInfo(path).fileName(), type, path, {}, {{}, {{}, content}}}, job);
+}
+
+namespace {
+constexpr char seriesBegin[] = "series_", seriesEnd[] = ".zip";
+}
+
+QString CloudSeriesName(const QString& seriesId) {
+    return seriesBegin + seriesId + seriesEnd;
+}
+
+QString SeriesIdOf(const QString& cloudName) {
+    const bool isOne = cloudName.startsWith(seriesBegin) && cloudName.endsWith(seriesEnd);
+    return isOne ? cloudName.mid(sizeof seriesBegin - 1).chopped(sizeof seriesEnd - 1) : QString();
+}
+
+Status UploadSeries(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& folder,
+                    Job& job) {
+    const QTemporaryDir packed;
+    const QString archive = packed.filePath(CloudSeriesName(QFileInfo(folder).fileName()));
+    if (Status done = Zip({folder.toStdString()}, archive, job); !done) return done;
+    return UploadFile(client, versions, study, archive, "document", job);
 }
 
 Status DownloadProject(ssc::Client& client, const QString& study, const ssc::ProjectFile& file, const QString& folder,

@@ -3,12 +3,18 @@
 #include "cloud/Client.h"
 #include "cloud/transfers/KnownVersions.h"
 
-/// A planning project on this computer, and whose it is.
-struct ProjectPlace {
-    QString study, name;
-    QString folder;  ///< of the study's projects
+/// Whose something is that goes to the cloud.
+struct CloudStudy {
+    QString id;
     ssc::Patient patient;
-    QString step;  ///< how far the planning has come, for lists that haven't fetched it
+};
+
+/// A planning project on this computer.
+struct ProjectPlace {
+    CloudStudy study;
+    QString name;
+    QString folder;  ///< of the study's projects
+    QString step;    ///< how far the planning has come, for lists that haven't fetched it
 };
 
 /// Under which name the cloud keeps the project, with `suffix` ".mobile" its summary.
@@ -17,6 +23,16 @@ QString CloudFileName(const QString& project, const QString& suffix = {});
 /// Sends the project as it is now. Fails when the cloud has a version that this computer doesn't know; nothing is
 /// replaced then.
 Status UploadProject(ssc::Client& client, KnownVersions& versions, const ProjectPlace& project, Job& job);
+
+/// The same for a picture, a document or a mesh: "image", "document" or "stl".
+Status UploadFile(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& path,
+                  const QString& type, Job& job);
+/// The images of a series, in one archive of that name.
+Status UploadSeries(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& folder,
+                    Job& job);
+QString CloudSeriesName(const QString& seriesId);
+/// The other way round; empty for any other file.
+QString SeriesIdOf(const QString& cloudName);
 
 /// Fetches and unpacks the project into an empty folder.
 Status DownloadProject(ssc::Client& client, const QString& study, const ssc::ProjectFile& file, const QString& folder,

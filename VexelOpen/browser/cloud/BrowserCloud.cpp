@@ -47,18 +47,17 @@ void InstallHelp() {
 
 }  // namespace
 
-BrowserCloud::BrowserCloud(ssc::Client& client, ProjectController& transfers, TDatabase& database, PatientList& list,
-                           TLoader& loader, QWidget* window)
+BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList& list, TLoader& loader,
+                           QWidget* window)
     : QObject(window),
       m_client(client),
-      m_transfers(transfers),
+      m_transfers(list.transfers()),
       m_database(database),
       m_list(list),
       m_loader(loader),
       m_window(window) {
     InstallHelp();
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
-    connect(&m_transfers, &ProjectController::changed, this, &BrowserCloud::ShowTransfer);
 }
 
 void BrowserCloud::signInAgain() {

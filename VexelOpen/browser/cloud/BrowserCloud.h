@@ -14,6 +14,7 @@ class ProjectDataModel;
 class QMenu;
 class TDatabase;
 class TLoader;
+struct CloudStudy;
 struct LoadRequest;
 
 /// The patient browser's side of the cloud: the account, the cloud's patients in the list, and what is sent and
@@ -22,8 +23,7 @@ class BrowserCloud : public QObject {
     Q_OBJECT
 public:
     /// All but `client` belong to the browser's window, the parent.
-    BrowserCloud(ssc::Client& client, ProjectController& transfers, TDatabase& database, PatientList& list,
-                 TLoader& loader, QWidget* window);
+    BrowserCloud(ssc::Client& client, TDatabase& database, PatientList& list, TLoader& loader, QWidget* window);
 
     /// With the account that was remembered, if there is one.
     void signInAgain();
@@ -39,11 +39,17 @@ public:
     /// Takes the project out of the cloud; for others with whom it is shared, only their own sharing ends.
     void remove(const QString& studyId, const QString& projectName);
 
+    void uploadFile(const QString& studyId, const QString& fileName);
+    void downloadFile(const QString& studyId, const QString& fileName);
+    void uploadSeries(const QString& studyId, const QString& seriesId);
+
     /// Opens the project of a link, for which the link signs in. Asks first.
     void openLink(const QUrl& link);
 
 signals:
     void projectWanted(const LoadRequest& request);
+    /// To be imported before this returns.
+    void imagesFetched(const QString& folder, const QString& studyId);
     /// How the account's button reads now.
     void stateChanged(const QString& text);
 
@@ -54,7 +60,6 @@ private:
     void FollowSession();
     void FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen);
     void RefreshStudy(const QString& studyId);
-    void ShowTransfer(const QString& studyId, const QString& projectName);
     void Finish(const QString& title, const QString& studyId, const Status& done);
     /// Runs it once neither a dialog nor the planner is open: they may work with the same files.
     void WhenIdle(std::function<void()> work);
@@ -62,6 +67,8 @@ private:
     Status AddStudy(const QString& studyId);
     void OpenServerPage(const QString& kind, const QString& failure);
     ProjectDataModel* Find(const QString& studyId, const QString& projectName) const;
+    CloudStudy Whose(const QString& studyId) const;
+    Status FileFetched(const QString& studyId, const ssc::ProjectFile& file, const QString& path);
 
     ssc::Client& m_client;
     ProjectController& m_transfers;

@@ -23,12 +23,9 @@ ProjectDataModel* BrowserCloud::Find(const QString& studyId, const QString& proj
     return m_versions ? m_list.database().getProjectByName(studyId, projectName) : nullptr;
 }
 
-void BrowserCloud::ShowTransfer(const QString& studyId, const QString& projectName) {
-    ProjectDataModel* const project = m_list.database().getProjectByName(studyId, projectName);
-    if (!project) return;
-    const ProjectController::Transfer* const transfer = m_transfers.Find(studyId, projectName);
-    project->setIsTransferring(transfer != nullptr);
-    project->setNetworkOperationProgress(transfer ? transfer->progress : 0);
+CloudStudy BrowserCloud::Whose(const QString& studyId) const {
+    const StudyModel* const study = m_list.database().getStudyById(studyId);
+    return {studyId, study ? PatientOf(study->study()) : ssc::Patient()};
 }
 
 void BrowserCloud::RefreshStudy(const QString& studyId) {
@@ -39,7 +36,7 @@ void BrowserCloud::RefreshStudy(const QString& studyId) {
         m_list.database().mergeCloud({*record}, versions);
         m_list.updateStudy(studyId);
     };
-    m_client.Start<ssc::Project>(ssc::calls::WholeProject(study->cloudId()), this, show);
+    m_client.Start<ssc::Project>(ssc::calls::WholeProject(study->cloud().id), this, show);
 }
 
 void BrowserCloud::Finish(const QString& title, const QString& studyId, const Status& done) {
@@ -49,12 +46,11 @@ void BrowserCloud::Finish(const QString& title, const QString& studyId, const St
 
 void BrowserCloud::upload(const QString& studyId, const QString& projectName) {
     const ProjectDataModel* const project = Find(studyId, projectName);
-    const StudyModel* const study = m_list.database().getStudyById(studyId);
-    if (!project || !study) return;
-    const ProjectPlace place{studyId, projectName, m_list.database().studyFolder(studyId) + "/Projects",
-                             PatientOf(study->study()), project->latestProjectTypeShort()};
+    if (!project) return;
+    const ProjectPlace place{Whose(studyId), projectName, m_list.database().studyFolder(studyId) + "/Projects",
+                             project->latestProjectTypeShort()};
     m_transfers.Start(
-        {studyId, projectName, true},
+        studyId, projectName,
         [=, this, versions = m_versions](Job& job) { return UploadProject(m_client, *versions, place, job); },
         [=, this](const Status& done) { Finish(tr("Upload"), studyId, done); });
 }
@@ -72,7 +68,7 @@ void BrowserCloud::download(const QString& studyId, const QString& projectName) 
         });
     };
     m_transfers.Start(
-        {studyId, projectName},
+        studyId, projectName,
         [=, this](Job& job) { return DownloadProject(m_client, studyId, file, unpacked->path(), job); }, done);
 }
 

@@ -82,6 +82,10 @@ QVPatientsProjectDatabase& PatientList::database() const {
     return m->database;
 }
 
+ProjectController& PatientList::transfers() const {
+    return m->transfers;
+}
+
 bool PatientList::isEmpty() const {
     return m->patients.rowCount() == 0 && (m->oneDocOnly || m->database.doctors().isEmpty());
 }

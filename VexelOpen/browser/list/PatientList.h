@@ -5,6 +5,7 @@
 
 class FileSignalHandler;
 class PLManager;
+class ProjectController;
 class ProjectSignalHandler;
 class QVPatientsProjectDatabase;
 class SeriesSignalHandler;
@@ -38,6 +39,8 @@ public:
     const FileSignalHandler& files() const;
     PLManager& manager() const;
     QVPatientsProjectDatabase& database() const;
+    /// To and from the cloud; the rows show how far they are.
+    ProjectController& transfers() const;
 
     /// Reads the lists again and keeps the chosen study while it is shown.
     void reloadStudies();

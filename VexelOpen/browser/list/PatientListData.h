@@ -11,6 +11,7 @@
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/SeriesListModel.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "cloud/ProjectController.h"
 
 /// What the patient list shows and tells.
 struct PatientList::Data {
@@ -36,6 +37,7 @@ struct PatientList::Data {
     GroupedStudyModel doctors{database, shown};
     std::shared_ptr<SeriesLoader> loader;  ///< QML's threads may still read when the list is gone
     PLManager manager;
+    ProjectController transfers;
     DoctorStudySelectionStore lastStudies;
     bool oneDocOnly = true;
     bool isOnline = false;

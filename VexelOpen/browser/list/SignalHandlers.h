@@ -41,7 +41,6 @@ signals:
     // To and from the cloud.
     void uploadProject(const QString& studyId, const QString& projectName);
     void downloadProject(const QString& studyId, const QString& projectName);
-    void cancelProject(const QString& studyId, const QString& projectName);
     void shareProject(const QString& studyId, const QString& projectName);
 };
 
@@ -53,6 +52,7 @@ signals:
     void openSeries(const QString& studyId, const QString& seriesId);
     void deleteSeries(const QString& studyId, const QString& seriesId);
     void locateSeries(const QString& studyId, const QString& seriesId);
+    void uploadSeries(const QString& studyId, const QString& seriesId);
 };
 
 class FileSignalHandler : public QObject {
@@ -63,4 +63,6 @@ signals:
     void openFile(const QString& studyId, const QString& fileName);
     void deleteFile(const QString& studyId, const QString& fileName);
     void locateFile(const QString& studyId, const QString& fileName);
+    void uploadFile(const QString& studyId, const QString& fileName);
+    void downloadFile(const QString& studyId, const QString& fileName);
 };

@@ -79,6 +79,7 @@ void PatientList::PublishModels() {
         {"documentModel", &m->documents},
         {"imagesModel", &m->images},
         {"series", m->loader.get()},
+        {"transfers", &m->transfers},
         {"studyHandler", &m->studyHandler},
         {"projectHandler", &m->projectHandler},
         {"seriesHandler", &m->seriesHandler},

@@ -2,12 +2,16 @@
 
 #include <QDir>
 
+#include "cloud/transfers/ProjectTransfer.h"
+
 void FileItemModel::updateFromFileInfo(const PatientListFileInfo& file) {
     setFilename(file.filename);
     setFilepath(file.filepath);
     setStudyId(file.studyId);
     setPreviewUrl(file.previewUrl);
     setType(file.type);
+    setIsHere(file.isHere);
+    setIsInCloud(file.isInCloud);
 }
 
 namespace {
@@ -41,4 +45,18 @@ std::vector<PatientListFileInfo> getFilesForStudy(const QString& studyFolder, co
              QDir(studyFolder + '/' + group.folder).entryInfoList(group.patterns, QDir::Files, QDir::Name))
             files.push_back({file.fileName(), file.absoluteFilePath(), Preview(file, group.type), studyId, group.type});
     return files;
+}
+
+void AddCloudFiles(const ssc::Project& study, const QString& studyFolder, std::vector<PatientListFileInfo>& files) {
+    for (const ssc::ProjectFile& file : study.files) {
+        const QString series = SeriesIdOf(file.name);
+        if (file.type != "stl" && file.type != "document" && file.type != "image") continue;
+        if (!series.isEmpty() && QFileInfo::exists(studyFolder + '/' + series)) continue;
+        const auto known = std::find_if(files.begin(), files.end(),
+                                        [&](const PatientListFileInfo& other) { return other.filename == file.name; });
+        if (known != files.end())
+            known->isInCloud = true;
+        else
+            files.push_back({file.name, {}, QUrl("image://icon/ik_cloud"), study.name, file.type, false, true});
+    }
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "VexelOpen/browser/models/Property.h"
+#include "cloud/records.h"
 
 /// A picture, document or mesh that lies with a study.
 struct PatientListFileInfo {
@@ -12,6 +13,8 @@ struct PatientListFileInfo {
     QUrl previewUrl;
     QString studyId;
     QString type;  ///< "stl", "document" or "image"
+    // It lies on this computer, in the cloud, or in both places.
+    bool isHere = true, isInCloud = false;
 };
 
 /// The same for QML. The database keeps one for each file and refreshes it.
@@ -22,6 +25,8 @@ class FileItemModel : public QObject {
     QV_PROPERTY(QString, studyId, setStudyId)
     QV_PROPERTY(QUrl, previewUrl, setPreviewUrl)
     QV_PROPERTY(QString, type, setType)
+    QV_PROPERTY(bool, isHere, setIsHere)
+    QV_PROPERTY(bool, isInCloud, setIsInCloud)
 
 public:
     using QObject::QObject;
@@ -30,3 +35,5 @@ public:
 
 /// The files in the folder of one study: meshes, then documents, then pictures.
 std::vector<PatientListFileInfo> getFilesForStudy(const QString& studyFolder, const QString& studyId);
+/// Adds those that the cloud has. A series is left out where its images are on this computer.
+void AddCloudFiles(const ssc::Project& study, const QString& studyFolder, std::vector<PatientListFileInfo>& files);

@@ -25,8 +25,6 @@ class ProjectDataModel : public QObject {
     QV_PROPERTY(bool, qv6Project, setQV6Project)
     QV_PROPERTY(QString, createdWithVersion, setCreatedWithVersion)
     QV_PROPERTY(QString, sharing, setSharing)
-    QV_PROPERTY(bool, isTransferring, setIsTransferring)
-    QV_PROPERTY(double, networkOperationProgress, setNetworkOperationProgress)
 
 public:
     using QObject::QObject;

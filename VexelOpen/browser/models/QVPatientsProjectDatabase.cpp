@@ -247,7 +247,9 @@ void QVPatientsProjectDatabase::clearCloud(const QSet<QString>& except) {
 void QVPatientsProjectDatabase::loadLocalFilesForStudy(StudyModel* study) {
     const QString id = study->studyInstanceUID();
     QSet<QString> found;
-    for (const PatientListFileInfo& record : getFilesForStudy(studyFolder(id), id)) {
+    std::vector<PatientListFileInfo> records = getFilesForStudy(studyFolder(id), id);
+    if (study->isInCloud()) AddCloudFiles(study->cloud(), studyFolder(id), records);
+    for (const PatientListFileInfo& record : records) {
         found.insert(record.filename);
         FileItemModel* file = getFileByName(id, record.filename);
         const bool isNew = !file;

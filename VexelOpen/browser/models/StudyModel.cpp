@@ -35,7 +35,7 @@ void StudyModel::setStudy(const TStudy& record) {
 
 void StudyModel::setCloud(const ssc::Project& record) {
     setIsInCloud(true);
-    m_cloudId = record.id;
+    m_cloud = record;
     if (isHere()) return;
     setStudy(StudyOf(record));
 }

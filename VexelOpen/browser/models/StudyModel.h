@@ -42,8 +42,8 @@ public:
     const TStudy& study() const { return m_study; }
     /// Who the patient is, only the lists of this computer change: the cloud says it of studies that lie only there.
     void setCloud(const ssc::Project& record);
-    /// For `ssc::calls::WholeProject`, while it is in the cloud.
-    qint64 cloudId() const { return m_cloudId; }
+    /// What the cloud says, while it is there.
+    const ssc::Project& cloud() const { return m_cloud; }
 
     void addProject(ProjectDataModel* project);
     void removeProject(ProjectDataModel* project);
@@ -58,7 +58,7 @@ private:
     void updateProjectBasedFields();
 
     TStudy m_study;
-    qint64 m_cloudId = 0;
+    ssc::Project m_cloud;
     std::vector<ProjectDataModel*> m_projects;
     std::vector<FileItemModel*> m_files;
 };

@@ -13,7 +13,7 @@ Rectangle {
         id: area
         anchors.fill: parent
         hoverEnabled: true
-        onDoubleClicked: fileHandler.openFile(card.file.studyId, card.file.filename)
+        onDoubleClicked: if (card.file.isHere) fileHandler.openFile(card.file.studyId, card.file.filename)
     }
     Image {
         id: preview
@@ -43,15 +43,34 @@ Rectangle {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 10 }
         spacing: 6
         StandardButton {
+            visible: card.file.isHere
             text: qsTr("Open")
             onClicked: fileHandler.openFile(card.file.studyId, card.file.filename)
         }
         StandardButton {
+            objectName: "downloadFileButton"
+            visible: handler.isOnline && !transfer.isRunning && !card.file.isHere
+            text: qsTr("Download")
+            onClicked: fileHandler.downloadFile(card.file.studyId, card.file.filename)
+        }
+        StandardButton {
+            objectName: "uploadFileButton"
+            visible: handler.isOnline && !transfer.isRunning && !card.file.isInCloud
+            icon: "ik_up"
+            onClicked: fileHandler.uploadFile(card.file.studyId, card.file.filename)
+        }
+        TransferButton {
+            id: transfer
+            studyId: card.file.studyId
+            name: card.file.filename
+        }
+        StandardButton {
+            visible: card.file.isHere
             icon: "ik_open"
             onClicked: fileHandler.locateFile(card.file.studyId, card.file.filename)
         }
         StandardButton {
-            visible: !plManager.isCdMode
+            visible: !plManager.isCdMode && card.file.isHere
             icon: "TB_19"
             onClicked: fileHandler.deleteFile(card.file.studyId, card.file.filename)
         }

@@ -87,30 +87,29 @@ Rectangle {
             objectName: "downloadButton"
             readonly property bool updates: card.project.uiState.updateButtonVisible
             primary: !card.project.uiState.openButtonVisible
-            visible: handler.isOnline && !card.project.isTransferring && (updates || card.project.uiState.downloadButtonVisible)
+            visible: handler.isOnline && !transfer.isRunning && (updates || card.project.uiState.downloadButtonVisible)
             icon: "ik_update1"
             text: updates ? qsTr("Update") : qsTr("Download")
             onClicked: projectHandler.downloadProject(card.project.studyId, card.project.name)
         }
         StandardButton {
             objectName: "uploadButton"
-            visible: handler.isOnline && !card.project.isTransferring && card.project.uiState.uploadButtonVisible
+            visible: handler.isOnline && !transfer.isRunning && card.project.uiState.uploadButtonVisible
             icon: "ik_up"
             text: qsTr("Upload")
             onClicked: projectHandler.uploadProject(card.project.studyId, card.project.name)
         }
         StandardButton {
             objectName: "shareButton"
-            visible: handler.isOnline && !card.project.isTransferring && card.project.uiState.shareButtonVisible
+            visible: handler.isOnline && !transfer.isRunning && card.project.uiState.shareButtonVisible
             icon: "ik_zazAdaz"
             text: qsTr("Share")
             onClicked: projectHandler.shareProject(card.project.studyId, card.project.name)
         }
-        StandardButton {
-            objectName: "cancelTransferButton"
-            visible: card.project.isTransferring
-            text: qsTr("Cancel") + " (" + Math.round(100 * card.project.networkOperationProgress) + " %)"
-            onClicked: projectHandler.cancelProject(card.project.studyId, card.project.name)
+        TransferButton {
+            id: transfer
+            studyId: card.project.studyId
+            name: card.project.name
         }
         StandardButton {
             objectName: "implantsButton"

@@ -3,6 +3,7 @@ import QtQuick 2.15
 // One image series: a look through its slices and what the slice's header says.
 Rectangle {
     id: card
+    readonly property string study: studyId
     property int slice: Math.floor(imageCount / 2)
 
     height: 292
@@ -125,6 +126,18 @@ Rectangle {
             icon: "panorama"
             text: qsTr("Open")
             onClicked: seriesHandler.openSeries(studyId, seriesId)
+        }
+        StandardButton {
+            objectName: "uploadSeriesButton"
+            visible: handler.isOnline && !transfer.isRunning
+            icon: "ik_up"
+            text: qsTr("Upload")
+            onClicked: seriesHandler.uploadSeries(studyId, seriesId)
+        }
+        TransferButton {
+            id: transfer
+            studyId: card.study
+            name: "series_" + seriesId + ".zip"
         }
         StandardButton {
             icon: "ik_open"

@@ -44,7 +44,7 @@ VexelOpen::VexelOpen(TDatabase& database, PlannerSource planner, ssc::Client* cl
       m_database(database),
       m_toolbar(new TVexelOpenToolbar(this)),
       m_list(new PatientList(database, this)),
-      m_loader(std::move(planner), database, {client, nullptr, &m_transfers}) {
+      m_loader(std::move(planner), database, {client, nullptr, &m_list->transfers()}) {
     setObjectName("VexelOpen");
     setWindowTitle(ReadStringSetting("CompanyInfo", "Title", "Quvero"));
     const auto applyTheme = [this] { setFileStylesheet("global_opener_stylesheet.txt", this); };
@@ -62,7 +62,7 @@ VexelOpen::VexelOpen(TDatabase& database, PlannerSource planner, ssc::Client* cl
     initializePatientList();
     AnswerLoader();
     if (client) {
-        m_cloud = new BrowserCloud(*client, m_transfers, database, *m_list, m_loader, this);
+        m_cloud = new BrowserCloud(*client, database, *m_list, m_loader, this);
         ServeCloud();
     }
 

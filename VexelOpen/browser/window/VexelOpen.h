@@ -4,7 +4,6 @@
 #include <memory>
 
 #include "VexelOpen/study/TLoader.h"
-#include "cloud/ProjectController.h"
 
 class BrowserCloud;
 class PatientList;
@@ -100,7 +99,6 @@ private:
     TDatabase& m_database;
     TVexelOpenToolbar* m_toolbar;
     PatientList* m_list;
-    ProjectController m_transfers;
     TLoader m_loader;
     BrowserCloud* m_cloud = nullptr;
     QString m_importTarget;  ///< study whose import menu is open

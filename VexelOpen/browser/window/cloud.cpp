@@ -19,12 +19,17 @@ void VexelOpen::ServeCloud() {
         m_cloud->fillMenu(menu);
         menu.exec(m_toolbar->accountButton()->mapToGlobal(m_toolbar->accountButton()->rect().bottomLeft()));
     });
-    const ProjectSignalHandler* const projects = &m_list->projects();
-    const auto serve = [&](auto signal, auto slot) { connect(projects, signal, m_cloud, slot, Qt::QueuedConnection); };
-    serve(&ProjectSignalHandler::uploadProject, &BrowserCloud::upload);
-    serve(&ProjectSignalHandler::downloadProject, &BrowserCloud::download);
-    serve(&ProjectSignalHandler::shareProject, &BrowserCloud::share);
-    connect(projects, &ProjectSignalHandler::cancelProject, &m_transfers, &ProjectController::Cancel);
+    const auto serve = [&](const auto* sender, auto signal, auto slot) {
+        connect(sender, signal, m_cloud, slot, Qt::QueuedConnection);
+    };
+    serve(&m_list->projects(), &ProjectSignalHandler::uploadProject, &BrowserCloud::upload);
+    serve(&m_list->projects(), &ProjectSignalHandler::downloadProject, &BrowserCloud::download);
+    serve(&m_list->projects(), &ProjectSignalHandler::shareProject, &BrowserCloud::share);
+    serve(&m_list->series(), &SeriesSignalHandler::uploadSeries, &BrowserCloud::uploadSeries);
+    serve(&m_list->files(), &FileSignalHandler::uploadFile, &BrowserCloud::uploadFile);
+    serve(&m_list->files(), &FileSignalHandler::downloadFile, &BrowserCloud::downloadFile);
+    connect(m_cloud, &BrowserCloud::imagesFetched, this,
+            [this](const QString& folder, const QString& study) { importSources({folder}, study); });
     m_cloud->signInAgain();
 }
 
