@@ -139,6 +139,9 @@ class Handler(BaseHTTPRequestHandler):
             size, page = int(values["items_per_page"]), int(values["page"])
             begin = (page - 1) * size
             return {"data": visible[begin : begin + size], "meta": {"count": len(visible), "pageSize": size, "offset": begin}}
+        if whole := re.fullmatch(r"project/(\d+)/full", path):
+            found = next((p for p in projects.values() if p["id"] == int(whole[1])), None)
+            return found and seen_by(found, name) or ({"error": "not-found"}, 404)
         if path == "project/share/knownUsers":
             return [user(n) for n in USERS if n != name]
         if path == "info/url":

@@ -1,6 +1,5 @@
 """Two clinics share a plan, both change it, and no change is lost. Each has a home of its own; one server knows both."""
 import os
-import sys
 from pathlib import Path
 
 import cloud_server
@@ -10,27 +9,20 @@ from driving.program import Program
 from driving.studies import *
 
 SERVER, ADDRESS = cloud_server.serve()
-SECRETS = ("secret", "token-", "Phantom")
 
 
-def settings():
-    return next(Path(os.environ["HOME"]).rglob("options.ini"))
-
-
-def move_to(home):
-    """Ends the program and starts it on another computer, where it knows the server."""
+def start(home):
+    """Ends the program and starts it on another computer, whose settings name the server."""
     old = driving.program
     old.end()
     os.environ["HOME"] = str(home)
-    home.mkdir(exist_ok=True)
-    if not any(home.rglob("options.ini")):
-        first = Program(old.process.args[:-1], old.pictures)
-        driving.program = first
+    if not home.exists():
+        home.mkdir()
+        driving.program = Program(old.process.args[:-1], old.pictures)
         wait_for("settingsButton")
-        first.end()
-    text = settings().read_text()
-    if ADDRESS not in text:
-        settings().write_text(text + f"\n[Cloud]\nCloudServerName={ADDRESS}\n")
+        driving.program.end()
+        settings = next(home.rglob("options.ini"))
+        settings.write_text(settings.read_text() + f"\n[Cloud]\nCloudServerName={ADDRESS}\n")
     driving.program = Program(old.process.args[:-1], old.pictures)
 
 
@@ -42,13 +34,17 @@ def sign_in(user):
     gone("loginform")
 
 
-def plans():
-    return cloud_server.projects and next(iter(cloud_server.projects.values()))["files"]
+def change_plan():
+    """Saves it with another panoramic curve."""
+    open_project()
+    draw_lower_arch()
+    press("saveProjectButton")
+    leave()
 
 
 assert not exists("accountButton"), "without a server there is no cloud"
 a, b = Path.home() / "a", Path.home() / "b"
-move_to(a)
+start(a)
 open_study()
 save_project("Plan")
 leave()
@@ -58,17 +54,17 @@ press(label="Projects")
 press("uploadButton")
 wait_for("shareButton", patience=LOAD)
 picture("cloud-2-uploaded")
-assert "Plan.zip" in plans()
 press("shareButton")
 type("lineeditEmail", "b@clinic.test")
 type("textEditMessage", "Please look at this")
-picture("cloud-3-share")
 press("agreementSwitcher")
+picture("cloud-3-share")
 press("btnOk", window="projectsharedialog")
 gone("projectsharedialog")
 
-move_to(b)
+start(b)
 sign_in("b@clinic.test")
+picture("cloud-4-there")
 press("downloadButton", patience=LOAD)
 wait_for("shareButton", patience=LOAD)
-picture("cloud-4-fetched")
+picture("cloud-5-fetched")

@@ -138,7 +138,10 @@ void BrowserCloud::FetchPage(int page, const std::shared_ptr<QSet<QString>>& see
         m_list.database().mergeCloud(got->data, versions);
         for (const ssc::Project& study : got->data) seen->insert(study.name);
         const QString selected = m_list.manager().selectedStudyId();
-        if (seen->contains(selected)) m_list.updateStudy(selected);
+        if (selected.isEmpty())
+            m_list.selectFirst();
+        else if (seen->contains(selected))
+            m_list.updateStudy(selected);
         if (got->data.size() == pageSize) return FetchPage(page + 1, seen);
         m_list.database().clearCloud(*seen);
     };

@@ -67,6 +67,7 @@ TShareProjectDialog::TShareProjectDialog(ssc::Client& client, QWidget* parent)
     auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     Named(buttons->button(QDialogButtonBox::Ok), "btnOk")->setDefault(true);
     Named(buttons->button(QDialogButtonBox::Cancel), "btnCancel");
+    for (QAbstractButton* button : buttons->buttons()) button->setIcon({});
     connect(buttons, &QDialogButtonBox::accepted, this, &TShareProjectDialog::okClicked);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     column->addWidget(buttons);

@@ -15,11 +15,6 @@
 
 namespace {
 
-struct Linked {
-    QString projectFile;  ///< without its suffix
-    QString patientName;
-};
-
 /// The record of the study, as whoever the link signs in may see it.
 Result<ssc::Project> FindStudy(ssc::Client& client, const QString& studyId, Job& job) {
     constexpr int pageSize = 200;
@@ -30,6 +25,29 @@ Result<ssc::Project> FindStudy(ssc::Client& client, const QString& studyId, Job&
             if (study.name == studyId) return study;
         if (got->data.size() < pageSize) return Fail(Failure::Kind::NotFound, "The server doesn't have this any more.");
     }
+}
+
+/// Fetches the project that the link names, and completes what opens it.
+Status Fetch(ssc::Client& client, const QUrl& server, const UrlOpenContext& context, LoadRequest& request, Job& job) {
+    if (Status open = client.Open({server, {}, {}, context.serverLoginToken}, job); !open)
+        return Fail(open.error().kind, "Could not open cloud project: login failed.");
+    const Result<ssc::Project> study = FindStudy(client, context.studyUID, job);
+    if (!study) return tl::unexpected(study.error());
+    QDir scratch(request.projectFolder);
+    if (!scratch.removeRecursively() || !scratch.mkpath("."))
+        return Fail(Failure::Kind::Io, "The folder can't be written: " + scratch.path().toStdString());
+    for (const ssc::ProjectFile& file : study->files) {
+        if (file.name != CloudFileName(context.projectId)) continue;
+        if (Status got = DownloadProject(client, study->name, file, scratch.path(), job); !got) return got;
+        const auto name = xProjectFileUtil::ResolveProjectNameForOpen(scratch.path(), context.projectId);
+        if (!name) break;
+        request.projectFile = scratch.filePath(*name);
+        const ssc::Patient& patient = study->patientData;
+        const QString whose = (patient.firstName + ' ' + patient.lastName).trimmed();
+        if (!whose.isEmpty()) request.extra.patientName = whose;
+        return {};
+    }
+    return Fail(Failure::Kind::NotFound, "Could not locate downloaded project files.");
 }
 
 }  // namespace
@@ -52,36 +70,15 @@ void BrowserCloud::openLink(const QUrl& link) {
     asks.cautious = true;
     if (xError::ShowError(question.arg(server.host()), asks) != 0) return;
 
-    // The user's own session stays as it is.
-    ssc::Client client;
-    QDir scratch(getUserTempDir() + "tmp/zazadaz");
-    const Result<Linked> linked = RunWithProgress(tr("Downloading project"), [&](Job& job) -> Result<Linked> {
-        if (Status open = client.Open({server, {}, {}, context->serverLoginToken}, job); !open)
-            return Fail(open.error().kind, "Could not open cloud project: login failed.");
-        const Result<ssc::Project> study = FindStudy(client, context->studyUID, job);
-        if (!study) return tl::unexpected(study.error());
-        if (!scratch.removeRecursively() || !scratch.mkpath("."))
-            return Fail(Failure::Kind::Io, "The folder can't be written: " + scratch.path().toStdString());
-        for (const ssc::ProjectFile& file : study->files) {
-            if (file.name != CloudFileName(context->projectId)) continue;
-            if (Status got = DownloadProject(client, study->name, file, scratch.path(), job); !got)
-                return tl::unexpected(got.error());
-            const auto name = xProjectFileUtil::ResolveProjectNameForOpen(scratch.path(), context->projectId);
-            if (!name) break;
-            const ssc::Patient& patient = study->patientData;
-            return Linked{scratch.filePath(*name), (patient.firstName + ' ' + patient.lastName).trimmed()};
-        }
-        return Fail(Failure::Kind::NotFound, "Could not locate downloaded project files.");
-    });
-    client.Close();
-    if (!Succeeded(linked, tr("Error"), m_window)) return;
-
     LoadRequest request;
     request.isCommandLine = true;
     request.mode = EProjectSaveMode::DeepLink;
-    request.projectFolder = scratch.path() + '/';
-    request.projectFile = linked->projectFile;
+    request.projectFolder = getUserTempDir() + "tmp/zazadaz/";
     request.extra.cloudId = context->studyUID;
-    if (!linked->patientName.isEmpty()) request.extra.patientName = linked->patientName;
-    emit projectWanted(request);
+    // The user's own session stays as it is.
+    ssc::Client client;
+    const Status fetched = RunWithProgress(tr("Downloading project"),
+                                           [&](Job& job) { return Fetch(client, server, *context, request, job); });
+    client.Close();
+    if (Succeeded(fetched, tr("Error"), m_window)) emit projectWanted(request);
 }

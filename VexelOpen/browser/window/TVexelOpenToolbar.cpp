@@ -74,6 +74,7 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
         addButton(button, false);
     }
     m_importButton->setPopup(m_importMenu);
+    m_accountButton->hide();
 }
 
 void TVexelOpenToolbar::ShowAccount(const QString& text) {

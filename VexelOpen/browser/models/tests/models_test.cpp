@@ -192,6 +192,7 @@ TEST_F(Browser, MergesTheCloudsStudiesWithItsOwn) {
             record.files.append(ssc::ProjectFile());
             record.files.back().name = plan + ".zip";
             record.files.back().type = "project";
+            record.files.back().file.changeDate = "2026-05-01T10:00:00Z";
         }
         return record;
     };
