@@ -1,6 +1,7 @@
 #include "VexelView/pages/TTeethView.h"
 
 #include <QGraphicsPixmapItem>
+#include <cmath>
 
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/TeethLook.h"
@@ -10,26 +11,33 @@ namespace {
 
 struct Spot {
     const char* Picture;
-    QPointF Tooth, Label;
+    QPointF Tooth;
 };
 
 // From the patient's right to the left.
 const Spot kMaxilla[] = {
-    {"18_m", {7, 176}, {-23, 179}},   {"17_m", {12, 146}, {-18, 146}},  {"16_m", {18, 113}, {-10, 112}},
-    {"15_m", {31, 90}, {1, 78}},      {"14_m", {42, 69}, {17, 56}},     {"13_m", {57, 46}, {35, 33}},
-    {"12_m", {74, 32}, {61, 13}},     {"11_m", {95, 24}, {96, 0}},      {"21_m", {124, 24}, {129, 0}},
-    {"22_m", {149, 32}, {160, 10}},   {"23_m", {160, 46}, {187, 30}},   {"24_m", {171, 69}, {208, 58}},
-    {"25_m", {181, 90}, {220, 80}},   {"26_m", {185, 113}, {232, 107}}, {"27_m", {195, 146}, {242, 141}},
-    {"28_m", {206, 176}, {246, 174}},
+    {"18_m", {7, 176}},  {"17_m", {12, 146}},  {"16_m", {18, 113}},  {"15_m", {31, 90}},
+    {"14_m", {42, 69}},  {"13_m", {57, 46}},   {"12_m", {74, 32}},   {"11_m", {95, 24}},
+    {"21_m", {124, 24}}, {"22_m", {149, 32}},  {"23_m", {160, 46}},  {"24_m", {171, 69}},
+    {"25_m", {181, 90}}, {"26_m", {185, 113}}, {"27_m", {195, 146}}, {"28_m", {206, 176}},
 };
 const Spot kMandible[] = {
-    {"48_m", {10, 13}, {-16, 21}},    {"47_m", {17, 43}, {-11, 56}},    {"46_m", {25, 74}, {0, 97}},
-    {"45_m", {43, 108}, {16, 129}},   {"44_m", {54, 130}, {33, 152}},   {"43_m", {70, 152}, {52, 176}},
-    {"42_m", {86, 164}, {76, 190}},   {"41_m", {105, 170}, {101, 194}}, {"31_m", {124, 170}, {126, 194}},
-    {"32_m", {141, 164}, {152, 189}}, {"33_m", {152, 152}, {174, 176}}, {"34_m", {164, 130}, {193, 153}},
-    {"35_m", {175, 108}, {206, 129}}, {"36_m", {184, 74}, {222, 102}},  {"37_m", {197, 43}, {234, 59}},
-    {"38_m", {204, 13}, {242, 22}},
+    {"48_m", {10, 13}},   {"47_m", {17, 43}},   {"46_m", {25, 74}},   {"45_m", {43, 108}},
+    {"44_m", {54, 130}},  {"43_m", {70, 152}},  {"42_m", {86, 164}},  {"41_m", {105, 170}},
+    {"31_m", {124, 170}}, {"32_m", {141, 164}}, {"33_m", {152, 152}}, {"34_m", {164, 130}},
+    {"35_m", {175, 108}}, {"36_m", {184, 74}},  {"37_m", {197, 43}},  {"38_m", {204, 13}},
 };
+
+/// The middle of a number, beside its tooth on the outer side of the arch. Those of back teeth are level with them.
+QPointF NumberPlace(const std::vector<QRectF>& teeth, std::size_t tooth, QSizeF number, bool upper) {
+    const std::size_t last = teeth.size() - 1;
+    const QPointF along = teeth[std::min(tooth + 1, last)].center() - teeth[tooth > 0 ? tooth - 1 : 0].center();
+    const QRectF& own = teeth[tooth];
+    if (std::abs(along.y()) > std::abs(along.x()))
+        return own.center() + QPointF((own.width() + number.width()) / 2 * (tooth <= last / 2 ? -1 : 1), 0);
+    const double up = upper ? -1 : 1, reach = (own.height() + number.height()) / 2;
+    return own.center() + QPointF(-along.y() / along.x(), 1) * (up * reach);
+}
 
 }  // namespace
 
@@ -41,11 +49,13 @@ std::vector<JawChart::Place> TTeethView::Build(JawboneType jaw) {
     const bool upper = jaw == JawboneType::Maxilla;
     const QStringList names = upper ? TTeethUtil::getMaxillaTeethNames() : TTeethUtil::getMandibleTeethNames();
     std::vector<Place> places;
+    std::vector<QRectF> teeth;
     for (const Spot& spot : upper ? kMaxilla : kMandible) {
         // The tooth itself, which stays when its place is free.
-        addPixmap(IsPageLight() ? blendImageWithColor(spot.Picture, {70, 85, 102}, 110)
-                                : blendImageWithColor(spot.Picture, {200, 212, 224}, 70))
-            ->setPos(adjustQPointF(spot.Tooth));
+        QGraphicsItem* const tooth = addPixmap(IsPageLight() ? blendImageWithColor(spot.Picture, {70, 85, 102}, 110)
+                                                             : blendImageWithColor(spot.Picture, {200, 212, 224}, 70));
+        tooth->setPos(adjustQPointF(spot.Tooth));
+        teeth.push_back(tooth->sceneBoundingRect());
         Place place;
         place.Name = names[int(places.size())];
         place.Picture = spot.Picture;
@@ -54,8 +64,12 @@ std::vector<JawChart::Place> TTeethView::Build(JawboneType jaw) {
         picture->setShapeMode(QGraphicsPixmapItem::BoundingRectShape);
         place.Body = picture;
         place.Body->setPos(adjustQPointF(spot.Tooth));
-        place.Label = AddLabel(place.Name, adjustQPointF(spot.Label));
+        place.Label = AddLabel(place.Name, {});
         places.push_back(place);
+    }
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const QRectF number = places[i].Label->boundingRect();
+        places[i].Label->setPos(NumberPlace(teeth, i, number.size(), upper) - number.center());
     }
     return places;
 }

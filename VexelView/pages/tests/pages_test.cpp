@@ -1,5 +1,6 @@
 #include <QDialog>
 #include <QDir>
+#include <QGraphicsTextItem>
 #include <QGraphicsView>
 #include <QLabel>
 #include <QLineEdit>
@@ -412,6 +413,33 @@ TEST_F(PlanningPages, MarkTeethForTheImplantsThatFollow) {
     const DisplayPoint at = space.WorldToDisplay(marker->GetOrigin());
     EXPECT_NEAR(at.v[0], space.width() / 2 - 30, 2);
     EXPECT_EQ(Widget<TImplantWizard>("implantWizard").Teeth().getObjectStatus("46"), ItemStatus::FreeMarked);
+}
+
+/// Whoever reads across from a back tooth, or down from a front one, finds its own number.
+TEST(ToothChart, NumbersStandBesideTheirTeeth) {
+    const Program program;
+    for (const JawboneType jaw : {JawboneType::Maxilla, JawboneType::Mandible}) {
+        const TTeethView chart(jaw);
+        std::vector<std::pair<QString, QPointF>> numbers;
+        for (const QGraphicsItem* const item : chart.items())
+            if (const auto* const text = dynamic_cast<const QGraphicsTextItem*>(item);
+                text && text->toPlainText().size() == 2)
+                numbers.emplace_back(text->toPlainText(), text->sceneBoundingRect().center());
+        ASSERT_EQ(numbers.size(), 16u);
+        for (const auto& [name, at] : numbers) {
+            const bool back = name.right(1).toInt() > 2;
+            const auto away = [&, at = at](const QString& tooth) {
+                const QPointF d = chart.Centre(tooth) - at;
+                return back ? std::abs(d.y()) : std::hypot(d.x(), d.y());
+            };
+            for (const auto& [other, place] : numbers) {
+                if (other == name || other[0] != name[0]) continue;
+                EXPECT_LT((back ? 2 : 1) * away(name), away(other))
+                    << name.toStdString() << other.toStdString();
+            }
+            EXPECT_TRUE(chart.sceneRect().contains(at));
+        }
+    }
 }
 
 TEST(AutomaticImplants, LeaveRoomForTheSleevesThatTheirDrillsNeed) {
