@@ -1,6 +1,7 @@
 #include "VexelCAD/views/x2DViewWidget.h"
 
 #include <vtkCallbackCommand.h>
+#include <vtkCamera.h>
 #include <vtkImageProperty.h>
 #include <vtkImageResliceMapper.h>
 #include <vtkImageSlice.h>
@@ -13,6 +14,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/views/ViewInput.h"
+#include "VexelCAD/views/picture/SideLetters.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "foundation/widgets/CursorPictures.h"
 
@@ -153,16 +155,13 @@ void x2DViewWidget::OnResetView(double) {
 }
 
 QString x2DViewWidget::GetOrientationLabels() const {
-    const vec3d up = normalized(vec3d(GetCamera()->GetViewUp()));
-    const vec3d right = cross(vec3d(GetCamera()->GetDirectionOfProjection()), up);
-    const auto ends = [](const vec3d& axis) {
-        static constexpr const char* names[3][2] = {{"LR", "RL"}, {"PA", "AP"}, {"SI", "IS"}};
-        for (int i = 0; i < 3; ++i)
-            if (std::abs(axis[i]) > 0.8) return QString(names[i][axis[i] < 0]);
-        return QStringLiteral("  ");
-    };
-    if (m_dataset && m_dataset->IsAcrossArch() && GetViewMode() == TViewMode::Coronal) return ends(up) + "BL";
-    return ends(up) + ends(-right);
+    vtkCamera& camera = *GetCamera()->GetVtkCamera();
+    const QString sides = SideLetters(camera);
+    if (!m_dataset || !m_dataset->IsAcrossArch() || GetViewMode() != TViewMode::Coronal) return sides;
+    // The sagittal plane stands on the arch there and leads to the tongue.
+    const vec3d right = cross(vec3d(camera.GetDirectionOfProjection()), vec3d(camera.GetViewUp()));
+    const vec3d out = vec3d(m_dataset->GetPlane(TViewMode::Sagittal)->GetNormal()) * -1.;
+    return sides.left(2) + SectionLetters(right.data(), out.data()).right(2);
 }
 
 QPointF x2DViewWidget::FromTop(QPointF pixel) const {

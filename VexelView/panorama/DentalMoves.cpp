@@ -36,7 +36,11 @@ void TDentalCoordinate::PlaceCrossSections(const VolumePoint& origin, const Volu
 void TDentalCoordinate::PlaceTangent(const VolumePoint& origin, const VolumeVector* normal) {
     const auto* const cross = dynamic_cast<const xViewWidget2D*>(ViewOf(m_cross));
     if (!cross) return MoveTo(m_tangent, origin);
-    VolumeVector across = cross->GetWidgetTangent() * -cross->GetBlOrientation();
+    // What is right in the panorama is right here, too.
+    const TCurveSource& spline = *Curve()->GetSpline();
+    const VolumeVector back = spline.GetCrossImageVectors(spline.FindNearestPoint(origin)).Tangent;
+    VolumeVector across = cross->GetWidgetTangent();
+    if (Dot(Cross(Up, across), back) > 0) across = -across;
     // The patient's left stays where it is.
     if (normal) across = Unit(*normal) * (Dot(*normal, across) < 0 ? -1 : 1);
     const VolumeVector along = Unit(Cross(Up, across));

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/views/picture/SideLetters.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/panorama/TCPRReslicer.h"
 
@@ -29,6 +30,7 @@ int xViewWidgetCPR::Rows() const {
 // The picture.
 
 void xViewWidgetCPR::UpdateImage(const TCurveSource* curve, bool keepView) {
+    emit PictureGoes();
     std::vector<VoxelPoint> points;
     std::vector<VolumeVector> directions;
     if (curve && curve->GetSimpleSplineLength() >= 2) {
@@ -40,11 +42,13 @@ void xViewWidgetCPR::UpdateImage(const TCurveSource* curve, bool keepView) {
 }
 
 void xViewWidgetCPR::RefreshImage(bool keepView) {
+    emit PictureGoes();
     const int before = Columns();
     m_reslicer->SetCPRHeight(m_height);
     m_reslicer->SetCPRFilterMode(GetFilterMode());
     m_reslicer->SetCPRThickness(Volume()->ConvertScalar3D_mm({m_thickness}).mm);
     m_reslicer->PerformCPR();
+    ++m_pictureNumber;
     m_widthRatio = before > 0 && Columns() > 0 ? double(Columns()) / before : 1;
     m_picture.Width = 0;
     InvalidatePicture();
@@ -54,6 +58,7 @@ void xViewWidgetCPR::RefreshImage(bool keepView) {
         m_current = m_reslicer->FindNearestPoint(m_origin);
         m_fit |= !keepView;
     }
+    emit PictureCame();
     Render(1);
 }
 
@@ -153,14 +158,8 @@ QString xViewWidgetCPR::PositionText() const {
 
 QString xViewWidgetCPR::GetOrientationLabels() const {
     if (Columns() == 0) return QStringLiteral("    ");
-    const VolumeVector along = Unit(m_reslicer->Points().back() - m_reslicer->Points().front());
-    const double down = GetWidgetViewUp().v[2];
-    return (down < -0.8  ? QStringLiteral("SI")
-            : down > 0.8 ? QStringLiteral("IS")
-                         : QStringLiteral("  ")) +
-           (along.v[0] > 0.8    ? QStringLiteral("RL")
-            : along.v[0] < -0.8 ? QStringLiteral("LR")
-                                : QStringLiteral("  "));
+    const VolumeVector along = m_reslicer->Points().back() - m_reslicer->Points().front(), up = -GetWidgetViewUp();
+    return SideLetters(along, up);
 }
 
 const xViewWidgetBase::SliceData* xViewWidgetCPR::UpdateSliceData() {

@@ -27,6 +27,8 @@ public:
     void RefreshImage(bool keepView);
     /// Its samples are the columns of the picture; it has none while there is no picture.
     const TCPRReslicer& GetReslicer() const { return *m_reslicer; }
+    /// Another one for every picture that was computed: what is drawn over it belongs to one of them.
+    int PictureNumber() const { return m_pictureNumber; }
     double GetCPRHeight() const { return m_height; }  ///< mm
     void SetCPRHeight(double mm) { m_height = mm; }
     void CenterImage();  ///< keeps what was in the middle there when the picture's width changed
@@ -67,6 +69,9 @@ public:
     QString GetOrientationLabels() const override;
 
 signals:
+    /// Before and after another picture is computed. What lies over it moves along with the patient.
+    void PictureGoes();
+    void PictureCame();
     /// Another slab is shown.
     void SlabChanged();
     void AboutToDraw();
@@ -86,6 +91,7 @@ private:
     std::unique_ptr<TCPRReslicer> m_reslicer;
     VolumePoint m_origin;
     double m_height = 45;
+    int m_pictureNumber = 0;
     double m_widthRatio = 1;
     double m_fittedScale = 0;
     bool m_fit = true;  // at the next frame

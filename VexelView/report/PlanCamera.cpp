@@ -7,11 +7,14 @@
 #include <optional>
 
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/TItem3D.h"
+#include "VexelView/items/TImplant.h"
 #include "VexelView/items/TPolyObjectVTK.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/report/ImplantReport.h"
+#include "VexelView/report/ShownPlan.h"
 #include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/ViewLetters.h"
 #include "VexelView/views/xViewWidget3D.h"
 #include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
@@ -103,6 +106,14 @@ QImage PlanCamera::Frontal() {
 }
 
 QImage PlanCamera::Side(int side) {
+    // Through a gap an implant of the other side would seem to stand in it.
+    std::vector<TPin*> beyond = PinsOf(m_form);
+    for (TImplant* const implant : ImplantsOf(m_form)) beyond.push_back(implant);
+    const TObject3D* const curve = m_form.GetCurrentCPR();
+    std::erase_if(beyond, [&](const TPin* item) {
+        return !item->IsVisible() || side * TowardsCheek(curve, item->GetOrigin()).v[0] < 0.5;
+    });
+    const ShownPlan::Without away(beyond);
     m_view.SetSagittalView(side);
     AimAtJaw();
     return Capture(kOverview);

@@ -30,7 +30,7 @@ public:
     void SetLook(const QString& volumeTemplate, const QColor& background, int zoom);
 
     QImage Frontal();
-    QImage Side(int side);  ///< 1: the patient's right
+    QImage Side(int side);  ///< 1: the patient's right; with the implants and pins there
     /// Onto the teeth of a jaw, 1 for the upper one. The other jaw is cut away as far as these items allow.
     template <class T>
     QImage Occlusal(int jaw, const std::vector<T*>& items, int height = kOverview) {

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "VexelCAD/views/picture/SideLetters.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/core/VectorMath.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TNerve.h"
 #include "VexelView/panorama/TCPRCurve.h"
@@ -10,6 +12,7 @@
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "VexelView/views/SliceSampler.h"
+#include "VexelView/views/ViewLetters.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -183,16 +186,18 @@ ImplantPlanes PlanesOf(const TImplant& implant, const TCPRCurve& curve) {
 
     const TCurveSource& line = *curve.GetSpline();
     const int sample = line.FindNearestPoint(middle);
-    const VolumeVector way = -line.GetCrossImageVectors(sample).Tangent;  // towards the patient's left
+    CurveFrame frame = line.GetCrossImageVectors(sample);
+    const VolumeVector way = -frame.Tangent;  // towards the patient's left
     const VolumeVector along = Unit(way - axis * Dot(way, axis));
     VolumeVector out = Unit(Cross(axis, along));
-    if (Dot(out, middle - line.Middle()) < 0) out = -out;
+    if (Dot(out, TowardsCheek(&curve, middle)) < 0) out = -out;
+    // The same side is right as in the cross-section on the screen.
+    planner::GetBLOrientation(frame.Point, frame.Normal, frame.Binormal, frame.Tangent);
 
     ImplantPlanes planes;
-    planes.Across = {middle, along, down, out};
+    planes.Across = {middle, along, down, Dot(out, frame.Normal) < 0 ? -out : out};
     planes.Along = {middle, out, down, along};
-    planes.Level = {middle, axis, -out, along};
-    planes.MesialLeft = sample > line.Count() / 2;
+    planes.MesialLeft = sample > line.MiddleFlip();
     return planes;
 }
 
@@ -216,8 +221,10 @@ ReportPicture PanoramaPicture(const TMainForm& form, const TCPRCurve& curve, con
     picture.Image = GreyImage(form, TImageType::CPR, image.Values, image.Columns, image.Rows).mirrored();
     picture.Size = QSizeF(image.Columns, image.Rows) * mm;
     picture.Columns = panorama.Points();
-    picture.Left = QObject::tr("R");
-    picture.Right = QObject::tr("L");
+    const VolumeVector along = panorama.Points().back() - panorama.Points().front(), up = -panorama.Binormals().front();
+    const QString sides = SideLetters(along, up);
+    picture.Left = sides.mid(2, 1).trimmed();
+    picture.Right = sides.mid(3, 1).trimmed();
     const auto at = [&](const VolumePoint& point) {
         const int sample = panorama.FindNearestPoint(point);
         const CurveFrame frame = panorama.GetCrossImageVectors(sample);

@@ -27,7 +27,7 @@ struct ReportPicture {
     QSizeF Size;
     std::vector<Line> Lines;
     std::vector<Label> Labels;
-    QString Left, Right;  ///< what lies there, in a word or a letter
+    QString Left, Right;                    ///< what lies there, in a word or a letter
     std::vector<VolumePoint> Columns = {};  ///< of a panorama: where it has its picture from
 };
 /// For a place of this many pixels of the report's page, with a ruler of 10 mm.
@@ -42,9 +42,8 @@ ReportPicture ScoutPicture(const TMainForm& form, const ViewPlane& plane, QSizeF
 
 /// How an implant is cut: upright pictures with its axis in their middle.
 struct ImplantPlanes {
-    ViewPlane Across;         ///< from tongue or palate to cheek
+    ViewPlane Across;         ///< through cheek and tongue or palate
     ViewPlane Along;          ///< along the arch
-    ViewPlane Level;          ///< across the axis
     bool MesialLeft = false;  ///< in Along
 };
 ImplantPlanes PlanesOf(const TImplant& implant, const TCPRCurve& curve);

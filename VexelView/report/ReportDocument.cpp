@@ -14,6 +14,7 @@
 #include "VexelView/report/PlanPictures.h"
 #include "VexelView/report/ShownPlan.h"
 #include "VexelView/report/TImplantReportAdvanced.h"
+#include "VexelView/views/ViewLetters.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
 
@@ -88,7 +89,11 @@ void AddSections(const TMainForm& form, const TImplant& implant, const TCPRCurve
     for (int i = -1; i <= 1; ++i) {
         ViewPlane plane = planes.Across;
         plane.Origin = plane.Origin + planes.Along.Tangent * (step * i);
-        sections.push_back(draw(plane, inside, outside));
+        const QString letters = ViewLetters(plane, TImageType::CrossSection, form);
+        const auto word = [&](int side) {
+            return letters[side] == 'B' ? outside : letters[side] == 'L' ? inside : QString();
+        };
+        sections.push_back(draw(plane, word(2), word(3)));
     }
     Set(document, prefix + "TANGENT_VIEW",
         draw(planes.Along, sides[planes.MesialLeft], sides[!planes.MesialLeft]).get());
@@ -149,21 +154,6 @@ void CreatePinReport(const TMainForm& form, const TPin& pin, QSizeF pixels, Docu
               {pixels.height(), pixels.height()}));
 }
 
-/// Items that other pictures need out of the way.
-class Hidden {
-public:
-    template <class T>
-    explicit Hidden(const std::vector<T*>& items) : m_items(items.begin(), items.end()) {
-        for (TPin* const item : m_items) ShownPlan::Show(*item, false);
-    }
-    ~Hidden() {
-        for (TPin* const item : m_items) ShownPlan::Show(*item, true);
-    }
-
-private:
-    std::vector<TPin*> m_items;
-};
-
 }  // namespace
 
 std::optional<xVarororAzerudiDocument> CreateImplantReport(TMainForm& form, const ReportLook& look,
@@ -207,14 +197,14 @@ std::optional<xVarororAzerudiDocument> CreateImplantReport(TMainForm& form, cons
     const int jaw = curve.GetMaxilla_0_Mandibla() == 0 ? -1 : curve.GetMaxilla_0_Mandibla();
     const std::vector<TImplant*> near = InJaw(implants, jaw), far = InJaw(implants, -jaw);
     {
-        const Hidden others(far);
+        const ShownPlan::Without others(far);
         if (!next()) return {};
         Set(document, "OCCUSAL", camera.Occlusal(jaw, near));
     }
     // One chart of implants for each jaw that has some.
     const auto chart = [&](int side, const std::vector<TImplant*>& shown, const std::vector<TImplant*>& others,
                            const char* key) {
-        const Hidden away(others), guides(pins);
+        const ShownPlan::Without away(others), guides(pins);
         Set(document, key, camera.Occlusal(side, shown, PlanCamera::kChart));
         for (std::size_t i = 0; i < implants.size(); ++i) {
             if (std::ranges::find(shown, implants[i]) == shown.end()) continue;
@@ -228,7 +218,7 @@ std::optional<xVarororAzerudiDocument> CreateImplantReport(TMainForm& form, cons
     if (!far.empty()) chart(-jaw, far, near, "PLANNING_SCHEME::IMAGE_OPPOSITE");
     if (!next()) return {};
     if (!pins.empty()) {
-        const Hidden away(implants);
+        const ShownPlan::Without away(implants);
         Set(document, "PLANNING_SCHEME::IMAGE_PIN", camera.Occlusal(jaw, pins, PlanCamera::kChart));
         for (std::size_t i = 0; i < pins.size(); ++i)
             Set(document, pinKey(i) + "PLANNING_SCHEME::PIN_POSITION", camera.PixelOf(pins[i]->GetOrigin()));
@@ -238,7 +228,7 @@ std::optional<xVarororAzerudiDocument> CreateImplantReport(TMainForm& form, cons
             Set(document, pinKey(i) + "3D_VIEW_PIN_POSITION", camera.PixelOf(pins[i]->GetOrigin()));
         }
     }
-    const Hidden guides(pins);
+    const ShownPlan::Without guides(pins);
     for (std::size_t i = 0; i < implants.size(); ++i) {
         if (!next()) return {};
         const ViewPlane plane = PlanesOf(*implants[i], curve).Along;

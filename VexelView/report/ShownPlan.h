@@ -17,6 +17,21 @@ public:
     /// Takes items out of a picture, or back into it.
     static void Show(TPin& item, bool visible);
 
+    /// Leaves out items that other pictures need out of the way, as long as this lives.
+    class Without {
+    public:
+        template <class T>
+        explicit Without(const std::vector<T*>& items) : m_items(items.begin(), items.end()) {
+            for (TPin* const item : m_items) Show(*item, false);
+        }
+        ~Without() {
+            for (TPin* const item : m_items) Show(*item, true);
+        }
+
+    private:
+        std::vector<TPin*> m_items;
+    };
+
 private:
     struct Before {
         TPin* Item;

@@ -8,7 +8,7 @@
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/report/PlanPictures.h"
-#include "VexelView/views/ViewAnnotations.h"
+#include "VexelView/views/ViewLetters.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -86,7 +86,7 @@ TListItem Scout(const TMainForm& form, TImageType type) {
     item.ImageType = GetStringFromImageType(type);
     item.FilterType = GetStringFromFilterMode(TFilterMode::SCT);
     item.Plane = {plane.Origin, -item.Focus, plane.Tangent, plane.ViewUp, plane.Normal};
-    TakeSides(OrientationLetters(plane.ViewUp) + OrientationLetters(plane.Tangent), item);
+    TakeSides(ViewLetters(plane, type, form), item);
     return item;
 }
 
@@ -116,7 +116,7 @@ TListItem CurveSlice(const TMainForm& form, const TCPRCurve& curve) {
     const double unit = form.Volume()->GetDataSpacing();
     ViewPlane plane = ViewPlane::Standard(TImageType::Axial, {{extent[0] / 2, extent[1] / 2, origin.v[2]}});
     TListItem item = Cut(form, plane, QSizeF(extent[0], extent[1]) * unit, unit, "AXIAL");
-    TakeSides(OrientationLetters(plane.ViewUp) + OrientationLetters(plane.Tangent), item);
+    TakeSides(ViewLetters(plane, TImageType::Axial, form), item);
     TakeWindow(form, TImageType::Axial, item);
     return item;
 }
@@ -126,7 +126,6 @@ std::vector<TListItem> Sections(const TMainForm& form, const TCPRCurve& curve, d
     std::vector<TListItem> sections;
     const TCurveSource& line = *curve.GetSpline();
     const double spacing = curve.GetCurveLength().mm / std::max(1, line.Count() - 1);
-    const VolumePoint middle = line.Middle();
     for (int i = 0; start + i * step <= end + 1e-6; ++i) {
         const double at = start + i * step;
         const CurveFrame frame = line.GetCrossImageVectors(qRound(at / spacing));
@@ -135,10 +134,7 @@ std::vector<TListItem> Sections(const TMainForm& form, const TCPRCurve& curve, d
         TListItem item = Cut(form, plane, {size, size}, 0.1, "CROSS_SECTION");
         item.StackImageType = "CPR";
         item.DistanceFromStart = at;
-        // The cheek lies outside the arch. A straight curve has no such side.
-        const VolumeVector out = frame.Point - middle;
-        const double side = views::Dot(plane.Tangent, out) / std::max(1e-9, views::Length(out));
-        if (std::abs(side) > 0.3) item.LeftLabel = side > 0 ? "L" : "B", item.RightLabel = side > 0 ? "B" : "L";
+        TakeSides(ViewLetters(plane, TImageType::CrossSection, form), item);
         TakeWindow(form, TImageType::CrossSection, item);
         sections.push_back(std::move(item));
         progress();
@@ -168,8 +164,7 @@ std::vector<TListItem> Slices(const TMainForm& form, const xViewWidgetBase& view
     const VolumePoint middle{{extent[0] / 2, extent[1] / 2, extent[2] / 2}};
     const VolumePoint centre = plane.Project(middle);
     const QSizeF size(views::Depth(extent, plane.Tangent) * unit, views::Depth(extent, plane.ViewUp) * unit);
-    const QString type = GetStringFromImageType(view.GetImageType()),
-                  labels = view.GetOrientationLabels().leftJustified(4);
+    const QString type = GetStringFromImageType(view.GetImageType());
     std::vector<TListItem> slices;
     const int count = SliceCount(form, view, step, range);
     for (int i = 0; i < count; ++i) {
@@ -178,7 +173,7 @@ std::vector<TListItem> Slices(const TMainForm& form, const xViewWidgetBase& view
         TListItem item = Cut(form, plane, size, unit, "CROSS_SECTION");
         item.StackImageType = type;
         item.DistanceFromStart = i * step;
-        TakeSides(labels, item);
+        TakeSides(ViewLetters(plane, view.GetImageType(), form), item);
         TakeWindow(form, view.GetImageType(), item);
         slices.push_back(std::move(item));
         progress();

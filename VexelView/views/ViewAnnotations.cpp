@@ -9,14 +9,6 @@
 
 #include "VexelView/views/xViewWidgetBase.h"
 
-QString OrientationLetters(const VolumeVector& axis) {
-    static constexpr const char* names[3][2] = {{"RL", "LR"}, {"AP", "PA"}, {"IS", "SI"}};
-    for (int a = 0; a < 3; ++a) {
-        if (std::abs(axis.v[a]) > 0.8) return QString(names[a][axis.v[a] < 0]);
-    }
-    return QStringLiteral("  ");
-}
-
 ViewAnnotations::ViewAnnotations(xViewWidgetBase& view)
     : m_view(view),
       m_sides{ViewSprite(view), ViewSprite(view), ViewSprite(view), ViewSprite(view)},

@@ -8,9 +8,6 @@
 
 class xViewWidgetBase;
 
-/// Letters from the start to the end of an axis that runs nearly along one of the patient's; else blanks.
-QString OrientationLetters(const VolumeVector& axis);
-
 /// What a clinician reads on a slice: which side is which, how large things are, and where the slice lies.
 class ViewAnnotations {
 public:

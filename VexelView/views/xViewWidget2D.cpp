@@ -12,6 +12,7 @@
 #include "VexelView/views/SlicePicture.h"
 #include "VexelView/views/ViewAnnotations.h"
 #include "VexelView/views/ViewHost.h"
+#include "VexelView/views/ViewLetters.h"
 #include "foundation/settings/xIni.h"
 
 using namespace views;
@@ -87,11 +88,6 @@ void xViewWidget2D::RotateWidgetData(double angle, const VolumeVector& axis) {
     PlaneChanged();
 }
 
-int xViewWidget2D::GetBlOrientation() const {
-    VolumeVector normal = m_plane.Normal, tangent = m_plane.Tangent;
-    return planner::GetBLOrientation(m_plane.Origin, normal, m_plane.ViewUp, tangent);
-}
-
 // The slab.
 
 double xViewWidget2D::GetScoutThickness() const {
@@ -160,9 +156,7 @@ void xViewWidget2D::ShowThresholdLUT(bool on) {
 // Camera and picture.
 
 void xViewWidget2D::UpdateCamera() {
-    // Cross-sections and tangents are looked at from the other side of their plane.
-    const bool behind = GetImageType() == TImageType::CrossSection || GetImageType() == TImageType::Tangent;
-    const VolumeVector towards = behind ? m_plane.Normal : -m_plane.Normal;
+    const VolumeVector towards = TowardsEye(m_plane);
     MoveCamera([&](vtkCamera& camera) {
         const VolumePoint focal = m_plane.Project(VolumePoint::From(camera.GetFocalPoint()));
         const double distance = Volume() ? 2 * Length(VolumeVector::From(Volume()->Get3DDims().data())) : 1000;
@@ -273,8 +267,8 @@ void xViewWidget2D::BeforeFrame() {
     m_annotations->Update(GetOrientationLabels(), PositionText(), panorama ? 0 : pixelsPerMm);
     // Its columns follow each other along the curve.
     if (panorama)
-        m_annotations->ShowRuler(SceneToDisplay({}).v[0],
-                                 Volume()->ConvertScalar3D_mm({double(Grid().Dims[0] - 1)}).mm, pixelsPerMm);
+        m_annotations->ShowRuler(SceneToDisplay({}).v[0], Volume()->ConvertScalar3D_mm({double(Grid().Dims[0] - 1)}).mm,
+                                 pixelsPerMm);
 }
 
 bool xViewWidget2D::HasScene() const {
@@ -352,11 +346,7 @@ const xViewWidgetBase::SliceData* xViewWidget2D::UpdateSliceData() {
 }
 
 QString xViewWidget2D::GetOrientationLabels() const {
-    if (GetImageType() == TImageType::CrossSection) {
-        const int side = GetBlOrientation();
-        return side < 0 ? QStringLiteral("  LB") : side > 0 ? QStringLiteral("  BL") : QStringLiteral("    ");
-    }
-    return OrientationLetters(m_plane.ViewUp) + OrientationLetters(m_plane.Tangent);
+    return ViewLetters(m_plane, GetImageType(), Host());
 }
 
 // The project.

@@ -30,7 +30,6 @@ public:
     void ResetSource() override;
     /// For cutters: follows the view's plane.
     vtkPlane* GetPlane() const;
-    int GetBlOrientation() const;
 
     // The slab, in volume units.
     void SetFilterMode(TFilterMode mode, double thickness) override;

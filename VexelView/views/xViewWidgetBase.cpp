@@ -14,6 +14,7 @@
 #include "VexelView/views/TPresenterWindow.h"
 #include "VexelView/views/ViewDrawing.h"
 #include "VexelView/views/ViewHost.h"
+#include "VexelView/views/ViewLetters.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xCInteractorStyle.h"
 #include "VexelView/views/xTDxInteractorStyleCamera.h"
@@ -264,18 +265,18 @@ void xViewWidgetBase::hideEvent(QHideEvent* event) {
 
 bool xViewWidgetBase::GetCubeOrientationVectors(VolumeVector& direction, VolumeVector& up) const {
     if (m_filterMode == TFilterMode::SCT || m_host.GetLayoutType() == _WIZARD_DRAW_CPR_LAYOUT) return false;
-    const VolumeVector n = GetWidgetNormal(), u = GetWidgetViewUp();
+    const VolumeVector n = GetWidgetNormal(), u = GetWidgetViewUp(), ahead = -TowardsEye(GetWidgetPlane());
     switch (m_imageType) {
         case TImageType::Axial:
         case TImageType::Coronal:
         case TImageType::Sagittal: {
-            direction = n, up = -u;
+            direction = ahead, up = -u;
             const ViewPlane standard = ViewPlane::Standard(m_imageType, {});
             return views::Dot(u, standard.ViewUp) < 1 - 1e-9 ||
                    views::Dot(GetWidgetTangent(), standard.Tangent) < 1 - 1e-9;
         }
         case TImageType::Tangent:
-            direction = -n, up = -u;
+            direction = ahead, up = -u;
             return u.v[2] > -1 + 1e-9 || GetWidgetTangent().v[1] > -1 + 1e-9;
         case TImageType::View3D:
         case TImageType::STLSurface:

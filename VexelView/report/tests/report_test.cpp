@@ -9,7 +9,14 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/report/ImplantReportDialog.h"
+#include "VexelView/report/PlanCamera.h"
+#include "VexelView/report/PlanPictures.h"
 #include "VexelView/report/TImplantReportAdvanced.h"
+#include "VexelView/scene/TControl3DCollection.h"
+#include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/ViewLetters.h"
+#include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "VexelView/window/tests/openwindow.h"
 
@@ -113,6 +120,37 @@ TEST(ImplantReport, TellsThePlan) {
     kit::Click(tab, {30, 20});
     EXPECT_FALSE(opened.isActive());
     EXPECT_FALSE(tab.isChecked());  // or it couldn't be pressed again
+}
+
+/// A section on paper looks as it does on the screen, and what is called left is the patient's left.
+TEST(ImplantReport, ShowsTheSidesThatItNames) {
+    const Program program;
+    OpenWindow window({1366, 768}, {160, 160, 130}, 0.75);
+    AddCurve(*window);
+    window->LayoutManager->SetDesktopView(_CPR_CROSS_AXIAL_VIEW);
+    const phantom::Truth truth = phantom::Head().Truth();
+    const TCPRCurve& curve = *FindCurrentCPR(*window->Item3DCollection);
+    for (const phantom::GapTruth& gap : truth.gaps) {
+        if (gap.fdi != 46 && gap.fdi != 36) continue;
+        PlaceImplant(*window, gap);
+        const TImplant& implant = *ImplantsOf(*window).back();
+        auto* const cross = window->Control3DCollection->GetActiveWheelControl(nullptr);
+        cross->SetCenter(implant, nullptr);
+        const xViewWidgetBase& view = *window->LayoutManager->FindImageWidget(TImageType::CrossSection);
+        const ImplantPlanes planes = PlanesOf(implant, curve);
+        EXPECT_GT(views::Dot(planes.Across.Tangent, view.GetWidgetTangent()), 0.9) << gap.fdi;
+        // The cheek lies away from the other side's teeth.
+        EXPECT_EQ(ViewLetters(planes.Across, TImageType::CrossSection, *window), gap.fdi == 46 ? "  BL" : "  LB");
+        EXPECT_EQ(planes.MesialLeft, gap.fdi == 36);
+    }
+    const phantom::Point& chin = truth.lowerArch[truth.lowerArch.size() / 2];
+    const VolumePoint front = window->Volume()->Convertmm_3D({{chin[0], chin[1], chin[2]}});
+    PlanCamera camera(*window);
+    for (const int side : {1, -1}) {
+        camera.Side(side);
+        const double ahead = camera.PixelOf(front).x() - camera.PixelOf(front + VolumeVector{{0, 20, 0}}).x();
+        EXPECT_GT(side * ahead, 5) << "seen from his right a patient looks to the right";
+    }
 }
 
 TEST(ImplantReport, KeepsItsLayout) {

@@ -4,7 +4,11 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/panorama/TDentalCoordinate.h"
+#include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/views/TPresenterWindow2D.h"
+#include "VexelView/views/tests/letters.h"
 #include "VexelView/volume/GridChanges.h"
 #include "VexelView/volume/VolumePages.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -123,4 +127,50 @@ TEST_F(GridChange, SurfacesOfTheImagesHaveNoSpecksButMarkers) {
         EXPECT_EQ(nearest < 2.1, shown) << button << nearest;
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get())) << "also where the images end";
     }
+}
+
+/// In every arrangement, at every part of the arch, and also after the patient was turned and mirrored.
+TEST(Letters, TellThePatientsTrueSides) {
+    const Program program;
+    OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
+    TMainForm& form = *window;
+    const auto canal = [&](const phantom::CanalTruth& side) {
+        const phantom::Point& p = side.centre[side.centre.size() / 2];
+        return form.Volume()->Convertmm_3D({{p[0], p[1], p[2]}});
+    };
+    const phantom::Truth truth = phantom::Head().Truth();
+    ASSERT_GT(canal(truth.leftCanal).v[0], canal(truth.rightCanal).v[0]);
+    const auto look = [&form](const std::string& state) {
+        for (int view = _MPR_VIEW; view <= _TANGENT_FULLSCREEN_VIEW; ++view) {
+            if (view == _TMJ_VIEW || view == _DRAW_AIRWAYS) continue;
+            form.LayoutManager->SetDesktopView(TDesktopView(view));
+            const std::string where = state + ", " + GetStringFromDesktopView(TDesktopView(view)).toStdString();
+            for (const double part : {0.1, 0.45, 0.8}) {
+                if (form.IsCPRLayout())
+                    qobject_cast<TDentalCoordinate*>(form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT))
+                        ->SetCPRCenter(int(part * FindCurrentCPR(*form.Item3DCollection)->GetSplinePointCount()));
+                form.Draw();
+                for (const TPresenterWindow* const shown : form.LayoutManager->Windows())
+                    if (shown->isVisible() && !Is3DLike(shown->GetImageType()))
+                        for (const xViewWidgetBase* const each : shown->Views()) ExpectTrueLetters(*each, where);
+            }
+            // What is called coronal or sagittal lies that way.
+            for (const auto& [type, axis] : {std::pair(TImageType::Coronal, 1), {TImageType::Sagittal, 0}}) {
+                const IxPresenterWindow* const upright = form.FindPresenterWindow(type, false);
+                if (!upright || view == _DRAW_CPR_VIEW) continue;
+                EXPECT_GT(std::abs(upright->GetMainWidgetVTK()->GetWidgetNormal().v[axis]), 0.99) << where;
+            }
+        }
+    };
+    look("before the panorama");
+    form.LayoutManager->SetDesktopView(_DRAW_CPR_VIEW);
+    AddCurve(form);
+    kit::Settle();
+    look("with a panorama");
+    for (const int turn : {1, 2}) {
+        ASSERT_TRUE(gridchanges::Turn(form, 2, true));
+        look("turned " + std::to_string(turn));
+    }
+    gridchanges::Mirror(form, 0);
+    look("mirrored");
 }

@@ -43,7 +43,7 @@ bool ContainsCPR(TDesktopView view) {
 }
 
 bool IsCPRView(TDesktopView view) {
-    return ContainsCPR(view) || Among(view, {5, 9, 15, 16, 17, 18});
+    return ContainsCPR(view) || Among(view, {5, 9, 15, 16, 17, 18, 28});
 }
 
 Arrangement Arrange(TDesktopView view, QSize area, int left) {

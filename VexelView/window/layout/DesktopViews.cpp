@@ -14,6 +14,15 @@
 #include "foundation/log/tLog.h"
 #include "foundation/settings/xIni.h"
 
+/// A curve lays the upright slices across and along itself. Those that are called coronal and sagittal again have to
+/// lie that way.
+static void Straighten(TPresenterWindow2D& slices) {
+    const TImageType type = slices.MainWidget()->GetImageType();
+    if (type != TImageType::Coronal && type != TImageType::Sagittal) return;
+    const ViewPlane plane = ViewPlane::Standard(type, slices.MainWidget()->GetWidgetOrigin());
+    slices.SetWidgetPosition3D(plane.Origin, plane.Normal, plane.ViewUp, plane.Tangent);
+}
+
 void TLayoutManager::SetDesktopView(TDesktopView view, bool callDraw) {
     tLog->writeStringToLog("TLayoutManager::SetDesktopView " + QString::number(view));
     if (ContainsCPR(view) && !HasCurve()) view = _MPR_3D_VIEW;
@@ -26,6 +35,8 @@ void TLayoutManager::SetDesktopView(TDesktopView view, bool callDraw) {
     m_form.Item3DCollection->DeSelectAll(false);
     m_desktopView = view;
     ArrangeWindows();
+    if (HasCurve() && (IsCPRView(before) || before == _DRAW_CPR_VIEW) && !IsCPRView(view))
+        for (const int window : {CoronalWindow, SagittalWindow}) Straighten(*Slices(window));
     UpdateZoom(m_arranged ? before : _DEFAULT_DESK);
     m_arranged = true;
     m_form.AfterDesktopViewChange();
