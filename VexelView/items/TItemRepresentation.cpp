@@ -156,12 +156,8 @@ void TItemRepresentation::UpdateSurface(const TPolyObjectVTK& body) {
 // The panorama.
 
 void TItemRepresentation::UpdatePanorama(const TPolyObjectVTK& body, const xViewWidgetCPR& view) {
-    double key = view.GetReslicer().Count();
-    for (const VolumePoint& p : view.GetReslicer().Points()) {
-        key += std::abs(p.v[0]) + 2 * std::abs(p.v[1]) + 10 * std::abs(p.v[2]);
-    }
     ItemOutline& outline = Outline(body);
-    const Flat flat{body.Pose(), key, &body.Mesh()};
+    const Flat flat{body.Pose(), view.PictureNumber(), &body.Mesh()};
     if (m_flat != flat) {
         m_flat = flat;
         Flatten(body, view);

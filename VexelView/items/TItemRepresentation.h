@@ -41,7 +41,7 @@ private:
     /// What the picture in a panorama depends on.
     struct Flat {
         ItemPose Pose;
-        double CurveKey = 0;
+        int Picture = 0;  ///< of the panorama
         const ItemMesh* Mesh = nullptr;
         bool operator==(const Flat&) const = default;
     };

@@ -25,6 +25,11 @@ IxPresenterWindow* TItem2D::GetOwnerWidget() const {
     return m_viewType ? Host().FindPresenterWindow(*m_viewType, true) : nullptr;
 }
 
+void TItem2D::SetOwnerWidget(const IxPlannerView* view) {
+    m_viewType = view->GetImageType();
+    FollowPanorama();
+}
+
 bool TItem2D::IsVisibleOnSender(const IxPlannerView* view) const {
     return TObject3D::IsVisible(nullptr) && view && m_viewType == view->GetImageType();
 }
@@ -60,7 +65,13 @@ void TItem2D::SetSelected(bool on) {
 }
 
 void TItem2D::ApplyTransform(const std::array<double, 16>& matrix) {
-    if (m_viewType == TImageType::CPR) return;
+    if (m_viewType == TImageType::CPR) {
+        // The curve has gone ahead, and took them for what lies at their old places now.
+        std::swap(Points(), m_places);
+        TObject3D::ApplyTransform(matrix);
+        std::swap(Points(), m_places);
+        return FindPlaces();
+    }
     Points().push_back(Label().GetPosition3D());
     TObject3D::ApplyTransform(matrix);
     Label().SetPosition3D(Points().back());
@@ -104,6 +115,7 @@ void TItem2D::StoreState(Item2DState& state) const {
     state.Text = Label().GetText(0);
     state.LabelPlace = Label().GetPosition3D();
     state.LabelMoved = m_labelMoved;
+    state.Places = GetPlaces();
 }
 
 void TItem2D::RestoreState(const UndoState& state) {
@@ -112,6 +124,7 @@ void TItem2D::RestoreState(const UndoState& state) {
     Label().SetText(saved.Text);
     Label().SetPosition3D(saved.LabelPlace);
     m_labelMoved = saved.LabelMoved;
+    ShowAt(saved.Places);
 }
 
 std::unique_ptr<UndoState> TItem2D::SaveUndoState(int) {
@@ -185,6 +198,8 @@ Status TItem2D::SaveToXML(xVarororAzerudiDocument& document, const QString& pref
     for (int i = 0; i < GetPointCount(); ++i)
         document.SetVector(prefix + QString("POINT_%1::").arg(i), Points()[std::size_t(i)], 3);
     if (m_viewType) document.SetData(prefix + "OWNER", GetStringFromImageType(*m_viewType));
+    if (const xViewWidgetCPR* const panorama = Panorama())
+        document.SetData(prefix + "PANORAMA_MIDDLE", panorama->GetReslicer().GetOutputImage().Rows / 2);
     document.SetData(prefix + "ALWAYS_ON_TOP", int(IsAlwaysOnTop()));
     if (m_labelMoved) document.SetVector(prefix + "LABEL_PLACE::", Label().GetPosition3D().v, 3);
     return {};
@@ -218,6 +233,10 @@ Status TItem2D::LoadFromXML(const xVarororAzerudiDocument& document, const QStri
     VolumePoint place = Points()[GetType() == _ANGLE_OBJECT && count > 1 ? 1 : 0];
     m_labelMoved = document.GetVector(prefix + "LABEL_PLACE::", place, 3) == 0;
     Label().SetPosition3D(place);
+    m_savedMiddle = -1;
+    document.GetData(prefix + "PANORAMA_MIDDLE", m_savedMiddle);
+    FollowPanorama();
+    FindPlaces();
     UpdateInfo(nullptr);
     return {};
 }

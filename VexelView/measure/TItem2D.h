@@ -5,6 +5,7 @@
 #include "VexelView/scene/TObject3D.h"
 
 class TInfo;
+class xViewWidgetCPR;
 class xViewWidgetBase;
 
 /// What an undo step of a measurement brings back, beyond what every plan object does.
@@ -12,6 +13,7 @@ struct Item2DState : Object3DState {
     QString Text;
     VolumePoint LabelPlace;
     bool LabelMoved = false;
+    std::vector<VolumePoint> Places;  ///< of the points in the patient, when they lie on the panorama
 };
 
 /// Base of what the user draws point by point over the views: measurements and notes. Each belongs to the kind of view
@@ -27,7 +29,7 @@ public:
     // The view. None until the first point is placed.
     std::optional<TImageType> ViewType() const { return m_viewType; }
     IxPresenterWindow* GetOwnerWidget() const;  ///< null also while the layout has no such view
-    void SetOwnerWidget(const IxPlannerView* view) { m_viewType = view->GetImageType(); }
+    void SetOwnerWidget(const IxPlannerView* view);
     bool IsVisible(const IxPlannerView* view = nullptr) const override;
     bool IsVisibleOnSender(const IxPlannerView* view) const override;
     /// Whether the slice that the view shows holds every point.
@@ -72,6 +74,16 @@ protected:
     virtual void RestoreState(const UndoState& state);
 
 private:
+    // On the panorama points belong to one picture. They keep their places in the patient when another one comes.
+    const xViewWidgetCPR* Panorama() const;  ///< null for other items, and while there is no picture
+    void FollowPanorama();
+    std::vector<VolumePoint> GetPlaces() const;
+    void ShowAt(const std::vector<VolumePoint>& places);
+    void KeepPlaces();
+    void FindPlaces();
+
     std::optional<TImageType> m_viewType;
     bool m_labelMoved = false;
+    std::vector<VolumePoint> m_places, m_shown;  // where the points lie, and where the picture has them
+    int m_savedMiddle = -1;                      // row of the picture in which they were saved; -1: of the present one
 };

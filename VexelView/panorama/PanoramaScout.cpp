@@ -7,6 +7,7 @@
 #include "VexelView/core/VectorMath.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TCurveVTK.h"
+#include "VexelView/panorama/xViewWidgetCPR.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "foundation/settings/xIni.h"
 
@@ -25,11 +26,9 @@ PanoramaScout::~PanoramaScout() = default;
 
 void PanoramaScout::Update(const TCPRCurve& curve, const VolumePoint& slice, const VolumeVector& normal) {
     const std::vector<VolumePoint>& points = curve.GetSpline()->Points();
-    double key =
-        planner::ScalarProd(slice, normal) + 1e4 * normal.v[0] + 1e5 * normal.v[1] + 1e3 * curve.GetCPRHeight();
-    for (const VolumePoint& p : points) key += p.v[0] + 2 * p.v[1] + 10 * p.v[2];
-    if (key == m_key) return;
-    m_key = key;
+    const Drawn drawn{curve.CPRView()->PictureNumber(), slice, normal};
+    if (drawn == m_drawn) return;
+    m_drawn = drawn;
     const auto edges = curve.GetHeightCurves();
     std::vector<VolumePoint> trace;
     for (std::size_t i = 0; i < points.size(); ++i) {

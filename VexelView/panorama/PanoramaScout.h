@@ -21,5 +21,10 @@ public:
 private:
     std::array<std::unique_ptr<TCurveVTK>, 3> m_lines;  // trace, lower and upper edge
     double m_radius;
-    double m_key = 0;  // of the curve and slice that are shown
+    struct Drawn {
+        int Picture = -1;  // of the panorama
+        VolumePoint Slice;
+        VolumeVector Normal;
+        bool operator==(const Drawn&) const = default;
+    } m_drawn;
 };

@@ -274,3 +274,72 @@ TEST(Views, ClicksDrawACanal) {
     EXPECT_TRUE(window.Undo.Undo());
     EXPECT_EQ(nerve->GetPointCount(), 3);
 }
+
+namespace {
+class WindowWithCurve : public PlanWindow {
+public:
+    using PlanWindow::PlanWindow;
+    TObject3D* GetCurrentCPR() const override { return FindCurrentCPR(Items); }
+};
+}  // namespace
+
+/// What nobody sees in a slice can't be taken there, and a canal on the wrong side is told.
+TEST(Views, PointsOfOtherSlicesAreNotInTheWay) {
+    WindowWithCurve window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
+    window.ShowPanorama();
+    window.Tools.SetCursorWidget(nullptr);
+    kit::Show(window.Window, {1000, 800});
+    window.Fit();
+    const VolumePoint left = window.Along(PlanWindow::Truth().leftCanal.centre, 3)[1];
+    const VolumePoint right = window.Along(PlanWindow::Truth().rightCanal.centre, 3)[1];
+    xViewWidgetBase& view = *window.Sagittal->MainWidget();
+    TNerve* const nerve = window.Items.AddNerve();
+    nerve->SetSubType(_RIGHT_NERVE_OBJECT);
+    window.Items.SetMode(TItem3DCollection::DrawNerve);
+    const auto click = [&](const VolumePoint& place, QPoint pixel) {
+        window.Cross->SetCenter(place, nullptr);
+        window.Draw();
+        kit::Settle();
+        kit::Click(view, pixel.isNull() ? Pixel(view, place) : pixel);
+    };
+    click(right, {});
+    const QPoint same = Pixel(view, right);
+    EXPECT_FALSE(window.Warnings.join(' ').contains("left side"));
+    click(left, same);
+    ASSERT_EQ(nerve->GetPointCount(), 2);
+    EXPECT_LT(views::Length(nerve->GetPoint(0) - right), 1);
+    EXPECT_NEAR(nerve->GetPoint(1).v[0], left.v[0], 1);
+    EXPECT_TRUE(window.Warnings.join(' ').contains("left side"));
+}
+
+TEST(Views, ThePanoramaShowsImplantsWhereTheyAreWhateverItsHeight) {
+    PlanWindow window;
+    window.ShowPanorama();
+    TImplant& implant = *window.PlaceInGap(36, 4.1, 10);
+    kit::Show(window.Window, {1366, 900});
+    xViewWidgetBase& view = *window.Panorama->MainWidget();
+    TCPRCurve& curve = *FindCurrentCPR(window.Items);
+    const auto draw = [&](bool shown) {
+        implant.SetVisible(shown);
+        window.Draw();
+        kit::Settle();
+        return view.CaptureImage();
+    };
+    for (const double height : {45., 70.}) {
+        curve.SetCPRHeight(height);
+        curve.CalculateCPR(false);
+        const QImage with = draw(true), without = draw(false);
+        QPointF sum;
+        int count = 0;
+        for (int y = 0; y < with.height(); ++y)
+            for (int x = 0; x < with.width(); ++x)
+                if (with.pixel(x, y) != without.pixel(x, y)) sum += QPointF(x, y), ++count;
+        ASSERT_GT(count, 20) << height;
+        VolumePoint bottom, top;
+        implant.GetRotatePoints(bottom, top, false);
+        const DisplayPoint at = view.WorldToDisplay(bottom + (top - bottom) * 0.5);
+        const double mm = view.WorldToDisplay(top).v[1] - view.WorldToDisplay(bottom).v[1];
+        EXPECT_NEAR(sum.x() / count, at.v[0], std::abs(mm) / 5) << height;
+        EXPECT_NEAR(with.height() - sum.y() / count, at.v[1], std::abs(mm) / 5) << height;
+    }
+}

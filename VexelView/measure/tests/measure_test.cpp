@@ -116,6 +116,24 @@ TEST(Measure, WorksInThePanoramaAndIn3D) {
     EXPECT_NEAR(Millimetres(drawn), 10, 0.15);
     EXPECT_FALSE(drawn->IsVisible(window.Axial->MainWidget()));
 
+    // Another height or another curve leaves it on the rod, and the way back where it was.
+    const std::vector<VolumePoint> first = drawn->Points();
+    const auto expectOnRod = [&](const char* after) {
+        for (const int end : {0, 1})
+            EXPECT_LT(views::Length(drawn->Points()[std::size_t(end)] - inPicture(end ? b : a)), 3) << after;
+    };
+    const double height = curve.GetCPRHeight();
+    curve.SetCPRHeight(height / 2);
+    curve.CalculateCPR(true);
+    EXPECT_GT(views::Length(drawn->Points()[0] - first[0]), 10);
+    expectOnRod("another height");
+    curve.SetCPRHeight(height);
+    curve.CalculateCPR(true);
+    EXPECT_LT(views::Length(drawn->Points()[0] - first[0]), 0.5);
+    curve.DeletePoint(0);
+    expectOnRod("a shorter curve");
+    EXPECT_NEAR(Millimetres(drawn), 10, 0.15);
+
     xViewWidgetBase& space = *window.Space->MainWidget();
     const TItem2D* const solid = window.Draw(DrawDistance, space, {a + (b - a) * 0.04, b - (b - a) * 0.04});
     EXPECT_NEAR(Millimetres(solid), 9.2, 0.3);
