@@ -16,7 +16,7 @@ CurveMarks::CurveMarks(xViewWidgetBase& view) : m_view(view), m_shapes(view) {}
 /// How far from a slice a point still belongs to it, in volume units.
 static constexpr double Reach = 5;
 
-static bool IsNear(const VolumePoint& point, const xViewWidgetBase& view) {
+bool CurveMarks::Shows(const VolumePoint& point, const xViewWidgetBase& view) {
     if (view.GetImageType() == TImageType::CPR) return true;
     return std::abs(Dot(point - view.GetWidgetOrigin(), view.GetWidgetNormal())) < Reach;
 }
@@ -28,7 +28,7 @@ void CurveMarks::Update(const TCurve3D& curve, int hot) {
     const int pixels = int(PointSize * xViewWidgetParams::sPixelRatio);
     for (int i = 0; i < count; ++i) {
         Mark& mark = *m_points[i];
-        const bool shown = IsNear(curve.GetPoint(i), m_view);
+        const bool shown = Shows(curve.GetPoint(i), m_view);
         mark.Sprite.SetVisible(shown);
         if (!shown) continue;
         if (const int look = i == hot; look != mark.Look) {
@@ -49,7 +49,7 @@ void CurveMarks::DrawArrows(const TCurve3D& curve) {
     for (const int i : spline ? spline->NormalFlips() : std::vector<int>()) {
         const CurveFrame frame = spline->GetCrossImageVectors(i);
         const VolumeVector way = m_view.WorldToDisplayVector(frame.Normal);
-        if (!IsNear(frame.Point, m_view) || Length(way) == 0) continue;
+        if (!Shows(frame.Point, m_view) || Length(way) == 0) continue;
         const DisplayPoint at = m_view.ProjectToPlane(frame.Point);
         const auto corner = [&](double along, double across) {
             return DisplayPoint{{at.v[0] + size * (along * way.v[0] - across * way.v[1]),

@@ -18,6 +18,8 @@ public:
     static constexpr double PointSize = 15;
 
     explicit CurveMarks(xViewWidgetBase& view);
+    /// Whether a point lies on the view's slice or close to it.
+    static bool Shows(const VolumePoint& point, const xViewWidgetBase& view);
 
     /// `hot`: the point under the mouse, or -1.
     void Update(const TCurve3D& curve, int hot);

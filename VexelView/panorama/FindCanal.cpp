@@ -58,18 +58,40 @@ double WallAround(const Section& section, double across, double up) {
     return wall - core;
 }
 
+struct Place {
+    double Across, Up, Wall;
+};
+
+/// Whether a canal leads on from a place. Sockets and the spaces of the marrow end within a few millimetres.
+bool GoesOn(const TRawData& volume, const VolumePoint& middle, const CurveFrame& frame, Place place, double step,
+            double least) {
+    constexpr double drift = 1.5, raster = 0.5;  // mm
+    for (const int steps : {1, 2}) {
+        const Section section(volume, middle + frame.Tangent * (steps * step), frame);
+        Place next{0, 0, 0};
+        for (double across = -drift; across <= drift; across += raster)
+            for (double up = -drift; up <= drift; up += raster) {
+                const double wall = WallAround(section, place.Across + across, place.Up + up);
+                if (wall > next.Wall) next = {place.Across + across, place.Up + up, wall};
+            }
+        if (next.Wall < least) return false;
+        place = next;
+    }
+    return true;
+}
+
 }  // namespace
 
 std::optional<VolumePoint> FindCanal(const TRawData& volume, const VolumePoint& seen, const CurveFrame& frame) {
-    constexpr double reach = 12, rise = 7, near = 2.5, step = 0.25;  // mm
+    constexpr double reach = 12, rise = 7, near = 2.5, raster = 0.25;  // mm
     constexpr double clear = 150, apart = 2.5, rival = 0.8;
-    struct Place {
-        double Across, Up, Wall;
-    };
+    constexpr double coarsest = 1;  // voxels that are larger show no wall of a canal
+    const auto& voxel = volume.GetRawSpacing();
+    if (*std::ranges::max_element(voxel) > coarsest) return {};
     const Section section(volume, seen, frame);
     std::vector<Place> places;
-    for (double across = -reach; across <= reach; across += step)
-        for (double up = -rise; up <= rise; up += step)
+    for (double across = -reach; across <= reach; across += raster)
+        for (double up = -rise; up <= rise; up += raster)
             if (const double wall = WallAround(section, across, up); wall > clear) places.push_back({across, up, wall});
     const auto best = std::ranges::max_element(places, {}, &Place::Wall);
     // A canal that is seen elsewhere wasn't meant, and what lies here is none.
@@ -78,6 +100,9 @@ std::optional<VolumePoint> FindCanal(const TRawData& volume, const VolumePoint& 
         return std::hypot(place.Across - best->Across, place.Up - best->Up) > apart && place.Wall > rival * best->Wall;
     });
     if (doubtful) return {};
+    const double step = volume.ConvertScalar_mm_3D({2.5}).units;
+    if (!GoesOn(volume, seen, frame, *best, step, clear / 2) && !GoesOn(volume, seen, frame, *best, -step, clear / 2))
+        return {};
     // The middle of all that looks as much like it.
     double across = 0, up = 0, weight = 0;
     for (const Place& place : places) {

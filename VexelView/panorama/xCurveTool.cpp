@@ -1,7 +1,9 @@
 #include "VexelView/panorama/xCurveTool.h"
 
 #include <QCoreApplication>
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/panorama/CurveMarks.h"
@@ -52,6 +54,7 @@ int xCurveTool::MouseOnPoint(int x, int y, const xViewWidgetBase* view) const {
     int nearest = -1;
     double best = HUGE_VAL;
     for (int i = 0; m_curve && i < m_curve->GetPointCount(); ++i) {
+        if (!CurveMarks::Shows(m_curve->GetPoint(i), *view)) continue;  // another slice's, which nobody sees here
         const DisplayPoint at = view->ProjectToPlane(m_curve->GetPoint(i));
         const double distance = std::hypot(at.v[0] - x, at.v[1] - y);
         if (distance < best) best = distance, nearest = i;
@@ -69,12 +72,15 @@ int xCurveTool::InsertionPlace(int x, int y, const xViewWidgetBase* view) const 
     const TCurveSource* const spline = m_curve->GetSpline();
     const int count = m_curve->GetPointCount();
     if (!spline || spline->Count() < 3 || count < 3 || count >= TCurve3D::MaxInputPoints) return -1;
+    const bool anyDepth = m_curve->GetType() == _CPR_CURVE_OBJECT;  // its line is drawn on every axial slice
     int hit = -1;
     double best = HitDistance();
     DisplayPoint before = view->ProjectToPlane(spline->Points()[0]);
     for (int s = 1; s < spline->Count(); ++s) {
         const DisplayPoint here = view->ProjectToPlane(spline->Points()[s]);
-        if (const double distance = DistanceToSegment(before, here, x, y); distance <= best) best = distance, hit = s;
+        const bool shown = anyDepth || CurveMarks::Shows(spline->Points()[s], *view);
+        if (const double distance = DistanceToSegment(before, here, x, y); shown && distance <= best)
+            best = distance, hit = s;
         before = here;
     }
     if (hit < 0) return -1;
@@ -145,6 +151,7 @@ bool xCurveTool::Drag(int x, int y, xViewWidgetBase* view) {
 bool xCurveTool::OnMouseLeftEndDrag(int, int, TToolModifierKeys, xViewWidgetBase* view) {
     if (!std::exchange(m_leftDrag, false)) return false;
     PutIntoCanal(view);
+    if (!m_asked) WarnOfOtherSide();
     m_step.reset();
     return false;
 }
@@ -173,6 +180,26 @@ void xCurveTool::PutIntoCanal(const xViewWidgetBase* view) {
         m_host.ShowWarning(
             tr("The panorama doesn't show how deep the canal lies, and it can't be told apart here. Click "
                "on it in the cross-section, which stands at this place now."));
+}
+
+/// A canal may end at the chin, so only what lies well beyond its middle is wrong.
+void xCurveTool::WarnOfOtherSide() {
+    const TObjectType side = m_curve ? m_curve->GetSubType() : _BASE_OBJECT;
+    const auto* const arch = m_host.GetCurrentCPR() ? qobject_cast<TCurve3D*>(m_host.GetCurrentCPR()) : nullptr;
+    const TCurveSource* const spline = arch ? arch->GetSpline() : nullptr;
+    if (!m_curve || m_curve->GetType() != _NERVE_OBJECT || (side != _LEFT_NERVE_OBJECT && side != _RIGHT_NERVE_OBJECT))
+        return;
+    if (!spline || spline->MiddleFlip() < 0 || arch->GetSubType() != _CPR_DENTAL_OBJECT) return;
+    const double beyond = m_host.Volume()->ConvertScalar_mm_3D({10}).units;  // a column of the panorama is one unit
+    const bool left = side == _LEFT_NERVE_OBJECT;
+    m_asked = std::ranges::any_of(std::as_const(*m_curve).Points(), [&](const VolumePoint& point) {
+        const int column = spline->FindNearestPoint(point) - spline->MiddleFlip();
+        return (left ? -column : column) > beyond;
+    });
+    const auto tr = [](const char* text) { return QCoreApplication::translate("xCurveTool", text); };
+    if (m_asked)
+        m_host.ShowWarning(left ? tr("A point of this left nerve lies on the patient's right side.")
+                                : tr("A point of this right nerve lies on the patient's left side."));
 }
 
 bool xCurveTool::OnMouseRightBeginDrag(int x, int y, TToolModifierKeys, xViewWidgetBase*) {

@@ -40,6 +40,7 @@ private:
     bool Drag(int x, int y, xViewWidgetBase* view);
     /// Gives a nerve's point that was set in the panorama its depth, or takes the user to where it can be seen.
     void PutIntoCanal(const xViewWidgetBase* view);
+    void WarnOfOtherSide();
     void UpdateWidgets();
     void UpdateMarks();
 
@@ -49,7 +50,7 @@ private:
     int m_hover = -1;   // the point under the mouse, or in the hand
     int m_insert = -1;  // where a press on the curve puts a new one
     int m_pressX = 0, m_pressY = 0;
-    bool m_asked = false;   // for a place that the panorama doesn't tell
+    bool m_asked = false;   // for another place than the one that was clicked
     bool m_moving = false;  // m_last is where the hand was
     VolumePoint m_last;
     std::optional<VolumePoint> m_before;  ///< where the point in the hand was taken up; a new one has no such place
