@@ -169,15 +169,17 @@ Status WritePlan(const QString& folder, const QString& name, PlanRecord record, 
     if (const Status copied = WriteCad(record, prepared, name, *files); !copied) return copied;
     CloseLike(folder, prepared);
     if (const Status switched = files->Commit(); !switched) return switched;
-    known = VoxelFile::At(place, record.VoxelSum);
+    const bool isInPlace = FileSwitch::Recover(folder.toStdString(), name.toStdString()).has_value();
+    known = isInPlace ? VoxelFile::At(place, record.VoxelSum) : VoxelFile();
     return {};
 }
 
-PlanDocuments ReadPlan(const QString& folder, const QString& name) {
+static PlanDocuments ReadAll(const QString& folder, const QString& name) {
     PlanDocuments plan;
     const QString summaryPath = xProjectFileUtil::GetMobilePath(folder, name);
     // An interrupted save is completed before anything is read, so that nobody sees it halfway.
-    (void)FileSwitch::Recover(folder.toStdString(), name.toStdString());
+    if (const Status whole = FileSwitch::Recover(folder.toStdString(), name.toStdString()); !whole)
+        plan.Problems << QString::fromStdString(whole.error().text);
     OpenedDocument summary, main, objects;
     tbb::parallel_invoke([&] { main = Open(xProjectFileUtil::GetPrPath(folder, name)); },
                          [&] { objects = Open(xProjectFileUtil::GetStlInfoPath(folder, name)); },
@@ -205,4 +207,18 @@ PlanDocuments ReadPlan(const QString& folder, const QString& name) {
     take(main, kMainSum, Text("measurements, bookmarks and views"), plan.Main, plan.MainTags);
     take(objects, kObjectsSum, Text("implants, pins, nerves, curves and models"), plan.Objects, plan.ObjectTags);
     return plan;
+}
+
+PlanDocuments ReadPlan(const QString& folder, const QString& name) {
+    const QString summary = xProjectFileUtil::GetMobilePath(folder, name);
+    const auto saved = [&] {
+        return QFileInfo(xProjectFileUtil::GetRealPathBasedOnSuffix(summary).value_or(summary)).lastModified();
+    };
+    constexpr int Tries = 3;
+    for (int i = 1;; ++i) {
+        const QDateTime before = saved();
+        PlanDocuments plan = ReadAll(folder, name);
+        // Another program may have saved meanwhile; then the files don't belong together.
+        if (plan.Problems.isEmpty() || i == Tries || saved() == before) return plan;
+    }
 }

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <map>
 #include <mutex>
+#include <thread>
 
 #include "platform/flush.h"
 
@@ -103,13 +104,22 @@ bool Carry(const fs::path& committed) {
            std::all_of(changes.begin(), changes.end(), [&](const Change& change) { return Apply(change, committed); });
 }
 
-/// The new files are in place: from here on the folder is rubbish, also when removing it is interrupted.
-void RemoveOld(const fs::path& committed) {
+/// Makes the folder rubbish, also when removing it is interrupted. False: it still counts as committed.
+bool Discard(const fs::path& committed) {
     platform::Flush(committed.parent_path());
     fs::path rubbish = committed;
     rubbish.replace_extension(kPrepared);
     RemoveAll(rubbish);
-    RemoveAll(Move(committed, rubbish) ? rubbish : committed);
+    if (!Move(committed, rubbish)) return false;
+    RemoveAll(rubbish);
+    return true;
+}
+
+/// Carries it out and removes what is left of it.
+bool Complete(const fs::path& committed) {
+    if (!Carry(committed)) return false;
+    if (!Discard(committed)) RemoveAll(committed);  // nothing new is in it any more
+    return true;
 }
 
 bool FlushTree(const fs::path& folder) {
@@ -170,14 +180,12 @@ Status FileSwitch::Commit() {
     if (!Move(m_prepared, committed)) return failed();
     m_prepared.clear();
     platform::Flush(folder);
-    if (Carry(committed)) {
-        RemoveOld(committed);
-        return {};
-    }
-    // When even the way back is barred, the next reader carries the switch out.
-    if (std::all_of(changes.rbegin(), changes.rend(), [&](const Change& change) { return Revert(change, committed); }))
-        RemoveOld(committed);
-    return failed();
+    if (Complete(committed)) return {};
+    const bool isBack =
+        std::all_of(changes.rbegin(), changes.rend(), [&](const Change& change) { return Revert(change, committed); });
+    if (isBack && Discard(committed)) return failed();
+    // Even the way back is barred. The new files are safe, and the next reader puts them in place.
+    return {};
 }
 
 void FileSwitch::CleanUp(const fs::path& folder) {
@@ -190,11 +198,33 @@ void FileSwitch::CleanUp(const fs::path& folder) {
 }
 
 Status FileSwitch::Recover(const fs::path& folder, const std::string& name) {
-    const std::scoped_lock lock(theMutex);
     const fs::path committed = Place(folder, name, kCommitted);
-    if (!Exists(committed) || !MayWrite(folder)) return {};
-    if (!Carry(committed))
-        return Fail(Failure::Kind::Io, "An interrupted save in " + folder.string() + " can't be completed.");
-    RemoveOld(committed);
+    constexpr int kPatience = 25;
+    for (int tries = 0; tries < kPatience; ++tries) {
+        {
+            const std::scoped_lock lock(theMutex);
+            if (!Exists(committed)) return {};
+            if (MayWrite(folder)) {
+                if (Complete(committed)) return {};
+                return Fail(Failure::Kind::Io, "An interrupted save in " + folder.string() + " can't be completed.");
+            }
+        }
+        // The program that works there replaces its files within moments.
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    return Fail(Failure::Kind::Io, "Another program hasn't finished its save in " + folder.string() + ".");
+}
+
+Status FileSwitch::RecoverAll(const fs::path& folder) {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+        if (IsCommitted(entry->path())) names.push_back(entry->path().stem().string().substr(1));
+    for (const std::string& name : names)
+        if (Status recovered = Recover(folder, name); !recovered) return recovered;
     return {};
+}
+
+bool FileSwitch::IsCommitted(const fs::path& path) {
+    return path.extension() == kCommitted && path.filename().native().front() == '.';
 }

@@ -25,8 +25,13 @@ public:
     /// After a failure the old files are in place.
     Status Commit();
 
-    /// Ends a switch that was interrupted after its commit. Whoever reads the files calls it first.
+    /// Ends a switch that was interrupted after its commit. Whoever reads the files calls it first. After a failure
+    /// some files may be new and others old.
     static Status Recover(const std::filesystem::path& folder, const std::string& name);
+    /// All that were interrupted in the folder.
+    static Status RecoverAll(const std::filesystem::path& folder);
+    /// Whether this entry of a folder is such a switch.
+    static bool IsCommitted(const std::filesystem::path& path);
 
     /// Removes what a crash left of switches that weren't committed. None may be in progress in the folder.
     static void CleanUp(const std::filesystem::path& folder);

@@ -31,6 +31,7 @@ struct SwitchTest : testing::Test {
         return files;
     }
     Result<FileSwitch> Begin() const { return FileSwitch::Begin(folder.path().toStdString(), "plan"); }
+    Status Recover() const { return FileSwitch::Recover(folder.path().toStdString(), "plan"); }
 
     QTemporaryDir folder;
     const Files before{{"a", "old"},    {"data/1", "old"},   {"data/2", "old"},
@@ -73,7 +74,11 @@ TEST_F(SwitchTest, IsCarriedOutAfterAnInterruption) {
     Write(folder.filePath("a"), "new");
     committed.mkdir(".replaced");
     ASSERT_TRUE(QDir().rename(folder.filePath("data"), committed.filePath(".replaced/data")));
-    ASSERT_TRUE(FileSwitch::Recover(folder.path().toStdString(), "plan"));
+    // Whoever may only look must not take the half for the whole.
+    FileSwitch::Guard(folder.path().toStdString(), [] { return false; });
+    EXPECT_FALSE(Recover());
+    FileSwitch::Guard(folder.path().toStdString(), {});
+    ASSERT_TRUE(FileSwitch::RecoverAll(folder.path().toStdString()));
     EXPECT_EQ(Present(), after);
 }
 
@@ -84,4 +89,16 @@ TEST_F(SwitchTest, GoesBackWhenAFileCannotBeReplaced) {
     files->Remove("kept/inner");  // not a name of this folder: the last step fails
     EXPECT_FALSE(files->Commit());
     EXPECT_EQ(Present(), before);
+}
+
+TEST_F(SwitchTest, CountsAsDoneWhenNothingLeadsBack) {
+    auto files = Begin();
+    ASSERT_TRUE(files);
+    Prepare(*files);
+    files->Remove(".");  // can't go, and bars the way back too
+    EXPECT_TRUE(files->Commit());
+    EXPECT_FALSE(Recover());
+    Write(folder.filePath(".plan.saved/.removals"), "gone\n");
+    EXPECT_TRUE(Recover());
+    EXPECT_EQ(Present(), after);
 }

@@ -91,8 +91,9 @@ bool xLoadSaveProject::Delete() const {
 }
 
 bool xLoadSaveProject::Exists() const {
-    return !m_name.isEmpty() && FileSwitch::Recover(Native(m_folder), SwitchName()) &&
-           QFileInfo::exists(GetBinaryFileName()) && QFileInfo::exists(GetProjectFileName());
+    if (m_name.isEmpty()) return false;
+    (void)FileSwitch::Recover(Native(m_folder), SwitchName());  // whoever opens it hears of a failure
+    return QFileInfo::exists(GetBinaryFileName()) && QFileInfo::exists(GetProjectFileName());
 }
 
 Status xLoadSaveProject::Rename(const QString& newName) const {

@@ -8,6 +8,7 @@
 #include "VexelOpen/browser/models/ProjectImplantInfo.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "cloud/transfers/ProjectContent.h"
+#include "foundation/files/FileSwitch.h"
 #include "foundation/paths/edition.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/text/EncodingUtil.h"
@@ -72,6 +73,9 @@ std::vector<Project> ProjectLoader::getProjectsFromDirectory(const QString& proj
     std::error_code none;
     for (const auto& entry : std::filesystem::directory_iterator(projectDir.toStdString(), none)) {
         const std::string& path = entry.path().native();
+        // A first save that was interrupted has no other files yet.
+        if (FileSwitch::IsCommitted(entry.path()) && FileSwitch::RecoverAll(projectDir.toStdString()))
+            return getProjectsFromDirectory(projectDir, studyId);
         if (!path.ends_with(".pr") && !path.ends_with(".pr.json")) continue;
         const QFileInfo file(QString::fromStdString(path));
         if (!file.isFile()) continue;
