@@ -121,6 +121,8 @@ bool TPlannerProject::Write(const QString& name) {
         Report(saved.error());
         return false;
     }
+    ++m_saves;
+    TProjectAutoSave::withdraw();
     m_damaged.clear();
     m_form.SetProject(folder, name);
     m_form.Item3DCollection->SetModified(false);
@@ -266,10 +268,10 @@ void TPlannerProject::SaveAside(const QString& name, std::function<void()> done)
     FinishWriting();
     const QString folder = m_form.ProjectFolder();
     ChooseForm(folder, name);
-    const auto finish = [this, done = std::move(done)](const Status& saved, const VoxelFile& voxels) {
+    const auto finish = [this, saves = m_saves, done = std::move(done)](const Status& saved, const VoxelFile& voxels) {
         if (saved) {
             m_asideVoxels = voxels;
-            done();
+            if (saves == m_saves) done();
         } else if (!m_reported) {
             Report(saved.error());
         }

@@ -32,7 +32,8 @@ public:
 
     void StartAutosave() override;
     void TriggerAutosave() override;
-    /// Writes the plan as it is now under another name, in the background. `done` is called when that went well.
+    /// Writes the plan as it is now under another name, in the background. `done` is called when that went well and the
+    /// user hasn't saved since.
     void SaveAside(const QString& name, std::function<void()> done);
     /// Waits for the background.
     void FinishWriting();
@@ -50,6 +51,7 @@ private:
     QString m_damaged;         ///< name of the project that was opened with parts missing
     bool m_viewsRead = false;  ///< the named views of the patient are in the window
     bool m_reported = false;
+    int m_saves = 0;  ///< by the user
     std::future<void> m_writing;
     std::unique_ptr<TProjectAutoSave> m_autosave;
 };

@@ -26,6 +26,10 @@ TProjectAutoSave::TProjectAutoSave(TPlannerProject& project) : m_project(project
 
 TProjectAutoSave::~TProjectAutoSave() {
     m_project.FinishWriting();
+    withdraw();
+}
+
+void TProjectAutoSave::withdraw() {
     Announce({}, {});
 }
 

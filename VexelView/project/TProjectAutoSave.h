@@ -22,6 +22,8 @@ public:
     /// Saves when it is due, without waiting for a pause.
     void triggerAutoSave();
     void preformSave();
+    /// The user has saved more than it holds, so the browser mustn't offer it.
+    static void withdraw();
     void resetLastAutoSaveInterval();
 
 private:

@@ -157,6 +157,31 @@ TEST_F(Browser, ImportsOpensAndDeletes) {
     EXPECT_TRUE(QDir(home.filePath("db/Storage")).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
 }
 
+TEST_F(Browser, OffersABackgroundSaveWhileNothingIsNewer) {
+    Open();
+    ASSERT_TRUE(window->importSources({source.path()}));
+    const QString study = database.loadStudyData("*")[0].study_instance_UID;
+    const QDir projects(home.filePath("db/Storage/" + study + "/Projects"));
+    ASSERT_TRUE(projects.mkpath("."));
+    int offers = 0;
+    QTimer later;
+    QObject::connect(&later, &QTimer::timeout, [&] {
+        if (QWidget* const question = QApplication::activeModalWidget()) offers += question->close();
+    });
+    later.start(20);
+    QDateTime time = QDateTime::currentDateTime().addDays(-1);
+    for (const auto& [saved, expected] : {std::pair("plan", 0), {"plan_autosave", 1}, {"other", 1}}) {
+        QFile summary(projects.filePath(saved + QString(".mobile.json")));
+        time = time.addSecs(1);
+        ASSERT_TRUE(summary.open(QFile::WriteOnly) && summary.setFileTime(time, QFile::FileModificationTime));
+        WriteStringSetting("Autosave", "StudyID", study);
+        WriteStringSetting("Autosave", "ProjectName", "plan_autosave");
+        window->checkProjectAutoSave();
+        EXPECT_EQ(offers, expected) << saved;
+        EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "");
+    }
+}
+
 TEST_F(Browser, DeletesNothingWhileTheListsCantBeWritten) {
     Open();
     ASSERT_TRUE(window->importSources({source.path()}));

@@ -2,6 +2,7 @@
 
 #include <QCloseEvent>
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileDialog>
 #include <QMenu>
 #include <QRegularExpression>
@@ -15,11 +16,14 @@
 #include "VexelOpen/browser/import/ImportRun.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/PLManager.h"
+#include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/window/TVexelOpenToolbar.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/import/ScannerFolders.h"
+#include "foundation/files/FileSwitch.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -35,6 +39,13 @@ constexpr char geometryKey[] = "MainForm/Geometry";
 
 QSettings WindowSettings() {
     return {HOMEDIR + "VexelOpen.ini", QSettings::IniFormat};
+}
+
+/// The project that was saved last, also when the program stopped right then.
+QString NewestProject(const QString& folder) {
+    (void)FileSwitch::RecoverAll(folder.toStdString());
+    const QStringList summaries = QDir(folder).entryList({"*.mobile", "*.mobile.json"}, QDir::Files, QDir::Time);
+    return summaries.isEmpty() ? QString() : xProjectFileUtil::GetProjectName(summaries.first());
 }
 
 }  // namespace
@@ -106,6 +117,8 @@ void VexelOpen::checkProjectAutoSave() {
     if (study.isEmpty() || project.isEmpty()) return;
     WriteStringSetting("Autosave", "ProjectName", {});
     WriteStringSetting("Autosave", "StudyID", {});
+    // The program may have stopped between a save and the word of it.
+    if (NewestProject(m_list->database().studyFolder(study) + "/Projects") != project) return;
     ShowStudy(study);
     const int chosen = xError::AskQuestion(
         tr("Auto-Saved project detected: %1. This was most likely caused by a software crash.\nYou can use "

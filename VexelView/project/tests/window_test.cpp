@@ -269,6 +269,11 @@ TEST(Project, IsSavedBesideItselfUntilTheSessionEndsWell) {
         EXPECT_EQ(ReadStringSetting("Autosave", "StudyID", {}), "study");
         EXPECT_EQ(Files(path, "plan_autosave_2").size(), Files(path, "plan").size());
         EXPECT_TRUE(ReadPlan(path, "plan_autosave_2").Problems.isEmpty());
+        // The user's own save is newer, also than one whose end nobody has heard of yet.
+        autosave.preformSave();
+        ASSERT_TRUE(window->SaveProjectFile("plan"));
+        kit::Settle();
+        EXPECT_EQ(ReadStringSetting("Autosave", "ProjectName", {}), "");
         // Work may go on from what a crash left, and under another name.
         for (const auto& [project, saved] : {std::pair("plan_autosave", "plan_autosave_2"), {"new", "new_autosave"}}) {
             window->SetProject(path, project);
