@@ -122,8 +122,15 @@ TEST_F(Volumes, ThatLieAreRefused) {
         const auto cut = VolumeFile::Read(Write(name, content.chopped(1)));
         EXPECT_FALSE(cut) << name.toStdString();
     }
-    const QByteArray huge = "NRRD0004\ntype: double\ndimension: 3\nsizes: 1000 1000 1000\nencoding: gzip\n\n";
+    const QByteArray huge = "NRRD0004\ntype: float\ndimension: 3\nsizes: 1000 1000 1000\nencoding: gzip\n\n";
     EXPECT_THAT(VolumeFile::Read(Write("a.nrrd", huge + kVoxels)).error().text, HasSubstr("ends too early"));
+    // More blocks than there can be, and elements in each other.
+    const QByteArray count = QByteArray("\xff\xff\xff\x7f\0\0\1\0\0\0\0\0", 12).toBase64();
+    QByteArray packed = Files()["a.vti"];
+    packed.replace("byte_order", "compressor=\"vtkZLibDataCompressor\" byte_order")
+        .replace("ascii\">1 2 3 -4", "binary\">" + count);
+    EXPECT_FALSE(VolumeFile::Read(Write("a.vti", packed)));
+    EXPECT_FALSE(VolumeFile::Read(Write("a.vti", QByteArray("<a>").repeated(300000))));
     EXPECT_FALSE(
         VolumeFile::Read(Write("a.nrrd", "NRRD0004\ntype: short\nsizes: 2 -1 2\nencoding: raw\n\n" + kVoxels)));
 }

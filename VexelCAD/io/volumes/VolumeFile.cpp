@@ -31,15 +31,15 @@ std::size_t WidthOf(VolumeHead::Type type) {
 
 /// The first `size` bytes of what was compressed, with zlib's head or that of gzip; fewer when there are no more.
 std::vector<char> Inflate(std::string_view from, std::size_t size) {
-    // Nothing can be packed more tightly, so no memory is taken for what can't come.
-    constexpr std::size_t kDensest = 1040;
-    std::vector<char> plain(std::min(size, (from.size() + 1) * kDensest));
+    std::vector<char> plain;
     z_stream stream{};
     if (inflateInit2(&stream, 15 + 32) != Z_OK) return {};
     std::size_t read = 0, written = 0;
     int state = Z_OK;
-    while (state == Z_OK && written < plain.size()) {
-        constexpr std::size_t kMost = 1u << 30;
+    while (state == Z_OK && written < size) {
+        constexpr std::size_t kFirst = 1 << 20, kMost = 1u << 30;
+        // Memory is taken for what has come, whatever the head promises.
+        if (written == plain.size()) plain.resize(std::min(size, std::max(kFirst, 2 * written)));
         stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(from.data() + read));
         stream.avail_in = static_cast<uInt>(std::min(from.size() - read, kMost));
         stream.next_out = reinterpret_cast<Bytef*>(plain.data() + written);
@@ -93,10 +93,10 @@ Result<VolumeFile> VolumeFile::Read(const QString& path) {
     if (kind.isEmpty()) return Damaged("it is no volume file");
     if (kind == ".vti") {
         VolumeFile volume;
-        const Result<VolumeHead> head = volumes::ReadVti(path, volume.m_inflated);
+        const Result<VolumeHead> head = volumes::ReadVti(path, volume.m_image);
         if (!head) return tl::unexpected(head.error());
         volume.m_head = *head;
-        volume.m_voxels = volume.m_inflated;
+        volume.m_voxels = {volume.m_image.get(), static_cast<std::size_t>(head->Bytes())};
         return volume;
     }
     Result<FileBytes> file = FileBytes::Read(path);

@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <array>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -44,6 +45,7 @@ private:
     VolumeHead m_head;
     FileBytes m_file;
     std::vector<char> m_inflated;
+    std::shared_ptr<const char> m_image;  ///< of the toolkit
     std::span<const char> m_voxels;
 };
 

@@ -102,7 +102,8 @@ Result<VolumeHead> Check(VolumeHead head) {
         if (!(std::abs(axis[0] * next[0] + axis[1] * next[1] + axis[2] * next[2]) < 1e-2))
             return Damaged("its axes aren't perpendicular");
     }
-    if (voxels > 1u << 31) return Damaged("it is too large");
+    constexpr long long kMost = 1LL << 32;  // bytes; no scanner's volume has as many
+    if (voxels > 1u << 31 || head.Bytes() > kMost) return Damaged("it is too large");
     if (!std::isfinite(head.slope) || !std::isfinite(head.intercept)) return Damaged("its values have no scale");
     return head;
 }

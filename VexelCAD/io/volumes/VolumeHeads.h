@@ -15,7 +15,7 @@ Result<VolumeHead> ReadGipl(std::string_view file);
 /// Of binary .vtk files.
 Result<VolumeHead> ReadVtk(std::string_view file);
 /// With the voxels, which may be packed in many ways.
-Result<VolumeHead> ReadVti(const QString& path, std::vector<char>& voxels);
+Result<VolumeHead> ReadVti(const QString& path, std::shared_ptr<const char>& voxels);
 /// The head, or why it makes no sense.
 Result<VolumeHead> Check(VolumeHead head);
 
