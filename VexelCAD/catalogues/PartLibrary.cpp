@@ -10,6 +10,7 @@
 
 #include "VexelCAD/io/FileNames.h"
 #include "VexelCAD/io/LibraryFolders.h"
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/RemoveFolder.h"
 #include "VexelCAD/io/meshes/LibraryMesh.h"
 #include "VexelCAD/io/meshes/MeshLoaders.h"
@@ -61,14 +62,13 @@ QFileInfoList Below(const QString& folder) {
 
 /// The first description in the folder that holds anything.
 QDomDocument ReadDescription(const QString& folder) {
-    QDomDocument document;
     for (const QFileInfo& file : QDir(folder).entryInfoList({"*.xml", "*.xxml"}, QDir::Files, QDir::Name)) {
         QByteArray text;
         const bool isRead = file.suffix().toLower() == "xxml" ? xFileUtils::LoadEncryptedData(file.filePath(), text, "")
                                                               : xFileUtils::LoadData(file.filePath(), text);
-        if (isRead && !text.isEmpty() && document.setContent(text)) break;
+        if (const auto document = isRead ? ReadXml(text) : std::nullopt) return *document;
     }
-    return document;
+    return {};
 }
 
 void ReadFiles(const Sort& sort, const QDomElement& root, Part& part) {

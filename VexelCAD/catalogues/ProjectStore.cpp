@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "VexelCAD/io/FileNames.h"
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
@@ -21,7 +22,7 @@ bool IsBefore(const ProjectStore::Entry& a, const ProjectStore::Entry& b) {
 }
 
 QDomElement Describe(QDomDocument& document, xLoadProject& project, const char* element) {
-    if (!document.setContent(project.GetProjectBuffer())) return {};
+    document = ReadXml(project.GetProjectBuffer()).value_or(QDomDocument());
     return document.documentElement().firstChildElement(element);
 }
 

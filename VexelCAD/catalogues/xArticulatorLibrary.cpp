@@ -11,6 +11,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/io/LibraryFolders.h"
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/meshes/LibraryMesh.h"
 #include "VexelCAD/io/meshes/MeshLoaders.h"
 #include "VexelCAD/io/project/xLoadProject.h"
@@ -162,13 +163,16 @@ struct Source {
         const TMode mode = TMode::CAD_ARTICULATOR_LIBRARY;
         for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files, QDir::Name)) {
             const QString suffix = '.' + file.completeSuffix().toLower();
-            QByteArray text;
-            if (suffix == ".xml" && xFileUtils::LoadData(file.filePath(), text) && document.setContent(text)) break;
+            if (suffix == ".xml" && Take(ReadXmlFile(file.filePath()))) break;
             if (suffix != xLoadSaveProject::GetModeProjectExtension(mode)) continue;
             project = std::make_unique<xLoadProject>(folder, file.completeBaseName(), mode);
-            if (project->Open(!withMeshes) && document.setContent(project->GetProjectBuffer())) break;
+            if (project->Open(!withMeshes) && Take(ReadXml(project->GetProjectBuffer()))) break;
             project.reset();
         }
+    }
+    bool Take(const std::optional<QDomDocument>& read) {
+        if (read) document = *read;
+        return read.has_value();
     }
     Description Describe() const { return {document.documentElement(), project != nullptr}; }
 };

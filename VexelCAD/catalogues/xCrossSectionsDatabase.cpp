@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "VexelCAD/io/FileNames.h"
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
@@ -27,8 +28,8 @@ Status Refuse(const char* text, const QString& name = {}) {
 Status Read(const QString& folder, const QString& file, const std::function<bool(QDomElement, xLoadProject&)>& read) {
     xLoadProject project(folder, file, Mode);
     if (const Status opened = project.Open(false); !opened) return opened;
-    QDomDocument document;
-    const bool sound = document.setContent(project.GetProjectBuffer()) && read(document.documentElement(), project);
+    const auto document = ReadXml(project.GetProjectBuffer());
+    const bool sound = document && read(document->documentElement(), project);
     project.AwaitAsyncTasks();
     if (sound) return {};
     return Fail(Failure::Kind::BadFile, project.GetProjectFileName().toStdString() + " is damaged.");

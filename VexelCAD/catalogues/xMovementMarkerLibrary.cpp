@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "VexelCAD/io/LibraryFolders.h"
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
@@ -24,10 +25,10 @@ Result<xMovementMarkerLibrary> xMovementMarkerLibrary::Read(const QString& folde
     if (files.isEmpty()) return Fail(Failure::Kind::NotFound, "There is no marker in " + folder.toStdString());
     xLoadProject project(folder, files.first().chopped(suffix.size()), mode);
     if (const Status opened = project.Open(false); !opened) return tl::unexpected(opened.error());
-    QDomDocument document;
-    document.setContent(project.GetProjectBuffer());
+    const auto document = ReadXml(project.GetProjectBuffer());
+    if (!document) return Fail(Failure::Kind::BadFile, project.GetProjectFileName().toStdString() + " is damaged.");
     // It lies in an element of the same name.
-    const QDomElement root = document.documentElement(), own = root.firstChildElement(element);
+    const QDomElement root = document->documentElement(), own = root.firstChildElement(element);
     return *Read(own.isNull() ? root : own, &project);
 }
 

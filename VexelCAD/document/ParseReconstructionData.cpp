@@ -1,5 +1,6 @@
 #include "VexelCAD/document/ParseReconstructionData.h"
 
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
 
@@ -9,12 +10,11 @@ Result<std::vector<ReconstructionHeader>> ParseReconstructionData(const QString&
                                                                   TMode mode) {
     std::vector<ReconstructionHeader> headers;
     xLoadProject project(folder, name, mode);
-    QDomDocument description;
     if (!project.Exists()) return headers;
     if (const Status opened = project.Open(true); !opened) return tl::unexpected(opened.error());
-    if (!description.setContent(project.GetProjectBuffer()))
-        return Fail(Failure::Kind::BadFile, "The description of the designs is damaged.");
-    const QDomNodeList lists = description.elementsByTagName("Reconstructions");
+    const auto description = ReadXml(project.GetProjectBuffer());
+    if (!description) return Fail(Failure::Kind::BadFile, "The description of the designs is damaged.");
+    const QDomNodeList lists = description->elementsByTagName("Reconstructions");
     for (int i = 0; i < lists.size(); ++i)
         for (QDomElement one = lists.at(i).firstChildElement(); !one.isNull(); one = one.nextSiblingElement()) {
             if (one.tagName() == "SelectedReconstructions") continue;

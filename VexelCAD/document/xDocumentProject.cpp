@@ -7,6 +7,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
@@ -45,10 +46,10 @@ Status xDocument::LoadProject(const QString& folder, const QString& name, bool f
     DocumentContent next;
     next.mode = GetMode();
     const Status read = project.Open(false).and_then([&]() -> Status {
-        QDomDocument description;
-        if (!description.setContent(project.GetProjectBuffer()))
+        const auto description = ReadXml(project.GetProjectBuffer());
+        if (!description)
             return Fail(Failure::Kind::BadFile, QObject::tr("The project can't be read: %1").arg(file).toStdString());
-        return next.Read(description, &project);
+        return next.Read(*description, &project);
     });
     if (!read) {
         // Saving over it would destroy what may still be rescued.

@@ -2,6 +2,7 @@
 
 #include <QDataStream>
 
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
@@ -65,9 +66,9 @@ Status LoadCustomViews(const QString& folder, CustomViews& views) {
     if (!project.Exists()) return {};
     const auto damaged = [] { return Fail(Failure::Kind::BadFile, "The named views of the patient can't be read."); };
     if (!project.Open(false)) return damaged();
-    QDomDocument document;
-    document.setContent(project.GetProjectBuffer());
-    const QDomElement root = document.firstChildElement("CustomViewDatabase");
+    const auto document = ReadXml(project.GetProjectBuffer());
+    if (!document) return damaged();
+    const QDomElement root = document->firstChildElement("CustomViewDatabase");
     long long block = -1;
     xSerializeLibrary::ReadArray(root.firstChildElement("SerializedData"), &block);
     const auto data = project.LoadArray(block);

@@ -9,6 +9,7 @@
 #include <cmath>
 #include <vector>
 
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
 
 namespace {
@@ -44,13 +45,6 @@ bool ReadCells(const QDomElement& entry, const QString& name, Values& values) {
             if (!isNumber) return false;
         }
     return true;
-}
-
-std::optional<QDomDocument> Open(const QString& path) {
-    QFile file(path);
-    QDomDocument document;
-    if (!file.open(QFile::ReadOnly) || !document.setContent(&file)) return std::nullopt;
-    return document;
 }
 
 /// What the document says about the scan; the last entry counts.
@@ -115,12 +109,12 @@ SidePlace ReadSidePlace(const QString& scan) {
     for (const char* const suffix : {"scaninfo", "constructioninfo"})
         for (const QFileInfo& file : folder.entryInfoList(QDir::Files, QDir::Name)) {
             if (file.completeSuffix().toLower() != suffix) continue;
-            const auto document = Open(file.filePath());
+            const auto document = ReadXmlFile(file.filePath());
             if (auto place = document ? FindEntry(*document, info.fileName()) : nullptr)
                 return {place, file.fileName()};
         }
     if (const QString name = FindOrderExport(folder); !name.isEmpty()) {
-        const auto document = Open(folder.filePath(name));
+        const auto document = ReadXmlFile(folder.filePath(name));
         if (auto place = document ? FindUsed(*document) : nullptr) return {place, name};
     }
     return {};

@@ -3,6 +3,7 @@
 #include <QCryptographicHash>
 #include <QDir>
 
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/meshes/MeshLoaders.h"
 
 static const char plain[] = "config.xml", enciphered[] = "config.xxml";
@@ -32,9 +33,7 @@ std::optional<QDomDocument> ReadLibraryDescription(const QString& folder) {
     const bool isEnciphered = own.exists(enciphered);
     const QString path = own.filePath(isEnciphered ? enciphered : plain);
     QByteArray text;
-    QDomDocument document;
     const bool isRead = IsAsSigned(path) && (isEnciphered ? xFileUtils::LoadEncryptedData(path, text, "")
                                                           : xFileUtils::LoadData(path, text));
-    if (!isRead || !document.setContent(text)) return std::nullopt;
-    return document;
+    return isRead ? ReadXml(text) : std::nullopt;
 }

@@ -2,11 +2,12 @@
 #include <vtkTransform.h>
 
 #include <QDomDocument>
-#include <QFile>
 #include <QFileInfo>
 #include <cmath>
 
 #include "VexelCAD/io/meshes/MeshFiles.h"
+
+#include "VexelCAD/io/ReadXml.h"
 
 namespace {
 
@@ -37,12 +38,9 @@ bool FindValues(const QDomNode& node, Matrix& matrix) {
 
 vtkSmartPointer<vtkTransform> xFileUtils::ReadPositionFile(const QString& meshPath) {
     const QFileInfo mesh(meshPath);
-    QFile file(mesh.path() + "/" + mesh.completeBaseName() + ".pos");
-    if (!file.open(QFile::ReadOnly)) return nullptr;
-    QDomDocument document;
-    document.setContent(&file);
+    const auto document = ReadXmlFile(mesh.path() + "/" + mesh.completeBaseName() + ".pos");
     Matrix matrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-    if (!FindValues(document, matrix)) return nullptr;
+    if (!document || !FindValues(*document, matrix)) return nullptr;
     const auto transform = vtkSmartPointer<vtkTransform>::New();
     transform->SetMatrix(matrix.data());
     // A scan would vanish in a place without extent.

@@ -10,6 +10,8 @@
 
 #include "VexelCAD/io/movements/xMovements.h"
 
+#include "VexelCAD/io/ReadXml.h"
+
 using ml::vec3f;
 
 namespace {
@@ -177,10 +179,10 @@ Result<xMovements> xMovements::Import(const QString& path) {
         if (document.isNull()) return damaged(error.errorString());
         ::Read(Node({}, document.object()), recording);
     } else {
-        QDomDocument document;
         QString error;
-        if (!document.setContent(content, &error)) return damaged(error);
-        ::Read(Node(document.documentElement()), recording);
+        const auto document = ReadXml(content, &error);
+        if (!document) return damaged(error);
+        ::Read(Node(document->documentElement()), recording);
     }
     for (xMovement& movement : recording.movements) Align(movement);
     std::erase_if(recording.movements, [](const xMovement& movement) { return movement.tracks.empty(); });

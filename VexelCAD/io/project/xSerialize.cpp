@@ -1,5 +1,6 @@
 #include "VexelCAD/io/project/xSerialize.h"
 
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/project/xLoadProject.h"
 #include "VexelCAD/io/project/xSaveProject.h"
 #include "VexelCAD/io/project/xSerializeLibrary.h"
@@ -15,9 +16,9 @@ bool xSerialize::ReadChildren(QDomNode& node, xLoadProject* project, bool finish
 }
 
 bool xSerialize::Load(const std::unique_ptr<xLoadProject>& project) {
-    QDomDocument document;
-    return project->Open(false) && document.setContent(project->GetProjectBuffer()) &&
-           ReadData(document, project.get(), false);
+    if (!project->Open(false)) return false;
+    auto document = ReadXml(project->GetProjectBuffer());
+    return document && ReadData(*document, project.get(), false);
 }
 
 bool xSerialize::Save(const std::unique_ptr<xSaveProject>& project, const QString& name) {

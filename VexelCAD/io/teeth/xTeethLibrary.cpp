@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/io/blocks/StreamData.h"
 #include "VexelCAD/io/meshes/LibraryMesh.h"
 #include "VexelCAD/io/meshes/MeshLoaders.h"
@@ -52,13 +53,12 @@ std::shared_ptr<xPolyData> ReadLines(const QString& path) {
 }  // namespace
 
 Result<xTeethLibrary> xTeethLibrary::Read(const QString& folder) {
-    QFile file(QDir(folder).filePath(Description));
-    QDomDocument document;
-    if (!file.open(QFile::ReadOnly) || !document.setContent(&file))
+    const auto document = ReadXmlFile(QDir(folder).filePath(Description));
+    if (!document)
         return Fail(Failure::Kind::BadFile, "The teeth library has no readable description: " + folder.toStdString());
     xTeethLibrary library;
     library.m_folder = folder;
-    const QDomElement root = document.documentElement();
+    const QDomElement root = document->documentElement();
     const auto text = [&](const char* name, const QString& otherwise) {
         const QDomElement element = root.firstChildElement(name);
         return element.isNull() ? otherwise : element.text();

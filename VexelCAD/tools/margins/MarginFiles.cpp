@@ -8,6 +8,7 @@
 #include <QRegularExpression>
 #include <cmath>
 
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/tools/margins/FolderFiles.h"
 
 using ml::vec3f;
@@ -67,10 +68,10 @@ std::vector<vec3f> ReadPoints(const QDomElement& element) {
 Margins ReadTeeth(const QString& folder, const QString& kind) {
     Margins margins;
     for (const QFileInfo& file : FilesOfKind(folder, kind)) {
-        QDomDocument document;
-        document.setContent(ReadWhole(file.filePath()));
+        const auto document = ReadXmlFile(file.filePath());
+        if (!document) continue;
         for (const char* const name : {"ScanTooth", "Tooth"}) {
-            const QDomNodeList teeth = document.elementsByTagName(name);
+            const QDomNodeList teeth = document->elementsByTagName(name);
             for (int i = 0; i < teeth.size(); ++i) {
                 const QDomElement tooth = teeth.at(i).toElement();
                 StoredMargin margin{tooth.firstChildElement("Number").text().toInt()};
@@ -108,10 +109,10 @@ Margins ReadOrder(const QString& folder) {
         version = match.captured(1).toInt();
         newest = file.filePath();
     }
-    QDomDocument document;
-    if (!newest.isEmpty()) document.setContent(ReadWhole(newest));
     Margins margins;
-    const QDomNodeList objects = document.elementsByTagName("Object");
+    const auto document = ReadXmlFile(newest);
+    if (!document) return margins;
+    const QDomNodeList objects = document->elementsByTagName("Object");
     for (int i = 0; i < objects.size(); ++i) {
         const QDomElement object = objects.at(i).toElement();
         if (object.attribute("ObjectType") != "Line" || object.attribute("SubType") != "Margin") continue;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "VexelCAD/io/ReadXml.h"
 #include "VexelCAD/tools/margins/FolderFiles.h"
 
 using ml::vec3d;
@@ -53,13 +54,13 @@ void Add(Markers& markers, StoredMarker marker) {
 Markers ReadTeeth(const QString& folder, const QString& kind) {
     Markers markers;
     for (const QFileInfo& file : FilesOfKind(folder, kind)) {
-        QDomDocument document;
-        document.setContent(ReadWhole(file.filePath()));
+        const auto document = ReadXmlFile(file.filePath());
+        if (!document) continue;
         const auto scan =
-            ReadPose(document.elementsByTagName("MatrixToScanDataFiles").at(0).toElement(), Order::Columns);
+            ReadPose(document->elementsByTagName("MatrixToScanDataFiles").at(0).toElement(), Order::Columns);
         if (!scan) continue;
         for (const char* const name : {"ScanTooth", "Tooth"}) {
-            const QDomNodeList teeth = document.elementsByTagName(name);
+            const QDomNodeList teeth = document->elementsByTagName(name);
             for (int i = 0; i < teeth.size(); ++i) {
                 const QDomElement tooth = teeth.at(i).toElement();
                 QDomElement where = tooth.firstChildElement("MatrixImplantGeometryTargetOutputConstructionFile");
@@ -79,9 +80,9 @@ Markers ReadTeeth(const QString& folder, const QString& kind) {
 Markers ReadPositions(const QString& folder) {
     Markers markers;
     for (const QFileInfo& file : FilesOfKind(folder, "implantposition")) {
-        QDomDocument document;
-        document.setContent(ReadWhole(file.filePath()));
-        const QDomElement position = document.elementsByTagName("ImplantPosition").at(0).toElement();
+        const auto document = ReadXmlFile(file.filePath());
+        if (!document) continue;
+        const QDomElement position = document->elementsByTagName("ImplantPosition").at(0).toElement();
         const QDomElement plain = position.firstChildElement("TransformationMatrix"),
                           turned = position.firstChildElement("MatrixImplantGeometry");
         const auto own = plain.isNull() ? ReadPose(turned, Order::Columns) : ReadPose(plain, Order::Rows);

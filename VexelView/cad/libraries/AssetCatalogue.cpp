@@ -27,10 +27,12 @@ const PoolInfo pools[Count]{{QT_TRANSLATE_NOOP("QObject", "Implant"), &getCADImp
                             {QT_TRANSLATE_NOOP("QObject", "Cross-Section"), &getCADCrossSectionAssetDir},
                             {QT_TRANSLATE_NOOP("QObject", "Teeth"), &getCADTeethAssetDir}};
 
-/// By its description.
+/// By its description. None when that can't be read: each later start would meet it again.
 std::optional<Pool> PoolOf(const QDir& library) {
-    if (library.exists(xTeethLibrary::Description)) return Teeth;
-    if (library.exists("meta_data.cspr")) return CrossSection;
+    const auto pool = [](Pool kind, bool isSound) { return isSound ? std::optional(kind) : std::nullopt; };
+    if (library.exists(xTeethLibrary::Description)) return pool(Teeth, xTeethLibrary::Read(library.path()).has_value());
+    if (library.exists("meta_data.cspr"))
+        return pool(CrossSection, xCrossSectionsDatabase(library.path()).LoadDatabase().has_value());
     const auto description = ReadLibraryDescription(library.path());
     if (!description) return {};
     return description->elementsByTagName("ModelLabAnalogEntry").isEmpty() ? Implant : Analog;
@@ -98,7 +100,7 @@ private:
         const QStringList folders = library.entryList(QDir::Dirs | QDir::NoDotAndDotDot);
         if (!PoolOf(library) && folders.size() == 1) library.cd(name = folders.first());
         const auto pool = PoolOf(library);
-        if (!pool) return fail(QObject::tr("The archive holds no library."));
+        if (!pool) return fail(QObject::tr("The archive holds no library that can be read."));
         const QString target = QString::fromStdString(pools[*pool].folder()) + '/' + name;
         if (QFile::exists(target)) {
             if (xError::ShowError(

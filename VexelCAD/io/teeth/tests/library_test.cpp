@@ -39,7 +39,7 @@ TEST(TeethLibraries, ComeBackFromDiskWithBothSides) {
     QDir(folder.path()).mkpath("no library");
     QDir(folder.path()).mkpath("damaged");
     QFile damaged(folder.filePath("damaged/meta_data.xml"));
-    ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write("<Teeth_lib") > 0);
+    ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write(QByteArray("<Teeth_library>").repeated(30000)) > 0);
     damaged.close();
 
     const xTeethDatabase database({folder.filePath("missing"), folder.path()});
