@@ -2,7 +2,9 @@
 
 #include <vtkPointData.h>
 
+#include <algorithm>
 #include <array>
+#include <map>
 
 #include "VexelCAD/library/boolean/imprint.h"
 #include "VexelCAD/library/boolean/mend.h"
@@ -113,6 +115,25 @@ Result<ml::vtk::result_pair<boolean_result_with_graph>> Compute(xPolyData* first
     return std::pair(std::move(*one), boolean_result_with_graph());
 }
 
+/// Whether the parts of a result don't fit together along the line where the meshes met: open meshes that cross
+/// themselves may have no inside there. A few rough places are no reason to refuse a scan.
+bool IsTorn(const boolean_result_with_graph& made) {
+    if (made.mesh->GetNumberOfPolys() == 0) return false;
+    const auto triangles = ml::vtk::range::triangles(made.mesh);
+    if (ml::csg::exact::balance_of(triangles).closed()) return false;
+    std::map<std::pair<long long, long long>, int> uses;
+    for (int i = 0; i < made.graph.size(); ++i)
+        for (std::size_t k = 1; k < made.graph[i].size(); ++k)
+            uses[std::minmax<long long>(made.graph[i][k - 1], made.graph[i][k])] = 0;
+    for (const auto& t : triangles)
+        for (int k = 0; k < 3; ++k) {
+            const long long from = t[k], to = t[(k + 1) % 3];
+            if (const auto it = uses.find(std::minmax(from, to)); it != uses.end()) it->second += from < to ? 1 : -1;
+        }
+    const auto torn = std::ranges::count_if(uses, [](const auto& edge) { return edge.second != 0; });
+    return 10 * static_cast<std::size_t>(torn) > uses.size();
+}
+
 Status Run(xPolyData* first, xPolyData* second, xPolyData* output, xPolyData* curves, TBoolean operation, bool split,
            xPolyData* secondOutput, Job& job) {
     if (operation < 0 || operation >= static_cast<int>(Codes.size()))
@@ -124,6 +145,10 @@ Status Run(xPolyData* first, xPolyData* second, xPolyData* output, xPolyData* cu
     auto results = Compute(first, second, static_cast<std::uint16_t>(Codes[operation] | side), both, job);
     if (!results) return tl::unexpected(results.error());
     const boolean_result_with_graph& main = results->first;
+    const bool isWhole = !split && !(Codes[operation] & (ml::csg::op::filters | ml::csg::op::split));
+    if (isWhole && IsTorn(main))
+        return Fail(Failure::Kind::BadInput,
+                    "The meshes can't be combined: they have holes and intersect themselves. Close their holes first.");
     if (curves) {
         curves->InitializeMesh();
         MergeCurves(ml::vtk::range::points(main.mesh), main.graph, curves);

@@ -12,6 +12,7 @@
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/polygon.h"
 #include "VexelCAD/library/ml/weld.h"
+#include "VexelCAD/library/remesh/borders.h"
 
 namespace ml::csg {
 namespace {
@@ -40,6 +41,7 @@ public:
     bool is_closed() const { return m_closed; }
     std::span<const triangle_ids> triangles() const { return m_triangles; }
 
+    bool mend_borders();
     bool align();
     bool close_pinholes();
     bool face_outward();
@@ -61,6 +63,17 @@ private:
     std::vector<triangle_ids> m_triangles;
     bool m_closed = false;
 };
+
+bool mender::mend_borders() {
+    bool changed = false;
+    for (const auto& mend : {&drop_fins, &sew_cracks})
+        if (std::vector<triangle_ids> mended = mend(m_points, m_triangles); !mended.empty()) {
+            m_triangles = std::move(mended);
+            changed = true;
+        }
+    if (changed) m_closed = exact::balance_of(m_triangles).closed();
+    return changed;
+}
 
 /// Makes neighbours face the same way: the way of most of the area. A surface with one side only stays as it is.
 bool mender::align() {
@@ -257,7 +270,9 @@ Result<xPolyDataPtr> mend(xPolyData* mesh, Job& job) {
         return tl::unexpected(sound.error());
     mender work(mesh);
     bool changed = false;
-    if (!work.is_closed()) changed = work.align();
+    if (!work.is_closed()) changed = work.mend_borders();
+    if (job.IsCancelled()) return Cancelled();
+    if (!work.is_closed()) changed |= work.align();
     if (job.IsCancelled()) return Cancelled();
     if (!work.is_closed()) changed |= work.close_pinholes();
     if (job.IsCancelled()) return Cancelled();

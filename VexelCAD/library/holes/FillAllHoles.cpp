@@ -7,6 +7,7 @@
 #include <functional>
 #include <optional>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/curves/meshes/Protections.h"
 #include "VexelCAD/library/holes/CloseMeshBoundaryLoops.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
@@ -21,6 +22,7 @@
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/remesh/CollapseBoundaryEdges.h"
 #include "VexelCAD/library/remesh/Decimater.h"
+#include "VexelCAD/library/remesh/borders.h"
 
 namespace xMeshLibrary {
 namespace {
@@ -71,16 +73,22 @@ std::vector<filling_options> choose(const surface& s, const id_lists& rims, doub
     return options;
 }
 
+tl::unexpected<Failure> invalid_places() {
+    return Fail(Failure::Kind::BadInput, "Some points of the mesh have no valid place");
+}
+
 /// Fills the rims that `choose_rims` picks. What can't be filled soundly for a spike at its rim is tried again without,
 /// but spikes are few: where the whole surface is rough, all of it stays. With `patches` these get the fillings, and
 /// `output` what they fit to. Returns whether the fillings join the surface as they should.
 Result<bool> fill(xPolyData* mesh, xPolyData* output, shape large,
                   const std::function<id_lists(const surface&)>& choose_rims, xPolyData* patches, Job& job) {
-    if (!ml::have_valid_places(mesh->Points()))
-        return Fail(Failure::Kind::BadInput, "Some points of the mesh have no valid place");
+    if (!ml::have_valid_places(mesh->Points())) return invalid_places();
     constexpr int Rounds = 8;
     const double edge = 1.6 * MeanEdgeLength(mesh, false);
-    const auto write = [&](merged& all, xPolyData* from) {
+    const auto write = [&](merged& all, xPolyData* from) -> Result<bool> {
+        // Rough scans pass through themselves anyway; a sound surface must stay sound.
+        if (all.crossing && !IsSelfIntersecting(mesh, job))
+            return Fail(Failure::Kind::NoResult, "What would close a hole passes through the surface");
         const bool sealed = is_sealed({from->Points(), from->Triangles(), *from->point_poly_connectivity(), {}}, all);
         if (patches) {
             all.triangles.erase(all.triangles.begin(), all.triangles.begin() + from->GetNumberOfPolys());
@@ -113,6 +121,21 @@ Result<bool> fill(xPolyData* mesh, xPolyData* output, shape large,
         if (round == 0) CopyMesh(mesh, open.get(), false, false);
         open->SetPolys(ml::vtk::memory::make_polys(kept));
     }
+}
+
+/// A copy whose border is that of holes only, null when the mesh is one: a lid on a crack would bulge out of a plane.
+xPolyDataPtr mend_border(xPolyData* mesh) {
+    xPolyDataPtr mended;
+    for (const auto& mend : {&ml::drop_fins, &ml::sew_cracks}) {
+        const std::vector<ml::triangle_ids> triangles = mend(mesh->Points(), mesh->Triangles());
+        if (triangles.empty()) continue;
+        if (!mended) mended = MakePolyData();
+        CopyMesh(mesh, mended.get(), false, false);
+        mended->SetPolys(ml::vtk::memory::make_polys(triangles));
+        mesh = mended.get();
+    }
+    if (mended) RemoveUnusedPoints(mended.get());
+    return mended;
 }
 
 /// A copy whose border can be filled.
@@ -167,10 +190,7 @@ Status fill_free(xPolyData* mesh, const std::vector<unsigned char>& protection, 
     return done ? Status() : tl::unexpected(done.error());
 }
 
-}  // namespace
-
-Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest, Job& job) {
-    if (!mesh || !mesh->HasPointsPolys()) return {};
+Status fill_all(xPolyData* mesh, float edgeLength, shape large, bool keepLongest, Job& job) {
     const int least = keepLongest ? 2 : 1;
     int loose = 0;
     std::optional<id_lists> known = find_rims(reader(mesh).surface, &loose);
@@ -184,7 +204,6 @@ Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisso
             if (rim_length(s, all[i]) > rim_length(s, all[longest])) longest = i;
         return select(all, [&](int i) { return i != longest; });
     };
-    const shape large = fairing && !poisson ? shape::taut : shape::curved;
     const xPolyDataPtr result = MakePolyData();
     if (!(edgeLength > LeastLength)) {
         const auto done = fill(mesh, result.get(), large, rims, nullptr, job);
@@ -205,6 +224,18 @@ Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisso
         return Fail(Failure::Kind::NoResult, "Some holes of the mesh can't be closed");
     CopyMesh(result.get(), mesh, false, false);
     return {};
+}
+
+}  // namespace
+
+Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest, Job& job) {
+    if (!mesh || !mesh->HasPointsPolys() || !HasBoundaryEdges(mesh)) return {};
+    if (!ml::have_valid_places(mesh->Points())) return invalid_places();
+    const xPolyDataPtr mended = mend_border(mesh);
+    const shape large = fairing && !poisson ? shape::taut : shape::curved;
+    const Status done = fill_all(mended ? mended.get() : mesh, edgeLength, large, keepLongest, job);
+    if (done && mended) CopyMesh(mended.get(), mesh, false, false);
+    return done;
 }
 
 Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* patches, Job& job) {

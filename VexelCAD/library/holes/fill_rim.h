@@ -37,6 +37,7 @@ struct merged {
     /// Triangles of the mesh at a rim through which a filling passes: spikes that no filling can get round. The mesh is
     /// better off without them.
     std::vector<int> spikes;
+    bool crossing = false;  ///< a filling passes through something else, by more than it might graze it
 };
 merged merge(const surface& s, std::span<const filling> fillings);
 /// Whether each edge of the fillings has two triangles.

@@ -12,7 +12,7 @@
 namespace ml::holes {
 
 merged merge(const surface& s, std::span<const filling> fillings) {
-    merged all{{s.points.begin(), s.points.end()}, {s.triangles.begin(), s.triangles.end()}, {}, {}};
+    merged all{{s.points.begin(), s.points.end()}, {s.triangles.begin(), s.triangles.end()}, {}, {}, false};
     const long long given = static_cast<long long>(s.points.size());
     for (std::size_t i = 0; i < fillings.size(); ++i) {
         const long long shift = static_cast<long long>(all.points.size()) - given;
@@ -108,6 +108,19 @@ tangle find_tangle(const surface& s, const surroundings& tree, const merged& all
         if (b >= given) ++found.deep[all.owners[b - given]];
     }
     return found;
+}
+
+/// How far a triangle reaches to either side of another's plane, the shorter way.
+double reach(const merged& all, int triangle, int other) {
+    const auto& [a, b, c] = all.triangles[other];
+    const vec3d from(all.points[a]), normal = cross(vec3d(all.points[b]) - from, vec3d(all.points[c]) - from);
+    double above = 0, below = 0;
+    for (const long long p : all.triangles[triangle]) {
+        const double height = dot(vec3d(all.points[p]) - from, normal) / std::max(length(normal), 1e-30);
+        above = std::max(above, height);
+        below = std::max(below, -height);
+    }
+    return std::min(above, below);
 }
 
 /// A filling's own point that is in the way.
@@ -243,6 +256,11 @@ Result<merged> fill_rims(const surface& mesh, const topology::id_lists& rims, st
         found = find_tangle(s, tree, all, rims.size(), nearRim, job);
     }
     if (job.IsCancelled()) return Cancelled();  // then crossings may have stayed unseen
+    constexpr double Graze = 0.2;               // mm
+    all.crossing = std::ranges::any_of(found.pairs, [&](const auto& pair) {
+        const auto [a, b] = pair;
+        return !found.spikes.contains(b) && std::min(reach(all, a, b), reach(all, b, a)) > Graze;
+    });
     // Where there is one spike there are more.
     for (const int rim : found.spiked)
         for (const int p : rims[rim])

@@ -63,6 +63,25 @@ inline xPolyDataPtr MakeCube() {
                              {1, 7, 5}});
 }
 
+/// The same, whose upper side has `pieces` x `pieces` squares with points of their own, a hair's breadth beside the
+/// other sides' corners.
+inline xPolyDataPtr MakeCrackedCube(int pieces) {
+    const xPolyDataPtr cube = MakeCube();
+    std::vector<vec3f> points(cube->Points().begin(), cube->Points().end());
+    std::vector<ml::triangle_ids> triangles(cube->Triangles().begin(), cube->Triangles().end());
+    triangles.erase(triangles.begin() + 2, triangles.begin() + 4);
+    const auto first = static_cast<long long>(points.size());
+    for (int i = 0; i <= pieces; ++i)
+        for (int k = 0; k <= pieces; ++k) {
+            points.emplace_back(float(i) / float(pieces), float(k) / float(pieces), 1.00001f);
+            const long long a = first + i * (pieces + 1) + k, b = a + pieces + 1;
+            if (i == pieces || k == pieces) continue;
+            triangles.push_back({a, b, b + 1});
+            triangles.push_back({a, b + 1, a + 1});
+        }
+    return MakeMesh(points, triangles);
+}
+
 inline std::vector<vec3f> RandomPoints(int count, float size, unsigned seed = 1) {
     std::mt19937 random(seed);
     std::uniform_real_distribution<float> place(-size, size);

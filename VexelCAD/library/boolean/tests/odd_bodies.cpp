@@ -104,6 +104,47 @@ TEST(OddBodies, ACutThroughALargerHoleIsRefused) {
     EXPECT_TRUE(besides) << besides.error().text;
 }
 
+/// Scans and exports have triangles on one edge too many, or twice, and faces with points of their own.
+TEST(OddBodies, AnOddBorderChangesNothing) {
+    const auto tool = Placed(MakeCube(), {.5f, .5f, .5f});
+    const auto with = [](const std::vector<vec3f>& triangle) {
+        return Joined(MakeCube(), MakeMesh(triangle, {{0, 1, 2}}));
+    };
+    const xPolyDataPtr bodies[]{with({{0, 0, 0}, {1, 0, 0}, {.5f, -.3f, -.3f}}),
+                                with({{0, 0, 0}, {0, 1, 0}, {1, 1, 0}}), MakeCrackedCube(3)};
+    for (const xPolyDataPtr& body : bodies) {
+        SCOPED_TRACE(&body - bodies);
+        EXPECT_NEAR(Left(body.get(), tool.get()), 1 - .125, 1e-4);
+        EXPECT_NEAR(Left(tool.get(), body.get()), 1 - .125, 1e-4);
+    }
+}
+
+TEST(OddBodies, OpenOnesThatCrossThemselvesAreRightOrRefused) {
+    // Two balls through each other, one with a hole at its tip, which the cut doesn't meet.
+    const auto make = [](bool isOpen, const vec3f& by) {
+        const auto small = MakeBall(12, 6, {9, 0, 0});
+        std::vector<std::size_t> hole;
+        for (std::size_t i = 0; isOpen && i < small->Triangles().size(); ++i) {
+            const auto [a, b, c] = small->Triangles()[i];
+            const vec3f middle = (small->Points()[a] + small->Points()[b] + small->Points()[c]) / 3.f;
+            if (distance(middle, vec3f(15, .5f, .5f)) < 1.6f) hole.push_back(i);
+        }
+        EXPECT_EQ(hole.size(), isOpen ? 8u : 0u);
+        return Placed(Joined(MakeBall(12), Without(small, hole)), by);
+    };
+    for (const TBoolean operation : {BooleanUnion, BooleanIntersection, BooleanDifference}) {
+        double volumes[2]{};
+        for (const bool isOpen : {false, true}) {
+            const auto body = make(isOpen, {});
+            const Status done =
+                xMeshLibrary::Combine(body.get(), make(isOpen, {.1f, .2f, .1f}).get(), operation, Job::Silent());
+            EXPECT_TRUE(done || isOpen);
+            volumes[isOpen] = done ? Volume(body.get()) : volumes[0];
+        }
+        EXPECT_NEAR(volumes[1], volumes[0], 10) << operation;
+    }
+}
+
 TEST(OddBodies, AThousandPiecesBecomeOne) {
     std::vector<xPolyDataPtr> bodies;
     std::vector<xPolyData*> all;

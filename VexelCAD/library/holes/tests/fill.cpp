@@ -195,6 +195,30 @@ TEST(FillAllHoles, FlatBorders) {
     }
 }
 
+TEST(FillAllHoles, CracksAreSewn) {
+    for (const int pieces : {1, 2, 7}) {
+        SCOPED_TRACE(pieces);
+        const xPolyDataPtr cube = MakeCrackedCube(pieces);
+        ASSERT_TRUE(FillAllHoles(cube.get(), 0, false, false, false));
+        ExpectClosed(cube.get());
+        EXPECT_NEAR(cube->ComputeVolume(), 1, 1e-4);
+        EXPECT_NEAR(cube->GetBounds()[5], 1, 1e-4);
+    }
+}
+
+TEST(FillAllHoles, NoLidPassesThroughASoundSurface) {
+    // A pole stands in a cup.
+    const xPolyDataPtr cup = Open(MakeBall(24).get(), [](const vec3f&p) { return p.z > 0; }), pole = MakeCube();
+    std::vector<vec3f> points(cup->Points().begin(), cup->Points().end());
+    std::vector<ml::triangle_ids> triangles(cup->Triangles().begin(), cup->Triangles().end());
+    const auto first = static_cast<long long>(points.size());
+    for (const vec3f& p : pole->Points()) points.emplace_back(4 * p.x - 2, 4 * p.y - 2, 45 * p.z - 5);
+    for (const auto& [a, b, c] : pole->Triangles()) triangles.push_back({a + first, b + first, c + first});
+    const xPolyDataPtr both = MakeMesh(points, triangles);
+    EXPECT_FALSE(FillAllHoles(both.get(), 0, false, false, false));
+    EXPECT_EQ(both->Triangles().size(), triangles.size());
+}
+
 TEST(FillAllHoles, RimsWithPointsAtOnePlace) {
     // A rim folded onto itself, and one with a point twice under two ids.
     const xPolyDataPtr folded = MakeMesh({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {1, 1, 1}, {1, 1, 1}},
