@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
 #include "VexelCAD/library/deform/SmoothMesh.h"
 #include "VexelCAD/library/holes/MergeMeshesByBoundary.h"
@@ -16,6 +17,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/remesh/borders.h"
 #include "VexelCAD/library/remesh/patches/PatchFairing.h"
 #include "VexelCAD/tools/base/CarryColors.h"
 
@@ -92,11 +94,27 @@ Status FillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, doubl
             open->SetPolys(ml::vtk::memory::make_polys(kept));
             continue;
         }
+        if (filled->crossing && !xMeshLibrary::IsSelfIntersecting(open.get(), job))
+            return Fail(Failure::Kind::NoResult,
+                        QObject::tr("What would fill the hole passes through the surface.").toStdString());
         write_mesh(filled->points, filled->triangles, mesh);
         if (mode == TFillMode::Round) BlendSeams(mesh, {rims.ids.begin(), rims.ids.end()}, scale);
         xMeshLibrary::RemoveUnusedPoints(mesh);
         return {};
     }
+}
+
+Status SewAndFillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, double scale, Job& job) {
+    const std::vector<ml::triangle_ids> sewn = ml::sew_cracks(mesh->Points(), mesh->Triangles());
+    if (sewn.empty()) return FillRims(mesh, std::move(marked), mode, scale, job);
+    const xPolyDataPtr work = MakePolyData();
+    xMeshLibrary::CopyMesh(mesh, work.get(), false, false);
+    work->SetPolys(ml::vtk::memory::make_polys(sewn));
+    const Status filled = FillRims(work.get(), std::move(marked), mode, scale, job);
+    if (!filled && filled.error().kind != Failure::Kind::NotFound) return filled;
+    xMeshLibrary::RemoveUnusedPoints(work.get());
+    xMeshLibrary::CopyMesh(work.get(), mesh, false, false);
+    return {};
 }
 
 Status CloseCut(xPolyData* mesh, std::vector<char> marked, double scale, Job& job) {

@@ -20,6 +20,10 @@ ml::topology::id_lists FindRims(xPolyData* mesh);
 /// Closes the rims most of whose points are marked, one byte a point. `scale`: how long a millimetre is in the mesh.
 /// After a failure the mesh is as it was; NotFound: there is no such rim. Attributes go.
 Status FillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, double scale, Job& job = Job::Silent());
+/// The same for holes that came with the mesh. Hairline cracks between faces that don't share their points are sewn
+/// first, wherever they are.
+Status SewAndFillRims(xPolyData* mesh, std::vector<char> marked, TFillMode mode, double scale,
+                      Job& job = Job::Silent());
 /// Closes the holes that a cut left, with the colours around them. The line of the cut is marked; where it ran out over
 /// the border there is no hole, and the mesh stays open.
 Status CloseCut(xPolyData* mesh, std::vector<char> marked, double scale, Job& job);

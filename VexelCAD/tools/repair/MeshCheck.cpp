@@ -388,7 +388,8 @@ Status RepairMesh(xPolyData* mesh, const MeshIssues& issues, double scale, Job& 
         if (issues.smallHoles && !check.smallHolePoints.empty()) {
             std::vector<char> marked(work->GetNumberOfPoints(), 0);
             for (const int p : check.smallHolePoints) marked[p] = 1;
-            if (const Status filled = FillRims(work.get(), std::move(marked), TFillMode::Flat, scale, job); !filled)
+            if (const Status filled = SewAndFillRims(work.get(), std::move(marked), TFillMode::Flat, scale, job);
+                !filled)
                 return filled;
             check = CheckMesh(work.get(), scale, job);
         }

@@ -39,5 +39,5 @@ void xFillHolesWidget::Fill() {
     for (const Border& border : SelectedBorders())
         for (const long long p : border.points) marked[p] = 1;
     m_filled |=
-        Edit([&](xPolyData& mesh, Job& job) { return FillRims(&mesh, std::move(marked), mode, ToOwn(1), job); });
+        Edit([&](xPolyData& mesh, Job& job) { return SewAndFillRims(&mesh, std::move(marked), mode, ToOwn(1), job); });
 }

@@ -8,6 +8,7 @@
 #include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/cutting/FillRims.h"
 
 /// A needle sticks through a small hole: what closes it would cross the needle.
@@ -67,4 +68,12 @@ TEST(MeshRepair, MendsBordersAndTakesInWhatFlawsEnclose) {
     EXPECT_EQ(mesh->GetNumberOfRegions(), 1);
     EXPECT_EQ(FindRims(mesh.get()).size(), 1);
     EXPECT_NEAR(mesh->ComputeArea(), Side * Side, 0.05 * Side * Side);
+}
+
+TEST(MeshRepair, SewsFacesThatDontShareTheirPoints) {
+    const xPolyDataPtr cube = MakeCrackedCube(4);
+    ASSERT_EQ(FindRims(cube.get()).size(), 2);
+    ASSERT_TRUE(SewAndFillRims(cube.get(), std::vector<char>(cube->GetNumberOfPoints(), 1), TFillMode::Curved, 1));
+    EXPECT_EQ(FindRims(cube.get()).size(), 0);
+    EXPECT_NEAR(cube->ComputeVolume(), 1, 1e-4);
 }
