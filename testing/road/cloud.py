@@ -38,7 +38,9 @@ def change_plan():
     """Saves it with another panoramic curve."""
     open_project()
     draw_lower_arch()
-    press("saveProjectButton")
+    save_project("Plan")
+    press("okButton", window="showWarningDialog")
+    gone("showWarningDialog", patience=LOAD)
     leave()
 
 
@@ -68,3 +70,26 @@ picture("cloud-4-there")
 press("downloadButton", patience=LOAD)
 wait_for("shareButton", patience=LOAD)
 picture("cloud-5-fetched")
+
+change_plan()
+picture("cloud-6-changed")
+wait_for("uploadButton", patience=LOAD)
+
+start(a)
+sign_in("a@clinic.test")
+change_plan()
+press("uploadButton", patience=LOAD)
+wait_for("shareButton", patience=LOAD)
+
+start(b)
+sign_in("b@clinic.test")
+press("downloadButton", patience=LOAD)
+wait_for("uploadButton", patience=LOAD)
+picture("cloud-7-both")
+
+names = {path.name for path in b.rglob("Plan*.mobile*")}
+assert len(names) == 2, names
+for log in [*a.rglob("log*.txt"), *b.rglob("log*.txt")]:
+    content = log.read_text(errors="replace")
+    for word in ("secret", "clinic.test", *cloud_server.sessions):
+        assert word not in content, f"{log} tells {word}"

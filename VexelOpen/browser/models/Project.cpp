@@ -20,13 +20,41 @@ ProjectUiState UiStateOf(const Project& project) {
     return state;
 }
 
+namespace {
+
+QString Text(const char* text) {
+    return QCoreApplication::translate("QApplication", text);
+}
+
 QString SharingOf(const Project& project) {
-    const auto text = [](const char* text) { return QCoreApplication::translate("QApplication", text); };
-    if (!project.cloud) return {};
-    if (!project.isMine) return (text("Shared by") + ' ' + project.cloud->uploadedBy.name).trimmed();
+    if (!project.isMine) return (Text("Shared by") + ' ' + project.cloud->uploadedBy.name).trimmed();
     QStringList names;
     for (const ssc::Share& share : project.cloud->shares)
         if (!names.contains(share.withUser.name, Qt::CaseInsensitive)) names << share.withUser.name.trimmed();
     names.removeAll({});
-    return names.isEmpty() ? QString() : text("Shared with") + ' ' + names.join(", ");
+    return names.isEmpty() ? QString() : Text("Shared with") + ' ' + names.join(", ");
+}
+
+QString StatusOf(const Project& project) {
+    if (!project.isHere) return Text("Ready for download");
+    if (!project.change) return {};
+    switch (*project.change) {
+        case Change::Here:
+            return project.cloud->editable ? Text("Ready for upload") : QString();
+        case Change::There:
+            return Text("Changed in the cloud");
+        case Change::Both:
+            return Text("Changed here and in the cloud");
+        default:
+            return Text("Up to date");
+    }
+}
+
+}  // namespace
+
+QString CloudTextOf(const Project& project) {
+    if (!project.cloud) return {};
+    QStringList texts{StatusOf(project), SharingOf(project)};
+    texts.removeAll({});
+    return texts.join(". ");
 }

@@ -32,5 +32,5 @@ struct Project {
 };
 
 ProjectUiState UiStateOf(const Project& project);
-/// Who else sees the project; empty when nobody does.
-QString SharingOf(const Project& project);
+/// Which side has changed, and who else sees the project.
+QString CloudTextOf(const Project& project);

@@ -11,7 +11,7 @@ void ProjectDataModel::setProject(const Project& record, ProjectLoadStep step) {
     setImageUrl(QUrl(record.imageUrl));
     setImplantList(record.implantList);
     setUiState(UiStateOf(record));
-    setSharing(SharingOf(record));
+    setCloudText(CloudTextOf(record));
     setLatestProjectTypeShort(record.latestProjectTypeShort);
     setLatestProjectType(record.latestProjectType);
     setQV6Project(record.isVersion6);

@@ -24,7 +24,7 @@ class ProjectDataModel : public QObject {
     QV_PROPERTY(QString, latestProjectType, setLatestProjectType)
     QV_PROPERTY(bool, qv6Project, setQV6Project)
     QV_PROPERTY(QString, createdWithVersion, setCreatedWithVersion)
-    QV_PROPERTY(QString, sharing, setSharing)
+    QV_PROPERTY(QString, cloudText, setCloudText)
 
 public:
     using QObject::QObject;

@@ -59,7 +59,7 @@ Rectangle {
                 [qsTr("Version"), card.project.createdWithVersion],
                 [qsTr("Format"), card.project.qv6Project ? "Quvero Web" : "Quvero 5"],
                 [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")],
-                [qsTr("Cloud"), card.project.sharing || (card.project.uiState.cloudProjectIconVisible ? qsTr("Ready for download") : "")]
+                [qsTr("Cloud"), card.project.cloudText]
             ].filter(fact => fact[1])
             Row {
                 StandardText { width: 96; text: modelData[0]; color: ThemeStyle.alt_text_color }

@@ -14,6 +14,7 @@
 #include "VexelOpen/study/TSeries.h"
 #include "VexelOpen/study/import/ScannerFolders.h"
 #include "VexelOpen/study/import/StorageFiles.h"
+#include "VexelOpen/study/import/StudyFiles.h"
 #include "VexelOpen/study/importDir.h"
 #include "VexelOpen/study/tests/fixture.h"
 #include "foundation/study/TStudy.h"
@@ -330,6 +331,19 @@ TEST_F(Import, SurvivesDamagedFiles) {
     const ImportReport report = Run(source.path());
     EXPECT_GE(report.images + report.known, 48);
     EXPECT_GE(report.refused.size(), 10u);
+}
+
+TEST_F(Import, LosesNoPictureOfTheSameName) {
+    Put(source.filePath("a/face.jpg"), "smile");
+    Put(source.filePath("b/face.jpg"), "rest");
+    Put(source.filePath("b/side.jpg"), "side");
+    const QStringList files{source.filePath("a/face.jpg"), source.filePath("b/face.jpg"),
+                            source.filePath("b/side.jpg")};
+    for (int times = 0; times < 2; ++times) ASSERT_TRUE(AddStudyFiles(database, "1.2", "SavedImages", files));
+    const QString folder = home.filePath("Storage/1.2/SavedImages/");
+    EXPECT_THAT(Stored(), testing::ElementsAre(folder + "face 2.jpg", folder + "face.jpg", folder + "side.jpg"));
+    EXPECT_FALSE(AddStudyFiles(database, "1.2", "SavedImages", {source.filePath("c.jpg")}));
+    EXPECT_FALSE(AddStudyFiles(database, "../1.2", "SavedImages", files));
 }
 
 TEST_F(Import, FilesWhatScannersHandOver) {
