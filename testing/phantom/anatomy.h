@@ -8,6 +8,9 @@
 
 namespace phantom {
 
+/// A value from 0 to 1 that depends on nothing but its arguments.
+double Random(unsigned seed, int n);
+
 /// The head as signed distances, in patient coordinates. Everything else is taken from here.
 class Anatomy {
 public:
@@ -56,6 +59,10 @@ private:
         Ridge At(double along, bool left) const;
     };
 
+    /// What is `usual` in the sample patient, and from `least` to `least + range` where patients vary.
+    double Varied(double usual, double least, double range, int n) const {
+        return m_options.varied ? least + range * Random(m_options.seed, n) : usual;
+    }
     ToothShape ToothAt(int fdi, double along) const;
     void PlaceTeeth();
     void ShapeRidges();
@@ -77,7 +84,5 @@ private:
 
 /// The neighbouring place towards the midline, or across it.
 int Mesial(int fdi);
-/// A value from 0 to 1 that depends on nothing but its arguments.
-double Random(unsigned seed, int n);
 
 }  // namespace phantom

@@ -11,7 +11,8 @@
 namespace phantom {
 
 struct HeadOptions {
-    unsigned seed = 1;                                        ///< varies sizes and positions of the teeth a little
+    unsigned seed = 1;    ///< varies sizes and positions of the teeth a little
+    bool varied = false;  ///< or jaws, ridges, nerves and crooked teeth too, so that each seed is another patient
     std::vector<int> missing = {18, 28, 38, 48, 24, 36, 46};  ///< FDI numbers
     bool edentulous = false;                                  ///< no tooth at all, whatever `missing` says
     std::vector<int> metalCrowns;                             ///< crowns of metal, which streak in the CT
