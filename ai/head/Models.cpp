@@ -1,0 +1,58 @@
+#include "ai/head/Models.h"
+
+#include <QCoreApplication>
+
+#include "foundation/paths/folders.h"
+
+namespace ai {
+namespace {
+
+using Shape = std::vector<std::int64_t>;
+
+struct Known {
+    const char* file;
+    Shape input, output;
+};
+
+const Known& About(Network network) {
+    static const Known all[kNetworks] = {
+        {"head.onnx", {1, 1, 128, 128, 128}, {1, 6, 128, 128, 128}},
+        {"jaws.onnx", {1, 1, 128, 128, 128}, {1, 6, 128, 128, 128}},
+    };
+    return all[static_cast<int>(network)];
+}
+
+/// Models may leave sizes open; what comes out is checked again after each run.
+bool Fits(const std::vector<Model::Port>& ports, const Shape& shape) {
+    return ports.size() == 1 && std::equal(shape.begin(), shape.end(), ports[0].shape.begin(), ports[0].shape.end(),
+                                           [](auto wanted, auto has) { return has == wanted || has < 0; });
+}
+
+}  // namespace
+
+const Models& Models::OfProgram() {
+    static const Models models({std::filesystem::path(getCADAssetDir()) / "models",
+                                (QCoreApplication::applicationDirPath() + "/../Resources/models").toStdString()});
+    return models;
+}
+
+Result<std::shared_ptr<const Model>> Models::Get(Network network) const {
+    const std::lock_guard lock(m_mutex);
+    std::weak_ptr<const Model>& loaded = m_loaded[static_cast<int>(network)];
+    if (auto shared = loaded.lock()) return shared;
+    const Known& known = About(network);
+    std::filesystem::path file;
+    for (const std::filesystem::path& folder : m_folders) {
+        file = folder / known.file;
+        std::error_code ignored;
+        if (std::filesystem::exists(file, ignored)) break;
+    }
+    auto model = Model::Load(file);
+    if (!model) return model;
+    if (!Fits((*model)->Inputs(), known.input) || !Fits((*model)->Outputs(), known.output))
+        return Fail(Failure::Kind::BadFile, "A model for other work: " + file.string());
+    loaded = *model;
+    return model;
+}
+
+}  // namespace ai
