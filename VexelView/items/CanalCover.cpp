@@ -25,15 +25,16 @@ static bool IsUpperPin(const TPin& pin, const TItem3DCollection& plan) {
     return below < plan.Host().Volume()->ConvertScalar_mm_3D({10}).units;
 }
 
-bool TItem3DCollection::IsNerveChecked(const TPin& pin) const {
+KnownCanal TItem3DCollection::FindKnownCanal(const TPin& pin) const {
     const bool isPin = pin.GetType() == _PIN_OBJECT;
-    if (isPin ? IsUpperPin(pin, *this) : pin.Pose().Axis.v[2] < 0) return true;
-    if (ReadIntegerSetting("Implant", "Enable_Nerve_Warning", 1) != 1) return false;
+    if (isPin ? IsUpperPin(pin, *this) : pin.Pose().Axis.v[2] < 0) return KnownCanal::Confirmed;
+    if (ReadIntegerSetting("Implant", "Enable_Nerve_Warning", 1) != 1) return KnownCanal::None;
     const double middle = Midline(), near = Host().Volume()->ConvertScalar_mm_3D({2}).units;
     // In front the canal ends below the premolars, so its trace has to reach the first molar, if not the tooth.
     const int tooth = TTeethUtil::ToFdi(pin.GetName()) % 10;
     const double ahead = near + Host().Volume()->ConvertScalar_mm_3D({8. * std::max(0, 6 - tooth)}).units;
     const double back = std::max(pin.GetRotateOrigin(TurnAbout::Top).v[1], pin.GetRotateOrigin(TurnAbout::Bottom).v[1]);
+    KnownCanal known = KnownCanal::None;
     for (const TNerve* const nerve : Live<TNerve>()) {
         // Further objects can be anything.
         if (nerve->GetSubType() != _LEFT_NERVE_OBJECT && nerve->GetSubType() != _RIGHT_NERVE_OBJECT) continue;
@@ -41,7 +42,9 @@ bool TItem3DCollection::IsNerveChecked(const TPin& pin) const {
         const auto& line = nerve->GetSpline()->Points();
         if ((line[line.size() / 2].v[0] < middle) != (pin.GetOrigin().v[0] < middle)) continue;
         const auto [front, end] = std::ranges::minmax_element(line, {}, [](const VolumePoint& p) { return p.v[1]; });
-        if (back <= end->v[1] + near && back >= front->v[1] - ahead) return true;
+        if (back > end->v[1] + near || back < front->v[1] - ahead) continue;
+        if (!nerve->IsProposed()) return KnownCanal::Confirmed;
+        known = KnownCanal::Proposed;
     }
-    return false;
+    return known;
 }

@@ -63,7 +63,8 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
     }
     for (TPin* const pin : pins) {
         pin->MarkSleeveChange();
-        pin->SetNerveChecked(!pin->GetPolyObjectVTK() || !pin->IsVisible() || IsNerveChecked(*pin));
+        const bool shown = pin->GetPolyObjectVTK() && pin->IsVisible();
+        pin->SetKnownCanal(shown ? FindKnownCanal(*pin) : KnownCanal::Confirmed);
         if (!pin->IsNerveChecked() || pin->LacksSleeveSizes()) conflicts.insert({pin, nullptr});
     }
     const QStringList outdated = guideplan::MarkOutdated(*this);

@@ -63,7 +63,8 @@ void TPin::ResetCollisionColors() {
 QString TPin::GetCollisionStatus() const {
     QStringList status(TItem3D::GetCollisionStatus());
     status.removeAll(QString());
-    if (!m_nerveChecked) status << tr("Nerve not checked");
+    if (m_canal == KnownCanal::None) status << tr("Nerve not checked");
+    if (m_canal == KnownCanal::Proposed) status << tr("Nerve not confirmed");
     if (LacksSleeveSizes()) status << tr("Sleeve Parameters are not set!");
     if (const double change = SleeveChange(); m_sleeve && change != 0)
         status << tr("Sleeve Changed") + (change > 0 ? " +" : " ") + QString::number(change, 'g', 6) + "mm";

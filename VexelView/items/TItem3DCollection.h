@@ -92,7 +92,7 @@ public:
     bool CheckIfSleevesAreAssigned() const { return WithoutSleeve().empty(); }
     bool CheckIfSleevesAreManuallyChanged() const;
     /// False in a lower jaw whose nerve isn't traced on that side, or not beside the item.
-    bool IsNerveChecked(const TPin& pin) const;
+    KnownCanal FindKnownCanal(const TPin& pin) const;
 
     // The direction by which implants are judged: that of the main implant, or straight out of the jaw.
     VolumeVector GetMainImplantDirection() const;

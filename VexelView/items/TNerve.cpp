@@ -12,6 +12,7 @@
 /// What undo keeps of a canal besides its points.
 struct TNerve::State : Object3DState {
     double Diameter = 0;
+    bool Proposed = false;
 };
 
 TNerve::TNerve(PlannerHost& host) : TCurve3D(host), m_diameter(ReadFloatSetting("Nerve", "Diameter", 3)) {
@@ -85,6 +86,12 @@ void TNerve::SetDiameter(double mm) {
     WriteFloatSetting("Nerve", "Diameter", mm);
     SetModified(true);
     CreateSpline();
+}
+
+void TNerve::SetProposed(bool proposed) {
+    if (proposed == m_proposed) return;
+    m_proposed = proposed;
+    SetModified(true);
 }
 
 void TNerve::EndDraw() {
@@ -184,6 +191,7 @@ Status TNerve::SaveToXML(xVarororAzerudiDocument& document, const QString& prefi
     if (const Status base = TCurve3D::SaveToXML(document, prefix); !base) return base;
     document.SetData(prefix + "RADIUS", m_diameter / 2 * UnitsPerMm());
     document.SetData(prefix + "DIAMETER", m_diameter);
+    if (m_proposed) document.SetData(prefix + "PROPOSED", 1);
     return {};
 }
 
@@ -193,6 +201,9 @@ Status TNerve::LoadFromXML(const xVarororAzerudiDocument& document, const QStrin
     document.GetData(prefix + "RADIUS", radius);
     if (radius > 0) m_diameter = 2 * radius / UnitsPerMm();
     document.GetData(prefix + "DIAMETER", m_diameter);
+    int proposed = 0;
+    document.GetData(prefix + "PROPOSED", proposed);
+    m_proposed = proposed != 0;
     CreateSpline();
     EndDraw();
     SetModified(false);
@@ -204,6 +215,7 @@ std::unique_ptr<UndoState> TNerve::SaveUndoState(int) {
     StoreUndoState(*state);
     state->Color = state->OriginalColor;
     state->Diameter = m_diameter;
+    state->Proposed = m_proposed;
     return state;
 }
 
@@ -213,6 +225,7 @@ bool TNerve::LoadUndoRedoState(const UndoState& saved) {
     RestoreUndoState(*state);
     m_collides = false;
     m_diameter = state->Diameter;
+    m_proposed = state->Proposed;
     CreateSpline();
     PointsChanged();
     PlanStep::Follow(Host(), this);

@@ -34,6 +34,10 @@ public:
     void SetInCollision(bool collides);
     bool IsInCollision() const { return m_collides; }
 
+    /// Found in the CT by the program, and not yet looked at by the user: nothing may rely on it alone.
+    bool IsProposed() const { return m_proposed; }
+    void SetProposed(bool proposed);
+
     void EndDraw() override;
     void ApplyTransform(const std::array<double, 16>& matrix) override;
     std::optional<ObjectFrame> GetFrame() const override;  ///< at the point being edited, or the last one
@@ -57,7 +61,7 @@ private:
     void ShowColor();
 
     double m_diameter;
-    bool m_collides = false;
+    bool m_collides = false, m_proposed = false;
     TKochanekSpline m_spline;
     std::unique_ptr<TPolyObjectVTK> m_canal, m_warning;
 };

@@ -6,6 +6,9 @@
 
 class TNerve;
 
+/// What the plan has of the canal below an implant or pin: only a confirmed one tells that it is far enough.
+enum class KnownCanal { None, Proposed, Confirmed };
+
 /// The end of an item about which it turns.
 enum class TurnAbout { Top = 1, Bottom = 2 };
 
@@ -80,8 +83,9 @@ public:
     /// Shows a sleeve in yellow that was moved by hand and is in nobody's way.
     void MarkSleeveChange();
     /// Whether the canal beside it is known, so that no finding means that there is none.
-    void SetNerveChecked(bool checked) { m_nerveChecked = checked; }
-    bool IsNerveChecked() const { return m_nerveChecked; }
+    void SetKnownCanal(KnownCanal canal) { m_canal = canal; }
+    KnownCanal GetKnownCanal() const { return m_canal; }
+    bool IsNerveChecked() const { return m_canal == KnownCanal::Confirmed; }
     bool HasSleeveCollision() const { return m_sleeveCollision; }
     /// Millimetres from the body to the wall of the canal; 0 when they touch.
     double DistanceToCanal(const TNerve& nerve) const;
@@ -137,5 +141,6 @@ private:
         return {m_sleeve.get(), m_zone.get(), m_guide.get(), m_modelTool.get()};
     }
 
-    bool m_sleeveCollision = false, m_nerveChecked = true;
+    bool m_sleeveCollision = false;
+    KnownCanal m_canal = KnownCanal::Confirmed;
 };

@@ -37,7 +37,8 @@ TNerveListWidgetItem::TNerveListWidgetItem(QWidget* parent)
 
 void TNerveListWidgetItem::SetNerve(const TNerve& nerve, const QPixmap& picture) {
     updateName(nerve.GetName());
-    label_lenght->setText(QString::number(nerve.GetLength().mm, 'f', 1));
+    const QString length = QString::number(nerve.GetLength().mm, 'f', 1);
+    label_lenght->setText(nerve.IsProposed() ? tr("%1, not confirmed").arg(length) : length);
     label_image->setPixmap(picture);
 }
 

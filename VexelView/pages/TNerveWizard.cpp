@@ -7,13 +7,16 @@
 #include <QPointer>
 #include <QToolButton>
 
+#include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/ProposeCurve.h"
 #include "VexelView/pages/TNerveListWidgetItem.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/panorama/TDentalCoordinate.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
+#include "ai/head/xNerveSegmentation2.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -29,6 +32,13 @@ static QIcon Swatch(const QColor& colour) {
 TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), m_form(form) {
     setObjectName("NerveWizard");
     QVBoxLayout* const column = page::Column(this, tr("Nerve Wizard"));
+    page::Section(column, "label_3", tr("Assisted drawing"));
+    m_detect = new CtFinder(m_form, "btnDetectNerves", tr("Detect Nerves"), tr("Nerve segmentation..."));
+    column->addWidget(m_detect);
+    m_proposed =
+        page::Text(column, "labelProposed",
+                   tr("Found by the program, not confirmed: open each nerve below, compare it with the slices, "
+                      "correct it and press \"Finish Drawing\"."));
     page::Section(column, "label_5", tr("Manual drawing"));
     page::Text(column, "hint",
                tr("Choose a side, then click along the canal. The panorama has no depth: check its points in the "
@@ -72,11 +82,13 @@ TNerveWizard::TNerveWizard(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     btnNerveDelete = page::Button(rows, "btnNerveDelete", tr("Delete object"));
     column->addStretch();
 
+    connect(m_detect, &CtFinder::clicked, this, &TNerveWizard::AutomaticDetection);
+    connect(m_detect, &CtFinder::finished, this, &TNerveWizard::UpdateNerveList);
     connect(btnAddRightNerve, &QToolButton::clicked, this, [this] { Draw(_RIGHT_NERVE_OBJECT); });
     connect(btnAddLeftNerve, &QToolButton::clicked, this, [this] { Draw(_LEFT_NERVE_OBJECT); });
     connect(btnAddCustomObject, &QToolButton::clicked, this, [this] { Draw(_BASE_OBJECT); });
     connect(btnDeletePoint, &QToolButton::clicked, this, &TNerveWizard::DeleteLastPoint);
-    connect(btnFinishDrawing, &QToolButton::clicked, this, &TNerveWizard::FinishDrawing);
+    connect(btnFinishDrawing, &QToolButton::clicked, this, &TNerveWizard::Confirm);
     connect(btnNerveDelete, &QToolButton::clicked, this, &TNerveWizard::ResetNerve);
     connect(widgetColor, &QToolButton::clicked, this, &TNerveWizard::SetColour);
     connect(spinBoxDiameter, &TDoubleSpinboxSlider::valueChanged, this, &TNerveWizard::SetDiameter);
@@ -107,20 +119,21 @@ TNerve* TNerveWizard::Nerve(TObjectType side) const {
     return qobject_cast<TNerve*>(Items().GetObject3DSubtype(_NERVE_OBJECT, side));
 }
 
+void TNerveWizard::Prepare(TNerve& nerve, TObjectType side) const {
+    nerve.SetSubType(side);
+    nerve.SetName(side == _LEFT_NERVE_OBJECT    ? tr("Left Nerve")
+                  : side == _RIGHT_NERVE_OBJECT ? tr("Right Nerve")
+                                                : tr("Custom"));
+    nerve.SetDiameter(spinBoxDiameter->getValue());
+}
+
 void TNerveWizard::Draw(TObjectType side, TNerve* known) {
     const QPointer<TNerve> listed = known;
     Items().ClearMode();  // ends nerves that have too few points
     const TDesktopView view = side == _BASE_OBJECT ? _MPR_3D_VIEW : _DRAW_NERVE_VIEW;
     if (m_form.GetDesktopView() != view) m_form.LayoutManager->SetDesktopView(view, false);
     TNerve* nerve = listed ? listed.data() : side != _BASE_OBJECT ? Nerve(side) : nullptr;
-    if (!nerve) {
-        nerve = Items().AddNerve();
-        nerve->SetSubType(side);
-        nerve->SetName(side == _LEFT_NERVE_OBJECT    ? tr("Left Nerve")
-                       : side == _RIGHT_NERVE_OBJECT ? tr("Right Nerve")
-                                                     : tr("Custom"));
-        nerve->SetDiameter(spinBoxDiameter->getValue());
-    }
+    if (!nerve) Prepare(*(nerve = Items().AddNerve()), side);
     nerve->SetVisible(true);
     if (side != _BASE_OBJECT) ShowCanal(side);
     Items().SelectItem(nerve);
@@ -129,17 +142,21 @@ void TNerveWizard::Draw(TObjectType side, TNerve* known) {
     m_form.Draw();
 }
 
-/// The cross-section goes to that side. The panorama reaches down to where the canal runs.
+/// The panorama reaches down to where the canals run.
+static void ShowCanals(TCPRCurve* curve) {
+    constexpr double enough = 80;  // mm
+    if (!curve || curve->GetSplinePointCount() < 2 || curve->GetCPRHeight() >= enough) return;
+    curve->SetCPRHeight(enough);
+    curve->CalculateCPR(false);
+}
+
+/// The cross-section goes to that side.
 void TNerveWizard::ShowCanal(TObjectType side) {
     auto* const curve = qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR());
     auto* const dental =
         qobject_cast<TDentalCoordinate*>(m_form.Control3DCollection->GetObject3D(_DENTAL_COORDINATE_OBJECT));
     if (!curve || !dental || curve->GetSplinePointCount() < 2) return;
-    constexpr double enough = 80;  // mm
-    if (curve->GetCPRHeight() < enough) {
-        curve->SetCPRHeight(enough);
-        curve->CalculateCPR(false);
-    }
+    ShowCanals(curve);
     dental->SetCPRCenter(curve->GetSplinePointCount() * (side == _RIGHT_NERVE_OBJECT ? 1 : 4) / 5);
 }
 
@@ -148,6 +165,41 @@ void TNerveWizard::FinishDrawing() {
     if (TNerve* const nerve = Selected()) nerve->EndDraw();
     Items().ClearMode();
     PlanStep::Follow(m_form);
+}
+
+/// Whoever has opened a proposed nerve and finishes it has seen it.
+void TNerveWizard::Confirm() {
+    if (TNerve* const nerve = Selected(); nerve && nerve->IsProposed()) {
+        const PlanStep step(*nerve, tr("Confirm Nerve"));
+        nerve->SetProposed(false);
+    }
+    FinishDrawing();
+}
+
+/// Leaves selection and tool alone: the user may be at something else by now.
+void TNerveWizard::ProposeNerve(TObjectType side, const ai::Line& line) {
+    auto* const nerve = qobject_cast<TNerve*>(Items().AddObject(_NERVE_OBJECT));
+    if (!nerve) return;
+    Prepare(*nerve, side);
+    nerve->SetProposed(true);
+    nerve->SetPoints(PlaceInPlan(*m_form.Volume(), line));
+    nerve->LayoutChanged();
+    PlanStep::Created(*nerve, tr("Detect Nerves"));
+}
+
+void TNerveWizard::AutomaticDetection() {
+    Items().ClearMode();
+    const auto show = [this](const xNerveSegmentation2::Nerves& found) {
+        if (isVisible()) ShowCanals(qobject_cast<TCPRCurve*>(m_form.GetCurrentCPR()));
+        for (const auto& [side, line] :
+             {std::pair{_LEFT_NERVE_OBJECT, &found.left}, {_RIGHT_NERVE_OBJECT, &found.right}}) {
+            // What the user has drawn meanwhile stays.
+            if (!line->empty() && !Nerve(side)) ProposeNerve(side, *line);
+        }
+    };
+    m_detect->Start(
+        [](const ai::Ct& ct, Job& job) { return xNerveSegmentation2::Segmentation(ct, ai::Models::OfProgram(), job); },
+        show);
 }
 
 void TNerveWizard::ResetNerve() {
@@ -236,13 +288,18 @@ void TNerveWizard::UpdateNerveList() {
         listWidgetNerve->setItemWidget(entry, row);
         if (nerve == selected) listWidgetNerve->setCurrentItem(entry);
     }
+    bool none = true, proposed = false;
     const auto side = [&](QToolButton* button, TObjectType type) {
         const TNerve* const nerve = Nerve(type);
         const bool begun = nerve && nerve->GetPointCount() > 0;
+        none &= !begun;
+        proposed |= begun && nerve->IsProposed();
         button->setEnabled(!begun);
         button->setChecked(nerve && nerve == selected && !begun);
     };
     side(btnAddRightNerve, _RIGHT_NERVE_OBJECT);
     side(btnAddLeftNerve, _LEFT_NERVE_OBJECT);
+    m_proposed->setVisible(proposed);
+    m_detect->Button().setEnabled(none && !m_detect->IsRunning());
     btnAddCustomObject->setChecked(selected && selected->GetSubType() == _BASE_OBJECT);
 }

@@ -5,7 +5,9 @@
 
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
+#include "ai/head/TissueMap.h"
 
+class CtFinder;
 class QLabel;
 class QLineEdit;
 class QListWidget;
@@ -29,9 +31,13 @@ private:
     TItem3DCollection& Items() const;
     TNerve* Selected() const;
     TNerve* Nerve(TObjectType side) const;
+    void Prepare(TNerve& nerve, TObjectType side) const;
     /// Draws the nerve of a side, or a further object; `known` goes on with that one.
     void Draw(TObjectType side, TNerve* known = nullptr);
     void ShowCanal(TObjectType side);
+    void AutomaticDetection();
+    void ProposeNerve(TObjectType side, const ai::Line& line);
+    void Confirm();
     void ResetNerve();
     void DeleteLastPoint();
     void SetDiameter(double mm);
@@ -41,6 +47,8 @@ private:
     QPixmap Picture(const TNerve& nerve);
 
     TMainForm& m_form;
+    CtFinder* m_detect;
+    QLabel* m_proposed;
     QToolButton *btnAddRightNerve, *btnAddLeftNerve, *btnAddCustomObject;
     QListWidget* listWidgetNerve;
     QWidget* nervePropertiesFrm;

@@ -2,15 +2,19 @@
 
 #include <QBoxLayout>
 #include <QButtonGroup>
+#include <QPointer>
 #include <QToolButton>
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/CurveExport.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/pages/ProposeCurve.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "ai/head/xCPRLandmarkLocalization2.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 
@@ -26,6 +30,8 @@ TSettingsCPR::TSettingsCPR(TMainForm& form, QWidget* parent) : TBaseWizard(paren
     group->addButton(btnMaxilla);
     group->addButton(btnMandible);
     page::Text(column, "label_3", tr("CPR Drawing: click along the dental arch in the axial view."));
+    m_assisted = new CtFinder(m_form, "btnAssisted", tr("Assisted"), tr("CPR localization..."));
+    column->addWidget(m_assisted);
     btnByPoints = page::Button(column, "btnByPoints", tr("By Points"), true);
     page::Text(column, "label_4", tr("CPR Options"));
     btnDeleteLastPoint = page::Button(column, "btnDeleteLastPoint", tr("Delete Last Point"));
@@ -38,6 +44,7 @@ TSettingsCPR::TSettingsCPR(TMainForm& form, QWidget* parent) : TBaseWizard(paren
 
     connect(btnMaxilla, &QToolButton::clicked, this, [this] { MaxillaMandiblaClick(true); });
     connect(btnMandible, &QToolButton::clicked, this, [this] { MaxillaMandiblaClick(false); });
+    connect(m_assisted, &CtFinder::clicked, this, &TSettingsCPR::AssistedClick);
     connect(btnByPoints, &QToolButton::clicked, this, &TSettingsCPR::ByPointsClick);
     connect(btnReset, &QToolButton::clicked, this, &TSettingsCPR::ResetCPR);
     connect(btnDeleteLastPoint, &QToolButton::clicked, this, &TSettingsCPR::DeleteLastPoint);
@@ -93,6 +100,30 @@ void TSettingsCPR::MaxillaMandiblaClick(bool maxilla) {
     curve->SetMaxilla_0_Mandibla(maxilla ? 1 : -1);
     curve->SetName(maxilla ? "Maxilla_CPR" : "Mandible_CPR");
     m_form.OnItemChange(curve, true);
+}
+
+void TSettingsCPR::AssistedClick() {
+    if (!Curve()) AskForJaw();
+    const QPointer<TCPRCurve> curve = Curve();
+    if (!curve) return;
+    constexpr int yes = 0;
+    if (curve->GetPointCount() > 0 &&
+        xError::ShowError(tr("Do you want to reset and automatically compute the CPR curve?"),
+                          tr("Automatic CPR curve extraction"), true, &m_form, true) != yes)
+        return ByPointsClick(true);
+    const ai::Jaw jaw = curve->GetMaxilla_0_Mandibla() == -1 ? ai::Jaw::Lower : ai::Jaw::Upper;
+    const auto show = [this, curve](const ai::Line& arch) {
+        if (!curve || curve != Curve()) return;
+        ProposeCurve(m_form, *curve, arch);
+        m_form.MainTabWidget->updateButtonsForLayoutType(m_form.GetLayoutType());
+        if (isVisible()) ByPointsClick(true);
+        onUpdate();
+    };
+    m_assisted->Start(
+        [jaw](const ai::Ct& ct, Job& job) {
+            return xCPRLandmarkLocalization2::Localization(ct, ai::Models::OfProgram(), jaw, job);
+        },
+        show);
 }
 
 void TSettingsCPR::ByPointsClick(bool on) {

@@ -2,6 +2,7 @@
 
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
+class CtFinder;
 class QToolButton;
 class TCPRCurve;
 class TMainForm;
@@ -20,6 +21,7 @@ private:
     TCPRCurve* Curve() const;
     bool IsByPointsToolActive() const;
     void MaxillaMandiblaClick(bool maxilla);
+    void AssistedClick();
     void ByPointsClick(bool on);
     void ResetCPR();
     void DeleteLastPoint();
@@ -27,6 +29,7 @@ private:
     void AskForJaw();
 
     TMainForm& m_form;
+    CtFinder* m_assisted;
     QToolButton *btnMaxilla, *btnMandible, *btnByPoints;
     QToolButton *btnDeleteLastPoint, *btnReset, *btnIncrease, *btnDecrease, *btnExport;
 };

@@ -47,6 +47,7 @@ QString SleeveText(const TPin& pin) {
 void AddConflicts(const TPin& pin, Document& document, const QString& prefix) {
     document.SetData(prefix + "COLLISION_STATUS", pin.GetCollisionType());
     document.SetData(prefix + "NERVE_CHECKED", int(pin.IsNerveChecked()));
+    document.SetData(prefix + "NERVE_PROPOSED", int(pin.GetKnownCanal() == KnownCanal::Proposed));
 }
 
 void AddDensity(const TMainForm& form, const TImplant& implant, QSizeF size, Document& document,

@@ -110,9 +110,11 @@ void TImplantReportAdvanced::readGeneralImplantData() {
 
 void TImplantReportAdvanced::readConflicts(TImplantReportImplantData& data) const {
     m_report.GetData(data.keyPrefix + "COLLISION_STATUS", data.collisionStatus);
-    int checked = 1;
+    int checked = 1, proposed = 0;
     m_report.GetData(data.keyPrefix + "NERVE_CHECKED", checked);
+    m_report.GetData(data.keyPrefix + "NERVE_PROPOSED", proposed);
     data.nerveChecked = checked != 0;
+    data.nerveProposed = proposed != 0;
 }
 
 void TImplantReportAdvanced::readGeneralPinData() {

@@ -19,7 +19,8 @@ struct TImplantReportImplantData {
     QPointF schemePosition;       ///< a pixel of the planning scheme
     bool oppositeScheme = false;  ///< it stands in the other jaw, which has a scheme of its own
     int collisionStatus = 0;
-    bool nerveChecked = true;  ///< or nothing tells how near the canal is
+    bool nerveChecked = true;    ///< or nothing tells how near the canal is
+    bool nerveProposed = false;  ///< by the program, and confirmed by nobody
 };
 
 /// The implant report: pages of A4 across, for paper and PDF. It is built from two documents: what the user answered

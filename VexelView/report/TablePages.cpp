@@ -33,7 +33,7 @@ Conflicts ConflictsOf(const TImplantReportImplantData& implant) {
         mark = bit == _ZONE_COLLISION ? QColor(Qt::darkYellow) : Warning;
     }
     if (!implant.nerveChecked) {
-        found << tr("Nerve not checked");
+        found << (implant.nerveProposed ? tr("Nerve not confirmed") : tr("Nerve not checked"));
         if (mark == Clear) mark = Unchecked;
     }
     return {found.isEmpty() ? tr("No collision") : found.join('\n'), mark};

@@ -99,6 +99,16 @@ TEST(Plan, CallsNothingSafeThatWasNotChecked) {
     TNerve* const canal = window.DrawCanal(PlanWindow::Truth().leftCanal, _LEFT_NERVE_OBJECT);
     EXPECT_EQ(left->GetCollisionStatus(), "");
     EXPECT_EQ(window.Warnings.last(), "");
+    // One that the program has found is no more than a proposal, also in the saved plan.
+    canal->SetProposed(true);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_EQ(left->GetCollisionStatus(), "Nerve not confirmed");
+    xVarororAzerudiDocument document;
+    ASSERT_TRUE(canal->SaveToXML(document, "N::"));
+    canal->SetProposed(false);
+    ASSERT_TRUE(canal->LoadFromXML(document, "N::"));
+    EXPECT_TRUE(canal->IsProposed());
+    canal->SetProposed(false);
     canal->SetVisible(false);
     window.Items.CheckForImplantCollisions();
     EXPECT_FALSE(left->IsNerveChecked());
