@@ -59,7 +59,7 @@ class Handler(BaseHTTPRequestHandler):
         length, kind = int(self.headers.get("Content-Length", 0)), self.headers.get("Content-Type", "")
         cut = self.fault and self.fault.get("cut")
         body = self.rfile.read(int(length * cut) if cut and self.command == "POST" else length)
-        if cut and self.command == "POST":
+        if len(body) < length:
             raise ConnectionAbortedError
         if "json" in kind:
             return {"": json.loads(body)}
