@@ -12,7 +12,7 @@ Item {
     readonly property bool isMarked: marking.selectedStudies.indexOf(study.studyInstanceUID) >= 0
     readonly property bool isSelected: study.studyInstanceUID === plManager.selectedStudyId
 
-    height: isSelected ? 100 : 54
+    height: isSelected && study.isHere ? 100 : 54
 
     Rectangle {
         anchors { fill: parent; leftMargin: 12; rightMargin: 12; topMargin: 2; bottomMargin: 2 }
