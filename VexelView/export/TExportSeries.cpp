@@ -2,7 +2,6 @@
 
 #include <QButtonGroup>
 #include <QDateTime>
-#include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
@@ -17,6 +16,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/Succeeded.h"
 
 TExportSeries::TExportSeries(TMainForm& owner) : QDialog(&owner), form(owner), planes(new QButtonGroup(this)) {
@@ -36,7 +36,7 @@ TExportSeries::TExportSeries(TMainForm& owner) : QDialog(&owner), form(owner), p
     rows->addRow(tr("Slices like"), views);
     const double voxel = form.Volume()->GetDataSpacing();
     const auto length = [&](const char* name, const QString& text) {
-        auto* const box = Named(new QDoubleSpinBox, name);
+        auto* const box = Named(new NumberBox, name);
         box->setRange(voxel, 999);
         box->setValue(voxel);
         box->setSingleStep(0.5);

@@ -1,7 +1,6 @@
 #include "VexelView/pages/SleevePanel.h"
 
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QSignalBlocker>
@@ -10,6 +9,7 @@
 
 #include "VexelView/scene/PlanStep.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 
 TImplantWizardSleeveWidget::TImplantWizardSleeveWidget(QWidget* parent)
     : QWidget(parent),
@@ -17,7 +17,7 @@ TImplantWizardSleeveWidget::TImplantWizardSleeveWidget(QWidget* parent)
       sleeveHeightLabel(Named(new QLabel(tr("Sleeve Distance / H(sl)")), "sleeveHeightLabel")),
       drillLenLabel(Named(new QLabel(tr("Drill length")), "drillLenLabel")),
       m_rotation(new QLabel(tr("Sleeve rotation step"))),
-      edtSleeveHeight(Named(new QDoubleSpinBox, "edtSleeveHeight")),
+      edtSleeveHeight(Named(new NumberBox, "edtSleeveHeight")),
       drillLenComboBox(Named(new QComboBox, "drillLenComboBox")),
       sleeveRotationSlider(Named(new QSlider(Qt::Horizontal), "sleeveRotationSlider")) {
     auto* const grid = new QGridLayout(this);

@@ -1,7 +1,6 @@
 #include "VexelView/pages/TBoneDensityDialog.h"
 
 #include <QBoxLayout>
-#include <QDoubleSpinBox>
 #include <QLabel>
 #include <QPushButton>
 
@@ -9,12 +8,13 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/xError.h"
 
 static const char kGroup[] = "BoneDensity", kThickness[] = "thickness", kPath[] = "XLS_PATH";
 
 TBoneDensityDialog::TBoneDensityDialog(TMainForm& form, const BoneDensity& density)
-    : QDialog(&form), m_form(form), m_density(density), sbThick(Named(new QDoubleSpinBox, "sbThick")) {
+    : QDialog(&form), m_form(form), m_density(density), sbThick(Named(new NumberBox, "sbThick")) {
     setObjectName("BoneDensityDialog");
     setWindowTitle(tr("Bone Density Settings"));
     auto* const column = new QVBoxLayout(this);

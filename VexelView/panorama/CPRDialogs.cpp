@@ -1,12 +1,12 @@
 #include "VexelView/panorama/CPRDialogs.h"
 
 #include <QCheckBox>
-#include <QDoubleSpinBox>
 #include <QFrame>
 #include <QLabel>
 #include <QLayout>
 
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/TPButton.h"
 
 static TPButton* AnswerButton(const char* name, const char* role, const QString& text) {
@@ -20,7 +20,7 @@ static TPButton* AnswerButton(const char* name, const char* role, const QString&
 CPRNumberDialog::CPRNumberDialog(QWidget* parent, const char* name, const QString& title, const QString& question)
     : TConfirmDialog(parent),
       label(Named(new QLabel(question), "label")),
-      doubleSpinBox(Named(new QDoubleSpinBox, "doubleSpinBox")),
+      doubleSpinBox(Named(new NumberBox, "doubleSpinBox")),
       verticalLayout_2(Named(new QVBoxLayout(this), "verticalLayout_2")),
       okButton(AnswerButton("okButton", "okCancelButton", tr("OK"))),
       cancelButton(AnswerButton("cancelButton", "okCancelButton", tr("Cancel"))),

@@ -14,12 +14,12 @@
 #include <QProgressBar>
 #include <QScreen>
 #include <QSlider>
-#include <QSpinBox>
 #include <QTabWidget>
 
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Labels.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TButton.h"
 #include "foundation/widgets/TPButton.h"
@@ -160,7 +160,7 @@ QWidget* Ui_implantReportAdvanced::GeneralTab() {
     fontColorBtn = colour(1, "fontColorBtn", tr("Font color:"));
     templateCombo = Named(new QComboBox, "templateCombo");
     templateCombo->setFixedWidth(adjustWidth(180));
-    fontSizeBtn = Named(new QSpinBox, "fontSizeBtn");
+    fontSizeBtn = Named(new WholeNumberBox, "fontSizeBtn");
     fontSizeBtn->setRange(6, 30);
     fontSizeBtn->setFixedWidth(adjustWidth(180));
     style->setColumnMinimumWidth(2, adjustWidth(20));

@@ -9,7 +9,6 @@
 #include <QProcess>
 #include <QSaveFile>
 #include <QSettings>
-#include <QSpinBox>
 #include <QTemporaryDir>
 #include <QXmlStreamWriter>
 
@@ -18,6 +17,7 @@
 #include "VexelView/reporteditor/pages/Report.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 
@@ -126,7 +126,7 @@ void Show(const Report& report, QWidget* parent) {
     auto* const printer = Named(new QComboBox, "printerName");
     for (const TDicomPrintModule& one : printers) printer->addItem(one.Name + " [" + one.FilmSize + ']');
     form->addRow(tr("Printer"), printer);
-    auto* const copies = Named(new QSpinBox, "numberOfCopies");
+    auto* const copies = Named(new WholeNumberBox, "numberOfCopies");
     copies->setRange(1, 99);
     form->addRow(tr("Number of copies"), copies);
     dialogform::AddAnswers(dialog, column);

@@ -1,7 +1,6 @@
 #include "VexelView/reporteditor/ReportSettingsDialog.h"
 
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -14,6 +13,7 @@
 #include "VexelView/reporteditor/TTemplateEditor.h"
 #include "foundation/widgets/ColorButtons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TSwitcher.h"
 
@@ -63,7 +63,7 @@ void ReportSettingsDialog::AddOptions() {
         m_apply.push_back([box, &value] { value = box->isChecked(); });
     };
     const auto number = [&](const char* name, const QString& text, int least, int& value) {
-        auto* const box = Named(new QSpinBox, name);
+        auto* const box = Named(new WholeNumberBox, name);
         box->setRange(least, 99);
         box->setValue(value);
         box->setFixedWidth(adjustWidth(90));
@@ -158,13 +158,13 @@ void ReportSettingsDialog::AddPaper() {
     m_unit->addItems({tr("Millimeters"), tr("Inches")});
     form->addRow(tr("Unit"), m_unit);
     const auto length = [&](const char* name, const QString& text) {
-        auto* const box = Named(new QDoubleSpinBox, name);
+        auto* const box = Named(new NumberBox, name);
         form->addRow(text, box);
         return box;
     };
     m_width = length("widthTxt", tr("Width"));
     m_height = length("heightTxt", tr("Height"));
-    m_dpi = Named(new QSpinBox, "dpiTxt");
+    m_dpi = Named(new WholeNumberBox, "dpiTxt");
     m_dpi->setRange(72, 1200);
     m_dpi->setValue(report.Dpi);
     form->addRow(tr("DPI of page images"), m_dpi);

@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QProgressBar>
@@ -18,6 +17,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/ScreenScale.h"
 
 static constexpr const char* Group = "CPRExportDefaults";
@@ -46,7 +46,7 @@ TExportCPRToolbox::TExportCPRToolbox(TMainForm& form, const TCPRCurve& curve,
 }
 
 QDoubleSpinBox* TExportCPRToolbox::Length(const char* name, double least, double most) {
-    auto* const box = Named(new QDoubleSpinBox, name);
+    auto* const box = Named(new NumberBox, name);
     box->setDecimals(0);
     box->setRange(least, most);
     box->setSuffix(tr(" mm"));

@@ -1,7 +1,6 @@
 #include "VexelView/reporteditor/TExportStackDialog.h"
 
 #include <QApplication>
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QProgressBar>
@@ -16,6 +15,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/TSwitcher.h"
 
 TExportStackDialog::TExportStackDialog(TMainForm& form, const xViewWidgetBase& view,
@@ -25,7 +25,7 @@ TExportStackDialog::TExportStackDialog(TMainForm& form, const xViewWidgetBase& v
     auto* const fields = new QFormLayout;
     fields->setVerticalSpacing(10);
     column->addLayout(fields, 1);
-    thicknessDoubleSpinBox = Named(new QDoubleSpinBox, "thicknessDoubleSpinBox");
+    thicknessDoubleSpinBox = Named(new NumberBox, "thicknessDoubleSpinBox");
     thicknessDoubleSpinBox->setDecimals(1);
     thicknessDoubleSpinBox->setRange(1, 100);
     thicknessDoubleSpinBox->setValue(2);

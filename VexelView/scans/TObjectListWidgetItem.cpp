@@ -12,7 +12,6 @@
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/window/TMainForm.h"
-#include "foundation/widgets/EventFilters.h"
 #include "foundation/widgets/Named.h"
 
 TObjectListWidgetItem::TObjectListWidgetItem(TMainForm& form, const ObjectModel& model, QWidget* parent)
@@ -58,7 +57,6 @@ void TObjectListWidgetItem::AddOpacity(TItem3D& body) {
     m_opacity->setRange(0, 100);
     m_opacity->setToolTip(tr("Opacity"));
     m_opacity->setAccessibleName(tr("Opacity"));
-    m_opacity->installEventFilter(new IgnoreScrollEventsEventFilter(m_opacity));  // the page scrolls
     const auto begin = [&body] { return std::make_unique<PlanStep>(body, tr("Transparency")); };
     connect(m_opacity, &QSlider::sliderPressed, this, [this, begin] { m_fading = begin(); });
     connect(m_opacity, &QSlider::sliderReleased, this, [this] { m_fading.reset(); });

@@ -5,7 +5,6 @@
 #include <QLabel>
 #include <QSignalBlocker>
 #include <QSlider>
-#include <QSpinBox>
 
 #include "VexelView/core/T3DEngine.h"
 #include "VexelView/pages/PageForm.h"
@@ -16,6 +15,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TSwitcher.h"
 
@@ -27,8 +27,8 @@ TVolumeOptionsToolbox::TVolumeOptionsToolbox(TMainForm& form, QWidget* parent)
       m_mip(Named(new TSwitcher(TSwitcher::PlainSwitch, this), "switchMip")),
       m_editor(Named(new xShadeWidget, "volumeOptionsWidget")),
       m_strip(Named(new xShadeWidget, "volumeOptionsWidgetSmall")),
-      edtWidth(Named(new QSpinBox, "edtWidth")),
-      edtLevel(Named(new QSpinBox, "edtLevel")),
+      edtWidth(Named(new WholeNumberBox, "edtWidth")),
+      edtLevel(Named(new WholeNumberBox, "edtLevel")),
       m_opacity(Named(new QSlider(Qt::Horizontal), "volumeOpacitySlider")),
       m_percent(new QLabel) {
     auto* const column = new QVBoxLayout(this);

@@ -1,11 +1,15 @@
 #include "foundation/widgets/Look.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPalette>
+#include <QScrollBar>
 #include <QStyleFactory>
 
 #include "foundation/widgets/ColorText.h"
+#include "foundation/widgets/EventFilters.h"
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/xColorScheme.h"
 
@@ -66,6 +70,28 @@ protected:
     }
 };
 
+/// The wheel scrolls the page under every field that holds a value, wherever a window puts one.
+class SteadyFields : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() != QEvent::Polish || !HoldsValue(watched)) return false;
+        watched->removeEventFilter(&m_noWheel);
+        watched->installEventFilter(&m_noWheel);
+        return false;
+    }
+
+private:
+    static bool HoldsValue(const QObject* widget) {
+        return qobject_cast<const QAbstractSpinBox*>(widget) || qobject_cast<const QComboBox*>(widget) ||
+               (qobject_cast<const QAbstractSlider*>(widget) && !qobject_cast<const QScrollBar*>(widget));
+    }
+
+    IgnoreScrollEventsEventFilter m_noWheel;
+};
+
 }  // namespace
 
 void InstallLook(QApplication& application) {
@@ -84,6 +110,8 @@ void InstallLook(QApplication& application) {
     themes->InitializeFromSettings();
     static auto* const placeholders = new FaintPlaceholders(&application);
     application.installEventFilter(placeholders);
+    static auto* const steady = new SteadyFields(&application);
+    application.installEventFilter(steady);
     static const auto following = QObject::connect(themes, &xThemeManager::ThemeChanged, &application, apply);
     apply();
 }

@@ -2,7 +2,7 @@
 
 #include "foundation/widgets/TLineEdit.h"
 
-TDoubleSpinBox::TDoubleSpinBox(QWidget* parent) : QDoubleSpinBox(parent) {
+TDoubleSpinBox::TDoubleSpinBox(QWidget* parent) : NumberBox(parent) {
     auto* const line = new TLineEdit(this);
     setLineEdit(line);
     connect(line, &TLineEdit::lineEditPressed, this, &TDoubleSpinBox::lineEditClicked);
@@ -15,11 +15,11 @@ void TDoubleSpinBox::lineEditClicked() {
 
 void TDoubleSpinBox::mousePressEvent(QMouseEvent* event) {
     emit spinMousePress();
-    QDoubleSpinBox::mousePressEvent(event);
+    NumberBox::mousePressEvent(event);
 }
 
 void QDoubleSpinner::setValue(double value, bool blockSignals) {
     const bool before = this->blockSignals(blockSignals);
-    QDoubleSpinBox::setValue(value);
+    NumberBox::setValue(value);
     this->blockSignals(before);
 }

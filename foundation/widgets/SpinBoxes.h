@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QDoubleSpinBox>
+#include "foundation/widgets/NumberBoxes.h"
 
 /// Tells of clicks into its number, which is then selected.
-class TDoubleSpinBox : public QDoubleSpinBox {
+class TDoubleSpinBox : public NumberBox {
     Q_OBJECT
 public:
     explicit TDoubleSpinBox(QWidget* parent = nullptr);
@@ -20,10 +20,10 @@ protected:
 };
 
 /// A compact spin box that can be set silently.
-class QDoubleSpinner : public QDoubleSpinBox {
+class QDoubleSpinner : public NumberBox {
     Q_OBJECT
 public:
-    using QDoubleSpinBox::QDoubleSpinBox;
+    using NumberBox::NumberBox;
     void setValue(double value, bool blockSignals = false);
     QSize sizeHint() const override { return {90, 20}; }
 };

@@ -1,12 +1,12 @@
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 
 #include <QApplication>
-#include <QDoubleSpinBox>
 #include <QLabel>
 #include <QLayout>
 #include <QMouseEvent>
 
 #include "foundation/widgets/DoubleSliders.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/ScreenScale.h"
 
 TDoubleSpinboxSlider::TDoubleSpinboxSlider(QWidget* parent)
@@ -19,7 +19,7 @@ TDoubleSpinboxSlider::TDoubleSpinboxSlider(QWidget* parent)
       nameLabel(new QLabel(this)),
       unitLabel(new QLabel(this)),
       slider(new xDoubleSlider(this)),
-      spinBox(new QDoubleSpinBox(this)) {
+      spinBox(new NumberBox(this)) {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
     sliderArea->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     nameLabel->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);

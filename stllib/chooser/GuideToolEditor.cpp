@@ -1,7 +1,6 @@
 #include "stllib/chooser/GuideToolEditor.h"
 
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -13,6 +12,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TSwitcher.h"
 #include "foundation/widgets/xError.h"
@@ -108,7 +108,7 @@ QWidget* MakeField(const Field& field) {
         lengths->setPlaceholderText(GuideToolEditor::tr("such as 20;24;28"));
         return lengths;
     }
-    auto* const number = new QDoubleSpinBox;
+    auto* const number = new NumberBox;
     if (field.kind == Field::Angle) number->setRange(-360, 360);
     number->setSingleStep(field.kind == Field::Angle ? 1 : 0.1);
     number->setSuffix(field.kind == Field::Angle ? GuideToolEditor::tr("°") : GuideToolEditor::tr(" mm"));

@@ -7,7 +7,7 @@
 
 TransformValueBox::TransformValueBox(QWidget* parent, QPoint place, const QString& unit,
                                      std::function<void(double)> accept)
-    : QDoubleSpinBox(parent), m_accept(std::move(accept)) {
+    : NumberBox(parent), m_accept(std::move(accept)) {
     setObjectName("transformValue");
     setRange(-10000, 10000);
     setDecimals(2);
@@ -25,12 +25,12 @@ TransformValueBox::TransformValueBox(QWidget* parent, QPoint place, const QStrin
 bool TransformValueBox::event(QEvent* event) {
     // The view has shortcuts of its own.
     if (event->type() == QEvent::ShortcutOverride) event->accept();
-    return QDoubleSpinBox::event(event);
+    return NumberBox::event(event);
 }
 
 void TransformValueBox::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape) return Close();
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) return QDoubleSpinBox::keyPressEvent(event);
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) return NumberBox::keyPressEvent(event);
     interpretText();
     if (value() == 0) return;
     const auto accept = m_accept;
@@ -40,7 +40,7 @@ void TransformValueBox::keyPressEvent(QKeyEvent* event) {
 }
 
 void TransformValueBox::focusOutEvent(QFocusEvent* event) {
-    QDoubleSpinBox::focusOutEvent(event);
+    NumberBox::focusOutEvent(event);
     Close();
 }
 

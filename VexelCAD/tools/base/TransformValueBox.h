@@ -1,11 +1,12 @@
 #pragma once
 
-#include <QDoubleSpinBox>
 #include <functional>
+
+#include "foundation/widgets/NumberBoxes.h"
 
 /// A small field beside the mouse for an exact value. Return hands it over, unless it is 0; Escape and a click
 /// elsewhere close the field.
-class TransformValueBox : public QDoubleSpinBox {
+class TransformValueBox : public NumberBox {
     Q_OBJECT
 public:
     /// Stays inside its parent. `place` is in the parent's pixels.

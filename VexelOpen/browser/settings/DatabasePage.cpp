@@ -2,11 +2,11 @@
 
 #include <QGridLayout>
 #include <QLabel>
-#include <QSpinBox>
 
 #include "VexelOpen/browser/settings/DatabaseTasks.h"
 #include "VexelOpen/browser/settings/SettingsPage.h"
 #include "VexelOpen/study/TDatabase.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/TSwitcher.h"
 
 using namespace SettingsPage;
@@ -48,7 +48,7 @@ void DatabasePage::AddBackups(QGridLayout* grid) {
     };
     const QSettings places = DatabaseTasks::Places();
     auto* const periodic = Switch("dbPeriodicCB", tr("Perform Backup every"), DatabaseTasks::IsPeriodic());
-    auto* const days = Named(new QSpinBox, "dbPeriod");
+    auto* const days = Named(new WholeNumberBox, "dbPeriod");
     days->setRange(1, 99);
     days->setValue(places.value("DataBase/DBBackupInterval", 7).toInt());
     days->setSuffix(' ' + tr("day(s)"));

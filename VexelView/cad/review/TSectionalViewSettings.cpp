@@ -1,11 +1,11 @@
 #include "VexelView/cad/review/TSectionalViewSettings.h"
 
 #include <QColorDialog>
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/TButton.h"
 
 TSectionalViewSettings::TSectionalViewSettings(xSectionalView& view)
@@ -18,7 +18,7 @@ TSectionalViewSettings::TSectionalViewSettings(xSectionalView& view)
         look.*member = value;
         m_view.SetLook(look);
     };
-    auto* const spacing = Named(new QDoubleSpinBox, "sbSpacing");
+    auto* const spacing = Named(new NumberBox, "sbSpacing");
     spacing->setValue(m_before.spacing);
     form->addRow(tr("Grid Spacing (mm)"), spacing);
     connect(spacing, qOverload<double>(&QDoubleSpinBox::valueChanged), this,

@@ -6,7 +6,6 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QSlider>
-#include <QSpinBox>
 #include <QTabBar>
 #include <QTabWidget>
 
@@ -20,6 +19,7 @@
 #include "foundation/widgets/IconColouring.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/TButton.h"
 #include "foundation/widgets/TPButton.h"
@@ -74,7 +74,7 @@ TSwitcher* SettingsDialog::Switch(QGridLayout* grid, int row, int column, const 
 
 void SettingsDialog::Number(QGridLayout* grid, int row, int column, const char* name, const QString& text,
                             const QString& unit, Key key, double standard) {
-    auto* const control = Labelled<QDoubleSpinBox>(grid, row, column, name, text);
+    auto* const control = Labelled<NumberBox>(grid, row, column, name, text);
     control->setSuffix(unit);
     control->setSingleStep(0.5);
     fields.Bind(control, key, standard);
@@ -111,7 +111,7 @@ void SettingsDialog::Speed(QGridLayout* grid, int row, const char* name, const Q
 QWidget* SettingsDialog::GeneralPage() {
     QVBoxLayout* const page = Page();
     QGridLayout* grid = Group(page, tr("General"));
-    auto* const autosave = Labelled<QDoubleSpinBox>(grid, 0, 0, "autosaveInterval", tr("Autosave interval:"));
+    auto* const autosave = Labelled<NumberBox>(grid, 0, 0, "autosaveInterval", tr("Autosave interval:"));
     autosave->setDecimals(0);
     autosave->setMaximum(240);
     autosave->setSuffix(tr(" min"));
@@ -139,7 +139,7 @@ QWidget* SettingsDialog::GeneralPage() {
     Switch(grid, 6, 0, "swMouseMode", tr("Use left mouse button for rotation in 3D"), {"MainSettings", "MouseMode3D"},
            true);
     Switch(grid, 6, 2, "swLightGizmo", tr("Use light 3D transform gizmo"), {"Custom", "LIGHT_GIZMO_ON"}, false);
-    auto* const letters = Labelled<QDoubleSpinBox>(grid, 7, 0, "infoTextScaleFactor", tr("Info Text Scale Factor:"));
+    auto* const letters = Labelled<NumberBox>(grid, 7, 0, "infoTextScaleFactor", tr("Info Text Scale Factor:"));
     letters->setDecimals(1);
     letters->setMinimum(1);
     letters->setSingleStep(0.1);
@@ -189,8 +189,8 @@ void SettingsDialog::AddWindow(QGridLayout* grid) {
     kind->addItems({tr("Read W/L from DICOM files"), tr("Define custom W/L values"), tr("Use Auto Contrast")});
     fields.Bind(kind, {{}, "Override_DefaultWL"}, 1);
     grid->addWidget(kind, 0, 0);
-    auto* const width = Labelled<QSpinBox>(grid, 0, 1, "edtWW", tr("WW:"));
-    auto* const level = Labelled<QSpinBox>(grid, 0, 3, "edtWL", tr("WL:"));
+    auto* const width = Labelled<WholeNumberBox>(grid, 0, 1, "edtWW", tr("WW:"));
+    auto* const level = Labelled<WholeNumberBox>(grid, 0, 3, "edtWL", tr("WL:"));
     for (QSpinBox* const box : {width, level}) {
         box->setRange(-10000, 10000);
         const auto enable = [box](int index) { box->setEnabled(index == 1); };
@@ -221,7 +221,7 @@ QWidget* SettingsDialog::ImplantPage() {
     int column = 0;
     for (const auto& [name, text, group] : {std::tuple("toleranceGuide", tr("Tolerance for Guides"), "Guides"),
                                             {"toleranceModel", tr("Tolerance for Models"), "ModelTools"}}) {
-        auto* const tolerance = Labelled<QDoubleSpinBox>(grid, 0, column, name, text);
+        auto* const tolerance = Labelled<NumberBox>(grid, 0, column, name, text);
         tolerance->setSingleStep(0.01);
         tolerance->setSuffix(tr(" mm"));
         fields.Bind(tolerance, {group, "Tolerance"}, 0.12);

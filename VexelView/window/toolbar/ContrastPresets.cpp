@@ -6,7 +6,6 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QShortcut>
-#include <QSpinBox>
 #include <QTreeWidget>
 
 #include "VexelView/core/TRawData.h"
@@ -15,6 +14,7 @@
 #include "foundation/paths/Paths.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/xError.h"
 
 static QString FilePath() {
@@ -124,8 +124,8 @@ void ContrastDialog::addContrastSlot() {
     dialog.setWindowTitle(tr("Contrast Settings"));
     auto* const rows = new QFormLayout(&dialog);
     auto* const description = new QLineEdit;
-    auto* const width = new QSpinBox;
-    auto* const level = new QSpinBox;
+    auto* const width = new WholeNumberBox;
+    auto* const level = new WholeNumberBox;
     width->setRange(0, 64000);
     level->setRange(-50000, 64000);
     width->setValue(form.Volume()->WindowWidth);

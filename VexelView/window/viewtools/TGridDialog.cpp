@@ -1,12 +1,12 @@
 #include "VexelView/window/viewtools/TGridDialog.h"
 
 #include <QColorDialog>
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QMenu>
 
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/TButton.h"
 
 template <class F>
@@ -20,14 +20,14 @@ TGridDialog::TGridDialog(QWidget* parent) : QDialog(parent) {
     setObjectName("GridDialog");
     setWindowTitle(tr("Grid settings"));
     auto* const form = new QFormLayout(this);
-    auto* const spacing = new QDoubleSpinBox;
+    auto* const spacing = new NumberBox;
     spacing->setObjectName("sbSpacing");
     spacing->setRange(0.5, 100);
     spacing->setValue(m_before.Spacing);
     form->addRow(tr("Spacing (mm)"), spacing);
     connect(spacing, qOverload<double>(&QDoubleSpinBox::valueChanged), this,
             [](double value) { Change([value](GridLines::Settings& grid) { grid.Spacing = value; }); });
-    auto* const thickness = new QSpinBox;
+    auto* const thickness = new WholeNumberBox;
     thickness->setObjectName("sbThick");
     thickness->setRange(1, 10);
     thickness->setValue(m_before.Thickness);

@@ -1,11 +1,15 @@
 #include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QDropEvent>
 #include <QMimeData>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QSignalSpy>
+#include <QWheelEvent>
 
 #include "foundation/widgets/EventFilters.h"
 #include "foundation/widgets/Labels.h"
+#include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/TTreeWidget.h"
 #include "foundation/widgets/tests/WidgetsTest.h"
 
@@ -76,8 +80,27 @@ TEST_F(InputsTest, FiltersKeepInputAway) {
     kit::Click(*button, {5, 5});
     qApp->removeEventFilter(&busy);
     EXPECT_EQ(clicks.size(), 0);
+}
 
-    combo->installEventFilter(new IgnoreScrollEventsEventFilter(combo));
-    kit::Wheel(*combo, {5, 5}, -1);
-    EXPECT_EQ(combo->currentIndex(), 0);
+TEST_F(InputsTest, WheelIsForThePageAndNoField) {
+    QWidget page;
+    auto* const combo = new QComboBox(&page);
+    combo->addItems({"a", "b"});
+    auto* const number = new QDoubleSpinBox(&page);
+    auto* const slider = new TDoubleSpinboxSlider(&page);
+    slider->setValue(5);
+    auto* const bar = new QScrollBar(&page);
+    kit::Show(page, {220, 200});
+    const std::pair<QWidget*, std::function<double()>> fields[] = {
+        {combo, [&] { return combo->currentIndex(); }},
+        {number, [&] { return number->value(); }},
+        {slider->findChild<QSlider*>(), [&] { return slider->getValue(); }},
+        {bar, [&] { return bar->value(); }}};
+    for (const auto& [field, value] : fields) {
+        const double before = value();
+        QWheelEvent down({5, 5}, field->mapToGlobal({5, 5}), {}, {0, -120}, {}, {}, {}, false);
+        QApplication::sendEvent(field, &down);
+        EXPECT_EQ(value() == before, field != bar) << field->metaObject()->className();
+        EXPECT_EQ(down.isAccepted(), field == bar) << field->metaObject()->className();
+    }
 }

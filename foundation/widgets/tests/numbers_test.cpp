@@ -1,7 +1,6 @@
-#include <QDoubleSpinBox>
-
 #include "foundation/widgets/AnimSliders.h"
 #include "foundation/widgets/DoubleSliders.h"
+#include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/TMainToolbar.h"
 #include "foundation/widgets/tests/WidgetsTest.h"
@@ -40,6 +39,29 @@ TEST_F(NumbersTest, TypedNumberCountsOnceItIsFinished) {
     QTest::keyClicks(number, "1.4");
     QTest::keyClick(number, Qt::Key_Return);
     EXPECT_EQ(heard, std::vector<double>{1.4});
+}
+
+TEST_F(NumbersTest, NumberBeyondALimitBecomesTheLimit) {
+    struct Case {
+        const char *typed, *shown;
+        double value;
+    };
+    const Case cases[] = {{"16", "16 mm", 10},    {"2.5", "2.5 mm", 2.5},  {"-3", "-3 mm", 0.5},
+                          {"0.1", "0.1 mm", 0.5}, {"9.25", "9.2 mm", 9.2}, {"1x6", "16 mm", 10}};
+    for (const bool live : {false, true})
+        for (const Case& c : cases) {
+            NumberBox box;
+            box.setRange(0.5, 10);
+            box.setDecimals(1);
+            box.setSuffix(" mm");
+            box.setKeyboardTracking(live);
+            kit::Show(box, {90, 24});
+            box.selectAll();
+            QTest::keyClicks(&box, c.typed);
+            EXPECT_EQ(box.text(), c.shown) << c.typed;
+            QTest::keyClick(&box, Qt::Key_Return);
+            EXPECT_EQ(box.value(), c.value) << c.typed;
+        }
 }
 
 TEST_F(NumbersTest, FadingSliderKnowsItsLastStep) {
