@@ -3,6 +3,7 @@
 
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/WhatIsChecked.h"
 #include "VexelView/views/ViewHost.h"
 #include "foundation/settings/xIni.h"
 
@@ -32,6 +33,13 @@ bool TItem3DCollection::CheckIfSleevesAreManuallyChanged() const {
 
 void TItem3DCollection::CheckPlan(PlannerHost& host) {
     if (host.Items3D()) host.Items3D()->CheckConflicts();
+}
+
+QString WhatIsChecked(bool nerves) {
+    return nerves ? TItem3DCollection::tr(
+                        "Checked for collisions: implants, pins, nerves and sleeves. Not checked: roots and bone.")
+                  : TItem3DCollection::tr(
+                        "Checked for collisions: implants, pins and sleeves. Not checked: roots and bone.");
 }
 
 void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Check check) {

@@ -1,6 +1,7 @@
 #include "VexelView/pages/ChartPage.h"
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/WhatIsChecked.h"
 #include "VexelView/pages/JawChart.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/scene/PlanStep.h"
@@ -33,8 +34,9 @@ void ShowItems(JawChart& chart, const TMainForm& form, int type) {
                                                   : ItemStatus::Used;
         if (item->IsSelected()) {
             status = HoverLook(status);
-            chart.setCollisionString(findings);
-            chart.setCollisionStringVisible(!findings.isEmpty());
+            const auto* const pin = dynamic_cast<const TPin*>(item);
+            chart.setCollisionString(findings, WhatIsChecked(!pin || pin->IsNerveChecked()));
+            chart.setCollisionStringVisible(true);
         }
         chart.setObjectInfo(item->GetName(), status, item);
     }

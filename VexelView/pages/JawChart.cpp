@@ -114,11 +114,17 @@ void JawChart::SetAllTeethMode(ToothEditMode mode) {
     for (Place& place : m_places) place.Mode = mode;
 }
 
-void JawChart::setCollisionString(const QString& text) {
+void JawChart::setCollisionString(const QString& text, const QString& note) {
     if (!m_message) return;
     m_message->setDefaultTextColor(IsPageLight() ? QColor(170, 25, 20) : QColor(255, 110, 100));
     m_message->setPlainText(text);
     QTextCursor all(m_message->document());
+    all.movePosition(QTextCursor::End);
+    if (!text.isEmpty() && !note.isEmpty()) all.insertBlock();
+    QTextCharFormat quiet;
+    quiet.setForeground(IsPageLight() ? QColor(70, 80, 90) : QColor(170, 182, 196));
+    quiet.setFontWeight(QFont::Normal);
+    all.insertText(note, quiet);
     all.select(QTextCursor::Document);
     QTextBlockFormat centred;
     centred.setAlignment(Qt::AlignHCenter);

@@ -49,8 +49,8 @@ public:
     /// removes.
     std::function<bool(const QString&)> takesAway;
 
-    /// A line for what is wrong with the selected item.
-    void setCollisionString(const QString& text);
+    /// A line for what is wrong with the selected item, and a quiet one.
+    void setCollisionString(const QString& text, const QString& note = {});
     void setCollisionStringVisible(bool visible);
     /// Where the middle of a place lies.
     QPointF Centre(const QString& name) const;

@@ -17,6 +17,7 @@ void TImplantReportAdvanced::createPlanningSchemePages(const std::vector<const T
         const TImplantReportItem& picture =
             page.addItem(ReportItemDetailImage).setPosition(findItemInXML(2, "AXIAL")).setImageContent(Picture(scheme));
         Title(page, findItemInXML(2, "CPR"), pins ? tr("Planning scheme: Pins") : tr("Planning scheme: Implants"));
+        TellWhatIsChecked(page);
         // The boxes of either side stand beside their half of the picture, in its order.
         const std::size_t count = std::min<std::size_t>(items.size() - first, 4), left = (count + 1) / 2;
         std::vector<const TImplantReportImplantData*> shown(items.begin() + long(first),
@@ -118,6 +119,7 @@ void TImplantReportAdvanced::createPinDetailsPages() {
         if (i % 3 == 0) {
             page = &addPageWithHeader();
             Title(*page, {5, 4.5, 20, 7}, tr("Pins"));
+            TellWhatIsChecked(*page);
         }
         const TImplantReportImplantData& pin = pins[i];
         const auto picture = [&](const char* slot, const char* key) -> TImplantReportItem& {

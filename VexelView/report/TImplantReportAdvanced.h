@@ -67,6 +67,8 @@ private:
     void addPinTableHeader(TImplantReportPage& page, double top) const;
     void addPinTableLine(TImplantReportPage& page, const TImplantReportImplantData& pin, double top) const;
     Item& Title(TImplantReportPage& page, const QRectF& place, const QString& text) const;
+    /// Below the title of pages that tell of conflicts.
+    void TellWhatIsChecked(TImplantReportPage& page) const;
 
     const xVarororAzerudiDocument &m_settings, &m_report;
     QString patientName, dateOfBirth, projectName, immediateLoadingText, boneRegenerationText;

@@ -1,6 +1,7 @@
 #include <array>
 
 #include "VexelView/items/TItem3D.h"
+#include "VexelView/items/WhatIsChecked.h"
 #include "VexelView/report/TImplantReportAdvanced.h"
 
 namespace {
@@ -36,7 +37,7 @@ Conflicts ConflictsOf(const TImplantReportImplantData& implant) {
         found << (implant.nerveProposed ? tr("Nerve not confirmed") : tr("Nerve not checked"));
         if (mark == Clear) mark = Unchecked;
     }
-    return {found.isEmpty() ? tr("No collision") : found.join('\n'), mark};
+    return {found.isEmpty() ? tr("No collision") + '\n' + tr("Roots and bone\nnot checked") : found.join('\n'), mark};
 }
 
 /// Cells side by side. They start at the same place for all tables.
@@ -96,8 +97,18 @@ void TImplantReportAdvanced::addPinTableLine(TImplantReportPage& page, const TIm
     cells[5]->setBackground(conflicts.Mark);
 }
 
+void TImplantReportAdvanced::TellWhatIsChecked(TImplantReportPage& page) const {
+    page.addItem(ReportItemText)
+        .setPosition({5.2, 10.6, 70, 2.6})
+        .setFontSize(1.7 * baseFontSize)
+        .setTextColor(fontColor)
+        .setAlignment(Qt::AlignLeft | Qt::AlignVCenter)
+        .setTextContent(WhatIsChecked());
+}
+
 void TImplantReportAdvanced::createMainTablePages() {
     TImplantReportPage* page = &addPageWithHeader();
+    TellWhatIsChecked(*page);
     page->addItem(ReportItemSchemeImage).setPosition(findItemInXML(1, "AXIAL")).setImageContent(Picture("CPR_IMAGE"));
     page->addItem(ReportItemText)
         .setPosition(findItemInXML(1, "SCOUT"))
@@ -115,6 +126,7 @@ void TImplantReportAdvanced::createMainTablePages() {
     for (const TImplantReportImplantData& implant : implants) {
         if (top > lowest) {
             page = &addPageWithHeader();
+            TellWhatIsChecked(*page);
             addImplantTableHeader(*page, 19, false);
             top = 27;
             row = 0;
