@@ -6,6 +6,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/core/VectorMath.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/report/PlanPictures.h"
 #include "VexelView/views/ViewLetters.h"
@@ -179,6 +180,36 @@ std::vector<TListItem> Slices(const TMainForm& form, const xViewWidgetBase& view
         progress();
     }
     return slices;
+}
+
+/// Nothing when the panorama itself would be another one.
+static std::optional<std::vector<TPageItemObject>> PanoramaOutlines(const TMainForm& form, const TListItem& item) {
+    const TCPRCurve* const curve = FindCurrentCPR(*form.Item3DCollection);
+    PanoramaCut cut{.Thickness = item.Thickness, .Offset = item.DistanceFromStart.value_or(0)};
+    for (const TFilterMode mode : {TFilterMode::MPR, TFilterMode::MIP, TFilterMode::RAY})
+        if (item.FilterType == GetStringFromFilterMode(mode)) cut.Mode = mode;
+    TListItem now = curve ? Panorama(form, *curve, cut) : TListItem();  // empty without a picture
+    if (now.Curve != item.Curve || now.Picture.size() != item.Picture.size()) return {};
+    return std::move(now.Objects);
+}
+
+bool TakeAnew(const TMainForm& form, TListItem& item) {
+    if (!item.HasScale()) return false;
+    std::vector<TPageItemObject> objects;
+    if (item.IsPanorama()) {
+        auto outlines = PanoramaOutlines(form, item);
+        if (!outlines) return false;
+        objects = std::move(*outlines);
+    } else {
+        const QTransform toPixels = QTransform::fromScale(1 / item.PixelSize, 1 / item.PixelSize) *
+                                    QTransform::fromTranslate(-item.Plane.Offset.x(), -item.Plane.Offset.y());
+        const ViewPlane plane{item.Plane.Origin, item.Plane.Normal, views::Unit(item.Plane.Y),
+                              views::Unit(item.Plane.X)};
+        for (const ReportPicture::Line& line : PlanLines(form, plane)) objects.push_back(Outline(line, toPixels));
+    }
+    std::ranges::copy_if(item.Objects, std::back_inserter(objects), [](const auto& one) { return !one.IsOutline(); });
+    item.Objects = std::move(objects);
+    return true;
 }
 
 }  // namespace capture

@@ -36,4 +36,7 @@ int SliceCount(const TMainForm& form, const xViewWidgetBase& view, double step, 
 /// How far one of them lies before the view's own, in mm.
 double OffsetOf(int slice, int count, double step);
 
+/// Draws the plan's outlines as they are now over a picture of the CT. False: it has to be taken again by hand.
+bool TakeAnew(const TMainForm& form, TListItem& item);
+
 }  // namespace capture

@@ -11,7 +11,7 @@ ReportThumbnail::ReportThumbnail(const TListItem& item, int count, QWidget* pare
     : QWidget(parent), m_item(item), m_count(count) {
     setObjectName("reportImage");
     setAccessibleName(item.Caption());
-    setToolTip(tr("Drag it onto the page"));
+    setToolTip(item.Outdated.isEmpty() ? tr("Drag it onto the page") : item.Outdated);
     setCursor(Qt::OpenHandCursor);
     setFixedHeight(adjustHeight(150));
     m_remove = Corner("removeImage", QStringLiteral("✕"), tr("Remove"));
@@ -66,6 +66,11 @@ void ReportThumbnail::paintEvent(QPaintEvent*) {
     painter.fillRect(line, QColor(10, 14, 19, 190));
     painter.setPen(Qt::white);
     painter.drawText(line, Qt::AlignCenter, caption);
+    if (!m_item.Outdated.isEmpty()) {
+        const QRect mark(0, height() - line.height(), width(), line.height());
+        painter.fillRect(mark, QColor(190, 35, 25, 215));
+        painter.drawText(mark, Qt::AlignCenter, tr("Outdated"));
+    }
     painter.setPen(QPen(m_shown ? QColor(106, 184, 247) : QColor(74, 88, 106), m_shown ? 2 : 1));
     painter.drawRect(rect().adjusted(1, 1, -1, -1));
 }

@@ -14,6 +14,7 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/reporteditor/PictureAge.h"
 #include "VexelView/reporteditor/ReportCapture.h"
 #include "VexelView/reporteditor/ReportThumbnail.h"
 #include "VexelView/reporteditor/StackDialog.h"
@@ -50,7 +51,10 @@ TCustomReportsWizard::TCustomReportsWizard(TMainForm& form)
     updateTemplateCmb(m_editor->TemplateName());
     connect(m_editor, &TTemplateEditor::updateTemplates, this, &TCustomReportsWizard::updateTemplateCmb);
     connect(m_editor, &TTemplateEditor::Changed, this, &TCustomReportsWizard::OnReportChanged);
-    connect(m_editor, &TTemplateEditor::ImagesReplaced, this, &TCustomReportsWizard::ShowImages);
+    connect(m_editor, &TTemplateEditor::ImagesReplaced, this, [this] {
+        FollowPlan();
+        ShowImages();
+    });
 }
 
 TCustomReportsWizard::~TCustomReportsWizard() = default;
@@ -123,7 +127,19 @@ bool TCustomReportsWizard::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void TCustomReportsWizard::onShow() {
+    FollowPlan();
     addNewImageClicked(addImagesBtn->isChecked());
+}
+
+void TCustomReportsWizard::onUpdate() {
+    FollowPlan();
+}
+
+/// The report's pictures are of the plan as it is now, or say that they aren't.
+void TCustomReportsWizard::FollowPlan() {
+    if (!m_form.Volume() || !pictureage::Follow(m_form, m_editor->Content().Images)) return;
+    m_editor->Refresh(true);
+    ShowImages();
 }
 
 void TCustomReportsWizard::onHide() {
@@ -148,8 +164,10 @@ void TCustomReportsWizard::Take(std::vector<TListItem> images) {
     if (images.empty()) return;
     Report& report = m_editor->Content();
     const int stack = images.size() > 1 ? report.Images.NewStack() : 0;
+    const QString plan = pictureage::Describe(m_form);
     for (TListItem& image : images) {
         image.Stack = stack;
+        image.Plan = plan;
         SavePicture(image);
         report.Images.AddImage(std::move(image));
     }

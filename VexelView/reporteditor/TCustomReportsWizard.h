@@ -28,6 +28,7 @@ public:
 
     void onShow() override;
     void onHide() override;
+    void onUpdate() override;
     void ExportToXML(TPresenterWindow& window) override;
     void ExportStackToXML(TPresenterWindow& window) override;
 
@@ -54,6 +55,7 @@ private:
     void SavePicture(const TListItem& image);
     void FillHeader();
     void ShowImages();
+    void FollowPlan();
     void MarkShown();
     void Drop(const ReportThumbnail& thumbnail, const QPoint& global);
     void OnReportChanged();

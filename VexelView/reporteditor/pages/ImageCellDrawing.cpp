@@ -42,8 +42,19 @@ void ImageCell::Paint(QPainter& painter, const PageContext& page) const {
         painter.drawLine(QPointF(middle.x(), Rect.bottom()), QPointF(middle.x(), Rect.bottom() - 12));
         painter.drawLine(QPointF(Rect.right(), middle.y()), QPointF(Rect.right() - 12, middle.y()));
     }
+    if (!Image->Outdated.isEmpty()) PaintOutdated(painter, page);
     painter.restore();
     PaintFrame(painter, page);
+}
+
+/// Across the middle, where nobody overlooks it on paper.
+void ImageCell::PaintOutdated(QPainter& painter, const PageContext& page) const {
+    painter.setFont(PageFont(page.Look, 0.9, true));
+    const int flags = Qt::AlignCenter | Qt::TextWordWrap;
+    const QRectF text = painter.boundingRect(Rect.adjusted(12, 8, -12, -8), flags, Image->Outdated);
+    painter.fillRect(QRectF(Rect.left(), text.top() - 10, Rect.width(), text.height() + 20), QColor(190, 35, 25, 215));
+    painter.setPen(Qt::white);
+    painter.drawText(text, flags, Image->Outdated);
 }
 
 void ImageCell::PaintEmpty(QPainter& painter, const PageContext& page) const {

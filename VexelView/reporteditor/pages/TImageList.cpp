@@ -69,7 +69,8 @@ static constexpr std::pair<const char*, QString TListItem::*> Texts[] = {
     {"IMAGE_NAME", &TListItem::ImageName},
     {"IMAGE_TYPE", &TListItem::ImageType},
     {"FILTER_TYPE", &TListItem::FilterType},
-    {"STACK_IMAGE_TYPE", &TListItem::StackImageType}};
+    {"STACK_IMAGE_TYPE", &TListItem::StackImageType},
+    {"PLAN", &TListItem::Plan}};
 
 void TImageList::SaveToXML(xVarororAzerudiDocument& document) const {
     document.SetData("IMAGES::IMAGE_COUNT", m_next);

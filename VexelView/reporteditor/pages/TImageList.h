@@ -21,6 +21,8 @@ struct TListItem {
     double Thickness = 0;  ///< mm, of the slab that a panorama sums up
     QString TopLabel, BottomLabel, LeftLabel, RightLabel;
     bool Imported = false;
+    QString Plan;      ///< how the plan stood when it was taken, see pictureage; empty: nobody knows
+    QString Outdated;  ///< what isn't any more as the picture shows it; not kept
 
     int Stack = 0;           ///< sections that were made together share a number above 0
     QString StackImageType;  ///< of the view whose planes they follow
@@ -33,6 +35,10 @@ struct TListItem {
 
     bool HasScale() const { return PixelSize > 0; }
     bool IsPanorama() const { return ImageType == QLatin1String("CPR"); }
+    /// Slabs and radiographs show the CT alone.
+    bool ShowsPlan() const {
+        return !Imported && (!HasScale() || IsPanorama() || FilterType.isEmpty() || FilterType == QLatin1String("MPR"));
+    }
     QString Caption() const;
 };
 

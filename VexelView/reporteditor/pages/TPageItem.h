@@ -88,5 +88,6 @@ private:
     void PaintTexts(QPainter& painter, const PageContext& page) const;
     void PaintRuler(QPainter& painter, const PageContext& page) const;
     void PaintScouts(QPainter& painter, const PageContext& page) const;
+    void PaintOutdated(QPainter& painter, const PageContext& page) const;
     void PaintEmpty(QPainter& painter, const PageContext& page) const;
 };

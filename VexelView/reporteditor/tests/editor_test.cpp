@@ -4,7 +4,9 @@
 #include <QToolButton>
 
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/reporteditor/DicomPrint.h"
+#include "VexelView/reporteditor/PictureAge.h"
 #include "VexelView/reporteditor/ReportCapture.h"
 #include "VexelView/reporteditor/ReportPrinting.h"
 #include "VexelView/reporteditor/TCustomReportsWizard.h"
@@ -101,6 +103,43 @@ TEST(ReportEditor, TakesPicturesWhereTheViewsAre) {
     QString name;
     again.GetData("CUSTOM_REPORT::TEMPLATE_NAME", name);
     EXPECT_EQ(name, "");
+}
+
+TEST(ReportEditor, PicturesFollowThePlanOrSayThatTheyDont) {
+    const Program program;
+    OpenWindow window;
+    auto& plan = static_cast<TItem3DCollection&>(*window->Item3DCollection);
+    TImplantInfo info;
+    info.name = "36", info.diameter = 4, info.length = 10;
+    TImplant* const implant = plan.AddImplant(info);
+    const std::array<double, 3> extent = window->Volume()->Get3DDims();
+    const VolumePoint middle{{extent[0] / 2, extent[1] / 2, extent[2] / 2}};
+    implant->CreateImplantAt3DPoint(middle, {{0, 0, 1}});
+
+    xViewWidgetBase* const axial = window->LayoutManager->FindImageWidget(TImageType::Axial);
+    ASSERT_TRUE(axial);
+    axial->SetWidgetOrigin(implant->GetOrigin());
+    TImageList images;
+    TListItem &slice = images.AddImage(*capture::View(*window, *axial)), &space = images.AddImage(Plain("3D"));
+    space.PixelSize = 0;
+    for (TListItem* const picture : {&slice, &space}) picture->Plan = pictureage::Describe(*window);
+    const auto outline = [&] { return slice.Objects.empty() ? QLineF() : slice.Objects.front().Lines.value(0); };
+    ASSERT_GT(outline().length(), 0);
+    EXPECT_FALSE(pictureage::Follow(*window, images));
+
+    const QLineF before = outline();
+    implant->Move({{5, 0, 0}});
+    EXPECT_TRUE(pictureage::Follow(*window, images));
+    EXPECT_NEAR((outline().p1() - before.p1()).manhattanLength(), 5, 0.01);
+    EXPECT_EQ(slice.Outdated, "");
+    EXPECT_TRUE(space.Outdated.contains("36")) << space.Outdated.toStdString();
+    implant->Move({{-5, 0, 0}});
+    EXPECT_TRUE(pictureage::Follow(*window, images));
+    EXPECT_EQ(space.Outdated, "");
+
+    window->Volume()->FlipZ();
+    EXPECT_TRUE(pictureage::Follow(*window, images));
+    EXPECT_TRUE(slice.Outdated.contains("CT")) << "its place shows something else now";
 }
 
 TEST(ReportEditor, ArrangesPagesByMouse) {
