@@ -3,6 +3,7 @@
 
 #include <QDir>
 
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/objects/ObjectArchive.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/io/ArrayNames.h"
@@ -87,6 +88,7 @@ bool xVisualObject::ReadOnElement(QDomElement& child, xLoadProject* project) {
 void xVisualObject::OnReadFinished(xLoadProject* project) {
     const bool scan = IsPicture(m.type) || m.type == TCADObjectType::FaceScan || m.type == TCADObjectType::FaceScan2;
     if (project && project->ValidateVersion(3, 0, 0) && scan) m_glossy = false;
+    SetJaw(*this, m.maxilla);  // older projects have the lower jaw's direction for both
     Initialize();
 }
 

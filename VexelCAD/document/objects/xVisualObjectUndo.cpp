@@ -3,6 +3,7 @@
 #include <vtkMatrix4x4.h>
 #include <vtkTransform.h>
 
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -99,7 +100,7 @@ void xVisualObjectNumberUndo::Swap(bool refresh) {
             return Tell(TVisualObjectProperty::Representation);
         case Property::Maxilla:
             m_kept = o.GetMaxilla();
-            o.SetMaxilla(on);
+            SetJaw(o, on);
             return Tell(TVisualObjectProperty::Maxilla);
         case Property::Matched:
             m_kept = o.GetMatched();

@@ -2,6 +2,7 @@
 
 #include <vtkPoints.h>
 
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/guides/Blockout.h"
@@ -106,7 +107,7 @@ void xVirtualGingivaWidget::Generate() {
                                                      gum.get(), false, RenderInView);
     object->SetTransform(m_object->GetTransform());
     object->SetParentIds({m_object->GetId()});
-    object->SetMaxilla(m_object->GetMaxilla());
+    SetJaw(*object, m_object->GetMaxilla());
     {
         const xUndoStep step(xDocument::GetUndoManager().get(), QObject::tr("Add Virtual Gingiva"));
         m_document->AddVisualObject(object, true);

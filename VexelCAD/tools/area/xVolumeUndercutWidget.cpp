@@ -55,7 +55,7 @@ xVolumeUndercutWidget::xVolumeUndercutWidget(xMeshLabel* model)
     : xWidget(false), m_model(model), m_copy(MakePolyData()), m_overlay(model) {
     model->GetTransformedMesh(m_copy.get());
     m_actors.Add(m_arrow, xGlobalSettings::CurveEditHoverColor);
-    if (length(GetDirection()) == 0) model->SetUndercutDirection(vec3d(0, 0, 1).data());
+    if (length(GetDirection()) == 0) model->SetUndercutDirection(vec3d(0, 0, model->GetMaxilla() ? -1 : 1).data());
     Update();
 }
 

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QMenu>
 
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -36,7 +37,7 @@ void Show(xMeshLabel& crown, const MeshPtr& merged) {
         document.DeleteVisualObject(old, true);
     const auto tooth =
         std::make_shared<xMeshLabel>(name, ToothMerged, document.GetFirstAvailableObjectId(), merged.get());
-    tooth->SetMaxilla(crown.GetMaxilla());
+    SetJaw(*tooth, crown.GetMaxilla());
     tooth->SetColor(crown.GetColor(), false);
     document.AddVisualObject(tooth, true);
 }

@@ -9,6 +9,7 @@
 #include <QVBoxLayout>
 #include <set>
 
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -68,7 +69,7 @@ void Unite(const std::vector<xMeshLabel*>& parts, TCADObjectType type, const QSt
     if (!Succeeded(united, what)) return;
     const auto object =
         std::make_shared<xMeshLabel>(NameOf(type), type, Doc().GetFirstAvailableObjectId(), united->get());
-    object->SetMaxilla(parts.front()->GetMaxilla());
+    SetJaw(*object, parts.front()->GetMaxilla());
     {
         auto& history = *xDocument::GetUndoManager();
         const xUndoStep step(&history, what);

@@ -1,5 +1,6 @@
 #include "VexelView/cad/workflows/PlanImport.h"
 
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
@@ -15,7 +16,7 @@
 
 static std::shared_ptr<xMeshLabel> Take(xPolyDataPtr mesh, const QString& name, int type, bool upper) {
     auto object = ScanImport::Object({{std::move(mesh), {}, {}}, name, {}, {}}, TCADObjectType{type}, {});
-    object->SetMaxilla(upper);
+    SetJaw(*object, upper);
     return object;
 }
 

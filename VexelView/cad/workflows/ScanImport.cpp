@@ -5,6 +5,7 @@
 #include <QFileInfo>
 
 #include "VexelCAD/document/objects/ImportedObject.h"
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -31,7 +32,7 @@ TCADObjectType ScanImport::TypeOf(xPolyData& mesh, const QString& file) {
 std::shared_ptr<xMeshLabel> ScanImport::Object(const xFileUtils::ImportedMesh& read, TCADObjectType type,
                                                const QString& path) {
     auto object = ImportedObject::Make(read, type, path);
-    object->SetMaxilla(type == UpperJaw);
+    SetJaw(*object, type == UpperJaw);
     return object;
 }
 

@@ -6,6 +6,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
@@ -275,8 +276,8 @@ void TProjectSetupWizard::CorrectOcclusion(bool cuts) {
         return (void)xError::ShowError(tr("Lower and upper jaws have to be imported first."), tr("Error"));
     const TDefineOcclusionWidget::Jaws jaws = TDefineOcclusionWidget::Ask(scans, &m_form);
     if (!jaws.lower) return;
-    jaws.lower->SetMaxilla(false);
-    jaws.upper->SetMaxilla(true);
+    SetJaw(*jaws.lower, false);
+    SetJaw(*jaws.upper, true);
     ShowAlone({jaws.lower->GetId(), jaws.upper->GetId()});
     auto* const task = new QWidget;
     QVBoxLayout* const column = page::Column(task, cuts ? tr("Occlusion Cut") : tr("Occlusion Collision"));

@@ -1,4 +1,5 @@
 #include "VexelCAD/document/objects/Curvature.h"
+#include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 
 #include <gtest/gtest.h>
@@ -224,6 +225,19 @@ TEST(MeshLabel, BoundsAndHandles) {
     label.SetDisplayText("11");
     EXPECT_EQ(label.GetDisplayText(), "11 (Model)");
     EXPECT_TRUE(label.CanBeScaled());
+}
+
+TEST(MeshLabel, UndercutsAreSeenFromOutOfItsJaw) {
+    xMeshLabel label("Scan", TCADObjectType::Model, 1, Sphere(1).get());
+    const auto up = [&] { return label.GetUndercutDirection()[2]; };
+    SetJaw(label, true);
+    EXPECT_EQ(up(), -1);
+    SetJaw(label, false);
+    EXPECT_EQ(up(), 1);
+    const double chosen[]{0.6, 0, 0.8};
+    label.SetUndercutDirection(chosen);
+    SetJaw(label, true);
+    EXPECT_EQ(up(), 0.8);
 }
 
 struct SpaceView : SliceView {
