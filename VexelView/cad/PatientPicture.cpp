@@ -52,7 +52,11 @@ void PatientPicture::Show(int id, const xMeshLabel* middle) {
     m_leaves = false;
     const xMeshLabel* const picture = xDocument::GetInstance()->GetMeshLabelById(id);
     const Smile drawn = picture && FindSmile ? FindSmile(*picture) : Smile();
-    if (id == m_shown) {
+    std::array<double, 16> place{};
+    if (picture) std::copy_n(picture->GetTransform()->GetMatrix()->GetData(), 16, place.begin());
+    const bool isElsewhere = std::exchange(m_place, place) != place;  // it was matched again
+    const bool hasOtherLips = std::exchange(m_lips, drawn.lips) != drawn.lips;
+    if (id == m_shown && !isElsewhere && !hasOtherLips) {
         if (m_smile) m_smile->GetGuides().Show(drawn.guides);
         return;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -41,6 +42,8 @@ public:
 
 private:
     int m_shown = -1;
+    std::array<double, 16> m_place{};  ///< of the photograph and the lips on it, when they were taken over
+    std::vector<ml::vec3f> m_lips;
     bool m_leaves = false;
     std::unique_ptr<SmileView> m_smile;
     std::unique_ptr<xMeshLabel> m_picture;                ///< not in the document

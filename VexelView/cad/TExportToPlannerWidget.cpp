@@ -18,7 +18,7 @@
 
 namespace {
 
-/// With the types of the CAD module that go there by default.
+/// With the types of the CAD module that go there by default, while the lower jaw is planned.
 const std::pair<const char*, std::vector<int>> types[] = {
     {"Marker Scan", {53, 66, 162, 163, 173, 174}},
     {"Anatomy", {0, 47, 157, 168}},
@@ -37,8 +37,15 @@ const std::pair<const char*, std::vector<int>> types[] = {
     {"Face Scan", {93, 189}},
     {"Other", {}}};
 
+/// A jaw's scan or waxup is the plan's own, or that of the other jaw.
+QString OfJaw(const QString& type, bool own) {
+    if (type == "Anatomy" || type == "Antagonist") return own ? "Anatomy" : "Antagonist";
+    if (type == "Waxup-Prosthesis" || type == "Antagonist Waxup") return own ? "Waxup-Prosthesis" : "Antagonist Waxup";
+    return type;
+}
+
 void Export(TMainForm& form, const xMeshLabel& object) {
-    const auto answer = TExportToPlannerWidget(form, object.GetDisplayText(), object.GetType()).showDialog();
+    const auto answer = TExportToPlannerWidget(form, object).showDialog();
     if (!answer) return;
     const auto mesh = object.GetMeshForExport(xVisualObject::TExportToFileTransform::World);
     if (!mesh) return;
@@ -59,14 +66,17 @@ void Export(TMainForm& form, const xMeshLabel& object) {
 
 }  // namespace
 
-TExportToPlannerWidget::TExportToPlannerWidget(TMainForm& form, const QString& name, TCADObjectType type)
-    : NameAndTypeDialog(tr("Export To Planner"), name, &form), m_form(form) {
+TExportToPlannerWidget::TExportToPlannerWidget(TMainForm& form, const xVisualObject& object)
+    : NameAndTypeDialog(tr("Export To Planner"), object.GetDisplayText(), &form), m_form(form) {
     setObjectName("ExportToPlannerWidget");
+    QString proposed;
     for (const auto& [text, from] : types) {
         cmbObjectType->addItem(text);
-        if (name == text || std::ranges::count(from, static_cast<int>(type)))
-            cmbObjectType->setCurrentIndex(cmbObjectType->count() - 1);
+        if (std::ranges::count(from, static_cast<int>(object.GetType())))
+            proposed = OfJaw(text, object.GetMaxilla() == form.IsMaxillaOrientation());
     }
+    const int named = cmbObjectType->findText(object.GetDisplayText());
+    cmbObjectType->setCurrentIndex(std::max(0, named >= 0 ? named : cmbObjectType->findText(proposed)));
 }
 
 QString TExportToPlannerWidget::AskToReplace() const {

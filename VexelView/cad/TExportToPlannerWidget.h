@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "foundation/widgets/NameAndTypeDialog.h"
 
 class QMenu;
@@ -14,7 +13,7 @@ class TExportToPlannerWidget : public NameAndTypeDialog {
     Q_OBJECT
 
 public:
-    TExportToPlannerWidget(TMainForm& form, const QString& name, TCADObjectType type);
+    TExportToPlannerWidget(TMainForm& form, const xVisualObject& object);
 
     struct Answer {
         QString type, name;

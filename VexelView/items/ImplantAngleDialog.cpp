@@ -3,7 +3,6 @@
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -14,6 +13,7 @@
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/scene/PlanStep.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/NumberBoxes.h"
 
 ImplantAngleDialog::ImplantAngleDialog(TImplant& implant, QWidget* parent) : QDialog(parent), m_implant(&implant) {
     setObjectName("setImplantAngleDlg");
@@ -34,7 +34,7 @@ ImplantAngleDialog::ImplantAngleDialog(TImplant& implant, QWidget* parent) : QDi
         grid->addWidget(field, row++, 1);
     };
     const auto spin = [](const char* name, double value) {
-        auto* const box = Named(new QDoubleSpinBox, name);
+        auto* const box = Named(new NumberBox, name);
         box->setRange(-80, 80);
         box->setDecimals(1);
         box->setSuffix(QStringLiteral("\u00b0"));
@@ -45,7 +45,9 @@ ImplantAngleDialog::ImplantAngleDialog(TImplant& implant, QWidget* parent) : QDi
         auto* const box = Named(new QComboBox, name);
         box->addItem({});
         for (TObject3D* const item : implant.Host().Items3D()->AllItems()) {
-            if (item != &implant && !item->IsDeleted() && dynamic_cast<TImplant*>(item)) box->addItem(item->GetName());
+            const auto* const other = dynamic_cast<TImplant*>(item);
+            if (other && other != &implant && !other->IsDeleted() && other->ImplantType() == TImplantType::Implant)
+                box->addItem(other->GetName());
         }
         return box;
     };
@@ -93,7 +95,7 @@ ImplantAngleDialog::ImplantAngleDialog(TImplant& implant, QWidget* parent) : QDi
 
 TImplant* ImplantAngleDialog::Find(const QComboBox& names) const {
     if (!m_implant || names.currentText().isEmpty()) return nullptr;
-    return dynamic_cast<TImplant*>(m_implant->Host().Items3D()->FindItem(names.currentText()));
+    return dynamic_cast<TImplant*>(m_implant->Host().Items3D()->FindItem(names.currentText(), _IMPLANT_OBJECT));
 }
 
 void ImplantAngleDialog::Turn(TImplant& implant, double mesioDistal, double buccoLingual) {

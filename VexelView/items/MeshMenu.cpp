@@ -75,6 +75,8 @@ void Duplicate(TImplant& mesh) {
     copy->LoadUndoRedoState(*mesh.SaveUndoState(0));
     copy->SetGuidePlan(mesh.GetGuidePlan());
     copy->SetCam5File(mesh.GetCam5File());
+    copy->SetMarkers(mesh.GetMarkers());
+    if (const auto origin = mesh.GetFileOrigin()) copy->SetFileOrigin(*origin);
     copy->SetName(kind);
     copy->SetDisplayText(wanted);
     PlanStep::Created(*copy, Text("Duplicate Object"));

@@ -52,11 +52,17 @@ TEST(Menus, ANewToothNumberStays) {
 TEST(Menus, ScansAreNamedCopiedAndWritten) {
     MenuWindow window;
     TImplant* const scan = window.Scan("Antagonist");
+    scan->SetMarkers("1 2 3 4");
+    scan->SetFileOrigin({{5, 6, 7}});
+    scan->SetDesigns("a design on it");
     scan->popupTriggered("duplicate_object");
     ASSERT_EQ(window.Items.GetItemCount(), 2);
     const auto& copy = dynamic_cast<const TImplant&>(*window.Items.GetItem(1));
     EXPECT_EQ(copy.GetRawDisplayText(), "Antagonist_copy");
     EXPECT_EQ(copy.Pose(), scan->Pose());
+    EXPECT_EQ(copy.GetMarkers(), scan->GetMarkers());
+    EXPECT_EQ(copy.GetFileOrigin(), scan->GetFileOrigin());
+    EXPECT_EQ(copy.GetDesigns(), "");
 
     scan->popupTriggered("change_object_type Surgical Guide");
     EXPECT_EQ(scan->GetName(), "Surgical Guide");

@@ -240,10 +240,12 @@ TEST(Views, PanelsNameImplantsAndMakeThemParallel) {
 TEST(Views, TheAngleDialogTurnsTheImplant) {
     PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
     TImplant *const left = window.PlaceInGap(36, 4, 10), *const right = window.PlaceInGap(46, 4, 10);
+    window.Items.AddImplant(TImplantType::Mesh, false)->SetName("Anatomy");
     auto* const dialog = new ImplantAngleDialog(*left, nullptr);
     kit::Show(*dialog, dialog->sizeHint());
     dialog->findChild<QDoubleSpinBox*>("mesioDistalAngle")->setValue(10);
     dialog->findChild<QDoubleSpinBox*>("blAngle")->setValue(-5);
+    EXPECT_EQ(dialog->findChild<QComboBox*>("applyBLAngleTo")->count(), 2) << "scans stay where they were matched";
     dialog->findChild<QComboBox*>("applyBLAngleTo")->setCurrentText(right->GetName());
     dialog->findChild<QComboBox*>("calculate3DAngleWith")->setCurrentText(right->GetName());
     dialog->findChild<QPushButton*>("applyButton")->click();
