@@ -2,6 +2,7 @@
 
 #include <vtksys/SystemInformation.hxx>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentContext.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -13,6 +14,7 @@
 namespace {
 
 xDocument* Instance = nullptr;
+int studies = 0;
 
 /// A fifth of the machine's memory, in thousands of bytes.
 unsigned long long GetUndoMemory() {
@@ -22,6 +24,10 @@ unsigned long long GetUndoMemory() {
 }
 
 }  // namespace
+
+int CountStudies() {
+    return studies;
+}
 
 xDocument::xDocument(const QString& root, const QString& assetsPath, const QString& userLibrariesPath)
     : m_root(root), m_assetsPath(assetsPath), m_userLibrariesPath(userLibrariesPath) {
@@ -51,6 +57,7 @@ xDocument::xDocument(const QString& root, const QString& assetsPath, const QStri
          {"Volume_Remove_ToolSize", 5.f},
          {"Volume_Remove_ToolStrength", 50.f}});
     Instance = this;
+    ++studies;
     xSaveProject::SetDocumentExists(true);
 }
 

@@ -4,6 +4,7 @@
 
 #include <QTemporaryDir>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -73,6 +74,16 @@ TEST_F(Document, ObjectsComeAndGoWithTheirPlaceAndSelection) {
     while (History().Undo()) {
     }
     EXPECT_EQ(Names(), "");
+}
+
+TEST(OfStudy, NothingOfOnePatientReachesTheNext) {
+    OfStudy<int> jaw(-1);
+    for (int patient = 0; patient < 2; ++patient) {
+        const xDocument document("", "", "");
+        EXPECT_EQ(*jaw, -1);
+        *jaw = 1;
+        EXPECT_EQ(*jaw, 1);
+    }
 }
 
 TEST_F(Document, AnObjectThatDiesLeavesNoRecords) {

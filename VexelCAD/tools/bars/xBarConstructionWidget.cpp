@@ -3,6 +3,7 @@
 #include <QCursor>
 #include <QMenu>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -11,10 +12,11 @@
 namespace {
 
 /// Of one control point, for others.
-struct {
-    std::optional<xParametricCrossSection> section;
+struct Section {
+    std::optional<xParametricCrossSection> shape;
     int constraint = 0;
-} copied;
+};
+OfStudy<Section> copied;
 
 }  // namespace
 
@@ -156,14 +158,14 @@ void xBarConstructionWidget::ShowMenu(std::size_t point) {
         path.constraints.assign(path.constraints.size(), int{path.constraints[point]});
     });
     menu->addAction(QObject::tr("Copy"), &m_params, [this, point] {
-        copied = {m_path.sections[point], m_path.constraints[point]};
+        *copied = {m_path.sections[point], m_path.constraints[point]};
     });
-    if (copied.section)
+    if (copied->shape)
         change(QObject::tr("Paste"), [=](BarPath& path) {
             const bool maxilla = path.sections[point].maxilla;
-            path.sections[point] = *copied.section;
+            path.sections[point] = *copied->shape;
             path.sections[point].maxilla = maxilla;
-            path.constraints[point] = copied.constraint;
+            path.constraints[point] = copied->constraint;
         });
     menu->popup(QCursor::pos());
 }

@@ -5,6 +5,7 @@
 #include <QFileDialog>
 #include <algorithm>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
@@ -229,12 +230,12 @@ void xMarginLinesWidget::PullAll() {
 }
 
 bool xMarginLinesWidget::MayEdit() {
-    static bool agreed = false;  // for as long as the program runs
-    if (!GetLine().imported || agreed) return true;
-    agreed = xError::ShowError(QObject::tr("Margins editing could be in contrast with doctor's prescription! Are you "
-                                           "sure to proceed anyway?"),
-                               QObject::tr("Warning"), true, true) == 0;
-    return agreed;
+    static OfStudy<bool> agreed;  // by the doctor of one patient
+    if (!GetLine().imported || *agreed) return true;
+    *agreed = xError::ShowError(QObject::tr("Margins editing could be in contrast with doctor's prescription! Are you "
+                                            "sure to proceed anyway?"),
+                                QObject::tr("Warning"), true, true) == 0;
+    return *agreed;
 }
 
 void xMarginLinesWidget::SetSection(bool on) {

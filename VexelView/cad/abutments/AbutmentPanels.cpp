@@ -3,6 +3,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
@@ -31,11 +32,11 @@ using namespace AbutmentWorkflow;
 namespace {
 
 /// An undo makes the panel anew, and the user goes on where he was.
-int chosenPlane = -1;
-std::vector<abutments::FlatTop> hiddenPlanes;
+OfStudy<int> chosenPlane(-1);
+OfStudy<std::vector<abutments::FlatTop>> hiddenPlanes;
 
 bool IsHidden(const abutments::FlatTop& plane) {
-    return std::ranges::count(hiddenPlanes, plane) > 0;
+    return std::ranges::count(*hiddenPlanes, plane) > 0;
 }
 
 QString TextOf(const Limit& limit) {
@@ -306,7 +307,7 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
         constexpr float Apart = 0.5f;  // so that both can be seen
         while (std::ranges::count(planes, top)) top.origin -= top.normal * Apart;
         planes.push_back(top);
-        chosenPlane = static_cast<int>(planes.size()) - 1;
+        *chosenPlane = static_cast<int>(planes.size()) - 1;
         SetPlanes(tr("Flat Plane"), std::move(planes));
     });
     Bind(m_params.RemoveAll, [this] { SetPlanes(tr("Remove All Planes"), {}); });
@@ -323,7 +324,7 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
         dispatch([this, row] {
             const std::vector<abutments::FlatTop> planes = Plan().flatTops;
             if (row < 0 || row >= static_cast<int>(planes.size())) return;
-            if (std::erase(hiddenPlanes, planes[row]) == 0) hiddenPlanes.push_back(planes[row]);
+            if (std::erase(*hiddenPlanes, planes[row]) == 0) hiddenPlanes->push_back(planes[row]);
             ChoosePlane(row);
         });
     };
@@ -434,14 +435,14 @@ void AbutmentsPanel::ShowPlanes() {
     if (!tool) return;
     const abutments::Plan plan = Plan();
     const int count = plan.params.FlatTop ? static_cast<int>(plan.flatTops.size()) : 0;
-    if (chosenPlane < 0 || chosenPlane >= count) chosenPlane = count - 1;
+    if (*chosenPlane < 0 || *chosenPlane >= count) *chosenPlane = count - 1;
     FlatTopHandles& handles = tool->GetPlanes();
     std::vector<bool> hidden;
     for (const abutments::FlatTop& plane : plan.flatTops) hidden.push_back(IsHidden(plane));
     handles.SetPlanes(count > 0 ? plan.flatTops : std::vector<abutments::FlatTop>(), plan.direction, hidden);
     if (plan.params.Shape == TAbutmentShape::Angular)
         handles.SetRotation(abutments::Sample(plan.profile.controls.back()), plan.params.ShapeRotation);
-    handles.SetRedrawn(m_params.RedrawSelectedFlatTop.State ? chosenPlane : -1);
+    handles.SetRedrawn(m_params.RedrawSelectedFlatTop.State ? *chosenPlane : -1);
     handles.Changed = [this](const std::vector<abutments::FlatTop>& planes) {
         dispatch([this, planes] {
             SetPlanes(m_params.RedrawSelectedFlatTop.State ? tr("Redraw Flat Plane") : tr("Flat Plane"), planes);
@@ -462,7 +463,7 @@ void AbutmentsPanel::ShowPlanes() {
     m_params.SetRemoveAllEnable(count > 0);
     m_params.SetFlatTopsVisible(m_withList && count > 0);
     m_params.SetRedrawSelectedFlatTopVisible(m_withList && count > 0);
-    m_params.SetRedrawSelectedFlatTopEnable(chosenPlane >= 0);
+    m_params.SetRedrawSelectedFlatTopEnable(*chosenPlane >= 0);
     std::vector<int> rows(count);
     std::vector<QString> names;
     std::vector<bool> shown;
@@ -473,7 +474,7 @@ void AbutmentsPanel::ShowPlanes() {
     }
     m_params.SetFlatTopsItems(rows, names);
     m_params.FlatTops.ItemVisibility = shown;
-    m_params.FlatTops.Selected = chosenPlane;
+    m_params.FlatTops.Selected = *chosenPlane;
     m_params.NotifyFlatTopsAllChanged();
 }
 
@@ -492,7 +493,7 @@ void AbutmentsPanel::RemovePlane(int plane) {
 }
 
 void AbutmentsPanel::ChoosePlane(int plane) {
-    chosenPlane = plane;
+    *chosenPlane = plane;
     ShowPlanes();
 }
 

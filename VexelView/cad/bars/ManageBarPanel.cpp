@@ -3,6 +3,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/workflows/JawView.h"
@@ -12,7 +13,7 @@
 namespace {
 
 /// An undo makes the panel anew, and the user goes on where he was.
-QString last;
+OfStudy<QString> last;
 const QString Shape = "BarShape";
 
 }  // namespace
@@ -41,7 +42,7 @@ ManageBarPanel::ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidg
         LookAtJaw(jaw);
         LookAt(bar->GetMesh()->Points(), AroundTooth);
     }
-    Open(m_buttons.count(last) ? last : Shape);
+    Open(m_buttons.count(*last) ? *last : Shape);
 }
 
 ManageBarPanel::~ManageBarPanel() {
@@ -50,9 +51,9 @@ ManageBarPanel::~ManageBarPanel() {
 
 void ManageBarPanel::Open(const QString& panel) {
     for (const auto& [name, button] : m_buttons) button->setChecked(name == panel);
-    if (m_content && last == panel) return;
+    if (m_content && *last == panel) return;
     delete m_content;
-    last = panel;
+    *last = panel;
     m_content = WorkflowPanels::Open(panel, m_workflow, m_form, this);
     if (m_content) m_items->addWidget(m_content, 1);
 }

@@ -2,6 +2,7 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
@@ -14,7 +15,7 @@
 using namespace DentureWorkflow;
 using SetupWorkflow::Body;
 
-static int lastJaw = -1;  // stays when undo makes the panel anew
+static OfStudy<int> lastJaw(-1);  // stays when undo makes the panel anew
 
 DentureBasePanel::DentureBasePanel(xReconstruction& workflow, QWidget* parent, bool forSplints)
     : QWidget(parent), m_workflow(workflow), m_forSplints(forSplints) {
@@ -28,7 +29,7 @@ DentureBasePanel::DentureBasePanel(xReconstruction& workflow, QWidget* parent, b
     controls->SetEnabledFor({xDentureWidget::Kind});
     column->addWidget(controls);
     column->addStretch();
-    Open(std::ranges::count(jaws, lastJaw) ? lastJaw : jaws.front());
+    Open(std::ranges::count(jaws, *lastJaw) ? *lastJaw : jaws.front());
 }
 
 DentureBasePanel::~DentureBasePanel() {
@@ -36,11 +37,11 @@ DentureBasePanel::~DentureBasePanel() {
 }
 
 int DentureBasePanel::Shown() {
-    return lastJaw;
+    return *lastJaw;
 }
 
 void DentureBasePanel::Open(int jaw) {
-    lastJaw = jaw;
+    *lastJaw = jaw;
     m_jaws->Check(jaw);
     ShowOneJaw(m_workflow, jaw);
     LookAtJaw(jaw);

@@ -2,6 +2,7 @@
 #include <QToolButton>
 #include <numeric>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/models/ModelParts.h"
@@ -191,7 +192,7 @@ private:
     /// Where several fit, or the implant's library has none, the user tells which one he has: once for all implants of
     /// a kind.
     void AskForAnalogs() {
-        static std::set<std::pair<int, int>> asked;
+        static OfStudy<std::set<std::pair<int, int>>> asked;
         std::map<QString, std::shared_ptr<const xImplantLibraryEntry>> known;
         for (const auto& [tooth, place] : m_places) {
             const auto find = [this, tooth = tooth](auto&& use) {
@@ -202,7 +203,7 @@ private:
             find([&, tooth = tooth](const auto& implant, bool isChosen) {
                 const QString kind = implant->dir + '/' + implant->keywords.join('/');
                 const bool isClear = implant->Mesh(ImplantPart::Analog) && CountAnalogs(*implant) < 2;
-                if (isChosen || isClear || !asked.emplace(PlanNumber(m_workflow), tooth).second) return;
+                if (isChosen || isClear || !asked->emplace(PlanNumber(m_workflow), tooth).second) return;
                 if (const auto same = known.find(kind); same != known.end()) {
                     if (same->second)
                         (void)m_workflow.Change(QObject::tr("Implant Analog") + ' ' + ToothText(tooth),

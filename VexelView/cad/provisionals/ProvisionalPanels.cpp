@@ -7,6 +7,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -110,7 +111,7 @@ ProvisionalDesign Take(const xReconstruction& workflow, int jaw) {
     return {};
 }
 
-std::optional<TPillarTubeParams> copiedPillar;
+OfStudy<std::optional<TPillarTubeParams>> copiedPillar;
 
 /// One pillar gets the sizes of another.
 void AddPillarEntries(QMenu& menu, const CrownReconstruction& workflow, int tooth) {
@@ -118,12 +119,12 @@ void AddPillarEntries(QMenu& menu, const CrownReconstruction& workflow, int toot
     const auto post = posts.find(tooth);
     if (post == posts.end()) return;
     QObject::connect(menu.addAction(QObject::tr("Copy Pillar")), &QAction::triggered, qApp,
-                     [pillar = post->second.pillar] { copiedPillar = pillar; });
-    if (!copiedPillar) return;
+                     [pillar = post->second.pillar] { *copiedPillar = pillar; });
+    if (!*copiedPillar) return;
     const auto act = [tooth](CrownReconstruction& found, TMainForm& form) {
         const auto paste = [&found, tooth] {
             const QString what = QObject::tr("Update Pillar");
-            if (Succeeded(found.Change(what, {SetPillar(*copiedPillar, tooth)}), what)) found.SetActiveTooth(tooth);
+            if (Succeeded(found.Change(what, {SetPillar(**copiedPillar, tooth)}), what)) found.SetActiveTooth(tooth);
         };
         if (TWorkflowPage* const page = TWorkflowPage::FindOpen(form))
             page->GoBackTo(found.GetWizardStep(), paste, {});  // its panel shows the new sizes

@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
@@ -16,7 +17,7 @@ using Place = ReviewAction::Place;
 
 namespace {
 
-std::set<Place> opened;  ///< groups, and the sections by their first places
+OfStudy<std::set<Place>> opened;  ///< groups, and the sections by their first places
 
 /// Of the group that an action belongs to; empty when it stands alone.
 QString TitleOf(Place place) {
@@ -61,9 +62,9 @@ QBoxLayout* ReviewActions::AddGroup(QBoxLayout& column, const QString& title, Pl
     rows->setSpacing(adjustHeight(4));
     group->addToolWidget(items);
     column.addWidget(group);
-    if (opened.count(place)) group->expand();
+    if (opened->count(place)) group->expand();
     connect(group, &TCollapsibleWidget::toggled, this,
-            [place](bool open) { open ? (void)opened.insert(place) : (void)opened.erase(place); });
+            [place](bool open) { open ? (void)opened->insert(place) : (void)opened->erase(place); });
     return rows;
 }
 

@@ -6,6 +6,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
@@ -39,13 +40,10 @@ namespace {
 const char* const settings = "RegisterScanAbutment";
 
 /// An undo makes the panel anew, and the user goes on where he was.
-int lastTooth = 0;
+OfStudy<int> lastTooth;
 
 /// What was chosen or found last is the default for the next tooth.
-std::shared_ptr<const xImplantLibraryEntry>& LastImplant() {
-    static std::shared_ptr<const xImplantLibraryEntry> last;
-    return last;
-}
+OfStudy<std::shared_ptr<const xImplantLibraryEntry>> lastImplant;
 
 QString NameOf(const xImplantLibraryEntry& implant) {
     return implant.dir + '/' + implant.keywords.join('/');
@@ -95,7 +93,7 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     Bind(m_rotation.Rotate,
          [this] { Change(tr("Rotate Implant"), ScanBodies::Rotate(m_tooth, m_rotation.GetStep())); });
 
-    m_implant = LastImplant();
+    m_implant = *lastImplant;
     AddControls(m_params);
     AddControls(m_rotation);
     m_rotationControls = m_controls.back();
@@ -143,8 +141,8 @@ void ScanBodiesPanel::AddCharts() {
     for (const int jaw : {xDocument::Maxilla, xDocument::Mandible}) {
         const std::vector<int> teeth = Teeth(*TakeJaw(jaw));
         if (teeth.empty()) continue;
-        if (!m_tooth || std::ranges::count(teeth, lastTooth))
-            m_tooth = std::ranges::count(teeth, lastTooth) ? lastTooth : teeth.front();
+        if (!m_tooth || std::ranges::count(teeth, *lastTooth))
+            m_tooth = std::ranges::count(teeth, *lastTooth) ? *lastTooth : teeth.front();
         const bool upper = jaw == xDocument::Maxilla;
         auto* const chart = new TTeethView(upper ? JawboneType::Maxilla : JawboneType::Mandible);
         m_jaws[jaw] = {teeth.front(), chart, page::Chart(m_items, upper ? "gwMaxilla" : "gwMandible", chart),
@@ -199,7 +197,7 @@ void ScanBodiesPanel::Choose(int tooth) {
     if (tooth == m_tooth || !std::ranges::count(teeth, tooth)) return;
     if (Tool()) Tool()->EndFit();
     const int before = Jaw();
-    m_tooth = lastTooth = tooth;
+    m_tooth = *lastTooth = tooth;
     if (Jaw() != before) ShowJaw();
     Follow();
 }
@@ -215,7 +213,7 @@ void ScanBodiesPanel::ChooseNext() {
 }
 
 void ScanBodiesPanel::Select(std::shared_ptr<const xImplantLibraryEntry> implant) {
-    m_implant = LastImplant() = std::move(implant);
+    m_implant = *lastImplant = std::move(implant);
     ShowPreview();
 }
 
@@ -334,7 +332,7 @@ void ScanBodiesPanel::Follow() {
             ? tr("Click the same places on the scan body in the scan and on the one beside it, then press Best Fit.")
             : tr("Bring the scan body to its place, then press Best Fit."));
     m_rotationControls->setVisible(found);
-    if (found) m_implant = LastImplant() = found->implant;
+    if (found) m_implant = *lastImplant = found->implant;
     ShowPreview();
     if (found) {
         m_rotation.Update(*found->implant);

@@ -2,6 +2,7 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
@@ -11,7 +12,7 @@
 namespace {
 
 /// They stay from step to step, and when undo makes the panel anew.
-int lastTooth = 0, lastJaw = -1;
+OfStudy<int> lastTooth, lastJaw(-1);
 constexpr double surroundings = 4;  // mm
 
 std::vector<int> Jaws(const SegmentationReconstruction& workflow) {
@@ -31,7 +32,7 @@ SegmentationPanel::SegmentationPanel(SegmentationReconstruction& workflow,
     m_items->setContentsMargins(0, 0, 0, 0);
     m_items->addWidget(m_chart);
     const std::vector<int> jaws = Jaws(workflow);
-    if (!std::count(jaws.begin(), jaws.end(), lastJaw)) lastJaw = jaws.front(), lastTooth = 0;
+    if (!std::count(jaws.begin(), jaws.end(), *lastJaw)) *lastJaw = jaws.front(), *lastTooth = 0;
     m_chart->OnSelectionChanged = [this](int tooth) {
         Choose(tooth);
         LookAtTooth();
@@ -40,20 +41,20 @@ SegmentationPanel::SegmentationPanel(SegmentationReconstruction& workflow,
 }
 
 int SegmentationPanel::Tooth() const {
-    return lastTooth;
+    return *lastTooth;
 }
 
 int SegmentationPanel::Jaw() const {
-    return lastJaw;
+    return *lastJaw;
 }
 
 void SegmentationPanel::Choose(int tooth) {
-    lastTooth = tooth;
+    *lastTooth = tooth;
     Follow();
 }
 
 void SegmentationPanel::ShowJaw(int jaw) {
-    if (jaw != std::exchange(lastJaw, jaw)) lastTooth = 0;
+    if (jaw != std::exchange(*lastJaw, jaw)) *lastTooth = 0;
     m_chart->ShowJaw(jaw);
     ShowOneJaw(m_workflow, jaw);
     LookAtJaw(jaw);
@@ -64,10 +65,10 @@ void SegmentationPanel::LookAtTooth() const {
     const SegmentationDesign design = Design();
     xPolyData* const scan = design.Mesh(Roles::Model);
     const ToothLabels& labels = design.Labels();
-    if (!lastTooth || !scan || labels.size() != scan->Points().size()) return;
+    if (!*lastTooth || !scan || labels.size() != scan->Points().size()) return;
     std::vector<ml::vec3f> crown;
     for (std::size_t i = 0; i < labels.size(); ++i)
-        if (labels[i] == lastTooth) crown.push_back(scan->Points()[i]);
+        if (labels[i] == *lastTooth) crown.push_back(scan->Points()[i]);
     LookAt(crown, surroundings);
 }
 

@@ -3,12 +3,13 @@
 #include <QApplication>
 #include <QPalette>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/reconstructions/smile/SmileDesign.h"
 #include "VexelCAD/tools/base/OtherObjects.h"
 #include "VexelCAD/tools/smile/xSmileDesignLipLineWidget.h"
 #include "VexelView/cad/workflows/StepTool.h"
 
-static int lastPicture = -1;  ///< undo makes the panel anew
+static OfStudy<int> lastPicture(-1);  ///< undo makes the panel anew
 
 TSmileDesignLipLineWidgetParams::TSmileDesignLipLineWidgetParams(xSmileDesignReconstruction& design)
     : m_design(design) {
@@ -20,7 +21,7 @@ TSmileDesignLipLineWidgetParams::TSmileDesignLipLineWidgetParams(xSmileDesignRec
             ids.insert(ids.begin() + static_cast<long>(place), object->GetId());
             names.insert(names.begin() + static_cast<long>(place), object->GetDisplayText());
         }
-    LipLineCombobox.Selected = std::max(0, static_cast<int>(std::ranges::find(ids, lastPicture) - ids.begin()));
+    LipLineCombobox.Selected = std::max(0, static_cast<int>(std::ranges::find(ids, *lastPicture) - ids.begin()));
     if (LipLineCombobox.Selected >= static_cast<int>(ids.size())) LipLineCombobox.Selected = 0;
     SetLipLineComboboxItems(std::move(ids), std::move(names));
     LipLineCombobox.ChangedCallback = [this](int, int) { dispatch([this] { Start(); }); };
@@ -52,6 +53,6 @@ void TSmileDesignLipLineWidgetParams::Start() {
     if (const auto known = smile.lips.find(id); known != smile.lips.end()) tool->SetLipLine(known->second);
     tool->Keep = [this, id](const xSmileDesignLipLineWidget::Line& line) { m_design.SetLipLine(id, line); };
     tool->FacePicture();
-    lastPicture = id;
+    *lastPicture = id;
     NotifyLipLineImageImageModified();
 }

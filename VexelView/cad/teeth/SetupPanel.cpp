@@ -4,6 +4,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
@@ -24,8 +25,8 @@ using namespace SetupWorkflow;
 
 namespace {
 
-int lastJaw = -1;  ///< stays from step to step, and when undo makes the panel anew
-int selected = 0;  ///< the tooth whose marker is looked at
+OfStudy<int> lastJaw(-1);  ///< stays from step to step, and when undo makes the panel anew
+OfStudy<int> selected;     ///< the tooth whose marker is looked at
 
 }  // namespace
 
@@ -44,16 +45,16 @@ SetupPanel::SetupPanel(SetupReconstruction& workflow, QWidget* parent)
         connect(
             button, &QToolButton::clicked, this, [this, jaw] { ShowJaw(jaw); }, Qt::QueuedConnection);
     }
-    if (!m_jaws.count(lastJaw)) lastJaw = jaws.front();
+    if (!m_jaws.count(*lastJaw)) *lastJaw = jaws.front();
     m_items->addWidget(m_chart = new TSelectTeethWidget(true, this));
 }
 
 int SetupPanel::Jaw() const {
-    return lastJaw;
+    return *lastJaw;
 }
 
 void SetupPanel::ShowJaw(int jaw) {
-    lastJaw = jaw;
+    *lastJaw = jaw;
     for (const auto& [own, button] : m_jaws) button->setChecked(own == jaw);
     // What nobody sees must not be changed along with the others.
     std::vector<int> chosen = m_chart->GetSelection();
@@ -117,8 +118,8 @@ void TSetTeethMarkersPanel::OnToothChosen() {
     const int tooth = m_chart->GetSelection().front();
     TeethMarks marks = m_workflow.TakeJaw(Jaw());
     const auto marker = std::ranges::find(marks.markers, tooth, &ToothMarker::tooth);
-    selected = marker == marks.markers.end() || selected == tooth ? 0 : tooth;
-    if (selected) ViewInput::LeadSlicesTo(ml::vec3d(marker->place));
+    *selected = marker == marks.markers.end() || *selected == tooth ? 0 : tooth;
+    if (*selected) ViewInput::LeadSlicesTo(ml::vec3d(marker->place));
     if (marker == marks.markers.end()) {
         const bool waits = std::ranges::count(marks.waiting, tooth) > 0;
         waits ? Remove(marks, tooth) : marks.waiting.push_back(tooth);
@@ -134,8 +135,8 @@ void TSetTeethMarkersPanel::Follow() {
     if (!Tool() || Tool()->GetScanId() != scan->GetId()) StartStepTool<xSetTeethMarkersWidget>(scan);
     std::vector<int> marked, chosen = design.waiting;
     for (const ToothMarker& marker : design.markers) marked.push_back(marker.tooth);
-    if (!std::ranges::count(marked, selected)) selected = 0;
-    if (selected) chosen.push_back(selected);
+    if (!std::ranges::count(marked, *selected)) *selected = 0;
+    if (*selected) chosen.push_back(*selected);
     m_chart->SetPresent(marked);
     m_chart->SetHidden(design.hidden);
     m_chart->SetSelection(chosen);
@@ -147,7 +148,7 @@ void TSetTeethMarkersPanel::Follow() {
                   .arg(ToothText(design.waiting.front())));
     if (!Tool()) return;
     Tool()->SetUp(design.up);
-    Tool()->SetMarkers(design, selected);
+    Tool()->SetMarkers(design, *selected);
     m_preview.Ask(
         [design](Job& job) {
             SetupDesign stood = design;

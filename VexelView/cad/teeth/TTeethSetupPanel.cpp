@@ -5,6 +5,7 @@
 #include <QUuid>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -75,15 +76,15 @@ bool IsSame(xPolyData& a, xPolyData& b) {
 void TeethToPlan(xReconstruction& workflow, TMainForm& form);
 
 /// The teeth that the plan had when a design was last given to it or compared with it, by the design's number there.
-std::map<int, std::set<int>> inPlan;
+OfStudy<std::map<int, std::set<int>>> inPlan;
 
 /// What the user has refused once isn't asked again for this patient.
 bool AskOnce(const xReconstruction& workflow, TMainForm& form, const QString& title, const QString& question) {
-    static std::set<std::pair<int, QString>> refused;
+    static OfStudy<std::set<std::pair<int, QString>>> refused;
     const std::pair asked(PlanNumber(workflow), question);
-    if (refused.count(asked)) return false;
+    if (refused->count(asked)) return false;
     if (form.Ask(title, question)) return true;
-    refused.insert(asked);
+    refused->insert(asked);
     return false;
 }
 
@@ -422,7 +423,7 @@ void TTeethSetupPanel::AddReferenceButton(QHBoxLayout* row, const Role& kind) {
 
 void TTeethSetupPanel::AskForPlannedPlanes() {
     using Places = std::map<std::pair<int, int>, std::vector<ml::vec3f>>;  // by jaw and number
-    static Places refused;
+    static OfStudy<Places> refused;
     Places moved;
     const auto given = FindGiven(m_workflow, m_form, static_cast<int>(ReferencePlane.type));
     for (const SetupDesign& design : m_workflow.Take())
@@ -437,11 +438,11 @@ void TTeethSetupPanel::AskForPlannedPlanes() {
                 moved[{design.jaw, part.second}].assign(there.begin(), there.end());
             }
         }
-    if (moved.empty() || moved == refused) return;
+    if (moved.empty() || moved == *refused) return;
     const QString title = tr("Reference Planes");
     if (!m_form.Ask(title,
                     tr("Reference planes stand elsewhere in the plan. Do you want to take their places from there?")))
-        return (void)(refused = moved);
+        return (void)(*refused = moved);
     xDocument::GetInputMode()->ResetTools(false);
     Change(title, [moved](SetupDesign& design, Job&) -> Status {
         for (const auto& [place, points] : moved) {
@@ -488,8 +489,8 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
     }
     std::vector<int> fresh, gone;
     std::set<int> present;
-    const auto before = inPlan.find(PlanNumber(m_workflow));
-    const bool isKnown = before != inPlan.end();
+    const auto before = inPlan->find(PlanNumber(m_workflow));
+    const bool isKnown = before != inPlan->end();
     const bool wasGiven = !FindGiven(m_workflow, m_form, static_cast<int>(Body.type)).isEmpty();
     for (const SetupDesign& design : m_workflow.Take()) {
         for (const auto& [tooth, place] : marked)
@@ -504,7 +505,7 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
                 gone.push_back(tooth);
         }
     }
-    inPlan[PlanNumber(m_workflow)] = present;
+    (*inPlan)[PlanNumber(m_workflow)] = present;
     const QString title = tr("Teeth Setup");
     if (!fresh.empty() &&
         AskOnce(m_workflow, m_form, title,
@@ -666,7 +667,7 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
             form.Item3DCollection->DeleteItem(before);
     for (const auto& [name, mesh] : planes)
         give(mesh, name, QColor(76, 76, 76), ReferencePlane, _REFERENCE_PLANE_OBJECT);
-    std::set<int>& given = inPlan[PlanNumber(workflow)];
+    std::set<int>& given = (*inPlan)[PlanNumber(workflow)];
     given.clear();
     for (const auto& [tooth, mesh] : teeth) {
         given.insert(tooth);

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <tuple>
 
 #include "VexelCAD/document/drawing/xCameraInterface.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -22,8 +21,13 @@ static xViewWidget* Space() {
     return dynamic_cast<xViewWidget*>(xDocument::GetViewLayout()->GetView(TViewMode::View3D));
 }
 
-/// The workflow, its step and the jaw that the view was turned to.
-static std::tuple<unsigned long long, int, int> turned;
+/// Whether the view hasn't been turned to this yet. It dies with the view: the next one looks elsewhere.
+static bool IsNew(xViewWidget& view, const char* key, const QString& target) {
+    const bool isNew = view.property(key).toString() != target;
+    view.setProperty(key, target);
+    return isNew;
+}
+static const char* const Jaw = "lookedAtJaw";
 
 int JawOf(int tooth) {
     return teeth::IsUpper(tooth) ? xDocument::Maxilla : xDocument::Mandible;
@@ -72,10 +76,12 @@ static std::optional<Onto> FindTurned(const xReconstruction& workflow, int jaw) 
 
 void LookAtJaw(int jaw) {
     const auto* const active = dynamic_cast<xReconstruction*>(xDocument::GetInstance()->GetActiveReconstruction());
-    const std::tuple now(active ? active->GetHash() : 0, active ? active->GetCurrent().GetWizardStep() : 0, jaw);
-    if (std::exchange(turned, now) == now) return;
+    const QString now = QStringLiteral("%1 %2 %3")
+                            .arg(active ? active->GetHash() : 0)
+                            .arg(active ? active->GetCurrent().GetWizardStep() : 0)
+                            .arg(jaw);
     xViewWidget* const view = Space();
-    if (!view) return;
+    if (!view || !IsNew(*view, Jaw, now)) return;
     const bool upper = jaw == xDocument::Maxilla;
     const auto own = active ? FindTurned(active->GetCurrent(), jaw) : std::nullopt;
     const ml::vec3d onto = own ? own->direction : ml::vec3d(0, 0, upper ? 1 : -1);
@@ -93,7 +99,7 @@ void LookAtJaw(int jaw) {
 void LookFromFront(double aside) {
     xViewWidget* const view = Space();
     if (!view) return;
-    turned = {};
+    view->setProperty(Jaw, {});
     view->SetViewOrientation(TViewOrientation::Front);
     view->GetCamera()->Azimuth(aside);
     xDocument::GetDocumentState()->SceneRefresh();
@@ -116,6 +122,6 @@ void LookAt(std::span<const ml::vec3f> points, double around) {
 }
 
 bool TurnsTo(int tooth) {
-    static int lookedAt = 0;
-    return std::exchange(lookedAt, tooth) != tooth;
+    xViewWidget* const view = Space();
+    return view && IsNew(*view, "lookedAtTooth", QString::number(tooth));
 }

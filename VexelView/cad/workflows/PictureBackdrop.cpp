@@ -3,6 +3,7 @@
 #include <QComboBox>
 #include <QHBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
@@ -13,8 +14,8 @@
 
 constexpr int NotChosen = -2;
 /// It stays from step to step of a workflow, and when undo makes the panel anew.
-static int lastPicture = NotChosen;
-static unsigned long long lastWorkflow = 0;
+static OfStudy<int> lastPicture(NotChosen);
+static OfStudy<unsigned long long> lastWorkflow;
 
 PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow) {
@@ -30,7 +31,7 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
     }
     const xReconstructionBase* const active = xDocument::GetInstance()->GetActiveReconstruction();
     const unsigned long long now = active ? active->GetHash() : 0;
-    if (std::exchange(lastWorkflow, now) != now) lastPicture = NotChosen;
+    if (std::exchange(*lastWorkflow, now) != now) *lastPicture = NotChosen;
     int withLips = -1;
     std::vector<xVisualObject*> own = workflow.GetCompanions();
     std::erase_if(own, [](const xVisualObject* object) { return !IsPicture(object->GetType()); });
@@ -47,11 +48,11 @@ PictureBackdrop::PictureBackdrop(const xReconstruction& workflow, QWidget* paren
     }
     setVisible(cmbPicture->count() > 1);
     connect(cmbPicture, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int row) {
-        if (row >= 0) Show(lastPicture = cmbPicture->currentData().toInt());  // else one that isn't offered here
+        if (row >= 0) Show(*lastPicture = cmbPicture->currentData().toInt());  // else one that isn't offered here
     });
     PatientPicture* const shown = PatientPicture::Get();
-    if (shown && shown->GetShown() >= 0) lastPicture = shown->GetShown();  // chosen in the view's toolbar
-    cmbPicture->setCurrentIndex(std::max(0, cmbPicture->findData(lastPicture == NotChosen ? withLips : lastPicture)));
+    if (shown && shown->GetShown() >= 0) *lastPicture = shown->GetShown();  // chosen in the view's toolbar
+    cmbPicture->setCurrentIndex(std::max(0, cmbPicture->findData(*lastPicture == NotChosen ? withLips : *lastPicture)));
     if (shown) shown->Changed = [this, shown] { cmbPicture->setCurrentIndex(cmbPicture->findData(shown->GetShown())); };
 }
 
