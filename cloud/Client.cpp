@@ -6,6 +6,7 @@
 #include <QThread>
 
 #include "cloud/Exchange.h"
+#include "cloud/Notifier.h"
 #include "cloud/calls.h"
 #include "foundation/build/BuildInfo.h"
 #include "foundation/paths/edition.h"
@@ -18,6 +19,7 @@ struct Client::Private {
     QNetworkAccessManager* network = new QNetworkAccessManager;
     QThreadPool workers;
     std::atomic<bool> isClosing = false;
+    Notifier* notifier = nullptr;
     mutable std::mutex mutex;
     QUrl server;
     Session session;
@@ -29,6 +31,16 @@ Client::Client(QObject* parent) : QObject(parent), m(std::make_unique<Private>()
     m->network->moveToThread(&m->thread);
     connect(&m->thread, &QThread::finished, m->network, &QObject::deleteLater);
     m->thread.start();
+    m->notifier = new Notifier(this);
+    connect(m->notifier, &Notifier::told, this, &Client::told);
+    connect(m->notifier, &Notifier::connected, this, [this] { emit lineChanged(true); });
+    connect(m->notifier, &Notifier::disconnected, this, [this] { emit lineChanged(false); });
+    const auto follow = [this] {
+        m->notifier->Close();
+        const std::lock_guard lock(m->mutex);
+        if (!m->session.sessionId.isEmpty()) m->notifier->Open(m->server, m->session.sessionId);
+    };
+    connect(this, &Client::sessionChanged, this, follow, Qt::QueuedConnection);
 }
 
 Client::~Client() {

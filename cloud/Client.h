@@ -55,6 +55,12 @@ public:
 signals:
     /// A session was opened or closed, maybe by the server.
     void sessionChanged();
+    /// Something has happened there. `message` has the record of a kind that carries one under "data":
+    /// "PROJECT_ADDED", "PROJECT_UPDATED" and "PROJECT_FILE_ADDED", "..._UPDATED", "..._DELETED" an `ssc::Project`,
+    /// "NEW_CHAT_MESSAGE" a chat message, "ZAZADAZ_ORDER_CREATED" and "..._UPDATED" an order.
+    void told(const QString& type, const QJsonObject& message);
+    /// Whether news arrive.
+    void lineChanged(bool isAlive);
 
 private:
     struct Place {

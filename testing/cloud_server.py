@@ -6,7 +6,9 @@ the login token "link" signs the first one in. POST /fault says what goes wrong 
 path begins with `path`: `delay` seconds, `cut` after that part of the answer (or of what is sent), `status`,
 `body`, `redirect`. It replaces what was said before.
 """
+import base64
 import datetime
+import hashlib
 import json
 import re
 import sys
@@ -17,7 +19,7 @@ from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
 
 USERS = {"a@clinic.test": {"id": 1, "name": "Dr. A"}, "b@clinic.test": {"id": 2, "name": "Dr. B"}}
 lock = threading.RLock()
-sessions, projects, faults, seen = {}, {}, [], []
+sessions, projects, faults, seen, listeners = {}, {}, [], [], []
 
 
 def now():
@@ -26,6 +28,18 @@ def now():
 
 def user(name):
     return {"username": name, **USERS[name]}
+
+
+def tell(kind, project, file=None):
+    """What everybody who sees the project hears on his websocket."""
+    for name, line in list(listeners):
+        data = seen_by(project, name)
+        if data:
+            text = json.dumps({"type": kind, "data": data, "projectFileId": file and file["id"]}).encode()
+            size = len(text)
+            head = [size] if size < 126 else [126, *size.to_bytes(2, "big")] if size < 65536 else [127, *size.to_bytes(8, "big")]
+            line.write(bytes([0x81, *head]) + text)
+            line.flush()
 
 
 class Refused(Exception):
@@ -96,11 +110,17 @@ class Handler(BaseHTTPRequestHandler):
                 self.fault["count"] -= 1
                 if self.fault["count"] <= 0:
                     faults.remove(self.fault)
+        if path == "notifierws":
+            return self.notify()
         time.sleep((self.fault or {}).get("delay", 0))
         try:
             values = self.form() if self.command == "POST" else dict(urllib.parse.parse_qsl(address.query))
             if path == "fault":
                 faults[:] = [{"count": 1, "path": ""} | values[""]] if values[""] else []
+                return self.answer({})
+            if path == "hangup":
+                for _, line in listeners:
+                    line.write(b"\x88\x00")  # an orderly end
                 return self.answer({})
             if path == "seen":
                 return self.answer(seen)
@@ -120,6 +140,22 @@ class Handler(BaseHTTPRequestHandler):
             self.close_connection = True
 
     do_GET = do_POST = handle_request
+
+    def notify(self):
+        """Keeps the line open until the client leaves."""
+        name = sessions.get((self.headers.get("Cookie") or "").removeprefix("sessionId="))
+        key = self.headers.get("Sec-WebSocket-Key", "") + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11"
+        self.close_connection = True
+        self.send_response(101 if name else 401)
+        self.send_header("Upgrade", "websocket")
+        self.send_header("Connection", "Upgrade")
+        self.send_header("Sec-WebSocket-Accept", base64.b64encode(hashlib.sha1(key.encode()).digest()).decode())
+        self.end_headers()
+        if name:
+            listeners.append((name, self.wfile))
+            while self.rfile.read(1):
+                pass
+            listeners.remove((name, self.wfile))
 
     def open_session(self, values):
         name = "a@clinic.test" if values.get("login_token") == "link" else values.get("username")
@@ -169,9 +205,11 @@ class Handler(BaseHTTPRequestHandler):
             file["file"] = {"changeDate": now(), "size": len(values["file"])}
             project["files"][file_name] = file
             project["changeDate"] = now()
+            tell("PROJECT_FILE_UPDATED", project, file)
             return {k: v for k, v in file.items() if k != "content"} | {"editable": True}
         if path == "project/file/remove":
             project["files"].pop(file_name, None)
+            tell("PROJECT_FILE_DELETED", project)
             return {}
         if path == "project/file/share":
             other = values["email"]
@@ -182,6 +220,7 @@ class Handler(BaseHTTPRequestHandler):
                 raise Refused(refusal)
             file["shares"].append({"anonymized": values["anonymize"] == "true", "editable": values["editable"] == "true",
                                    "withUser": user(other), "date": now()})
+            tell("PROJECT_UPDATED", project, file)
             return {}
         return {"error": "unknown"}, 404
 

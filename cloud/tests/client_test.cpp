@@ -6,6 +6,14 @@
 
 using namespace ssc;
 
+namespace {
+QElapsedTimer Started() {
+    QElapsedTimer time;
+    time.start();
+    return time;
+}
+}  // namespace
+
 TEST_F(CloudTest, SignsInAndForgetsTheSessionThatTheServerEnded) {
     Client client;
     const auto wrong = client.Open({m_address, "a@clinic.test", "wrong", {}});
@@ -60,6 +68,31 @@ TEST_F(CloudTest, ShowsTheSessionToNobodyElse) {
     other.waitForFinished();
 }
 
+TEST_F(CloudTest, HearsOfChangesAlsoAfterTheLineWasLost) {
+    Client client, other;
+    QStringList heard;
+    int lines = 0;
+    QObject::connect(&client, &Client::told, [&](const QString& type, const QJsonObject& message) {
+        heard << type + ' ' + message["data"].toObject()["name"].toString();
+    });
+    QObject::connect(&client, &Client::lineChanged, [&](bool isAlive) { lines += isAlive; });
+    const auto wait = [](const auto& until) {
+        for (QElapsedTimer time = Started(); !until() && time.elapsed() < 10000;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        return until();
+    };
+    SignIn(client);
+    SignIn(other);
+    ASSERT_TRUE(wait([&] { return lines == 1; }));
+    ASSERT_TRUE(other.Run(calls::CreateProject("study", {})));
+    ASSERT_TRUE(other.Run(calls::RemoveFile("study", "none")));
+    EXPECT_TRUE(wait([&] { return heard == QStringList("PROJECT_FILE_DELETED study"); })) << heard.size();
+
+    const Call<void> hangUp{{"hangup", true, {}, QJsonValue(QJsonObject()), {}, {}}, &ReadNothing};
+    ASSERT_TRUE(other.Run(hangUp));
+    EXPECT_TRUE(wait([&] { return lines == 2; }));
+}
+
 TEST_F(CloudTest, StopsASlowCallAtOnce) {
     Client client;
     SignIn(client);
@@ -69,8 +102,7 @@ TEST_F(CloudTest, StopsASlowCallAtOnce) {
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
         job.Cancel();
     });
-    QElapsedTimer time;
-    time.start();
+    const QElapsedTimer time = Started();
     const auto page = client.Run(calls::Projects(1, 10), job);
     user.join();
     ASSERT_FALSE(page);

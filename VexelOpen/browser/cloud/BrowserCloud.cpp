@@ -58,6 +58,12 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
       m_window(window) {
     InstallHelp();
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
+    connect(&client, &ssc::Client::told, this, &BrowserCloud::Hear);
+    connect(&client, &ssc::Client::lineChanged, this, [this](bool isAlive) {
+        if (!m_client.isSessionOpen()) return;
+        if (!isAlive) emit stateChanged(tr("Reconnecting"));
+        if (isAlive) ShowUser();
+    });
 }
 
 void BrowserCloud::signInAgain() {
@@ -122,9 +128,28 @@ void BrowserCloud::FollowSession() {
         return;
     }
     m_versions = std::make_shared<KnownVersions>(m_client.account());
+    ShowUser();
+    FetchPage(1, std::make_shared<QSet<QString>>());
+}
+
+void BrowserCloud::ShowUser() {
     const ssc::User user = m_client.getSessionUser();
     emit stateChanged(user.name.isEmpty() ? user.username : user.name);
-    FetchPage(1, std::make_shared<QSet<QString>>());
+}
+
+void BrowserCloud::Hear(const QString& type, const QJsonObject& message) {
+    if (!m_versions) return;
+    if (type == "PROJECT_DELETED" || type == "patient-list-changed")
+        return FetchPage(1, std::make_shared<QSet<QString>>());
+    if (!type.startsWith("PROJECT_")) return;
+    ssc::Project study;
+    ssc::FromJson(message["data"], study);
+    Merge(study);
+}
+
+void BrowserCloud::Merge(const ssc::Project& study) {
+    m_list.database().mergeCloud({study}, m_versions);
+    if (m_list.manager().selectedStudyId() == study.name) m_list.updateStudy(study.name);
 }
 
 void BrowserCloud::FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen) {

@@ -58,6 +58,9 @@ protected:
 
 private:
     void FollowSession();
+    void Hear(const QString& type, const QJsonObject& message);
+    void ShowUser();
+    void Merge(const ssc::Project& study);
     void FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen);
     void RefreshStudy(const QString& studyId);
     void Finish(const QString& title, const QString& studyId, const Status& done);

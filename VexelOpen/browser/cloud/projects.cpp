@@ -32,9 +32,7 @@ void BrowserCloud::RefreshStudy(const QString& studyId) {
     const StudyModel* const study = m_list.database().getStudyById(studyId);
     if (!study || !study->isInCloud()) return FetchPage(1, std::make_shared<QSet<QString>>());
     const auto show = [=, this, versions = m_versions](const Result<ssc::Project>& record) {
-        if (!record || versions != m_versions) return;
-        m_list.database().mergeCloud({*record}, versions);
-        m_list.updateStudy(studyId);
+        if (record && versions == m_versions) Merge(*record);
     };
     m_client.Start<ssc::Project>(ssc::calls::WholeProject(study->cloud().id), this, show);
 }
