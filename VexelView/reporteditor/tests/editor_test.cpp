@@ -68,6 +68,25 @@ TEST(ReportEditor, TakesPicturesWhereTheViewsAre) {
     const auto scout = capture::Scout(*window, TImageType::Coronal);
     EXPECT_EQ(scout.LeftLabel + scout.RightLabel + scout.TopLabel, "RLS");
 
+    // The letters on paper tell which way of the patient leads there.
+    const auto expectTrueSides = [](const TListItem& item, const char* picture) {
+        const VolumeVector &x = item.Plane.X, &y = item.Plane.Y;
+        for (const auto& [letter, way] :
+             {std::pair(item.RightLabel, x), {item.LeftLabel, -x}, {item.BottomLabel, y}, {item.TopLabel, -y}}) {
+            const int which = QStringLiteral("RLAPIS").indexOf(letter);
+            ASSERT_EQ(letter.size(), 1) << picture;
+            EXPECT_GT((which % 2 ? 1 : -1) * views::Unit(way).v[which / 2], 0.8) << picture << letter.toStdString();
+        }
+    };
+    window->LayoutManager->SetDesktopView(_MPR_VIEW);
+    for (const TImageType type : {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal}) {
+        xViewWidgetBase& view = *window->LayoutManager->FindImageWidget(type);
+        expectTrueSides(capture::Scout(*window, type), "scout");
+        expectTrueSides(capture::View(*window, view).value(), "view");
+        for (const TListItem& slice : capture::Slices(*window, view, 40, 1, [] {})) expectTrueSides(slice, "slice");
+    }
+    expectTrueSides(capture::CurveSlice(*window, *FindCurrentCPR(*window->Item3DCollection)), "curve");
+
     // The cheek lies outside the arch.
     const TCPRCurve& curve = *FindCurrentCPR(*window->Item3DCollection);
     const auto sections = capture::Sections(*window, curve, 5, curve.GetCurveLength().mm - 5, 15, 40, [] {});
