@@ -6,7 +6,7 @@
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/scene/PlanStep.h"
-#include "VexelView/views/ViewPlane.h"
+#include "VexelView/views/ViewLetters.h"
 
 using namespace views;
 
@@ -26,8 +26,7 @@ JawFrame JawFrame::At(const TImplant& implant) {
     if (Length(along) < 1e-3) return frame;
     frame.Along = Unit(along);
     frame.Across = Cross(frame.Out, frame.Along);
-    // The outside lies away from the middle of the arch.
-    if (Dot(frame.Across, implant.GetOrigin() - spline->Middle()) < 0) frame.Across = -frame.Across;
+    if (Dot(frame.Across, TowardsCheek(curve, implant.GetOrigin())) < 0) frame.Across = -frame.Across;
     return frame;
 }
 

@@ -112,12 +112,6 @@ VolumeVector TCurveSource::GetFirstViewUp() const {
     return Unit(up);
 }
 
-VolumePoint TCurveSource::Middle() const {
-    VolumePoint middle;
-    for (const VolumePoint& point : m_points) middle = middle + (point - VolumePoint{}) * (1. / Count());
-    return middle;
-}
-
 double TCurveSource::GetSimpleSplineLength() const {
     double length = 0;
     for (int i = 1; i < Count(); ++i) length += Length(m_points[i] - m_points[i - 1]);

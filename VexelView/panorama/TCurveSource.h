@@ -47,8 +47,6 @@ public:
     /// The binormal that is perpendicular to most of the curve.
     VolumeVector GetFirstViewUp() const;
     double GetSimpleSplineLength() const;
-    /// Of its samples. From there the cheeks lie beyond the arch.
-    VolumePoint Middle() const;
     /// The binormals, turned about their tangents.
     std::vector<VolumeVector> GetCPRInputNormals(double angle) const;
     void TurnBinormals(double angle) { m_binormals = GetCPRInputNormals(angle); }

@@ -154,7 +154,12 @@ TEST(Letters, TellThePatientsTrueSides) {
                     if (shown->isVisible() && !Is3DLike(shown->GetImageType()))
                         for (const xViewWidgetBase* const each : shown->Views()) ExpectTrueLetters(*each, where);
             }
-            // What is called coronal or sagittal lies that way.
+            // What is called coronal or sagittal lies that way, and sections of the arch stand upright.
+            for (const TImageType type : {TImageType::CrossSection, TImageType::Tangent}) {
+                const IxPresenterWindow* const section = form.FindPresenterWindow(type, false);
+                if (!section || !form.GetCurrentCPR()) continue;
+                EXPECT_LT(std::abs(section->GetMainWidgetVTK()->GetWidgetNormal().v[2]), 0.1) << where;
+            }
             for (const auto& [type, axis] : {std::pair(TImageType::Coronal, 1), {TImageType::Sagittal, 0}}) {
                 const IxPresenterWindow* const upright = form.FindPresenterWindow(type, false);
                 if (!upright || view == _DRAW_CPR_VIEW) continue;
