@@ -14,12 +14,15 @@
 #include "VexelCAD/tools/base/NewParts.h"
 #include "VexelCAD/tools/repair/xMeshLabelUtils.h"
 #include "VexelCAD/tools/repair/xRemoveSmallComponentsWidget.h"
+#include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/tests/use.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/items/GuidePlan.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/TNerve.h"
 #include "VexelView/meshes/PlanMesh.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/project/TPlannerProject.h"
 #include "VexelView/scans/Scans.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -247,4 +250,33 @@ TEST(Pages, OfOneModeShareTheDocumentAndItsHistory) {
     EXPECT_TRUE(cad.IsModified());
     window->Undo();
     EXPECT_TRUE(document.GetVisualObjects().empty());
+}
+
+TEST(ExportToPlanner, ProposesTheScanOfThePlannedJawOrOfTheOther) {
+    const Program program;
+    const OpenWindow window({1366, 768}, {60, 60, 48}, 2);
+    AddCurve(*window);
+    constexpr TCADObjectType model{0}, upperJaw{156}, lowerJaw{157}, upperWaxup{158};
+    struct Case {
+        TCADObjectType type;
+        bool upper;
+        const char *forLower, *forUpper, *name = "Scan";
+    };
+    const Case cases[] = {{upperJaw, true, "Antagonist", "Anatomy"},
+                          {lowerJaw, false, "Anatomy", "Antagonist"},
+                          {model, true, "Antagonist", "Anatomy"},
+                          {upperWaxup, true, "Antagonist Waxup", "Waxup-Prosthesis"},
+                          {lowerJaw, false, "Anatomy", "Anatomy", "Anatomy"},  // it came from there
+                          {TCADObjectType::Guide, false, "Surgical Guide", "Surgical Guide"}};
+    for (const int planned : {-1, 1}) {
+        FindCurrentCPR(*window->Item3DCollection)->SetMaxilla_0_Mandibla(planned);
+        for (const Case& c : cases) {
+            xMeshLabel object(c.name, c.type, 1, MakeBall(1, 2).get());
+            object.SetMaxilla(c.upper);
+            const TExportToPlannerWidget dialog(*window, object);
+            EXPECT_EQ(dialog.findChild<QComboBox*>("cmbObjectType")->currentText(),
+                      planned > 0 ? c.forUpper : c.forLower)
+                << int(c.type) << ' ' << c.upper;
+        }
+    }
 }

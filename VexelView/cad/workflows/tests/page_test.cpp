@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <vtkRenderer.h>
 #include <vtkTransform.h>
 
 #include <QComboBox>
@@ -14,7 +15,9 @@
 #include <QTimer>
 #include <QToolButton>
 
+#include "VexelCAD/document/drawing/xRendererInterface.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -346,6 +349,14 @@ TEST(WorkflowPage, ShowsThePatientsPicturesAndKeepsToTheLibraryOfEachDesign) {
     document.AddVisualObject(later, false);
     PatientPicture::Get()->Show(later->GetId(), nullptr);
     EXPECT_EQ(PatientPicture::Get()->GetShown(), later->GetId()) << "the list, which doesn't have it, chose another";
+    vtkNew<vtkTransform> matchedAgain;
+    matchedAgain->Translate(500, 0, 0);
+    later->SetTransform(matchedAgain);
+    PatientPicture::Get()->Show(later->GetId(), nullptr);
+    double seen[6];
+    const xView* const space = xDocument::GetViewLayout()->GetView(TViewMode::View3D);
+    space->GetRenderer(TRenderingLayer::Scene)->GetVtkRenderer()->ComputeVisiblePropBounds(seen);
+    EXPECT_GT(seen[1], 400) << "it is shown at its old place";
     const xTeethDatabase libraries(xTeethDatabase::Folders());
     ASSERT_TRUE(libraries.GetUsualLibrary());
     EXPECT_EQ(GetTeethLibraryGUID(**work), libraries.GetUsualLibrary()->guid);
