@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <vtkMatrix4x4.h>
+#include <vtkTransform.h>
 
 #include <QApplication>
 #include <QDialog>
@@ -123,8 +125,13 @@ TEST(Measure, WorksInThePanoramaAndIn3D) {
             EXPECT_LT(views::Length(drawn->Points()[std::size_t(end)] - inPicture(end ? b : a)), 3) << after;
     };
     const double height = curve.GetCPRHeight();
+    xVarororAzerudiDocument project;
+    ASSERT_TRUE(drawn->SaveToXML(project, "ITEM::"));
     curve.SetCPRHeight(height / 2);
     curve.CalculateCPR(true);
+    TDistance read(window);
+    ASSERT_TRUE(read.LoadFromXML(project, "ITEM::"));
+    EXPECT_LT(views::Length(read.Points()[0] - drawn->Points()[0]), 1) << "from a project with another height";
     EXPECT_GT(views::Length(drawn->Points()[0] - first[0]), 10);
     expectOnRod("another height");
     curve.SetCPRHeight(height);
@@ -133,6 +140,21 @@ TEST(Measure, WorksInThePanoramaAndIn3D) {
     curve.DeletePoint(0);
     expectOnRod("a shorter curve");
     EXPECT_NEAR(Millimetres(drawn), 10, 0.15);
+
+    // Turned images take the curve along, then its measurements.
+    const std::vector<VolumePoint> before = drawn->Points();
+    vtkNew<vtkTransform> turn;
+    turn->Translate(20, 0, 0);
+    turn->RotateZ(30);
+    std::array<double, 16> matrix;
+    std::copy_n(turn->GetMatrix()->GetData(), 16, matrix.begin());
+    curve.TransfromCPR(turn);
+    const_cast<TItem2D*>(drawn)->ApplyTransform(matrix);
+    for (const std::size_t end : {0, 1}) EXPECT_LT(views::Length(drawn->Points()[end] - before[end]), 2) << "turned";
+    turn->Inverse();
+    std::copy_n(turn->GetMatrix()->GetData(), 16, matrix.begin());
+    curve.TransfromCPR(turn);
+    const_cast<TItem2D*>(drawn)->ApplyTransform(matrix);
 
     xViewWidgetBase& space = *window.Space->MainWidget();
     const TItem2D* const solid = window.Draw(DrawDistance, space, {a + (b - a) * 0.04, b - (b - a) * 0.04});
