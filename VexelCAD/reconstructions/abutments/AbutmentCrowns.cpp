@@ -11,54 +11,6 @@
 
 namespace {
 
-/// The steps of crowns under the numbers that projects know. Their margins are there already, and every finished crown
-/// is open to its screw.
-const WorkflowTable& Table() {
-    enum Own : int {
-        CrownBottoms = 1,
-        Modelled = 2,
-        Merged = 3,
-        Connected = 5,
-        Reduced = 9,
-        Milling = 10,
-        ReducedBridge = 13,
-        Placement = 16
-    };
-    static const WorkflowTable table = [] {
-        using namespace CrownWorkflow;
-        WorkflowTable crowns = CrownWorkflow::Table.Renumbered({{InsideParts, CrownBottoms},
-                                                                {TeethPlacement, Placement},
-                                                                {Modelation, Modelled},
-                                                                {MergedBridge, Own::Merged},
-                                                                {CrownWorkflow::Connectors, 4},
-                                                                {ConnectedBridge, Connected},
-                                                                {CrownWorkflow::Shrink, 6},
-                                                                {ShrinkConnectors, 7},
-                                                                {ShrunkCrowns, Reduced},
-                                                                {ShrunkBridge, ReducedBridge},
-                                                                {MillingDirection, 12},
-                                                                {MillingSubtraction, Milling},
-                                                                {MillingEnd, 11},
-                                                                {Overpress::StandsIn, 14}});
-        crowns.type = 8;
-        crowns.element = "CrownBridgeAbutmentReconstruction";
-        crowns.jaws = "CBAOpposingReconstructionsMap";
-        crowns.steps.at(CrownBottoms).makes.insert(ScrewAccess);
-        // Implants and abutments have directions of their own, but a bridge comes off along one.
-        for (auto& way : crowns.steps.at(CrownBottoms).ways)
-            way.acts.insert(way.acts.begin(), Workflow<CrownDesign>::Any(FindDirections));
-        for (const int step : {Modelled, Placement}) crowns.steps.at(step).shows[ScrewAccess] = 0.5;
-        for (const int last : {int{Own::Merged}, int{Connected}, int{Reduced}, int{ReducedBridge}}) {
-            crowns.steps.at(last).ends = true;
-            for (auto& [number, step] : crowns.steps)
-                for (auto& way : step.ways)
-                    if (way.to == last) way.acts.push_back(Workflow<CrownDesign>::Any(CutScrewAccesses));
-        }
-        return crowns;
-    }();
-    return table;
-}
-
 /// Around the screw, level with the platform.
 xPolyDataPtr MakePlatform(const abutments::Seat& seat) {
     const abutments::Frame frame(seat.platform, seat.axis);
@@ -72,37 +24,8 @@ xPolyDataPtr MakePlatform(const abutments::Seat& seat) {
     return MakeMesh(points, triangles);
 }
 
-struct ImplantCrownDesign : CrownDesign {
-    AbutmentPlans profiles;  ///< only their seats and profiles count
-    PerTooth<int> bases;     ///< 1 where the implant has one
-
-    Result<xPolyDataPtr> LeadOn(int tooth, xPolyDataPtr inside, Job& job) const override {
-        const auto plan = profiles.find(tooth);
-        if (plan == profiles.end()) return inside;
-        if (!bases.count(tooth)) inside = MakePlatform(plan->second.seat);
-        return waxups::LeadToGum(plan->second.profile, inside.get(), DirectionOf(tooth), job);
-    }
-    static void Fields(auto&& field) {
-        CrownDesign::Fields(field);
-        field("EmergencyProfiles", &ImplantCrownDesign::profiles);
-        field("ImplantBases", &ImplantCrownDesign::bases);
-    }
-};
-
-const WorkflowTable& ImplantTable() {
-    static const WorkflowTable table = [] {
-        WorkflowTable crowns = Table();
-        crowns.element = "ImplantCrownReconstruction";
-        crowns.jaws = "ImplantCrownOpposingReconstructionsMap";
-        crowns.kind = &DesignKind::Of<ImplantCrownDesign>();
-        return crowns;
-    }();
-    return table;
-}
-
 /// Without the teeth's own surfaces.
 void StartJaw(const AbutmentDesign& host, CrownDesign& crowns) {
-    crowns.step = Table().steps.begin()->first;
     crowns.jaw = host.jaw;
     crowns.teeth = host.teeth;
     crowns.material = host.material;
@@ -152,20 +75,23 @@ CrownDesign AbutmentCrowns::Begin(const AbutmentDesign& host) {
     return crowns;
 }
 
-const WorkflowTable& AbutmentCrowns::CrownTable() {
-    return Table();
+Result<xPolyDataPtr> ImplantCrownDesign::LeadOn(int tooth, xPolyDataPtr inside, Job& job) const {
+    const auto plan = profiles.find(tooth);
+    if (plan == profiles.end()) return inside;
+    if (!bases.count(tooth)) inside = MakePlatform(plan->second.seat);
+    return waxups::LeadToGum(plan->second.profile, inside.get(), DirectionOf(tooth), job);
 }
 
 std::unique_ptr<xReconstruction> AbutmentCrowns::Open(const std::vector<AbutmentDesign>& hosts) {
     WorkflowTable::Designs start;
     for (const AbutmentDesign& host : hosts) start.push_back(std::make_shared<CrownDesign>(Begin(host)));
-    return Guests::Open<CrownDesign>(Table(), start);
+    return Guests::Open<CrownDesign>(Guests::Get("CrownBridgeAbutmentReconstruction"), start);
 }
 
 std::unique_ptr<xReconstruction> AbutmentCrowns::OpenOnImplants(const std::vector<AbutmentDesign>& hosts) {
     WorkflowTable::Designs start;
     for (const AbutmentDesign& host : hosts) start.push_back(StartOnImplants(host));
-    return Guests::Open<CrownDesign>(ImplantTable(), start);
+    return Guests::Open<CrownDesign>(Guests::Get("ImplantCrownReconstruction"), start);
 }
 
 xPolyDataPtr AbutmentCrowns::MakeSeat(const AbutmentDesign& host, int tooth) {
@@ -196,9 +122,4 @@ PerTooth<int> AbutmentCrowns::Bridges(const xReconstruction& crowns, int jaw) {
 std::map<int, MeshPtr> AbutmentCrowns::Layers(const xReconstruction& crowns, int jaw) {
     const xReconstruction& last = crowns.GetCurrent();
     return &last == &crowns ? std::map<int, MeshPtr>() : BodiesOf(last, jaw);
-}
-
-void AbutmentCrowns::Register() {
-    Guests::Register<CrownDesign>(Table());
-    Guests::Register<CrownDesign>(ImplantTable());
 }

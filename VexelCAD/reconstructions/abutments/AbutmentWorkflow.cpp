@@ -440,7 +440,6 @@ std::vector<Limit> AbutmentWorkflow::FindLimits(const AbutmentDesign& design, in
 }
 
 void AbutmentWorkflow::Register() {
-    AbutmentCrowns::Register();
     Workflows::Register<AbutmentDesign>(Table, "CustomAbutment",
                                         QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its "
                                                    "implants<li>Scan of the other jaw, for the bite</ul>"),

@@ -16,8 +16,8 @@
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
-#include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
@@ -30,8 +30,6 @@
 #include "VexelCAD/reconstructions/stackedguides/StackedGuideWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
-#include "VexelCAD/reconstructions/waxups/CrownsFromLibrary.h"
-#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 void RegisterWorkflows() {
     ModelWorkflow::Register();
@@ -41,7 +39,7 @@ void RegisterWorkflows() {
     StackedGuideWorkflow::Register();
     SlotGuideWorkflow::Register();
     CrownWorkflow::Register();
-    CrownsFromLibrary::Register();
+    Restorations::Register();
     InlayWorkflow::Register();
     AbutmentWorkflow::Register();
     SegmentationWorkflow::Register();
@@ -49,8 +47,6 @@ void RegisterWorkflows() {
     TeethLibraryWorkflow::Register();
     MockupWorkflow::Register();
     DigitalWaxup::Register();
-    WaxupWorkflow::Register();
-    ScanAbutmentWorkflow::Register();
     DentureWorkflow::Register();
     SplintWorkflow::Register();
     TMJDiagnosis::Register();

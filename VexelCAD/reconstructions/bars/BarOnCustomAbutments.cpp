@@ -5,6 +5,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
@@ -110,7 +111,7 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
     static const WorkflowTable table = [] {
         const auto any = &Workflow<CrownDesign>::Any;
         // As waxups on such bases begin, only that no crown is needed.
-        const WorkflowTable& waxup = WaxupBridge::Table();
+        const WorkflowTable& waxup = Restorations::Table(Restorations::WaxedOnBases);
         WorkflowTable own = waxup.Renumbered(
             {{0, Margins}, {2, CrownBottoms}, {6, ScrewAccesses}, {9, Own::Abutments}, {23, ModelBuilder}});
         own.type = 16;

@@ -18,6 +18,7 @@
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace BarWorkflow;
@@ -213,11 +214,9 @@ const WorkflowTable& BarWorkflow::Table() {
     static const WorkflowTable table = [] {
         Workflow<BarDesign> own(17, "BarReconstruction", QT_TR_NOOP("Bar"), "BarOpposingReconstructionsMap");
         // Milling is that of crowns.
-        const WorkflowTable milling = CrownWorkflow::Table.Renumbered({{CrownWorkflow::MergedBridge, FreeFormModeling},
-                                                                       {CrownWorkflow::MillingDirection, MillingDirection},
-                                                                       {CrownWorkflow::MillingSubtraction, MillingSubtraction},
-                                                                       {CrownWorkflow::MillingEnd, FinalFreeFormModeling}});
-        own.steps = milling.steps;
+        own.steps = MakeTable({own.type, own.element, own.name, own.jaws, own.kind, 0,
+                               {{&Steps::Anatomical, FreeFormModeling}, {&Steps::MillingDirection, MillingDirection},
+                                {&Steps::MillingSubtraction, MillingSubtraction}, {&Steps::MillingEnd, FinalFreeFormModeling}}}).steps;
         own.step(BarConstruction, QT_TR_NOOP("Bar Construction"), "BarConstruction")
                 .makes({Model, Antagonist, BarRoles::Abutment, BarRoles::Room, ScrewAccess, BarRoles::Bar, WaxupWorkflow::Waxup})
                 .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 0.5}})

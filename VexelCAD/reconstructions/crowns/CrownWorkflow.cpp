@@ -84,34 +84,6 @@ Result<std::vector<CrownDesign>> CrownWorkflow::Begin(const WorkflowCase& materi
     return start;
 }
 
-const Workflow<CrownDesign> CrownWorkflow::Table = [] {
-    Workflow<CrownDesign> table(0, "CrownBridgeReconstruction", QT_TR_NOOP("Crowns"));
-    table.pontics = true;
-    table.byTooth = true;
-    AddCrownSteps(table);
-    AddBridgeSteps(table);
-    AddShrinkSteps(table);
-    AddMillingSteps(table);
-    AddOverpressSteps(table);
-    return table;
-}();
-
-// clang-format off
-void CrownWorkflow::AddCrownSteps(Workflow<CrownDesign>& table) {
-    table.step(MarginLines, QT_TR_NOOP("Margin Lines"), "CrownMargins").shows({{Model, 1}})
-            .next(0, InsideParts, QT_TR_NOOP("Next Step"),
-                  {NeedMargins, CutPreparedTeeth, NeedOwnMargins, FindDirections})
-        .step(InsideParts, QT_TR_NOOP("Inside Parts"), "CrownBottoms").makes({Prepared, Bottom})
-            .shows({{Model, 1}, {Bottom, 1}})
-            .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {NeedBottoms, ShowMinimalThickness, PlaceCrowns})
-        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "CrownPlacement").makes({MinimalThickness, Crown, Merged})
-            .shows({{Model, 0.5}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Crown, 1}, {Merged, 1}})
-            .next(0, Modelation, QT_TR_NOOP("Next Step"), {NeedMerged})
-        .step(Modelation, QT_TR_NOOP("Modelation"), "CrownModelation").makes({Merged})
-            .shows({{Model, 1}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Merged, 1}});
-}
-// clang-format on
-
 Act<CrownDesign> CrownWorkflow::Merge(float preservation, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job& job) -> Status {
         design.preservation = preservation;

@@ -7,27 +7,6 @@
 /// Crowns on prepared teeth, from the margin line to the bodies that are milled.
 namespace CrownWorkflow {
 
-enum Step : int {
-    MarginLines = 0,
-    InsideParts = 2,
-    TeethPlacement = 3,
-    Modelation = 4,
-    // From there three ways part: crowns as they are, joined where they touch;
-    MergedBridge = 5,
-    // with connectors;
-    Connectors = 6,
-    ConnectedBridge = 7,
-    // or cut back for veneering, as single crowns or with connectors.
-    Shrink = 8,
-    ShrinkConnectors = 9,
-    ShrunkCrowns = 11,
-    ShrunkBridge = 20,
-    // Milling follows each of them.
-    MillingDirection = 19,
-    MillingSubtraction = 17,
-    MillingEnd = 18,
-};
-
 /// The scan of the other jaw.
 inline constexpr Role Antagonist{"ModelAntagonistId", TCADObjectType::ModelAntagonist, "Model Antagonist"};
 /// What the margin line encloses of the scan.
@@ -52,15 +31,6 @@ inline constexpr Role Natural{"SegmentedCrownId", TCADObjectType{95}, "Segmented
 
 /// The way to a screw through the crown, as closed bodies that may overlap: in workflows on implants.
 inline constexpr Role ScrewAccess{"ScrewAccessId", TCADObjectType{63}, "Screw Access"};
-
-/// What crowns from the library and those of other workflows have in common. Who has more to lead on to adds to it.
-extern const Workflow<CrownDesign> Table;
-
-/// The table by its stretches, each in a file of its own. A stretch adds the ways that lead to it, too.
-void AddCrownSteps(Workflow<CrownDesign>& table);
-void AddBridgeSteps(Workflow<CrownDesign>& table);
-void AddShrinkSteps(Workflow<CrownDesign>& table);
-void AddMillingSteps(Workflow<CrownDesign>& table);  // after those that it follows
 
 Act<CrownDesign> SetMargin(const xMarginLine& line);
 /// The crowns of these teeth come off along another direction, or, without teeth, all do. In a bridge the others

@@ -10,10 +10,7 @@
 using namespace CrownWorkflow;
 using Roles::Model;
 
-namespace {
-
-/// Between those in which the crowns come off, unless the user has set it.
-Status FindMillingDirection(CrownDesign& design, Job&) {
+Status CrownWorkflow::FindMillingDirection(CrownDesign& design, Job&) {
     if (length(design.millingDirection) > 0) return {};
     ml::vec3f sum;
     for (const auto& [tooth, line] : design.margins) sum += line.direction;
@@ -22,8 +19,7 @@ Status FindMillingDirection(CrownDesign& design, Job&) {
     return {};
 }
 
-/// Milling works on copies, so that the way back leads to the bodies as they were.
-Status CopyBodies(CrownDesign& design, Job&) {
+Status CrownWorkflow::CopyBodies(CrownDesign& design, Job&) {
     design.milled.clear();
     design.attached.clear();
     for (auto& [part, mesh] : design.meshes)
@@ -34,8 +30,6 @@ Status CopyBodies(CrownDesign& design, Job&) {
         }
     return {};
 }
-
-}  // namespace
 
 Act<CrownDesign> CrownWorkflow::SetMillingDirection(const ml::vec3f& direction) {
     return [=](CrownDesign& design, Job&) -> Status {
@@ -73,20 +67,3 @@ Act<CrownDesign> CrownWorkflow::MillAlong(int jaw, const milling::path& way, con
         return {};
     };
 }
-
-// clang-format off
-void CrownWorkflow::AddMillingSteps(Workflow<CrownDesign>& table) {
-    for (const int finished : {MergedBridge, ConnectedBridge, ShrunkCrowns, ShrunkBridge})
-        if (table.steps.count(finished))
-            table.from(finished).next(0, MillingDirection, QT_TR_NOOP("Parallelometer Milling"), {FindMillingDirection});
-    table.step(MillingDirection, QT_TR_NOOP("Milling Direction"), "CrownMillingDirection")
-            .shows({{Model, 1}, {Finished, 1}})
-            .next(0, MillingSubtraction, QT_TR_NOOP("Next Step"), {CopyBodies})
-        .step(MillingSubtraction, QT_TR_NOOP("Milling Subtraction"), "CrownMilling")
-            .makes({Attachment, AttachmentHousing, AttachmentMatrix})
-            .shows({{Finished, 1}, {Attachment, 1}, {AttachmentHousing, 0.5}, {AttachmentMatrix, 0.5}})
-            .next(0, MillingEnd, QT_TR_NOOP("Finalize"), {NeedNoAttachments})
-        .step(MillingEnd, QT_TR_NOOP("Free Form Modeling"), "CrownFinish")
-            .shows({{Model, 1}, {Finished, 1}});
-}
-// clang-format on

@@ -6,6 +6,10 @@
 /// Finished bodies are milled along curves, seen from where the tool comes.
 namespace CrownWorkflow {
 
+/// Between those in which the crowns come off, unless the user has set it.
+Status FindMillingDirection(CrownDesign& design, Job& job);
+/// Milling works on copies, so that the way back leads to the bodies as they were.
+Status CopyBodies(CrownDesign& design, Job& job);
 /// Leads out of the teeth, against the tool.
 Act<CrownDesign> SetMillingDirection(const ml::vec3f& direction);
 

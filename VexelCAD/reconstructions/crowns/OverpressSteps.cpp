@@ -141,6 +141,7 @@ const WorkflowTable& WaxupTable() {
         own.type = 22;
         own.element = "OverpressWaxupReconstruction";
         own.jaws = "OverpressWaxupOpposingReconstructionsMap";
+        own.waxup = true;
         return own;
     }();
     return table;
@@ -191,22 +192,14 @@ Act<CrownDesign> Overpress::MakeBlockout(const TMilledBottomParams& shape) {
     };
 }
 
+std::unique_ptr<xReconstruction> Overpress::OverCrowns(const WorkflowTable::Designs& hosts) {
+    return Open(::Table(), hosts);
+}
+
 std::unique_ptr<xReconstruction> Overpress::OverWaxup(const WorkflowTable::Designs& hosts) {
     return Open(WaxupTable(), hosts);
 }
 
 void Overpress::Register() {
     for (const WorkflowTable* const table : {&Table(), &WaxupTable()}) Guests::Register<CrownDesign>(*table);
-}
-
-void CrownWorkflow::AddOverpressSteps(Workflow<CrownDesign>& table) {
-    for (const int cut : {ShrunkCrowns, ShrunkBridge})
-        table.from(cut).next(1, Overpress::StandsIn, QT_TR_NOOP("Overpress"));
-    table.from(MillingSubtraction)
-        .next(1, Overpress::StandsIn, QT_TR_NOOP("Overpress"), {NeedNoAttachments})
-        .when([](const CrownDesign& design) {
-            return std::ranges::any_of(design.Restored(), [&](int tooth) { return IsCutBack(design, tooth); });
-        });
-    table.step(Overpress::StandsIn, QT_TR_NOOP("Overpress"), "").shows({});
-    table.steps.at(Overpress::StandsIn).guest = [](const auto& hosts) { return Open(::Table(), hosts); };
 }

@@ -8,9 +8,6 @@ namespace Overpress {
 
 enum Step : int { Blockout = 0, Modelation = 1, Finished = 2 };
 
-/// The step of the crowns' workflow that it stands in for.
-inline constexpr int StandsIn = 21;
-
 /// The cut-back crown or bridge, under one of its teeth.
 inline constexpr Role Framework{"FrameworkId", TCADObjectType{8}, "Framework"};
 /// The cut-back crown of one tooth, before it was joined with others.
@@ -24,16 +21,10 @@ inline constexpr Role Layer{CrownWorkflow::Finished.element, TCADObjectType{104}
 /// gets its room.
 Act<CrownDesign> MakeBlockout(const TMilledBottomParams& shape);
 
-/// Stands in for the step when the crowns were modelled in wax.
+/// Stands in for the step. The other one when the crowns were modelled in wax.
+std::unique_ptr<xReconstruction> OverCrowns(const WorkflowTable::Designs& hosts);
 std::unique_ptr<xReconstruction> OverWaxup(const WorkflowTable::Designs& hosts);
 
 void Register();
 
 }  // namespace Overpress
-
-namespace CrownWorkflow {
-
-/// Leads from cut-back crowns to it, milled or not.
-void AddOverpressSteps(Workflow<CrownDesign>& table);
-
-}  // namespace CrownWorkflow

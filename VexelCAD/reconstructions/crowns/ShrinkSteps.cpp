@@ -43,7 +43,9 @@ Status MakeBases(CrownDesign& design, const std::vector<int>& teeth) {
     });
 }
 
-Status BeginShrinking(CrownDesign& design, Job& job) {
+}  // namespace
+
+Status CrownWorkflow::BeginShrinking(CrownDesign& design, Job& job) {
     if (Status merged = NeedMerged(design, job); !merged) return merged;
     if (Status made = MakeBases(design, With(design, Merged)); !made) return made;
     for (const int tooth : With(design, ScrewAccess))
@@ -59,6 +61,8 @@ Status BeginShrinking(CrownDesign& design, Job& job) {
     });
     return {};
 }
+
+namespace {
 
 /// The wall around the channel, down to the place where the user lets it end below the crown's surface.
 Result<xPolyDataPtr> MakeWall(const CrownDesign& design, int tooth, Job& job) {
@@ -213,22 +217,3 @@ Act<CrownDesign> CrownWorkflow::FinishShrunkCrowns(const Role& body) {
         });
     };
 }
-
-// clang-format off
-void CrownWorkflow::AddShrinkSteps(Workflow<CrownDesign>& table) {
-    table.from(Modelation)
-            .next(0, Shrink, QT_TR_NOOP("Reduced/Shrink Crowns"), {BeginShrinking})
-        .step(Shrink, QT_TR_NOOP("Shrink"), "CrownShrink").makes({ShrinkBase, Shrunk, Protection})
-            .shows({{Model, 1}, {Bottom, 1}, {ShrinkBase, 0.5}, {Shrunk, 1}, {ScrewAccess, 1}, {Protection, 0.5}})
-            .next(0, ShrinkConnectors, QT_TR_NOOP("Shrinking Connectors"), {FinishShrunkCrowns(Whole), FindConnectors})
-                .when([](const CrownDesign& design) { return design.teeth.size() > 1; })
-            .next(1, ShrunkCrowns, QT_TR_NOOP("Shrunk Crowns"), {FinishShrunkCrowns(Whole), JoinTouching, KeepProtections})
-        .step(ShrunkCrowns, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Whole, Finished})
-            .shows({{Model, 1}, {Finished, 1}})
-        .step(ShrinkConnectors, QT_TR_NOOP("Shrinking Connectors"), "CrownConnectors").makes({Whole, ConnectorBody})
-            .shows({{Model, 1}, {Whole, 1}, {ConnectorBody, 1}})
-            .next(0, ShrunkBridge, QT_TR_NOOP("Next Step"), {CreateBridges, KeepProtections})
-        .step(ShrunkBridge, QT_TR_NOOP("Free Form Modeling"), "CrownFinish").makes({Finished})
-            .shows({{Model, 1}, {Finished, 1}});
-}
-// clang-format on

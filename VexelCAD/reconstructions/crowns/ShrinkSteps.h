@@ -12,6 +12,8 @@ inline constexpr Role Shrunk{"ShrunkId", TCADObjectType{7}, "Shrunk Crown"};
 /// The way to the screw with the wall that is to stay around it.
 inline constexpr Role Protection{"ScrewAccessProtectionId", TCADObjectType{108}, "Screw Access Protection"};
 
+/// What is cut back, and painted on.
+Status BeginShrinking(CrownDesign& design, Job& job);
 /// What the user painted on the tooth's crown. It has to be cut back anew.
 Act<CrownDesign> SetShrinkAreas(const ShrinkAreas& areas, int tooth);
 /// Cuts the crown of that tooth back, or all.

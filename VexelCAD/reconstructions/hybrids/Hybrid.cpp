@@ -3,7 +3,7 @@
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
-#include "VexelCAD/reconstructions/hybrids/ScrewSteps.h"
+#include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/steps/StepTeeth.h"
 
@@ -54,50 +54,45 @@ Status TakeTeeth(CrownDesign& design, Job& job) {
                 QObject::tr("These teeth haven't been placed yet: %1").arg(missing.join(", ")).toStdString());
 }
 
-Status ShapeCopings(CrownDesign& design, Job&) {
-    return CrownWorkflow::ShapeCopings(design);
-}
-
 }  // namespace
 
 const WorkflowTable& Hybrid::Table() {
     static const WorkflowTable table = [] {
         const auto any = &Workflow<CrownDesign>::Any;
-        WorkflowTable own = ScanAbutmentWorkflow::Table().Renumbered({{0, RegisterScanAbutments},
-                                                                      {2, SupportBottoms},
-                                                                      {4, EmergenceProfiles},
-                                                                      {5, Modelation},
-                                                                      {6, ScrewAccesses},
-                                                                      {7, ScrewAccessBridgeFromMergedCrowns},
-                                                                      {8, Connectors},
-                                                                      {9, Bridge},
-                                                                      {10, Shrink},
-                                                                      {11, ShrinkingConnectors},
-                                                                      {12, ShrunkCrowns},
-                                                                      {14, ParametricAbutments},
-                                                                      {16, AbutmentOnlyFreeForm},
-                                                                      {17, AbutmentNotch},
-                                                                      {18, CrownBridgeAbutments},
-                                                                      {20, MillingSubtraction},
-                                                                      {21, Finished},
-                                                                      {23, MillingDirection},
-                                                                      {24, ShrunkBridge},
-                                                                      {27, Overpress},
-                                                                      {28, ModelBuilder}});
-        own.type = 34;
-        own.element = "HybridReconstruction";
-        own.name = QT_TR_NOOP("Library Crown & Bridge");
-        own.jaws = "HOpposingReconstructionsMap";
-        own.kind = &DesignKind::Of<HybridDesign>();
-        ScrewSteps::Adapt(own, {SupportBottoms, EmergenceProfiles, Modelation, ScrewAccesses, ParametricAbutments});
-        for (auto& way : own.steps.at(SupportBottoms).ways)
-            if (way.to == Modelation) way.acts.insert(way.acts.end() - 1, any(ShapeCopings));
-
+        WorkflowTable own = MakeTable(
+            {34,
+             "HybridReconstruction",
+             QT_TR_NOOP("Library Crown & Bridge"),
+             "HOpposingReconstructionsMap",
+             &DesignKind::Of<HybridDesign>(),
+             Row::Mixed,
+             {{&Steps::ScanBodies, RegisterScanAbutments},
+              {&Steps::BottomMargins, SupportBottoms},
+              {&Steps::GumProfiles, EmergenceProfiles},
+              {&Steps::Modelation, Modelation},
+              {&Steps::ScrewAccesses, ScrewAccesses},
+              {&Steps::Anatomical, ScrewAccessBridgeFromMergedCrowns},
+              {&Steps::Connectors, Connectors},
+              {&Steps::ConnectedBridge, Bridge},
+              {&Steps::Shrink, Shrink},
+              {&Steps::ShrinkConnectors, ShrinkingConnectors},
+              {&Steps::ShrunkBridge, ShrunkBridge},
+              {&Steps::ShrunkCrowns, ShrunkCrowns},
+              {&Steps::MillingDirection, MillingDirection},
+              {&Steps::MillingSubtraction, MillingSubtraction},
+              {&Steps::MillingEnd, Finished},
+              {&Steps::Overpress, Overpress},
+              {&Steps::Abutments, ParametricAbutments},
+              {&Steps::AbutmentNotches, AbutmentNotch},
+              {&Steps::FinishedAbutments, AbutmentOnlyFreeForm},
+              {&Steps::CrownsOnAbutments, CrownBridgeAbutments},
+              {&Steps::ModelSetup, ModelBuilder}},
+             {{&Steps::Modelation, QT_TR_NOOP("Modelation")}, {&Steps::Anatomical, QT_TR_NOOP("Anatomical Crowns")}}});
         auto& setup = own.steps[TeethLandmarks];
         setup.title = QT_TR_NOOP("Teeth Landmark");
         setup.guest = OpenSetup;
         setup.ways = {{0, TeethAssignment, QT_TR_NOOP("Next Step"), {any(TakeTeeth)}, {}}};
-        const Steps steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
+        const StepNumbers steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
         std::vector<WorkflowTable::Way> next =
             ToInsides(steps, QT_TR_NOOP("Regular Bridge"), {any(ScanAbutmentWorkflow::TakeShapes)});
         next.push_back({1, ModelBuilder, QT_TR_NOOP("Model Setup"), {}, {}});

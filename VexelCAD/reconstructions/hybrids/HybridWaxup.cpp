@@ -1,8 +1,8 @@
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
-#include "VexelCAD/reconstructions/hybrids/ScrewSteps.h"
 #include "VexelCAD/reconstructions/hybrids/SplitBar.h"
+#include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace HybridWaxup;
@@ -32,34 +32,34 @@ bool HasWaxup(const Design& design) {
 const WorkflowTable& HybridWaxup::Table() {
     static const WorkflowTable table = [] {
         const auto any = &Workflow<CrownDesign>::Any;
-        // Once all teeth have what they stand on, they go the way of waxups on implants.
-        WorkflowTable own = ScanAbutmentWorkflow::WaxupTable().Renumbered({{0, RegisterScanAbutments},
-                                                                           {1, SupportBottoms},
-                                                                           {3, EmergenceProfiles},
-                                                                           {4, Modelation},
-                                                                           {5, ScrewAccesses},
-                                                                           {6, ScrewAccessBridgeFromMergedCrowns},
-                                                                           {8, ParametricAbutments},
-                                                                           {9, AbutmentNotch},
-                                                                           {10, AbutmentOnlyFreeForm},
-                                                                           {11, CrownBridgeAbutments},
-                                                                           {12, Shrink},
-                                                                           {13, ShrunkCrowns},
-                                                                           {14, MillingSubtraction},
-                                                                           {15, Finished},
-                                                                           {17, MillingDirection},
-                                                                           {20, Overpress},
-                                                                           {23, ModelBuilder}});
-        own.type = 38;
-        own.element = "HybridWaxupReconstruction";
-        own.name = QT_TR_NOOP("Waxup Crown & Bridge");
-        own.jaws = "HWOpposingReconstructionsMap";
-        own.kind = &DesignKind::Of<HybridDesign>();
+        WorkflowTable own = MakeTable({38,
+                                       "HybridWaxupReconstruction",
+                                       QT_TR_NOOP("Waxup Crown & Bridge"),
+                                       "HWOpposingReconstructionsMap",
+                                       &DesignKind::Of<HybridDesign>(),
+                                       Row::Waxup | Row::Mixed,
+                                       {{&Steps::ScanBodies, RegisterScanAbutments},
+                                        {&Steps::BottomMargins, SupportBottoms},
+                                        {&Steps::GumProfiles, EmergenceProfiles},
+                                        {&Steps::Modelation, Modelation},
+                                        {&Steps::ScrewAccesses, ScrewAccesses},
+                                        {&Steps::Anatomical, ScrewAccessBridgeFromMergedCrowns},
+                                        {&Steps::Shrink, Shrink},
+                                        {&Steps::ShrunkCrowns, ShrunkCrowns},
+                                        {&Steps::MillingDirection, MillingDirection},
+                                        {&Steps::MillingSubtraction, MillingSubtraction},
+                                        {&Steps::MillingEnd, Finished},
+                                        {&Steps::Overpress, Overpress},
+                                        {&Steps::Abutments, ParametricAbutments},
+                                        {&Steps::AbutmentNotches, AbutmentNotch},
+                                        {&Steps::FinishedAbutments, AbutmentOnlyFreeForm},
+                                        {&Steps::CrownsOnAbutments, CrownBridgeAbutments},
+                                        {&Steps::ModelSetup, ModelBuilder}},
+                                       {{&Steps::Modelation, QT_TR_NOOP("Modelation")}}});
         own.waxes = true;
-        ScrewSteps::Adapt(own, {SupportBottoms, EmergenceProfiles, Modelation, ScrewAccesses, ParametricAbutments});
         SplitBar::AddStep(own, ScrewAccesses, SplitBarMargin);
 
-        const Steps steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
+        const StepNumbers steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
         AddSteps(own, steps,
                  {{0, WaxupEdit, QT_TR_NOOP("Waxup"), {}, HasWaxup},
                   {1, HybridWaxup::DigitalWaxup, QT_TR_NOOP("Digital Waxup"), {}, {}},

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelCAD/reconstructions/hybrids/HybridTeeth.h"
+#include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 
 /// Crowns, bridges and full arches that were modelled in wax, which was scanned or is designed here. Each tooth may
 /// stand on something else. To panels it is a Reconstruction<CrownDesign>.

@@ -1,12 +1,15 @@
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
 
+#include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
-#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 
 using namespace CrownWorkflow;
 
 namespace {
+
+enum Own : int { MarginLines = 0, InsideParts = 2 };
 
 /// Teeth that were there when the work began: the plan's, and those of a setup in the same project.
 constexpr Role Planned = SetupWorkflow::Planned, SetUp = MockupWorkflow::SetUp;
@@ -38,12 +41,6 @@ WorkflowTable::AnyAct Stand(const Role& role) {
     });
 }
 
-/// What fills a cavity carries nothing.
-bool AreAllCores(const Design& design) {
-    const auto& crowns = static_cast<const CrownDesign&>(design);
-    return std::ranges::all_of(crowns.Crowned(), [&](int tooth) { return crowns.posts.count(tooth) > 0; });
-}
-
 void AddStandingTeeth(WorkflowTable& table) {
     auto& ways = table.steps.at(InsideParts).ways;
     const WorkflowTable::Way library = ways.front();
@@ -66,22 +63,31 @@ void AddStandingTeeth(WorkflowTable& table) {
 
 const WorkflowTable& InlayWorkflow::Table() {
     static const WorkflowTable table = [] {
-        Workflow<CrownDesign> crowns(20, "InlayOnlayReconstruction", QT_TR_NOOP("Inlay/Onlay/Veneer/Richmond"));
-        crowns.pontics = true;
-        AddCrownSteps(crowns);
-        AddBridgeSteps(crowns);
-        AddShrinkSteps(crowns);
+        WorkflowTable own = MakeTable({20,
+                                       "InlayOnlayReconstruction",
+                                       QT_TR_NOOP("Inlay/Onlay/Veneer/Richmond"),
+                                       "OpposingReconstructionsMap",
+                                       &DesignKind::Of<WaxupBridgeDesign>(),
+                                       0,
+                                       {{&Steps::MarginLines, MarginLines},
+                                        {&Steps::InsideParts, InsideParts},
+                                        {&Steps::TeethPlacement, 3},
+                                        {&Steps::Modelation, 4},
+                                        {&Steps::Anatomical, 5},
+                                        {&Steps::Connectors, 6},
+                                        {&Steps::ConnectedBridge, 7},
+                                        {&Steps::Shrink, 8},
+                                        {&Steps::ShrinkConnectors, 9},
+                                        {&Steps::ShrunkBridge, 10},
+                                        {&Steps::ShrunkCrowns, 11},
+                                        {&Steps::Abutments, 13},
+                                        {&Steps::AbutmentNotches, 14},
+                                        {&Steps::FinishedAbutments, 16},
+                                        {&Steps::CrownsOnAbutments, 17}}});
+        own.byTooth = false;
         // Another margin is another preparation.
-        auto& margins = crowns.steps.at(MarginLines).ways.front();
-        margins.acts.push_back(Workflow<CrownDesign>::Any(SetPostCore(false, {})));
-        std::map<int, int> numbers;
-        for (const auto& [number, step] : crowns.steps)
-            numbers[number] = number == CrownWorkflow::ShrunkBridge ? InlayWorkflow::ShrunkBridge : number;
-        WorkflowTable own = crowns.Renumbered(numbers);
-        own.kind = &DesignKind::Of<WaxupBridgeDesign>();
+        own.steps.at(MarginLines).ways.front().acts.push_back(Workflow<CrownDesign>::Any(SetPostCore(false, {})));
         AddStandingTeeth(own);
-        WaxupAbutments::AddCemented(own, Modelation, {13, 14, 16, 17});
-        own.steps.at(Modelation).ways.back().when = AreAllCores;
         return own;
     }();
     return table;

@@ -6,9 +6,6 @@
 /// they sit, which their designs say. Instead, an abutment may stand in the cavity and carry a crown.
 namespace InlayWorkflow {
 
-/// The only step with another number than in the workflow of crowns.
-inline constexpr int ShrunkBridge = 10;
-
 const WorkflowTable& Table();
 
 void Register();

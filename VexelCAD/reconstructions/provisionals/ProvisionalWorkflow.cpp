@@ -4,6 +4,7 @@
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/provisionals/Placing.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
@@ -132,7 +133,7 @@ std::unique_ptr<xReconstruction> OpenBridge(const WorkflowTable::Designs& hosts)
         bridge->step = CrownBottoms;
         start.push_back(bridge);
     }
-    return Guests::Open<CrownDesign>(SpacerBridge::Table(), start);
+    return Guests::Open<CrownDesign>(Restorations::Table(Restorations::WaxedOnSpacers), start);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
+#include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/NameAfterSource.h"
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
@@ -29,21 +30,23 @@ const Workflow<SandboxBlockoutDesign> Undercuts =
 /// Of what a guest has a copy.
 constexpr Role Source{"SourceObjectId", TCADObjectType::Generic, "Imported"};
 
+constexpr int MillingDirection = 19;
+
 /// The last steps of crowns, for any one body.
-const Workflow<CrownDesign>& Carving() {
-    using namespace CrownWorkflow;
+const WorkflowTable& Carving() {
+    using CrownWorkflow::Finished;
     static const DesignKind kind = NameAfterSource(DesignKind::Of<CrownDesign>(), {{Finished, QT_TR_NOOP("Carved")}});
     static const auto table = [] {
-        auto made = CrownWorkflow::Table;
-        made.type = -1;
-        made.element = "SandboxCarvingReconstruction";
-        made.name = QT_TR_NOOP("Carve Object");
-        made.kind = &kind;
-        made.use({Source});
-        std::erase_if(made.steps, [](const auto& step) {
-            return step.first != MillingDirection && step.first != MillingSubtraction && step.first != MillingEnd;
-        });
-        made.steps.at(MillingEnd).ways.clear();
+        WorkflowTable made = MakeTable({-1,
+                                        "SandboxCarvingReconstruction",
+                                        QT_TR_NOOP("Carve Object"),
+                                        "OpposingReconstructionsMap",
+                                        &kind,
+                                        0,
+                                        {{&Steps::MillingDirection, MillingDirection},
+                                         {&Steps::MillingSubtraction, 17},
+                                         {&Steps::MillingEnd, 18}}});
+        made.uses = {Source};
         return made;
     }();
     return table;
@@ -98,7 +101,7 @@ std::unique_ptr<xReconstruction> OpenModel(const Hosts& hosts) {
 
 std::unique_ptr<xReconstruction> OpenCarving(const Hosts& hosts) {
     const auto design = std::make_shared<CrownDesign>();
-    design->step = CrownWorkflow::MillingDirection;
+    design->step = MillingDirection;
     if (const xMeshLabel* const object = FindChosen(hosts[0])) {
         const int place = object->GetMaxilla() ? 16 : 36;
         design->jaw = object->GetMaxilla() ? xDocument::Maxilla : xDocument::Mandible;

@@ -8,18 +8,13 @@ struct ScanAbutmentDesign : SpacerBridgeDesign {
     Result<std::vector<ml::vec3f>> NeckOf(int tooth) const override;
 };
 
-/// From scan bodies to crowns and bridges that are screwed onto implants, with teeth of the library or a waxup. To
-/// panels they are a Reconstruction<CrownDesign>.
+/// What the implants' libraries have for crowns and bridges, with teeth of the library or a waxup.
 namespace ScanAbutmentWorkflow {
 
-const WorkflowTable& Table();
-const WorkflowTable& WaxupTable();
-/// These waxups may also be glued onto spacers, over the implants or over locators on them.
-const WorkflowTable& ImplantWaxupTable();
-const WorkflowTable& LocatorWaxupTable();
-/// Whether it is one of them, or has their steps.
-bool IsKnown(const WorkflowTable& table);
-
+/// Between a base and what it stands on.
+inline constexpr Role Interface{"InterfaceId", TCADObjectType{99}, "Interface"};
+/// What the implants' libraries have, beside scan bodies and the implants themselves.
+std::set<Role> GetLibraryRoles();
 /// All that the implants' libraries have, in its place, and the crowns' seats on it.
 Status LoadFromImplantLibrary(CrownDesign& design, Job& job);
 /// The usual values for insides that aren't made yet.
@@ -41,7 +36,5 @@ Status TurnSupports(CrownDesign& design, Job& job);
 Act<CrownDesign> KeepShapes(const std::vector<CrownDesign>& before);
 /// There they take them.
 Status TakeShapes(CrownDesign& design, Job& job);
-
-void Register();
 
 }  // namespace ScanAbutmentWorkflow

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
+#include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/shells/PreOpSteps.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
@@ -45,15 +46,17 @@ const WorkflowTable& EggShellPreOp::Table() {
     enum Own : int { Modelled = 4, Anatomical = 5, Joined = 6, JoinedShells = 7 };
     static const WorkflowTable table = [] {
         const auto any = &Workflow<CrownDesign>::Any;
-        WorkflowTable own = CrownWorkflow::Table.Renumbered({{Modelation, Modelled},
-                                                             {MergedBridge, Anatomical},
-                                                             {Connectors, Joined},
-                                                             {ConnectedBridge, JoinedShells}});
-        own.type = 28;
-        own.element = "EggShellPreOpReconstruction";
-        own.name = QT_TR_NOOP("Egg Shell Pre-Op");
-        own.jaws = "ESPOOpposingReconstructionsMap";
-        own.kind = &DesignKind::Of<PreOpDesign>();
+        WorkflowTable own = MakeTable({28,
+                                       "EggShellPreOpReconstruction",
+                                       QT_TR_NOOP("Egg Shell Pre-Op"),
+                                       "ESPOOpposingReconstructionsMap",
+                                       &DesignKind::Of<PreOpDesign>(),
+                                       Row::Hollow,
+                                       {{&Steps::Modelation, Modelled},
+                                        {&Steps::Anatomical, Anatomical},
+                                        {&Steps::Connectors, Joined},
+                                        {&Steps::ConnectedBridge, JoinedShells}},
+                                       {{&Steps::Anatomical, QT_TR_NOOP("Anatomical Crowns")}}});
         PreOpSteps::Add(own);
         own.steps.at(PreOpSteps::InsertDirections).ways = {
             {0,
@@ -64,9 +67,6 @@ const WorkflowTable& EggShellPreOp::Table() {
         auto& modelled = own.steps.at(Modelled);
         modelled.makes = {Bottom, MinimalThickness, Merged};
         modelled.shows = {{Model, 0.5}, {Antagonist, 1}, {Merged, 1}};
-        for (auto& way : modelled.ways)
-            if (way.to == Anatomical) way.label = QT_TR_NOOP("Anatomical Crowns");
-        ShellWorkflow::MakeHollow(own, Modelled);
         modelled.panel = "PreOpShells";
         return own;
     }();

@@ -1,22 +1,30 @@
 #include "VexelCAD/reconstructions/shells/ShellCrowns.h"
 
-#include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+#include "VexelCAD/reconstructions/restorations/Row.h"
 
-enum Crowns : int { Bottoms = 1, Modelled = 2, Merged = 3, Connectors = 4, Connected = 5, Placement = 16 };
+namespace {
+
+WorkflowTable MakeCrowns(const char* element, const char* jaws, const DesignKind& kind, const char* name, int traits) {
+    return MakeTable({8,
+                      element,
+                      name,
+                      jaws,
+                      &kind,
+                      traits,
+                      {{&Steps::InsideParts, 1},
+                       {&Steps::TeethPlacement, 16},
+                       {&Steps::Modelation, 2},
+                       {&Steps::Anatomical, 3},
+                       {&Steps::Connectors, 4},
+                       {&Steps::ConnectedBridge, 5}}});
+}
+
+}  // namespace
 
 WorkflowTable MakePlainCrowns(const char* element, const char* jaws, const DesignKind& kind) {
-    std::map<int, int> numbers;
-    for (const int step : {Bottoms, Modelled, Merged, Connectors, Connected, Placement}) numbers[step] = step;
-    WorkflowTable own = AbutmentCrowns::CrownTable().Renumbered(numbers);
-    own.element = element;
-    own.jaws = jaws;
-    own.kind = &kind;
-    return own;
+    return MakeCrowns(element, jaws, kind, QT_TR_NOOP("Crowns"), 0);
 }
 
 WorkflowTable MakeShellCrowns(const char* element, const char* jaws, const DesignKind& kind) {
-    WorkflowTable own = MakePlainCrowns(element, jaws, kind);
-    own.name = QT_TR_NOOP("Egg Shell");
-    ShellWorkflow::MakeHollow(own, Modelled);
-    return own;
+    return MakeCrowns(element, jaws, kind, QT_TR_NOOP("Egg Shell"), Row::Hollow);
 }

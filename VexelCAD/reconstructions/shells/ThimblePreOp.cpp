@@ -3,7 +3,6 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/thimbles/Preparation.h"
-#include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
@@ -48,7 +47,7 @@ std::shared_ptr<PreOpDesign> BeginCrowns(const PreOpDesign& host) {
     const auto crowns = std::make_shared<PreOpDesign>(host);
     crowns->guest = nullptr;
     crowns->used.clear();
-    crowns->step = AbutmentCrowns::CrownTable().steps.begin()->first;
+    crowns->step = 0;
     crowns->bottoms[0] = PreOpSteps::FlushBottom;
     crowns->anticipatesThickness = false;  // they are as thick as was taken off
     std::erase_if(crowns->meshes, [](const auto& mesh) {

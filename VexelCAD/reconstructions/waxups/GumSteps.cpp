@@ -31,7 +31,9 @@ Status FindProfile(CrownDesign& design, int tooth) {
     return {};
 }
 
-Status FindProfiles(CrownDesign& design, Job& job) {
+}  // namespace
+
+Status GumSteps::FindProfiles(CrownDesign& design, Job& job) {
     static_cast<WaxupBridgeDesign&>(design).profiles.clear();
     if (Status taken = WaxupWorkflow::TakeWaxup(design, job); !taken) return taken;
     for (const int tooth : design.Crowned()) {
@@ -41,7 +43,7 @@ Status FindProfiles(CrownDesign& design, Job& job) {
     return {};
 }
 
-Status LeadInsides(CrownDesign& design, Job& job) {
+Status GumSteps::LeadInsides(CrownDesign& design, Job& job) {
     return MakeForEach(design.Crowned(), design, Bottom, [&](int tooth) {
         xPolyDataPtr inside = MakePolyData();
         inside->ShallowCopy(design.Mesh(Bottom, tooth));
@@ -49,7 +51,7 @@ Status LeadInsides(CrownDesign& design, Job& job) {
     });
 }
 
-Status OpenWax(CrownDesign& design, Job&) {
+Status GumSteps::OpenWax(CrownDesign& design, Job&) {
     std::vector<int> led;
     for (const auto& [tooth, plan] : static_cast<const WaxupBridgeDesign&>(design).profiles) led.push_back(tooth);
     return MakeForEach(led, design, Crown, [&](int tooth) {
@@ -57,34 +59,10 @@ Status OpenWax(CrownDesign& design, Job&) {
     });
 }
 
-}  // namespace
-
 Result<xPolyDataPtr> WaxupBridgeDesign::LeadOn(int tooth, xPolyDataPtr inside, Job& job) const {
     const auto plan = profiles.find(tooth);
     if (plan == profiles.end()) return inside;
     return waxups::LeadToGum(plan->second.profile, inside.get(), DirectionOf(tooth), job);
-}
-
-void GumSteps::Add(WorkflowTable& table, int bottoms, int number, int to) {
-    const auto any = &Workflow<CrownDesign>::Any;
-    auto& ways = table.steps.at(bottoms).ways;
-    WorkflowTable::Way direct = *std::ranges::find(ways, to, &WorkflowTable::Way::to);
-    const auto needBottoms = direct.acts.front();
-    auto& step = table.steps[number];
-    step.title = QT_TR_NOOP("Edit Emergence Profile");
-    step.panel = "GumProfiles";
-    step.makes = {Profile, Crown};
-    step.shows = {{Roles::Model, 1}, {Bottom, 1}, {Profile, 1}};
-    direct.choice = 0;
-    direct.label = QT_TR_NOOP("Next Step");
-    direct.acts.front() = any(LeadInsides);
-    direct.acts.insert(direct.acts.end() - 1, any(OpenWax));  // before it is merged
-    step.ways = {direct};
-    table.steps.at(to).makes.erase(Crown);  // Back leaves them, as they are made before
-    const bool isUsual = ways.front().to == to;
-    ways.insert(isUsual ? ways.begin() : ways.end(),
-                {0, number, QT_TR_NOOP("Emergence Profile"), {needBottoms, any(FindProfiles)}, {}});
-    for (std::size_t i = 0; i < ways.size(); ++i) ways[i].choice = static_cast<int>(i);
 }
 
 std::optional<abutments::Profile> GumSteps::Find(const xReconstruction& workflow, int tooth) {

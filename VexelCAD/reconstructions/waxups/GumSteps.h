@@ -9,8 +9,11 @@ namespace GumSteps {
 
 using AbutmentWorkflow::Profile;
 
-/// A step of its own on a way out of the step of the insides. That way can still be gone directly.
-void Add(WorkflowTable& table, int bottoms, int step, int to);
+/// For all teeth where there is room for one.
+Status FindProfiles(CrownDesign& design, Job& job);
+/// The insides go on to the ends of their profiles, and the wax is open there.
+Status LeadInsides(CrownDesign& design, Job& job);
+Status OpenWax(CrownDesign& design, Job& job);
 
 /// That tooth's profile, or nothing.
 std::optional<abutments::Profile> Find(const xReconstruction& workflow, int tooth);

@@ -12,8 +12,6 @@ using namespace CrownWorkflow;
 
 namespace {
 
-enum Own : int { Modelled = 0, Shell = 1, Joined = 2, JoinedShell = 3, Margins = 4, Inside = 5, Placement = 6 };
-
 /// Only on the way to the finished shells.
 constexpr Role ShellBottom{"ShellBottomId", TCADObjectType{3}, "Shell Bottom"};
 
@@ -74,16 +72,6 @@ Status TakeInsides(CrownDesign& design, Job&) {
     return {};
 }
 
-WorkflowTable Hollow(WorkflowTable table, int type, const char* element, const char* name, const char* jaws) {
-    table.type = type;
-    table.element = element;
-    table.name = name;
-    table.jaws = jaws;
-    table.kind = &DesignKind::Of<ShellDesign>();
-    ShellWorkflow::MakeHollow(table, Modelled);
-    return table;
-}
-
 }  // namespace
 
 void ShellWorkflow::MakeHollow(WorkflowTable& table, int modelled) {
@@ -95,28 +83,6 @@ void ShellWorkflow::MakeHollow(WorkflowTable& table, int modelled) {
     }
 }
 
-const WorkflowTable& ShellWorkflow::FromLibrary() {
-    static const WorkflowTable table = Hollow(CrownWorkflow::Table.Renumbered({{MarginLines, Margins},
-                                                                               {InsideParts, Inside},
-                                                                               {TeethPlacement, Placement},
-                                                                               {Modelation, Modelled},
-                                                                               {MergedBridge, Shell},
-                                                                               {Connectors, Joined},
-                                                                               {ConnectedBridge, JoinedShell}}),
-                                              13, "CrownBridgeShellReconstruction", QT_TR_NOOP("Shell Teeth Library"),
-                                              "CBSOpposingReconstructionsMap");
-    return table;
-}
-
-const WorkflowTable& ShellWorkflow::FromWaxup() {
-    static const WorkflowTable table =
-        Hollow(WaxupWorkflow::MakeTable(
-                   {{MarginLines, Margins}, {InsideParts, Inside}, {Modelation, Modelled}, {MergedBridge, Shell}},
-                   {QT_TR_NOOP("Next Step"), QT_TR_NOOP("Modelation")}),
-               19, "WaxupBridgeShellReconstruction", QT_TR_NOOP("Shell Waxup"), "WBSOpposingReconstructionsMap");
-    return table;
-}
-
 Act<CrownDesign> ShellWorkflow::SetShell(float thickness, float margin) {
     return [=](CrownDesign& crowns, Job&) -> Status {
         auto& design = static_cast<ShellDesign&>(crowns);
@@ -124,16 +90,4 @@ Act<CrownDesign> ShellWorkflow::SetShell(float thickness, float margin) {
         design.shellMargin = margin;
         return {};
     };
-}
-
-void ShellWorkflow::Register() {
-    OfferCrowns<ShellDesign>(FromLibrary(), Margins, "Crowns",
-                             QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                                        "<li>Scan of the other jaw, for the bite</ul>"),
-                             CrownWorkflow::Begin);
-    OfferCrowns<ShellDesign>(
-        FromWaxup(), Margins, "Crowns",
-        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                   "<li>Scan of the waxup, matched to it<li>Scan of the other jaw, for the bite</ul>"),
-        WaxupWorkflow::Begin);
 }

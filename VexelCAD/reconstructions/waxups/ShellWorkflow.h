@@ -17,14 +17,9 @@ struct ShellDesign : CrownDesign {
 /// solid.
 namespace ShellWorkflow {
 
-const WorkflowTable& FromLibrary();
-const WorkflowTable& FromWaxup();
-
 /// Crowns of that table come out hollow. Its designs are ShellDesigns, and finished crowns follow on that step.
 void MakeHollow(WorkflowTable& table, int modelled);
 
 Act<CrownDesign> SetShell(float thickness, float margin);
-
-void Register();
 
 }  // namespace ShellWorkflow

@@ -39,7 +39,9 @@ Result<ml::vec3f> FindFoot(SpacerBridgeDesign& design, const abutments::Seat& se
     return seat.platform + seat.axis * level;
 }
 
-Status MakeSpacers(CrownDesign& crowns, Job& job) {
+}  // namespace
+
+Status SpacerBridge::MakeSpacers(CrownDesign& crowns, Job& job) {
     auto& design = static_cast<SpacerBridgeDesign&>(crowns);
     for (const int tooth : design.Crowned()) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
@@ -63,8 +65,7 @@ Status MakeSpacers(CrownDesign& crowns, Job& job) {
     return {};
 }
 
-/// A crown that grows around its spacer ends there, and not at the gum.
-Status CoverSpacers(CrownDesign& design, Job& job) {
+Status SpacerBridge::CoverSpacers(CrownDesign& design, Job& job) {
     AbutmentPlans& profiles = static_cast<WaxupBridgeDesign&>(design).profiles;
     const SeatCover how{
         .question = QT_TR_NOOP("The spacers come through the waxup: %1. The crowns will be wider there. To keep their "
@@ -78,62 +79,6 @@ Status CoverSpacers(CrownDesign& design, Job& job) {
     });
 }
 
-Result<std::vector<CrownDesign>> BeginOnScans(const WorkflowCase& material) {
-    auto start = WaxupWorkflow::Begin(material);
-    if (start)
-        for (CrownDesign& design : *start) ScanBodies::BeginOnMarkers(design, material);
-    return start;
-}
-
-}  // namespace
-
-const WorkflowTable& SpacerBridge::Table() {
-    enum Own : int { Spacers = 0, CrownBottoms = 1, Modelled = 5, Anatomical = 6, Shrinking = 7, Shrunk = 8 };
-    static const WorkflowTable table = [] {
-        WorkflowTable own = WaxupWorkflow::MakeTable({{InsideParts, CrownBottoms},
-                                                      {Modelation, Modelled},
-                                                      {MergedBridge, Anatomical},
-                                                      {Shrink, Shrinking},
-                                                      {ShrunkCrowns, Shrunk}},
-                                                     {"", QT_TR_NOOP("Waxup Edit")});
-        own.type = 10;
-        own.element = "WaxupBridgeILWithoutBarReconstruction";
-        own.name = QT_TR_NOOP("Manual Implant Waxup");
-        own.jaws = "WBILOpposingReconstructionsMap";
-        own.kind = &DesignKind::Of<SpacerBridgeDesign>();
-        own.markers = true;
-        auto& scanned = own.steps[Scanned];
-        scanned.title = QT_TR_NOOP("Scan Bodies");
-        scanned.panel = "ScanBodies";
-        scanned.makes = {Roles::ScanBody, Roles::Implant, Roles::JawScan};
-        scanned.shows = {{Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}, {WaxupWorkflow::Waxup, 0}};
-        const auto any = &Workflow<CrownDesign>::Any;
-        const auto known = &Workflow<Design>::Any;
-        scanned.ways = {
-            {0,
-             Spacers,
-             QT_TR_NOOP("Next Step"),
-             {known(ScanBodies::NeedImplants), known(ScanBodies::NeedSameScan),
-              known(ScanBodies::RemoveMarkersFromAntagonist), known(ScanBodies::TakeJawScan), any(MakeSpacers)},
-             {}}};
-        auto& spacers = own.steps[Spacers];
-        spacers.title = QT_TR_NOOP("Spacer Construction");
-        spacers.panel = "WaxupSpacers";
-        spacers.makes = {Prepared, ScrewAccess};
-        spacers.shows = {{Roles::Model, 1}, {Prepared, 1}, {ScrewAccess, 0.5}};
-        spacers.ways = {{0, CrownBottoms, QT_TR_NOOP("Next Step"), {}, {}}};
-        own.steps.at(CrownBottoms).makes.erase(Prepared);
-        GumSteps::Add(own, CrownBottoms, 3, Modelled);
-        for (auto& way : own.steps.at(CrownBottoms).ways) {
-            way.acts.insert(way.to == Modelled ? way.acts.end() - 1 : way.acts.end(), any(CoverSpacers));
-        }
-        WaxupThimbles::AddSteps(own, Modelled, {9, 13, 14});
-        WaxupBridge::OpenToScrews(own, Anatomical, Shrunk);
-        return own;
-    }();
-    return table;
-}
-
 Act<CrownDesign> SpacerBridge::SetSpacers(float radius, float top, float height) {
     return [=](CrownDesign& crowns, Job& job) -> Status {
         auto& design = static_cast<SpacerBridgeDesign&>(crowns);
@@ -142,12 +87,4 @@ Act<CrownDesign> SpacerBridge::SetSpacers(float radius, float top, float height)
         design.spacerHeight = height;
         return MakeSpacers(design, job);
     };
-}
-
-void SpacerBridge::Register() {
-    OfferCrowns<SpacerBridgeDesign>(
-        Table(), Scanned, "CustomAbutment",
-        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with scan bodies on its implants"
-                   "<li>Scan of the waxup, matched to it<li>Scan of the other jaw, for the bite</ul>"),
-        BeginOnScans);
 }

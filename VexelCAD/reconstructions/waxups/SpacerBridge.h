@@ -19,11 +19,10 @@ struct SpacerBridgeDesign : WaxupBridgeDesign {
 /// A provisional for implants that are loaded at once: modelled in wax, glued onto spacers, without a bar.
 namespace SpacerBridge {
 
-const WorkflowTable& Table();
-
+Status MakeSpacers(CrownDesign& design, Job& job);
+/// A crown that grows around its spacer ends there, and not at the gum.
+Status CoverSpacers(CrownDesign& design, Job& job);
 /// Another shape for all. What was made for the old ones goes.
 Act<CrownDesign> SetSpacers(float radius, float top, float height);
-
-void Register();
 
 }  // namespace SpacerBridge

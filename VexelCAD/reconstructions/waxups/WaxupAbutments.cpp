@@ -124,8 +124,9 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     return made;
 }
 
-/// The wax was modelled before there were abutments, and may be too thin over them.
-Status CoverAbutments(CrownDesign& design, Job& job) {
+}  // namespace
+
+Status WaxupAbutments::CoverAbutments(CrownDesign& design, Job& job) {
     if (Status merged = NeedMerged(design, job); !merged) return merged;
     return MakeForEach(design.Crowned(), design, Merged, [&](int tooth) -> Result<xPolyDataPtr> {
         xPolyData* const bottom = design.Mesh(Bottom, tooth);
@@ -137,41 +138,8 @@ Status CoverAbutments(CrownDesign& design, Job& job) {
     });
 }
 
-}  // namespace
-
-const WorkflowTable& WaxupAbutments::CrownTable() {
-    enum Own : int { CrownBottoms = 1, Modelled = 2, Anatomical = 3, Reduced = 4, Shrunk = 5 };
-    static const WorkflowTable table = [] {
-        WorkflowTable own = WaxupWorkflow::MakeTable({{InsideParts, CrownBottoms},
-                                                      {Modelation, Modelled},
-                                                      {MergedBridge, Anatomical},
-                                                      {CrownWorkflow::Shrink, Reduced},
-                                                      {ShrunkCrowns, Shrunk},
-                                                      {Overpress::StandsIn, 9},
-                                                      {MillingSubtraction, 6},
-                                                      {MillingEnd, 7},
-                                                      {MillingDirection, 8}},
-                                                     {"", QT_TR_NOOP("Next Step")});
-        own.type = 9;
-        own.element = "CrownBridgeWaxupAbutmentReconstruction";
-        own.name = QT_TR_NOOP("Abutment Waxup");
-        own.jaws = "CBWAOpposingReconstructionsMap";
-        own.kind = &DesignKind::Of<WaxupBridgeDesign>();
-        own.steps.at(CrownBottoms).makes.insert({Roles::Model, Antagonist, WaxupWorkflow::Waxup, ScrewAccess});
-        for (const Role& role : {WaxupAbutments::Abutment, WaxupWorkflow::Shaped})
-            own.steps.at(CrownBottoms).makes.insert(role);
-        for (auto& [number, step] : own.steps) step.shows[WaxupAbutments::Abutment] = 1;
-        for (auto& way : own.steps.at(Modelled).ways)
-            if (way.to == Reduced) way.acts.insert(way.acts.begin(), Workflow<CrownDesign>::Any(CoverAbutments));
-        WaxupBridge::OpenToScrews(own, Anatomical, Shrunk);
-        return own;
-    }();
-    return table;
-}
-
 std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridgeDesign& host) {
     const auto crowns = std::make_shared<WaxupBridgeDesign>();
-    crowns->step = CrownTable().steps.begin()->first;
     crowns->jaw = host.jaw;
     crowns->teeth = host.teeth;
     crowns->material = host.material;
@@ -205,20 +173,21 @@ Status MakeAnew(CrownDesign& design, int tooth, abutments::Plan& plan, const TAb
     return {};
 }
 
-/// The way back from there took the bodies of those that there were.
-Status ForgetNotches(CrownDesign& crowns, Job&) {
+}  // namespace
+
+Status WaxupAbutments::ForgetNotches(CrownDesign& crowns, Job&) {
     for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) plan.notches.clear();
     return {};
 }
 
-Status CutNotches(CrownDesign& crowns, Job& job) {
+Status WaxupAbutments::CutNotches(CrownDesign& crowns, Job& job) {
     for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels)
         if (!plan.notches.empty())
             if (Status made = MakeAnew(crowns, tooth, plan, plan.params, job); !made) return made;
     return {};
 }
 
-Status NeedShapes(CrownDesign& crowns, Job&) {
+Status WaxupAbutments::NeedShapes(CrownDesign& crowns, Job&) {
     constexpr float Wall = 0.1f;
     for (const auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) {
         const auto isOpen = [&, &plan = plan](const ml::vec3f& p) {
@@ -231,8 +200,7 @@ Status NeedShapes(CrownDesign& crowns, Job&) {
     return {};
 }
 
-/// Prepared teeth have no screws.
-Status PlanTelescopes(CrownDesign& crowns, Job& job) {
+Status WaxupAbutments::PlanTelescopes(CrownDesign& crowns, Job& job) {
     if (Status placed = WaxupBridge::PlaceChannels(crowns, job); !placed) return placed;
     for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) {
         plan.params.ExtendTube = false;
@@ -241,61 +209,20 @@ Status PlanTelescopes(CrownDesign& crowns, Job& job) {
     return {};
 }
 
-bool IsTelescopic(const Design& design) {
+bool WaxupAbutments::IsTelescopic(const Design& design) {
     return std::ranges::any_of(static_cast<const WaxupBridgeDesign&>(design).channels,
                                [](const auto& plan) { return plan.second.params.Kind == TAbutmentKind::Telescopic; });
 }
 
-constexpr const char* Telescopes = QT_TR_NOOP("Telescopic Pillars");
-constexpr TAbutmentParams Telescope{.Kind = TAbutmentKind::Telescopic, .Angle = 3};
-
-void AddShape(WorkflowTable::Step& step) {
-    step.title = QT_TR_NOOP("Abutments");
-    step.panel = "WaxupAbutments";
-    step.makes = {WaxupAbutments::Abutment, WaxupAbutments::Top};
-    step.shows = {{Roles::Model, 1}, {Merged, 0.3}, {WaxupAbutments::Abutment, 1}};
-}
-
-void AddLast(WorkflowTable::Step& step) {
-    step.title = QT_TR_NOOP("Free Form Modeling");
-    step.panel = "WaxupAbutmentFinish";
-    step.shows = {{Roles::Model, 1}, {WaxupAbutments::Abutment, 1}};
-}
-
-void AddWay(WorkflowTable& table, int from, const WaxupAbutments::Steps& steps, const char* label,
-            std::vector<WorkflowTable::AnyAct> acts) {
-    auto& ways = table.steps.at(from).ways;
-    ways.push_back({static_cast<int>(ways.size()), steps.shape, label, std::move(acts), {}});
-}
-
-std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+std::unique_ptr<xReconstruction> WaxupAbutments::Open(const WorkflowTable::Designs& hosts) {
     WorkflowTable::Designs start;
-    for (const auto& host : hosts)
-        start.push_back(WaxupAbutments::BeginCrowns(static_cast<const WaxupBridgeDesign&>(*host)));
-    return Guests::Open<CrownDesign>(WaxupAbutments::CrownTable(), start);
+    for (const auto& host : hosts) start.push_back(BeginCrowns(static_cast<const WaxupBridgeDesign&>(*host)));
+    return OpenCrowns(start);
 }
 
-void AddLaterSteps(WorkflowTable& table, const WaxupAbutments::Steps& steps) {
-    const auto any = &Workflow<CrownDesign>::Any;
-    auto& shape = table.steps[steps.shape];
-    AddShape(shape);
-    shape.ways = {{0, steps.notches, QT_TR_NOOP("Next Step"), {any(ForgetNotches)}, std::not_fn(IsTelescopic)},
-                  {0, steps.last, QT_TR_NOOP("Next Step"), {}, IsTelescopic}};
-    auto& notches = table.steps[steps.notches];
-    notches.title = QT_TR_NOOP("Abutment Notch");
-    notches.panel = "WaxupNotches";
-    notches.makes = {AbutmentNotches::Notch};
-    notches.shows = {{Roles::Model, 1}, {WaxupAbutments::Abutment, 1}, {AbutmentNotches::Notch, 0.5}};
-    notches.ways = {{0, steps.last, QT_TR_NOOP("Next Step"), {any(CutNotches)}, {}}};
-    auto& last = table.steps[steps.last];
-    AddLast(last);
-    last.ways = {{0, steps.crowns, QT_TR_NOOP("Crowns"), {any(NeedShapes)}, {}}};
-    auto& crowns = table.steps[steps.crowns];
-    crowns.title = QT_TR_NOOP("Crowns");
-    crowns.guest = Open;
+std::unique_ptr<xReconstruction> WaxupAbutments::OpenCrowns(const WorkflowTable::Designs& start) {
+    return Guests::Open<CrownDesign>(Guests::Get("CrownBridgeWaxupAbutmentReconstruction"), start);
 }
-
-}  // namespace
 
 Act<CrownDesign> WaxupAbutments::Shape(const TAbutmentParams& params, std::optional<int> tooth) {
     return [=](CrownDesign& crowns, Job& job) -> Status {
@@ -334,32 +261,4 @@ Act<CrownDesign> WaxupAbutments::ChangeNotches(const std::function<void(Design&,
         change(crowns, static_cast<WaxupBridgeDesign&>(crowns).channels);
         return {};
     };
-}
-
-void WaxupAbutments::AddSteps(WorkflowTable& bridge, int channels, const Steps& steps) {
-    const auto any = &Workflow<CrownDesign>::Any;
-    AddWay(bridge, channels, steps, QT_TR_NOOP("Custom/Robotic Abutments"), {any(Shape({}))});
-    AddWay(bridge, channels, steps, Telescopes, {any(Shape(Telescope))});
-    AddLaterSteps(bridge, steps);
-}
-
-void WaxupAbutments::AddCemented(WorkflowTable& crowns, int modelled, const Steps& steps) {
-    const auto any = &Workflow<CrownDesign>::Any;
-    AddWay(crowns, modelled, steps, QT_TR_NOOP("Custom/Robotic Abutments"),
-           {any(NeedMerged), any(PlanTelescopes), any(Shape({}))});
-    AddLaterSteps(crowns, steps);
-}
-
-void WaxupAbutments::AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last, const char* label) {
-    const auto any = &Workflow<CrownDesign>::Any;
-    auto& ways = waxup.steps.at(bottoms).ways;
-    const auto needBottoms = ways.front().acts.front();
-    ways.push_back({1, shape, label, {needBottoms, any(PlanTelescopes), any(Shape(Telescope))}, {}});
-    AddShape(waxup.steps[shape]);
-    waxup.steps[shape].ways = {{0, last, QT_TR_NOOP("Next Step"), {}, {}}};
-    AddLast(waxup.steps[last]);
-}
-
-void WaxupAbutments::Register() {
-    Guests::Register<CrownDesign>(CrownTable());
 }

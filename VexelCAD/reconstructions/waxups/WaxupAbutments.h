@@ -15,28 +15,27 @@ inline constexpr Role Top{"MergedTopMesh", TCADObjectType::Generic, "Abutment To
 /// Makes them anew, for one tooth or for all. Each is at least as high as its base needs.
 Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth = {});
 
+inline constexpr TAbutmentParams Telescope{.Kind = TAbutmentKind::Telescopic, .Angle = 3};
+/// Prepared teeth have no screws.
+Status PlanTelescopes(CrownDesign& design, Job& job);
+bool IsTelescopic(const Design& design);
+/// The way back from there took the bodies of those that there were.
+Status ForgetNotches(CrownDesign& design, Job& job);
+Status CutNotches(CrownDesign& design, Job& job);
+/// Brushes may have changed the abutments since.
+Status NeedShapes(CrownDesign& design, Job& job);
+
 /// One more notch for that tooth's abutment, in its wall where that looks towards `side`. It is cut on the way on.
 Act<CrownDesign> AddNotch(int tooth, const TAbutmentNotchParams& params, const ml::vec3f& side);
 /// What else AbutmentNotches does with them.
 Act<CrownDesign> ChangeNotches(const std::function<void(Design&, AbutmentPlans&)>& change);
 
-/// The numbers of the steps.
-struct Steps {
-    int shape, notches, last, crowns;
-};
-/// Leads on from the step where the channels are placed.
-void AddSteps(WorkflowTable& bridge, int channels, const Steps& steps);
-/// The same from modelled crowns on, for abutments that are cemented and have no screws.
-void AddCemented(WorkflowTable& crowns, int modelled, const Steps& steps);
-/// The same on prepared teeth: they are shaped in one step, and finished in the last one. `bottoms`: from there the
-/// way leads on, once what the step needs for its first way is there.
-void AddTelescopes(WorkflowTable& waxup, int bottoms, int shape, int last,
-                   const char* label = QT_TR_NOOP("Telescopic Pillars"));
-
-/// The workflow of the crowns, and what it begins with.
-const WorkflowTable& CrownTable();
+/// The wax was modelled before there were abutments, and may be too thin over them.
+Status CoverAbutments(CrownDesign& design, Job& job);
+/// What the workflow of the crowns begins with.
 std::shared_ptr<WaxupBridgeDesign> BeginCrowns(const WaxupBridgeDesign& host);
-
-void Register();
+std::unique_ptr<xReconstruction> OpenCrowns(const WorkflowTable::Designs& start);
+/// Both, for the step that it stands in for.
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts);
 
 }  // namespace WaxupAbutments

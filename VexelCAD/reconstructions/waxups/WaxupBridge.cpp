@@ -85,60 +85,6 @@ Status WaxupBridge::PlaceChannels(CrownDesign& crowns, Job&) {
     return {};
 }
 
-void WaxupBridge::AddScrewStep(WorkflowTable& table, int modelled, int number, const Act<CrownDesign>& place) {
-    const auto any = &Workflow<CrownDesign>::Any;
-    auto& screws = table.steps[number];
-    screws.title = QT_TR_NOOP("Screw Access");
-    screws.panel = "WaxupScrews";
-    screws.makes = {ScrewAccess};
-    screws.shows = {{Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}};
-    screws.ways.swap(table.steps.at(modelled).ways);
-    table.steps.at(modelled).ways = {{0, number, QT_TR_NOOP("Next Step"), {any(NeedMerged), any(place)}, {}}};
-}
-
-const WorkflowTable& WaxupBridge::Table() {
-    enum Own : int { EmergenceProfiles = 4, Modelled = 5, ScrewAccesses = 6, Anatomical = 7, ShrunkWaxup = 14 };
-    static const WorkflowTable table = [] {
-        WorkflowTable own = WaxupWorkflow::MakeTable({{MarginLines, 0},
-                                                      {InsideParts, 2},
-                                                      {Modelation, Modelled},
-                                                      {MergedBridge, Anatomical},
-                                                      {Shrink, 13},
-                                                      {ShrunkCrowns, ShrunkWaxup},
-                                                      {MillingDirection, 18},
-                                                      {MillingSubtraction, 15},
-                                                      {MillingEnd, 16},
-                                                      {Overpress::StandsIn, 21}},
-                                                     {QT_TR_NOOP("Regular Bridge"), QT_TR_NOOP("Modelation")});
-        own.type = 3;
-        own.element = "WaxupBridgeReconstruction";
-        own.name = QT_TR_NOOP("Scanned TiBase Waxup");
-        own.kind = &DesignKind::Of<WaxupBridgeDesign>();
-        const auto any = &Workflow<CrownDesign>::Any;
-        AddScrewStep(own, Modelled, ScrewAccesses, PlaceChannels);
-        WaxupAbutments::AddSteps(own, ScrewAccesses, {9, 10, 11, 12});
-        WaxupThimbles::AddSteps(own, ScrewAccesses, {22, 24, 25});
-        GumSteps::Add(own, 2, EmergenceProfiles, Modelled);
-        OpenToScrews(own, Anatomical, ShrunkWaxup);
-        for (auto& way : own.steps.at(ScrewAccesses).ways) way.acts.insert(way.acts.begin(), any(TakeHand));
-        WaxupWorkflow::AddModelSetup(own, 23);
-        WaxupWorkflow::AddDigitalWaxup(own, 1);
-        return own;
-    }();
-    return table;
-}
-
-void WaxupBridge::OpenToScrews(WorkflowTable& table, int anatomical, int shrunk) {
-    const auto any = &Workflow<CrownDesign>::Any;
-    for (auto& [number, step] : table.steps)
-        for (auto& way : step.ways) {
-            if (table.steps.at(way.to).makes.count(Protection) || way.to == anatomical)
-                way.acts.insert(way.acts.begin(), any(KeepOpenChannels));
-            if (way.to == shrunk) way.acts.push_back(any(WaxupWorkflow::TakeReduction));
-            if (way.to == shrunk || way.to == anatomical) way.acts.push_back(any(CutScrewAccesses));
-        }
-}
-
 std::optional<abutments::Plan> WaxupBridge::FindChannel(const xReconstruction& workflow, int tooth) {
     for (const auto& design : workflow.Take()) {
         const AbutmentPlans& known = static_cast<const WaxupBridgeDesign&>(*design).channels;
@@ -183,14 +129,4 @@ Act<CrownDesign> WaxupBridge::ResetOrigin(int tooth) {
         design.Set(ScrewAccess, tooth, MakeChannelMesh(plan, Height));
         return {};
     };
-}
-
-void WaxupBridge::Register() {
-    WaxupAbutments::Register();
-    OfferCrowns<WaxupBridgeDesign>(
-        Table(), 0, "Crowns",
-        QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with titanium bases on its implants"
-                   "<li>Scan of the waxup, matched to it. Without one you design it"
-                   "<li>Scan of the other jaw, for the bite</ul>"),
-        WaxupWorkflow::BeginAnyhow);
 }

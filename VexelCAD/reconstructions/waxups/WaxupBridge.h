@@ -29,8 +29,6 @@ namespace WaxupBridge {
 
 using CrownWorkflow::ScrewAccess;
 
-const WorkflowTable& Table();
-
 /// Upright in the middle of each margin.
 Status PlaceChannels(CrownDesign& design, Job& job);
 /// All as the user's hand has moved them.
@@ -38,8 +36,6 @@ Status TakeHand(CrownDesign& design, Job& job);
 /// They end a little above the crowns, which are merged first. One that stays closed has no way to its screw any more,
 /// nor has what became a pontic.
 Status KeepOpenChannels(CrownDesign& design, Job& job);
-/// The channels get a step of their own between the modelled crowns and all that followed those. `place` makes them.
-void AddScrewStep(WorkflowTable& table, int modelled, int screws, const Act<CrownDesign>& place);
 /// That tooth's channel as it is now, with what the user's hand has moved; or nothing.
 std::optional<abutments::Plan> FindChannel(const xReconstruction& workflow, int tooth);
 /// One tooth's channel gets another shape, or another axis through the middle of its seat.
@@ -47,10 +43,5 @@ Act<CrownDesign> SetChannel(int tooth, const TPillarParams& shape, bool enabled,
                             const std::optional<ml::vec3f>& axis = {});
 /// Back to the middle of its seat, from where it was moved.
 Act<CrownDesign> ResetOrigin(int tooth);
-
-/// The ways to these two steps, with finished bodies as they are and cut back, open them to their screws.
-void OpenToScrews(WorkflowTable& table, int anatomical, int shrunk);
-
-void Register();
 
 }  // namespace WaxupBridge

@@ -6,7 +6,6 @@
 #include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
-#include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -28,7 +27,7 @@ ml::vec3f DirectionOf(const CrownDesign& design, int tooth) {
     return thimble == known.end() ? design.DirectionOf(tooth) : thimble->second.direction;
 }
 
-Result<std::vector<thimbles::BridgePart>> Part(const CrownDesign& design, Job& job) {
+Result<std::vector<thimbles::BridgePart>> TakeApart(const CrownDesign& design, Job& job) {
     std::vector<thimbles::BridgeTooth> row;
     for (const int tooth : design.Restored())
         row.push_back({tooth, design.Mesh(Merged, tooth), design.Mesh(Bottom, tooth), DirectionOf(design, tooth)});
@@ -36,7 +35,7 @@ Result<std::vector<thimbles::BridgePart>> Part(const CrownDesign& design, Job& j
 }
 
 Status MakeThimbles(CrownDesign& design, const std::vector<int>& teeth, Job& job) {
-    const auto parts = Part(design, job);
+    const auto parts = TakeApart(design, job);
     if (!parts) return tl::unexpected(parts.error());
     WaxupBridgeDesign& own = Own(design);
     const std::vector<int> row = design.Restored();
@@ -52,9 +51,10 @@ Status MakeThimbles(CrownDesign& design, const std::vector<int>& teeth, Job& job
     });
 }
 
-/// Takes the room for the crowns off the finished bridges, and keeps their shapes.
-Status CutThimbles(CrownDesign& design, Job& job) {
-    auto parts = Part(design, job);
+}  // namespace
+
+Status WaxupThimbles::CutThimbles(CrownDesign& design, Job& job) {
+    auto parts = TakeApart(design, job);
     if (!parts) return tl::unexpected(parts.error());
     const std::string step = QObject::tr("Thimble").toStdString();
     const std::vector<int> row = design.Restored();
@@ -87,8 +87,7 @@ Status CutThimbles(CrownDesign& design, Job& job) {
     return {};
 }
 
-/// Brushes may have changed the bridge since.
-Status NeedThimbles(CrownDesign& design, Job&) {
+Status WaxupThimbles::NeedThimbles(CrownDesign& design, Job&) {
     constexpr float Wall = 0.1f;
     for (const int tooth : design.Restored()) {
         const AbutmentPlans& channels = Own(design).channels;
@@ -104,10 +103,11 @@ Status NeedThimbles(CrownDesign& design, Job&) {
     return {};
 }
 
+namespace {
+
 /// On the thimbles all teeth get crowns, also pontics.
 std::shared_ptr<WaxupBridgeDesign> BeginCrowns(const WaxupBridgeDesign& host) {
     const auto crowns = std::make_shared<WaxupBridgeDesign>();
-    crowns->step = WaxupAbutments::CrownTable().steps.begin()->first;
     crowns->jaw = host.jaw;
     crowns->material = host.material;
     // Flush with their thimbles. Just above the shoulder a thicker wall would stand over the edge.
@@ -132,13 +132,13 @@ std::shared_ptr<WaxupBridgeDesign> BeginCrowns(const WaxupBridgeDesign& host) {
     return crowns;
 }
 
-std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
+}  // namespace
+
+std::unique_ptr<xReconstruction> WaxupThimbles::Open(const WorkflowTable::Designs& hosts) {
     WorkflowTable::Designs start;
     for (const auto& host : hosts) start.push_back(BeginCrowns(static_cast<const WaxupBridgeDesign&>(*host)));
-    return Guests::Open<CrownDesign>(WaxupAbutments::CrownTable(), start);
+    return WaxupAbutments::OpenCrowns(start);
 }
-
-}  // namespace
 
 xMarginLine WaxupBridgeDesign::ThimbleEdge(int tooth) const {
     xPolyData* const thimble = Mesh(Thimble, tooth);
@@ -160,6 +160,11 @@ Act<CrownDesign> WaxupThimbles::Shape(const TAbutmentParams& params, std::option
         }
         return teeth.empty() ? Status() : MakeThimbles(design, teeth, job);
     };
+}
+
+Status WaxupThimbles::Begin(CrownDesign& design, Job& job) {
+    Own(design).thimbles.clear();
+    return Shape(Usual)(design, job);
 }
 
 Act<CrownDesign> WaxupThimbles::Redirect(int tooth, const ml::vec3f& direction) {
@@ -191,38 +196,4 @@ std::pair<bool, float> WaxupThimbles::AreCrownsOpen(const xReconstruction& workf
     const auto designs = workflow.Take();
     const auto& design = static_cast<const WaxupBridgeDesign&>(*designs.front());
     return {design.opensCrowns, design.crownTolerance};
-}
-
-void WaxupThimbles::AddSteps(WorkflowTable& bridge, int channels, const Steps& steps) {
-    const auto any = &Workflow<CrownDesign>::Any;
-    auto& ways = bridge.steps.at(channels).ways;
-    const Act<CrownDesign> begin = [](CrownDesign& design, Job& job) {
-        Own(design).thimbles.clear();
-        return Shape(Usual)(design, job);
-    };
-    ways.push_back({static_cast<int>(ways.size()),
-                    steps.shape,
-                    QT_TR_NOOP("Thimble"),
-                    {any(WaxupBridge::KeepOpenChannels), any(begin)},
-                    {}});
-    auto& shape = bridge.steps[steps.shape];
-    shape.title = QT_TR_NOOP("Abutments");
-    shape.panel = "WaxupThimbles";
-    shape.makes = {Thimble};
-    shape.shows = {{Merged, 0.1}, {Bottom, 1}, {Thimble, 1}};
-    shape.ways = {{0,
-                   steps.bridge,
-                   QT_TR_NOOP("Next Step"),
-                   {any(FinishCrowns(Whole)), any(JoinTouching), any(WaxupWorkflow::ClearSeats), any(CutThimbles),
-                    any(CutScrewAccesses)},
-                   {}}};
-    auto& whole = bridge.steps[steps.bridge];
-    whole.title = QT_TR_NOOP("Thimble Modelation");
-    whole.panel = "CrownFinish";
-    whole.makes = {Whole, Finished, Shaped};
-    whole.shows = {{Roles::Model, 0.5}, {Finished, 1}};  // the edges may lie below the gum
-    whole.ways = {{0, steps.crowns, QT_TR_NOOP("Crown && Bridge"), {any(NeedThimbles)}, {}}};
-    auto& crowns = bridge.steps[steps.crowns];
-    crowns.title = QT_TR_NOOP("Crown & Bridge");
-    crowns.guest = Open;
 }

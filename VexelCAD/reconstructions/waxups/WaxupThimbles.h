@@ -8,6 +8,15 @@ namespace WaxupThimbles {
 /// What such a crown sits on.
 inline constexpr Role Thimble{"ThimbleId", TCADObjectType{106}, "Thimble"};
 
+/// For all teeth, in their usual shape.
+Status Begin(CrownDesign& design, Job& job);
+/// Takes the room for the crowns off the finished bridges, and keeps their shapes.
+Status CutThimbles(CrownDesign& design, Job& job);
+/// Brushes may have changed the bridge since.
+Status NeedThimbles(CrownDesign& design, Job& job);
+/// Opens the workflow of the crowns.
+std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts);
+
 /// Makes that tooth's thimble anew, or all. Those that stand keep their directions.
 Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth = {});
 /// That tooth's, as it was made.
@@ -17,12 +26,5 @@ Act<CrownDesign> Redirect(int tooth, const ml::vec3f& direction);
 /// Whether their crowns are open to the screws, and by how much wider.
 Act<CrownDesign> OpenCrowns(bool open, float tolerance);
 std::pair<bool, float> AreCrownsOpen(const xReconstruction& workflow);
-
-/// The numbers of the steps.
-struct Steps {
-    int shape, bridge, crowns;
-};
-/// Leads on from the step where the channels are known.
-void AddSteps(WorkflowTable& bridge, int channels, const Steps& steps);
 
 }  // namespace WaxupThimbles

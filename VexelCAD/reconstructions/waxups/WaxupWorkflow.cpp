@@ -21,18 +21,13 @@
 
 using namespace CrownWorkflow;
 
-namespace {
-
-/// The jaw with its margins, to print it.
-std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts) {
+std::unique_ptr<xReconstruction> WaxupWorkflow::SetUpModel(const WorkflowTable::Designs& hosts) {
     return ModelBuilderWorkflow::SetUp(hosts, [](const Design& host, ModelBuilderDesign& model) {
         const auto& crowns = static_cast<const CrownDesign&>(host);
         for (const int tooth : crowns.Crowned()) model.teeth[tooth];
         model.margins = crowns.margins;
     });
 }
-
-}  // namespace
 
 Status WaxupWorkflow::ClearSeats(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
@@ -51,11 +46,7 @@ Status WaxupWorkflow::ClearSeats(CrownDesign& design, Job& job) {
     return {};
 }
 
-namespace {
-
-/// Crowns of the library stand over the prepared teeth already, down to their margins. Where the user marks a tooth on
-/// its stump, that would come through it.
-std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts) {
+std::unique_ptr<xReconstruction> WaxupWorkflow::DesignWaxup(const WorkflowTable::Designs& hosts) {
     std::map<int, MeshPtr> standing;
     for (const auto& host : hosts) {
         const auto& design = static_cast<const CrownDesign&>(*host);
@@ -80,44 +71,17 @@ std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts
     return DigitalWaxup::OpenPart(DigitalWaxup::Table, hosts, {}, standing);
 }
 
-Status MergeWaxup(CrownDesign& design, Job& job) {
+Status WaxupWorkflow::MergeWaxup(CrownDesign& design, Job& job) {
     const Status opened = WaxupWorkflow::OpenFolded(design, job);
     return opened ? NeedMerged(design, job) : opened;
 }
 
-Status TakeDigitalWaxup(CrownDesign& design, Job&) {
+Status WaxupWorkflow::TakeDigitalWaxup(CrownDesign& design, Job&) {
     xPolyDataPtr made =
         DigitalWaxup::TakeOutside(dynamic_cast<const Reconstruction<SetupDesign>&>(*design.guest).TakeJaw(design.jaw));
     if (!made) return Fail(Failure::Kind::NotFound, QObject::tr("Finish the digital waxup first.").toStdString());
     design.Set(WaxupWorkflow::Waxup, 0, std::move(made));
     return {};
-}
-
-}  // namespace
-
-WorkflowTable WaxupWorkflow::MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels) {
-    WorkflowTable crowns = CrownWorkflow::Table;
-    const auto any = &Workflow<CrownDesign>::Any;
-    auto& inside = crowns.steps.at(InsideParts);
-    inside.ways.front().to = Modelation;
-    inside.ways.front().acts.back() = any(TakeWaxup);  // which placed crowns
-    inside.ways.front().acts.push_back(any(MergeWaxup));
-    crowns.steps.at(Modelation).makes.merge(crowns.steps.at(TeethPlacement).makes);
-    for (auto& way : crowns.steps.at(Modelation).ways)
-        if (way.to == Shrink) way.acts.push_back(any(KeepJoints));
-    for (const int from : {Modelation, Shrink})
-        for (auto& way : crowns.steps.at(from).ways)
-            if (way.to == MergedBridge || way.to == ShrunkCrowns) way.acts.push_back(any(ClearSeats));
-    auto& shrunk = crowns.steps.at(ShrunkCrowns);
-    shrunk.makes.insert(Reduction);
-    shrunk.shows[Reduction] = 0;
-    crowns.steps.at(MarginLines).ways.front().label = labels[0];
-    inside.ways.front().label = labels[1];
-    crowns.steps.at(MarginLines).shows[Waxup] = 0;
-
-    crowns.steps.at(Overpress::StandsIn).guest = Overpress::OverWaxup;
-    crowns.waxup = true;
-    return crowns.Renumbered(numbers);
 }
 
 Status WaxupWorkflow::TakeWaxup(CrownDesign& design, Job& job) {
@@ -158,55 +122,6 @@ Status WaxupWorkflow::OpenFolded(CrownDesign& design, Job& job) {
     });
 }
 
-void WaxupWorkflow::AddModelSetup(WorkflowTable& table, int step) {
-    auto& ways = table.steps.at(0).ways;
-    ways.push_back({1, step, QT_TR_NOOP("Model Setup"), {ways.front().acts.front()}, {}});
-    auto& setup = table.steps[step];
-    setup.title = QT_TR_NOOP("Model Setup");
-    setup.guest = SetUpModel;
-}
-
-void WaxupWorkflow::AddDigitalWaxup(WorkflowTable& table, int step) {
-    auto& ways = table.steps.at(0).ways;
-    const auto hasWaxup = [](const Design& design) { return design.Mesh(Waxup) != nullptr; };
-    WorkflowTable::Way usual = ways.front();
-    ways.front().when = hasWaxup;
-    ways.push_back({0, step, QT_TR_NOOP("Digital Waxup"), {usual.acts.front()}, std::not_fn(hasWaxup)});
-    usual.acts.insert(usual.acts.begin(), Workflow<CrownDesign>::Any(TakeDigitalWaxup));
-    auto& design = table.steps[step];
-    design.title = QT_TR_NOOP("Digital Waxup");
-    design.guest = DesignWaxup;
-    design.ways = {usual};
-    table.waxes = true;
-}
-
-const WorkflowTable& WaxupWorkflow::Table() {
-    static const WorkflowTable table = [] {
-        WorkflowTable own = MakeTable({{MarginLines, 0},
-                                       {InsideParts, 2},
-                                       {Modelation, 3},
-                                       {MergedBridge, 4},
-                                       {Shrink, 5},
-                                       {ShrunkCrowns, 6},
-                                       {MillingDirection, 14},
-                                       {MillingSubtraction, 12},
-                                       {MillingEnd, 13},
-                                       {Overpress::StandsIn, 15}},
-                                      {QT_TR_NOOP("Regular Waxup"), QT_TR_NOOP("Regular Waxup")});
-        for (auto& way : own.steps.at(5).ways) way.acts.push_back(Workflow<CrownDesign>::Any(TakeReduction));
-        WaxupAbutments::AddTelescopes(own, 2, 10, 11);
-        GumSteps::Add(own, 2, 8, 10);
-        AddModelSetup(own, 16);
-        AddDigitalWaxup(own, 1);
-        own.kind = &DesignKind::Of<WaxupBridgeDesign>();
-        own.type = 6;
-        own.element = "CrownBridgeWaxupReconstruction";
-        own.name = QT_TR_NOOP("Stumps Waxup");
-        return own;
-    }();
-    return table;
-}
-
 MeshPtr WaxupWorkflow::WaxupOf(const WorkflowCase& material, int jaw, std::size_t jaws) {
     const bool ownOnly = jaws > 1 || material.upperProsthesis;
     return jaw == xDocument::Maxilla && ownOnly ? material.upperProsthesis : material.prosthesis;
@@ -225,15 +140,4 @@ Result<std::vector<CrownDesign>> WaxupWorkflow::Begin(const WorkflowCase& materi
 
 Result<std::vector<CrownDesign>> WaxupWorkflow::BeginAnyhow(const WorkflowCase& material) {
     return material.prosthesis || material.upperProsthesis ? Begin(material) : CrownWorkflow::Begin(material);
-}
-
-void WaxupWorkflow::Register() {
-    OfferCrowns<WaxupBridgeDesign>(Table(), 0, "Crowns",
-                                   QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                                              "<li>Scan of the waxup, matched to it. Without one you design it"
-                                              "<li>Scan of the other jaw, for the bite</ul>"),
-                                   WaxupWorkflow::BeginAnyhow);
-    WaxupBridge::Register();
-    SpacerBridge::Register();
-    ShellWorkflow::Register();
 }

@@ -11,16 +11,11 @@ inline constexpr Role Waxup{"WaxupId", TCADObjectType{12}, "Waxup"};
 /// Its part for one tooth, as the user shaped it for an earlier design.
 inline constexpr Role Shaped{"WaxupMergedId", TCADObjectType{67}, "Waxup Merged"};
 
-const WorkflowTable& Table();
-
-/// The crowns' table for waxups, with its steps under the numbers that projects know. Steps without one are left out,
-/// and so are the ways there. `labels`: of the ways out of the first two.
-WorkflowTable MakeTable(const std::map<int, int>& numbers, std::array<const char*, 2> labels);
 /// The scan that was chosen for that jaw, of one or both that get something; or null.
 MeshPtr WaxupOf(const WorkflowCase& material, int jaw, std::size_t jaws);
 /// The first designs, with the waxup in them.
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
-/// The same for tables with AddDigitalWaxup, which also begin without one.
+/// The same for those that also begin without one, and have it designed.
 Result<std::vector<CrownDesign>> BeginAnyhow(const WorkflowCase& material);
 
 /// The waxup's parts stand where crowns from the library would. Those that were shaped before, for what these crowns
@@ -30,14 +25,16 @@ Status TakeWaxup(CrownDesign& design, Job& job);
 /// couldn't be closed. What comes through the wax keeps it from closing, too, and has to be covered before.
 Status OpenFolded(CrownDesign& design, Job& job);
 
+/// Merges the crowns, once they are open where they have to be.
+Status MergeWaxup(CrownDesign& design, Job& job);
+/// Opens the design of a waxup. Crowns of the library stand over the prepared teeth already, down to their margins:
+/// where the user marks a tooth on its stump, that would come through it.
+std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts);
+Status TakeDigitalWaxup(CrownDesign& design, Job& job);
+/// The jaw with its margins, to print it.
+std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts);
+
 /// Wax of neighbours may reach into the room for a prepared tooth, and a bridge wouldn't go on.
 Status ClearSeats(CrownDesign& design, Job& job);
-
-/// A way from the margins to a printable model with them, under that number.
-void AddModelSetup(WorkflowTable& table, int step);
-/// Who has no waxup designs one in that step, before the usual way from the margins goes on.
-void AddDigitalWaxup(WorkflowTable& table, int step);
-
-void Register();
 
 }  // namespace WaxupWorkflow

@@ -1,5 +1,6 @@
 #include "VexelView/cad/crowns/CrownPanels.h"
 
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
@@ -27,10 +28,11 @@ void RegisterCrownPanels() {
     RegisterMeshTool<xCrownBridgeMillingSubtractionWidget>();
     RegisterMeshTool<xCrownBridgeConnectorsWidget>();
     RegisterMeshTool<xBarAttachmentsWidget>();
-    WorkflowPanels::RegisterExport(
-        CrownWorkflow::Table.element, CrownWorkflow::Finished, [](xReconstruction& workflow, TMainForm& form) {
-            ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);
-        });
+    WorkflowPanels::RegisterExport(Restorations::Table(Restorations::Crowns).element, CrownWorkflow::Finished,
+                                   [](xReconstruction& workflow, TMainForm& form) {
+                                       ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form,
+                                                    ConstructionFormat::ProductionMetadata);
+                                   });
     RegisterCrownPanel<MarginsPanel>("CrownMargins");
     RegisterCrownPanel<BottomsPanel>("CrownBottoms");
     RegisterCrownPanel<PlacementPanel>("CrownPlacement");

@@ -3,16 +3,16 @@
 #include <QFileInfo>
 
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
-/// As partners understand it: what a provisional was modelled in doesn't count.
+/// As partners understand it: what a provisional on spacers alone was modelled in doesn't count.
 static bool IsWaxupBased(const CrownReconstruction& workflow) {
-    constexpr std::array Types{3, 6, 7, 9, 18, 19, 22, 26, 27, 38, 51};
-    return std::ranges::count(Types, workflow.GetTable().type) > 0;
+    return workflow.GetTable().waxup && workflow.GetTable().type != Restorations::WaxedOnSpacers;
 }
 
 void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::optional<ConstructionFormat> metadata) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VexelCAD/reconstructions/hybrids/HybridTeeth.h"
+#include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelView/cad/crowns/CrownPanel.h"
 
 /// What each tooth gets. Several can be marked and set at once.

@@ -7,6 +7,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/Steps.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelView/cad/crowns/CrownReview.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
@@ -68,7 +69,8 @@ void AddImplantEntries(QMenu& menu, const xVisualObject& object) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
         const int id = known->GetId();
         const CrownReconstruction* const workflow = FindCrownWorkflow(id);
-        if (!workflow || !IsKnown(workflow->GetTable()) || workflow->Panel() == "ScanBodies") continue;
+        if (!workflow || !Steps::Find(workflow->GetTable(), Steps::BottomMargins) || workflow->Panel() == "ScanBodies")
+            continue;
         const int tooth = FindTooth(*workflow, object);
         if (!tooth) continue;
         const CrownDesign design = workflow->TakeJaw(JawOf(tooth));

@@ -30,10 +30,10 @@
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/provisionals/tests/planned.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
-#include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
@@ -47,9 +47,6 @@
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
-#include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
-#include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
-#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 namespace {
@@ -702,7 +699,7 @@ WorkflowCase OldDenture() {
 
 /// What the others begin with, by their elements.
 const std::map<QString, std::function<Cases()>> Own{
-    {CrownWorkflow::Table.element,
+    {Restorations::Table(Restorations::Crowns).element,
      [] {
          WorkflowCase prepared = WaxedBridge();
          prepared.prosthesis = nullptr;
@@ -712,18 +709,17 @@ const std::map<QString, std::function<Cases()>> Own{
      [] {
          return Cases{BothJaws({{45, {}}, {47, {}}, {26, {}}}, Hollowed(), 50'000)};
      }},
-    {WaxupWorkflow::Table().element, [] { return Cases{WaxedBridge()}; }},
-    {WaxupBridge::Table().element, WaxedCrown},
-    {ShellWorkflow::FromWaxup().element, WaxedCrown},
-    {ShellWorkflow::FromLibrary().element, [] { return Cases{WaxedBridge(150'000, 40'000)}; }},
-    {SpacerBridge::Table().element, WaxedOnImplant},
-    {ScanAbutmentWorkflow::Table().element,
+    {Restorations::Table(Restorations::Waxed).element, [] { return Cases{WaxedBridge()}; }},
+    {Restorations::Table(Restorations::WaxedOnBases).element, WaxedCrown},
+    {Restorations::Table(Restorations::WaxedShells).element, WaxedCrown},
+    {Restorations::Table(Restorations::Shells).element, [] { return Cases{WaxedBridge(150'000, 40'000)}; }},
+    {Restorations::Table(Restorations::WaxedOnSpacers).element, WaxedOnImplant},
+    {Restorations::Table(Restorations::OnImplants).element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 100'000)};
      }},
-    {ScanAbutmentWorkflow::WaxupTable().element, WaxedOnImplant},
-    {ScanAbutmentWorkflow::ImplantWaxupTable().element, WaxedOnImplant},
-    {ScanAbutmentWorkflow::LocatorWaxupTable().element, WaxedOnImplant},
+    {Restorations::Table(Restorations::WaxedOnImplants).element, WaxedOnImplant},
+    {Restorations::Table(Restorations::LocatorOverdenture).element, WaxedOnImplant},
     {EggShellPreOp::Table().element, Whole},
     {ThimblePreOp::Table().element, Whole},
     {EggShell::FromLibrary().element,
@@ -832,7 +828,9 @@ std::vector<std::string> Elements() {
     RegisterWorkflows();
     std::vector<std::string> elements;
     for (const WorkflowEntry& entry : Workflows::GetAll())
-        if (entry.table != &HybridWaxup::StructureTable())  // its steps are walked under their other name
+        // The steps of these are walked under their other names.
+        if (entry.table != &HybridWaxup::StructureTable() &&
+            entry.table != &Restorations::Table(Restorations::WaxedProvisional))
             elements.emplace_back(entry.table->element);
     return elements;
 }

@@ -283,7 +283,7 @@ TEST(Crowns, OfABridgeComeOffTogether) {
     AddStump(design, 35, 5, 0);
     AddStump(design, 37, -5, 18);
     const auto findDirections = [&] {
-        return Table.steps.at(MarginLines).ways.front().acts.back()(design, Job::Silent()).has_value();
+        return FindDirections(design, Job::Silent()).has_value();
     };
     const auto leans = [&](int tooth) {
         const ml::vec3f d = design.margins.at(tooth).direction;
@@ -371,9 +371,7 @@ TEST(Crowns, ThatAreCutBackFollowTheirInsides) {
     change(MakeBottoms({}, {}));
     xPolyDataPtr crown = MakeBall(60, 6, {0, 0, 4});
     design.Set(Crown, 35, std::move(crown));
-    for (const auto& way : Table.steps.at(Modelation).ways)
-        if (way.to == Shrink)
-            for (const auto& act : way.acts) change([&](CrownDesign& own, Job& job) { return act(own, job); });
+    change(BeginShrinking);
     ASSERT_TRUE(design.Mesh(ShrinkBase, 35));
     const auto isLeft = [](const ml::vec3f& p) { return p.x < 0; };
     ShrinkAreas areas;

@@ -192,11 +192,13 @@ TEST(ModelBuilder, LeavesAStumpWithoutADieStandingWhereGumComesOff) {
 TEST(ModelBuilder, TakesABridgeOverForAnyOfItsTeeth) {
     xDocument document{"", "", ""};
     document.Create({});
-    auto made = std::make_unique<Reconstruction<CrownDesign>>(CrownWorkflow::Table);
+    const WorkflowTable known = Workflow<CrownDesign>(0, "CrownBridgeReconstruction", "Crowns")
+                                    .step(0, "Free Form Modeling", "CrownFinish")
+                                    .makes({CrownWorkflow::Finished});
+    auto made = std::make_unique<Reconstruction<CrownDesign>>(known);
     auto* const crowns = made.get();
     document.AddReconstruction(std::move(made), false);
     CrownDesign bridge;
-    bridge.step = CrownWorkflow::MergedBridge;
     bridge.jaw = xDocument::Mandible;
     bridge.teeth = {{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}};
     for (const int tooth : {35, 36, 37}) bridge.bodies[tooth] = 35;

@@ -13,6 +13,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/abutments/AbutmentPanels.h"
@@ -66,6 +67,7 @@ AbutmentDesign Start() {
 struct Stage {
     Stage() {
         RegisterAbutmentPanels();
+        Restorations::Register();
         document.SetMode(TMode::CAD_RECONSTRUCTION);
         document.Create([&] {
             auto made = std::make_unique<xViewLayout>(&window, nullptr);

@@ -10,6 +10,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/reconstructions/restorations/Row.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -44,11 +46,20 @@ struct Stage {
 
 constexpr int tooth = 35;
 
+const WorkflowTable& Table() {
+    static const WorkflowTable table = [] {
+        WorkflowTable own = Restorations::Table(Restorations::Crowns);
+        own.kind = &DesignKind::Of<CrownDesign>();
+        return own;
+    }();
+    return table;
+}
+
 /// The tooth has its margin.
-CrownDesign At(int step) {
+CrownDesign At(const SharedStep& step) {
     CrownDesign design;
     design.jaw = xDocument::Mandible;
-    design.step = step;
+    design.step = *Steps::Find(Table(), step);
     design.teeth[tooth] = {};
     design.margins[tooth] = {.tooth = tooth, .points = {{4, 0, 0}, {0, 4, 0}, {-4, 0, 0}}, .direction = {0, 0, 1}};
     return design;
@@ -58,11 +69,11 @@ CrownDesign At(int step) {
 
 TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
     Stage stage;
-    CrownDesign design = At(CrownWorkflow::InsideParts);
+    CrownDesign design = At(Steps::InsideParts);
     design.Set(CrownWorkflow::Prepared, tooth, MakeBall(30, 9));
     design.Set(CrownWorkflow::Bottom, tooth, MakeBall(60));
     {
-        CrownReconstruction work(CrownWorkflow::Table);
+        CrownReconstruction work(Table());
         work.Begin({design});
         auto panel = std::make_unique<BottomsPanel>(work, nullptr);
         kit::Show(stage.window, {800, 700});
@@ -82,14 +93,15 @@ TEST(CrownPanels, KeepWhatIsBeingDrawnWhenTheStepEnds) {
 
 TEST(CrownPanels, AskForAWallAroundTheScrew) {
     Stage stage;
-    CrownDesign design = At(CrownWorkflow::Modelation);
+    CrownDesign design = At(Steps::Modelation);
     design.Set(CrownWorkflow::Merged, tooth, MakeBall(60, 5));
     xPolyDataPtr way = MakeBall(40, 1.2f);
     for (vec3f& p : way->Points()) p = {p.x + 3.2f, p.y, p.z * 20};
     way->PointsModified();
     design.Set(CrownWorkflow::ScrewAccess, tooth, std::move(way));
-    WorkflowTable table = CrownWorkflow::Table;
-    table.steps.at(CrownWorkflow::InsideParts).makes.insert(CrownWorkflow::ScrewAccess);  // as over implants
+    WorkflowTable table = Table();
+    table.steps.at(*Steps::Find(table, Steps::InsideParts))
+        .makes.insert(CrownWorkflow::ScrewAccess);  // as over implants
     CrownReconstruction work(table);
     work.Begin({design});
     ModelationPanel panel(work, &stage.window);
@@ -123,8 +135,14 @@ TEST(CrownPanels, FindTheirStepsUnderAnyNumber) {
     xDocument document{"", "", ""};
     document.Create({});
     {
-        using namespace CrownWorkflow;
-        WorkflowTable table = Table.Renumbered({{CrownWorkflow::Modelation, 0}, {Connectors, 4}, {ConnectedBridge, 5}});
+        WorkflowTable table =
+            MakeTable({0,
+                       "CrownBridgeReconstruction",
+                       "Crowns",
+                       "OpposingReconstructionsMap",
+                       &DesignKind::Of<CrownDesign>(),
+                       0,
+                       {{&Steps::Modelation, 0}, {&Steps::Connectors, 4}, {&Steps::ConnectedBridge, 5}}});
         table.steps.at(0).panel = "ShellModelation";
         for (auto& [number, step] : table.steps)
             for (auto& way : step.ways) way.acts.clear(), way.when = {};

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/median.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/steps/tests/OnImplant.h"
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
@@ -26,7 +27,7 @@ ScanAbutmentDesign Begin(int tooth) {
 }
 
 void Go(CrownDesign& design, std::initializer_list<int> steps,
-        const WorkflowTable& table = ScanAbutmentWorkflow::Table()) {
+        const WorkflowTable& table = Restorations::Table(Restorations::OnImplants)) {
     GoThrough(design, table, steps);
 }
 
@@ -75,8 +76,8 @@ TEST(ScanAbutments, CarryThimblesWithEvenEdges) {
     for (const int tooth : {36, 16}) {
         SCOPED_TRACE(tooth);
         ScanAbutmentDesign design = Begin(tooth);
-        ASSERT_NO_FATAL_FAILURE(
-            Go(design, {Margins, Modelled, Screws, Thimbles, Bridge, Crowns}, ScanAbutmentWorkflow::WaxupTable()));
+        ASSERT_NO_FATAL_FAILURE(Go(design, {Margins, Modelled, Screws, Thimbles, Bridge, Crowns},
+                                   Restorations::Table(Restorations::WaxedOnImplants)));
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(Finished, tooth)));
         // Its points stand in rings, of which one is the edge towards the gum, and another one that of the top.
         const auto points = design.Mesh(WaxupThimbles::Thimble, tooth)->Points();

@@ -1,4 +1,4 @@
-#include "VexelCAD/reconstructions/hybrids/HybridTeeth.h"
+#include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -107,6 +107,10 @@ bool HybridTeeth::IsScrewed(ToothKind kind) {
     return HasScanBody(kind) || kind == ToothKind::TiBaseScrew || kind == ToothKind::TiBaseAbutment;
 }
 
+bool HybridTeeth::CarriesNoCrown(ToothKind kind) {
+    return kind != ToothKind::Pontic && kind != ToothKind::TiBaseAbutment && kind != ToothKind::ScanBodyAbutment;
+}
+
 const std::vector<std::pair<ToothKind, const char*>>& HybridTeeth::Offered(const WorkflowTable& table) {
     static const std::vector<std::pair<ToothKind, const char*>> all{
         {ToothKind::Cemented, QT_TRANSLATE_NOOP("QObject", "Cemented")},
@@ -180,7 +184,8 @@ std::function<bool(const Design&)> HybridTeeth::None(bool (*isOne)(ToothKind)) {
     return [has = Any(isOne)](const Design& design) { return !has(design); };
 }
 
-void HybridTeeth::AddSteps(WorkflowTable& table, const Steps& steps, const std::vector<WorkflowTable::Way>& next) {
+void HybridTeeth::AddSteps(WorkflowTable& table, const StepNumbers& steps,
+                           const std::vector<WorkflowTable::Way>& next) {
     const std::vector<WorkflowTable::AnyAct> lines{For(HasLine, NeedMargins), For(HasLine, CutPreparedTeeth),
                                                    For(HasLine, NeedOwnMargins)};
     const std::vector<WorkflowTable::AnyAct> bodies{For(HasScanBody, known(ScanBodies::NeedImplants)),
@@ -233,7 +238,7 @@ void HybridTeeth::AddSteps(WorkflowTable& table, const Steps& steps, const std::
     supports.makes.clear();
 }
 
-std::vector<WorkflowTable::Way> HybridTeeth::ToInsides(const Steps& steps, const char* label,
+std::vector<WorkflowTable::Way> HybridTeeth::ToInsides(const StepNumbers& steps, const char* label,
                                                        const std::vector<WorkflowTable::AnyAct>& before) {
     return After(before,
                  {{0, steps.insides, label, {For(HasLine, NeedBottoms)}, Any(HasLine)},

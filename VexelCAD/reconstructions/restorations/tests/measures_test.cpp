@@ -8,6 +8,8 @@
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
+#include "VexelCAD/reconstructions/steps/Steps.h"
 #include "testing/phantom/anatomy.h"
 
 using ml::vec3d;
@@ -80,10 +82,10 @@ protected:
             Go(CrownWorkflow::SetMargin(line));
         }
         using namespace CrownWorkflow;
-        for (const auto& [step, choice] : {std::pair(MarginLines, 0), {InsideParts, 0}, {TeethPlacement, 0}})
-            Take(step, choice);
-        Take(Modelation, 1);
-        Take(Connectors, 0);
+        for (const SharedStep* const step : {&Steps::MarginLines, &Steps::InsideParts, &Steps::TeethPlacement})
+            Take(*step, 0);
+        Take(Steps::Modelation, 1);
+        Take(Steps::Connectors, 0);
     }
 
     static phantom::HeadOptions Options() {
@@ -97,8 +99,9 @@ protected:
         const Status done = act(m_design, Job::Silent());
         EXPECT_TRUE(done) << done.error().text;
     }
-    void Take(int step, int choice) {
-        for (const auto& way : CrownWorkflow::Table.steps.at(step).ways)
+    void Take(const SharedStep& step, int choice) {
+        const WorkflowTable& table = Restorations::Table(Restorations::Crowns);
+        for (const auto& way : table.steps.at(*Steps::Find(table, step)).ways)
             if (way.choice == choice)
                 for (const auto& act : way.acts) Go([&](CrownDesign& design, Job& job) { return act(design, job); });
     }

@@ -12,6 +12,7 @@
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
@@ -22,6 +23,7 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
+using namespace Restorations;
 
 namespace {
 
@@ -66,7 +68,9 @@ public:
         return Fail(Failure::Kind::BadInput, "no way leads there");
     }
     template <class D>
-    Bench(const WorkflowTable& table, const D& start) : m_table(&table), m_design(std::make_shared<D>(start)) {}
+    Bench(const WorkflowTable& table, const D& start) : m_table(&table), m_design(std::make_shared<D>(start)) {
+        if (!table.steps.count(start.step)) m_design->step = table.steps.begin()->first;
+    }
     CrownDesign& design() const { return *m_design; }
 
 private:
@@ -92,7 +96,7 @@ float FindGap(const CrownDesign& design, int tooth) {
 
 TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
     enum Step : int { Inside = 2, Modelled = 5, Screws = 6, Shrinking = 13, Cut = 14 };
-    Bench bench(WaxupBridge::Table(), {.teeth = {35, 36, 37}, .open = true});
+    Bench bench(Table(WaxedOnBases), {.teeth = {35, 36, 37}, .open = true});
     for (const int step : {Inside, Modelled, Screws, Shrinking, Cut}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
@@ -136,11 +140,11 @@ TEST(Waxup, KeepsItsJointsAndItsScrewsWhenItIsCutBack) {
 TEST(Waxup, IsDesignedOnTheWay) {
     xDocument document{"", "", ""};
     document.Create({});
-    Bench bench(WaxupWorkflow::Table(), {.teeth = {35, 36, 37}});
+    Bench bench(Table(Waxed), {.teeth = {35, 36, 37}});
     CrownDesign& design = bench.design();
     design.meshes.erase({WaxupWorkflow::Waxup, 0});
     ASSERT_TRUE(bench.Go(1));
-    const auto guest = WaxupWorkflow::Table().steps.at(1).guest({std::make_shared<CrownDesign>(design)});
+    const auto guest = Table(Waxed).steps.at(1).guest({std::make_shared<CrownDesign>(design)});
     const Act<SetupDesign> quickly = [](SetupDesign& one, Job&) -> Status {
         return one.blockout.ApplyTool = false, Status();
     };
@@ -161,7 +165,7 @@ TEST(Waxup, IsDesignedOnTheWay) {
 }
 
 TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
-    Bench bench(WaxupBridge::Table(), {.teeth = {35, 36, 37}});
+    Bench bench(Table(WaxedOnBases), {.teeth = {35, 36, 37}});
     for (const int step : {2, 5, 6, 9}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
@@ -184,7 +188,7 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
         EXPECT_GT(volume(tooth), 20);
     }
     bench.design().material.MaterialName = "Zirconia";
-    bench = Bench(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(Channels(bench)));
+    bench = Bench(Table(WaxedOnAbutments), *WaxupAbutments::BeginCrowns(Channels(bench)));
     EXPECT_EQ(bench.design().material.MaterialName, "Zirconia");
     const auto check = [](const CrownDesign& design) {
         xPolyData* const bridge = design.Mesh(Finished, 35);
@@ -195,7 +199,7 @@ TEST(Waxup, StandsOnAbutmentsThatAreGluedOntoTheirBases) {
     };
     const Status modelled = bench.Go(2);
     ASSERT_TRUE(modelled) << modelled.error().text;
-    Bench other(WaxupAbutments::CrownTable(), Channels(bench));
+    Bench other(Table(WaxedOnAbutments), Channels(bench));
     const Status whole = bench.Go(3);
     ASSERT_TRUE(whole) << whole.error().text;
     for (const int step : {4, 5}) {
@@ -213,7 +217,7 @@ TEST(Waxup, BecomesThimblesInOnePieceWithACrownOnEach) {
     options.stumps = {teeth[0], teeth[2]};
     options.missing.push_back(teeth[1]);
     const phantom::Head patient(options);
-    Bench bench(patient, WaxupBridge::Table(), {.teeth = teeth, .triangles = 25'000});
+    Bench bench(patient, Table(WaxedOnBases), {.teeth = teeth, .triangles = 25'000});
     for (const int step : {2, 5, 6, 22, 24, 25}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
@@ -230,7 +234,8 @@ TEST(Waxup, BecomesThimblesInOnePieceWithACrownOnEach) {
     EXPECT_EQ(MakeConstructionInfo(design, teeth[0], "bridge.stl").count("<ThimbleBottom>"), 3);
     for (const int tooth : {teeth[0], teeth[2]})
         EXPECT_GT(crowns::FindThinnestWall(bridge, design.Mesh(Bottom, tooth)).thickness, 0.39) << tooth;
-    const auto guest = WaxupBridge::Table().steps.at(25).guest({std::make_shared<WaxupBridgeDesign>(Channels(bench))});
+    Restorations::Register();
+    const auto guest = Table(WaxedOnBases).steps.at(25).guest({std::make_shared<WaxupBridgeDesign>(Channels(bench))});
     for (const int choice : {0, 1}) {
         const Status went = guest->WizardNext(choice);
         ASSERT_TRUE(went) << guest->Title().toStdString() << ": " << went.error().text;
@@ -262,7 +267,7 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
     const ml::vec3d axis(truth.axis.data()), side = ml::normalized(ml::cross({0, 1, 0}, axis));
     found.transform = {side, ml::cross(axis, side), axis, ml::vec3d(truth.platform.data())};
     ScanBodies::Remember(found, *start.Mesh(Roles::Model));
-    Bench bench(SpacerBridge::Table(), start);
+    Bench bench(Table(WaxedOnSpacers), start);
     const auto go = [](Bench& work, std::initializer_list<int> steps) {
         for (const int step : steps) {
             const Status went = work.Go(step);
@@ -270,13 +275,13 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
         }
     };
     go(bench, {0, 1});
-    Bench direct(SpacerBridge::Table(), static_cast<const SpacerBridgeDesign&>(bench.design()));
+    Bench direct(Table(WaxedOnSpacers), static_cast<const SpacerBridgeDesign&>(bench.design()));
     go(direct, {5});
     ASSERT_TRUE(ResetMerge()(direct.design(), Job::Silent()));
     go(direct, {6});
     EXPECT_TRUE(direct.design().Mesh(ScrewAccess, 46)) << "nobody gets at the screw";
     go(bench, {3, 5});
-    Bench cut(SpacerBridge::Table(), static_cast<const SpacerBridgeDesign&>(bench.design()));
+    Bench cut(Table(WaxedOnSpacers), static_cast<const SpacerBridgeDesign&>(bench.design()));
     go(bench, {6});
     go(cut, {7, 8});
     for (const Bench* const made : {&direct, &bench, &cut}) {
@@ -293,7 +298,7 @@ TEST(Waxup, IsGluedOntoSpacersOverImplants) {
     const MeshPtr jaw = apart.meshes[{Roles::Model, 0}] = MakeArch(phantom::Head(), {.triangles = 50'000});
     ScanBodies::BeginOnMarkers(apart, scans);
     EXPECT_EQ(apart.Mesh(Roles::Model), scans.lowerMarkers.get());
-    Bench second(SpacerBridge::Table(), apart);
+    Bench second(Table(WaxedOnSpacers), apart);
     go(second, {0});
     const double points = jaw->GetNumberOfPoints();  // some go where the spacer stands
     EXPECT_NEAR(second.design().Mesh(Roles::Model)->GetNumberOfPoints(), points, 0.05 * points);
@@ -330,7 +335,7 @@ Bench BeginOnBase() {
         WaxupWorkflow::Begin({"waxup", {{Tooth, {}}}, std::move(jaw), nullptr, ToMesh(head.Waxup({.teeth = {Tooth}}))})
             ->front();
     start.margins[Tooth] = {.tooth = Tooth, .points = rings[2]};
-    return {WaxupBridge::Table(), start};
+    return {Table(WaxedOnBases), start};
 }
 
 TEST(Waxup, GoesThroughTheGumFromABaseBelowIt) {
@@ -345,7 +350,7 @@ TEST(Waxup, GoesThroughTheGumFromABaseBelowIt) {
     xPolyData* const abutment = bench.design().Mesh(WaxupAbutments::Abutment, 46);
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
     EXPECT_LT(abutment->ComputeVolume(), 100) << "it is as wide as the crown";
-    bench = Bench(WaxupAbutments::CrownTable(), *WaxupAbutments::BeginCrowns(Channels(bench)));
+    bench = Bench(Table(WaxedOnAbutments), *WaxupAbutments::BeginCrowns(Channels(bench)));
     go({2, 4, 5});
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bench.design().Mesh(Finished, 46)));
     EXPECT_LT(FindGap(bench.design(), 46), 0.3);
@@ -367,8 +372,8 @@ TEST(Waxup, IsMadeForTheUpperJaw) {
     options.missing = {16, 18, 28};
     options.stumps = {15, 17};
     const phantom::Head head(options);
-    const Bench start(head, WaxupWorkflow::Table(), {.teeth = {15, 16, 17}});
-    Bench bench(WaxupWorkflow::Table(), Channels(start));
+    const Bench start(head, Table(Waxed), {.teeth = {15, 16, 17}});
+    Bench bench(Table(Waxed), Channels(start));
     for (const int step : {2, 3, 4}) {
         const Status went = bench.Go(step);
         ASSERT_TRUE(went) << "to " << step << ": " << went.error().text;
@@ -381,11 +386,11 @@ TEST(Waxup, IsMadeForTheUpperJaw) {
 
 /// Finished.
 Bench MakeShell(const std::vector<int>& teeth) {
-    const Bench solid(WaxupWorkflow::Table(), {.teeth = teeth});
+    const Bench solid(Table(Waxed), {.teeth = teeth});
     ShellDesign start;
     static_cast<CrownDesign&>(start) = solid.design();
     start.step = 4;
-    Bench bench(ShellWorkflow::FromWaxup(), start);
+    Bench bench(Table(WaxedShells), start);
     for (const int step : {5, 0, 1}) {
         const Status went = bench.Go(step);
         EXPECT_TRUE(went) << "to " << step << ": " << went.error().text;

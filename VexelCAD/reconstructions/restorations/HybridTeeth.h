@@ -36,6 +36,9 @@ bool HasScanBody(ToothKind kind);
 /// Its crown, or its abutment, has a way for a screw.
 bool IsScrewed(ToothKind kind);
 
+/// It is screwed in or glued on whole, and no abutment comes between.
+bool CarriesNoCrown(ToothKind kind);
+
 /// Those that users can choose from, with their untranslated names.
 const std::vector<std::pair<ToothKind, const char*>>& Offered(const WorkflowTable& table);
 /// As the workflow has them now.
@@ -53,13 +56,13 @@ std::function<bool(const Design&)> Any(bool (*isOne)(ToothKind));
 std::function<bool(const Design&)> None(bool (*isOne)(ToothKind));
 
 /// How a workflow begins: each tooth gets its kind, and what crowns of that kind need.
-struct Steps {
+struct StepNumbers {
     int assignment, margins, scanBodies, insides, supports;
 };
 /// `next`: the ways on once all is known of the teeth. The steps `insides` and `supports` lead where the last one did.
-void AddSteps(WorkflowTable& table, const Steps& steps, const std::vector<WorkflowTable::Way>& next);
+void AddSteps(WorkflowTable& table, const StepNumbers& steps, const std::vector<WorkflowTable::Way>& next);
 /// For the way to the insides. The first ones are made there.
-std::vector<WorkflowTable::Way> ToInsides(const Steps& steps, const char* label,
+std::vector<WorkflowTable::Way> ToInsides(const StepNumbers& steps, const char* label,
                                           const std::vector<WorkflowTable::AnyAct>& before);
 
 /// Which teeth a step is about, for StepTeeth.
