@@ -129,6 +129,9 @@ void JawChart::setCollisionString(const QString& text, const QString& note) {
     QTextBlockFormat centred;
     centred.setAlignment(Qt::AlignHCenter);
     all.mergeBlockFormat(centred);
+    if (m_jaw != JawboneType::Maxilla) return;
+    const double lowest = sceneRect().bottom() - m_message->boundingRect().height();  // a long one grows into the arch
+    m_message->setY(std::min<double>(adjustHeight(130), lowest));
 }
 void JawChart::setCollisionStringVisible(bool visible) {
     if (m_message) m_message->setVisible(visible);
