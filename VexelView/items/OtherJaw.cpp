@@ -2,6 +2,7 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
 #include "foundation/settings/xIni.h"
+#include "plan/Kinds.h"
 
 void TItem3DCollection::CreateOpossiteObjectSetup() {
     TObject3D* const anatomy = FindItem("Anatomy");
@@ -17,8 +18,8 @@ void TItem3DCollection::CreateOpossiteObjectSetup() {
     for (int i = GetItemCount() - 1; i >= 0; --i) {
         TObject3D* const item = GetItem(i);
         const QString name = item->GetName();
-        const bool scanned = name == "Upper jaw" || name == "Lower jaw" || name.contains("Upper jaw_Markers") ||
-                             name.contains("Lower jaw_Markers");
+        const bool scanned =
+            plan::Has(name, plan::Denture) || name.contains("Upper jaw_Markers") || name.contains("Lower jaw_Markers");
         if (item != anatomy && item != antagonist && !scanned) DeleteItemIndex(i, true);
     }
     Host().OnChangeItemCount();

@@ -6,6 +6,7 @@
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/views/ViewPlane.h"
+#include "plan/Kinds.h"
 
 using namespace views;
 
@@ -143,7 +144,7 @@ void TImplant::SetDrillLengthAutomatically() {
 }
 
 bool TImplant::SleeveHits(const TPin& scan) const {
-    const bool jaw = scan.GetName() == "Upper jaw" || scan.GetName() == "Lower jaw";
+    const bool jaw = plan::Has(scan.GetName(), plan::Denture);
     if (DrillLengths().size() >= 2 && ShortestDrill() + CalculateMinimalSleeveDistance() > m_implant.DrillLength)
         return true;
     // The scans of a prosthesis lie in the sleeve's way; what counts is how deep it stands in them.

@@ -12,22 +12,7 @@
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
-
-static const char* const Types[] = {QT_TRANSLATE_NOOP("TObjectImportWidget", "Face Scan"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Marker Scan"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Anatomy"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Antagonist"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Waxup-Prosthesis"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Antagonist Waxup"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bone Surface"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bone Graft"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bone Grid"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Surgical Guide"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bone Reduction Guide"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Acrylic Flange"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Bar"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Generic"),
-                                    QT_TRANSLATE_NOOP("TObjectImportWidget", "Movement Scan Marker")};
+#include "plan/Kinds.h"
 
 TObjectImportWidget::TObjectImportWidget(TMainForm& form) : QDialog(&form), m_form(form) {
     setObjectName("objectImportWidget");
@@ -56,7 +41,11 @@ TObjectImportWidget::TObjectImportWidget(TMainForm& form) : QDialog(&form), m_fo
     column->addSpacing(14);
     column->addLayout(AnswerButtons(*this));
 
-    for (const char* const type : Types) modelOpticalScanCmb->addItem(tr(type), type);
+    const QStringList kinds = plan::NamesOf(plan::Offered);
+    for (const QString& kind : kinds)
+        if (!plan::Is(kind, plan::Kind::Other))
+            modelOpticalScanCmb->insertItem(plan::Is(kind, plan::Kind::Face) ? 0 : modelOpticalScanCmb->count(),
+                                            tr(kind.toUtf8()), kind);
     modelOpticalScanCmb->addItem(tr("Other"));
     modelOpticalScanCmb->setCurrentText(tr("Anatomy"));
     connect(modelOpticalScanCmb, QOverload<int>::of(&QComboBox::activated), this, &TObjectImportWidget::ChooseType);
@@ -77,7 +66,7 @@ void TObjectImportWidget::Propose(const QString& type) {
 
 /// The last entry stands for a kind that the user names himself.
 void TObjectImportWidget::ChooseType(int index) {
-    if (index < int(std::size(Types))) return;
+    if (index + 1 < modelOpticalScanCmb->count()) return;
     bool accepted = false;
     const QString name = GetInputText(this, tr("STL type"), tr("STL type"), QLineEdit::Normal, {}, &accepted).trimmed();
     if (!accepted || name.isEmpty()) return;

@@ -24,6 +24,7 @@
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
+#include "plan/Kinds.h"
 
 bool sandboxobjects::IsMesh(const xVisualObject& object) {
     return dynamic_cast<const xMeshLabel*>(&object) && object.GetMesh()->HasPointsPolys();
@@ -76,9 +77,8 @@ static std::vector<const xVisualObject*> Select(const QString& title, const std:
 std::vector<int> sandboxobjects::Choose(const QString& title, std::size_t count, TMainForm& form) {
     const auto objects = Find();
     if (objects.size() < count) {
-        xError::ShowError(objects.empty()
-                              ? QObject::tr("No objects found.")
-                              : QObject::tr("This needs %n object(s).", nullptr, static_cast<int>(count)),
+        xError::ShowError(objects.empty() ? QObject::tr("No objects found.")
+                                          : QObject::tr("This needs %n object(s).", nullptr, static_cast<int>(count)),
                           title);
         return {};
     }
@@ -88,11 +88,16 @@ std::vector<int> sandboxobjects::Choose(const QString& title, std::size_t count,
     return ids;
 }
 
-/// What the plan calls its surfaces. Scans of jaws tell by their shapes which one they are of.
-static constexpr std::pair<const char*, int> KnownTypes[]{
-    {"Crown", 95},          {"Surgical Guide", 27},        {"Bone Graft", 87},        {"Bar", 56},
-    {"Face Scan", 93},      {"Movement Scan Marker", 141}, {"Waxup-Prosthesis", 159}, {"Antagonist Waxup", 158},
-    {"RidoDid Guide", 215}, {"Subtracted Part", 181}};
+/// As the plan calls it, where that tells more than the shape does. Scans of jaws tell by their shapes which one they
+/// are of.
+static std::optional<TCADObjectType> TypeOf(const TObject3D& item, const TMainForm& form) {
+    using plan::Kind;
+    const plan::KindInfo& known = plan::InfoOf(item.GetName());
+    const TCADObjectType type{form.IsMaxillaOrientation() != (known.kind == Kind::OtherWaxup) ? known.upper
+                                                                                              : known.lower};
+    const bool byShape = known.kind == Kind::OwnJaw || known.kind == Kind::OtherJaw || type == TCADObjectType::Generic;
+    return byShape ? std::nullopt : std::optional(type);
+}
 
 int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
     constexpr TCADObjectType implantType{22}, pinType{33}, nerveType{98}, toothType{102};
@@ -119,8 +124,7 @@ int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
                 type = implantType;
         }
         if (!mesh || !mesh->HasPointsPolys()) continue;
-        for (const auto& [name, known] : KnownTypes)
-            if (!type && item->GetName() == name) type = TCADObjectType(known);
+        if (!type) type = TypeOf(*item, form);
         if (!type) type = ScanImport::TypeOf(*mesh, item->GetDisplayText());
         objects.push_back(ScanImport::Object({{std::move(mesh), {}, {}}, item->GetDisplayText(), {}, {}}, *type, {}));
     }

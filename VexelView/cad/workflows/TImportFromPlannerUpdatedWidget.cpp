@@ -14,6 +14,7 @@
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
+#include "plan/Kinds.h"
 
 TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form)
     : TImportFromPlannerUpdatedWidget(form, planmesh::All(form), false) {}
@@ -55,17 +56,14 @@ void TImportFromPlannerUpdatedWidget::Click(std::size_t place) {
 
 /// What the plan calls it, and the side on which its teeth are seen: the name alone doesn't tell the jaw.
 TCADObjectType TImportFromPlannerUpdatedWidget::TypeOf(const TImplant& object) const {
-    const QString name = object.GetName();
+    using plan::Kind;
+    const plan::KindInfo& known = plan::InfoOf(object.GetName());
+    const bool isOther = known.kind == Kind::OtherJaw || known.kind == Kind::OtherWaxup;
     const double up = planmesh::Facing(object.GetPolyObjectVTK()->Mesh()).z;
     constexpr double clear = 0.2;
-    const bool upper = std::abs(up) > clear ? up < 0 : m_form.IsMaxillaOrientation() != (name == "Antagonist");
-    const std::tuple<const char*, int, int> known[]{{"Anatomy", 156, 157},          {"Antagonist", 156, 157},
-                                                    {"Waxup-Prosthesis", 158, 159}, {"Antagonist Waxup", 158, 159},
-                                                    {"Marker Scan", 162, 163},      {"Movement Scan Marker", 141, 141},
-                                                    {"Face Scan", 93, 93}};
-    for (const auto& [text, above, below] : known)
-        if (name == text) return TCADObjectType(upper ? above : below);
-    return TCADObjectType::Generic;
+    const bool upper = std::abs(up) > clear ? up < 0 : m_form.IsMaxillaOrientation() != isOther;
+    const TCADObjectType type{upper ? known.upper : known.lower};
+    return std::ranges::count(ScanImport::Offered, type) ? type : TCADObjectType::Generic;
 }
 
 std::vector<std::pair<const TImplant*, TCADObjectType>> TImportFromPlannerUpdatedWidget::showDialog() {

@@ -2,6 +2,7 @@
 
 #include "VexelView/items/TImplant.h"
 #include "VexelView/scene/TObject3DCollection.h"
+#include "plan/Kinds.h"
 
 static TPin& Pin(TObject3D& item) {
     return static_cast<TPin&>(item);
@@ -30,7 +31,7 @@ static QList<TObject3D*> FindProsthesis(const TObject3DCollection& plan) {
     const bool waxup = plan.FindItem("Waxup-Prosthesis");
     return FindAll(plan, [&](const TObject3D* item) {
         const QString name = item->GetName();
-        const bool stands = name == "Waxup-Prosthesis" || (!waxup && (name == "Upper jaw" || name == "Lower jaw"));
+        const bool stands = name == "Waxup-Prosthesis" || (!waxup && plan::Has(name, plan::Denture));
         return dynamic_cast<const TPin*>(item) && (stands || item->GetType() == _TOOTH_OBJECT);
     });
 }
