@@ -51,13 +51,12 @@ QStringList plan::NamesOf(Mark mark) {
     return names;
 }
 
-Kind plan::KindOfCad(int type, bool upperIsPlanned) {
-    // Types of the upper jaw and of the lower one follow each other.
-    const int other = type >= 156 && type <= 159   ? 156 + ((type - 156) ^ 1)
-                      : type >= 167 && type <= 170 ? 167 + ((type - 167) ^ 1)
-                                                   : type;
-    const int looked = upperIsPlanned ? other : type;
-    for (const KindInfo& kind : kinds)
-        if (std::ranges::count(kind.fromCad, looked)) return kind.kind;
-    return Kind::Other;
+Kind plan::KindOfCad(int type, bool isOwnJaw) {
+    using enum Kind;
+    const auto* const found =
+        std::ranges::find_if(kinds, [type](const KindInfo& one) { return std::ranges::count(one.fromCad, type) > 0; });
+    const Kind kind = found == std::end(kinds) ? Other : found->kind;
+    if (kind == OwnJaw || kind == OtherJaw) return isOwnJaw ? OwnJaw : OtherJaw;
+    if (kind == Waxup || kind == OtherWaxup) return isOwnJaw ? Waxup : OtherWaxup;
+    return kind;
 }

@@ -47,7 +47,7 @@ struct KindInfo {
     const char* name;
     unsigned marks;
     int upper = 13, lower = 13;               ///< its type in the CAD module, by the jaw that it is of
-    std::initializer_list<int> fromCad = {};  ///< such objects become it, while the lower jaw is planned
+    std::initializer_list<int> fromCad = {};  ///< such objects become it
 };
 
 const KindInfo& InfoOf(Kind kind);
@@ -60,7 +60,8 @@ inline bool Has(const QString& name, Mark mark) {
 }
 /// Names of all that have the mark, in the order of menus.
 QStringList NamesOf(Mark mark);
-/// What an object of the CAD module becomes. Nothing tells it for many: those are `Other`.
-Kind KindOfCad(int type, bool upperIsPlanned);
+/// What an object of the CAD module becomes, by the jaw that it is of: the planned one or the other. Nothing tells it
+/// for many: those are `Other`.
+Kind KindOfCad(int type, bool isOwnJaw);
 
 }  // namespace plan

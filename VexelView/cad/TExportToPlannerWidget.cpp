@@ -4,6 +4,8 @@
 #include <QLineEdit>
 #include <QMenu>
 
+#include "VexelCAD/document/PlanLink.h"
+#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -15,46 +17,24 @@
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/xError.h"
+#include "plan/Kinds.h"
 
 namespace {
-
-/// With the types of the CAD module that go there by default, while the lower jaw is planned.
-const std::pair<const char*, std::vector<int>> types[] = {
-    {"Marker Scan", {53, 66, 162, 163, 173, 174}},
-    {"Anatomy", {0, 47, 157, 168}},
-    {"Antagonist", {1, 48, 156, 167}},
-    {"Waxup-Prosthesis", {12, 49, 59, 60, 67, 74, 75, 76, 105, 119, 120, 159, 170}},
-    {"Antagonist Waxup", {50, 158, 169}},
-    {"Bone Surface", {}},
-    {"Bone Graft", {87}},
-    {"Bone Grid", {242}},
-    {"Surgical Guide", {27}},
-    {"Bone Reduction Guide", {}},
-    {"Acrylic Flange", {}},
-    {"Bar", {56, 83}},
-    {"Generic", {}},
-    {"Movement Scan Marker", {141, 142, 188}},
-    {"Face Scan", {93, 189}},
-    {"Other", {}}};
-
-/// A jaw's scan or waxup is the plan's own, or that of the other jaw.
-QString OfJaw(const QString& type, bool own) {
-    if (type == "Anatomy" || type == "Antagonist") return own ? "Anatomy" : "Antagonist";
-    if (type == "Waxup-Prosthesis" || type == "Antagonist Waxup") return own ? "Waxup-Prosthesis" : "Antagonist Waxup";
-    return type;
-}
 
 void Export(TMainForm& form, const xMeshLabel& object) {
     const auto answer = TExportToPlannerWidget(form, object).showDialog();
     if (!answer) return;
     const auto mesh = object.GetMeshForExport(xVisualObject::TExportToFileTransform::World);
     if (!mesh) return;
+    studyframe::Move(**mesh, studyframe::ToPlan(PlanLink::TransformOf(object)));
     TextureColors::TakeFromTexture(**mesh, object.GetTextureImage());
     TObject3D* const before = form.Item3DCollection->FindItem(answer->type);
     TImplant* const made = planmesh::Add(form, **mesh, answer->type, planmesh::ColorOf(answer->type));
     if (!made) return;
     made->SetDisplayText(answer->name);
     made->SetCam5File(object.GetCam5File());
+    if (const xReconstructionBase* const own = GetReconstructionOf(object))
+        made->SetGuidePlan(PlanLink::Of(*own).sources);
     if (before) {
         const PlanStep step(*before, QObject::tr("Delete Object"));
         form.Item3DCollection->DeleteItem(before);
@@ -69,12 +49,10 @@ void Export(TMainForm& form, const xMeshLabel& object) {
 TExportToPlannerWidget::TExportToPlannerWidget(TMainForm& form, const xVisualObject& object)
     : NameAndTypeDialog(tr("Export To Planner"), object.GetDisplayText(), &form), m_form(form) {
     setObjectName("ExportToPlannerWidget");
-    QString proposed;
-    for (const auto& [text, from] : types) {
-        cmbObjectType->addItem(text);
-        if (std::ranges::count(from, static_cast<int>(object.GetType())))
-            proposed = OfJaw(text, object.GetMaxilla() == form.IsMaxillaOrientation());
-    }
+    for (const QString& kind : plan::NamesOf(plan::Offered)) cmbObjectType->addItem(kind);
+    const plan::Kind usual =
+        plan::KindOfCad(static_cast<int>(object.GetType()), object.GetMaxilla() == form.IsMaxillaOrientation());
+    const QString proposed = usual == plan::Kind::Other ? QString() : plan::InfoOf(usual).name;
     const int named = cmbObjectType->findText(object.GetDisplayText());
     cmbObjectType->setCurrentIndex(std::max(0, named >= 0 ? named : cmbObjectType->findText(proposed)));
 }

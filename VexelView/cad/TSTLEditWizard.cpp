@@ -20,7 +20,7 @@
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/PlanContext.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -109,7 +109,7 @@ void TSTLEditWizard::Open() {
         label->SetVisibility(original == m_edited, false);
         label->SetObjectEditingFlags(MayRemove | MayDuplicate);
         label->SetParentIds({id});  // what is made of it tells so
-        label->SetDisableExport(!guideplan::Changes(*original).isEmpty());
+        label->SetDisableExport(!sources::Changes(*original).isEmpty());
         document.AddVisualObject(label, false);
         m_copies[id] = {original, Digest(*InWorld(*label))};
         if (original == m_edited) edited = id;
@@ -241,7 +241,7 @@ TSTLEditWizard::Changes TSTLEditWizard::FindChanges() const {
     return changes;
 }
 
-QString TSTLEditWizard::GuidePlanOf(const xMeshLabel& made) const {
+QString TSTLEditWizard::SourcesOf(const xMeshLabel& made) const {
     for (const int id : made.GetParentIds())
         if (const auto copy = m_copies.find(id); copy != m_copies.end() && copy->second.Original)
             if (const QString plan = copy->second.Original->GetGuidePlan(); !plan.isEmpty()) return plan;
@@ -270,7 +270,7 @@ bool TSTLEditWizard::PutBack() {
         TImplant* const made = planmesh::Add(
             m_form, *mesh, label->GetRawDisplayText().isEmpty() ? label->GetName() : label->GetRawDisplayText(),
             label->GetColor().GetQColor());
-        if (made) made->SetGuidePlan(GuidePlanOf(*label));
+        if (made) made->SetGuidePlan(SourcesOf(*label));
         // What the tool hid when it made this of it would cover the result.
         for (const int id : label->GetParentIds()) {
             const xMeshLabel* const source = m_cad.GetDocument().GetMeshLabelById(id);
@@ -278,7 +278,7 @@ bool TSTLEditWizard::PutBack() {
                 if (TImplant* const original = copy->second.Original) m_form.SetItemVisibility(original, false);
         }
     }
-    guideplan::MarkOutdated(*m_form.Item3DCollection);
+    sources::MarkOutdated(*m_form.Item3DCollection);
     m_form.Item3DCollection->SetModified(true);
     m_form.SetIsSceneChanged();
     return true;

@@ -52,13 +52,13 @@ private:
     void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override;
     Changes FindChanges() const;
     /// Of the guide that this was made of: parts and copies of a guide grow old with it.
-    QString GuidePlanOf(const xMeshLabel& made) const;
+    QString SourcesOf(const xMeshLabel& made) const;
     bool PutBack();
 
     TMainForm& m_form;
     xVexelCADPlanner& m_cad;
     QPointer<TImplant> m_edited;
-    TTool m_tool = TTool::None;  ///< to begin with
+    TTool m_tool = TTool::None;    ///< to begin with
     bool m_settled = false;        ///< the plan has the changes, or the user doesn't want them
     std::map<int, Copy> m_copies;  ///< by the numbers of their objects
     QComboBox* m_chooser;

@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/ParseReconstructionData.h"
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
@@ -54,6 +55,7 @@
 #include "VexelView/cad/review/ReviewTools.h"
 #include "VexelView/cad/xSpinningProgressIndicator.h"
 #include "VexelView/cad/xViewSlider.h"
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/panorama/Panorama.h"
@@ -145,6 +147,8 @@ bool xVexelCADPlanner::MayLeave() {
 
 void xVexelCADPlanner::Load(const Step& step) {
     TRawData* const volume = m_form.Volume();
+    const StudyPlace place = volume ? StudyPlace::Of(*volume) : StudyPlace();
+    studyframe::Set(place.Plan(), place.IsKnown() ? place.Images() : studyframe::Identity);
     m_document->SetMode(step.page->cadMode);
     m_document->SetActiveJaw(m_form.IsMaxillaOrientation() ? xDocument::Maxilla : xDocument::Mandible);
     m_cover = new Cover(m_form.ViewArea());

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/VolumeArranger.h"
 
 static Status Check(const VolumeSource& source) {
@@ -48,6 +49,7 @@ Result<std::unique_ptr<TRawData>> TRawData::Create(VolumeSource source, const Vo
         }
     }
     volume->m_initialOrigin = volume->m_origin;
+    StudyPlace::Of(*volume);  // goes with it from now on
     volume->UpdateImage();
     double range[2];
     volume->m_image->GetScalarRange(range);

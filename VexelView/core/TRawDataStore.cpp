@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "VexelView/core/SaveVoxels.h"
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/settings/xIni.h"
@@ -22,6 +23,7 @@ void TRawData::SaveToXML(xVarororAzerudiDocument& document, const QString& versi
     document.SetData("GENERAL_NOTES", GeneralNotes);
     if (TeethSetupImageOrigin) document.SetVector("TEETH_SETUP_IMAGE_ORIGIN", TeethSetupImageOrigin->data(), 3);
     document.SetVector("TEETH_SETUP_DELTA_TRANSFORM", TeethSetupDeltaTransform.data(), 16);
+    StudyPlace::Of(*this).Save(document);
     document.SetData("VERSION_STRING", versionText);
     if (!companyText.isEmpty()) document.SetData("VERSION_COMPANY", companyText);
     for (int a = 0; a < 3; ++a) document.SetData(QString("OFFSET_%1").arg(a), m_origin.v[a]);

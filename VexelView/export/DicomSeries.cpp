@@ -4,7 +4,9 @@
 #include <QTemporaryDir>
 
 #include "VexelCAD/io/dicom/DicomSeriesWriter.h"
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/ExportFrame.h"
 #include "VexelView/views/SliceSampler.h"
 
 using namespace views;
@@ -45,8 +47,13 @@ DicomSeriesWriter::Series Describe(const TRawData& volume, const SeriesRequest& 
     series.patientBirth = volume.PatientDob;
     series.studyUid = request.StudyUid;
     series.description = request.Description;
-    series.right = std::to_array(request.Plane.Tangent.v);
-    series.down = std::to_array(request.Plane.ViewUp.v);
+    const ExportFrame study = ExportFrame::OfStudy(volume);
+    const auto along = [&](const VolumeVector& way) {
+        const ml::vec3d direction = study.Direction(ml::vec3d(way.v));
+        return std::array{direction.x, direction.y, direction.z};
+    };
+    series.right = along(request.Plane.Tangent);
+    series.down = along(request.Plane.ViewUp);
     series.columns = width;
     series.rows = height;
     series.columnSpacing = series.rowSpacing = volume.GetDataSpacing();
@@ -101,7 +108,8 @@ Status WriteSeries(const TRawData& volume, const SeriesRequest& request, const Q
         SampleSlice({volume.GetMainImageArray().data(), volume.GetRawDims()}, frame, values);
         std::replace(values.begin(), values.end(), OutsideVolume, short(volume.ScalarRange()[0]));
         if (const Status done =
-                writer.Write(values, std::to_array(volume.Convert3D_mm(corner).v), i + 1, unfinished.path());
+                writer.Write(values, std::to_array(StudyPlace::Of(volume).ToFiles(volume.Convert3D_mm(corner)).v),
+                             i + 1, unfinished.path());
             !done)
             return done;
         job.Report(double(i + 1) / count);

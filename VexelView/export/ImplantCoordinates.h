@@ -2,7 +2,7 @@
 
 #include <QString>
 
-#include "VexelView/export/ExportFrame.h"
+#include "VexelView/items/ExportFrame.h"
 #include "foundation/Result.h"
 
 class TObject3DCollection;

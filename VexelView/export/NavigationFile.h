@@ -2,7 +2,7 @@
 
 #include <QByteArray>
 
-#include "VexelView/export/ExportFrame.h"
+#include "VexelView/items/ExportFrame.h"
 
 class TObject3DCollection;
 

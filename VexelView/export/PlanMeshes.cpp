@@ -13,6 +13,7 @@
 #include "VexelView/scene/TObject3DCollection.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
+#include "plan/Kinds.h"
 
 namespace {
 
@@ -106,8 +107,7 @@ bool IsSurface(const TObject3D& item) {
 }
 
 bool IsGuide(const TObject3D& item) {
-    const QString name = item.GetName();
-    return IsSurface(item) && (name == "Surgical Guide" || name == "Prosthesis Surgical Guide" || name == "Model");
+    return IsSurface(item) && plan::Has(item.GetName(), plan::WithGuides);
 }
 
 /// Whether this surface or canal belongs to the set.
@@ -155,6 +155,13 @@ std::vector<const TImplant*> FindGuides(const TObject3DCollection& items) {
         if (object && !object->IsDeleted() && object->GetPolyObjectVTK() && IsGuide(*object)) guides.push_back(object);
     }
     return guides;
+}
+
+std::vector<const TObject3D*> ObjectsIn(MeshSet set, const TObject3DCollection& items) {
+    std::vector<const TObject3D*> objects;
+    for (const TObject3D* const item : items.AllItems())
+        if (!item->IsDeleted() && IsSurface(*item) && IsIn(set, *item)) objects.push_back(item);
+    return objects;
 }
 
 std::vector<PlanFile> PlanFiles(const TObject3DCollection& items, const TRawData& volume, MeshSet set,

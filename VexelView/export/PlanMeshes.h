@@ -4,9 +4,10 @@
 #include <functional>
 #include <vector>
 
-#include "VexelView/export/ExportFrame.h"
+#include "VexelView/items/ExportFrame.h"
 #include "foundation/Result.h"
 
+class TObject3D;
 class TObject3DCollection;
 
 /// What leaves the plan together. Bodies that are hidden now come along.
@@ -19,6 +20,9 @@ enum class MeshSet {
 
 /// The surgical guides and models of a plan.
 std::vector<const TImplant*> FindGuides(const TObject3DCollection& items);
+
+/// The surfaces that leave with the set.
+std::vector<const TObject3D*> ObjectsIn(MeshSet set, const TObject3DCollection& items);
 
 /// One file: what follows the chosen name, and what is in it. It must go before the plan changes.
 struct PlanFile {

@@ -10,10 +10,11 @@
 #include <QMenu>
 #include <QToolButton>
 
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/export/ImplantCoordinates.h"
 #include "VexelView/export/TExportSeries.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/ProductionOrder.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -120,15 +121,21 @@ static void AddPlanRecords(TMainForm& form, std::vector<PlanFile>& files) {
 
 void TDataExport::ExportMeshes(MeshSet set, bool forMilling) {
     const TRawData& volume = *m_form.Volume();
+    const TImplant* const scan = chkUseDicomReferenceSytem->isChecked() ? nullptr : Reference();
+    if (!scan && !StudyPlace::Of(volume).IsKnown() &&
+        !m_form.AskCautiously(tr("Warning"),
+                              tr("The images were mirrored since the study was read, and no file can fit "
+                                 "the CT on the disk. Write files that fit the images as they are "
+                                 "shown?")))
+        return;
     const auto guides = FindGuides(*m_form.Item3DCollection);
-    if ((set == MeshSet::Guide || set == MeshSet::All) && !guideplan::MayLeave(m_form, guides)) return;
+    if (!sources::MayLeave(m_form, ObjectsIn(set, *m_form.Item3DCollection))) return;
     QString stem = AskForFile(tr("Export STL File"), "STL(*.stl)", ".stl");
     if (stem.isEmpty()) return;
     if (stem.endsWith(".stl", Qt::CaseInsensitive)) stem.chop(4);
 
-    ExportFrame frame;
-    const TImplant* const scan = chkUseDicomReferenceSytem->isChecked() ? nullptr : Reference();
-    if (const auto file = scan ? ExportFrame::OfFile(*scan, volume) : std::nullopt) frame = *file;
+    ExportFrame frame = ExportFrame::OfStudy(volume);
+    if (scan) frame = ExportFrame::OfFile(*scan, volume).value_or(frame);
     // All of them turn about the same line, so that they still fit each other.
     if (forMilling && m_form.IsMaxillaOrientation())
         frame = frame.After(ExportFrame::TurnedOver(*guides.front()->GetPolyObjectVTK(), volume));

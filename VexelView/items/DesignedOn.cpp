@@ -1,30 +1,16 @@
 #include "VexelView/items/DesignedOn.h"
 
 #include <QCoreApplication>
-#include <QCryptographicHash>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <cmath>
 
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/MeshSum.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 
 namespace {
-
-/// The same for a mesh that was saved and read again, which numbers its points anew.
-QString SumOf(const ItemMesh& mesh) {
-    const auto points = mesh.Points();
-    QCryptographicHash sum(QCryptographicHash::Sha256);
-    for (const ml::triangle_ids& triangle : mesh.Triangles()) {
-        float corners[9], *next = corners;
-        for (const auto id : triangle)
-            for (const float value : {points[id].x, points[id].y, points[id].z}) *next++ = value + 0.f;  // no -0
-        sum.addData(reinterpret_cast<const char*>(corners), sizeof corners);
-    }
-    return QString::fromLatin1(sum.result().toHex());
-}
 
 /// Where the mesh's own origin and two points beside it lie in the patient.
 QJsonArray PlaceOf(const TPolyObjectVTK& body, const TRawData& volume) {
@@ -39,16 +25,7 @@ QJsonObject Describe(const TImplant& scan) {
     const TPolyObjectVTK* const body = scan.GetPolyObjectVTK();
     const TRawData* const volume = scan.Host().Volume();
     if (!body || !volume) return {};
-    return {{"place", PlaceOf(*body, *volume)}, {"mesh", SumOf(body->Mesh())}};
-}
-
-bool IsSame(const QJsonValue& a, const QJsonValue& b) {
-    constexpr double rounding = 0.01;  // mm
-    const QJsonArray one = a["place"].toArray(), other = b["place"].toArray();
-    return a["mesh"] == b["mesh"] &&
-           std::equal(one.begin(), one.end(), other.begin(), other.end(), [](const QJsonValue& x, const QJsonValue& y) {
-               return std::abs(x.toDouble() - y.toDouble()) < rounding;
-           });
+    return {{"place", PlaceOf(*body, *volume)}, {"mesh", MeshSum(body->SharedMesh())}};
 }
 
 QJsonObject DesignsOf(const TImplant& scan) {
@@ -70,18 +47,26 @@ void designedon::Remember(TImplant& scan, unsigned long long design, const QStri
     scan.SetDesigns(QString::fromUtf8(QJsonDocument(designs).toJson(QJsonDocument::Compact)));
 }
 
-std::vector<TImplant*> designedon::FindMoved(const TObject3DCollection& plan, unsigned long long design) {
-    std::vector<TImplant*> moved;
-    for (TObject3D* const item : plan.AllItems()) {
-        auto* const scan = dynamic_cast<TImplant*>(item);
+plan::Sources designedon::Find(const TObject3DCollection& plan, unsigned long long design) {
+    plan::Sources made;
+    for (const TObject3D* const item : plan.AllItems()) {
+        const auto* const scan = dynamic_cast<const TImplant*>(item);
         if (!scan || scan->IsDeleted()) continue;
-        const QJsonArray known = DesignsOf(*scan)[QString::number(design)].toObject()["as"].toArray();
-        if (known.isEmpty()) continue;
-        const QJsonObject now = Describe(*scan);
-        if (std::none_of(known.begin(), known.end(), [&](const QJsonValue& then) { return IsSame(then, now); }))
-            moved.push_back(scan);
+        const QJsonValue last = DesignsOf(*scan)[QString::number(design)].toObject()["as"].toArray().last();
+        const QJsonArray place = last["place"].toArray();
+        if (place.size() != 9) continue;
+        const auto at = [&](int i) {
+            return ml::vec3d(place[i].toDouble(), place[i + 1].toDouble(), place[i + 2].toDouble());
+        };
+        const ml::vec3d middle = at(0), up = normalized(at(3) - middle), axis = cross(up, normalized(at(6) - middle));
+        made.of.push_back(
+            {sources::IdOf(*scan),
+             scan->GetDisplayText(),
+             true,
+             plan::Place | plan::Shape,
+             {{axis.x, axis.y, axis.z, up.x, up.y, up.z}, {middle.x, middle.y, middle.z}, last["mesh"].toString()}});
     }
-    return moved;
+    return made;
 }
 
 bool designedon::MayDelete(const TImplant& surface) {
@@ -89,7 +74,7 @@ bool designedon::MayDelete(const TImplant& surface) {
     for (const QJsonValue& design : DesignsOf(surface)) designs << design["name"].toString();
     QString question = Text("Do you want to delete %1?").arg(surface.GetDisplayText());
     for (const auto& [text, names] :
-         {std::pair(Text("Made on it: %1"), guideplan::MadeOn(surface)), {Text("Begun on it: %1"), designs}})
+         {std::pair(Text("Made on it: %1"), sources::MadeOn(surface)), {Text("Begun on it: %1"), designs}})
         if (!names.isEmpty()) question += "\n\n" + text.arg(names.join(", "));
     return surface.Host().Ask(Text("Delete"), question);
 }

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/WhatIsChecked.h"
 #include "VexelView/views/ViewHost.h"
@@ -75,7 +75,7 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
         pin->SetKnownCanal(shown ? FindKnownCanal(*pin) : KnownCanal::Confirmed);
         if (!pin->IsNerveChecked() || pin->LacksSleeveSizes()) conflicts.insert({pin, nullptr});
     }
-    const QStringList outdated = guideplan::MarkOutdated(*this);
+    const QStringList outdated = sources::MarkOutdated(*this);
     if (redraw && (before != colours() || outdated != m_outdated)) Host().Draw();
     if (check == Check::Silent || ReadIntegerSetting("Implant", "Show_Collision_Message", 1) != 1) return;
 

@@ -1,8 +1,11 @@
 // Pins and implants in the planning project.
 #include <vtkUnsignedCharArray.h>
 
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/RecordStore.h"
 #include "VexelView/items/TImplant.h"
+#include "plan/Kinds.h"
+#include "plan/Sources.h"
 
 static void SetVector(xVarororAzerudiDocument& document, const QString& path, const double* v) {
     document.SetVector(path, v, 3);
@@ -34,7 +37,7 @@ static constexpr const char* OthersKeys[] = {
     "STORED_NORMAL", "STORED_VIEWUP", "STORED_ORIGIN", "REGISTRATION_MATRIX", "REGISTRATION_MATRIX_INVERSE", "CAD_TYPE",
     "CAD_TOOTH_INFO_ORDER_NUMBER", "CAD_TOOTH_INFO_TYPE", "CAD_CORRESPONDENCE_ID", "CAD_RECONSTRUCTION_TYPE_ID",
     "CAD_SELECTED_TOOTH_INFO_ORDERS", "STL_FILE_CAM5_ATTACHMENT", "STL_FILE_CAM5_REGISTRATION_MATRIX", "trackingType",
-    "FILE_ORIGIN", "MESH_COLOR", "TEXTURE_CONVERTED", "GUIDE_PLAN", "DESIGNS", "MARKERS",
+    "FILE_ORIGIN", "MESH_COLOR", "TEXTURE_CONVERTED", "GUIDE_PLAN", "SOURCES", "DESIGNS", "MARKERS",
     // Of guides that are volumes.
     "volume_data", "volume_data_curve", "volume_data_scalars", "offset_protection_mask_data", "offset1", "offset2",
     "capvalue", "smoothing_distance", "smoothing_on", "inverted_volume", "volume_transform", "volume_transform_to_3D",
@@ -93,6 +96,7 @@ Status TPin::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix)
     }
     // A record without a name would set the analog's sizes to nothing.
     if (!m_plan.Model.name.empty()) records::Save(document, prefix + "IMPLANT_MODEL::", m_plan.Model);
+    document.SetData(prefix + "ITEM_ID", sources::IdOf(*this));
     if (Body) SavePose(document, prefix);
     if (m_others) CopyOthers(document, prefix, *m_others, {});
     return {};
@@ -106,6 +110,7 @@ void TPin::SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefi
 
 Status TPin::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
     if (const Status base = TObject3D::LoadFromXML(document, prefix); !base) return base;
+    if (QString id; document.GetData(prefix + "ITEM_ID", id) == 0) sources::SetId(*this, id);
     Status outcome;
     const auto load = [&](const char* name, auto& record) {
         if (!outcome || !document.TagExists(prefix + name)) return;
@@ -173,7 +178,7 @@ static void SavePartFiles(xVarororAzerudiDocument& document, const QString& pref
 bool TImplant::isTrackedObject() const {
     int tracking = 0;
     if (m_others) m_others->GetData("trackingType", tracking);
-    return tracking != 0 || GetName() == "Surgical Guide" || GetName() == "Prosthesis Surgical Guide";
+    return tracking != 0 || plan::Has(GetName(), plan::Made);
 }
 
 void TImplant::SetFileOrigin(const MmPoint& mm) {
@@ -215,12 +220,17 @@ QString TImplant::GetCam5File() const {
     return QString::fromUtf8(QByteArray::fromBase64(GetText(m_others.get(), "STL_FILE_CAM5_ATTACHMENT").toLatin1()));
 }
 
-void TImplant::SetGuidePlan(const QString& plan) {
-    SetText(m_others, "GUIDE_PLAN", plan);
+/// Of every design, see plan::Sources.
+void TImplant::SetGuidePlan(const QString& sources) {
+    if (sources.isEmpty() && !m_others) return;
+    const bool isGuide = plan::Sources::FromText(sources).all;
+    SetText(m_others, "GUIDE_PLAN", isGuide ? sources : QString());  // by which other versions know guides
+    SetText(m_others, "SOURCES", isGuide ? QString() : sources);
 }
 
 QString TImplant::GetGuidePlan() const {
-    return GetText(m_others.get(), "GUIDE_PLAN");
+    const QString guide = GetText(m_others.get(), "GUIDE_PLAN");
+    return guide.isEmpty() ? GetText(m_others.get(), "SOURCES") : guide;
 }
 
 void TImplant::SetDesigns(const QString& designs) {

@@ -4,22 +4,18 @@
 #include <QDir>
 #include <QInputDialog>
 
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/ExportFrame.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/scene/PlanStep.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
+#include "plan/Kinds.h"
 
 namespace meshmenu {
 
 namespace {
-
-const char* const Types[] = {
-    "Marker Scan",    "Anatomy",    "Antagonist", "Waxup-Prosthesis",     "Antagonist Waxup",
-    "Bone Surface",   "Bone Graft", "Bone Grid",  "Surgical Guide",       "Bone Reduction Guide",
-    "Acrylic Flange", "Bar",        "Generic",    "Movement Scan Marker", "Face Scan",
-    "Other"};
 
 QString Text(const char* text) {
     return QCoreApplication::translate("TImplant", text);
@@ -84,13 +80,14 @@ void Duplicate(TImplant& mesh) {
 
 void Export(const TImplant& mesh) {
     const TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
-    if (!body || !mesh.Host().Volume() || !guideplan::MayLeave(mesh.Host(), {&mesh})) return;
+    if (!body || !mesh.Host().Volume() || !sources::MayLeave(mesh.Host(), {&mesh})) return;
     const QDir folder = ReadStringSetting("MainSettings", "Export_STL_Folder", QDir::homePath());
     const QString path = mesh.Host().ChooseSaveFile(Text("Export STL File"),
                                                     folder.filePath(mesh.GetDisplayText() + ".stl"), "STL(*.stl)");
     if (path.isEmpty()) return;
     WriteStringSetting("MainSettings", "Export_STL_Folder", QFileInfo(path).absolutePath());
-    if (const Status done = WriteFile(path, body->InPatient(*mesh.Host().Volume()).ToStl()); !done)
+    const TRawData& volume = *mesh.Host().Volume();
+    if (const Status done = WriteFile(path, ExportFrame::OfStudy(volume).Place(body->InPatient(volume)).ToStl()); !done)
         mesh.Host().ReportError(QString::fromStdString(done.error().text));
 }
 
@@ -129,9 +126,9 @@ void ToggleWireframe(const TImplant& mesh) {
 QList<ContextCommand> Commands(const TImplant& mesh) {
     QList<ContextCommand> commands{{"wireframe_object", Text("Toggle Wireframe")}, {"rename_object", Text("Rename")}};
     if (!mesh.isTrackedObject()) {
-        for (const char* const type : Types)
+        for (const QString& kind : plan::NamesOf(plan::Offered))
             commands << ContextCommand{
-                QString("change_object_type ") + type, Text(type), true, {}, Text("Change Type")};
+                "change_object_type " + kind, Text(kind.toUtf8()), true, {}, Text("Change Type")};
     }
     if (const auto* const plan = dynamic_cast<const TItem3DCollection*>(mesh.Host().Items3D());
         plan && plan->MatchObject)

@@ -1,5 +1,6 @@
 #include "VexelView/items/TNerve.h"
 
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -178,7 +179,8 @@ TObject3D::PopupResult TNerve::popupTriggered(const QString& command) {
 Status TNerve::ExportCurveToCVS(const QString& path) const {
     QByteArray text;
     for (const VolumePoint& p : m_spline.Points()) {
-        const MmPoint at = Host().Volume() ? Host().Volume()->Convert3D_mm(p) : MmPoint::From(p.v);
+        const TRawData* const volume = Host().Volume();
+        const MmPoint at = volume ? StudyPlace::Of(*volume).ToFiles(volume->Convert3D_mm(p)) : MmPoint::From(p.v);
         for (const double value : at.v) text += QByteArray::number(double(float(value)), 'f', 6) + "; ";
         text += '\n';
     }

@@ -12,7 +12,7 @@
 #include "VexelCAD/tools/voxels/PlaceOnFront.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/models/ModelPanel.h"
 #include "VexelView/models/PlanModel.h"
@@ -112,7 +112,7 @@ void TModelWizard::SetDirectionFromView() {
 void TModelWizard::CreateModel() {
     TImplant* const scan = Surface();
     const xPolyDataPtr surface = scan ? planmesh::InPatient(*scan, *m_form.Volume()) : nullptr;
-    if (!surface || !guideplan::MayLeave(m_form, {scan})) return;
+    if (!surface || !sources::MayLeave(m_form, {scan})) return;
     std::vector<TPin*> pins;
     std::vector<std::unique_ptr<planmodel::Analog>> analogs;
     std::vector<xModelBuilder::Extrusion> extrusions;
@@ -147,6 +147,9 @@ void TModelWizard::CreateModel() {
     if (made == m_made.end()) made = m_made.insert(made, {scan, nullptr});
     if (made->Model && !made->Model->IsDeleted()) m_form.Item3DCollection->DeleteItem(made->Model);
     made->Model = planmodel::Add(m_form, **model, pins);
+    std::vector<const TPin*> all(pins.begin(), pins.end());
+    all.push_back(scan);
+    if (made->Model) made->Model->SetGuidePlan(sources::Of(all, plan::Place | plan::Shape | plan::Needed).ToText());
     // Both have the same surface: shown together they flicker.
     m_form.SetItemVisibility(scan, false);
     m_form.SetIsSceneChanged();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/panorama/TCurveSource.h"
 #include "VexelView/scene/PlanStep.h"
@@ -143,7 +144,7 @@ Status TCurve3D::SavePointsToTxt(const QString& path) const {
 Status TCurve3D::SavePointsToTxt(const QString& path, const std::vector<VolumePoint>& points) const {
     QString text = QStringLiteral("Number of Points %1\r\n").arg(points.size());
     for (const VolumePoint& point : points) {
-        const MmPoint p = Host().Volume()->Convert3D_mm(point);
+        const MmPoint p = StudyPlace::Of(*Host().Volume()).ToFiles(Host().Volume()->Convert3D_mm(point));
         text += QStringLiteral("%1 %2 %3\r\n").arg(p.v[0], 6, 'f', 1).arg(p.v[1], 6, 'f', 1).arg(p.v[2], 6, 'f', 1);
     }
     return WriteFile(path, text.toLatin1());

@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QFile>
 
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
@@ -74,6 +75,7 @@ void PlanContent::RestoreTexts(const xVarororAzerudiDocument& document) {
         document.GetVector("TEETH_SETUP_IMAGE_ORIGIN", volume.TeethSetupImageOrigin->data(), 3);
     }
     document.GetVector("TEETH_SETUP_DELTA_TRANSFORM", volume.TeethSetupDeltaTransform.data(), 16);
+    StudyPlace::Of(volume).Load(document, volume.TeethSetupDeltaTransform);
     if (document.TagExists("PATIENT_DATA")) document.GetData("PATIENT_DATA", volume.PatientData);
     if (document.TagExists("SERIES_DATA")) document.GetData("SERIES_DATA", volume.SeriesData);
     QString texts;

@@ -19,7 +19,7 @@
 #include <QTimer>
 
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/pages/ChartPage.h"
 #include "VexelView/pages/TTeethView.h"
@@ -314,7 +314,7 @@ xVarororAzerudiDocument ImplantReportDialog::Settings() const {
     document.SetData("FontColor", m_ui.fontColorBtn->getColor().name());
     document.SetData("ShowDensityBoneMapInside", m_ui.densityMap->checkedId());
     document.SetData("ShowBoneDensity", int(m_form.BoneDensityShown));
-    const QStringList overview = guideplan::MarkOutdated(*m_form.Item3DCollection) << m_ui.generalNotes->toPlainText();
+    const QStringList overview = sources::MarkOutdated(*m_form.Item3DCollection) << m_ui.generalNotes->toPlainText();
     document.SetData("PlanningOverview", overview.join('\n'));
     for (const TImplant* const implant : ImplantsOf(m_form)) {
         QStringList note{implant->GetNote()};
@@ -325,7 +325,7 @@ xVarororAzerudiDocument ImplantReportDialog::Settings() const {
 }
 
 void ImplantReportDialog::Make(const std::function<Status(const TImplantReportAdvanced&)>& use) {
-    if (!guideplan::MayLeave(m_form)) return;
+    if (!sources::MayLeave(m_form)) return;
     SaveLook();
     m_canceled = false;
     m_ui.progressBar->setValue(0);

@@ -9,6 +9,7 @@
 
 #include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scans/JawSet.h"
@@ -19,6 +20,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
+#include "plan/Kinds.h"
 
 static QString Text(const char* text) {
     return QCoreApplication::translate("ScanImport", text);
@@ -60,12 +62,17 @@ static bool Read(TMainForm& form, const QStringList& files, ScanMatching::Scan& 
     return true;
 }
 
+/// Where a file's surface lies that was made for the CT on the disk, however the images were turned since.
+static ItemPose AsInStudy(const TMainForm& form, const MmPoint& middle) {
+    const TRawData& volume = *form.Volume();
+    const auto at = [&](const MmPoint& p) { return volume.Convertmm_3D(StudyPlace::Of(volume).FromFiles(p)); };
+    return ItemPose::From(at(middle), at({{0, 0, 1}}) - at({}), at({{1, 0, 0}}) - at({}));
+}
+
 /// There is one object of each of these kinds, unless the user wants to keep the old one as well.
 static void ReplaceOrRename(TMainForm& form, ScanMatching::Scan& scan) {
-    static const QStringList single{"Anatomy",     "Waxup-Prosthesis", "Antagonist", "Antagonist Waxup",
-                                    "Marker Scan", "Upper jaw",        "Lower jaw"};
     auto* const old = dynamic_cast<TImplant*>(form.Item3DCollection->FindItem(scan.Name));
-    if (!old || !single.contains(scan.Name)) return;
+    if (!old || !plan::Has(scan.Name, plan::Single)) return;
     if (form.Ask(Text("Delete Object"), Text("Do you want to delete old object?"))) {
         scan.Replaces = old;
         return;
@@ -85,7 +92,7 @@ static bool ReadJaws(TMainForm& form, const QStringList& files, ScanMatching::Sc
     const auto take = [&](const xPolyDataPtr& mesh, const char* name) {
         ScanMatching::Scan one;
         one.Surface = planmesh::Centre(*mesh);
-        one.Pose.Position = form.Volume()->Convertmm_3D(one.Surface.Middle);
+        one.Pose = AsInStudy(form, one.Surface.Middle);
         one.Name = name;
         ReplaceOrRename(form, one);
         return one;
@@ -124,7 +131,7 @@ void ScanImport::importDoubleScan() {
     ReplaceOrRename(m_form, scan);
     scan.Surface = std::move(read->Surface);
     scan.Markers = std::move(read->Markers);
-    scan.Pose.Position = m_form.Volume()->Convertmm_3D(scan.Surface.Middle);
+    scan.Pose = AsInStudy(m_form, scan.Surface.Middle);
     m_matching.Match(std::move(scan));
 }
 
@@ -143,10 +150,9 @@ void ScanImport::importSTLObject(TImplant* existing, const QString& file) {
     if (existing) {
         scan = ScanMatching::Scan::Of(*existing);
     } else {
-        static const QStringList jaws{"Anatomy", "Antagonist", "Waxup-Prosthesis", "Antagonist Waxup"};
         const QStringList files = file.isEmpty() ? GetSTLImportFileName(m_form) : QStringList(file);
         if (files.isEmpty()) return;
-        if (jaws.contains(name) && jawset::IsSet(files)) {
+        if (plan::Has(name, plan::Pair) && jawset::IsSet(files)) {
             if (!ReadJaws(m_form, files, scan)) return;
         } else {
             if (!Read(m_form, files, scan)) return;
@@ -154,12 +160,12 @@ void ScanImport::importSTLObject(TImplant* existing, const QString& file) {
         }
     }
     if (mode == TObjectImportWidget::Matching) {
-        if (!existing) scan.Pose.Position = m_form.Volume()->Convertmm_3D(scan.Surface.Middle);
+        if (!existing) scan.Pose = AsInStudy(m_form, scan.Surface.Middle);
         return m_matching.Match(std::move(scan));
     }
     const auto place = [&](ScanMatching::Scan& one) {
-        one.Pose = reference ? ScanMatching::LikeThat(*reference, one.Surface.Middle)
-                             : ItemPose{m_form.Volume()->Convertmm_3D(one.Surface.Middle)};
+        one.Pose =
+            reference ? ScanMatching::LikeThat(*reference, one.Surface.Middle) : AsInStudy(m_form, one.Surface.Middle);
         ScanMatching::PutIntoPlan(m_form, one);
     };
     place(scan);

@@ -7,6 +7,7 @@
 
 #include "VexelCAD/library/volume/CentredTransforms.h"
 #include "VexelCAD/library/volume/ReOrientateVolume.h"
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/scene/TControl3DCollection.h"
@@ -65,6 +66,7 @@ void Mirror(TMainForm& form, int axis) {
     TRawData& volume = *form.Volume();
     // The voxel operations are named by the axis that they turn about within a slice.
     axis == 0 ? volume.FlipY() : axis == 1 ? volume.FlipX() : volume.FlipZ();
+    StudyPlace::Of(volume).Mirror(volume, axis);
     Finish(form, nullptr);
 }
 

@@ -176,7 +176,9 @@ bool TImageWizard::MayMove(const QString& warning) {
     const auto designs = cad ? cad->TakeFiles() : Result<cadfiles::Snapshot>(cadfiles::Snapshot());
     // What can't be read may hold designs as well.
     if (!designs || (*designs && HoldsDesigns((*designs)->path())))
-        reasons << tr("Guides and other designs of the CAD project stay where they are. They won't fit any more.");
+        reasons << tr(
+            "Guides and other designs of the CAD project stay as they are. Their files go on fitting the study, "
+            "but what isn't finished won't follow the plan.");
     if (reasons.isEmpty()) return true;
     reasons << tr("Continue anyway?");
     return xError::ShowError(reasons.join("\n\n"), tr("Warning"), true, &m_form, true, true) == 0;

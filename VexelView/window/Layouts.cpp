@@ -1,6 +1,7 @@
 // The window keeps controls, curves and plan objects in step with the views.
 #include <vtkTransform.h>
 
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/measure/xMeasurementsTool.h"
 #include "VexelView/panorama/Panorama.h"
@@ -98,6 +99,14 @@ void TMainForm::AfterDesktopViewChange() {
     UpdateCursorTool();
 }
 
+/// The scan that it tells of moves with the plan.
+static void MoveUserMatrix(TLayoutManager& layout, const StudyPlace::Matrix& step) {
+    const vtkNew<vtkMatrix4x4> none;
+    const auto isNone = [&](const auto& matrix) { return std::equal(matrix.begin(), matrix.end(), none->GetData()); };
+    if (!isNone(layout.userMatrix) || !isNone(layout.registrationMatrix))
+        vtkMatrix4x4::Multiply4x4(step.data(), StudyPlace::Matrix(layout.userMatrix).data(), layout.userMatrix.data());
+}
+
 void TMainForm::AfterDatasetModified(vtkTransform* transform) {
     if (transform) {
         std::array<double, 16> matrix;
@@ -107,19 +116,22 @@ void TMainForm::AfterDatasetModified(vtkTransform* transform) {
             curve ? curve->TransfromCPR(transform) : item->ApplyTransform(matrix);
         }
         for (TObject3D* const item : Item2DCollection->AllItems()) item->ApplyTransform(matrix);
+        MoveUserMatrix(*LayoutManager, matrix);
 
         // The same step in patient millimetres, on top of those before.
         const MmPoint to = m_volume->Origin(), from = m_volume->TeethSetupImageOrigin.value_or(to);
         const double unit = m_volume->GetDataSpacing();
-        vtkNew<vtkTransform> all;
-        all->SetMatrix(m_volume->TeethSetupDeltaTransform.data());
-        all->PostMultiply();
-        all->Translate(-from.v[0], -from.v[1], -from.v[2]);
-        all->Scale(1 / unit, 1 / unit, 1 / unit);
-        all->Concatenate(matrix.data());
-        all->Scale(unit, unit, unit);
-        all->Translate(to.v);
-        std::copy_n(all->GetMatrix()->GetData(), 16, m_volume->TeethSetupDeltaTransform.begin());
+        vtkNew<vtkTransform> step;
+        step->PostMultiply();
+        step->Translate(-from.v[0], -from.v[1], -from.v[2]);
+        step->Scale(1 / unit, 1 / unit, 1 / unit);
+        step->Concatenate(matrix.data());
+        step->Scale(unit, unit, unit);
+        step->Translate(to.v);
+        std::copy_n(step->GetMatrix()->GetData(), 16, matrix.begin());
+        StudyPlace::Of(*m_volume).Move(matrix);
+        auto& sum = m_volume->TeethSetupDeltaTransform;
+        vtkMatrix4x4::Multiply4x4(matrix.data(), StudyPlace::Matrix(sum).data(), sum.data());
         m_volume->TeethSetupImageOrigin.reset();
     }
     LayoutManager->ResetWidgetSource();

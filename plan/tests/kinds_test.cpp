@@ -9,12 +9,12 @@ TEST(Kinds, AreFoundByNameAndByTheTypesOfTheCadModule) {
     EXPECT_EQ(plan::InfoOf("Anatomy").kind, Kind::OwnJaw);
     EXPECT_EQ(plan::InfoOf("Anatomy 2").kind, Kind::Other);
     const std::tuple<int, Kind, Kind> types[]{{157, Kind::OwnJaw, Kind::OtherJaw},
-                                              {167, Kind::OtherJaw, Kind::OwnJaw},
-                                              {169, Kind::OtherWaxup, Kind::Waxup},
+                                              {167, Kind::OwnJaw, Kind::OtherJaw},
+                                              {169, Kind::Waxup, Kind::OtherWaxup},
                                               {93, Kind::Face, Kind::Face},
                                               {-1, Kind::Other, Kind::Other}};
-    for (const auto& [type, lower, upper] : types) {
-        EXPECT_EQ(plan::KindOfCad(type, false), lower) << type;
-        EXPECT_EQ(plan::KindOfCad(type, true), upper) << type;
+    for (const auto& [type, own, other] : types) {
+        EXPECT_EQ(plan::KindOfCad(type, true), own) << type;
+        EXPECT_EQ(plan::KindOfCad(type, false), other) << type;
     }
 }

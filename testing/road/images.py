@@ -6,6 +6,8 @@ from pathlib import Path
 
 import driving
 from driving import *
+from driving.designs import write_files
+from driving.measures import *
 from driving.studies import *
 
 program = driving.program
@@ -63,6 +65,12 @@ press("btnAdjustOrientationAxisApply")
 picture("images-4-tilted")
 tilted = scan("tilted")
 assert not math.isclose(tilted[5], before[5], abs_tol=0.5), "the images were tilted without the plan"
+
+press(label="Export")
+write_files("tilted.stl", 1, "btnExportToSTL")
+(file,) = home.glob("tilted_*.stl")
+for (own, _), (written, _) in zip(places(triangles(home / "lower.stl")), places(triangles(file))):
+    assert math.dist(own, written) < 0.01, "a file doesn't fit the CT on the disk"
 
 press(label="Tools")
 press("switchTmj")

@@ -1,9 +1,11 @@
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 
+#include <vtkMatrix4x4.h>
 #include <vtkTransform.h>
 
 #include <QDateTime>
 
+#include "VexelCAD/io/StudyFrame.h"
 #include "VexelCAD/io/implants/xAbutmentMaterials.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/io/implants/xMarkerRegistration.h"
@@ -30,7 +32,9 @@ void ConstructionWriter::Text(QDomElement& parent, const char* name, const QStri
     xSerializeLibrary::WriteString(m_document, parent, name, text);
 }
 
-void ConstructionWriter::Point(QDomElement& parent, const char* name, const ml::vec3f& p) {
+void ConstructionWriter::Point(QDomElement& parent, const char* name, const ml::vec3f& inDesign) {
+    const bool isWay = std::strstr(name, "Axis") || std::strstr(name, "Direction");
+    const ml::vec3f p = isWay ? studyframe::DirectionInFile(inDesign) : studyframe::PlaceInFile(inDesign);
     if (format == ConstructionFormat::HyperDENT) return Text(parent, name, Inline(p));
     QDomElement element = Add(parent, name);
     Text(element, "x", Number(p.x));
@@ -61,10 +65,12 @@ void ConstructionWriter::SeatEdges(QDomElement& parent, xPolyData* seat) {
 
 void ConstructionWriter::Matrix(QDomElement& parent, const char* name, std::span<const double, 16> values) {
     QDomElement element = Add(parent, name);
+    std::array<double, 16> placed;
+    vtkMatrix4x4::Multiply4x4(studyframe::ToFile().data(), values.data(), placed.data());
     for (std::size_t column = 0; column < 4; ++column)
         for (std::size_t row = 0; row < 4; ++row)
             Text(element, QString("_%1%2").arg(column).arg(row).toLatin1(),
-                 QString::number(values[4 * row + column], 'g', 12));
+                 QString::number(placed[4 * row + column], 'g', 12));
 }
 
 void ConstructionWriter::Implant(QDomElement& own, const xMarkerRegistration& found) {

@@ -3,6 +3,7 @@
 #include <QDateTime>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/StudyFrame.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
@@ -52,7 +53,8 @@ std::vector<ml::vec3f> MarginOf(const DentureDesign& design, int tooth) {
 void AddSection(QByteArray& text, const QByteArray& name, std::span<const ml::vec3f> points, std::size_t least = 3) {
     if (points.size() < least) return;
     text += "BEGIN_" + name + '\n';
-    for (const ml::vec3f& p : points) {
+    for (const ml::vec3f& place : points) {
+        const ml::vec3f p = studyframe::PlaceInFile(place);
         for (const int k : {0, 1, 2}) text += QByteArray::number(p[k], 'f', 6) + (k < 2 ? ' ' : '\n');
     }
     text += "END_" + name + '\n';

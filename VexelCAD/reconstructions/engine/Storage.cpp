@@ -1,4 +1,5 @@
 #include "VexelCAD/document/DocumentClasses.h"
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
@@ -66,6 +67,10 @@ QDomElement xReconstruction::WriteData(QDomDocument& document, QDomElement& pare
     WriteArray(document, element, "Id", &m_id, 1);
     WriteArray(document, element, "Hash", &m_hash, 1);
     WriteArray(document, element, "WizardStep", &m_wizardStep, 1);
+    const PlanLink& plan = PlanLink::Of(*this);
+    WriteArray(document, element, "PlanTransform", plan.transform.data(), 16);
+    if (!plan.sources.isEmpty()) WriteString(document, element, "Sources", plan.sources);
+    if (!plan.agreed.isEmpty()) WriteString(document, element, "AgreedSources", plan.agreed);
     if (const QString library = GetTeethLibraryGUID(*this); !library.isEmpty())
         WriteString(document, element, TeethLibrary, library);
     for (const bool pictures : {false, true}) {
@@ -155,6 +160,9 @@ bool xReconstruction::ReadOnElement(QDomElement& child, xLoadProject* project) {
     if (tag == "Id") return ReadArray(child, &m_id);
     if (tag == "Hash") return ReadArray(child, &m_hash);
     if (tag == "WizardStep") return ReadArray(child, &m_wizardStep);
+    if (tag == "Sources") return ReadString(child, PlanLink::Of(*this).sources);
+    if (tag == "AgreedSources") return ReadString(child, PlanLink::Of(*this).agreed);
+    if (tag == "PlanTransform") return ReadArray(child, PlanLink::Of(*this).transform.data(), 16);
     if (tag == TeethLibrary) {
         QString library;
         if (ReadString(child, library) && m_hash) SetTeethLibraryGUID(*this, library);

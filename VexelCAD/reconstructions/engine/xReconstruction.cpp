@@ -5,6 +5,7 @@
 #include <QRandomGenerator>
 
 #include "VexelCAD/catalogues/xArticulatorLibrary.h"
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -148,6 +149,7 @@ static std::vector<QDomElement> InitialMaterial(const Design& design, const Desi
 
 void xReconstruction::Begin(const Designs& start) {
     m_hash = QRandomGenerator::system()->generate64();  // numbers are given again after a workflow was deleted
+    PlanLink::Of(*this) = {};
     m_jaws.clear();
     Designs before;
     for (const auto& design : start) {
@@ -455,6 +457,7 @@ void xReconstruction::Arrive(int step) {
         xReconstruction& guest = *(m_guests[step] = Here().guest(Take()));
         guest.m_activeTooth = m_activeTooth;
         guest.m_companions = m_companions;
+        PlanLink::Of(guest) = PlanLink::Of(*this);
         for (xVisualObject* const object : seen) object->SetVisibility(true, false);
     }
     if (auto& history = xDocument::GetUndoManager()) history->Reset();

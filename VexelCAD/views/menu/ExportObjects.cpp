@@ -10,6 +10,7 @@
 #include <QStandardPaths>
 #include <map>
 
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/drawing/ObjectTypes.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/xDocument.h"
@@ -79,6 +80,10 @@ void TurnForMilling(xPolyData& mesh) {
 Status Write(const Output& output, const Form& form, Place place, bool milled) {
     const xVisualObject& written = output.Written();
     return written.GetMeshForExport(place).and_then([&](const xPolyDataPtr& mesh) {
+        if (place == Place::World) {
+            const studyframe::Writing writing(PlanLink::TransformOf(*output.object));
+            studyframe::Move(*mesh, studyframe::ToFile());
+        }
         if (milled && written.GetMaxilla()) TurnForMilling(*mesh);
         return form.write(output.path, mesh.get(), written.GetTextureImage());
     });
@@ -87,6 +92,7 @@ Status Write(const Output& output, const Form& form, Place place, bool milled) {
 /// Returns the files that were written. Others were refused by the user, or their failure told.
 QStringList WriteAll(const std::vector<xVisualObject*>& objects, const QString& path, const Form& form, Place place,
                      bool milled, QWidget* parent) {
+    if (ExportObjects::MayLeave && !ExportObjects::MayLeave(objects)) return {};
     const QStringList files =
         objects.size() == 1 ? QStringList(path) : ExportObjects::FilesOfMany(path, form.suffix, objects);
     std::vector<Output> outputs;
@@ -132,6 +138,8 @@ QString FindMillbox(QWidget* parent) {
 }
 
 }  // namespace
+
+std::function<bool(const std::vector<xVisualObject*>&)> ExportObjects::MayLeave;
 
 bool ExportObjects::IsPossible(const xVisualObject& object) {
     static const std::set<int> never{33, 34, 35, 36, 37, 38, 39,  40,  41,  42,  43,  51,  52,  64,  70,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <functional>
 #include <vector>
 
 class QWidget;
@@ -13,6 +14,9 @@ enum class Format { Stl, Obj, Ply, X3d, Off };
 
 /// Parts from catalogues and pictures stay here.
 bool IsPossible(const xVisualObject& object);
+
+/// Asked before objects leave the program. Who has a plan installs it.
+extern std::function<bool(const std::vector<xVisualObject*>&)> MayLeave;
 
 /// Asks for the file and writes the objects with their colours and textures. Several become several files, whose names
 /// tell them apart. Asks once before files are replaced. What can't be written is told by name.

@@ -52,5 +52,5 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, Ab
     if (!missing.isEmpty()) left << QObject::tr("Without an abutment: %1").arg(missing.join(", "));
     if (!outside.isEmpty())
         left << QObject::tr("Not written, since the abutment is outside its constraints: %1").arg(outside.join(", "));
-    ExportParts(workflow.GetName(), parts, form, left.join('\n'));
+    ExportParts(workflow, parts, form, left.join('\n'));
 }

@@ -111,6 +111,6 @@ void ExportBars(const CrownReconstruction& workflow, TMainForm& form, std::optio
         }
     }
     if (!parts.empty() && !MayExport(TakeBars(workflow), FindKnown(workflow), &form)) return;
-    ExportParts(workflow.GetName(), parts, form,
+    ExportParts(workflow, parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a bar: %1").arg(missing.join(", ")));
 }

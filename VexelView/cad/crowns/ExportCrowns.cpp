@@ -40,6 +40,6 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::opt
         }
     }
     if (!parts.empty() && !MayExport(TakeFinishedBodies(workflow), FindKnown(workflow), &form)) return;
-    ExportParts(workflow.GetName(), parts, form,
+    ExportParts(workflow, parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a finished crown: %1").arg(missing.join(", ")));
 }

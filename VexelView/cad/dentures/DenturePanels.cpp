@@ -70,7 +70,7 @@ void ExportDentures(xReconstruction& workflow, TMainForm& form) {
                              const QString stem = QFileInfo(path).completeBaseName().section('_', 0, -2);
                              return WriteFile(path, DentureFiles::MakeInfo(designs, stem));
                          }});
-    ExportParts(workflow.GetName(), parts, form,
+    ExportParts(workflow, parts, form,
                 bought ? QObject::tr("Exporting prefabricated single-tooth models is disabled; only connected teeth "
                                      "will be included in the export.")
                        : QString());

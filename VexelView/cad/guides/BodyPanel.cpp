@@ -2,6 +2,7 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -9,7 +10,7 @@
 #include "VexelView/cad/guides/RegionDrawing.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
@@ -216,10 +217,9 @@ void BodyPanel::CreateGuide() {
             tr("Surgical Guide"));
     if (!UpdateSleeves()) return;
     const auto& plan = static_cast<const TItem3DCollection&>(*m_form.Item3DCollection);
-    const bool made =
-        Change(tr("Surgical Guide"),
-               {GuideWorkflow::MakeGuide(areas, Recipe(),
-                                         guideplan::Describe(plan, FindGuideBase(before, m_form), IsUpper()))});
+    const QString of = sources::OfGuide(plan, {FindGuideBase(before, m_form)}, IsUpper()).ToText();
+    const bool made = Change(tr("Surgical Guide"), {GuideWorkflow::MakeGuide(areas, Recipe(), of)});
+    if (made) PlanLink::Of(m_workflow).sources = of;
     if (made && before.Mesh(Guide)) m_tools.Restore(before);
     ShowGuide();
 }

@@ -3,11 +3,12 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -49,7 +50,7 @@ TImplant* FindGuideBase(const GuideDesign& design, const TMainForm& form) {
 
 QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form) {
     if (!design.Mesh(GuideWorkflow::Guide)) return {};
-    return guideplan::Changes(design.plan, static_cast<const TItem3DCollection&>(*form.Item3DCollection));
+    return sources::Changes(design.plan, *form.Item3DCollection, sources::Where::InCad);
 }
 
 GuidePanel::GuidePanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWidget* parent)
@@ -57,6 +58,7 @@ GuidePanel::GuidePanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, Q
     m_items->setContentsMargins(0, 0, 0, 0);
     m_notice = page::Text(m_items, "lblOutdated", {});
     m_notice->setWordWrap(true);
+    PlanLink::Of(workflow).isTold = true;
     ShowPlan();
     ShowOutdated();
 }

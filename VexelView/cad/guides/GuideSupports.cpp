@@ -2,7 +2,7 @@
 
 #include "VexelCAD/library/curves/shape/Polygon2D.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -90,7 +90,7 @@ bool IsWiderThanItsSeat(const TSleeveInfo& sleeve) {
 
 std::vector<const TPin*> FindSites(const TMainForm& form, bool upper) {
     std::vector<const TPin*> sites;
-    const auto others = guideplan::InOtherJaw(static_cast<const TItem3DCollection&>(*form.Item3DCollection), upper);
+    const auto others = sources::InOtherJaw(static_cast<const TItem3DCollection&>(*form.Item3DCollection), upper);
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         const auto* const pin = dynamic_cast<const TPin*>(item);
         if (pin && !pin->IsDeleted() && pin->IsVisible() && pin->GetPolyObjectVTK() &&

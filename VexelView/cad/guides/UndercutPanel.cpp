@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
@@ -156,6 +157,7 @@ void UndercutPanel::TakeScan() {
         return {};
     };
     Change(tr("Surgical Guide"), {take});
+    PlanLink::Of(m_workflow).transform = studyframe::GetPlan();
     xDocument::GetUndoManager()->Reset();
 }
 
@@ -178,6 +180,7 @@ void UndercutPanel::ChooseScan(const QString& name) {
     };
     xDocument::GetInputMode()->ResetTools();
     Change(tr("Scan"), {take});
+    PlanLink::Of(m_workflow).transform = studyframe::GetPlan();
     emit m_params.NotifyObjectPreviewImageImageModified();
     ShowPlan();
     Follow();

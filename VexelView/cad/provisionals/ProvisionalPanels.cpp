@@ -225,7 +225,7 @@ private:
                     parts.push_back(ExportPart::Stl(ToothText(tooth), spacer));
                 else
                     missing.push_back(tooth);
-        ExportParts(this->m_workflow.GetName(), parts, form,
+        ExportParts(this->m_workflow, parts, form,
                     missing.empty() ? QString() : QObject::tr("Without a spacer: %1").arg(TeethName(missing)));
     }
 
@@ -342,7 +342,7 @@ void ExportBar(const CrownReconstruction& workflow, TMainForm& form) {
                              return WriteFile(path, MakeConstructionInfo(design, body, file));
                          }});
     }
-    ExportParts(workflow.GetName(), parts, form,
+    ExportParts(workflow, parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a bar: %1").arg(missing.join(", ")));
 }
 

@@ -46,7 +46,7 @@ void SegmentedCrownsPanel::Export(TMainForm& form) const {
                 parts.push_back(ExportPart::Stl(
                     tr("Gingiva") + (designs.size() > 1 ? '_' + xDocument::GetBoneType(design.jaw) : QString()), mesh));
         }
-    ExportParts(m_workflow.GetName(), parts, form);
+    ExportParts(m_workflow, parts, form);
 }
 
 template <class Panel>

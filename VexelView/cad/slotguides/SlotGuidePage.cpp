@@ -14,13 +14,13 @@
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "VexelView/cad/sandbox/SandboxObjects.h"
 #include "VexelView/cad/slotguides/SlotsPanel.h"
+#include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
-#include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/PageForm.h"
@@ -76,9 +76,11 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
 void RememberBones(Reconstruction<SlotGuideDesign>& workflow, const TMainForm& form) {
     const SlotGuideDesign design = workflow.Take().front();
     if (!SlotsOf(design).empty()) return;
-    for (TImplant* const scan : FindGuideScans(form))
-        if (design.boneNames.split('\n').contains(scan->GetDisplayText()))
-            designedon::Remember(*scan, workflow.GetHash(), workflow.GetName());
+    std::vector<TImplant*> bones = FindGuideScans(form);
+    std::erase_if(bones, [names = design.boneNames.split('\n')](const TImplant* scan) {
+        return !names.contains(scan->GetDisplayText());
+    });
+    designsources::Begin(workflow, bones, form);
 }
 
 /// The guide is screwed to the bone.
@@ -122,7 +124,7 @@ QWidget* MakeExportPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& f
             std::vector<ExportPart> parts;  // none when the guide was deleted
             if (const MeshPtr guide = workflow.Take().front().Shared(SlotGuideWorkflow::Guide))
                 parts.push_back(ExportPart::Stl("Custom_Volume", guide));
-            ExportParts(workflow.GetName(), parts, form);
+            ExportParts(workflow, parts, form);
         },
         Qt::QueuedConnection);
     const MeshPtr guide = workflow.Take().front().Shared(SlotGuideWorkflow::Guide);

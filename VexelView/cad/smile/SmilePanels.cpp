@@ -135,7 +135,7 @@ void ExportMockups(xReconstruction& workflow, TMainForm& form) {
                              return WriteFile(path, MakeInfo(design, QFileInfo(path).completeBaseName() + ".stl"));
                          }});
     }
-    ExportParts(workflow.GetName(), parts, form,
+    ExportParts(workflow, parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a mock-up: %1").arg(missing.join(", ")));
 }
 

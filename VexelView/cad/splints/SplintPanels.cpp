@@ -83,7 +83,7 @@ void ExportSplints(xReconstruction& workflow, TMainForm& form) {
                                  return WriteFile(path, MakeInfo(design, QFileInfo(path).completeBaseName() + ".stl"));
                              }});
     }
-    ExportParts(workflow.GetName(), parts, form);
+    ExportParts(workflow, parts, form);
 }
 
 }  // namespace

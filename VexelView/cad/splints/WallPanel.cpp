@@ -52,7 +52,7 @@ static void ExportGuides(xReconstruction& workflow, TMainForm& form) {
         if (const MeshPtr guide = design->Shared(Finished))
             parts.push_back(
                 ExportPart::Stl(design->jaw == xDocument::Maxilla ? "TIRx GUIDE Upper" : "TIRx GUIDE Lower", guide));
-    ExportParts(workflow.GetName(), parts, form);
+    ExportParts(workflow, parts, form);
 }
 
 void RegisterTryInPanels() {

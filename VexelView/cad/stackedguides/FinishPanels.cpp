@@ -64,5 +64,5 @@ void ExportGuidesPanel::Write() {
     std::vector<ExportPart> parts;
     for (const auto& [role, name] : GuidesToExport(design))
         parts.push_back(ExportPart::Stl(QString(name).replace(' ', '_'), design.Shared(role)));
-    ExportParts(m_workflow.GetName(), parts, m_form);
+    ExportParts(m_workflow, parts, m_form);
 }

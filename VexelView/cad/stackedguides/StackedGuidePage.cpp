@@ -1,5 +1,6 @@
 #include "VexelView/cad/stackedguides/StackedGuidePage.h"
 
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
@@ -21,7 +22,8 @@
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/PlanSources.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
@@ -74,6 +76,14 @@ Result<WorkflowCase> Begin(TMainForm& form) {
         begin.prosthesis = planmesh::InPatient(*prosthesis, *form.Volume());
     (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
     return begin;
+}
+
+/// They are for the same as other guides.
+void KeepSources(const xReconstruction& workflow, const TMainForm& form) {
+    const TImplant* const scan = FindGuideScans(form).front();
+    const auto& plan = static_cast<const TItem3DCollection&>(*form.Item3DCollection);
+    PlanLink::Of(workflow).sources =
+        sources::OfGuide(plan, {scan, FindProsthesis(form)}, IsForUpperJaw(form, *scan)).ToText();
 }
 
 std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm& form) {
@@ -169,7 +179,8 @@ void RegisterStackedGuides() {
             TWorkflowPage::Add(form,
                                {.layout = set.layout, .tab = set.tab, .autosave = false, .cadMode = TMode::CAD_PLUGINS},
                                {set.table.element, [&form] { return Begin(form); },
-                                [&form](const auto& known) { return Choose(known, form); }});
+                                [&form](const auto& known) { return Choose(known, form); },
+                                [&form](const xReconstruction& workflow) { KeepSources(workflow, form); }});
         }
     });
 }

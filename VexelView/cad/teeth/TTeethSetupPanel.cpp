@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/OfStudy.h"
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -471,7 +472,7 @@ void TTeethSetupPanel::GiveToPlan() {
         for (const auto& [part, mesh] : design.meshes) {
             if (!(part.first == Body)) continue;
             const auto there = given.find(ToothText(part.second));
-            known += there != given.end() && there->second && IsSame(*mesh, *there->second);
+            known += there != given.end() && there->second && IsSame(*InPlan(m_workflow, mesh), *there->second);
             ++count;
         }
     if (count == 0 || (known == count && given.size() == count)) return;
@@ -656,11 +657,12 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
         return (void)xError::ShowError(QObject::tr("There is nothing to put into the plan."), workflow.GetName());
     const auto give = [&](const MeshPtr& mesh, const QString& name, const QColor& color, const Role& role,
                           TObjectType type) {
-        TImplant* const given = planmesh::Add(form, *mesh, name, color);
+        TImplant* const given = planmesh::Add(form, *InPlan(workflow, mesh), name, color);
         if (!given) return;
         given->SetType(type);
         if (type == _REFERENCE_PLANE_OBJECT) given->SetTransparency(40);
         given->SetCADItem(static_cast<int>(role.type), PlanNumber(workflow), false);
+        given->SetGuidePlan(PlanLink::Of(workflow).sources);
     };
     for (const Role& role : {Body, ReferencePlane})
         for (TObject3D* const before : FindGiven(workflow, form, static_cast<int>(role.type)))
@@ -673,7 +675,7 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
         given.insert(tooth);
         const QString name = ToothText(tooth);
         give(mesh, name, QColor(238, 228, 205), Body, _TOOTH_OBJECT);
-        const ml::vec3d middle(mesh->GetPointsCenter());
+        const ml::vec3d middle(InPlan(workflow, mesh)->GetPointsCenter());
         dynamic_cast<TItem3DCollection&>(*form.Item3DCollection)
             .AddToothMarker(form.Volume()->Convertmm_3D({{middle.x, middle.y, middle.z}}), name);
     }

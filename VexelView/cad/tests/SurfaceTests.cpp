@@ -17,7 +17,7 @@
 #include "VexelView/cad/TExportToPlannerWidget.h"
 #include "VexelView/cad/tests/use.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/TNerve.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -223,7 +223,7 @@ TEST(Surface, PartsOfGuidesGrowOldWithThem) {
     EXPECT_NE(guide->GetPolyObjectVTK()->Mesh().Triangles().front(), before);
     const auto all = planmesh::All(*window);
     ASSERT_EQ(all.size(), 2u);
-    for (const TImplant* const part : all) EXPECT_EQ(guideplan::Changes(*part), QStringList("46"));
+    for (const TImplant* const part : all) EXPECT_EQ(sources::Changes(*part), QStringList("46"));
 }
 
 TEST(Pages, OfOneModeShareTheDocumentAndItsHistory) {

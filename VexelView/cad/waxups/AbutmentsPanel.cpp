@@ -168,6 +168,6 @@ void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<Constructio
                                  }});
         }
     if (!parts.empty() && !MayExport(TakeBodies(), {}, &form)) return;
-    ExportParts(m_workflow.GetName(), parts, form,
+    ExportParts(m_workflow, parts, form,
                 missing.isEmpty() ? QString() : tr("Without an abutment: %1").arg(missing.join(", ")));
 }

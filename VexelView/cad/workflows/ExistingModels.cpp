@@ -1,5 +1,6 @@
 #include "VexelView/cad/workflows/ExistingModels.h"
 
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
@@ -33,7 +34,12 @@ ModelChoice AskAboutModels(xDocument& document, QWidget* parent) {
     document.SetReconstructionsSelection(selection, nullptr, true);
     auto* const workflow = dynamic_cast<Reconstruction<ModelDesign>*>(chosen);
     constexpr int Shaping = 1;
-    if (workflow && ModelWorkflow::FollowPlan(*workflow) && workflow->GetWizardStep() > Shaping)
+    if (workflow && PlanLink::Of(*workflow).transform != studyframe::GetPlan())
+        xError::ShowError(
+            QObject::tr("The images were turned since this model was made. It stays as it is. Create a new "
+                        "one to follow the planned implants."),
+            title);
+    else if (workflow && ModelWorkflow::FollowPlan(*workflow) && workflow->GetWizardStep() > Shaping)
         xError::ShowError(QObject::tr("The planned implants have changed since this model was made. Go back to \"%1\" "
                                       "to make it anew.")
                               .arg(QObject::tr(ModelWorkflow::Table.steps.at(Shaping).title)),

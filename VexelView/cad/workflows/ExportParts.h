@@ -17,7 +17,7 @@ struct ExportPart {
     static ExportPart Stl(const QString& name, const MeshPtr& mesh);
 };
 
-/// Asks where the parts go and writes each into a file of its own. Asks before it replaces any. Tells what was written,
-/// or why not, and of `missing` what isn't there.
-void ExportParts(const QString& name, const std::vector<ExportPart>& parts, TMainForm& form,
+/// Asks where the workflow's parts go and writes each into a file of its own, where the CT lies on the disk. Asks
+/// before it replaces any. Tells what was written, or why not, and of `missing` what isn't there.
+void ExportParts(const xReconstruction& workflow, const std::vector<ExportPart>& parts, TMainForm& form,
                  const QString& missing = {});

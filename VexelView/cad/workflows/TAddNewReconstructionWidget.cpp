@@ -1,4 +1,5 @@
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
+#include "VexelView/cad/workflows/DesignSources.h"
 
 #include <QComboBox>
 #include <QGridLayout>
@@ -28,8 +29,7 @@
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/DesignedOn.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
@@ -595,7 +595,7 @@ void TAddNewReconstructionWidget::Add() {
     std::vector<TImplant*> originals;
     for (const auto& [kind, list] : m_sources)
         if (TImplant* const object = m_scans.GetObject(Chosen(kind))) originals.push_back(object);
-    if (!guideplan::MayLeave(m_form, {originals.begin(), originals.end()})) return;
+    if (!sources::MayLeave(m_form, {originals.begin(), originals.end()})) return;
     const auto scan = [this](Kind kind) { return m_scans.GetMesh(Chosen(kind)); };
     const bool dentures = m_chosen.way->fromDentures;
     WorkflowCase chosen{leReconstructionName->text().trimmed(), m_teeth, scan(SourceScans::LowerJaw),
@@ -619,7 +619,7 @@ void TAddNewReconstructionWidget::Add() {
     chosen.implants = TakePlannedImplants(m_form);
     const auto added = Workflows::Add(*m_chosen.way->entry, chosen, true);
     if (added) {
-        for (TImplant* const scan : originals) designedon::Remember(*scan, (*added)->GetHash(), (*added)->GetName());
+        designsources::Begin(**added, originals, m_form);
         return CountUse(m_chosen), accept();
     }
     xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);

@@ -19,7 +19,9 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/ViewInput.h"
+#include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/KeepTeethLibrary.h"
 #include "VexelView/cad/workflows/ModelPanels.h"
@@ -32,7 +34,6 @@
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/cad/workflows/xBlockoutAreaWidget.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerParts.h"
@@ -171,6 +172,7 @@ void TWorkflowPage::Begin() {
     const auto begun = material ? Workflows::Add(*entry, *material) : tl::unexpected(material.error());
     if (begun) {
         m_workflow = (*begun)->GetId();
+        if (m_place.begun) m_place.begun(**begun);
         ShowStep();
         return xDocument::GetDocumentState()->SceneRepaint(true);
     }
@@ -440,7 +442,7 @@ bool TWorkflowPage::GoOn(int direction) {
             m_place.element.isEmpty() ? ShowSetup() : Leave();
         return true;
     }
-    if (!MayGoOn(*workflow)) return true;
+    if (!designsources::MayGoOn(*workflow, m_form)) return true;
     const auto ways = Ways();
     if (ways.empty())
         Finish();
@@ -478,23 +480,6 @@ void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::funct
     });
 }
 
-/// What is designed fits the scan as it lay when the design was begun.
-bool TWorkflowPage::MayGoOn(const xReconstruction& workflow) const {
-    const auto moved = designedon::FindMoved(*m_form.Item3DCollection, workflow.GetHash());
-    if (moved.empty()) return true;
-    QStringList names;
-    for (const TImplant* const scan : moved) names << scan->GetDisplayText();
-    if (!m_form.AskCautiously(tr("Warning"),
-                              tr("The plan's scan was moved or changed since this design was begun on it: %1. The "
-                                 "design stays with the scan as it was. To follow the plan, add the reconstruction "
-                                 "again.")
-                                      .arg(names.join(", ")) +
-                                  "\n\n" + tr("Do you want to proceed anyway?")))
-        return false;
-    for (TImplant* const scan : moved) designedon::Remember(*scan, workflow.GetHash(), workflow.GetName());
-    return true;
-}
-
 void TWorkflowPage::Next(int choice) {
     if (!Workflow()) return;
     if (auto* const panel = dynamic_cast<AsksBeforeNext*>(m_panel); panel && !panel->MayGoOn()) return;
@@ -530,6 +515,9 @@ void RegisterWorkflowPage() {
             if (page->isVisible()) page->AddEntries(menu, object);
     });
     RegisterPlannerPart("workflows", 62, [](TMainForm& form) {
+        ExportObjects::MayLeave = [&form](const std::vector<xVisualObject*>& objects) {
+            return designsources::MayLeave(objects, form);
+        };
         constexpr TLayoutType layout = _WIZARD_CAD_RECONSTRUCTION_SETUP;
         TWorkflowPage::Add(form, {.layout = layout,
                                   .tab = TabWidgetTab::CADProject,

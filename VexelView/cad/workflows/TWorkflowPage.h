@@ -26,6 +26,7 @@ struct WorkflowPlace {
     /// With some of them in the project: the number of the one to take up, -1 to begin another, nothing to leave the
     /// page. Without this the last one is taken up.
     std::function<std::optional<int>(const std::vector<xReconstruction*>& known)> choose = {};
+    std::function<void(const xReconstruction& workflow)> begun = {};
 };
 
 /// The page that serves every workflow: the list of those in the project, and the steps of the one that is open. A
@@ -70,7 +71,6 @@ private:
     void Open();
     void Close();
     bool GoOn(int direction);
-    bool MayGoOn(const xReconstruction& workflow) const;
     void Next(int choice);
     void Finish();
     void Rename();

@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
@@ -42,6 +43,10 @@ QList<TObject3D*> FindGiven(const xReconstruction& workflow, const TMainForm& fo
     return form.Item3DCollection->FindCADItems(type, PlanNumber(workflow));
 }
 
+MeshPtr InPlan(const xReconstruction& workflow, const MeshPtr& mesh) {
+    return studyframe::Moved(mesh, studyframe::ToPlan(PlanLink::Of(workflow).transform));
+}
+
 void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<std::pair<Role, QString>>& what,
             const QString& done) {
     xDocument::GetInputMode()->ResetTools(false);  // some hand over their work when they end
@@ -60,10 +65,11 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
             for (const auto& [tooth, kind] : design->teeth) teeth << ToothText(tooth);
             for (const auto& [part, mesh] : design->meshes)
                 if (part.first == role && mesh && mesh->HasPointsPolys())
-                    surfaces.push_back({mesh, name, part.second, teeth});
+                    surfaces.push_back({InPlan(workflow, mesh), name, part.second, teeth});
         }
         for (const xMeshLabel* const piece : workflow.GetChildObjects(role))
-            if (takesPieces) surfaces.push_back({PatientMesh(*piece), piece->GetDisplayText(), 0, {}});
+            if (takesPieces)
+                surfaces.push_back({InPlan(workflow, PatientMesh(*piece)), piece->GetDisplayText(), 0, {}});
         if (surfaces.empty())
             return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
     }
@@ -82,6 +88,7 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
         TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name));
         if (!given) continue;
         given->SetCADItem(type, PlanNumber(workflow), false);
+        given->SetGuidePlan(PlanLink::Of(workflow).sources);
         if (!text.isEmpty() && text != name) given->SetDisplayText(text);
     }
     form.OnChangeItemCount();

@@ -15,6 +15,9 @@ int PlanNumber(const xReconstruction& workflow);
 /// What it gave the plan, of that type.
 QList<TObject3D*> FindGiven(const xReconstruction& workflow, const TMainForm& form, int type);
 
+/// A surface of the workflow where the plan has it now: the images may have been turned since it was begun.
+MeshPtr InPlan(const xReconstruction& workflow, const MeshPtr& mesh);
+
 /// Puts the surfaces that a workflow made into the plan, from where they are exported, each role under its name. What
 /// the workflow put there before is replaced. Then tells `done`; or, with the plan as it was, that nothing of the first
 /// role is left to put there.

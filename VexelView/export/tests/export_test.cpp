@@ -11,13 +11,36 @@
 
 #include "VexelCAD/io/meshes/MeshFiles.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/export/DicomSeries.h"
 #include "VexelView/export/ImplantCoordinates.h"
 #include "VexelView/export/PlanMeshes.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/panorama/tests/PanoramaDesk.h"
+#include "VexelView/volume/GridChanges.h"
 #include "VexelView/window/tests/openwindow.h"
+
+/// What a written slice shows, and where.
+struct SlicePlace {
+    double corner[3], axes[6], pixel;
+    const Uint16* values = nullptr;
+    Uint16 columns = 0;
+    unsigned long count = 0;
+
+    explicit SlicePlace(DcmDataset& data) {
+        for (int a = 0; a < 3; ++a) data.findAndGetFloat64(DCM_ImagePositionPatient, corner[a], a);
+        for (int a = 0; a < 6; ++a) data.findAndGetFloat64(DCM_ImageOrientationPatient, axes[a], a);
+        data.findAndGetFloat64(DCM_PixelSpacing, pixel);
+        data.findAndGetUint16(DCM_Columns, columns);
+        data.findAndGetUint16Array(DCM_PixelData, values, &count);
+    }
+    ml::vec3d At(std::size_t i) const {
+        ml::vec3d at(corner);
+        for (int a = 0; a < 3; ++a) at[a] += pixel * (i % columns * axes[a] + i / columns * axes[a + 3]);
+        return at;
+    }
+};
 
 TEST(Series, ShowsTheVolumeWhereItLies) {
     const auto volume = Load(phantom::Head().Volume({60, 50, 40}, 1.2));
@@ -34,20 +57,12 @@ TEST(Series, ShowsTheVolumeWhereItLies) {
     for (const int slice : {0, 12, 24}) {
         DcmFileFormat file;
         ASSERT_TRUE(file.loadFile((folder + '/' + files[slice]).toLocal8Bit().constData()).good());
-        DcmDataset& data = *file.getDataset();
-        double corner[3], axes[6], pixel;
-        for (int a = 0; a < 3; ++a) data.findAndGetFloat64(DCM_ImagePositionPatient, corner[a], a);
-        for (int a = 0; a < 6; ++a) data.findAndGetFloat64(DCM_ImageOrientationPatient, axes[a], a);
-        data.findAndGetFloat64(DCM_PixelSpacing, pixel);
-        const Uint16* values = nullptr;
-        Uint16 columns = 0;
-        data.findAndGetUint16(DCM_Columns, columns);
-        ASSERT_TRUE(data.findAndGetUint16Array(DCM_PixelData, values).good());
+        const SlicePlace image(*file.getDataset());
+        ASSERT_TRUE(image.values);
         for (const auto& [x, y] : {std::pair{5, 7}, {30, 20}, {44, 33}}) {
-            MmPoint at;
-            for (int a = 0; a < 3; ++a) at.v[a] = corner[a] + pixel * (x * axes[a] + y * axes[a + 3]);
-            const VoxelPoint voxel = volume->Convert3D_Raw(volume->Convertmm_3D(at));
-            EXPECT_EQ(short(values[y * columns + x]),
+            const int i = y * image.columns + x;
+            const VoxelPoint voxel = volume->Convert3D_Raw(volume->Convertmm_3D(MmPoint::From(image.At(i).data())));
+            EXPECT_EQ(short(image.values[i]),
                       volume->GetPixelValue(int(voxel.v[0] + 0.5), int(voxel.v[1] + 0.5), int(voxel.v[2] + 0.5)));
         }
     }
@@ -162,6 +177,61 @@ TEST(Meshes, FitTheFileThatAScanCameFromWhereverItWasMatched) {
         ml::vec3d(volume.Convert3D_mm(guide->GetPolyObjectVTK()->At(ml::vec3d(own[0]) - ml::vec3d(box.center()))).v));
     const ml::vec3d middle(box.center()), away = ml::vec3d(own[0]) - middle;
     EXPECT_LT(distance(corner, middle + ml::vec3d(-away.x, away.y, -away.z)), 1e-3);
+}
+
+TEST(Exports, FitTheCtOnTheDiskHoweverItsImagesWereTurned) {
+    const Program program;
+    const OpenWindow window({1000, 700}, {60, 50, 40}, 2);
+    TRawData& volume = *window->Volume();
+    auto& items = static_cast<TItem3DCollection&>(*window->Item3DCollection);
+    const MmPoint bright = volume.Convert3D_mm(volume.ConvertRaw_3D({{44, 13, 22}}));
+    for (int x = -1; x <= 1; ++x)
+        for (int y = -1; y <= 1; ++y)
+            for (int z = -1; z <= 1; ++z) volume.SetPixelValue(44 + x, 13 + y, 22 + z, x || y || z ? 25000 : 30000);
+    const TImplant* const implant = items.AddImplantAtPoint(In(volume, {20, 0, 0}));
+    const MmPoint planned = volume.Convert3D_mm(implant->GetOrigin());
+    const xPolyDataPtr block =
+        MakeBlock({{{-3, 0, 0}, {3, 0, 0}, {3, 4, 0}, {-3, 4, 0}, {-3, 0, 5}, {3, 0, 5}, {3, 4, 5}, {-3, 4, 5}}});
+    planmesh::Add(*window, *block, "Surgical Guide", Qt::white);
+
+    const double c = std::cos(0.3), s = std::sin(0.3);
+    ASSERT_TRUE(gridchanges::Turn(*window, 0, true));
+    ASSERT_TRUE(gridchanges::ReOrient(*window, {{{0, -s, c}}, {{0, c, s}}, {{1, 0, 0}}}, {{30, 20, 25}}, true));
+    ASSERT_TRUE(gridchanges::Trim(*window, {{3, 2, 1}}, {{60, 60, 60}}));
+
+    const ExportFrame study = ExportFrame::OfStudy(volume);
+    const auto guide = ItemMesh::FromStl(PlanFiles(items, volume, MeshSet::Guide, study).at(0).Content());
+    for (std::size_t i = 0; i < block->Points().size(); ++i) {
+        const auto near = [&](const ml::vec3f& p) { return distance(p, block->Points()[i]) < 0.01; };
+        EXPECT_TRUE(std::ranges::any_of((*guide)->Points(), near)) << i;
+    }
+    const QJsonObject navigation =
+        QJsonDocument::fromJson(PlanFiles(items, volume, MeshSet::All, study).back().Content()).object();
+    const QJsonObject at = navigation["implants"][0]["position"].toObject();
+    for (int a = 0; a < 3; ++a) EXPECT_NEAR(at[QChar("xyz"[a])].toString().toDouble(), planned.v[a], 0.01);
+
+    const QTemporaryDir home;
+    SeriesRequest request;
+    request.Plane = ViewPlane::Standard(TImageType::Sagittal, {});
+    request.Spacing = 2;
+    ASSERT_TRUE(WriteSeries(volume, request, home.filePath("series"), Job::Silent()));
+    short most = 0;
+    ml::vec3d place;
+    for (const QFileInfo& slice : QDir(home.filePath("series")).entryInfoList(QDir::Files)) {
+        DcmFileFormat file;
+        ASSERT_TRUE(file.loadFile(slice.filePath().toLocal8Bit().constData()).good());
+        const SlicePlace image(*file.getDataset());
+        for (std::size_t i = 0; i < image.count; ++i)
+            if (short(image.values[i]) > most) most = short(image.values[i]), place = image.At(i);
+    }
+    EXPECT_LT(distance(place, ml::vec3d(bright.v)), 2);
+
+    gridchanges::Mirror(*window, 0);
+    EXPECT_FALSE(StudyPlace::Of(volume).IsKnown());
+    gridchanges::Mirror(*window, 0);
+    EXPECT_LT(distance(ml::vec3d(StudyPlace::Of(volume).ToFiles(volume.Convert3D_mm(implant->GetOrigin())).v),
+                       ml::vec3d(planned.v)),
+              0.01);
 }
 
 TEST(Coordinates, NameTheJawOnlyWhenThePlanTellsIt) {

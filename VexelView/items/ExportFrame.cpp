@@ -1,7 +1,8 @@
-#include "VexelView/export/ExportFrame.h"
+#include "VexelView/items/ExportFrame.h"
 
 #include <vtkUnsignedCharArray.h>
 
+#include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 
@@ -13,6 +14,13 @@ static std::array<vec3d, 4> Stand(const TPolyObjectVTK& body, const TRawData& vo
     const vec3d middle = at({0, 0, 0});
     return {middle, normalized(at({1, 0, 0}) - middle), normalized(at({0, 1, 0}) - middle),
             normalized(at({0, 0, 1}) - middle)};
+}
+
+ExportFrame ExportFrame::OfStudy(const TRawData& volume) {
+    const auto at = [&](const MmPoint& p) { return vec3d(StudyPlace::Of(volume).FromFiles(p).v); };
+    const vec3d middle = at({});
+    return Standing(middle, {normalized(at({{1, 0, 0}}) - middle), normalized(at({{0, 1, 0}}) - middle),
+                             normalized(at({{0, 0, 1}}) - middle)});
 }
 
 std::optional<ExportFrame> ExportFrame::OfFile(const TImplant& scan, const TRawData& volume) {

@@ -9,9 +9,11 @@ class TImplant;
 class TPolyObjectVTK;
 class TRawData;
 
-/// Where the coordinates of exported files are told from: the patient's CT, unless another place is chosen.
+/// Where the coordinates of exported files are told from: the images as they are shown, unless another place is chosen.
 class ExportFrame {
 public:
+    /// The CT as it lies on the disk, however its images were turned since.
+    static ExportFrame OfStudy(const TRawData& volume);
     /// The file that the scan came from, so that what was designed on it fits it there. Nothing when the plan doesn't
     /// know where the scan lay in it.
     static std::optional<ExportFrame> OfFile(const TImplant& scan, const TRawData& volume);

@@ -2,11 +2,11 @@
 
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/items/DesignedOn.h"
-#include "VexelView/items/GuidePlan.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
 
-TEST(GuidePlan, AGuideIsOutdatedAsLongAsThePlanDiffers) {
+TEST(PlanSources, AGuideIsOutdatedAsLongAsThePlanDiffers) {
     PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
     TImplant* const first = window.PlaceInGap(46, 4, 10);
     TImplant* const second = window.PlaceInGap(36, 4, 10);
@@ -20,8 +20,8 @@ TEST(GuidePlan, AGuideIsOutdatedAsLongAsThePlanDiffers) {
     guide->SetMesh(shapes::Ball(10));
     guide->SetName("Surgical Guide");
     guide->InitVtkHandle(first->GetOrigin(), {{0, 0, 1}}, {{1, 0, 0}});
-    guide->SetGuidePlan(guideplan::Describe(window.Items, nullptr));
-    const auto changes = [&] { return guideplan::Changes(*guide).join(' '); };
+    guide->SetGuidePlan(sources::OfGuide(window.Items, {}).ToText());
+    const auto changes = [&] { return sources::Changes(*guide).join(' '); };
     const QString name = first->GetDisplayText();
     EXPECT_EQ(changes(), "");
     window.PlaceInGap(24, 4, 10);
@@ -52,34 +52,36 @@ TEST(GuidePlan, AGuideIsOutdatedAsLongAsThePlanDiffers) {
     ASSERT_TRUE(read.LoadFromXML(document, "GUIDE::"));
     EXPECT_EQ(read.GetGuidePlan(), guide->GetGuidePlan());
     first->DeleteObject();
-    EXPECT_EQ(guideplan::Changes(read).size(), 1);
+    EXPECT_EQ(sources::Changes(read).size(), 1);
 }
 
-TEST(GuidePlan, AScanKnowsWhetherItWasMovedSinceADesignWasBegunOnIt) {
+TEST(PlanSources, AScanKnowsTheDesignsThatWereBegunOnIt) {
     PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
     const VolumePoint place = window.PlaceInGap(46, 4, 10)->GetOrigin();
     TImplant* const scan = window.Items.AddImplant(TImplantType::Mesh, false);
     scan->SetType(_STL_OBJECT);
     scan->SetMesh(shapes::Ball(10));
     scan->InitVtkHandle(place, {{0.3, 0.2, 0.9}}, {{1, 0, 0}});
-    const auto moved = [&](unsigned long long design) { return designedon::FindMoved(window.Items, design).size(); };
     designedon::Remember(*scan, 1, "Crowns");
+    const QString kept = sources::Of({scan}).ToText();
     scan->SetMarkers("1 2 3 1");
     xVarororAzerudiDocument document;
     ASSERT_TRUE(scan->SaveToXML(document, "SCAN::"));
     ASSERT_TRUE(scan->LoadFromXML(document, "SCAN::"));
-    EXPECT_EQ(moved(1), 0u);
     EXPECT_EQ(scan->GetMarkers(), "1 2 3 1");
+    const auto expectChanges = [&](int count) {
+        for (const QString& made : {kept, designedon::Find(window.Items, 1).ToText()})
+            for (const auto where : {sources::Where::InPlan, sources::Where::InCad})
+                EXPECT_EQ(sources::Changes(made, window.Items, where).size(), count);
+    };
+    expectChanges(0);
     const ItemPose pose = scan->Pose();
     scan->MoveDelta({{1, 0, 0}}, 0.1);
-    designedon::Remember(*scan, 2, "Inlay");
-    EXPECT_EQ(moved(1), 1u);
-    EXPECT_EQ(moved(2), 0u);
-    scan->SetMesh(shapes::Ball(9));
-    EXPECT_EQ(moved(2), 1u);
-    designedon::Remember(*scan, 2, "Inlay");  // the user goes on all the same
-    EXPECT_EQ(moved(2), 0u);
-    scan->SetMesh(shapes::Ball(10));
+    expectChanges(1);
     scan->SetPose(pose);
-    EXPECT_EQ(moved(1), 0u) << "it lies where the design has it again";
+    expectChanges(0);
+    scan->SetMesh(shapes::Ball(9));
+    expectChanges(1);
+    EXPECT_TRUE(sources::Changes(sources::Renewed(plan::Sources::FromText(kept), window.Items).ToText(), window.Items)
+                    .isEmpty());
 }

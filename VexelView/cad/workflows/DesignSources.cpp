@@ -1,0 +1,58 @@
+#include "VexelView/cad/workflows/DesignSources.h"
+
+#include <set>
+
+#include "VexelCAD/document/PlanLink.h"
+#include "VexelCAD/document/ReconstructionOf.h"
+#include "VexelCAD/document/objects/xVisualObject.h"
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelView/items/DesignedOn.h"
+#include "VexelView/items/PlanSources.h"
+#include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/ToothNames.h"
+#include "VexelView/window/TMainForm.h"
+
+/// Older projects keep them with the scans.
+static QString Known(const xReconstructionBase& workflow, const QString& own, const TMainForm& form) {
+    return own.isEmpty() ? designedon::Find(*form.Item3DCollection, workflow.GetHash()).ToText() : own;
+}
+
+void designsources::Begin(xReconstruction& workflow, const std::vector<TImplant*>& surfaces, const TMainForm& form) {
+    std::vector<const TPin*> all(surfaces.begin(), surfaces.end());
+    for (const auto& design : workflow.Take())
+        for (const TObject3D* const item : form.Item3DCollection->AllItems())
+            if (const auto* const implant = dynamic_cast<const TImplant*>(item);
+                implant && !implant->IsDeleted() && implant->GetType() == _IMPLANT_OBJECT &&
+                design->implants.count(TTeethUtil::ToFdi(implant->GetName())))
+                all.push_back(implant);
+    PlanLink::Of(workflow).sources = sources::Of(all, plan::Place | plan::Shape | plan::Lean | plan::Needed).ToText();
+    for (TImplant* const surface : surfaces) designedon::Remember(*surface, workflow.GetHash(), workflow.GetName());
+}
+
+bool designsources::MayGoOn(const xReconstructionBase& workflow, TMainForm& form) {
+    if (PlanLink::Of(workflow).isTold) return true;
+    const QString made = Known(workflow, PlanLink::Of(workflow).ToGoOn(), form);
+    const QStringList changes = sources::Changes(made, *form.Item3DCollection, sources::Where::InCad);
+    if (changes.isEmpty()) return true;
+    if (!form.AskCautiously(
+            QObject::tr("Warning"),
+            QObject::tr("The plan changed since this design was begun on it: %1. The design stays as it "
+                        "was. To follow the plan, add the reconstruction again.")
+                    .arg(changes.join(", ")) +
+                "\n\n" + QObject::tr("Do you want to proceed anyway?")))
+        return false;
+    const auto& plan = static_cast<const TItem3DCollection&>(*form.Item3DCollection);
+    PlanLink::Of(workflow).agreed = sources::Renewed(plan::Sources::FromText(made), plan).ToText();
+    return true;
+}
+
+bool designsources::MayLeave(const xReconstructionBase& workflow, TMainForm& form) {
+    return sources::MayLeave(form, workflow.GetName(), Known(workflow, PlanLink::Of(workflow).sources, form));
+}
+
+bool designsources::MayLeave(const std::vector<xVisualObject*>& objects, TMainForm& form) {
+    std::set<const xReconstructionBase*> designs;
+    for (const xVisualObject* const object : objects) designs.insert(GetReconstructionOf(*object));
+    designs.erase(nullptr);
+    return std::ranges::all_of(designs, [&](const auto* design) { return MayLeave(*design, form); });
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QStringList>
+#include <vector>
+
+class TImplant;
+class TMainForm;
+class xReconstruction;
+class xReconstructionBase;
+class xVisualObject;
+
+/// What of the plan a workflow was begun on, and what changed there since.
+namespace designsources {
+
+/// Also keeps the planned implants that its first design stands on.
+void Begin(xReconstruction& workflow, const std::vector<TImplant*>& surfaces, const TMainForm& form);
+/// Before the next step; asks once about each change.
+bool MayGoOn(const xReconstructionBase& workflow, TMainForm& form);
+/// Before files of it leave the program.
+bool MayLeave(const xReconstructionBase& workflow, TMainForm& form);
+bool MayLeave(const std::vector<xVisualObject*>& objects, TMainForm& form);
+
+}  // namespace designsources
