@@ -14,9 +14,20 @@
 
 namespace {
 
-/// The library that the settings name, which may be missing.
-QString Wanted() {
+QString InSettings() {
     return xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {});
+}
+
+/// Of the design that is open. Workers ask for it, too.
+struct {
+    std::mutex mutex;
+    QString name;
+} borrowed;
+
+/// The library that the open design has, or else the settings name; it may be missing.
+QString Wanted() {
+    const std::lock_guard lock(borrowed.mutex);
+    return borrowed.name.isEmpty() ? InSettings() : borrowed.name;
 }
 
 /// The teeth that were asked for, by their numbers.
@@ -69,7 +80,7 @@ QString& ReplayFolder() {
 
 /// The settings go on naming the same library.
 void FollowInSettings(const QString& before, const QString& now) {
-    if (Wanted() == before) xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", now);
+    if (InSettings() == before) xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", now);
 }
 
 }  // namespace
@@ -98,16 +109,30 @@ void xTeethDatabase::SetReplayFolder(const QString& folder) {
     if (std::exchange(ReplayFolder(), folder) != folder) Shelf::Get().Clear();
 }
 
+QString xTeethDatabase::GetWanted() {
+    return Wanted();
+}
+
+void xTeethDatabase::Borrow(const QString& name) {
+    const std::lock_guard lock(borrowed.mutex);
+    borrowed.name = name;
+}
+
+void xTeethDatabase::Choose(const QString& name) {
+    Borrow({});
+    xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", name);
+}
+
 const xTeethLibrary* xTeethDatabase::GetTeethLibrary(const QString& key, bool byName) const {
     for (const xTeethLibrary& library : m_libraries)
         if (byName ? library.name.compare(key, Qt::CaseInsensitive) == 0 : library.guid == key) return &library;
     return nullptr;
 }
 
-const xTeethLibrary* xTeethDatabase::GetUsualLibrary() const {
+const xTeethLibrary* xTeethDatabase::GetUsualLibrary(bool orBorrowed) const {
     for (const xTeethLibrary& library : m_libraries)
         if (!ReplayFolder().isEmpty() && QFileInfo(library.m_folder).absolutePath() == ReplayFolder()) return &library;
-    for (const QString& name : {Wanted(), QString("QV Generic JP-1")})
+    for (const QString& name : {orBorrowed ? Wanted() : InSettings(), QString("QV Generic JP-1")})
         if (const xTeethLibrary* const known = GetTeethLibrary(name, true)) return known;
     return m_libraries.empty() ? nullptr : &m_libraries.front();
 }

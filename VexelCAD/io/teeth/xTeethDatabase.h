@@ -17,8 +17,16 @@ public:
     /// By its GUID or, in any case, by its name; null when there is none.
     const xTeethLibrary* GetTeethLibrary(const QString& key, bool byName) const;
     /// From which teeth come when nobody chooses: the one of a replay, the one that the settings name, or else the
-    /// generic one. Null when none is installed.
-    const xTeethLibrary* GetUsualLibrary() const;
+    /// generic one. Null when none is installed. A borrowed one comes before the settings, unless it isn't asked for.
+    const xTeethLibrary* GetUsualLibrary(bool orBorrowed = true) const;
+
+    /// The user's usual one from now on, by its name.
+    static void Choose(const QString& name);
+    /// Comes before it while an older design is open that was made with this one; empty: none. The user's choice stays
+    /// as it is for other patients.
+    static void Borrow(const QString& name);
+    /// The name of the one that counts now; it may be missing.
+    static QString GetWanted();
 
     /// Recordings bring the library along that they were made with: its folder counts before all others until another
     /// one is named, or none.

@@ -5,6 +5,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
@@ -17,7 +18,6 @@
 #include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/window/TMainForm.h"
-#include "foundation/settings/xGUI.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace CrownWorkflow;
@@ -43,7 +43,7 @@ void Change(int workflow, const QString& what, const Act<CrownDesign>& act) {
 void TakeFromLibrary(int workflow, const std::vector<int>& teeth, bool single) {
     const auto choice = TTeethReplaceWidget::Ask(teeth, single, QApplication::activeWindow());
     if (!choice || choice->teeth.empty()) return;
-    xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", choice->name);
+    xTeethDatabase::Choose(choice->name);
     Change(workflow, single ? QObject::tr("Replace") : QObject::tr("Replace Teeth"),
            CrownWorkflow::TakeFromLibrary(choice->teeth));
 }

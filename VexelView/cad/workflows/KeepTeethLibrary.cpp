@@ -1,20 +1,17 @@
 #include "VexelView/cad/workflows/KeepTeethLibrary.h"
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "foundation/log/xLog.h"
-#include "foundation/settings/xGUI.h"
-
-static QString Chosen() {
-    return xGUI::ReadGlobalStringSetting("Options", "TeethLibrary", {});
-}
 
 void KeepTeethLibrary(const xReconstruction& workflow) {
-    static unsigned long long open = 0;
-    static QString chosen;
-    const bool opens = std::exchange(open, workflow.GetHash()) != workflow.GetHash();
-    if (!opens && chosen == Chosen()) return;
+    static OfStudy<unsigned long long> open;
+    static OfStudy<QString> chosen;
+    const bool opens = std::exchange(*open, workflow.GetHash()) != workflow.GetHash();
+    if (!opens && *chosen == xTeethDatabase::GetWanted()) return;
+    if (opens) xTeethDatabase::Borrow({});
     const xTeethDatabase libraries(xTeethDatabase::Folders());
     if (const xTeethLibrary* library = libraries.GetUsualLibrary()) {
         const QString own = opens ? GetTeethLibraryGUID(workflow) : QString();
@@ -24,9 +21,9 @@ void KeepTeethLibrary(const xReconstruction& workflow) {
                 QString("Reconstruction::Missing %1 Teeth Library Replaced With %2").arg(own, library->guid), true);
         if (known && known != library) {
             library = known;
-            xGUI::WriteGlobalStringSetting("Options", "TeethLibrary", library->name);
+            xTeethDatabase::Borrow(library->name);
         }
         SetTeethLibraryGUID(workflow, library->guid);
     }
-    chosen = Chosen();
+    *chosen = xTeethDatabase::GetWanted();
 }

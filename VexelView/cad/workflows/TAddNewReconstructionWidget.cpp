@@ -378,7 +378,7 @@ void TAddNewReconstructionWidget::AddSource(const char* name, const QString& tex
 void TAddNewReconstructionWidget::FillTeethLibraries() {
     const xTeethDatabase known(xTeethDatabase::Folders());
     for (const xTeethLibrary& library : known.GetTeethLibraries()) cmbTeethLibrary->addItem(library.name, library.guid);
-    if (const xTeethLibrary* const usual = known.GetUsualLibrary())
+    if (const xTeethLibrary* const usual = known.GetUsualLibrary(false))
         cmbTeethLibrary->setCurrentIndex(cmbTeethLibrary->findData(usual->guid));
 }
 
@@ -610,7 +610,7 @@ void TAddNewReconstructionWidget::Add() {
     chosen.upperMarkers = scan(SourceScans::UpperMarker);
     chosen.lowerHasBar = m_scans.HasBar(Chosen(SourceScans::LowerJaw));
     chosen.upperHasBar = m_scans.HasBar(Chosen(SourceScans::UpperJaw));
-    if (IsOffered(cmbTeethLibrary)) WriteStringSetting("Options", "TeethLibrary", cmbTeethLibrary->currentText());
+    if (IsOffered(cmbTeethLibrary)) xTeethDatabase::Choose(cmbTeethLibrary->currentText());
     if (IsOffered(cmbSelectSmileSetup)) chosen.setup = cmbSelectSmileSetup->currentData().toInt();
     for (const xVisualObject* const object : m_further->GetChosen()) chosen.companions.push_back(object->GetId());
     if (!wdgImage->isHidden())

@@ -532,6 +532,7 @@ void RegisterWorkflowPage() {
             return form.AskCautiously(TWorkflowPage::tr("Warning"), question);
         };
         if (!form.Cad) return;
+        xTeethDatabase::Borrow({});  // a design of the last patient had it
         form.OpenScan = [&form](const QString& file) {
             static_cast<TWorkflowPage*>(form.MainTabWidget->getWizard(layout))->OpenScan(file);
         };

@@ -110,6 +110,13 @@ TEST(TeethLibraries, TellTheUsualOne) {
         WriteStringSetting("Options", "TeethLibrary", wanted);
         EXPECT_EQ(database.GetUsualLibrary()->name, usual) << wanted;
     }
+
+    // An older design doesn't change what the user takes for others.
+    xTeethDatabase::Borrow("A");
+    EXPECT_EQ(database.GetUsualLibrary()->name, "A");
+    EXPECT_EQ(database.GetUsualLibrary(false)->name, "QV Generic JP-1");
+    xTeethDatabase::Choose("QV Generic JP-1");
+    EXPECT_EQ(database.GetUsualLibrary()->name, "QV Generic JP-1");
 }
 
 TEST(TeethLibraries, OfAReplayComeFirst) {
