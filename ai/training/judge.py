@@ -108,6 +108,8 @@ def course(found, canal):
     """How far the line runs outside the labelled canal, and how much of the canal's length it follows."""
     if found is None:
         return 'none'
+    steps = np.linspace(0, 1, 20, endpoint=False)[:, None]
+    found = np.concatenate([a + (b - a) * steps for a, b in zip(found, found[1:])] + [found[-1:]])
     away = nd.distance_transform_edt(~canal) * STEP
     at = np.clip((found / STEP).round().astype(int), 0, np.array(canal.shape)[::-1] - 1)
     out = away[at[:, 2], at[:, 1], at[:, 0]]
