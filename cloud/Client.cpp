@@ -18,7 +18,7 @@ struct Client::Private {
     QThread thread;
     QNetworkAccessManager* network = new QNetworkAccessManager;
     QThreadPool workers;
-    std::atomic<bool> isClosing = false;
+    std::atomic<bool> isClosing = false, isLineAlive = true;
     Notifier* notifier = nullptr;
     mutable std::mutex mutex;
     QUrl server;
@@ -33,8 +33,12 @@ Client::Client(QObject* parent) : QObject(parent), m(std::make_unique<Private>()
     m->thread.start();
     m->notifier = new Notifier(this);
     connect(m->notifier, &Notifier::told, this, &Client::told);
-    connect(m->notifier, &Notifier::connected, this, [this] { emit lineChanged(true); });
-    connect(m->notifier, &Notifier::disconnected, this, [this] { emit lineChanged(false); });
+    const auto tellLine = [this](bool isAlive) {
+        m->isLineAlive = isAlive;
+        emit lineChanged(isAlive);
+    };
+    connect(m->notifier, &Notifier::connected, this, [=] { tellLine(true); });
+    connect(m->notifier, &Notifier::disconnected, this, [=] { tellLine(false); });
     const auto follow = [this] {
         m->notifier->Close();
         const std::lock_guard lock(m->mutex);
@@ -79,17 +83,18 @@ Result<Answer> Client::SendTo(const Place& place, const Request& request, Job& j
     const Result<Answer> result = *outcome->result;
     if (!result && result.error().kind != Failure::Kind::Cancelled)
         qWarning() << "Cloud:" << request.path << QString::fromStdString(result.error().text);
-    if (outcome->isSignedOut) Forget(place.sessionId);
+    if (outcome->isSignedOut && Forget(place.sessionId)) emit signedOut();
     return result;
 }
 
-void Client::Forget(const QString& sessionId) {
+bool Client::Forget(const QString& sessionId) {
     {
         const std::lock_guard lock(m->mutex);
-        if (sessionId.isEmpty() || m->session.sessionId != sessionId) return;
+        if (sessionId.isEmpty() || m->session.sessionId != sessionId) return false;
         m->session = {};
     }
     emit sessionChanged();
+    return true;
 }
 
 namespace {
@@ -143,6 +148,10 @@ void Client::Close() {
 bool Client::isSessionOpen() const {
     const std::lock_guard lock(m->mutex);
     return !m->session.sessionId.isEmpty();
+}
+
+bool Client::isLineAlive() const {
+    return m->isLineAlive || !isSessionOpen();
 }
 
 User Client::getSessionUser() const {

@@ -48,6 +48,8 @@ public:
     /// At once; the server is told when it can be reached.
     void Close();
     bool isSessionOpen() const;
+    /// False while a session is open and the server can't be heard.
+    bool isLineAlive() const;
     User getSessionUser() const;
     /// The server and who is signed in there; empty without a session. For what is kept for each account.
     QString account() const;
@@ -61,6 +63,8 @@ signals:
     void told(const QString& type, const QJsonObject& message);
     /// Whether news arrive.
     void lineChanged(bool isAlive);
+    /// The server doesn't accept the session any more.
+    void signedOut();
 
 private:
     struct Place {
@@ -69,7 +73,7 @@ private:
     };
     Result<Answer> Send(const Request& request, Job& job);
     Result<Answer> SendTo(const Place& place, const Request& request, Job& job);
-    void Forget(const QString& sessionId);
+    bool Forget(const QString& sessionId);
     template <class R, class F>
     void Tell(QObject* owner, const std::function<void(R)>& done, F work) {
         InBackground([=, owner = QPointer(owner)] {

@@ -156,8 +156,8 @@ Result<Answer> Exchange::Received() {
     if (answer.status != 0 && answer.status != 200) return tl::unexpected(Refusal(answer));
     if (m_target.error() != QFile::NoError) return tl::unexpected(Io("The file can't be written."));
     if (m_reply->error() != QNetworkReply::NoError) {
-        const bool wasThere = answer.status != 0 || m_outcome->progress > 0 ||
-                              m_reply->error() == QNetworkReply::RemoteHostClosedError;
+        const bool wasThere =
+            answer.status != 0 || m_outcome->progress > 0 || m_reply->error() == QNetworkReply::RemoteHostClosedError;
         return tl::unexpected(Io(wasThere ? "The connection to the server was lost." : "Server is not reachable."));
     }
     if (m_target.isOpen() && !m_target.flush()) return tl::unexpected(Io("The file can't be written."));

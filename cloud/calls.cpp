@@ -79,6 +79,13 @@ Call<void> ShareFile(const QString& study, const QString& name, const ShareWith&
                                      {"anonymize", Text(with.anonymize)},
                                      {"editable", Text(with.editable)}});
 }
+Call<void> SetOwner(const QString& study, const QString& email) {
+    return Do("project/setOwner", {{"project_name", study}, {"owner", email}});
+}
+Call<void> SetEditableAsPro(const QString& study, const QString& name, bool editable) {
+    return Do("project/file/setEditableAsPro",
+              {{"project_name", study}, {"file_name", name}, {"editable", Text(editable)}});
+}
 Call<QList<User>> KnownUsers() {
     return Get<QList<User>>("project/share/knownUsers");
 }

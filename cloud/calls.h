@@ -35,6 +35,8 @@ struct ShareWith {
 };
 Call<void> ShareFile(const QString& study, const QString& name, const ShareWith& with);
 Call<QList<User>> KnownUsers();
+Call<void> SetOwner(const QString& study, const QString& email);
+Call<void> SetEditableAsPro(const QString& study, const QString& name, bool editable);
 
 /// A page that the server makes for the signed-in user.
 Call<QString> ServerLink(const QJsonObject& request);

@@ -86,6 +86,7 @@ struct ProjectFile {
     QString name;
     QString type;  ///< "project", "mobile", "document"...
     bool editable = false;
+    bool editableAsPro = false;
     User uploadedBy;
     Content file;
     Metadata metadata;
@@ -96,6 +97,7 @@ struct ProjectFile {
         field("name", &ProjectFile::name);
         field("type", &ProjectFile::type);
         field("editable", &ProjectFile::editable);
+        field("editableAsPro", &ProjectFile::editableAsPro);
         field("uploadedBy", &ProjectFile::uploadedBy);
         field("file", &ProjectFile::file);
         field("metadata", &ProjectFile::metadata);

@@ -211,6 +211,15 @@ class Handler(BaseHTTPRequestHandler):
             project["files"].pop(file_name, None)
             tell("PROJECT_FILE_DELETED", project)
             return {}
+        if path == "project/setOwner":
+            if project["owner"] != name or values["owner"] not in USERS:
+                raise Refused("user-not-found" if project["owner"] == name else "not-yours")
+            project["owner"] = values["owner"]
+            tell("PROJECT_UPDATED", project)
+            return {}
+        if path == "project/file/setEditableAsPro":
+            file["editableAsPro"] = values["editable"] == "true"
+            return {}
         if path == "project/file/share":
             other = values["email"]
             refusal = ("user-not-found" if other not in USERS else "cant-share-with-self" if other == name

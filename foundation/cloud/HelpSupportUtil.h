@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+class QObject;
 class QWidget;
 
 namespace ssc {
@@ -31,6 +32,8 @@ struct HelpServices {
     std::function<std::optional<User>(ssc::Client*)> sessionUser;
     /// Answers on any thread, with an empty address when there is none.
     std::function<void(ssc::Client*, const ServerLinkRequest&, std::function<void(const QString& url)>)> requestLink;
+    /// Tells, now and at each change while `context` lives, whether the server that the user is signed in to answers.
+    std::function<void(ssc::Client*, QObject* context, std::function<void(bool isAlive)>)> followLine;
     /// Over the planning window when no parent is given.
     std::function<void(const QString& message, const QString& title, QWidget* parent)> showError;
 };

@@ -40,6 +40,10 @@ void InstallHelp() {
         client->Start<QString>(ssc::calls::ServerLink(wanted), qApp,
                                [answer](const Result<QString>& address) { answer(address.value_or(QString())); });
     };
+    help.followLine = [](ssc::Client* client, QObject* context, const std::function<void(bool)>& tell) {
+        QObject::connect(client, &ssc::Client::lineChanged, context, tell);
+        tell(client->isLineAlive());
+    };
     help.showError = [](const QString& message, const QString& title, QWidget* parent) {
         xError::ShowError(message, title, false, parent ? parent : frmmainform.data());
     };
@@ -58,6 +62,12 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
       m_window(window) {
     InstallHelp();
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
+    connect(&client, &ssc::Client::signedOut, this, [this] {
+        WhenIdle([this] {
+            xError::ShowError(tr("The server has ended the session. You are logged out now."), tr("Session logged out"),
+                              false, m_window);
+        });
+    });
     connect(&client, &ssc::Client::told, this, &BrowserCloud::Hear);
     connect(&client, &ssc::Client::lineChanged, this, [this](bool isAlive) {
         if (!m_client.isSessionOpen()) return;
@@ -91,6 +101,7 @@ void BrowserCloud::fillMenu(QMenu& menu) {
     else
         menu.addAction(tr("Login"), this, &BrowserCloud::showLogin);
     menu.addAction(tr("Reset password"), [page] { page("/auth/forgot-password"); });
+    menu.addAction(tr("Settings"), this, &BrowserCloud::settingsWanted);
     if (isOpen)
         menu.addAction(tr("Logout"), [this] {
             if (mayEnd()) m_client.Close();

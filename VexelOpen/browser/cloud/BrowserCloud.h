@@ -36,6 +36,9 @@ public:
     void upload(const QString& studyId, const QString& projectName);
     void download(const QString& studyId, const QString& projectName);
     void share(const QString& studyId, const QString& projectName);
+    void transferOwnership(const QString& studyId, const QString& projectName);
+    /// Lets professional accounts edit the project, or no longer.
+    void shareAsPro(const QString& studyId, const QString& projectName);
     /// Takes the project out of the cloud; for others with whom it is shared, only their own sharing ends.
     void remove(const QString& studyId, const QString& projectName);
 
@@ -47,6 +50,7 @@ public:
     void openLink(const QUrl& link);
 
 signals:
+    void settingsWanted();
     void projectWanted(const LoadRequest& request);
     /// To be imported before this returns.
     void imagesFetched(const QString& folder, const QString& studyId);

@@ -16,6 +16,7 @@
 #include "cloud/transfers/ProjectTransfer.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 
@@ -120,6 +121,27 @@ void BrowserCloud::share(const QString& studyId, const QString& projectName) {
     });
     Succeeded(shared, tr("Share"), m_window);
     RefreshStudy(studyId);
+}
+
+void BrowserCloud::transferOwnership(const QString& studyId, const QString& projectName) {
+    if (!Find(studyId, projectName)) return;
+    const QString title = tr("Transfer ownership");
+    bool accepted = false;
+    const QString email =
+        GetInputText(m_window, title, tr("Enter the email of the user, you wish to transfer the ownership to."),
+                     QLineEdit::Normal, {}, &accepted, [](const QString& text) { return !text.trimmed().isEmpty(); });
+    if (!accepted) return;
+    const Status done = RunWithProgress(
+        title, [&](Job& job) { return m_client.Run(ssc::calls::SetOwner(studyId, email.trimmed()), job); });
+    Finish(title, studyId, done);
+}
+
+void BrowserCloud::shareAsPro(const QString& studyId, const QString& projectName) {
+    const ProjectDataModel* const project = Find(studyId, projectName);
+    if (!project || !project->project().cloud) return;
+    const bool editable = !project->project().cloud->editableAsPro;
+    m_client.Start<void>(ssc::calls::SetEditableAsPro(studyId, CloudFileName(projectName), editable), this,
+                         [=, this](const Status& done) { Finish(tr("Enable PRO editing"), studyId, done); });
 }
 
 void BrowserCloud::remove(const QString& studyId, const QString& projectName) {

@@ -42,6 +42,8 @@ signals:
     void uploadProject(const QString& studyId, const QString& projectName);
     void downloadProject(const QString& studyId, const QString& projectName);
     void shareProject(const QString& studyId, const QString& projectName);
+    void transferOwnership(const QString& studyId, const QString& projectName);
+    void shareAsPro(const QString& studyId, const QString& projectName);
 };
 
 class SeriesSignalHandler : public QObject {

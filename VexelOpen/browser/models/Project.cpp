@@ -15,6 +15,10 @@ ProjectUiState UiStateOf(const Project& project) {
     state.uploadButtonVisible = has(Change::Here) && project.cloud->editable;
     state.updateButtonVisible = has(Change::There);
     state.downloadButtonVisible = !project.isHere || has(Change::Both);
+    state.extraMenuButtonVisible = true;
+    state.transferOwnershipButtonVisible = project.isMine;
+    state.shareAsProOwnershipButtonVisible = true;
+    state.shareAsProButtonChecked = project.cloud->editableAsPro;
     state.cloudProjectIconVisible = !project.isHere;
     state.localCloudProjectIconVisible = project.isHere;
     return state;

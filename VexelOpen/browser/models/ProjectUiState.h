@@ -12,6 +12,9 @@ struct ProjectUiState {
     Q_PROPERTY(bool downloadButtonVisible MEMBER downloadButtonVisible)
     Q_PROPERTY(bool updateButtonVisible MEMBER updateButtonVisible)
     Q_PROPERTY(bool shareButtonVisible MEMBER shareButtonVisible)
+    Q_PROPERTY(bool transferOwnershipButtonVisible MEMBER transferOwnershipButtonVisible)
+    Q_PROPERTY(bool shareAsProOwnershipButtonVisible MEMBER shareAsProOwnershipButtonVisible)
+    Q_PROPERTY(bool shareAsProButtonChecked MEMBER shareAsProButtonChecked)
     Q_PROPERTY(bool cloudProjectIconVisible MEMBER cloudProjectIconVisible)
     Q_PROPERTY(bool localCloudProjectIconVisible MEMBER localCloudProjectIconVisible)
 
@@ -23,6 +26,9 @@ public:
     bool downloadButtonVisible = false;
     bool updateButtonVisible = false;  ///< the cloud's version may replace the one on this computer
     bool shareButtonVisible = false;
+    bool transferOwnershipButtonVisible = false;
+    bool shareAsProOwnershipButtonVisible = false;
+    bool shareAsProButtonChecked = false;
     bool cloudProjectIconVisible = false;
     bool localCloudProjectIconVisible = false;
 

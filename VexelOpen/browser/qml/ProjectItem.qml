@@ -140,15 +140,31 @@ Rectangle {
             id: menu
             MenuEntry {
                 menu: menu
+                visible: card.project.uiState.openButtonVisible
                 icon: "zip3"
                 text: qsTr("Export ZIP")
                 onTaken: projectHandler.exportProject(card.project.studyId, card.project.name)
             }
             MenuEntry {
                 menu: menu
+                visible: card.project.uiState.openButtonVisible
                 icon: "ik_open"
                 text: qsTr("Locate project folder")
                 onTaken: projectHandler.locateProjectFolder(card.project.studyId, card.project.name)
+            }
+            MenuEntry {
+                menu: menu
+                visible: handler.isOnline && card.project.uiState.transferOwnershipButtonVisible
+                icon: "user"
+                text: qsTr("Transfer ownership")
+                onTaken: projectHandler.transferOwnership(card.project.studyId, card.project.name)
+            }
+            MenuEntry {
+                menu: menu
+                visible: handler.isOnline && card.project.uiState.shareAsProOwnershipButtonVisible
+                icon: card.project.uiState.shareAsProButtonChecked ? "TB_18_a" : ""
+                text: qsTr("Enable PRO editing")
+                onTaken: projectHandler.shareAsPro(card.project.studyId, card.project.name)
             }
         }
     }

@@ -13,6 +13,7 @@
 void VexelOpen::ServeCloud() {
     m_toolbar->ShowAccount(tr("Click to login"));
     connect(m_cloud, &BrowserCloud::stateChanged, m_toolbar, &TVexelOpenToolbar::ShowAccount);
+    connect(m_cloud, &BrowserCloud::settingsWanted, this, &VexelOpen::showSettings);
     connect(m_cloud, &BrowserCloud::projectWanted, this, &VexelOpen::LoadFiles);
     connect(m_toolbar->accountButton(), &TButton::clicked, this, [this] {
         QMenu menu(m_toolbar);
@@ -25,6 +26,8 @@ void VexelOpen::ServeCloud() {
     serve(&m_list->projects(), &ProjectSignalHandler::uploadProject, &BrowserCloud::upload);
     serve(&m_list->projects(), &ProjectSignalHandler::downloadProject, &BrowserCloud::download);
     serve(&m_list->projects(), &ProjectSignalHandler::shareProject, &BrowserCloud::share);
+    serve(&m_list->projects(), &ProjectSignalHandler::transferOwnership, &BrowserCloud::transferOwnership);
+    serve(&m_list->projects(), &ProjectSignalHandler::shareAsPro, &BrowserCloud::shareAsPro);
     serve(&m_list->series(), &SeriesSignalHandler::uploadSeries, &BrowserCloud::uploadSeries);
     serve(&m_list->files(), &FileSignalHandler::uploadFile, &BrowserCloud::uploadFile);
     serve(&m_list->files(), &FileSignalHandler::downloadFile, &BrowserCloud::downloadFile);

@@ -92,8 +92,8 @@ void TUpperToolbar::AddCloudStatus() {
     cloudStatus = Named(new QWidget, "cloudConnectionStatusWidget");
     cloudStatus->setToolTip(tr("Offline, Some functionality will be limited."));
     auto* const row = new QHBoxLayout(cloudStatus);
-    row->setContentsMargins(8, 4, 8, 4);
-    row->setSpacing(8);
+    row->setContentsMargins(0, 4, 0, 4);
+    row->setSpacing(6);
     auto* const icon = new QLabel;
     icon->setPixmap(IconPixmap("alert-triangle", adjustSz({18, 18}), QColor(240, 190, 90)));
     row->addWidget(icon);
@@ -108,6 +108,8 @@ void TUpperToolbar::AddCloudStatus() {
     row->addLayout(texts);
     ui->horizontalLayout_6->addWidget(cloudStatus);
     cloudStatus->hide();
+    if (const auto& follow = HelpSupportUtil::services().followLine; follow && form.Services.Client)
+        follow(form.Services.Client, this, [this](bool isAlive) { SetCloudConnectionAlive(isAlive); });
 }
 
 void TUpperToolbar::SetCloudConnectionAlive(bool alive) {
