@@ -4,7 +4,9 @@
 
 #include <atomic>
 #include <cmath>
+#include <numbers>
 
+#include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/crossings.h"
 
@@ -128,21 +130,44 @@ xMeshContacts::xMeshContacts(xPolyData* standing) : m_tree(standing->polygon_tre
                         b = normalized(m_points[t[(k + 2) % 3]] - p);
             m_normals[t[k]] += normalized(cross(a, b)) * std::acos(std::clamp(dot(a, b), -1.f, 1.f));
         }
+    m_folded.resize(m_points.size());
+    for (std::size_t i = 0; i < m_triangles.size(); ++i)
+        for (const int other : m_across[i])
+            if (other >= 0 && dot(Normal(static_cast<int>(i)), Normal(other)) < 0)
+                for (const auto id : m_triangles[i]) m_folded[id] = 1;
+}
+
+vec3f xMeshContacts::Normal(int triangle) const {
+    const auto& [a, b, c] = m_triangles[triangle];
+    return normalized(cross(m_points[b] - m_points[a], m_points[c] - m_points[a]));
+}
+
+/// Whether the surface around the nearest place shows its back.
+bool xMeshContacts::IsBehind(const vec3f& point, const vec3f& nearest) const {
+    constexpr int Ways = 8;
+    const ml::frame f = ml::frame::upright(vec3d(point), normalized(vec3d(nearest) - vec3d(point)));
+    int behind = 0;
+    for (int i = 0; i < Ways; ++i) {
+        const double turn = 2 * std::numbers::pi * i / Ways, tilt = i % 2 ? 0.6 : 1.7;
+        const vec3d way = f.z + (f.x * std::cos(turn) + f.y * std::sin(turn)) * tilt;
+        if (const auto hit = m_tree->first_hit({f.origin, way})) behind += dot(Normal(hit.id), vec3f(way)) > 0 ? 1 : -1;
+    }
+    return behind > 0;
 }
 
 float xMeshContacts::Signed(const vec3f& point, const ml::rtree::closest_point& nearest) const {
-    const auto normal = [&](int triangle) {
-        const auto& [a, b, c] = m_triangles[triangle];
-        return normalized(cross(m_points[b] - m_points[a], m_points[c] - m_points[a]));
-    };
-    vec3f up = normal(nearest.id);
+    const float distance = std::sqrt(nearest.distance2);
+    const auto& corners = m_triangles[nearest.id];
+    constexpr float Crumb = 0.02f;  // in mm; nearer than that a fold tells nothing wrong that counts
+    if (distance > Crumb && std::ranges::any_of(corners, [&](auto id) { return m_folded[id]; }))
+        return IsBehind(point, nearest.point) ? -distance : distance;
+    vec3f up = Normal(nearest.id);
     if (is_corner(nearest.where)) {
-        up = m_normals[m_triangles[nearest.id][index_of(nearest.where)]];
+        up = m_normals[corners[index_of(nearest.where)]];
     } else if (is_edge(nearest.where)) {
         const int other = m_across[nearest.id][index_of(nearest.where)];
-        if (other >= 0) up += normal(other);
+        if (other >= 0) up += Normal(other);
     }
-    const float distance = std::sqrt(nearest.distance2);
     return dot(point - nearest.point, up) < 0 ? -distance : distance;
 }
 
@@ -160,12 +185,14 @@ float xMeshContacts::Deep(const vec3f& point, Known& last) const {
     if (!nearest) return Far;
     const float distance = Signed(point, nearest);
     last = {point, std::abs(distance), distance > 0};
-    // Beside an open surface its border doesn't tell before from behind.
-    const auto& t = m_triangles[nearest.id];
+    return distance > 0 || IsBorder(nearest) ? Far : distance;
+}
+
+/// Beside an open surface its border doesn't tell before from behind.
+bool xMeshContacts::IsBorder(const ml::rtree::closest_point& nearest) const {
     const int k = index_of(nearest.where);
-    const bool border =
-        is_corner(nearest.where) ? m_border[t[k]] : is_edge(nearest.where) && m_across[nearest.id][k] < 0;
-    return distance > 0 || border ? Far : distance;
+    return is_corner(nearest.where) ? m_border[m_triangles[nearest.id][k]]
+                                    : is_edge(nearest.where) && m_across[nearest.id][k] < 0;
 }
 
 std::vector<float> xMeshContacts::Measure(xPolyData* moved, vtkMatrix4x4* matrix, float reach, bool deep) const {
@@ -177,7 +204,9 @@ std::vector<float> xMeshContacts::Measure(xPolyData* moved, vtkMatrix4x4* matrix
         for (long i = begin; i < end; ++i) {
             const vec3f point(place(points[i]));
             const auto nearest = m_tree->closest(point, reach * reach);
-            distances[i] = nearest ? Signed(point, nearest) : deep ? Deep(point, last) : Far;
+            distances[i] = !nearest                    ? (deep ? Deep(point, last) : Far)
+                           : deep && IsBorder(nearest) ? Far
+                                                       : Signed(point, nearest);
         }
     });
     return distances;

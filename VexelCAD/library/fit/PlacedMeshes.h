@@ -28,11 +28,15 @@ public:
     explicit xMeshContacts(xPolyData* standing);
 
     /// For each point of `moved` its distance in the standing mesh's millimetres, negative behind its surface, or Far
-    /// beyond `reach`. `deep`: what lies within the standing mesh has its distance however deep that is.
+    /// beyond `reach`. `deep`: what lies within the standing mesh has its distance however deep that is, and what lies
+    /// beside an open one has none.
     std::vector<float> Measure(xPolyData* moved, vtkMatrix4x4* place, float reach, bool deep = false) const;
 
 private:
+    ml::vec3f Normal(int triangle) const;
     float Signed(const ml::vec3f& point, const ml::rtree::closest_point& nearest) const;
+    bool IsBorder(const ml::rtree::closest_point& nearest) const;
+    bool IsBehind(const ml::vec3f& point, const ml::vec3f& nearest) const;
     /// Where the surface was last looked for, and how far away it is.
     struct Known {
         ml::vec3f point;
@@ -47,6 +51,7 @@ private:
     ml::topology::polygon_half_edges m_across;
     std::vector<ml::vec3f> m_normals;     // of points
     std::vector<unsigned char> m_border;  // points on it
+    std::vector<unsigned char> m_folded;  // points around which noise may have turned triangles over
 };
 
 }  // namespace xMeshLibrary

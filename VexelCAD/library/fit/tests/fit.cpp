@@ -105,6 +105,20 @@ TEST(PlacedMeshes, TellHowDeepABodyDips) {
     EXPECT_EQ(beside[2], xMeshLibrary::xMeshContacts::Far);
 }
 
+TEST(PlacedMeshes, ArentTurnedRoundByAFoldInANoisyScan) {
+    const auto scan = MakeBall(40);
+    const vec3f way = normalized(vec3f(1, 1, 1));
+    const auto points = scan->Points();
+    const auto folded = std::ranges::max_element(points, {}, [&](const vec3f& p) { return dot(p, way); });
+    *folded += way * 0.3f + normalized(cross(way, vec3f(0, 0, 1))) * 2.f;  // beyond the next triangle
+    scan->PointsModified();
+    const auto places = MakeMesh({way * 14.f, way * 11.f, way * 5.f}, {{0, 1, 2}});
+    const auto away = xMeshLibrary::xMeshContacts(scan.get()).Measure(places.get(), nullptr, 2, true);
+    EXPECT_EQ(away[0], xMeshLibrary::xMeshContacts::Far);
+    EXPECT_GT(away[1], 0);
+    EXPECT_NEAR(away[2], -5, 0.2);
+}
+
 /// A blade on a stump, thinner than the tool: the inside of the crown gets wider there, and nowhere else.
 TEST(MillingTool, MakesRoomWhereTheSurfaceIsSharperThanTheTool) {
     const auto stump = Box({-2, -2, 0}, {2, 2, 3}), blade = Box({-.1f, -2, 2}, {.1f, 2, 5});
