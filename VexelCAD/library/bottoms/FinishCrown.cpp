@@ -210,8 +210,9 @@ ThinWall FindThinnestWall(xPolyData* body, xPolyData* bottom, Seat seat, float w
     std::vector<int> one(whole.points.size(), -1);  // a triangle at each point
     for (std::size_t t = 0; t < whole.triangles.size(); ++t)
         for (const auto id : whole.triangles[t]) one[id] = static_cast<int>(t);
-    // What a crown stands on is no wall.
-    const float foot = std::min(1.25f * wanted, 1.f);
+    // A shell stands on a face, and what rises from that is no wall.
+    const bool isShell = seat == Seat::Stump && seated.triangles.size() == inside.triangles.size();
+    const float foot = isShell ? std::min(1.25f * wanted, 1.f) : 0;
     const ml::rtree::segments edge = ClosedLine(rim);
     std::vector<float> thickness(whole.points.size(), ml::rtree::Anywhere);
     ml::alg::parallel_for(
