@@ -15,7 +15,6 @@ using Roles::Model;
 
 namespace {
 
-constexpr float Thinnest = 0.2f;  ///< of the layer, in mm
 constexpr float Hole = 0.05f;
 
 /// Those that get a layer, as some of their crowns were cut back.
@@ -58,7 +57,7 @@ Status CloseCrowns(CrownDesign& design, Job& job) {
         if (!closed && !job.IsCancelled()) closed = CrownWorkflow::CloseWhole(design, tooth, 0, job);
         if (!closed) return tl::unexpected(closed.error());
         auto room = crowns::MakeRoomForLayer(cut, design.Mesh(Overpress::BlockoutSurface, design.BodyOf(tooth)),
-                                             closed->get(), Thinnest, job);
+                                             closed->get(), Overpress::Thinnest, job);
         if (!room) return tl::unexpected(room.error());
         grown.at(tooth) = room->most;
         return std::move(room->body);
@@ -86,9 +85,7 @@ Status NeedWholeLayers(CrownDesign& design, Job& job) {
             if (!crown || !design.Mesh(Overpress::SingleCrown, tooth))
                 return OfTooth(tooth, {Failure::Kind::NotFound, QT_TR_NOOP("The crown is missing.")});
             if (job.IsCancelled()) return Cancelled();
-            if (IsCutBack(design, tooth) &&
-                crowns::FindThinnestLayer(CutOf(design, tooth), design.Mesh(Overpress::BlockoutSurface, body), crown)
-                        .thickness < Hole)
+            if (IsCutBack(design, tooth) && Overpress::FindThinnest(design, tooth).thickness < Hole)
                 bare << ToothText(tooth);
         }
     if (bare.isEmpty()) return {};
@@ -194,6 +191,14 @@ Act<CrownDesign> Overpress::MakeBlockout(const TMilledBottomParams& shape) {
 
 std::unique_ptr<xReconstruction> Overpress::OverCrowns(const WorkflowTable::Designs& hosts) {
     return Open(::Table(), hosts);
+}
+
+crowns::ThinWall Overpress::FindThinnest(const CrownDesign& design, int tooth) {
+    const crowns::CutCrown cut = CutOf(design, tooth);
+    xPolyData *const framework = design.Mesh(BlockoutSurface, design.BodyOf(tooth)), *const crown =
+                                                                                         design.Mesh(Whole, tooth);
+    if (!cut.whole || !cut.left || !framework || !crown) return {ml::rtree::Anywhere, {}};
+    return crowns::FindThinnestLayer(cut, framework, crown);
 }
 
 std::unique_ptr<xReconstruction> Overpress::OverWaxup(const WorkflowTable::Designs& hosts) {

@@ -21,6 +21,11 @@ inline constexpr Role Layer{CrownWorkflow::Finished.element, TCADObjectType{104}
 /// gets its room.
 Act<CrownDesign> MakeBlockout(const TMilledBottomParams& shape);
 
+/// Layers have to be that thick, in mm.
+inline constexpr float Thinnest = 0.2f;
+/// The thinnest place of a tooth's layer, of those that were to be cut back for it.
+crowns::ThinWall FindThinnest(const CrownDesign& design, int tooth);
+
 /// Stands in for the step. The other one when the crowns were modelled in wax.
 std::unique_ptr<xReconstruction> OverCrowns(const WorkflowTable::Designs& hosts);
 std::unique_ptr<xReconstruction> OverWaxup(const WorkflowTable::Designs& hosts);

@@ -9,7 +9,9 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 
+using ml::vec3d;
 using ml::vec3f;
 using Tooth = FinishedBody::Tooth;
 using xMeshLibrary::xMeshContacts;
@@ -50,40 +52,74 @@ float AboveGum(const Tooth& tooth, xPolyData& body) {
 
 void FindWalls(const FinishedBody& body, std::vector<Finding>& found) {
     for (const Tooth& tooth : body.teeth) {
-        if (!tooth.inside) continue;
+        if (!tooth.inside && !tooth.layer) continue;
         const crowns::ThinWall wall =
-            crowns::FindThinnestWall(body.body.get(), tooth.inside.get(), body.seat, tooth.thickness);
+            tooth.layer ? tooth.layer()
+                        : crowns::FindThinnestWall(body.body.get(), tooth.inside.get(), body.seat, tooth.thickness);
         if (wall.thickness == ml::rtree::Anywhere) {
             found.push_back({tooth.number, true, QObject::tr("its walls can't be measured"), tooth.middle});
             continue;
         }
-        constexpr float Rounding = 0.005f;
-        const bool thin = wall.thickness < tooth.thickness - Rounding;
-        QString text = QObject::tr("thinnest wall %1").arg(Millimetres(wall.thickness));
+        constexpr float Rounding = 0.02f;
+        const bool thin = wall.thickness < tooth.thickness * (1 - Rounding);
+        const QString what = tooth.layer ? QObject::tr("thinnest layer %1") : QObject::tr("thinnest wall %1");
+        QString text = what.arg(Millimetres(wall.thickness));
         if (thin) text += ", " + QObject::tr("needs %1").arg(Millimetres(tooth.thickness));
         found.push_back({tooth.number, thin, text, wall.place});
     }
 }
 
-/// The deepest place of each tooth.
-void FindContacts(const FinishedBody& body, xPolyData* other, bool neighbours, const QString& text,
-                  std::vector<Finding>& found) {
-    if (!other || !other->HasPointsPolys()) return;
+struct Contact {
+    float depth = 0;  ///< below 0
+    vec3f place;
+};
+
+/// The deepest place of each tooth that is too deep.
+std::map<int, Contact> FindDeepest(const FinishedBody& body, xPolyData* other, bool neighbours) {
+    std::map<int, Contact> deepest;
+    if (!other || !other->HasPointsPolys()) return deepest;
     std::map<int, float> above;
     for (const Tooth& tooth : body.teeth) above[tooth.number] = neighbours ? AboveGum(tooth, *body.body) : -1e9f;
     const vtkNew<vtkMatrix4x4> here;
     const std::vector<float> distances = xMeshContacts(other).Measure(body.body.get(), here, Reach, true);
     const auto points = body.body->Points();
-    std::map<int, std::pair<float, vec3f>> deepest;
+    const auto surface = other->polygon_tree();
+    constexpr double Deepest = 8;
     for (std::size_t i = 0; i < distances.size(); ++i) {
         if (distances[i] > -StrongContact) continue;
         const Tooth& tooth = Nearest(body, points[i]);
         if (dot(points[i], tooth.up) < above[tooth.number]) continue;
-        auto& [depth, place] = deepest[tooth.number];
-        if (distances[i] < depth) depth = distances[i], place = points[i];
+        // Beyond the end of a scan of the other jaw nothing is in the way.
+        if (!neighbours && !surface->first_hit({vec3d(points[i]), -vec3d(tooth.up)}, 0, Deepest)) continue;
+        Contact& contact = deepest[tooth.number];
+        if (distances[i] < contact.depth) contact = {distances[i], points[i]};
     }
-    for (const auto& [tooth, contact] : deepest)
-        found.push_back({tooth, true, text.arg(Millimetres(-contact.first)), contact.second});
+    return deepest;
+}
+
+void FindContacts(const FinishedBody& body, xPolyData* other, bool neighbours, const QString& text,
+                  std::vector<Finding>& found) {
+    for (const auto& [tooth, contact] : FindDeepest(body, other, neighbours))
+        found.push_back({tooth, true, text.arg(Millimetres(-contact.depth)), contact.place});
+}
+
+/// What is made for one tooth belongs into each other.
+bool MayMeet(const FinishedBody& a, const FinishedBody& b) {
+    for (const Tooth& own : a.teeth)
+        if (std::ranges::count(b.teeth, own.number, &Tooth::number)) return false;
+    const auto isThere = [](const FinishedBody& one) {
+        return one.body && one.body->HasPointsPolys() && !one.teeth.empty();
+    };
+    return isThere(a) && isThere(b) && a.body->polygon_tree()->bounds().overlaps(b.body->polygon_tree()->bounds());
+}
+
+void FindMeeting(const FinishedBody& a, const FinishedBody& b, std::vector<Finding>& found) {
+    for (const auto& [tooth, contact] : FindDeepest(a, b.body.get(), false))
+        found.push_back({tooth, true,
+                         QObject::tr("reaches %1 into tooth %2")
+                             .arg(Millimetres(-contact.depth))
+                             .arg(ToothText(Nearest(b, contact.place).number)),
+                         contact.place});
 }
 
 /// Lifts the body off its teeth, and looks where it sticks.
@@ -130,5 +166,15 @@ std::vector<Finding> FindFaults(const FinishedBody& body, Job& job) {
     if (!job.IsCancelled())
         FindContacts(body, body.jaw.get(), true, QObject::tr("reaches %1 into its neighbours"), found);
     FindUndercuts(body, found, job);
+    return found;
+}
+
+std::vector<Finding> FindFaults(const std::vector<FinishedBody>& bodies, Job& job) {
+    std::vector<Finding> found;
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        for (Finding& one : FindFaults(bodies[i], job)) found.push_back(std::move(one));
+        for (std::size_t k = i + 1; k < bodies.size() && !job.IsCancelled(); ++k)
+            if (MayMeet(bodies[i], bodies[k])) FindMeeting(bodies[i], bodies[k], found);
+    }
     return found;
 }

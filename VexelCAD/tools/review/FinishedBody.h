@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -19,6 +20,8 @@ struct FinishedBody {
         ml::vec3f middle;
         Mesh inside, prepared;  ///< of crowns
         float thickness = 0;    ///< that the walls over the inside need
+        /// Of a layer over a framework: measures its thinnest place, which is no way to the inside. Null for others.
+        std::function<crowns::ThinWall()> layer = {};
     };
     std::vector<Tooth> teeth;
     Mesh body, jaw, antagonist;
@@ -37,3 +40,5 @@ struct Finding {
 /// Measures the thinnest walls, and names walls that are too thin, contacts that are too strong, insides that hold the
 /// body back, and a surface that can't be milled. After a cancel there are some only.
 std::vector<Finding> FindFaults(const FinishedBody& body, Job& job = Job::Silent());
+/// The same for all bodies of one piece of work, of both jaws: also where they pass through each other.
+std::vector<Finding> FindFaults(const std::vector<FinishedBody>& bodies, Job& job = Job::Silent());

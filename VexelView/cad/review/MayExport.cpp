@@ -26,8 +26,7 @@ FinishedBody TakeBody(int tooth, const ml::vec3f& up, xPolyData& mesh, const Fin
 
 bool MayExport(const std::vector<FinishedBody>& bodies, std::vector<Finding> known, QWidget* parent) {
     const auto looked = RunWithProgress(QObject::tr("Review"), [&](Job& job) -> Status {
-        for (const FinishedBody& body : bodies)
-            for (Finding& one : FindFaults(body, job)) known.push_back(std::move(one));
+        for (Finding& one : FindFaults(bodies, job)) known.push_back(std::move(one));
         return job.IsCancelled() ? Cancelled() : Status();
     });
     if (!Succeeded(looked, QObject::tr("Review"), parent)) return false;

@@ -68,8 +68,7 @@ void ReviewPanel::Look() {
     m_preview.Ask(
         [bodies = m_take(), known = m_known](Job& job) {
             std::vector<Finding> found = known;
-            for (const FinishedBody& body : bodies)
-                for (Finding& one : FindFaults(body, job)) found.push_back(std::move(one));
+            for (Finding& one : FindFaults(bodies, job)) found.push_back(std::move(one));
             return found;
         },
         [this](std::vector<Finding> found) { Show(std::move(found)); });

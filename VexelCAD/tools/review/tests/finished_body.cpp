@@ -55,6 +55,18 @@ TEST(FinishedBody, NamesWhatIsWrong) {
     EXPECT_TRUE(found[0].text.startsWith("thinnest wall 0.")) << found[0].text.toStdString();
     EXPECT_LT(length(found[0].place - vec3f(3.15f, 0, 3)), 2);
 
+    FinishedBody other;
+    other.teeth.push_back({26, {0, 0, -1}, {0, 0, 18.2f}, nullptr, nullptr});
+    other.body = MakeBall(80, 10, {0, 0, 18.2f});
+    found = FindFaults(std::vector{MakeCrown(), other});
+    std::erase_if(found, [](const Finding& one) { return !one.wrong; });
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].text, "reaches 0.30 mm into tooth 26");
+    other.teeth[0].number = 35;  // an abutment belongs into its crown
+    EXPECT_EQ(Wrong(other).size() + Wrong(MakeCrown()).size(), 0u);
+    found = FindFaults(std::vector{MakeCrown(), other});
+    EXPECT_TRUE(std::ranges::none_of(found, &Finding::wrong));
+
     crown.body = crown.teeth[0].inside;
     found = Wrong(crown);
     ASSERT_EQ(found.size(), 2u);
