@@ -34,10 +34,11 @@ struct Connector {
     bool operator==(const Connector&) const = default;
 };
 
-/// Where the two come nearest over the whole section, with its lower edge clear of the margins between them. The
-/// section has that many mm2, or the most that ends on both crowns.
+/// Where the two come nearest over the whole section, with its lower edge clear of the margins between them, and the
+/// connector clear of the crowns' `insides`. The section has that many mm2, or the most that ends on both crowns.
 Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const ml::vec3f& up,
-                                std::span<const ml::vec3f> margins, float area = 5);
+                                std::span<const ml::vec3f> margins, float area = 5,
+                                std::span<xPolyData* const> insides = {});
 /// The same after its points were dragged: the ends lie on the crowns again.
 Connector Settled(Connector connector, xPolyData* first, xPolyData* second);
 
@@ -48,9 +49,10 @@ struct ConnectorBody {
     /// across the arch.
     std::array<std::vector<ml::vec3f>, 3> contours;
 };
-/// Fails where one of the crowns isn't in front of the connector. Where the section in the middle is turned into a
-/// crown, the end there goes deeper.
-Result<ConnectorBody> MakeConnector(const Connector& connector, xPolyData* first, xPolyData* second);
+/// Fails where one of the crowns isn't in front of the connector, or where that would reach one of their `insides`.
+/// Where the section in the middle is turned into a crown, the end there goes deeper.
+Result<ConnectorBody> MakeConnector(const Connector& connector, xPolyData* first, xPolyData* second,
+                                    std::span<xPolyData* const> insides = {});
 
 /// The section at each point of a connector's body, in mm2; within the crowns that at its end. Empty for another body.
 std::vector<float> SectionsAlong(const Connector& connector, xPolyData* body);

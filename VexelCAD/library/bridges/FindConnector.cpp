@@ -71,7 +71,7 @@ std::optional<vec3d> FindPlace(const gaps& room, const Connector& connector) {
 }  // namespace
 
 Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f& up, std::span<const vec3f> margins,
-                                float area) {
+                                float area, std::span<xPolyData* const> insides) {
     if (!first || !second || !first->HasPointsPolys() || !second->HasPointsPolys())
         return Fail(Failure::Kind::BadInput, "A crown is missing.");
     const vec3d from(first->GetPointsCenter()), to(second->GetPointsCenter()), upwards = ml::normalized(vec3d(up));
@@ -83,23 +83,28 @@ Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f
     double lowest = -Half * Step;
     for (const vec3f& p : margins)
         if (const vec3d at = f.In(p); std::abs(at.z) < 2.5) lowest = std::max(lowest, at.y + Clear);
-    const gaps room(f, first, second, lowest);
-    // Upright or lying it may find room where a round one has none.
     std::optional<Connector> best;
-    float largest = 0;
-    for (const double slender : {1., 1.3, 1.7, 0.75}) {
-        constexpr double Rounding = 1.01;
-        const double radius = std::sqrt(Rounding * area / std::numbers::pi);
-        connector.width = static_cast<float>(radius / std::sqrt(slender));
-        connector.height = static_cast<float>(radius * std::sqrt(slender));
+    float largest = -1;
+    const auto keepLarger = [&](const gaps& room) {
         const auto place = FindPlace(room, connector);
-        if (!place) continue;
+        if (!place) return;
         connector.points.fill(f.Out(*place));
         const Connector settled = Settled(connector, first, second);
-        const auto made = MakeConnector(settled, first, second);
+        const auto made = MakeConnector(settled, first, second, insides);
         const float section = made ? made->section : 0;
-        if (!best || section > largest) best = settled, largest = section;
-        if (section >= area) break;
+        if (section > largest) best = settled, largest = section;
+    };
+    // Higher up it may be clear of an inside, and upright or lying it may find room where a round one has none.
+    for (const double raised : {0., 0.5, 1.}) {
+        const gaps room(f, first, second, lowest + raised);
+        for (const double slender : {1., 1.3, 1.7, 0.75}) {
+            constexpr double Rounding = 1.01;
+            const double radius = std::sqrt(Rounding * area / std::numbers::pi);
+            connector.width = static_cast<float>(radius / std::sqrt(slender));
+            connector.height = static_cast<float>(radius * std::sqrt(slender));
+            keepLarger(room);
+            if (largest >= area) return *best;
+        }
     }
     if (!best) return Fail(Failure::Kind::NoResult, "The crowns don't face each other.");
     return *best;

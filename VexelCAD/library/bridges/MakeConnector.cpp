@@ -214,13 +214,22 @@ std::vector<float> SectionsAlong(const Connector& connector, xPolyData* body) {
     return sections;
 }
 
-Result<ConnectorBody> MakeConnector(const Connector& connector, xPolyData* first, xPolyData* second) {
+Result<ConnectorBody> MakeConnector(const Connector& connector, xPolyData* first, xPolyData* second,
+                                    std::span<xPolyData* const> insides) {
     if (!first || !second || !first->HasPointsPolys() || !second->HasPointsPolys())
         return Fail(Failure::Kind::BadInput, "A crown is missing.");
-    // Beside steep surfaces there is less room for it to widen.
-    for (const double flare : {0.4, 0.2, 0.1})
-        if (auto made = MakeFlared(connector, flare, first, second)) return made;
-    return MakeFlared(connector, 0, first, second);
+    Result<ConnectorBody> made;
+    // Beside steep surfaces, and above the edge of a crown's inside, there is less room for it to widen.
+    for (const double flare : {0.4, 0.2, 0.1, 0.}) {
+        made = MakeFlared(connector, flare, first, second);
+        const auto reaches = [&](xPolyData* inside) {
+            return !made->body->polygon_tree()->close_pairs(*inside->polygon_tree(), 0).empty();
+        };
+        if (made && std::ranges::any_of(insides, reaches))
+            made = Fail(Failure::Kind::NoResult, "The connector would reach the inside of a crown.");
+        if (made) break;
+    }
+    return made;
 }
 
 }  // namespace bridges

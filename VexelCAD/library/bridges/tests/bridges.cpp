@@ -93,6 +93,20 @@ TEST(Bridges, KeepTheSectionAboveTheMargins) {
     EXPECT_LT(connector->points[1].z, 1.5f);
 }
 
+TEST(Bridges, KeepOffTheInsidesOfCrowns) {
+    const auto first = MakeBall(40, 4, {-4.1f, 0, 0}), second = MakeBall(40, 4, {4.1f, 0, 0});
+    const auto inside = MakeBall(40, 3.6f, {-4.1f, 0, -1});
+    const std::array insides{inside.get()};
+    const auto blind = bridges::FindConnector(first.get(), second.get(), {0, 0, 1}, {}, 9);
+    ASSERT_TRUE(blind);
+    ASSERT_FALSE(bridges::MakeConnector(*blind, first.get(), second.get(), insides));
+    const auto connector = bridges::FindConnector(first.get(), second.get(), {0, 0, 1}, {}, 9, insides);
+    ASSERT_TRUE(connector) << connector.error().text;
+    const auto made = bridges::MakeConnector(*connector, first.get(), second.get(), insides);
+    ASSERT_TRUE(made) << made.error().text;
+    EXPECT_GT(made->section, 4);
+}
+
 TEST(Bridges, AreThinnerBetweenSmallTeeth) {
     const auto first = MakeBall(40, 1.2f, {-1.2f, 0, 0}), second = MakeBall(40, 1.2f, {1.2f, 0, 0});
     const auto connector = bridges::FindConnector(first.get(), second.get(), {0, 0, 1}, {}, 5);
