@@ -39,19 +39,10 @@ constexpr float pulled = 1.5f;
 
 const char* const settings = "MarginLine";
 
-/// Scans of whole jaws, which cross each other without being crowns.
-bool IsJaw(TCADObjectType type) {
-    const int number = static_cast<int>(type);
-    return type == TCADObjectType::Model || type == TCADObjectType::ModelAntagonist || (number >= 156 && number <= 163);
-}
-
-/// Objects that may stand on the scan. The step hides them, as all that isn't its own.
-std::vector<xMeshLabel*> FindCrowns(const xMeshLabel* scan) {
-    std::vector<xMeshLabel*> crowns;
-    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
-        if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get()); mesh && mesh != scan && !IsJaw(mesh->GetType()))
-            crowns.push_back(mesh);
-    return crowns;
+double LengthOf(const std::vector<vec3f>& line) {
+    double sum = 0;
+    for (std::size_t i = 0; i < line.size(); ++i) sum += distance(line[i], line[(i + 1) % line.size()]);
+    return sum;
 }
 
 /// The owner may have gone since, and may replace the callback while it runs.
@@ -451,10 +442,23 @@ void xMarginLinesWidget::ChooseImport() {
     Succeeded(Import(folder), QObject::tr("Import Margin Lines"));
 }
 
+/// Those of the design. Before it has any, others in the project may stand on the scan.
+std::vector<xMeshLabel*> xMarginLinesWidget::FindCrowns() const {
+    std::vector<xMeshLabel*> crowns;
+    if (CrownOf)
+        for (const xMarginLine& line : m_lines)
+            if (xMeshLabel* const own = CrownOf(line.tooth)) crowns.push_back(own);
+    if (!crowns.empty()) return crowns;
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
+        if (auto* const mesh = dynamic_cast<xMeshLabel*>(object.get());
+            mesh && mesh->GetType() == TCADObjectType::Crown)
+            crowns.push_back(mesh);
+    return crowns;
+}
+
 void xMarginLinesWidget::DetectFromIntersection() {
     std::vector<xPolyDataPtr> crowns;
-    for (xMeshLabel* const crown : FindCrowns(m_object))
-        crown->GetTransformedMesh(crowns.emplace_back(MakePolyData()).get());
+    for (xMeshLabel* const crown : FindCrowns()) crown->GetTransformedMesh(crowns.emplace_back(MakePolyData()).get());
     using Edges = std::vector<CrownEdge>;
     const ToolLock lock(m_toolLayer);
     const auto found = RunWithProgress(QObject::tr("Detect Intersection Curve"), [&](Job& job) -> Result<Edges> {
@@ -463,9 +467,9 @@ void xMarginLinesWidget::DetectFromIntersection() {
             if (job.IsCancelled()) return Cancelled();
             const auto curves = FindCrownIntersections(m_surface.get(), crown.get());
             if (!curves) return tl::unexpected(curves.error());
-            // More than one: it doesn't stand on a single tooth.
-            if (curves->size() == 1)
-                all.push_back({curves->front(), vec3f(vec3d(crown->GetPointsCenter()) - middle_of(curves->front()))});
+            if (curves->empty()) continue;
+            const auto& longest = *std::ranges::max_element(*curves, {}, LengthOf);  // others are at its neighbours
+            all.push_back({longest, vec3f(vec3d(crown->GetPointsCenter()) - middle_of(longest))});
         }
         return all;
     });
@@ -589,6 +593,27 @@ bool xMarginLinesWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xVie
     return true;
 }
 
+/// A closed line is corrected beside it. Farther away it would be drawn over to another stump.
+bool xMarginLinesWidget::IsOfOtherTooth(const vec3f& place) const {
+    constexpr float Beside = 2.5f;
+    const auto isNear = [&](const vec3f& p) { return distance2(p, place) < Beside * Beside; };
+    return m_lines.size() > 1 && GetLine().IsDefined() && std::ranges::none_of(GetLine().points, isNear);
+}
+
+/// False when it isn't clear whose that is.
+bool xMarginLinesWidget::BeginNextLine() {
+    const auto isOpen = [](const xMarginLine& line) { return !line.IsDefined(); };
+    if (std::ranges::count_if(m_lines, isOpen) != 1) {
+        SetHint(QObject::tr("This place is far from the line of tooth %1. Choose the tooth that it belongs to.")
+                    .arg(ToothText(GetLine().tooth)));
+        return false;
+    }
+    Choose(static_cast<std::size_t>(std::ranges::find_if(m_lines, isOpen) - m_lines.begin()));
+    m_before = GetLine();
+    m_isNext = true;
+    return true;
+}
+
 bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     m_rest.stop();
     if (!view->IsViewMode3D() || !m_detection) return false;
@@ -622,11 +647,13 @@ bool xMarginLinesWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, 
         m_drag = Drag::Line;
         return true;
     }
+    if (IsOfOtherTooth(under.place) && !BeginNextLine()) return true;
+    xMarginLine& own = m_lines[m_active];
     // A click would throw away a line that was imported.
-    if (line.IsDefined() && line.seeds.empty()) return false;
+    if (own.IsDefined() && own.seeds.empty()) return false;
     const vec3f seed = Seed(under.place, view);
-    const std::size_t at = FindPlaceOfSeed(line, seed);
-    line.seeds.insert(line.seeds.begin() + static_cast<std::ptrdiff_t>(at), seed);
+    const std::size_t at = FindPlaceOfSeed(own, seed);
+    own.seeds.insert(own.seeds.begin() + static_cast<std::ptrdiff_t>(at), seed);
     m_held = static_cast<int>(at);
     m_drag = Drag::Seed;
     Trace();
@@ -651,6 +678,8 @@ bool xMarginLinesWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget
     m_held = -1;
     Finished(m_before, drag == Drag::Line ? QObject::tr("Correct Margin Line") : QObject::tr("Margin Line Detection"));
     if (!m_before.IsDefined()) CheckTooth();
+    // Its owner hears of the other tooth after the edit, which he would undo otherwise.
+    if (std::exchange(m_isNext, false)) ChooseOther(static_cast<int>(m_active));
     Refresh();
     return true;
 }
@@ -685,7 +714,7 @@ void xMarginLinesWidget::Refresh() {
     m_params.SetEditMarginLineState(m_pulling);
     m_params.SetEditMarginLineEnable(line.IsDefined());
     m_params.SetEditAllMarginLinesState(m_pullsAll);
-    m_params.SetNextIntersectionVisible(!FindCrowns(m_object).empty());
+    m_params.SetNextIntersectionVisible(!FindCrowns().empty());
     if (m_params.SectionEdit.State && !line.IsDefined()) {
         m_params.SetSectionEditState(false);
         m_params.SetSectionVisible(false);

@@ -31,6 +31,9 @@ public:
     /// The lines of other designs, which the import takes over first when they lie on this scan.
     std::function<std::vector<xMarginLine>()> FindOthers;
 
+    /// The crown of that tooth in the design, or null.
+    std::function<xMeshLabel*(int tooth)> CrownOf;
+
     /// Takes the lines that were stored beside the scan for the teeth here, each as a step. Fails, and changes nothing,
     /// when there are none or they lie elsewhere.
     Status Import(const QString& folder);
@@ -69,6 +72,8 @@ private:
     void FollowScan();
     void OnMeshLabelMeshEndModified(IxMeshLabelEvent*, xMeshLabel* label) override;
     void OnMeshLabelTransformModified(IxMeshLabelEvent*, xMeshLabel* label) override;
+    bool IsOfOtherTooth(const ml::vec3f& place) const;
+    bool BeginNextLine();
     /// On the edge that a press there means.
     ml::vec3f Seed(const ml::vec3f& place, const xViewWidget* view) const;
     void Choose(std::size_t line);
@@ -98,6 +103,7 @@ private:
     bool ImportFromOthers();
     /// Each as a step.
     void TakeOver(const std::vector<xMarginLine>& lines, const QString& step);
+    std::vector<xMeshLabel*> FindCrowns() const;
     /// Takes the curves in which crowns that stand on the scan cut through it, for all teeth without a line.
     void DetectFromIntersection();
     /// Finds the line through the seeds anew, or tells why there is none.
@@ -109,6 +115,7 @@ private:
 
     std::vector<xMarginLine> m_lines{{}};
     std::size_t m_active = 0;
+    bool m_isNext = false;  ///< the held line was begun by a click beside the one before
     bool m_pulling = false, m_pullsAll = false;
     std::size_t m_section = 0;  ///< the point of the line at which the section is
     MarginSection m_cut;

@@ -19,7 +19,7 @@ MarginsPanel::MarginsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
 }
 
 MarginsPanel::~MarginsPanel() {
-    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->FindOthers = {};
+    if (Tool()) Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->FindOthers = {}, Tool()->CrownOf = {};
 }
 
 xMarginLinesWidget* MarginsPanel::Tool() const {
@@ -44,6 +44,7 @@ void MarginsPanel::OnToothChosen() {
         lines.push_back(known == design.margins.end() ? xMarginLine{.tooth = tooth} : known->second);
     }
     Tool()->ShowsStumps = true;
+    Tool()->CrownOf = [this](int tooth) { return m_workflow.Find({CrownWorkflow::Crown, tooth}); };
     Tool()->SetLines(std::move(lines));
     Tool()->SetTooth(Tooth());
     Tool()->ToothChosen = [this](int tooth) { Choose(tooth); };

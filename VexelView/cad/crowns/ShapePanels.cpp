@@ -425,6 +425,7 @@ void ModelationPanel::ReviseMargin(bool on) {
     for (const Role& role : {Bottom, MinimalThickness, Crown, Merged})
         if (xMeshLabel* const object = Find(role))
             m_hidden.push_back(std::make_unique<BorrowedLook>(object, HideObject));
+    tool->CrownOf = [&workflow = m_workflow](int tooth) { return workflow.Find({Crown, tooth}); };
     tool->SetLines({line->second});
     tool->SetTooth(Tooth());
     tool->Keep = [this](const xMarginLine& changed, const QString&) {

@@ -294,7 +294,24 @@ TEST(StoredMarkers, LieWhereTheirFilesTell) {
     }
 }
 
+TEST_F(MarginLines, ArentDrawnOverToTheNextStump) {
+    for (const int degrees : {10, 130, 250}) Click(At(degrees, 0.2));
+    const xMarginLine found = Tool().GetLine();
+    int chosen = 0;
+    Tool().ToothChosen = [&](int tooth) { chosen = tooth; };
+    LookAt(head.Truth().margins[1].line);
+    Click(vec3d(head.Truth().margins[1].line[10].data()));
+    EXPECT_EQ(Tool().GetLines()[0], found);
+    EXPECT_EQ(Tool().GetLine().tooth, 37);
+    EXPECT_EQ(Tool().GetLine().seeds.size(), 1u);
+    EXPECT_EQ(chosen, 37);
+    Tool().ToothChosen = {};
+}
+
 TEST_F(MarginLines, AreTakenFromACrownThatStandsOnTheScan) {
+    const auto implant = std::make_shared<xMeshLabel>(
+        "Implant", TCADObjectType::Generic, document.GetFirstAvailableObjectId(), ToMesh(head.Tooth(36)).get());
+    document.AddVisualObject(implant, false);
     std::vector<vec3d> middles;
     for (const auto& margin : head.Truth().margins) {
         vec3d& middle = middles.emplace_back();
