@@ -10,15 +10,15 @@ namespace teeth {
 using ml::vec3d;
 using ml::vec3f;
 
-std::vector<float> WaysToBite(std::span<const vec3f> points, const vec3d& up, std::span<xPolyData* const> otherJaw) {
-    constexpr double inside = 4;  // mm: how deep a crown may stand in the other jaw
+std::vector<float> WaysToBite(std::span<const vec3f> points, const vec3d& up, std::span<xPolyData* const> otherJaw,
+                              double deepest) {
     const vec3d way = ml::normalized(up);
     std::vector<float> ways(points.size(), FarFromBite);
     for (xPolyData* const body : otherJaw) {
         const auto tree = body->polygon_tree();
         ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
-            if (const auto hit = tree->first_hit({vec3d(points[i]) - way * inside, way}, 0, inside + ways[i]))
-                ways[i] = std::min(ways[i], static_cast<float>(hit.t - inside));
+            if (const auto hit = tree->first_hit({vec3d(points[i]) - way * deepest, way}, 0, deepest + ways[i]))
+                ways[i] = std::min(ways[i], static_cast<float>(hit.t - deepest));
         });
     }
     return ways;
@@ -50,15 +50,16 @@ void Draw(xPolyData& crown, std::span<const float> ways, const vec3d& up, float 
 
 }  // namespace
 
-bool AdaptToBite(xPolyData& crown, const vec3d& up, std::span<xPolyData* const> otherJaw, std::optional<float> magnet) {
+bool AdaptToBite(xPolyData& crown, const vec3d& up, std::span<xPolyData* const> otherJaw, std::optional<float> magnet,
+                 double deepest) {
     const vec3d way = ml::normalized(up);
-    const auto ways = WaysToBite(crown.Points(), way, otherJaw);
+    const auto ways = WaysToBite(crown.Points(), way, otherJaw, deepest);
     const float below = magnet.value_or(0);
     constexpr float touch = 1e-3f;  // mm
     if (std::ranges::none_of(ways, [=](float own) { return own < below - touch; })) return false;
     if (magnet) Draw(crown, ways, way, *magnet);
     // Smoothing may lead into the other jaw again.
-    Push(crown.Points(), magnet ? WaysToBite(crown.Points(), way, otherJaw) : ways, way, 0);
+    Push(crown.Points(), magnet ? WaysToBite(crown.Points(), way, otherJaw, deepest) : ways, way, 0);
     crown.PointsModified();
     crown.ComputeNormals(false);
     return true;

@@ -16,10 +16,16 @@ struct CrownSite {
 };
 
 /// Poses for the library's crowns over prepared teeth of one jaw, one for each site: in the row of the arch, as wide as
-/// the gap between their neighbours in the scan, which they touch, and as high as these, but not into the other jaw.
+/// the gap between their neighbours in the scan, which they touch, and as high as these. Where the other jaw is in the
+/// way over most of a crown that becomes lower, and front teeth lean away from it; PlacedCrown does the rest.
 /// Pontics stand on the gum between prepared teeth; the pose is that of the library's pontic.
 /// `antagonist` may be null. Fails with the tooth that has no place.
 Result<std::vector<ToothPose>> PlaceCrowns(std::span<const CrownSite> sites, xPolyData* jaw, xPolyData* antagonist,
                                            Job& job = Job::Silent());
+
+/// What of a crown would cut into the other jaw gives way. `inwards` leads to the tongue; `antagonist` may be null.
+void ClearBite(xPolyData& crown, int tooth, const ml::vec3d& up, const ml::vec3d& inwards, xPolyData* antagonist);
+/// A copy where the pose puts it, with a neck as wide as its margin, and clear of the other jaw.
+xPolyDataPtr PlacedCrown(const CrownSite& site, xPolyData* shape, const ToothPose& pose, xPolyData* antagonist);
 
 }  // namespace teeth

@@ -50,8 +50,10 @@ double TeethBite::FreeWay(std::span<const RowTooth> teeth, std::size_t moved, co
 }
 
 void TeethBite::Close(std::span<RowTooth> teeth, bool upperMoves) const {
-    // Closing contacts lifts teeth a little; the last round only frees them.
-    constexpr int rounds = 3;
+    // Closing contacts lifts teeth a little, and freeing them from the bite pushes them into their neighbours: the
+    // later rounds do only that, until both hold.
+    constexpr int closing = 2, rounds = 12;
+    constexpr double touch = 5e-3;  // mm
     for (int round = 0; round < rounds; ++round) {
         std::vector<double> ways(teeth.size());
         ml::alg::parallel_for(
@@ -63,12 +65,13 @@ void TeethBite::Close(std::span<RowTooth> teeth, bool upperMoves) const {
                     std::ranges::find(teeth, antagonist, &RowTooth::number) == teeth.end())
                     return;
                 const double way = FreeWay(teeth, i, ml::normalized(tooth.pose.z));
-                if (way < kFar) ways[i] = round + 1 < rounds ? way : std::min(way, 0.0);
+                if (way < kFar) ways[i] = round < closing ? way : std::min(way, 0.0);
             },
             1);
         for (std::size_t i = 0; i < teeth.size(); ++i)
             teeth[i].pose = teeth[i].pose.Moved(ml::normalized(teeth[i].pose.z) * ways[i]);
-        if (round + 1 < rounds) CloseContacts(teeth);
+        if (round >= closing && std::ranges::min(ways) > -touch) break;
+        CloseContacts(teeth);
     }
 }
 

@@ -174,3 +174,19 @@ std::vector<int> FindExchangedTeeth(xPolyData* jaw, std::vector<teeth::ToothPlac
         if (fit.away < farthest && FindExchanged(fit.arch, plane, teeth).empty()) return {};
     return FindExchanged(fits.front().arch, plane, teeth);
 }
+
+vec3d FindBiteDirection(xPolyData* jaw, const vec3d& up) {
+    constexpr double Likely = .85, Wide = 8;  // of the cosine; and mm
+    Plane plane(up);
+    const vec3d rough = plane.z;
+    const std::vector<Place> row = FindRow(jaw, plane);
+    const double count = static_cast<double>(row.size());
+    Place middle;
+    for (const Place& p : row) middle += p / count;
+    // Across a straight row the plane could lie anyhow.
+    double size = 0;
+    Place stretch;
+    for (const Place& p : row) size += std::norm(p - middle) / count, stretch += (p - middle) * (p - middle) / count;
+    const double narrow = std::sqrt(std::max(0., (size - std::abs(stretch)) / 2));
+    return narrow > Wide && ml::dot(plane.z, rough) > Likely ? plane.z : rough;
+}

@@ -115,7 +115,9 @@ Status PlaceCrowns(AbutmentDesign& design, Job& job) {
     for (std::size_t i = 0; i < sites.size(); ++i) {
         const auto crown = teeth::FindLibraryTooth(sites[i].tooth);
         if (!crown) return tl::unexpected(crown.error());
-        design.Set(Restoration, sites[i].tooth, teeth::PlacedTooth((*crown)->crown.get(), (*poses)[i]));
+        design.Set(
+            Restoration, sites[i].tooth,
+            teeth::PlacedCrown(sites[i], (*crown)->crown.get(), (*poses)[i], design.Mesh(AbutmentCrowns::Antagonist)));
     }
     return {};
 }

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
@@ -136,20 +137,22 @@ Status JoinChains(CrownDesign& design, Job& job, const std::function<bool(int, i
     return job.IsCancelled() ? Cancelled() : TakeGums(design, job);
 }
 
+std::vector<xPolyData*> InsidesOf(const CrownDesign& design, std::initializer_list<int> teeth) {
+    std::vector<xPolyData*> insides;
+    for (const int tooth : teeth)
+        if (xPolyData* const inside = design.Mesh(Bottom, tooth)) insides.push_back(inside);
+    return insides;
+}
+
 /// Makes the body of a connector anew, or takes it away when it is off.
 Status Build(CrownDesign& design, int tooth) {
     Joint& joint = design.joints.at(tooth);
     design.meshes.erase({ConnectorBody, tooth});
     joint.section = 0;
     if (!joint.enabled) return {};
-    auto made = bridges::MakeConnector(joint.shape, design.Mesh(Whole, tooth), design.Mesh(Whole, joint.next));
+    auto made = bridges::MakeConnector(joint.shape, design.Mesh(Whole, tooth), design.Mesh(Whole, joint.next),
+                                       InsidesOf(design, {tooth, joint.next}));
     if (!made) return tl::unexpected(made.error());
-    for (const int one : {tooth, joint.next})
-        if (xPolyData* const inside = design.Mesh(Bottom, one);
-            inside && !made->body->polygon_tree()->close_pairs(*inside->polygon_tree(), 0).empty())
-            return Fail(
-                Failure::Kind::NoResult,
-                QObject::tr("The connector would reach the inside of crown %1.").arg(ToothText(one)).toStdString());
     joint.section = made->section;
     design.Set(ConnectorBody, tooth, std::move(made->body));
     return {};
@@ -166,15 +169,21 @@ Status Rebuild(CrownDesign& design, int tooth) {
 std::function<bool(int, int)> IsConnected(const CrownDesign& design) {
     return [&design](int tooth, int next) {
         const auto joint = design.joints.find(tooth);
-        return joint != design.joints.end() && joint->second.next == next && joint->second.enabled;
+        return joint != design.joints.end() && joint->second.next == next && design.Mesh(ConnectorBody, tooth);
     };
 }
 
+/// With the edges around them, where the crowns begin.
 std::vector<ml::vec3f> MarginsOf(const CrownDesign& design, std::initializer_list<int> teeth) {
     std::vector<ml::vec3f> points;
     for (const int tooth : teeth)
         if (const auto line = design.margins.find(tooth); line != design.margins.end())
             points.insert(points.end(), line->second.points.begin(), line->second.points.end());
+    for (xPolyData* const inside : InsidesOf(design, teeth)) {
+        std::vector<std::pair<int, int>> rim;
+        xMeshLibrary::BoundaryEdges(inside, rim);
+        for (const auto& [a, b] : rim) points.push_back(inside->Points()[a]);
+    }
     return points;
 }
 
@@ -236,6 +245,9 @@ Status CrownWorkflow::JoinTouching(CrownDesign& design, Job& job) {
         const auto section = bridges::CommonSection(first, second, along, job);
         if (!section) Remark(design, {tooth, next}, section.error().text);
         if (!section || *section == 0) return false;
+        Joint& joint = design.joints[tooth] = {next, true, true, {}, static_cast<float>(*section), {}};
+        joint.shape.points.fill(
+            ml::vec3f((ml::vec3d(first->GetPointsCenter()) + ml::vec3d(second->GetPointsCenter())) / 2));
         if (*section < design.minimalArea)
             Remark(design, {tooth, next},
                    QObject::tr("They are joined by %1 mm² only.").arg(*section, 0, 'f', 1).toStdString());
@@ -255,15 +267,14 @@ Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
         const auto common = bridges::CommonSection(first, second, {0, 0, 1}, job);
         const bool colliding = common.value_or(0) > 0;
         const ml::vec3f up = ml::normalized(design.DirectionOf(tooth) + design.DirectionOf(next));
-        const auto found =
-            bridges::FindConnector(first, second, up, MarginsOf(design, {tooth, next}), design.minimalArea);
+        const auto found = bridges::FindConnector(first, second, up, MarginsOf(design, {tooth, next}),
+                                                  design.minimalArea, InsidesOf(design, {tooth, next}));
         if (!found) {
             if (beside) Remark(design, {tooth, next}, found.error().text);
             continue;
         }
         design.joints[tooth] = {next, beside || colliding, colliding, *found, 0, {}};
-        if (Status built = Build(design, tooth); !built) {
-            design.joints.at(tooth).enabled = false;
+        if (Status built = Build(design, tooth); !built) {  // stays where it is, to be moved or made smaller
             Remark(design, {tooth, next}, built.error().text);
         } else if (const float area = design.joints.at(tooth).section; area > 0 && area < design.minimalArea) {
             Remark(design, {tooth, next},
@@ -306,7 +317,8 @@ Act<CrownDesign> CrownWorkflow::ApplyCrossSection(const CrossSection& section, s
             joint.shape.width = section.width;
             joint.shape.height = section.height;
             joint.shape.contours = {};
-            if (Status built = Rebuild(design, own); !built) return built;
+            const bool isNew = !design.Mesh(ConnectorBody, own);
+            if (Status built = Rebuild(design, own); !built && (tooth || !isNew)) return built;
         }
         return {};
     };
@@ -323,4 +335,22 @@ Act<CrownDesign> CrownWorkflow::SetConnectorAreas(float minimal, float current) 
 Status CrownWorkflow::CreateBridges(CrownDesign& design, Job& job) {
     design.remarks.clear();
     return JoinChains(design, job, IsConnected(design));
+}
+
+std::vector<std::pair<int, int>> CrownWorkflow::FindPartings(const CrownDesign& design) {
+    std::vector<std::pair<int, int>> parted;
+    const bool joinsAll = std::ranges::any_of(design.joints, [](const auto& one) { return one.second.HasConnector(); });
+    const std::vector<int> row = design.Restored();
+    for (std::size_t i = 0; i + 1 < row.size(); ++i) {
+        const int tooth = row[i], next = row[i + 1], own = design.BodyOf(tooth), other = design.BodyOf(next);
+        if (own == other || teeth::OrderOf(next) - teeth::OrderOf(tooth) > 1 || !design.Mesh(Finished, own) ||
+            !design.Mesh(Finished, other))
+            continue;
+        const auto joint = design.joints.find(tooth);
+        const bool isWanted = joint != design.joints.end()
+                                  ? joint->second.enabled
+                                  : joinsAll || std::ranges::count(design.BridgeOf(tooth), next);
+        if (isWanted) parted.emplace_back(tooth, next);
+    }
+    return parted;
 }

@@ -167,7 +167,8 @@ void WriteTooth(ConstructionWriter& writer, QDomElement& list, const CrownDesign
     }
     writer.Text(own, "CutBackPerformed", cut ? "true" : "false");
     if (!isPart) writer.Text(own, "ImplantType", IsScrewed(design, tooth) ? "WithoutAbutment" : "None");
-    if (const auto joint = design.joints.find(tooth); joint != design.joints.end() && joint->second.enabled) {
+    if (const auto joint = design.joints.find(tooth);
+        joint != design.joints.end() && joint->second.enabled && joint->second.HasConnector()) {
         writer.Parameter(used, "ConnectorArea", joint->second.section);
         writer.Parameter(used, "ConnectorHeight", joint->second.shape.width);
         writer.Parameter(used, "ConnectorWidth", joint->second.shape.height);

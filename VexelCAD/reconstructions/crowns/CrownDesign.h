@@ -23,6 +23,8 @@ struct Joint {
     bridges::Connector shape;
     float section = 0;    ///< mm2, as measured
     QString sectionName;  ///< of the library; empty: an ellipse
+    /// Otherwise the crowns are joined where they pass through each other.
+    bool HasConnector() const { return ml::length2(shape.along) > 0; }
     bool operator==(const Joint&) const = default;
 };
 

@@ -1,9 +1,13 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
+#include <array>
+
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/margins/closed_curve.h"
+#include "VexelCAD/library/teeth/AdaptToBite.h"
+#include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/CutSteps.h"
@@ -51,16 +55,31 @@ Status NeedRoomForPontics(const std::vector<int>& teeth, CrownDesign& design) {
                               .toStdString());
 }
 
+/// Its rim is far from the margin at times, and draws the whole crown along. It doesn't get into the other jaw by that.
+xPolyDataPtr KeepClear(xPolyDataPtr merged, const CrownDesign& design, int tooth, xPolyData* bite) {
+    constexpr float Touch = -0.05f;
+    xPolyData& before = *design.Mesh(Crown, tooth);
+    const ml::vec3d up(ml::normalized(design.DirectionOf(tooth)));
+    const bool wasClear = bite && bite->HasPointsPolys() &&
+                          std::ranges::min(teeth::WaysToBite(before.Points(), up, std::array{bite})) > Touch;
+    if (wasClear)
+        teeth::ClearBite(*merged, tooth, up,
+                         ml::vec3d(design.Mesh(Model)->GetPointsCenter()) - ml::vec3d(before.GetPointsCenter()), bite);
+    return merged;
+}
+
 Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
     const auto areas = design.cutAreas.find(0);
     const MeshPtr gum =
         PaintedPart(design, Model, areas == design.cutAreas.end() ? std::vector<float>() : areas->second.pontic);
+    const MeshPtr bite = teeth.empty() ? nullptr : BiteOf(design);
     const Status made = MakeForEach(teeth, design, Merged, [&](int tooth) {
         if (IsPontic(design, tooth))
             return bridges::RestOnGum(design.Mesh(Crown, tooth), gum.get(), design.DirectionOf(tooth), design.gum, job);
         return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
                                   design.margins.at(tooth).direction, design.preservation, job,
-                                  design.OutsideSeatOf(tooth));
+                                  design.OutsideSeatOf(tooth))
+            .map([&](xPolyDataPtr&& merged) { return KeepClear(std::move(merged), design, tooth, bite.get()); });
     });
     return made ? NeedRoomForPontics(teeth, design) : made;
 }

@@ -9,6 +9,8 @@ namespace CrownWorkflow {
 
 /// The scan of the other jaw.
 inline constexpr Role Antagonist{"ModelAntagonistId", TCADObjectType::ModelAntagonist, "Model Antagonist"};
+/// That scan, with the crowns that the same work has made on it; null without any.
+MeshPtr BiteOf(const CrownDesign& design);
 /// What the margin line encloses of the scan.
 inline constexpr Role Prepared{"MarginMeshId", TCADObjectType::Generic, "Prepared Tooth"};
 /// Where the crown sits on it.
@@ -92,6 +94,8 @@ Act<CrownDesign> ApplyCrossSection(const CrossSection& section, std::optional<in
 Act<CrownDesign> SetConnectorAreas(float minimal, float current);
 /// Joins whole crowns by their connectors, like JoinTouching.
 Status CreateBridges(CrownDesign& design, Job& job);
+/// Neighbours that were to be joined, but became different bodies.
+std::vector<std::pair<int, int>> FindPartings(const CrownDesign& design);
 
 /// Another scan of the other jaw. Asks when it has to be moved to the old one's place.
 Act<CrownDesign> ReplaceAntagonist(MeshPtr scan);

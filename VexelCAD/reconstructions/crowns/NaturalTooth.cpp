@@ -3,6 +3,7 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/library/curves/registration/xIterativeClosestPointTransform.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/segmentation/ToothBorders.h"
@@ -30,6 +31,36 @@ MeshPtr WithoutCavity(xPolyData& scan, const ToothLabels& labels, int tooth, xPo
     return MeshPtr(std::move(crown));
 }
 
+/// Where none of the teeth is: beside them, deep below, and where the scan ends. Without these marks a tooth runs out
+/// over gum and neighbours, which nobody has marked.
+std::vector<ToothMark> MarkAround(const CrownDesign& design, float stroke) {
+    constexpr float Beside = 9.5f, Deepest = 11, Far = 14;  // mm
+    xPolyData& scan = *design.Mesh(Roles::Model);
+    std::vector<unsigned char> ends(scan.Points().size());
+    std::vector<std::pair<int, int>> rim;
+    xMeshLibrary::BoundaryEdges(&scan, rim);
+    for (const auto& [a, b] : rim) ends[a] = 1;
+    struct Place {
+        vec3f middle, up;
+    };
+    std::vector<Place> teeth;
+    for (const int tooth : design.Crowned())
+        teeth.push_back({vec3f(vec3d(design.Mesh(CrownWorkflow::Prepared, tooth)->GetPointsCenter())),
+                         normalized(design.DirectionOf(tooth))});
+    std::vector<ToothMark> marks;
+    for (std::size_t i = 0; i < ends.size(); ++i) {
+        const vec3f& p = scan.Points()[i];
+        const auto isAway = [&](const Place& tooth) {
+            const float height = dot(p - tooth.middle, tooth.up);
+            return height < -Deepest || length(p - tooth.middle - tooth.up * height) > Beside;
+        };
+        const auto isNear = [&](const Place& tooth) { return distance(p, tooth.middle) < Far; };
+        if (std::ranges::any_of(teeth, isNear) && (ends[i] || std::ranges::all_of(teeth, isAway)))
+            marks.push_back({0, p, stroke});
+    }
+    return marks;
+}
+
 }  // namespace
 
 Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Job& job) {
@@ -37,7 +68,7 @@ Result<std::vector<NaturalTooth>> FindNaturalTeeth(const CrownDesign& design, Jo
     const auto separation = ToothSeparation::Make(scan, job);
     if (!separation) return tl::unexpected(separation.error());
     constexpr float Stroke = 0.5f;  // mm, around the margin and over the cavity, whose corners look like grooves
-    std::vector<ToothMark> marks;
+    std::vector<ToothMark> marks = MarkAround(design, Stroke);
     for (const int tooth : design.Crowned()) {
         const std::vector<vec3f>& margin = design.margins.at(tooth).points;
         for (std::size_t i = 0; i < margin.size(); i += 4) marks.push_back({tooth, margin[i], Stroke});

@@ -1,10 +1,28 @@
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
 using namespace CrownWorkflow;
+
+MeshPtr CrownWorkflow::BiteOf(const CrownDesign& design) {
+    const MeshPtr scan = design.Shared(Antagonist);
+    std::vector<xPolyData*> parts;
+    if (scan) parts.push_back(scan.get());
+    if (const auto* const opposite = static_cast<const CrownDesign*>(design.opposite))
+        for (const int tooth : opposite->Restored())
+            for (const Role& role : {Merged, Crown})
+                if (xPolyData* const crown = opposite->Mesh(role, tooth)) {
+                    parts.push_back(crown);
+                    break;
+                }
+    if (parts.size() == (scan ? 1u : 0u)) return scan;
+    const MeshPtr all(MakePolyData());
+    xMeshLibrary::MergePolys(parts, all.get(), true, false);
+    return all;
+}
 
 Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
     std::vector<NaturalTooth> left;
@@ -25,15 +43,19 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
         for (const NaturalTooth& natural : left)
             if (natural.tooth == tooth) sites.back().margin = natural.neck;
     }
-    const auto poses = teeth::PlaceCrowns(sites, design.Mesh(Roles::Model), design.Mesh(Antagonist), job);
+    const MeshPtr bite = BiteOf(design);
+    const auto poses = teeth::PlaceCrowns(sites, design.Mesh(Roles::Model), bite.get(), job);
     if (!poses) return tl::unexpected(poses.error());
     for (std::size_t i = 0; i < sites.size(); ++i) {
         const auto found = teeth::FindLibraryTooth(sites[i].tooth);
         if (!found) return tl::unexpected(found.error());
         const auto& shape = sites[i].margin.empty() ? (*found)->pontic : (*found)->crown;
-        xPolyDataPtr placed = teeth::PlacedTooth(shape.get(), (*poses)[i]);
+        xPolyDataPtr placed = teeth::PlacedCrown(sites[i], shape.get(), (*poses)[i], bite.get());
         for (const NaturalTooth& natural : left)
-            if (natural.tooth == sites[i].tooth) FitToTooth(*placed, natural);
+            if (natural.tooth == sites[i].tooth) {
+                FitToTooth(*placed, natural);
+                teeth::ClearBite(*placed, natural.tooth, (*poses)[i].z, (*poses)[i].x, bite.get());
+            }
         design.Set(Crown, sites[i].tooth, std::move(placed));
     }
     return ShapeCopings(design);

@@ -132,7 +132,8 @@ Status FillGaps(PreOpDesign& design, const std::vector<int>& missing, Job& job) 
     for (std::size_t i = 0; i < row.size(); ++i) {
         const auto library = teeth::FindLibraryTooth(row[i].tooth);
         if (!library) return tl::unexpected(library.error());
-        design.Set(Crown, row[i].tooth, teeth::PlacedTooth((*library)->pontic.get(), (*poses)[i]));
+        design.Set(Crown, row[i].tooth,
+                   teeth::PlacedCrown(row[i], (*library)->pontic.get(), (*poses)[i], design.Mesh(Antagonist)));
     }
     return {};
 }

@@ -63,7 +63,8 @@ std::unique_ptr<xReconstruction> WaxupWorkflow::DesignWaxup(const WorkflowTable:
             const auto found = teeth::FindLibraryTooth(sites[i].tooth);
             if (!found) continue;
             const auto& shape = sites[i].margin.empty() ? (*found)->pontic : (*found)->crown;
-            xPolyDataPtr body = teeth::PlacedTooth(shape.get(), (*poses)[i]);
+            xPolyDataPtr body =
+                teeth::PlacedCrown({sites[i].tooth, {}, up}, shape.get(), (*poses)[i], design.Mesh(Antagonist));
             if (xMeshLibrary::FillAllHoles(body.get(), 0, true, false, false))
                 standing[sites[i].tooth] = std::move(body);
         }

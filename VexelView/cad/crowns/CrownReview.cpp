@@ -9,6 +9,7 @@
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/ImplantClashes.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
@@ -31,6 +32,10 @@ FinishedBody::Tooth Describe(const CrownDesign& design, int number) {
                               design.Shared(Bottom, number),
                               design.ComesOffAlone(number) ? nullptr : design.Shared(Prepared, number),
                               design.BottomOf(number).MinimalThickness};
+    if (design.Mesh(Overpress::BlockoutSurface, design.BodyOf(number)) && IsCutBack(design, number)) {
+        tooth.thickness = Overpress::Thinnest;
+        tooth.layer = [design, number] { return Overpress::FindThinnest(design, number); };
+    }
     for (const Role& role : {Whole, Merged, Crown})
         if (xPolyData* const shape = design.Mesh(role, number)) {
             tooth.middle = ml::vec3f(ml::vec3d(shape->GetPointsCenter()));
@@ -75,17 +80,24 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
     return bodies;
 }
 
+/// All of them: how much is enough depends on the material, and only the user knows that.
+static void FindConnections(const CrownDesign& design, std::vector<Finding>& found) {
+    for (const auto& [tooth, joint] : design.joints)
+        if (joint.enabled && joint.section > 0)
+            found.push_back({tooth, joint.section < design.minimalArea,
+                             QObject::tr("connector to %1 of %2 mm², needs %3 mm²")
+                                 .arg(ToothText(joint.next))
+                                 .arg(joint.section, 0, 'f', 1)
+                                 .arg(design.minimalArea, 0, 'f', 1),
+                             joint.shape.points[1]});
+    for (const auto& [tooth, next] : FindPartings(design))
+        found.push_back({tooth, true, QObject::tr("isn't joined to %1: the bridge is in pieces").arg(ToothText(next)),
+                         ml::vec3f(ml::vec3d(design.Mesh(Finished, design.BodyOf(tooth))->GetPointsCenter()))});
+}
+
 std::vector<Finding> FindKnown(const CrownReconstruction& workflow) {
     std::vector<Finding> found;
-    for (const CrownDesign& design : workflow.Take())
-        for (const auto& [tooth, joint] : design.joints)
-            if (joint.enabled && joint.section < design.minimalArea)
-                found.push_back({tooth, true,
-                                 QObject::tr("connector to %1 of %2 mm², needs %3 mm²")
-                                     .arg(ToothText(joint.next))
-                                     .arg(joint.section, 0, 'f', 1)
-                                     .arg(design.minimalArea, 0, 'f', 1),
-                                 joint.shape.points[1]});
+    for (const CrownDesign& design : workflow.Take()) FindConnections(design, found);
     for (const CrownDesign& design : workflow.Take())
         for (const ImplantClash& clash : FindImplantClashes(design))
             found.push_back({clash.tooth, true,

@@ -6,7 +6,8 @@
 
 /// The finished bodies with what they have to fit. Copies of the bodies, since tools still work on them.
 std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow);
-/// What the design itself tells: connectors that are too thin, and implants that don't take a body together.
+/// What the design itself tells: how thick connectors are, which ones are missing, and implants that don't take a body
+/// together.
 std::vector<Finding> FindKnown(const CrownReconstruction& workflow);
 /// The step with that panel, if the way has led there: each workflow with crowns has it under a number of its own.
 std::optional<int> FindStep(const CrownReconstruction& workflow, const QString& panel);

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 
 namespace teeth {
@@ -176,9 +177,11 @@ private:
             limit((own + theirs) / 2 * (way.y > 0 ? 1 : -1));
         }
         if (crowns.size() < 50) return;
-        // The nearest crown, or both when they are equally near, in their whole width.
+        // The nearest crown, or both when they are equally near, in their whole width. Central incisors are as high as
+        // canines, and lateral ones a little lower.
         const double first = std::ranges::min_element(crowns)->first;
-        std::erase_if(crowns, [&](const auto& point) { return point.first > first + kCrown; });
+        const double far = first + kCrown * (seat.tooth % 10 == 1 ? 2 : 1);
+        std::erase_if(crowns, [&](const auto& point) { return point.first > far; });
         const auto high = crowns.begin() + static_cast<long>(crowns.size() * .98);
         std::ranges::nth_element(crowns, high, {}, &std::pair<double, double>::second);
         seat.top = high->second;
@@ -216,6 +219,11 @@ Result<Seats> FindSeats(std::span<const CrownSite> sites, xPolyData* jaw, Job& j
             return Fail(Failure::Kind::BadInput,
                         "Tooth " + ToothText(site.tooth).toStdString() + " has no margin line.");
     if (Status found = FindRoomForPontics(all, jaw); !found) return tl::unexpected(found.error());
+    // Crowns bite like their neighbours, however they come off.
+    vec3d up;
+    for (const CrownSite& site : all) up += ml::normalized(vec3d(site.direction));
+    const vec3f bite(FindBiteDirection(jaw, up));
+    for (CrownSite& site : all) site.direction = bite;
     return SeatSearch(all, sites, jaw).Run(job);
 }
 

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "VexelCAD/library/margins/tests/stumps.h"
+#include "VexelCAD/library/teeth/AdaptToBite.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 
@@ -60,10 +61,12 @@ TEST(PlacedCrowns, StandLikeTheTeethThatWereThereAndTouchTheirNeighbours) {
             bodies[tooth]->GetBounds(now);
             for (const int side : {0, 1, 2, 3, teeth::IsUpper(tooth) ? 4 : 5})
                 EXPECT_NEAR(now[side], old[side], 1.6) << tooth << ", side " << side;
+            const auto own = std::ranges::find(sites, tooth, &teeth::CrownSite::tooth) - sites.begin();
+            const auto crown = teeth::PlacedTooth((*teeth::FindLibraryTooth(tooth))->crown.get(), (*poses)[own]);
             for (const int next : {-1, 1}) {
                 const int neighbour = teeth::NumberOf(teeth::OrderOf(tooth) + next);
                 if (!bodies.contains(neighbour)) bodies[neighbour] = ToMesh(prepared.Tooth(neighbour));
-                EXPECT_NEAR(Gap(bodies[tooth].get(), bodies[neighbour].get()), 0, .02) << tooth << " and " << neighbour;
+                EXPECT_NEAR(Gap(crown.get(), bodies[neighbour].get()), 0, .02) << tooth << " and " << neighbour;
             }
         }
     }
@@ -84,7 +87,8 @@ TEST(PlacedCrowns, MeetTheOtherJawAndFollowTheRowAcrossAGap) {
     const vec3d truth = ml::normalized(vec3d(ToMesh(whole.Tooth(35))->GetPointsCenter()) -
                                        vec3d(ToMesh(whole.Tooth(37))->GetPointsCenter()));
     EXPECT_GT(ml::dot(ml::normalized((*poses)[0].y), truth), .95);
-    const xPolyDataPtr crown = teeth::PlacedTooth((*teeth::FindLibraryTooth(37))->crown.get(), (*poses)[0]);
+    const xPolyDataPtr crown =
+        teeth::PlacedCrown(sites[0], (*teeth::FindLibraryTooth(37))->crown.get(), (*poses)[0], bite.get());
     double free = 100;
     for (const vec3f& p : crown->Points())
         if (const auto hit = bite->polygon_tree()->first_hit({vec3d(p) - vec3d(0, 0, 3), {0, 0, 1}}, 0, 20))
@@ -108,7 +112,28 @@ TEST(PlacedCrowns, MeetTheOtherJawAndFollowTheRowAcrossAGap) {
                                           teeth::PlacedTooth(bite.get(), turn).get());
     ASSERT_TRUE(again);
     for (const vec3d& p : {vec3d(0, 0, 0), vec3d(5, 0, 0), vec3d(0, 5, 0), vec3d(0, 0, 4)})
-        EXPECT_LT(ml::distance((*again)[0](p), turn((*poses)[0](p))), .02);
+        EXPECT_LT(ml::distance((*again)[0](p), turn((*poses)[0](p))), .15);
+}
+
+TEST(PlacedCrowns, OfFrontTeethPassTheOtherJawInsteadOfEndingBeforeIt) {
+    phantom::HeadOptions options;
+    options.missing = {18, 28, 38, 48};
+    options.opening = 0;
+    const phantom::Head whole(options);
+    options.stumps = {11, 21};
+    const phantom::Head prepared(options);
+    const xPolyDataPtr scan = ToMesh(prepared.Scan({.jaw = phantom::Jaw::Upper, .triangles = 80'000})),
+                       bite = ToMesh(prepared.Scan({.triangles = 80'000}));
+    const std::vector<teeth::CrownSite> sites = Sites(prepared);
+    const auto poses = teeth::PlaceCrowns(sites, scan.get(), bite.get());
+    ASSERT_TRUE(poses) << poses.error().text;
+    for (std::size_t i = 0; i < sites.size(); ++i) {
+        const auto shape = (*teeth::FindLibraryTooth(sites[i].tooth))->crown;
+        const xPolyDataPtr crown = teeth::PlacedCrown(sites[i], shape.get(), (*poses)[i], bite.get());
+        EXPECT_NEAR(crown->GetBounds()[4], ToMesh(whole.Tooth(sites[i].tooth))->GetBounds()[4], .5);
+        const std::array others{bite.get()};
+        EXPECT_GT(std::ranges::min(teeth::WaysToBite(crown->Points(), {0, 0, -1}, others)), -.05);
+    }
 }
 
 TEST(PlacedCrowns, PonticsFillTheGapOfABridge) {

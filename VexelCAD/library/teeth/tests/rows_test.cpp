@@ -137,6 +137,8 @@ TEST(TeethRows, MeetTheOtherJawWithoutCuttingIntoIt) {
     }
     const std::vector<RowTooth> before = teeth;
     TeethBite(teeth, placed).Close(teeth, false);
+    for (std::size_t i = 3; i + 1 < teeth.size(); ++i)
+        EXPECT_NEAR(WayToContact(*teeth[i].hull, teeth[i].pose, *teeth[i + 1].hull, teeth[i + 1].pose), 0, .02) << i;
     for (int i = 0; i < 3; ++i) EXPECT_LT(ml::distance(teeth[i].Centre(), before[i].Centre()), kTouch);
     for (int i = 3; i < 6; ++i) {
         const xPolyDataPtr moved = PlacedTooth((*FindLibraryTooth(teeth[i].number))->crown.get(), teeth[i].pose);

@@ -8,12 +8,14 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/tests/stump.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
+#include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 
@@ -241,6 +243,21 @@ TEST(Crowns, BecomeOneBodyWhereTheyTouch) {
     EXPECT_TRUE(design.remarks.startsWith("35-36") && design.remarks.contains("2.")) << design.remarks.toStdString();
 }
 
+TEST(Crowns, ThatWereToBeJoinedAreNamedWhenTheyStayApart) {
+    CrownDesign design;
+    for (const int tooth : {34, 35, 36, 37}) {
+        design.teeth[tooth] = {};
+        design.Set(Whole, tooth, MakeBall(30, 4, {8.1f * static_cast<float>(tooth - 34), 0, 0}));
+    }
+    design.Set(Bottom, 36, MakeBall(30, 3.95f, {16.2f, 0, 0}));  // leaves no wall that could hold a connector
+    ASSERT_TRUE(FindConnectors(design, Job::Silent()));
+    ASSERT_TRUE(CreateBridges(design, Job::Silent()));
+    EXPECT_EQ(design.TeethOf(34), (std::vector{35, 34}));
+    EXPECT_EQ(FindPartings(design), (std::vector{std::pair(37, 36), std::pair(36, 35)}));
+    for (const int tooth : {37, 36}) ASSERT_TRUE(EnableConnector(tooth, false)(design, Job::Silent()));
+    EXPECT_TRUE(FindPartings(design).empty()) << "as the user wants it";
+}
+
 TEST(Crowns, BecomeOneBodyWithTheGumThatWasAddedBetweenThem) {
     for (const bool closes : {false, true}) {
         CrownDesign design;
@@ -395,4 +412,36 @@ TEST(Crowns, ThatAreCutBackFollowTheirInsides) {
             (isLeft(p) ? left : right) = std::max(isLeft(p) ? left : right, std::sqrt(whole->closest(p).distance2));
     EXPECT_NEAR(right, 0.6f, 0.05f);
     EXPECT_LT(left, right);
+}
+
+TEST(Crowns, FindWhatACavityHasLeftOfItsToothOnANarrowScan) {
+    phantom::HeadOptions options;
+    options.cavities = {45};
+    options.boxes = {47};
+    const phantom::Head head(options);
+    constexpr double Gum = 4;
+    phantom::Mesh scan = head.Scan({.triangles = 80'000, .noise = 0.02});
+    const auto isBelow = [&, truth = head.Truth()](auto id) {
+        const auto& [x, y, z] = scan.points[id];
+        const auto away = [x = x, y = y](const phantom::ToothTruth& tooth) {
+            return tooth.fdi < 30 ? 1e9 : std::hypot(x - tooth.cervix[0], y - tooth.cervix[1]);
+        };
+        return z < std::ranges::min_element(truth.teeth, {}, away)->cervix[2] - Gum;
+    };
+    std::erase_if(scan.triangles, [&](const auto& triangle) { return std::ranges::any_of(triangle, isBelow); });
+    CrownDesign design;
+    design.jaw = xDocument::Mandible;
+    design.seat = crowns::Seat::Cavity;
+    design.Set(Roles::Model, 0, ToMesh(scan));
+    for (const auto& margin : head.Truth().margins) {
+        design.teeth[margin.fdi] = {};
+        xMarginLine& line = design.margins[margin.fdi] = {.tooth = margin.fdi, .direction = {0, 0, 1}};
+        for (const auto& p : margin.line) line.points.emplace_back(p.data());
+        auto cavity = design.Prepare(margin.fdi, Job::Silent());
+        ASSERT_TRUE(cavity) << cavity.error().text;
+        design.Set(Prepared, margin.fdi, std::move(*cavity));
+    }
+    const auto found = FindNaturalTeeth(design, Job::Silent());
+    ASSERT_TRUE(found) << found.error().text;
+    EXPECT_EQ(found->size(), 2u);
 }
