@@ -215,9 +215,11 @@ void xReconstruction::WriteRoad(QDomDocument& document, QDomElement& element, xS
     for (const Stage& stage : m_road) {
         QDomElement change = document.createElement("StepChange");
         change.setAttribute("Step", stage.step);
+        change.setAttribute("Choice", stage.choice);
         if (stage.objects) change.setAttribute("Seen", stage.objects->GetSeen());
         list.appendChild(change);
-        for (const Difference& difference : stage.back) {
+        for (std::size_t i = 0; i < stage.back.size(); ++i) {
+            const Difference& difference = stage.back[i];
             QDomElement jaw = document.createElement("JawChange");
             change.appendChild(jaw);
             for (const std::size_t changed : difference.changed) {
@@ -240,6 +242,9 @@ void xReconstruction::WriteRoad(QDomDocument& document, QDomElement& element, xS
             for (const auto& [part, object] : difference.objects) {
                 QDomElement entry = add("ChangedObject", part);
                 if (object) object->WriteData(document, entry, project);
+                if (i >= stage.made.size()) continue;
+                if (const auto made = stage.made[i].meshes.find(part); made != stage.made[i].meshes.end())
+                    entry.setAttribute("Made", QString::number(made->second));
             }
         }
     }
@@ -249,9 +254,11 @@ void xReconstruction::ReadRoad(const QDomElement& element, xLoadProject* project
     const auto roles = ByElement(m_roles);
     for (QDomElement change = element.firstChildElement(); !change.isNull(); change = change.nextSiblingElement()) {
         Stage& stage = m_road.emplace_back(Stage{change.attribute("Step").toInt(), {}});
+        stage.choice = change.attribute("Choice", "-1").toInt();
         if (change.hasAttribute("Seen")) stage.objects = std::make_shared<FreeObjects>(change.attribute("Seen"));
         for (QDomElement jaw = change.firstChildElement(); !jaw.isNull(); jaw = jaw.nextSiblingElement()) {
             Difference& difference = stage.back.emplace_back(Difference{m_table.kind->make(nullptr), {}, {}, {}});
+            Print& made = stage.made.emplace_back();
             for (QDomElement entry = jaw.firstChildElement(); !entry.isNull(); entry = entry.nextSiblingElement()) {
                 for (std::size_t f = 0; f < m_table.kind->fields.size(); ++f)
                     if (entry.tagName() == m_table.kind->fields[f].name) {
@@ -266,6 +273,7 @@ void xReconstruction::ReadRoad(const QDomElement& element, xLoadProject* project
                 if (entry.tagName() == "UsedObject" && difference.used)
                     difference.used->emplace(part, entry.attribute("Id").toInt());
                 if (entry.tagName() != "ChangedObject") continue;
+                if (entry.hasAttribute("Made")) made.meshes[part] = entry.attribute("Made").toULongLong();
                 QDomElement stored = entry.firstChildElement();
                 auto object = stored.isNull() ? nullptr : std::make_shared<xMeshLabel>();
                 // A damaged object isn't waited for: what is there stays.

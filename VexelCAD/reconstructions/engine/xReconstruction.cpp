@@ -25,12 +25,6 @@ xDocument& Doc() {
     return *xDocument::GetInstance();
 }
 
-std::shared_ptr<xMeshLabel> Share(int id) {
-    for (const auto& object : Doc().GetVisualObjects())
-        if (object->GetId() == id) return std::dynamic_pointer_cast<xMeshLabel>(object);
-    return nullptr;
-}
-
 /// Tools and the history know an object by its address, so it stays, and takes over what the other one has.
 void ExchangeContent(xMeshLabel& here, xMeshLabel& other) {
     vtkNew<vtkMatrix4x4> place;
@@ -358,14 +352,28 @@ Status xReconstruction::WizardNext(int choice) {
     if (way == ways.end()) return Fail(Failure::Kind::BadInput, QObject::tr("There is no such way on.").toStdString());
     if (auto& input = xDocument::GetInputMode()) input->ResetTools(false);
 
+    std::optional<Ahead> ahead = TakeAhead(*way);
+    if (ahead && IsSame(*ahead, before)) return Return(std::move(*ahead)), Status();
+
     const Result<Designs> after = Apply(QObject::tr(At(way->to).title), before, way->acts);
-    if (!after) return tl::unexpected(after.error());
+    Prints made = after ? PrintOf(before, *after) : Prints();
+    const QStringList lost = ahead && after ? KeepHandwork(*ahead, *after) : QStringList();
+    const bool goesOn = after && (lost.isEmpty() || !Ask ||
+                                  Ask(QObject::tr("What was made by hand will be lost, as what it was made from has "
+                                                  "changed: %1.\n\nGo on all the same?")
+                                          .arg(lost.join(", "))));
+    if (!goesOn) {
+        if (ahead) m_ahead.push_back(std::move(*ahead));
+        return after ? Cancelled() : tl::unexpected(after.error());
+    }
 
     // Nothing can fail from here on.
     Differences differences = Compare(before, *after);
     Exchange(differences);
     if (LeadsBack(way->to)) return ReturnToHub(), Status();
-    m_road.push_back({m_wizardStep, std::move(differences), Here().hub ? std::make_shared<FreeObjects>() : nullptr});
+    m_road.push_back({m_wizardStep, std::move(differences), Here().hub ? std::make_shared<FreeObjects>() : nullptr,
+                      way->choice, std::move(made), std::exchange(m_ahead, {})});
+    if (ahead) m_ahead = std::move(ahead->further);
     Arrive(way->to);
     return {};
 }
@@ -374,6 +382,7 @@ Status xReconstruction::WizardNext(int choice) {
 void xReconstruction::ReturnToHub() {
     const Stage hub = std::move(m_road.back());
     m_road.pop_back();
+    m_ahead.clear();
     if (xReconstruction* const guest = Guest()) {
         hub.objects ? hub.objects->RestoreLook() : FreeObjects::Show();
         guest->LeaveToProject(Here().leaves);
@@ -415,38 +424,6 @@ void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
     }
 }
 
-bool xReconstruction::WizardBack() {
-    if (Guest() && Guest()->WizardBack()) return true;
-    if (m_road.empty()) return false;
-    if (auto& input = xDocument::GetInputMode()) input->ResetTools(false);
-    Stage stage = std::move(m_road.back());
-    m_road.pop_back();
-    DismissGuest();
-    for (std::size_t i = 0; i < m_jaws.size(); ++i)
-        for (const auto& [part, id] : m_jaws[i].ids)
-            if (Here().makes.count(part.first)) stage.back[i].objects.try_emplace(part);
-    std::vector<std::map<int, Tooth>> teeth;
-    for (const Jaw& jaw : m_jaws) teeth.push_back(jaw.values->teeth);
-    Exchange(stage.back);
-    for (std::size_t i = 0; i < m_jaws.size(); ++i) DeleteWithTeeth(m_jaws[i], teeth[i]);
-    if (stage.objects)
-        stage.objects->Restore();
-    else if (At(stage.step).hub)
-        FreeObjects::Show();
-    Arrive(stage.step);
-    return true;
-}
-
-/// What the user made for teeth that came later and are gone now.
-void xReconstruction::DeleteWithTeeth(Jaw& jaw, const std::map<int, Tooth>& before) {
-    std::erase_if(jaw.ids, [&](const auto& own) {
-        const auto& [part, id] = own;
-        const bool gone = before.count(part.second) && !jaw.values->teeth.count(part.second);
-        if (gone) Doc().DeleteVisualObject(Doc().GetVisualObjectById(id), false);
-        return gone;
-    });
-}
-
 /// Undo never crosses a step: Back does.
 void xReconstruction::Arrive(int step) {
     m_wizardStep = step;
@@ -483,6 +460,7 @@ Status xReconstruction::Change(const QString& what, const std::vector<AnyAct>& a
     if (std::all_of(differences.begin(), differences.end(),
                     [](const Difference& d) { return d.changed.empty() && d.objects.empty() && !d.used; }))
         return {};
+    RememberComputed(PrintOf(before, *after));
     auto entry = std::make_unique<Undo>(*this, std::move(differences));
     if (auto& history = xDocument::GetUndoManager())
         history->PushPop(this, std::move(entry), what);
@@ -593,6 +571,12 @@ ml::vec3d xReconstruction::UndercutDirection(const Part& part, xPolyData& mesh, 
                     if (const xMeshLabel* const object = Doc().GetMeshLabelById(id))
                         return ml::vec3d(object->GetUndercutDirection());
     return FindUndercutDirection(mesh, IsUpper(part, design));
+}
+
+std::shared_ptr<xMeshLabel> xReconstruction::Share(int id) {
+    for (const auto& object : Doc().GetVisualObjects())
+        if (object->GetId() == id) return std::dynamic_pointer_cast<xMeshLabel>(object);
+    return nullptr;
 }
 
 /// Its own reverse: Next, Back, undo and redo all end here.

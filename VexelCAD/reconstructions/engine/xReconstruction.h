@@ -37,6 +37,8 @@ public:
     std::map<int, QString> Ways() const;
     /// Whether there is something finished here.
     bool MayEnd() const;
+    /// What Back took away comes back where nothing before it has changed. What was made by hand and has to go is asked
+    /// about.
     Status WizardNext(int choice);
     bool CanWizardBack() const;
     /// The way here led through that step, so that Back gets to it.
@@ -139,10 +141,29 @@ private:
         std::map<Part, std::shared_ptr<xMeshLabel>> objects;  ///< null: there is none
     };
     using Differences = std::vector<Difference>;
+    /// What a jaw had, to tell whether it has changed.
+    struct Print {
+        std::shared_ptr<Design> values;  ///< null: not known
+        std::map<Part, std::size_t> meshes;
+    };
+    using Prints = std::vector<Print>;
+    /// What Back took away, and how Next gets it back.
+    struct Ahead {
+        int choice, to;
+        Differences forth;
+        Prints made;    ///< by the way there, before the user's hand
+        Prints before;  ///< of the step that it leads on from
+        QString teeth;  ///< the library that crowns came from
+        std::vector<Ahead> further;
+        std::unique_ptr<xReconstruction> guest;
+    };
     struct Stage {
         int step;
         Differences back;
         std::shared_ptr<FreeObjects> objects = {};  ///< as they were in a hub; null since the project was loaded
+        int choice = -1;                            ///< of the way that was taken; below 0: not known
+        Prints made = {};
+        std::vector<Ahead> others = {};  ///< where other ways had led
     };
     class Undo;
     class NameUndo;
@@ -152,7 +173,19 @@ private:
     /// What the acts make of the designs, which stay as they are.
     Result<Designs> Apply(const QString& title, const Designs& before, const std::vector<AnyAct>& acts) const;
     Differences Compare(const Designs& before, const Designs& after) const;
+    Prints PrintOf(const Designs& designs) const;
+    /// Only of what acts have made.
+    Prints PrintOf(const Designs& before, const Designs& after) const;
+    void RememberComputed(const Prints& made);
+    bool IsSame(const Ahead& ahead, const Designs& now) const;
+    std::optional<Ahead> TakeAhead(const WorkflowTable::Way& way);
+    void Return(Ahead ahead);
+    QStringList KeepHandwork(const Ahead& ahead, const Designs& after) const;
+    bool TakeValues(const Difference& forth, const Print& made, Design& design) const;
+    void Sleep();
+    void Wake();
     void Exchange(Differences& differences);
+    static std::shared_ptr<xMeshLabel> Share(int id);
     std::shared_ptr<xMeshLabel> Make(const Part& part, xPolyData& mesh, const Design& design) const;
     void Arrive(int step);
     bool LeadsBack(int step) const { return !m_road.empty() && m_road.back().step == step && At(step).hub; }
@@ -169,7 +202,7 @@ private:
     xReconstruction* Guest() const;
     void DismissGuest();
     void DeleteObjects();
-    static void DeleteWithTeeth(Jaw& jaw, const std::map<int, Tooth>& before);
+    static void TakeWithTeeth(Jaw& jaw, const std::map<int, Tooth>& before, Difference& difference);
 
     void WriteJaw(QDomDocument& document, QDomElement& element, const Jaw& jaw, xSaveProject* project) const;
     bool ReadJaw(const QDomElement& child, Jaw& jaw, xLoadProject* project) const;
@@ -181,6 +214,9 @@ private:
     const std::set<Role> m_roles;
     std::vector<Jaw> m_jaws;
     std::vector<Stage> m_road;                                 ///< leads back, step by step
+    std::vector<Ahead> m_ahead;                                ///< leads on again, by one way or another
+    Differences m_asleep;                                      ///< the objects of a guest whose step was left
+    std::set<std::size_t> m_computed;                          ///< prints of meshes that acts made on demand
     std::map<int, std::unique_ptr<xReconstruction>> m_guests;  ///< by the steps that they stand in for
     int m_activeTooth = 0;
     bool m_copiesSettings = false;

@@ -466,11 +466,7 @@ void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::funct
         // On the way back to a step of the host a guest may have one of the same number.
         const bool ofHost = &Workflow()->GetCurrent() == Workflow();
         const auto arrives = [&] { return (ofHost ? *Workflow() : Workflow()->GetCurrent()).GetWizardStep() == step; };
-        const bool isThere = arrives();
-        if (!isThere && !Workflow()->GetCurrent().HasPassed(step)) return;
-        if (!isThere && xDocument::GetUndoManager()->CanUndo() &&
-            xError::ShowError(tr("What was changed in this step will be lost."), tr("Previous Step"), true) != 0)
-            return;
+        if (!arrives() && !Workflow()->GetCurrent().HasPassed(step)) return;
         ClosePanel();
         while (!arrives() && Workflow()->WizardBack()) {
         }

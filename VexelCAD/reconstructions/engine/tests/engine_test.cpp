@@ -193,6 +193,41 @@ TEST_F(Engine, GoesOnAndBackAndUndoesWithinAStep) {
     EXPECT_EQ(work->Take()[0].gap, 1);
 }
 
+TEST_F(Engine, BringsBackWhatBackTookAway) {
+    const auto sculpt = [this](const Role& role, int tooth) {
+        xMeshLabel& object = *work->Find({role, tooth});
+        for (ml::vec3f& p : object.GetMesh()->Points()) p = p * 1.5f;
+        object.PointsModified();
+        return Size(role, tooth);
+    };
+    ASSERT_TRUE(Next());
+    const float first = sculpt(Bottom, 34), second = sculpt(Bottom, 35);
+    ASSERT_TRUE(Next());
+    sculpt(Crown, 14);
+    const auto worked = Look();
+    EXPECT_TRUE(work->WizardBack() && Next(1)) << "another way";
+    EXPECT_NE(Look(), worked);
+    EXPECT_TRUE(work->WizardBack() && work->WizardBack() && !work->CanWizardBack());
+    ASSERT_TRUE(Next() && Next());
+    EXPECT_EQ(Look(), worked);
+
+    // One tooth has changed before: the others keep what the hand made of them.
+    EXPECT_TRUE(work->WizardBack() && work->WizardBack());
+    sculpt(Margin, 35);
+    sculpt(Margin, 35);
+    std::string asked;
+    bool answer = false;
+    xReconstruction::Ask = [&](const QString& question) { return asked = question.toStdString(), answer; };
+    EXPECT_EQ(work->WizardNext(0).error().kind, Failure::Kind::Cancelled);
+    EXPECT_NE(asked.find("Bottom 35"), std::string::npos) << asked;
+    EXPECT_EQ(asked.find("Bottom 34"), std::string::npos) << asked;
+    answer = true;
+    ASSERT_TRUE(Next());
+    xReconstruction::Ask = {};
+    EXPECT_EQ(Size(Bottom, 34), first);
+    EXPECT_NE(Size(Bottom, 35), second);
+}
+
 TEST_F(Engine, TakesANewWorkflowBackWhole) {
     auto face = std::make_shared<xMeshLabel>("Face", TCADObjectType::FaceScan, document.GetFirstAvailableObjectId(),
                                              Sphere(9, 8).get());
