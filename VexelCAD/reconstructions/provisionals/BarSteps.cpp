@@ -3,6 +3,7 @@
 #include "VexelCAD/library/bridges/relief.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/library/waxups/KeepUnder.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
@@ -209,14 +210,38 @@ void WarnOfThinWalls(CrownDesign& design, xPolyData* bridge) {
     }
 }
 
+/// What the wax has to cover at least, so that it doesn't break over the bar; null without a bar.
+Result<xPolyDataPtr> MakeCover(const CrownDesign& design, const TBlockoutParams& blockout, Job& job) {
+    xPolyData* const bar = design.Mesh(Bar);
+    if (!bar || blockout.MinimalThickness <= 0) return xPolyDataPtr();
+    constexpr double Spacing = 0.12;
+    xPolyDataPtr cover = MakePolyData();
+    cover->DeepCopy(bar);
+    const double* const box = cover->GetBounds();
+    const double longest = std::max({box[1] - box[0], box[3] - box[2], box[5] - box[4]});
+    const auto made =
+        xVolumeLibrary::MeshVolumeOffset(cover.get(), blockout.Offset + blockout.MinimalThickness, true, 0, false,
+                                         std::clamp(static_cast<int>(longest / Spacing), 50, 500), true, {}, job);
+    if (!made) return tl::unexpected(made.error());
+    return cover;
+}
+
 Status MakeBridge(CrownDesign& design, Job& job) {
     constexpr float Below = 3;
+    constexpr double Grown = 0.5;  // mm3
     design.remarks.clear();
     const std::string step = Tr("Blockout Cut");
-    auto body = SolidChain(design.Mesh(Volume), 2, job)
-                    .Subtract(step, design.Mesh(Roles::BlockoutSurface))
-                    .KeepLargest(step)
-                    .Take();
+    const auto cover = MakeCover(design, Own(design).blockout, job);
+    if (!cover) return tl::unexpected(cover.error());
+    const auto whole = SolidChain(design.Mesh(Volume), 1, job).Unite(Tr("Minimal Thickness"), cover->get()).Take();
+    if (!whole) return tl::unexpected(whole.error());
+    if ((*whole)->ComputeVolume() > design.Mesh(Volume)->ComputeVolume() + Grown)
+        Remark(design, design.Restored(),
+               QObject::tr("It grew over the bar, where it would be thinner than %1 mm. Look at its contacts.")
+                   .arg(Own(design).blockout.MinimalThickness, 0, 'f', 2)
+                   .toStdString());
+    auto body =
+        SolidChain(whole->get(), 2, job).Subtract(step, design.Mesh(Roles::BlockoutSurface)).KeepLargest(step).Take();
     if (!body) return tl::unexpected(body.error());
     if (Status free = ClearOtherJaw(design, *body, job); !free) return free;
     const std::vector<int> teeth = design.Restored();

@@ -24,6 +24,7 @@ void Visit(auto& params, auto&& visit) {
     visit("ToolDiameter", params.ToolDiameter);
     visit("FlatPercentage", params.FlatPercentage);
     visit("FillIters", params.FillIters);
+    visit("MinimalThickness", params.MinimalThickness);
     visit("BlockoutProtectionMode", params.BlockoutProtectionMode);
     visit("Made", params.Made);
 }

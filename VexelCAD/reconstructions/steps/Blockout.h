@@ -22,6 +22,7 @@ struct TBlockoutParams {
     float ToolDiameter = 1;
     float FlatPercentage = 80;
     float FillIters = 10;
+    float MinimalThickness = 0.2f;  ///< of what is made over it, where a workflow asks for that
     Protection BlockoutProtectionMode = Fillings;
     unsigned long long Made = 0;  ///< the surface as it was made, by its hash
 

@@ -60,6 +60,7 @@ void TBlockoutPanelParams::Show(const TBlockoutParams& values) {
     SetDiameterEmit(values.ToolDiameter, false);
     SetFlatPercentageEmit(values.FlatPercentage, false);
     SetSmoothEmit(values.FillIters, false);
+    SetMinimalThicknessEmit(values.MinimalThickness, false);
     ShowWhatCounts();
 }
 
@@ -78,6 +79,7 @@ void TBlockoutPanelParams::Take(TBlockoutParams& values) const {
     values.ToolDiameter = Diameter.Value;
     values.FlatPercentage = FlatPercentage.Value;
     values.FillIters = Smooth.Value;
+    values.MinimalThickness = MinimalThickness.Value;
 }
 
 BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* parent)
@@ -116,6 +118,7 @@ BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* 
         FindSurface()->SetPickable(true, false);
         xDocument::GetInputMode()->SetTool(xMeshCutByBrushWidget::OffsetKind, ToolFor(FindSurface()));
     };
+    m_params.SetMinimalThicknessVisible(m_access.hasThickness);
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
     column->addStretch();
     ShowJaw(jaws.front());

@@ -247,6 +247,7 @@ TEST(Crowns, ThatWereToBeJoinedAreNamedWhenTheyStayApart) {
     CrownDesign design;
     for (const int tooth : {34, 35, 36, 37}) {
         design.teeth[tooth] = {};
+        design.margins[tooth].direction = {0, 0, 1};
         design.Set(Whole, tooth, MakeBall(30, 4, {8.1f * static_cast<float>(tooth - 34), 0, 0}));
     }
     design.Set(Bottom, 36, MakeBall(30, 3.95f, {16.2f, 0, 0}));  // leaves no wall that could hold a connector

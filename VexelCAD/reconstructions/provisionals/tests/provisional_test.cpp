@@ -124,7 +124,7 @@ TEST(Provisional, IsOneBodyOverItsBar) {
         EXPECT_LT(common->HasPointsPolys() ? common->ComputeVolume() : 0, 0.05) << "the bar is in the way";
 
         if (upper) continue;
-        EXPECT_FALSE(design.remarks.contains("35: ")) << design.remarks.toStdString();
+        EXPECT_FALSE(design.remarks.contains("35: The wall")) << design.remarks.toStdString();
         // A screw that leans out of the wax has only a thin wall around it there.
         constexpr float Beside = 3.5f;
         abutments::Plan& channel = design.channels.at(row[0]);
