@@ -14,19 +14,25 @@
 
 namespace {
 
-Status Zip(const std::vector<std::string>& files, const QString& archive, Job& job) {
+/// Runs work on an archive, which tells its progress to the function that it is given. False from it is a failure.
+template <class F>
+Status Stoppable(Job& job, Failure failure, F&& work) {
     struct Stopped {};
     const auto progress = [&](int, int) {
         if (job.IsCancelled()) throw Stopped();
     };
     try {
-        if (files.empty() ||
-            !ArchiveUtil::archivePaths(ArchiveUtil::ArchiveType::Zip, files, archive.toStdString(), progress))
-            return Fail(Failure::Kind::Io, "The files can't be packed.");
+        return work(progress) ? Status() : tl::unexpected(std::move(failure));
     } catch (const Stopped&) {
         return Cancelled();
     }
-    return {};
+}
+
+Status Zip(const std::vector<std::string>& files, const QString& archive, Job& job) {
+    return Stoppable(job, {Failure::Kind::Io, "The files can't be packed."}, [&](const auto& progress) {
+        return !files.empty() &&
+               ArchiveUtil::archivePaths(ArchiveUtil::ArchiveType::Zip, files, archive.toStdString(), progress);
+    });
 }
 
 /// Packs the project, and once more when the planner has saved meanwhile. Gives the content that was packed.
@@ -128,9 +134,10 @@ Status DownloadProject(ssc::Client& client, const QString& study, const ssc::Pro
     const QTemporaryDir packed;
     const QString archive = packed.filePath("project.zip");
     if (Status got = client.Run(ssc::calls::FetchFile(study, file.name, archive), job); !got) return got;
-    if (!ArchiveUtil::extractArchive(ArchiveUtil::ArchiveType::Zip, archive.toStdString(), folder.toStdString(), {}))
-        return Fail(Failure::Kind::BadFile, "The project in the cloud is damaged.");
-    return {};
+    return Stoppable(job, {Failure::Kind::BadFile, "The project in the cloud is damaged."}, [&](const auto& progress) {
+        return ArchiveUtil::extractArchive(ArchiveUtil::ArchiveType::Zip, archive.toStdString(), folder.toStdString(),
+                                           progress);
+    });
 }
 
 Status InstallProject(const QString& unpacked, const QString& folder, const QString& name) {
