@@ -1,5 +1,7 @@
 #include "VexelOpen/browser/models/cloudStudies.h"
 
+#include <QCoreApplication>
+
 #include "foundation/study/ReadableName.h"
 
 namespace {
@@ -12,6 +14,9 @@ TStudy StudyOf(const ssc::Project& record) {
     study.study_instance_UID = record.name;
     study.patient_name = patient.extra.value(wholeName);
     if (study.patient_name.isEmpty()) study.patient_name = (patient.firstName + ' ' + patient.lastName).trimmed();
+    // The sender may have kept the name back.
+    if (study.patient_name.isEmpty())
+        study.patient_name = QCoreApplication::translate("QApplication", "Unknown patient");
     study.patient_id_num = patient.extra.value(number);
     study.patient_dob = patient.dateOfBirth.date().toString(day);
     const QDateTime& changed = record.changeDate.isValid() ? record.changeDate : record.createDate;
