@@ -8,6 +8,7 @@
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/study/TLoader.h"
 #include "cloud/calls.h"
 #include "foundation/cloud/HelpSupportUtil.h"
@@ -61,6 +62,7 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
       m_loader(loader),
       m_window(window) {
     InstallHelp();
+    connect(&list, &PatientList::studySelectionChanged, this, &BrowserCloud::FetchPreviews);
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
     connect(&client, &ssc::Client::signedOut, this, [this] {
         WhenIdle([this] {
@@ -133,6 +135,8 @@ void BrowserCloud::FollowSession() {
     m_versions.reset();
     m_transfers.CancelAll();
     m_list.database().clearCloud();
+    m_previews.clear();
+    QDir(PreviewFolder()).removeRecursively();
     m_list.setOnline(m_client.isSessionOpen());
     if (!m_client.isSessionOpen()) {
         emit stateChanged(tr("Offline"));
@@ -160,7 +164,29 @@ void BrowserCloud::Hear(const QString& type, const QJsonObject& message) {
 
 void BrowserCloud::Merge(const ssc::Project& study) {
     m_list.database().mergeCloud({study}, m_versions);
-    if (m_list.manager().selectedStudyId() == study.name) m_list.updateStudy(study.name);
+    if (m_list.manager().selectedStudyId() != study.name) return;
+    m_list.updateStudy(study.name);
+    FetchPreviews(study.name);
+}
+
+void BrowserCloud::FetchPreviews(const QString& studyId) {
+    const StudyModel* const study = m_list.database().getStudyById(studyId);
+    if (!m_versions || !study || !study->isInCloud()) return;
+    for (const ssc::ProjectFile& file : study->cloud().files) {
+        const QString name = file.name.section(".zip.", 0, 0), suffix = file.name.mid(name.size() + 5);
+        const ProjectDataModel* const project = Find(studyId, name);
+        const bool isSummary = suffix == "mobile" || suffix == "mobile.json";
+        if (!isSummary || !project || project->project().isHere) continue;
+        QString& known = m_previews[studyId + '/' + file.name];
+        if (known == file.file.changeDate) continue;
+        known = file.file.changeDate;
+        QDir().mkpath(PreviewFolder(studyId));
+        const auto show = [=, this, versions = m_versions](const Status& got) {
+            if (got && versions == m_versions) m_list.database().readAgain(studyId, name);
+        };
+        m_client.Start<void>(ssc::calls::FetchFile(studyId, file.name, PreviewFolder(studyId) + name + '.' + suffix),
+                             this, show);
+    }
 }
 
 void BrowserCloud::FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen) {
@@ -178,6 +204,7 @@ void BrowserCloud::FetchPage(int page, const std::shared_ptr<QSet<QString>>& see
             m_list.selectFirst();
         else if (seen->contains(selected))
             m_list.updateStudy(selected);
+        FetchPreviews(m_list.manager().selectedStudyId());
         if (got->data.size() == pageSize) return FetchPage(page + 1, seen);
         m_list.database().clearCloud(*seen);
     };

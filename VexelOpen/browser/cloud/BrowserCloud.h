@@ -66,6 +66,8 @@ private:
     void ShowUser();
     void Merge(const ssc::Project& study);
     void FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen);
+    /// Pictures of the projects that are only in the cloud.
+    void FetchPreviews(const QString& studyId);
     void RefreshStudy(const QString& studyId);
     void Finish(const QString& title, const QString& studyId, const Status& done);
     /// Runs it once neither a dialog nor the planner is open: they may work with the same files.
@@ -83,6 +85,7 @@ private:
     PatientList& m_list;
     TLoader& m_loader;
     QWidget* const m_window;
+    QHash<QString, QString> m_previews;         ///< versions of the summaries that are here
     std::shared_ptr<KnownVersions> m_versions;  ///< null while nobody is signed in
     std::deque<std::function<void()>> m_waiting;
     int m_timer = 0;

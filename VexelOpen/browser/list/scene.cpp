@@ -61,8 +61,10 @@ void PatientList::PublishModels() {
                                }));
     engine()->addImageProvider("project", new QMLAsyncImageProvider([&lists = m->lists](const QString& id) {
                                    const QString name = QUrl::fromPercentEncoding(id.section('/', 2, 2).toUtf8());
-                                   const QString folder =
-                                       lists.folder() + "/Storage/" + id.section('/', 1, 1) + "/Projects/";
+                                   const QString study = id.section('/', 1, 1);
+                                   const QString folder = id.startsWith("cloud/")
+                                                              ? PreviewFolder(study)
+                                                              : lists.folder() + "/Storage/" + study + "/Projects/";
                                    return ProjectLoader::getProjectPreviewImage(folder, name);
                                }));
     engine()->addImageProvider("mesh", new QMLAsyncImageProvider([](const QString& id) {

@@ -2,6 +2,8 @@
 
 #include <QCoreApplication>
 
+#include "foundation/paths/Paths.h"
+
 using Change = KnownVersions::Change;
 
 ProjectUiState UiStateOf(const Project& project) {
@@ -55,6 +57,10 @@ QString StatusOf(const Project& project) {
 }
 
 }  // namespace
+
+QString PreviewFolder(const QString& studyId) {
+    return HOMEDIR + "cloud/previews/" + (studyId.isEmpty() ? QString() : studyId + '/');
+}
 
 QString CloudTextOf(const Project& project) {
     if (!project.cloud) return {};

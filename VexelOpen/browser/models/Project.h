@@ -32,5 +32,7 @@ struct Project {
 };
 
 ProjectUiState UiStateOf(const Project& project);
+/// Where the summaries of projects lie that are only in the cloud.
+QString PreviewFolder(const QString& studyId = {});
 /// Which side has changed, and who else sees the project.
 QString CloudTextOf(const Project& project);

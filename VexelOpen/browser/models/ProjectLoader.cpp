@@ -99,17 +99,18 @@ Project ProjectLoader::loadStepMobile(Project record) {
 
 Project ProjectLoader::loadStepFull(Project record) {
     record.isLoading = false;
-    if (!record.isHere) return record;
     const QString mobile = xProjectFileUtil::GetMobilePath(record.projectDir, record.name);
     if (const auto summary = Summary(record.projectDir, record.name)) {
         ReadStep(*summary, record);
         record.implantList = ReadImplants(*summary);
         // The time makes QML read the picture again after the project was saved.
         const QFileInfo file(xProjectFileUtil::GetRealPathBasedOnSuffix(mobile).value_or(mobile));
-        record.imageUrl = QString("image://project/local/%1/%2/%3")
-                              .arg(record.studyId, QString::fromLatin1(QUrl::toPercentEncoding(record.name)))
+        record.imageUrl = QString("image://project/%1/%2/%3/%4")
+                              .arg(record.isHere ? "local" : "cloud", record.studyId,
+                                   QString::fromLatin1(QUrl::toPercentEncoding(record.name)))
                               .arg(file.lastModified().toMSecsSinceEpoch());
     }
+    if (!record.isHere) return record;
     const auto document =
         xVarororAzerudiDocument::LoadAuto(xProjectFileUtil::GetPrPath(record.projectDir, record.name));
     if (document) document->GetData("VERSION_COMPANY", record.createdWithVersion);

@@ -21,6 +21,7 @@ Project OnlyInCloud(const QString& name, const QString& study, const ssc::Projec
     Project project;
     project.name = name;
     project.studyId = study;
+    project.projectDir = PreviewFolder(study);
     project.isHere = project.isLoading = false;
     project.lastModified = QDateTime::fromString(file.file.changeDate, Qt::ISODate).toLocalTime();
     project.isVersion6 = file.metadata.format == "json";
@@ -162,7 +163,7 @@ void QVPatientsProjectDatabase::loadLocalProjectsForStudy(StudyModel* study, con
         }
         Project left = OnlyInCloud(project->name(), id, *project->project().cloud);
         WithCloudOf(project->project(), left);
-        project->setProject(left, ProjectLoadStep::FULL);
+        project->setProject(left, ProjectLoadStep::INITIAL);
     }
 }
 
@@ -208,7 +209,7 @@ void QVPatientsProjectDatabase::mergeCloudProjects(StudyModel* study, const ssc:
         merged.change.reset();
         merged.cloudRevision = project->project().cloudRevision + 1;
         project->setProject(
-            merged, merged.isHere ? std::min(project->loadState(), ProjectLoadStep::MOBILE) : ProjectLoadStep::FULL);
+            merged, merged.isHere ? std::min(project->loadState(), ProjectLoadStep::MOBILE) : ProjectLoadStep::INITIAL);
         if (isNew) {
             study->addProject(project);
             emit projectAdded(project);
@@ -271,6 +272,13 @@ void QVPatientsProjectDatabase::updateStudyWithProjects(const QString& studyId) 
     if (const StudyModel* const study = getStudyById(studyId))
         for (ProjectDataModel* project : study->projects())
             if (project->loadState() != ProjectLoadStep::FULL) enqueueProjectLoad(project, ProjectLoadStep::FULL);
+}
+
+void QVPatientsProjectDatabase::readAgain(const QString& studyId, const QString& name) {
+    ProjectDataModel* const project = getProjectByName(studyId, name);
+    if (!project) return;
+    project->setProject(project->project(), ProjectLoadStep::INITIAL);
+    enqueueProjectLoad(project, ProjectLoadStep::FULL);
 }
 
 void QVPatientsProjectDatabase::enqueueProjectLoad(ProjectDataModel* project, ProjectLoadStep step) {

@@ -37,6 +37,9 @@ public:
     /// Takes the cloud's side away from all rows, or from all but those of the studies that it still lists.
     void clearCloud(const QSet<QString>& except = {});
 
+    /// Reads everything that the project's files tell once more.
+    void readAgain(const QString& studyId, const QString& name);
+
     const std::vector<StudyModel*>& getStudies() const { return m_studies; }
     const QList<TDoctorInfo>& doctors() const { return m_doctors; }
     /// Null when there is none, as below.
