@@ -24,6 +24,15 @@ def scan(name):
     return [limit for values in axes for limit in (min(values), max(values))]
 
 
+def check_file(name):
+    """What is exported lies where the scan's file and the CT on the disk have it."""
+    press(label="Export")
+    write_files(name + ".stl", 1, "btnExportToSTL")
+    (file,) = home.glob(name + "_*.stl")
+    for (own, _), (written, _) in zip(places(triangles(home / "lower.stl")), places(triangles(file))):
+        assert math.dist(own, written) < 0.01
+
+
 phantom("scan", home / "lower.stl", "--triangles", "60000")
 open_study()
 import_scan(home / "lower.stl")
@@ -66,11 +75,7 @@ picture("images-4-tilted")
 tilted = scan("tilted")
 assert not math.isclose(tilted[5], before[5], abs_tol=0.5), "the images were tilted without the plan"
 
-press(label="Export")
-write_files("tilted.stl", 1, "btnExportToSTL")
-(file,) = home.glob("tilted_*.stl")
-for (own, _), (written, _) in zip(places(triangles(home / "lower.stl")), places(triangles(file))):
-    assert math.dist(own, written) < 0.01, "a file doesn't fit the CT on the disk"
+check_file("tilted")
 
 press(label="Tools")
 press("switchTmj")
@@ -94,6 +99,7 @@ save_project("Turned")
 leave()
 open_project()
 assert all(math.isclose(a, b, abs_tol=0.05) for a, b in zip(tilted, scan("opened")))
+check_file("opened")
 press(label="3D Settings")
 row("listwidget_templates", "Mine")
 picture("images-6-again")

@@ -1,6 +1,7 @@
-"""A block is planned in the lower jaw and sawn out through a guide. The guide's opening has the block's size."""
+"""A block is planned in the lower jaw and sawn out through a guide. The guide's opening has the block's size, also when
+the images are turned before its file is written."""
 from collections import defaultdict
-from math import hypot
+from math import dist, hypot
 from pathlib import Path
 
 from driving import *
@@ -59,3 +60,19 @@ guide = triangles(home / "out_Custom_Volume.stl")
 check_solid(guide, least=500, most=3000)
 found = sorted({round(width, 1) for width in widths(guide)})
 assert found == [5, 10], found
+
+# The images are turned: the design stays with its patient.
+press(label="Images")
+press("btnRotateAxial90Plus")
+press("okButton", window="showWarningDialog")
+press(label="RidoDid™") if exists(label="RidoDid™") else (press(label="Design"), press(label="RidoDid™"))
+press(label="Edit Existing", window="showWarningDialog")
+find("btnExport", patience=LOAD)
+write_files("turned.stl", 1, "btnExport")
+assert triangles(home / "turned_Custom_Volume.stl") == guide
+press("nextButton")
+press("okButton", window="showWarningDialog")  # further steps would take the images as they lie now
+find("btnExportManufacturingTools", patience=LOAD)
+write_files("plan.stl", 8, "btnExportManufacturingTools")
+for a, b in zip(guide, triangles(home / "plan_RidoDid Guide.stl")):
+    assert all(dist(p, q) < 0.01 for p, q in zip(a, b))
