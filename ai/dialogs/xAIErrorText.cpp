@@ -29,5 +29,8 @@ void xAIErrorText::ShowError(const Failure& failure, QWidget* parent, const QStr
     const QString caption = title.isEmpty() ? QObject::tr("AI inference Error") : title;
     logging::xGlobalLogger::GetLogger()->WriteString(caption + ": " + GetMessage(failure) +
                                                      "\nDebug: " + QString::fromStdString(failure.text));
-    xError::ShowError(GetMessage(failure), caption, false, parent);
+    // What is wrong with the CT, the user can know and change.
+    const bool ofCt = failure.kind == Failure::Kind::BadInput || failure.kind == Failure::Kind::NoResult;
+    xError::ShowError(GetMessage(failure) + (ofCt ? "\n\n" + QString::fromStdString(failure.text) : QString()), caption,
+                      false, parent);
 }

@@ -21,7 +21,8 @@ struct Weights {
     int first, last = -1;  ///< voxels that any place needs
 
     Weights(int places, double start, double step, int voxels, double spacing) : entries(places), first(voxels) {
-        const double reach = std::max(1.0, step / spacing);
+        // Less than a full mean: the networks learnt from voxels as sharp and as noisy as that.
+        const double reach = std::max(1.0, .6 * step / spacing);
         for (int i = 0; i < places; ++i) {
             const double at = (start + i * step) / spacing;
             if (at < -.5 || at > voxels - .5) continue;
