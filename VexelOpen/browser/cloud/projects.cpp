@@ -33,7 +33,10 @@ void BrowserCloud::RefreshStudy(const QString& studyId) {
     const StudyModel* const study = m_list.database().getStudyById(studyId);
     if (!study || !study->isInCloud()) return FetchPage(1, std::make_shared<QSet<QString>>());
     const auto show = [=, this, versions = m_versions](const Result<ssc::Project>& record) {
-        if (record && versions == m_versions) Merge(*record);
+        if (versions != m_versions) return;
+        if (record) return Merge(*record);
+        // Somebody else's by now, or gone.
+        if (record.error().kind == Failure::Kind::NotFound) FetchPage(1, std::make_shared<QSet<QString>>());
     };
     m_client.Start<ssc::Project>(ssc::calls::WholeProject(study->cloud().id), this, show);
 }
