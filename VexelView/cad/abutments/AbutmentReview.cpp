@@ -4,6 +4,7 @@
 
 #include "VexelCAD/library/abutments/PostEdits.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+#include "VexelCAD/reconstructions/steps/Steps.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/review/ReviewPanel.h"
 #include "VexelView/cad/scanbodies/GoToScanBody.h"
@@ -69,10 +70,10 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
     // Other workflows have these steps under other numbers.
     const auto lead = [&](ReviewAction::Place place, const QString& text, Step known,
                           const std::function<void(QWidget&)>& opened = {}) {
-        for (const auto& [step, own] : workflow.GetTable().steps)
-            if (own.panel == QString(Table.steps.at(known).panel) && own.title == QString(Table.steps.at(known).title) &&
-                workflow.HasPassed(step))
-                actions.push_back({place, text, [=, step = step] { page->GoBackTo(step, {}, opened); }});
+        const WorkflowTable::Step& own = Table.steps.at(known);
+        if (const auto step = Steps::Find(workflow.GetTable(), {own.title, own.panel});
+            step && workflow.HasPassed(*step))
+            actions.push_back({place, text, [=] { page->GoBackTo(*step, {}, opened); }});
     };
     const auto turn = [&](ReviewAction::Place place, const QString& text, bool only) {
         actions.push_back({place, text, [only, tooth, &workflow, &form] {
