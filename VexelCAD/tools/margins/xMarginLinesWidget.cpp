@@ -597,7 +597,9 @@ bool xMarginLinesWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xVie
 bool xMarginLinesWidget::IsOfOtherTooth(const vec3f& place) const {
     constexpr float Beside = 2.5f;
     const auto isNear = [&](const vec3f& p) { return distance2(p, place) < Beside * Beside; };
-    return m_lines.size() > 1 && GetLine().IsDefined() && std::ranges::none_of(GetLine().points, isNear);
+    // One that doesn't go around its own stump yet needs clicks on the other side.
+    return m_lines.size() > 1 && GetLine().IsDefined() && std::ranges::none_of(GetLine().points, isNear) &&
+           m_detection->FindDoubt(GetLine()).text.empty();
 }
 
 /// False when it isn't clear whose that is.
