@@ -86,7 +86,7 @@ TEST_F(ImportTest, OneMakersMeshesNeverReplaceAnothers) {
     WriteCatalogue("b", "B", {1});
     Write("b/1.stl", Mesh(2));
     ASSERT_TRUE(m_manager.importCatalogue(At("a")));
-    ASSERT_TRUE(m_manager.importCatalogue(At("b")));
+    ASSERT_TRUE(m_manager.importCatalogue(At("b/catalogue.json")));
     auto library = m_manager.getCachedCollection();
     ASSERT_EQ(library->implants.size(), 2u);
     for (const auto& implant : library->implants) {
