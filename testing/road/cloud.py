@@ -1,5 +1,9 @@
 """Two clinics share a plan, both change it, and no change is lost. Each has a home of its own; one server knows both."""
+import base64
+import io
 import os
+import re
+import zipfile
 from pathlib import Path
 
 import cloud_server
@@ -34,6 +38,29 @@ def sign_in(user):
     gone("loginform")
 
 
+def traces(study):
+    """What the cloud's copy tells of the patient: by its records, names and bytes, also those in archives."""
+    texts = [repr(study).encode()]
+    for file in study["files"].values():
+        texts.append(file["content"])
+        if file["name"].endswith(".zip"):
+            archive = zipfile.ZipFile(io.BytesIO(file["content"]))
+            texts += [name.encode() + archive.read(name) for name in archive.namelist()]
+    texts += [base64.b64decode(value) for text in list(texts) for value in re.findall(rb'base64=([\w+/=]+)"', text)]
+    return [word for word in (b"meierling", b"pid77123", b"19720604") if any(word in text.lower() for text in texts)]
+
+
+def share(title, anonymously=False):
+    type("lineeditEmail", "b@clinic.test")
+    type("textEditMessage", "Please look at this")
+    if anonymously:
+        press("checkboxAnon")
+    press("agreementSwitcher")
+    picture(title)
+    press("btnOk", window="projectsharedialog")
+    gone("projectsharedialog", patience=LOAD)
+
+
 def change_plan():
     """Saves it with another panoramic curve."""
     open_project()
@@ -47,7 +74,7 @@ def change_plan():
 assert not exists("accountButton"), "without a server there is no cloud"
 a, b = Path.home() / "a", Path.home() / "b"
 start(a)
-open_study()
+open_study("--name", "Meierling^Anna", "--id", "PID77123")
 save_project("Plan")
 leave()
 picture("cloud-1-signed-out")
@@ -57,12 +84,7 @@ press("uploadButton")
 wait_for("shareButton", patience=LOAD)
 picture("cloud-2-uploaded")
 press("shareButton")
-type("lineeditEmail", "b@clinic.test")
-type("textEditMessage", "Please look at this")
-press("agreementSwitcher")
-picture("cloud-3-share")
-press("btnOk", window="projectsharedialog")
-gone("projectsharedialog")
+share("cloud-3-share")
 
 start(b)
 sign_in("b@clinic.test")
@@ -93,3 +115,20 @@ for log in [*a.rglob("log*.txt"), *b.rglob("log*.txt")]:
     content = log.read_text(errors="replace")
     for word in ("secret", "clinic.test", *cloud_server.sessions):
         assert word not in content, f"{log} tells {word}"
+
+(shared,) = cloud_server.projects.values()
+assert traces(shared)
+start(a)
+sign_in("a@clinic.test")
+press("studyToolsButton")
+press(label="Share patient")
+share("cloud-8-anonymous", anonymously=True)
+press("okButton", window="showWarningDialog", patience=LOAD)
+_, copy = cloud_server.projects.values()
+assert len(copy["files"]) == 3 and not traces(copy), traces(copy)
+press(label="Extra")
+press(label="Share with third party")
+type("projectNameLbl", "b@clinic.test")
+press(label="OK")
+wait_for(label="Meierling Anna [for b@clinic.test]", patience=LOAD)
+picture("cloud-9-third-party")

@@ -16,6 +16,11 @@ class TDatabase;
 class TLoader;
 struct CloudStudy;
 struct LoadRequest;
+struct ProjectPlace;
+struct StudyContent;
+namespace ssc::calls {
+struct ShareWith;
+}
 
 /// The patient browser's side of the cloud: the account, the cloud's patients in the list, and what is sent and
 /// fetched. Nothing is sent without the user's click.
@@ -36,6 +41,8 @@ public:
     void upload(const QString& studyId, const QString& projectName);
     void download(const QString& studyId, const QString& projectName);
     void share(const QString& studyId, const QString& projectName);
+    /// Sends somebody a copy of the project, which becomes a patient of its own.
+    void shareWithThirdParty(const QString& studyId, const QString& projectName);
     void transferOwnership(const QString& studyId, const QString& projectName);
     /// Lets professional accounts edit the project, or no longer.
     void shareAsPro(const QString& studyId, const QString& projectName);
@@ -45,6 +52,10 @@ public:
     void uploadFile(const QString& studyId, const QString& fileName);
     void downloadFile(const QString& studyId, const QString& fileName);
     void uploadSeries(const QString& studyId, const QString& seriesId);
+
+    // All of a study that lies on this computer.
+    void uploadStudy(const QString& studyId);
+    void shareStudy(const QString& studyId);
 
     /// Opens the project of a link, for which the link signs in. Asks first.
     void openLink(const QUrl& link);
@@ -77,6 +88,9 @@ private:
     void OpenServerPage(const QString& kind, const QString& failure);
     ProjectDataModel* Find(const QString& studyId, const QString& projectName) const;
     CloudStudy Whose(const QString& studyId) const;
+    ProjectPlace PlaceOf(const ProjectDataModel& project) const;
+    StudyContent ContentOf(const QString& studyId) const;
+    std::optional<ssc::calls::ShareWith> AskWithWhom();
     Status FileFetched(const QString& studyId, const ssc::ProjectFile& file, const QString& path);
 
     ssc::Client& m_client;

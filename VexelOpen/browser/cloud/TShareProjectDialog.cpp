@@ -50,6 +50,14 @@ TShareProjectDialog::TShareProjectDialog(ssc::Client& client, QWidget* parent)
     options->addWidget(m_anonymize);
     options->addWidget(m_editable);
     column->addLayout(options);
+    auto* const left =
+        Named(new QLabel(tr("The recipient gets a copy without name, number and date of birth. Documents, "
+                            "report pages and CAD designs aren't in it, since they can bear the name.")),
+              "anonymousNote");
+    left->setWordWrap(true);
+    left->hide();
+    connect(m_anonymize, &QAbstractButton::toggled, left, &QLabel::setVisible);
+    column->addWidget(left);
 
     const QString text =
         tr("By sharing the project, you explicitly accept the <a href=\"%1\">Privacy Policy</a> and the "

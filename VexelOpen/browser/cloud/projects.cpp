@@ -3,7 +3,6 @@
 #include <QTemporaryDir>
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
-#include "VexelOpen/browser/cloud/TShareProjectDialog.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
@@ -18,7 +17,6 @@
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Succeeded.h"
-#include "foundation/widgets/xBackgroundOverlay.h"
 
 ProjectDataModel* BrowserCloud::Find(const QString& studyId, const QString& projectName) const {
     return m_versions ? m_list.database().getProjectByName(studyId, projectName) : nullptr;
@@ -27,6 +25,12 @@ ProjectDataModel* BrowserCloud::Find(const QString& studyId, const QString& proj
 CloudStudy BrowserCloud::Whose(const QString& studyId) const {
     const StudyModel* const study = m_list.database().getStudyById(studyId);
     return {studyId, study ? PatientOf(study->study()) : ssc::Patient()};
+}
+
+ProjectPlace BrowserCloud::PlaceOf(const ProjectDataModel& project) const {
+    const QString study = project.studyId();
+    return {Whose(study), project.name(), m_list.database().studyFolder(study) + "/Projects",
+            project.latestProjectTypeShort()};
 }
 
 void BrowserCloud::RefreshStudy(const QString& studyId) {
@@ -49,8 +53,7 @@ void BrowserCloud::Finish(const QString& title, const QString& studyId, const St
 void BrowserCloud::upload(const QString& studyId, const QString& projectName) {
     const ProjectDataModel* const project = Find(studyId, projectName);
     if (!project) return;
-    const ProjectPlace place{Whose(studyId), projectName, m_list.database().studyFolder(studyId) + "/Projects",
-                             project->latestProjectTypeShort()};
+    const ProjectPlace place = PlaceOf(*project);
     m_transfers.Start(
         studyId, projectName,
         [=, this, versions = m_versions](Job& job) { return UploadProject(m_client, *versions, place, job); },
@@ -106,24 +109,6 @@ Status BrowserCloud::FileProject(const QString& studyId, const ssc::ProjectFile&
     });
     m_list.reloadAndSelectStudy(studyId);
     return filed;
-}
-
-void BrowserCloud::share(const QString& studyId, const QString& projectName) {
-    const ProjectDataModel* const project = Find(studyId, projectName);
-    if (!project || !project->project().cloud) return;
-    const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
-    TShareProjectDialog dialog(m_client, m_window);
-    if (dialog.exec() != QDialog::Accepted) return;
-    const ssc::calls::ShareWith with = dialog.choice();
-    const QString summary = project->project().isVersion6 ? ".mobile.json" : ".mobile";
-    const Status shared = RunWithProgress(tr("Sharing project..."), [&](Job& job) {
-        const Status done = m_client.Run(ssc::calls::ShareFile(studyId, CloudFileName(projectName), with), job);
-        // Without its summary the project is whole, too.
-        if (done) (void)m_client.Run(ssc::calls::ShareFile(studyId, CloudFileName(projectName, summary), with), job);
-        return done;
-    });
-    Succeeded(shared, tr("Share"), m_window);
-    RefreshStudy(studyId);
 }
 
 void BrowserCloud::transferOwnership(const QString& studyId, const QString& projectName) {

@@ -21,6 +21,9 @@ signals:
     void addObject(const QString& studyId);
     void locateStudy(const QString& studyId);
     void editStudy(const QString& studyId);
+    // All that is on this computer, to the cloud.
+    void uploadStudy(const QString& studyId);
+    void shareStudy(const QString& studyId);
     void addPatient();
     void addDoctor();
     void addStudyToDoctor(const QString& doctorId);
@@ -44,6 +47,7 @@ signals:
     void shareProject(const QString& studyId, const QString& projectName);
     void transferOwnership(const QString& studyId, const QString& projectName);
     void shareAsPro(const QString& studyId, const QString& projectName);
+    void shareWithThirdParty(const QString& studyId, const QString& projectName);
 };
 
 class SeriesSignalHandler : public QObject {

@@ -112,6 +112,7 @@ Item {
             text: qsTr("Delete")
             onClicked: studyHandler.deleteStudies([item.study.studyInstanceUID])
         }
+        TransferButton { studyId: item.study.studyInstanceUID }
     }
 
     MenuLoader {
@@ -141,6 +142,20 @@ Item {
                 icon: "ik_burnDisc"
                 text: qsTr("Burn disc")
                 onTaken: studyHandler.burnStudyToCd(menu.id)
+            }
+            MenuEntry {
+                menu: menu
+                visible: handler.isOnline
+                icon: "ik_up"
+                text: qsTr("Upload")
+                onTaken: studyHandler.uploadStudy(menu.id)
+            }
+            MenuEntry {
+                menu: menu
+                visible: handler.isOnline
+                icon: "ik_zazAdaz"
+                text: qsTr("Share patient")
+                onTaken: studyHandler.shareStudy(menu.id)
             }
         }
     }

@@ -166,6 +166,13 @@ Rectangle {
                 text: qsTr("Enable PRO editing")
                 onTaken: projectHandler.shareAsPro(card.project.studyId, card.project.name)
             }
+            MenuEntry {
+                menu: menu
+                visible: handler.isOnline && card.project.uiState.openButtonVisible
+                icon: "ik_zazAdaz"
+                text: qsTr("Share with third party")
+                onTaken: projectHandler.shareWithThirdParty(card.project.studyId, card.project.name)
+            }
         }
     }
 }

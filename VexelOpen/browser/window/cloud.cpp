@@ -28,6 +28,9 @@ void VexelOpen::ServeCloud() {
     serve(&m_list->projects(), &ProjectSignalHandler::shareProject, &BrowserCloud::share);
     serve(&m_list->projects(), &ProjectSignalHandler::transferOwnership, &BrowserCloud::transferOwnership);
     serve(&m_list->projects(), &ProjectSignalHandler::shareAsPro, &BrowserCloud::shareAsPro);
+    serve(&m_list->projects(), &ProjectSignalHandler::shareWithThirdParty, &BrowserCloud::shareWithThirdParty);
+    serve(&m_list->studies(), &StudySignalHandler::uploadStudy, &BrowserCloud::uploadStudy);
+    serve(&m_list->studies(), &StudySignalHandler::shareStudy, &BrowserCloud::shareStudy);
     serve(&m_list->series(), &SeriesSignalHandler::uploadSeries, &BrowserCloud::uploadSeries);
     serve(&m_list->files(), &FileSignalHandler::uploadFile, &BrowserCloud::uploadFile);
     serve(&m_list->files(), &FileSignalHandler::downloadFile, &BrowserCloud::downloadFile);
