@@ -54,9 +54,6 @@ const WorkflowTable& HybridWaxup::Table() {
                                         {&Steps::AbutmentNotches, AbutmentNotch},
                                         {&Steps::FinishedAbutments, AbutmentOnlyFreeForm},
                                         {&Steps::CrownsOnAbutments, CrownBridgeAbutments},
-                                        {&Steps::Thimbles, Thimbles},
-                                        {&Steps::ThimbleBridge, ThimbleBridge},
-                                        {&Steps::CrownsOnThimbles, CrownsOnThimbles},
                                         {&Steps::ModelSetup, ModelBuilder}},
                                        {{&Steps::Modelation, QT_TR_NOOP("Modelation")}}});
         own.waxes = true;

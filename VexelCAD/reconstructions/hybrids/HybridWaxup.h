@@ -26,13 +26,10 @@ enum Step : int {
     Finished = 19,
     CrownBridgeAbutments = 20,
     AbutmentOnlyFreeForm = 21,
-    Thimbles = 22,
     ModelBuilder = 23,
     DigitalWaxup = 24,
     WaxupEdit = 26,
     SplitBarMargin = 27,
-    ThimbleBridge = 47,
-    CrownsOnThimbles = 48,
 };
 
 const WorkflowTable& Table();
