@@ -44,11 +44,20 @@ vtkSmartPointer<vtkTransform> xImplantLibraryEntry::GetInitialAxisTransform() co
     return InitialAxisTransform(axisOcclusal);
 }
 
+/// Coded healing abutments lie beside the libraries of what is under them.
+QString xImplantLibraryEntry::PathOf(std::size_t part) const {
+    const bool isMarker = part == static_cast<std::size_t>(ImplantPart::Marker) ||
+                          part == static_cast<std::size_t>(ImplantPart::MarkerComplete);
+    const QString beside = QDir::cleanPath(dir + "/../../markers/" + LastPart(dir)) + '/' + filenames[part];
+    if (libraryType == TImplantLibraryEntryType::TessalyDecoding && isMarker && QFile::exists(beside)) return beside;
+    return QDir(dir).filePath(filenames[part]);
+}
+
 Status xImplantLibraryEntry::LoadMeshes() {
     auto loaded = m_meshes;
     for (std::size_t i = 0; i < filenames.size(); ++i) {
         if (loaded[i] || filenames[i].isEmpty()) continue;
-        const auto mesh = LoadUpright(QDir(dir).filePath(filenames[i]), axisOcclusal);
+        const auto mesh = LoadUpright(PathOf(i), axisOcclusal);
         if (!mesh) return tl::unexpected(mesh.error());
         loaded[i] = *mesh;
     }

@@ -38,7 +38,7 @@ enum class ImplantPart {
 class xImplantLibraryEntry {
 public:
     /// Where its library comes from. Projects may know further ones.
-    enum class TImplantLibraryEntryType : int { None = -1, Cloud = 3 };
+    enum class TImplantLibraryEntryType : int { None = -1, Tessaly = 0, TessalyDecoding = 2, Cloud = 3 };
     enum class TGeometryType : int { Internal, Parallel, Conical };
     /// By the angle between two ways in which an abutment can sit.
     enum class TPolygonShape : int {
@@ -130,6 +130,12 @@ public:
     QString GetPlatformSize(bool shortForm) const;
     TAbutmentConnectionType GetAbutmentConnectionType() const;
 
+    /// A coded healing abutment tells of it: its scan body is one.
+    bool IsCoded() const {
+        return libraryType == TImplantLibraryEntryType::Tessaly ||
+               libraryType == TImplantLibraryEntryType::TessalyDecoding;
+    }
+
     /// By what they are called and what their files are called.
     bool operator==(const xImplantLibraryEntry& other) const;
 
@@ -140,6 +146,7 @@ public:
 
 private:
     void ReadLibrary(const QDomElement& element);
+    QString PathOf(std::size_t part) const;
     bool TakesFilename(const QString& tag, const QString& text);
 
     std::array<std::shared_ptr<xPolyData>, Parts> m_meshes;

@@ -7,12 +7,13 @@
 #include "VexelCAD/io/implants/LibraryDescription.h"
 #include "foundation/paths/folders.h"
 
-xImplantsDatabase::xImplantsDatabase(const QStringList& folders) {
-    using Type = xImplantLibraryEntry::TImplantLibraryEntryType;
+using Type = xImplantLibraryEntry::TImplantLibraryEntryType;
+
+xImplantsDatabase::xImplantsDatabase(const QStringList& folders, std::optional<Type> type) {
     const QString downloaded = QString::fromStdString(getCADAssetDir()) + '/';
     for (const QString& folder : FindLibraryFolders(folders))
         if (auto library = xImplantLibraryEntry::Read(
-                folder, QDir(folder).absolutePath().startsWith(downloaded) ? Type::Cloud : Type::None))
+                folder, type.value_or(QDir(folder).absolutePath().startsWith(downloaded) ? Type::Cloud : Type::None)))
             m_libraries.push_back(std::move(*library));
         else
             qWarning("%s", library.error().text.c_str());

@@ -6,7 +6,9 @@
 class xImplantsDatabase {
 public:
     /// Each subfolder with a readable description is a library; others are passed over, with a line in the log.
-    explicit xImplantsDatabase(const QStringList& folders);
+    /// `type`: of all of them; otherwise their folder tells whether they came from the cloud.
+    explicit xImplantsDatabase(const QStringList& folders,
+                               std::optional<xImplantLibraryEntry::TImplantLibraryEntryType> type = {});
     /// Those that came with the program, those of the cloud, and the user's own.
     static QStringList Folders();
 

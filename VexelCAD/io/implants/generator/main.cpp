@@ -1,88 +1,12 @@
 #include <QDebug>
-#include <QDir>
-#include <QXmlStreamWriter>
-#include <cmath>
 
 #include "VexelCAD/io/implants/generator/bodies.h"
-#include "foundation/files/WriteFile.h"
-#include "stllib/store/stl.h"
+#include "VexelCAD/io/implants/generator/lines.h"
+#include "VexelCAD/io/implants/generator/markers.h"
 
 namespace {
 
 using generic::Connection;
-
-struct Size {
-    double diameter, length;
-};
-struct Line {
-    const char *folder, *name, *geometry, *connection;
-    generic::Shape shape;
-    Connection fit;
-    std::vector<Size> sizes;
-};
-const std::vector<Line> kLines = {{"generic_conical",
-                                   "Conical Tapered",
-                                   "conical",
-                                   "Conical",
-                                   generic::Shape::Tapered,
-                                   Connection::Conical,
-                                   {{3.5, 11.5}, {4.0, 11.5}, {4.5, 11.5}, {5.0, 10}}},
-                                  {"generic_internal_hex",
-                                   "Internal Hex Parallel",
-                                   "internal",
-                                   "Internal Hex",
-                                   generic::Shape::Parallel,
-                                   Connection::InternalHex,
-                                   {{3.75, 11.5}, {4.2, 11.5}, {5.0, 10}}}};
-
-/// Writes elements of a description, and the meshes that it names.
-class Library {
-public:
-    explicit Library(const QDir& folder) : m_folder(folder), m_xml(&m_text) {
-        m_xml.setAutoFormatting(true);
-        m_xml.writeStartDocument();
-    }
-    void Open(const char* name) { m_xml.writeStartElement(name); }
-    void Close() { m_xml.writeEndElement(); }
-    void Add(const char* name, const QString& text) { m_xml.writeTextElement(name, text); }
-    void Add(const char* name, double value) { Add(name, QString::number(value)); }
-    void AddVector(const char* name, double x, double y, double z) {
-        Open(name);
-        Add("x", x);
-        Add("y", y);
-        Add("z", z);
-        Close();
-    }
-    void AddLimit(const char* name, double least, double most) {
-        Open(name);
-        Add("Min", least);
-        Add("Max", most);
-        Close();
-    }
-    void AddRange(const char* name, double value, double least, double most, double step) {
-        Open(name);
-        Add("Value", value);
-        Add("MinValue", least);
-        Add("MaxValue", most);
-        Add("StepValue", step);
-        Close();
-    }
-    void AddMesh(const char* name, const QString& file, const generic::Mesh& mesh) {
-        Add(name, file);
-        m_isWhole = WriteFile(m_folder.filePath(file), stllib::writeStl(mesh)) && m_isWhole;
-    }
-    /// The description comes last, so that no half library is ever found.
-    bool Finish() {
-        m_xml.writeEndDocument();
-        return m_isWhole && WriteFile(m_folder.filePath("config.xml"), m_text);
-    }
-
-private:
-    QDir m_folder;
-    QByteArray m_text;
-    QXmlStreamWriter m_xml;
-    bool m_isWhole = true;
-};
 
 bool Write(const Line& line, const QDir& folder) {
     Library library(folder);
@@ -91,30 +15,8 @@ bool Write(const Line& line, const QDir& folder) {
     library.Add("SystemName", line.name);
     library.Add("DisplayInformation", "Generic");
     library.Add("DisplayInformation", QString("%1, %2").arg(line.name, line.connection));
-    library.Add("GeometryType", line.geometry);
-    library.Add("IsWithRotationLock", "true");
-    library.Add("IsScrewRetained", "true");
-    library.Add("RotationLockCount", 6);
-    library.Add("ImplantRotationStep", 60);
-    library.AddVector("AxisOcclusal", 0, 0, 1);
-    library.AddVector("AxisAsymmetric", 1, 0, 0);
-    library.AddVector("AxisScrewChannel", 0, 0, 1);
+    AddValues(library, line);
     library.AddVector("RegistrationClickCenter", 0, 0, line.fit == Connection::Conical ? 10 : 8.8);
-    library.Add("AngulatedScrewChannelDiameter", 2.6);
-    library.Add("AxisScrewChannelMinUserAngle", 0);
-    library.Add("AxisScrewChannelMaxUserAngle", 25);
-    library.AddLimit("HeightAbutmentLimit", 4, 14);
-    library.AddLimit("HeightAbutmentPostLimit", 3, 10);
-    library.AddLimit("GingivalMarginDiameterLimit", 4, 9);
-    library.AddLimit("GingivalMarginHeightLimit", 0.5, 6);
-    library.AddLimit("AngulationAbutmentLimit", 0, 30);
-    library.AddLimit("AbutmentExtrusionMaxAngulation", 0, 60);
-    library.Open("ScrewAccessParameters");
-    library.AddRange("TopDiameter", 2.55, 2.4, 3.4, 0.05);
-    library.AddRange("BottomDiameter", 3.2, 3, 3.6, 0.05);
-    library.AddRange("TransitionHeight", 8, 1, 10, 0.1);
-    library.AddRange("HorizontalOffset", 0.5, 0, 1, 0.1);
-    library.Close();
     library.AddMesh("MarkerFilename", "scan_body.stl", generic::ScanBodyOf(line.fit));
     library.AddMesh("ScrewFilename", "screw.stl", generic::Screw(line.fit));
     library.AddMesh("AnalogFilename", "analog.stl", generic::Analog(line.fit));
@@ -177,7 +79,8 @@ bool WriteAnalogs(const QDir& folder) {
 
 }  // namespace
 
-/// Writes the generic libraries of implants, a folder each, into the folder named, and that of analogs beside it.
+/// Writes the generic libraries of implants, a folder each, into the folder named, and beside it that of analogs and
+/// the coded healing abutments.
 int main(int count, char** arguments) {
     if (count != 2) {
         qCritical("usage: generic_implants FOLDER");
@@ -190,7 +93,11 @@ int main(int count, char** arguments) {
         return 1;
     }
     const QDir analogs(QString::fromLocal8Bit(arguments[1]) + "/../cad_analog_libraries/generic");
-    if (analogs.mkpath(".") && WriteAnalogs(analogs)) return 0;
-    qCritical("The library can't be written: %s", qPrintable(analogs.path()));
+    if (!analogs.mkpath(".") || !WriteAnalogs(analogs)) {
+        qCritical("The library can't be written: %s", qPrintable(analogs.path()));
+        return 1;
+    }
+    if (WriteMarkers(QString::fromLocal8Bit(arguments[1]) + "/..")) return 0;
+    qCritical("The coded healing abutments can't be written.");
     return 1;
 }
