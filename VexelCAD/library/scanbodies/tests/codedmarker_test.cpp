@@ -1,0 +1,65 @@
+#include <gtest/gtest.h>
+
+#include "VexelCAD/io/implants/xImplantsDatabase.h"
+#include "VexelCAD/library/scanbodies/CodedMarker.h"
+#include "VexelCAD/library/scanbodies/tests/ScannedMarker.h"
+
+using ml::vec3d;
+
+namespace {
+
+using Meshes = std::vector<std::shared_ptr<xPolyData>>;
+
+/// Conical 4.0, 5 and 7 mm high, and 4.5; and Internal Hex 4.2, which has the same head as the first.
+const Meshes& Generic() {
+    static const Meshes markers = [] {
+        Meshes all;
+        const xImplantsDatabase libraries({"Resources/tessaly_decoding_cad_libraries_v3/implants"},
+                                          xImplantLibraryEntry::TImplantLibraryEntryType::TessalyDecoding);
+        const auto entries = libraries.GetImplantLibraries().front().Leaves();
+        for (const std::size_t i : {4, 5, 7, 16}) {
+            xImplantLibraryEntry entry = *entries[i];
+            (void)entry.LoadMeshes();
+            all.push_back(entry.Mesh(ImplantPart::Marker));
+        }
+        return all;
+    }();
+    return markers;
+}
+
+constexpr std::size_t kConical = 0, kHex = 3;
+
+Result<CodedMarkerReading> Read(const ScannedMarker& scan, double top) {
+    static const CodedMarkers markers(Generic());
+    return markers.Read(*scan.mesh, scan.pose({1.2, 0.9, top}));
+}
+
+double Degrees(const vec3d& a, const vec3d& b) {
+    return std::atan2(length(cross(a, b)), dot(a, b)) * 180 / std::numbers::pi;
+}
+
+}  // namespace
+
+TEST(CodedMarkers, AreReadWithTheirPlaceAndTurn) {
+    const ScannedMarker scan(*Generic()[kHex], {});
+    const auto read = Read(scan, 5);
+    ASSERT_TRUE(read) << read.error().text;
+    EXPECT_EQ(read->markers, (std::vector{kHex, kConical}));
+    EXPECT_LT(distance(read->fit.pose.origin, scan.pose.origin), 0.05);
+    EXPECT_LT(Degrees(read->fit.pose.x, scan.pose.x), 1);
+}
+
+TEST(CodedMarkers, AreRefusedWhereTheGumCoversTheirRim) {
+    const ScannedMarker scan(*Generic()[kConical], {.out = 0.6, .rise = 1});
+    const auto read = Read(scan, 5);
+    ASSERT_FALSE(read);
+    EXPECT_NE(read.error().text.find("rim"), std::string::npos) << read.error().text;
+}
+
+TEST(CodedMarkers, AreNotMistakenForThoseOfOthers) {
+    xPolyDataPtr wider = MakePolyData();
+    wider->DeepCopy(Generic()[kConical].get());
+    for (ml::vec3f& point : wider->Points()) point.x *= 1.05f, point.y *= 1.05f;
+    wider->PointsModified();
+    EXPECT_FALSE(Read(ScannedMarker(*wider, {}), 5));
+}
