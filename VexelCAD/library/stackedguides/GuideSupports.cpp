@@ -116,10 +116,11 @@ Status AttachPins(GuidePieces& pieces, const std::vector<Support>& pins, xPolyDa
 Result<std::vector<xPolyDataPtr>> MakeRooms(const std::vector<Support>& pins, xPolyData* patient,
                                             const GuideLevels& levels, Job& job) {
     constexpr double WayOff = 40;
+    constexpr double Apart = 0.1;  // printed pieces would jam otherwise
     std::vector<xPolyDataPtr> rooms;
     for (const Support& pin : pins) {
         const double length = ReachOf(pin.Held.Sleeve, pin.Shape, patient);
-        const auto room = MakeSupport(pin.Held.Sleeve, pin.Shape, length, levels.Gap, job);
+        const auto room = MakeSupport(pin.Held.Sleeve, pin.Shape, length, std::max(levels.Gap, Apart), job);
         if (!room) return tl::unexpected(room.error());
         auto swept = SweepBody(room->get(), levels.Reduction.z * -WayOff, job);
         if (!swept) return tl::unexpected(swept.error());
@@ -150,14 +151,15 @@ Result<xPolyDataPtr> AttachSleeves(xPolyData* piece, const std::vector<Support>&
                                    const std::vector<xPolyData*>& joined, xPolyData* base, double from,
                                    const GuideLevels& levels, Job& job) {
     constexpr double Deep = 100, High = 1000;
-    constexpr double Overlap = 0.05;  // faces that only touch leave no sound body
+    // On the plate faces that only touch would leave no sound body. Beneath it is the bone.
+    const double overlap = from > levels.Gap ? 0.05 : 0;
     const std::string step = "Sleeve Supports";
     SolidChain chain(piece, static_cast<int>(joined.size() + 3 * sleeves.size()) + 2, job);
     for (const Support& sleeve : sleeves) {
         const auto column = MakeSupport(sleeve.Held.Sleeve, sleeve.Shape, Deep, 0, job);
         if (!column) return tl::unexpected(column.error());
         const std::string own = step + ": " + sleeve.Held.Name;
-        const auto cut = KeepBetween(column->get(), levels.Reduction, from - Overlap, High, own, job);
+        const auto cut = KeepBetween(column->get(), levels.Reduction, from - overlap, High, own, job);
         if (!cut) return tl::unexpected(cut.error());
         chain.Unite(own, cut->get());
     }

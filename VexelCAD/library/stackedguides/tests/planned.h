@@ -21,7 +21,7 @@ struct PlannedJaw {
             Add(sleeves, std::to_string(truth.fdi), {top + up * 9., -up, {1, 0, 0}, 9, 5}, 2.6);
         }
         for (const double side : {-0.35, 0., 0.35}) {
-            const ml::vec3d way = normalized(ml::vec3d(side, 1, 0)), toward(0, -8, crest - 4.5);
+            const ml::vec3d way = normalized(ml::vec3d(side, 1, 0)), toward(side * 25, -8, crest - 4);
             const auto hit = tree->first_hit({toward - way * 100., way});
             Add(pins, "Pin", {hit.point - way * 7., way, {0, 0, 1}, 5, 4}, 1.1);
         }
@@ -32,7 +32,7 @@ struct PlannedJaw {
     /// All over the ridge, down to that height, which the jaw has to reach, too.
     Result<xPolyDataPtr> MakeShell(double low, xPolyData* surface = nullptr) const {
         constexpr double Coarse = 0.8;
-        const auto inner = stacked::Grow(surface ? surface : jaw.get(), 0.1f, Job::Silent(), Coarse),
+        const auto inner = stacked::Grow(surface ? surface : jaw.get(), 0.1f),
                    outer = stacked::Grow(surface ? surface : jaw.get(), 3, Job::Silent(), Coarse);
         if (!inner || !outer) return Fail(Failure::Kind::NoResult, "the jaw doesn't grow");
         auto over = stacked::KeepBetween(outer->get(), level, low, 100, "Shell");

@@ -4,6 +4,7 @@
 #include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/stackedguides/ConnectingCones.h"
 #include "VexelCAD/library/stackedguides/GuideConnectors.h"
+#include "VexelCAD/library/stackedguides/Piece.h"
 #include "VexelCAD/library/stackedguides/tests/planned.h"
 
 using namespace stacked;
@@ -95,6 +96,8 @@ TEST(StackedGuide, PiecesAreClosedAndKeepOffTheBase) {
         EXPECT_GT(piece->ComputeVolume(), 50);
         for (const double up : {0., 1., 6.})
             EXPECT_NEAR(Shared(SeenFrom(levels.Reduction, piece, up), pinned.get()), 0, 0.01) << up;
+        EXPECT_LT(FindCaught(piece, pieces->Base.get(), levels.Reduction.z), 0.1);
+        EXPECT_LT(FindTight(piece, pieces->Base.get(), levels.Reduction.z, 0.08), 0.1);
     }
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(pieces->Base.get()));
     EXPECT_EQ(pieces->Base->GetNumberOfRegions(), 1);
@@ -128,6 +131,35 @@ TEST(StackedGuide, KeepsTheOuterWallAndRefusesAGuideInTwo) {
     const auto refused = SplitShell(parts, levels);
     ASSERT_FALSE(refused);
     EXPECT_NE(refused.error().text.find("Fixation Base"), std::string::npos) << refused.error().text;
+}
+
+TEST(StackedGuide, JoiningReopensTheWaysAndTellsWhatDoesNotFit) {
+    const std::array<ml::vec3d, 3> axes{{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+    const auto plate = MakeBoxes({{{-10, -10, 0}, {10, 10, 5}}}, axes);
+    const auto text = MakeBoxes({{{-2, -2, 4}, {2, 2, 6}}}, axes), far = MakeBoxes({{{20, 0, 0}, {21, 1, 1}}}, axes),
+               slit = MakeBoxes({{{3, -20, -5}, {4, 20, 9}}}, axes);
+    const GuideSleeve sleeve{{0, 0, 5}, {0, 0, -1}, {1, 0, 0}, 4, 5};
+    const auto bore = [&](double off) {
+        return bars::Revolve({{0, -9}, {1.5, -9}, {1.5, 9}, {0, 9}}, ml::frame::upright({off, 0, 0}, {0, 0, 1}));
+    };
+    const auto hole = bore(0), moved = bore(0.1);
+    const auto joined = JoinPiece(plate.get(), "guide", {{"text", text.get()}}, {{"pin", hole.get()}});
+    ASSERT_TRUE(joined) << joined.error().text;
+    const SleeveFit fit = FindFit(joined->get(), sleeve, {hole.get()});
+    EXPECT_TRUE(fit.Free && fit.Held);
+    EXPECT_FALSE(FindFit(joined->get(), sleeve, {moved.get()}).Free) << "the sleeve stands elsewhere now";
+    EXPECT_FALSE(FindFit(plate.get(), sleeve, {hole.get()}).Held);
+    for (const auto& [added, way, named] :
+         {std::tuple(far.get(), hole.get(), "far"), {text.get(), slit.get(), "slit"}}) {
+        const auto refused = JoinPiece(plate.get(), "guide", {{"far", added}}, {{"slit", way}});
+        ASSERT_FALSE(refused);
+        EXPECT_NE(refused.error().text.find(named), std::string::npos) << refused.error().text;
+    }
+
+    // A flange beneath an edge is caught when it is lifted, wherever the edge leans over it.
+    const auto edge = MakeBoxes({{{9, -10, 5.5}, {12, 10, 7}}}, axes);
+    EXPECT_NEAR(FindCaught(plate.get(), edge.get(), {0, 0, 1}), 2 * 20 + 2 * 5 + 20 * 5, 8);
+    EXPECT_EQ(FindCaught(edge.get(), plate.get(), {0, 0, 1}), 0);
 }
 
 TEST(StackedGuide, ConesHoldTheProsthesisOnTheCarrier) {

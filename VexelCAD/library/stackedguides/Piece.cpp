@@ -1,0 +1,109 @@
+#include "VexelCAD/library/stackedguides/Piece.h"
+
+#include <numbers>
+
+#include "VexelCAD/library/boolean/SolidChain.h"
+
+using ml::vec3d;
+
+namespace stacked {
+
+namespace {
+
+struct Sample {
+    vec3d place, normal;
+    double area;
+};
+
+/// Parts a triangle until none is longer than the finest wall that counts.
+void AddSamples(std::vector<Sample>& samples, const vec3d& a, const vec3d& b, const vec3d& c) {
+    constexpr double Longest = 1;
+    const double ab = distance(a, b), bc = distance(b, c), ca = distance(c, a);
+    if (ab < bc || ab < ca) return bc < ca ? AddSamples(samples, c, a, b) : AddSamples(samples, b, c, a);
+    if (ab > Longest) {
+        const vec3d middle = (a + b) / 2;
+        AddSamples(samples, a, middle, c);
+        return AddSamples(samples, middle, b, c);
+    }
+    const vec3d across = cross(b - a, c - a);
+    if (const double twice = length(across); twice > 0) samples.push_back({(a + b + c) / 3, across / twice, twice / 2});
+}
+
+std::vector<Sample> SamplesOf(xPolyData* body) {
+    std::vector<Sample> samples;
+    const auto points = body->Points();
+    for (const auto& [a, b, c] : body->Triangles())
+        AddSamples(samples, vec3d(points[a]), vec3d(points[b]), vec3d(points[c]));
+    return samples;
+}
+
+}  // namespace
+
+Result<xPolyDataPtr> JoinPiece(xPolyData* piece, const std::string& name, const std::vector<NamedBody>& added,
+                               const std::vector<NamedBody>& ways, Job& job) {
+    constexpr double Crumb = 0.02;
+    xPolyDataPtr whole = MakePolyData();
+    whole->ShallowCopy(piece);
+    for (const NamedBody& one : added) {
+        auto joined = SolidChain(std::move(whole), 1, job).Unite(one.Name, one.Body).Take();
+        if (!joined) return joined;
+        whole = std::move(*joined);
+        if (whole->GetNumberOfRegions() > 1)
+            return Fail(Failure::Kind::BadInput, one.Name + " doesn't reach the " + name + ". Place it elsewhere.");
+    }
+    for (const NamedBody& way : ways) {
+        auto free = SolidChain(std::move(whole), 2, job).Subtract(way.Name, way.Body).DropSmall(name, Crumb).Take();
+        if (!free) return free;
+        whole = std::move(*free);
+        if (whole->GetNumberOfRegions() > 1)
+            return Fail(Failure::Kind::BadInput, "The " + name + " falls apart where " + way.Name +
+                                                     " needs its way through it. Go back and make the guide or its "
+                                                     "outline wider there.");
+    }
+    return whole;
+}
+
+double FindCaught(xPolyData* piece, xPolyData* other, const vec3d& up, double within) {
+    constexpr double Far = 60;
+    const auto tree = other->polygon_tree();
+    double caught = 0;
+    for (const auto& [place, normal, area] : SamplesOf(piece))
+        if (tree->first_hit({place - normal * within, up}, 0, Far)) caught += area;
+    return caught;
+}
+
+double FindTight(xPolyData* piece, xPolyData* other, const vec3d& up, double gap) {
+    constexpr double Upright = 0.3;
+    const auto tree = other->polygon_tree();
+    double tight = 0;
+    for (const auto& [place, normal, area] : SamplesOf(piece))
+        if (std::abs(dot(normal, up)) < Upright && tree->first_hit({place, normal}, 0, gap)) tight += area;
+    return tight;
+}
+
+SleeveFit FindFit(xPolyData* piece, const GuideSleeve& sleeve, const std::vector<xPolyData*>& bores) {
+    constexpr int Around = 72;
+    constexpr double Tolerance = 0.02, Widest = 10;
+    const SleeveAxes axes(sleeve);
+    const auto body = piece->polygon_tree();
+    SleeveFit fit{.Held = false};
+    for (const double height : {0.2, 0.5, 0.8}) {
+        int walls = 0;
+        for (int i = 0; i < Around; ++i) {
+            const double turn = 2 * std::numbers::pi * i / Around;
+            const ml::rtree::ray out{sleeve.Origin + axes.z * (height * sleeve.Height),
+                                     axes.x * std::cos(turn) + axes.y * std::sin(turn)};
+            double wanted = 0;
+            for (xPolyData* const bore : bores)
+                if (const auto hit = bore->polygon_tree()->first_hit(out, 0, Widest)) wanted = std::max(wanted, hit.t);
+            const auto own = body->first_hit(out, 0, Widest);
+            if (!own || !wanted) continue;
+            fit.Free &= own.t > wanted - Tolerance;
+            walls += own.t < wanted + Tolerance;
+        }
+        fit.Held |= 2 * walls > Around;
+    }
+    return fit;
+}
+
+}  // namespace stacked
