@@ -221,16 +221,19 @@ Result<std::vector<CrownDesign>> ProvisionalWorkflow::Begin(const WorkflowCase& 
     if (!planned) return tl::unexpected(planned.error());
     auto start = WaxupWorkflow::Begin(*planned);
     if (!start) return start;
-    for (CrownDesign& design : *start)
-        for (const int tooth : design.Crowned()) {
-            const xMarkerRegistration& implant = design.implants[tooth] = material.implants.at(tooth);
-            const MeshPtr abutment = ScanBodies::Placed(implant, ImplantPart::Abutment);
-            if (abutment) design.meshes[{Abutment, tooth}] = abutment;
-            if (const MeshPtr body = ScanBodies::Placed(implant, ImplantPart::Implant))
-                design.meshes[{Roles::Implant, tooth}] = body;
-            PutMargin(design, tooth, FindFirstMargin(design, tooth, abutment.get()));
-        }
+    for (CrownDesign& design : *start) StandOn(design, material.implants);
     return start;
+}
+
+void ProvisionalWorkflow::StandOn(CrownDesign& design, const ToothImplants& implants) {
+    for (const int tooth : design.Crowned()) {
+        const xMarkerRegistration& implant = design.implants[tooth] = implants.at(tooth);
+        const MeshPtr abutment = ScanBodies::Placed(implant, ImplantPart::Abutment);
+        if (abutment) design.meshes[{Abutment, tooth}] = abutment;
+        if (const MeshPtr body = ScanBodies::Placed(implant, ImplantPart::Implant))
+            design.meshes[{Roles::Implant, tooth}] = body;
+        PutMargin(design, tooth, FindFirstMargin(design, tooth, abutment.get()));
+    }
 }
 
 void ProvisionalWorkflow::Register() {

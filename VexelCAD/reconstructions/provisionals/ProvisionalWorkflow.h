@@ -66,6 +66,8 @@ void AddBarSteps(Workflow<CrownDesign>& table);
 /// Chosen teeth without an implant in the plan become pontics. Refuses when none has one.
 Result<WorkflowCase> OnPlannedImplants(const WorkflowCase& material);
 Result<std::vector<CrownDesign>> Begin(const WorkflowCase& material);
+/// Each crowned tooth gets its implant, which has to be there, and a first margin around its abutment.
+void StandOn(CrownDesign& design, const ToothImplants& implants);
 void Register();
 
 }  // namespace ProvisionalWorkflow

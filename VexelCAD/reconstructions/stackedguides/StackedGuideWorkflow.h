@@ -15,6 +15,7 @@ struct StackedGuideDesign : Design {
     bool isReduction = false;  ///< a set for taking bone away
     Kind kind = Kind::Standard;
     bool isCombined = false;
+    bool pillarsOnly = false;  ///< in a set for taking bone away: no prosthesis is made for it
     StackedSites sites;
     float baseThickness = 4, platformThickness = 1.25f, carrierThickness = 3, modelHeight = 17;
     bool lowProfile = false;
@@ -26,6 +27,7 @@ struct StackedGuideDesign : Design {
     float outlineTolerance = 1.5f;   ///< between that and the bone
     BarPath bar;
 
+    bool TakesProsthesis() const { return !isCombined && !pillarsOnly; }
     QString PlaceOf(const Part& part) const;
     QString NameOf(const Part& part) const;
 
@@ -36,6 +38,7 @@ struct StackedGuideDesign : Design {
         field("BoneReduction", &StackedGuideDesign::isReduction);
         field("Mode", &StackedGuideDesign::kind);
         field("RuvodAzoza", &StackedGuideDesign::isCombined);
+        field("PillarsOnly", &StackedGuideDesign::pillarsOnly);
         field("SupportsMap", &StackedGuideDesign::sites);
         field("OsteotomyThickness", &StackedGuideDesign::baseThickness);
         field("PlatformThickness", &StackedGuideDesign::platformThickness);
@@ -79,6 +82,8 @@ inline constexpr Role Connector{"CreatedLabelId", TCADObjectType{128}, "Connecto
 inline constexpr Role ConnectorPins{"BRGPinsId", TCADObjectType{234}, "BRG Pins"};
 inline constexpr Role Cone{"ConnectingConeId", TCADObjectType{18}, "Connecting Cone"};
 using GuideWorkflow::Prosthesis;
+/// The ways of the screws through it.
+inline constexpr Role Pillars{"PillarsId", TCADObjectType{77}, "Pillars"};
 inline constexpr Role PinSupport{"PinSupportId", TCADObjectType{34}, "Pin Support"};
 inline constexpr Role SleeveSupport{"SleeveSupportId", TCADObjectType{34}, "Sleeve Support"};
 inline constexpr Role Bar{"OsteotomyConnectorId", TCADObjectType{56}, "Connector"};
@@ -92,6 +97,8 @@ enum Step : int {
     PinSupportDesign = 3,
     SleeveIndexing = 4,
     ConnectorBars = 5,
+    ProsthesisEdit = 7,
+    PillarConstruction = 8,
     CarrierOutline = 9,
     CarrierModelation = 10,
     ExportData = 11,
@@ -108,6 +115,9 @@ std::pair<StackedGuideDesign::Kind, bool> KindOf(const StackedGuideDesign& desig
 /// Why guides of that kind can't be made with the pins of the plan; otherwise empty.
 QString FindUnfitPins(const StackedGuideDesign& design, StackedGuideDesign::Kind kind);
 
+/// Whether the way on from a step asks for a prosthesis that isn't there yet.
+bool NeedsProsthesis(const StackedGuideDesign& design, int step, int choice);
+
 /// Lays the bone reduction level through four places on the jaw.
 Act<StackedGuideDesign> SetPlane(const std::vector<ml::vec3d>& places);
 /// Where the planes are now. Only with the first one.
@@ -120,7 +130,7 @@ Act<StackedGuideDesign> SetSupport(int site, const StackedSite& values, bool for
 /// Puts one beside the jaw, or in the place of the one with that number.
 Act<StackedGuideDesign> PutConnector(const StackedConnector& connector);
 Act<StackedGuideDesign> RemoveConnectors(const std::vector<int>& numbers);
-/// Of the patient, in his place; a closed body.
+/// Of the patient, in his place.
 Act<StackedGuideDesign> SetProsthesis(const MeshPtr& prosthesis);
 Act<StackedGuideDesign> SetCones(const std::vector<StackedCone>& cones);
 Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float tolerance);

@@ -7,23 +7,38 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 
 using namespace StackedGuideWorkflow;
 
 std::vector<std::pair<Role, QString>> GuidesToExport(const StackedGuideDesign& design) {
-    const std::pair<Role, const char*> all[]{{Base, "BRG1"},         {PinGuide, "DG1"},        {Platform, "ISG1"},
-                                             {Carrier, "MPG1"},      {ReducedModel, nullptr},  {BonePiece, "PRE OP"},
-                                             {BoneModel, "POST OP"}, {ConnectorPins, nullptr}, {Prosthesis, nullptr}};
     std::vector<std::pair<Role, QString>> guides;
-    for (const auto& [role, own] : all)
-        if (design.Mesh(role)) guides.emplace_back(role, design.isReduction && own ? own : role.name);
+    for (const PieceRow& row : Pieces())
+        if (design.Mesh(row.role))
+            guides.emplace_back(row.role, design.isReduction && row.reductionName ? row.reductionName : row.role.name);
     return guides;
+}
+
+bool MayLeave(const StackedGuideDesign& design, TMainForm& form) {
+    const auto faults =
+        RunWithProgress(QObject::tr("Export Data"), [&](Job&) -> Result<QStringList> { return FindFaults(design); });
+    if (!faults) return false;
+    return faults->isEmpty() ||
+           form.AskCautiously(QObject::tr("Warning"),
+                              faults->join('\n') + "\n\n" + QObject::tr("Do you want to proceed anyway?"));
+}
+
+ProsthesisPanel::ProsthesisPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
+    : StackedPanel(workflow, form, parent) {
+    if (xMeshLabel* const prosthesis = Find(Prosthesis)) m_items->addWidget(MakeEditPanel(*prosthesis, this), 1);
 }
 
 EditGuidesPanel::EditGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
@@ -61,6 +76,7 @@ ExportGuidesPanel::ExportGuidesPanel(Reconstruction<StackedGuideDesign>& workflo
 
 void ExportGuidesPanel::Write() {
     const StackedGuideDesign design = Design();
+    if (!MayLeave(design, m_form)) return;
     std::vector<ExportPart> parts;
     for (const auto& [role, name] : GuidesToExport(design))
         parts.push_back(ExportPart::Stl(QString(name).replace(' ', '_'), design.Shared(role)));

@@ -7,6 +7,15 @@ class QListWidget;
 /// The finished pieces, by the names that their files get.
 std::vector<std::pair<Role, QString>> GuidesToExport(const StackedGuideDesign& design);
 
+/// Whether the pieces may leave the design. Asks when one of them doesn't fit its neighbours, or the sleeves.
+bool MayLeave(const StackedGuideDesign& design, TMainForm& form);
+
+/// All tools for the prosthesis.
+class ProsthesisPanel : public StackedPanel {
+public:
+    ProsthesisPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
+};
+
 /// All tools for one of the guides: they mend, cut, sculpt, and put texts on.
 class EditGuidesPanel : public StackedPanel {
 public:

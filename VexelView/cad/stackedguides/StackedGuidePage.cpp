@@ -16,7 +16,9 @@
 #include "VexelView/cad/stackedguides/PlanesPanel.h"
 #include "VexelView/cad/stackedguides/ShellPanel.h"
 #include "VexelView/cad/stackedguides/SupportPanels.h"
+#include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/PlannedImplants.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -72,6 +74,7 @@ Result<WorkflowCase> Begin(TMainForm& form) {
     auto sleeves = GuideSupports(form, begin.isUpper);
     if (!sleeves) return tl::unexpected(sleeves.error());
     begin.stackedPlan = TakePlan(*sleeves);
+    begin.implants = TakePlannedImplants(form);
     if (const TImplant* const prosthesis = FindProsthesis(form))
         begin.prosthesis = planmesh::InPatient(*prosthesis, *form.Volume());
     (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
@@ -114,17 +117,30 @@ void StartLaying(xReconstruction& workflow, int, xToolBase& started) {
     show();
 }
 
-/// The pins of the plan have to fit the kind of guide.
+/// The plan's one is there already.
+bool MayTakeProsthesis(xReconstruction& workflow) {
+    const QString title = QObject::tr("Import Prosthesis");
+    const MeshPtr prosthesis = AskForMesh(title);
+    if (prosthesis)
+        return Succeeded(workflow.Change(title, {Workflow<StackedGuideDesign>::Any(SetProsthesis(prosthesis))}), title);
+    xError::ShowError(QObject::tr("Prosthesis has to be selected first."), QObject::tr("Wizard Error"));
+    return false;
+}
+
+/// The pins of the plan have to fit the kind of guide, which may need a prosthesis.
 bool MayTake(xReconstruction& workflow, TMainForm&, int choice) {
-    if (workflow.GetWizardStep() != PathOfInsertion) return true;
     const StackedGuideDesign design = dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow).Take().front();
+    if (NeedsProsthesis(design, workflow.GetWizardStep(), choice)) return MayTakeProsthesis(workflow);
+    if (workflow.GetWizardStep() != PathOfInsertion) return true;
     const QString unfit = FindUnfitPins(design, KindOf(design, choice).first);
     if (!unfit.isEmpty()) xError::ShowError(unfit, QObject::tr("Error"));
     return unfit.isEmpty();
 }
 
 void HandOver(xReconstruction& workflow, TMainForm& form) {
-    ToPlan(workflow, form, GuidesToExport(dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow).Take().front()),
+    const StackedGuideDesign design = dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow).Take().front();
+    if (!MayLeave(design, form)) return;
+    ToPlan(workflow, form, GuidesToExport(design),
            QObject::tr("The guides are in the plan. Their files are written on the export page."));
     form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);
 }
@@ -149,6 +165,7 @@ void RegisterStackedGuides() {
     RegisterPanel<SleeveSupportsPanel>("StackedSleeves");
     RegisterPanel<OutlinePanel>("StackedOutline");
     RegisterPanel<ConesPanel>("StackedCones");
+    RegisterPanel<ProsthesisPanel>("StackedProsthesis");
     RegisterPanel<EditGuidesPanel>("StackedEdit");
     RegisterPanel<ExportGuidesPanel>("StackedExport");
     RegisterToolPage("StackedBars",

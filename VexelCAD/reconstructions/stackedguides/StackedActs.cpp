@@ -1,0 +1,363 @@
+#include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
+
+#include "VexelCAD/library/bars/Revolve.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/boolean/UniteOverlaps.h"
+#include "VexelCAD/library/guides/Blockout.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
+#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+
+using ml::vec3d;
+using ml::vec3f;
+using Roles::BlockoutSurface;
+using Roles::Model;
+using Kind = StackedGuideDesign::Kind;
+
+namespace StackedGuideWorkflow {
+
+namespace {
+
+auto Refuse(const QString& why) {
+    return Fail(Failure::Kind::BadInput, why.toStdString());
+}
+
+bool AnyIsCreated(const StackedGuideDesign& design, bool pins) {
+    return std::ranges::any_of(design.sites,
+                               [=](const auto& site) { return site.second.isPin == pins && site.second.create; });
+}
+
+xPolyDataPtr Copy(xPolyData* mesh) {
+    xPolyDataPtr copy = MakePolyData();
+    copy->ShallowCopy(mesh);
+    return copy;
+}
+
+}  // namespace
+
+Status NeedPlane(StackedGuideDesign& design, Job&) {
+    if (!design.Mesh(Plane)) return Refuse(QObject::tr("Cutting planes have to be defined first."));
+    return {};
+}
+
+Status FollowPlane(StackedGuideDesign& design, Job& job) {
+    constexpr double Straight = 0.99999;  // of the cosine: over the height of a jaw it is within the gap
+    const vec3d off = LevelsOf(design).Reduction.z;
+    TBlockoutParams& blockout = design.blockout;
+    if (dot(off, length(blockout.UndercutDir) > 0 ? normalized(blockout.UndercutDir) : design.up) > Straight) return {};
+    xPolyData* const surface = design.Mesh(BlockoutSurface);
+    const bool isWorked = surface->GetHash(0) != blockout.Made;
+    blockout.UndercutDir = off;
+    if (!isWorked) return Blockout::Make(design, job);
+    auto open = BlockOutUndercuts(surface, off, {.Offset = 0, .Retention = 0}, job);  // with the user's work
+    if (!open) return tl::unexpected(open.error());
+    design.Set(BlockoutSurface, 0, std::move(*open));
+    return {};
+}
+
+/// The bone as it is and as it will be, with the holes for analogs and pins. Only a closed body can be printed.
+Status CreateBoneModels(StackedGuideDesign& design, Job& job) {
+    constexpr double High = 1000;
+    xPolyData* const bone = design.Mesh(Model);
+    if (!xMeshLibrary::IsMeshClosed(bone)) return {};
+    std::vector<xPolyData*> pinHoles, holes;
+    for (const auto& [part, mesh] : design.meshes) {
+        if (!(part.first == Hole)) continue;
+        holes.push_back(mesh.get());
+        if (design.sites.at(part.second).isPin) pinHoles.push_back(mesh.get());
+    }
+    const stacked::GuideLevels levels = LevelsOf(design);
+    struct Printed {
+        const Role& role;
+        double high;
+        const std::vector<xPolyData*>& holes;
+    };
+    for (const auto& [role, high, own] : {Printed{BonePiece, High, pinHoles}, Printed{BoneModel, 0, holes}}) {
+        auto body = stacked::KeepBetween(bone, levels.Reduction, levels.Model, high, role.name, job);
+        if (!body) return tl::unexpected(body.error());
+        if (!own.empty()) {
+            const auto all = UniteAll(own, job);
+            if (!all) return tl::unexpected(all.error());
+            body = SolidChain(std::move(*body), 1, job).Subtract(role.name, all->get()).Take();
+            if (!body) return tl::unexpected(body.error());
+        }
+        constexpr double Crumb = 0.05;
+        body = SolidChain(std::move(*body), 1, job).DropSmall(role.name, Crumb).Take();
+        if (!body) return tl::unexpected(body.error());
+        design.Set(role, 0, std::move(*body));
+    }
+    return {};
+}
+
+/// The supports' bodies, as they are shown. Those of pins end in the jaw.
+Status MakeSupports(StackedGuideDesign& design, bool pins, Job& job) {
+    const Role& role = pins ? PinSupport : SleeveSupport;
+    std::erase_if(design.meshes, [&](const auto& mesh) { return mesh.first.first == role; });
+    for (const int number : SitesOf(design, pins)) {
+        const StackedSite& site = design.sites.at(number);
+        if (!site.create) continue;
+        const double length =
+            pins ? stacked::ReachOf(site.sleeve, site.shape, design.Mesh(Clearance)) : site.sleeve.Height;
+        auto body = stacked::MakeSupport(site.sleeve, site.shape, length, 0, job);
+        if (!body) return tl::unexpected(body.error());
+        design.Set(role, number, std::move(*body));
+    }
+    return {};
+}
+
+/// The shell is cut into the guides, and the pins get their supports.
+Status CreateGuides(StackedGuideDesign& design, Job& job) {
+    xPolyData* const shell = design.Mesh(Shell);
+    if (!shell) return Refuse(QObject::tr("Guide has to be created first."));
+    const stacked::GuideLevels levels = LevelsOf(design);
+    stacked::ShellParts parts{shell, design.Mesh(BlockoutSurface), nullptr, nullptr, {}};
+    for (const int number : SitesOf(design, true)) {
+        const GuideSleeve& sleeve = design.sites.at(number).sleeve;
+        parts.Pins.emplace_back(sleeve.Origin, sleeve.Direction);
+    }
+    xPolyDataPtr inside, rest;
+    if (!design.isReduction) {
+        std::vector<vec3d> arch;
+        for (const int number : SitesOf(design, false)) {
+            const GuideSleeve& sleeve = design.sites.at(number).sleeve;
+            const double height = dot(levels.Reduction.origin - sleeve.Origin, levels.Reduction.z);
+            const double along = dot(normalized(sleeve.Direction), levels.Reduction.z);
+            arch.push_back(sleeve.Origin + normalized(sleeve.Direction) * (height / along));
+        }
+        inside = stacked::MakeInside(arch, levels);
+        parts.Inside = inside.get();
+        constexpr double Apart = 0.15;  // the pin guide slides along the base there
+        rest = stacked::MakeInside(arch, levels, Apart);
+        parts.Rest = rest.get();
+    }
+    auto pieces = stacked::SplitShell(parts, levels, job);
+    if (!pieces) {
+        if (pieces.error().kind == Failure::Kind::Cancelled) return tl::unexpected(pieces.error());
+        return Refuse(
+            QObject::tr("The algorithm was not able to generate guides!\tAdjust the guide or the cutting planes.") +
+            '\n' + QString::fromStdString(pieces.error().text));
+    }
+    design.Set(PinGuide, 0, std::move(pieces->PinGuide));
+    design.Set(Platform, 0, std::move(pieces->Platform));
+    design.Set(Carrier, 0, std::move(pieces->Carrier));
+    design.Set(Base, 0, std::move(pieces->Base));
+    design.Set(ReducedModel, 0, std::move(pieces->ReducedModel));
+    return {};
+}
+
+/// A scan ends somewhere. The jaw doesn't, and nothing may reach into it there.
+static void GoOnBeneath(xPolyData& jaw, const vec3d& up) {
+    constexpr double Wall = 1, Deeper = 15;  // how far up from its flat bottom it surely is upright
+    const auto points = jaw.Points();
+    const auto height = [&](const vec3f& p) { return dot(vec3d(p), up); };
+    const double bottom = height(*std::ranges::min_element(points, {}, height));
+    for (vec3f& p : points)
+        if (height(p) < bottom + Wall) p -= vec3f(up * Deeper);
+    jaw.PointsModified();
+}
+
+Status InitializePinSupports(StackedGuideDesign& design, Job& job) {
+    constexpr float Gap = 0.1f;
+    auto room = stacked::Grow(design.Mesh(BlockoutSurface), Gap, job);
+    if (!room) return tl::unexpected(room.error());
+    GoOnBeneath(**room, LevelsOf(design).Reduction.z);
+    design.Set(Clearance, 0, std::move(*room));
+    for (auto& [number, site] : design.sites) {
+        if (!site.isPin) continue;
+        site.shape.Diameter = design.kind == Kind::Lite ? 7 : static_cast<float>(site.sleeve.Diameter);
+        site.shape.Angle = design.isReduction ? 5 : 0;
+        site.shape.Roundness = 0.25f;
+    }
+    return MakeSupports(design, true, job);
+}
+
+/// Bodies that lie apart, as one object.
+xPolyDataPtr Merge(const std::vector<xPolyDataPtr>& bodies) {
+    std::vector<xPolyData*> parts;
+    for (const xPolyDataPtr& body : bodies) parts.push_back(body.get());
+    xPolyDataPtr all = MakePolyData();
+    xMeshLibrary::MergePolys(parts, all.get(), false, false);
+    return all;
+}
+
+Status AttachPinSupports(StackedGuideDesign& design, Job& job) {
+    if (!AnyIsCreated(design, true)) return Refuse(QObject::tr("At least one pin has to be added!"));
+    if (design.connectors.empty()) return Refuse(QObject::tr("At least one connector has to be placed."));
+    std::vector<stacked::PlacedConnector> connectors;
+    for (const StackedConnector& one : design.connectors) {
+        const auto placed = Place(design, one);
+        if (!placed) return tl::unexpected(placed.error());
+        connectors.push_back(*placed);
+    }
+    const Held pins = HeldBy(design, true);
+    stacked::GuidePieces pieces{Copy(design.Mesh(PinGuide)), Copy(design.Mesh(Platform)), Copy(design.Mesh(Carrier)),
+                                Copy(design.Mesh(Base)), nullptr};
+    if (Status attached = stacked::AttachPins(pieces, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
+        !attached)
+        return attached;
+    const auto locks =
+        stacked::AttachConnectors(pieces, connectors, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
+    if (!locks) return tl::unexpected(locks.error());
+    design.Set(ConnectorPins, 0, Merge(*locks));
+    design.Set(PinGuide, 0, std::move(pieces.PinGuide));
+    design.Set(Platform, 0, std::move(pieces.Platform));
+    design.Set(Carrier, 0, std::move(pieces.Carrier));
+    design.Set(Base, 0, std::move(pieces.Base));
+    return {};
+}
+
+Status InitializeImplantSupports(StackedGuideDesign& design, Job& job) {
+    for (auto& [number, site] : design.sites) {
+        if (site.isPin) continue;
+        site.shape.Diameter = design.kind == Kind::Lite ? 12 : static_cast<float>(site.sleeve.Diameter);
+        site.shape.Notches = design.isReduction ? 0 : 6;
+        site.shape.Roundness = design.isReduction ? 0.25f : 0;
+        site.shape.Angle = design.isReduction ? 5 : 0;
+    }
+    return MakeSupports(design, false, job);
+}
+
+Status NeedSleeve(StackedGuideDesign& design, Job&) {
+    if (AnyIsCreated(design, false)) return {};
+    return Refuse(QObject::tr("At least one sleeve support has to be enabled."));
+}
+
+/// Where the outline is drawn.
+Status NeedProsthesis(StackedGuideDesign& design, Job&) {
+    if (!design.Mesh(Prosthesis)) return Refuse(QObject::tr("Prosthesis has to be selected first."));
+    return {};
+}
+
+Status NeedProsthesisDown(StackedGuideDesign& design, Job&) {
+    xPolyData* const prosthesis = design.Mesh(Prosthesis);
+    if (!stacked::NeedsBorder(prosthesis, LevelsOf(design)) || !xMeshLibrary::IsMeshClosed(prosthesis)) return {};
+    return Refuse(QObject::tr("Prosthesis doesn't have boundary edges."));
+}
+
+Status ShowCarrierPlane(StackedGuideDesign& design, Job&) {
+    const stacked::GuideLevels levels = LevelsOf(design);
+    xPolyDataPtr plane = MakePolyData();
+    plane->DeepCopy(design.Mesh(Plane));
+    constexpr double Over = 0.05;  // the guide's face, which would flicker through it
+    for (vec3f& p : plane->Points()) p += vec3f(levels.Reduction.z * (levels.Carrier + Over));
+    plane->PointsModified();
+    design.Set(CarrierPlane, 0, std::move(plane));
+    return {};
+}
+
+/// Through the middle of all supports.
+Status InitializeBars(StackedGuideDesign& design, Job&) {
+    constexpr float Diameter = 2.6f;
+    const stacked::GuideLevels levels = LevelsOf(design);
+    BarPath path;
+    for (const int number : SitesOf(design, false)) {
+        const StackedSite& site = design.sites.at(number);
+        if (!site.create) continue;
+        const vec3d middle = site.sleeve.Origin + normalized(site.sleeve.Direction) * (site.sleeve.Height / 2);
+        path.points.push_back({middle.x, middle.y, middle.z});
+        path.constraints.push_back(0);
+        xParametricCrossSection& section = path.sections.emplace_back();
+        section.shape = TCrossSectionShape::Circle;
+        section.minorDiameter = Diameter;
+    }
+    design.bar = {};
+    design.meshes.erase({Bar, 0});
+    if (path.points.size() < 2) return {};
+    design.bar = path;
+    design.Set(Bar, 0, BarWorkflow::Sweep(path, vec3f(levels.Reduction.z)));
+    return {};
+}
+
+namespace {
+
+Status AttachSupports(StackedGuideDesign& design, xPolyData* piece, const std::vector<xPolyData*>& joined, double from,
+                      Job& job) {
+    const Held sleeves = HeldBy(design, false);
+    auto whole =
+        stacked::AttachSleeves(piece, sleeves.supports, joined, design.Mesh(Base), from, LevelsOf(design), job);
+    if (!whole) return tl::unexpected(whole.error());
+    design.Set(Platform, 0, std::move(*whole));
+    return Join(design, PieceOf(Platform), {}, job);
+}
+
+}  // namespace
+
+Status AttachBars(StackedGuideDesign& design, Job& job) {
+    xPolyData* const laid = design.Mesh(Bar);
+    if (!laid) return Refuse(QObject::tr("At least one bar has to be added and defined."));
+    const stacked::GuideLevels levels = LevelsOf(design);
+    xPolyDataPtr bar = Copy(laid);
+    if (Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
+    constexpr double High = 1000;
+    const auto above = stacked::KeepBetween(bar.get(), levels.Reduction, levels.Gap, High, "Connector", job);
+    if (!above) return tl::unexpected(above.error());
+    return AttachSupports(design, design.Mesh(Platform), {above->get()}, levels.Gap, job);
+}
+
+/// The plate becomes part of the carrier guide, and carries the sleeves.
+Status AttachOutline(StackedGuideDesign& design, Job& job) {
+    if (design.outline.size() < 4) return Refuse(QObject::tr("Prosthesis outline curve has to be defined."));
+    const stacked::GuideLevels levels = LevelsOf(design);
+    auto plate = stacked::MakePlate(design.outline, design.Mesh(ReducedModel), design.outlineTolerance, levels, job);
+    if (!plate) return tl::unexpected(plate.error());
+    const Held pins = HeldBy(design, true);
+    const auto rooms = stacked::MakeRooms(pins.supports, design.Mesh(Clearance), levels, job);
+    if (!rooms) return tl::unexpected(rooms.error());
+    const std::string step = "Carrier Guide Outline";
+    for (const Role& role : {Carrier, Platform}) {
+        auto joined = SolidChain(design.Mesh(role), 2, job).Unite(step, plate->get()).KeepLargest(step).Take();
+        if (!joined) return tl::unexpected(joined.error());
+        auto free = stacked::KeepOffBase(std::move(*joined), step, pins.supports, *rooms, design.Mesh(Base), job);
+        if (!free) return tl::unexpected(free.error());
+        design.Set(role, 0, std::move(*free));
+    }
+    return AttachSupports(design, design.Mesh(Platform), {}, levels.Carrier, job);
+}
+
+/// What the prosthesis stands on has to pass through the carrier guide to the implants.
+Status OpenCarrier(StackedGuideDesign& design, Job& job) {
+    return Join(design, PieceOf(Carrier), {}, job);
+}
+
+stacked::ConnectingCone ConeOf(const StackedCone& cone) {
+    return {(QObject::tr("Connecting Cone") + ' ' + QString::number(cone.number)).toStdString(), cone.place,
+            cone.sizes};
+}
+
+/// Without cones both stay as they are.
+Status AttachCarrierCones(StackedGuideDesign& design, Job& job) {
+    if (design.cones.empty()) return {};
+    if (!design.Mesh(Prosthesis)) return Refuse(QObject::tr("Prosthesis has to be selected first."));
+    std::vector<stacked::ConnectingCone> cones;
+    for (const StackedCone& cone : design.cones) cones.push_back(ConeOf(cone));
+    xPolyDataPtr carrier = Copy(design.Mesh(Carrier)), prosthesis = Copy(design.Mesh(Prosthesis));
+    if (Status done = stacked::AttachCones(carrier, prosthesis, cones, design.conesTolerance, LevelsOf(design), job);
+        !done)
+        return done;
+    design.Set(Carrier, 0, std::move(carrier));
+    design.Set(Prosthesis, 0, std::move(prosthesis));
+    return Join(design, PieceOf(Carrier), {}, job);  // a cone may stand in the way of a pillar
+}
+
+Status FinishPieces(StackedGuideDesign& design, Job& job) {
+    for (const PieceRow& row : Pieces())
+        if (row.ways)
+            if (Status joined = Join(design, row, {}, job); !joined) return joined;
+    const QStringList faults = FindFaults(design);
+    if (faults.isEmpty()) return {};
+    return design.Confirm((faults.join('\n') + "\n\n" + QObject::tr("Do you want to proceed anyway?")).toStdString());
+}
+
+Act<StackedGuideDesign> SetKind(int choice) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        std::tie(design.kind, design.isCombined) = KindOf(design, choice);
+        const bool lite = design.kind == Kind::Lite;  // its pins sit in sleeves of metal
+        design.platformThickness = lite ? 3 : 1.25f;
+        design.baseThickness = lite ? 8 : 4;
+        return {};
+    };
+}
+
+}  // namespace StackedGuideWorkflow

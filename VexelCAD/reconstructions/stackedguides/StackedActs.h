@@ -1,0 +1,43 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/stackedguides/StackedGuideWorkflow.h"
+
+/// What is done on the ways between the steps.
+namespace StackedGuideWorkflow {
+
+Status NeedPlane(StackedGuideDesign& design, Job& job);
+/// The guides come off upright to the plane, so undercuts are filled for that way, too.
+Status FollowPlane(StackedGuideDesign& design, Job& job);
+/// The bone as it is and as it will be, with the holes for analogs and pins. Only a closed body can be printed.
+Status CreateBoneModels(StackedGuideDesign& design, Job& job);
+/// The shell is cut into the guides.
+Status CreateGuides(StackedGuideDesign& design, Job& job);
+Status InitializePinSupports(StackedGuideDesign& design, Job& job);
+Status AttachPinSupports(StackedGuideDesign& design, Job& job);
+Status InitializeImplantSupports(StackedGuideDesign& design, Job& job);
+Status NeedSleeve(StackedGuideDesign& design, Job& job);
+Status NeedProsthesis(StackedGuideDesign& design, Job& job);
+/// What is lengthened to the carrier guide has to be open there; a closed one has to reach it.
+Status NeedProsthesisDown(StackedGuideDesign& design, Job& job);
+/// Where the outline is drawn.
+Status ShowCarrierPlane(StackedGuideDesign& design, Job& job);
+/// Through the middle of all supports.
+Status InitializeBars(StackedGuideDesign& design, Job& job);
+Status AttachBars(StackedGuideDesign& design, Job& job);
+/// The plate becomes part of the carrier guide, and carries the sleeves.
+Status AttachOutline(StackedGuideDesign& design, Job& job);
+/// What the prosthesis stands on has to pass through the carrier guide to the implants.
+Status OpenCarrier(StackedGuideDesign& design, Job& job);
+/// Without cones both stay as they are.
+Status AttachCarrierCones(StackedGuideDesign& design, Job& job);
+/// Frees what the user's edits have closed, and asks about what is still wrong.
+Status FinishPieces(StackedGuideDesign& design, Job& job);
+Act<StackedGuideDesign> SetKind(int choice);
+
+/// The supports' bodies, as they are shown. Those of pins end in the jaw.
+Status MakeSupports(StackedGuideDesign& design, bool pins, Job& job);
+/// Bodies that lie apart, as one object.
+xPolyDataPtr Merge(const std::vector<xPolyDataPtr>& bodies);
+stacked::ConnectingCone ConeOf(const StackedCone& cone);
+
+}  // namespace StackedGuideWorkflow

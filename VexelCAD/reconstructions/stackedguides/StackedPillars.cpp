@@ -1,0 +1,76 @@
+#include "VexelCAD/reconstructions/stackedguides/StackedPillars.h"
+
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
+#include "VexelCAD/library/stackedguides/Piece.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
+
+using namespace StackedGuideWorkflow;
+
+namespace {
+
+const WorkflowTable& GuestTable() {
+    static const WorkflowTable table = [] {
+        using namespace ProvisionalWorkflow;
+        WorkflowTable own = ProvisionalWorkflow::Table().Renumbered({{MarginLines, 0}, {SlotConstruction, 1}});
+        own.element = "PillarsReconstruction";
+        own.jaws = "PillarsOpposingReconstructionsMap";
+        own.waxup = false;
+        return own;
+    }();
+    return table;
+}
+
+ProvisionalDesign Made(const StackedGuideDesign& design) {
+    const auto designs = design.guest->Take();
+    return static_cast<const ProvisionalDesign&>(*designs.front());
+}
+
+}  // namespace
+
+std::unique_ptr<xReconstruction> StackedPillars::Open(const std::vector<StackedGuideDesign>& hosts) {
+    WorkflowTable::Designs start;
+    for (const StackedGuideDesign& host : hosts) {
+        const auto own = std::make_shared<ProvisionalDesign>();
+        own->jaw = host.jaw;
+        for (const auto& [tooth, implant] : host.implants) own->teeth[tooth] = {};
+        own->meshes[{Roles::Model, 0}] = host.Shared(host.TakesProsthesis() ? Prosthesis : Carrier);
+        ProvisionalWorkflow::StandOn(*own, host.implants);
+        start.push_back(own);
+    }
+    return Guests::Open<CrownDesign>(GuestTable(), start);
+}
+
+Status StackedPillars::Take(StackedGuideDesign& design, Job&) {
+    std::vector<xPolyData*> channels;
+    const ProvisionalDesign made = Made(design);
+    for (const auto& [part, mesh] : made.meshes)
+        if (part.first == CrownWorkflow::ScrewAccess) channels.push_back(mesh.get());
+    xPolyDataPtr all = MakePolyData();
+    xMeshLibrary::MergePolys(channels, all.get(), true, false);
+    design.Set(Pillars, 0, std::move(all));
+    return {};
+}
+
+Status StackedPillars::FinishProsthesis(StackedGuideDesign& design, Job& job) {
+    constexpr float Far = 100;
+    if (!design.TakesProsthesis()) return {};
+    auto whole = stacked::StandOnCarrier(design.Mesh(Prosthesis), LevelsOf(design), job);
+    if (!whole) return tl::unexpected(whole.error());
+    std::vector<xPolyDataPtr> channels;
+    std::vector<stacked::NamedBody> ways;
+    for (const auto& [tooth, plan] : Made(design).channels)
+        for (xPolyDataPtr& part : abutments::MakeScrewChannel(plan.seat, plan.channel, Far, Far)) {
+            ways.push_back({design.sites.at(tooth).name.toStdString(), part.get()});
+            channels.push_back(std::move(part));
+        }
+    auto open = stacked::JoinPiece(whole->get(), Prosthesis.name, {}, ways, job);
+    if (!open) return tl::unexpected(open.error());
+    design.Set(Prosthesis, 0, std::move(*open));
+    return {};
+}
+
+void StackedPillars::Register() {
+    Guests::Register<CrownDesign>(GuestTable());
+}

@@ -1,0 +1,141 @@
+#include "VexelCAD/reconstructions/stackedguides/StackedSteps.h"
+
+#include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
+#include "VexelCAD/reconstructions/stackedguides/StackedPillars.h"
+
+using namespace StackedGuideWorkflow;
+using Roles::BlockoutSurface;
+using Roles::Model;
+
+namespace {
+
+using D = StackedGuideDesign;
+
+bool IsLite(const D& design) {
+    return design.kind == D::Kind::Lite;
+}
+bool IsNotLite(const D& design) {
+    return design.kind != D::Kind::Lite;
+}
+
+bool HasProsthesis(const D& design) {
+    return design.TakesProsthesis();
+}
+Act<D> TakeProsthesis(bool take) {
+    return [take](D& design, Job&) -> Status { return design.pillarsOnly = !take, Status(); };
+}
+bool HasImplants(const D& design) {
+    return !design.implants.empty();
+}
+
+const std::map<Role, double> Planned{{BlockoutSurface, 1}, {Plane, 0.5}, {Pin, 1}, {Implant, 1}, {Sleeve, 1}};
+const std::map<Role, double> Sleeved{{Base, 1},    {Platform, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5},
+                                     {Implant, 1}, {Sleeve, 1}};
+const std::map<Role, double> Finished{{PinGuide, 0},     {Base, 1},          {Platform, 1},
+                                      {Carrier, 1},      {BonePiece, 0},     {BoneModel, 0},
+                                      {ReducedModel, 1}, {ConnectorPins, 1}, {Prosthesis, 0.5}};
+
+std::map<Role, double> With(std::map<Role, double> shown, const Role& role) {
+    shown[role] = 1;
+    return shown;
+}
+
+/// A step that follows another one when these hold and none of the steps between them applies.
+bool Follows(const D& design, std::span<const StackedStep> between, const StackedStep& next) {
+    const auto applies = [&](const StackedStep& step) { return !step.when || step.when(design); };
+    return applies(next) && std::ranges::none_of(between, applies);
+}
+
+}  // namespace
+
+// clang-format off
+const std::vector<StackedStep>& StackedSteps::All() {
+    static const std::vector<StackedStep> steps{
+        {.number = EditObject, .title = QT_TR_NOOP("Edit Object"), .panel = "ObjectEdit",
+         .makes = {Pin, Implant, Sleeve, Bore, Hole}, .shows = {{Model, 1}}},
+        {.number = PathOfInsertion, .title = QT_TR_NOOP("Pin Guide Path of Insertion"), .panel = "StackedBlockout",
+         .makes = {BlockoutSurface}, .shows = {{Model, 1}, {BlockoutSurface, 1}},
+         .leave = {Blockout::Need<D>}, .sets = StackedStep::Others,
+         .answers = {{0, QT_TR_NOOP("VeruraZEDOZ Standard"), SetKind(0)},
+                     {2, QT_TR_NOOP("VeruraZEDOZ LITE"), SetKind(2)},
+                     {3, QT_TR_NOOP("RuvodAzoza Standard"), SetKind(3)},
+                     {4, QT_TR_NOOP("RuvodAzoza LITE"), SetKind(4)}}},
+        {.number = PathOfInsertion, .title = QT_TR_NOOP("Pin Guide Path of Insertion"), .panel = "StackedBlockout",
+         .makes = {BlockoutSurface}, .shows = {{Model, 1}, {BlockoutSurface, 1}},
+         .leave = {SetKind(0), Blockout::Need<D>}, .sets = StackedStep::Reduction},
+        {.number = GuidePlanes, .title = QT_TR_NOOP("Set Guide Planes"), .panel = "StackedPlanes",
+         .makes = {Plane}, .shows = Planned, .leave = {NeedPlane, FollowPlane, CreateBoneModels}},
+        {.number = CreatePinGuide, .title = QT_TR_NOOP("Create Pin Guide"), .panel = "StackedShell",
+         .makes = {Shell, BonePiece, BoneModel}, .shows = With(Planned, Shell),
+         .leave = {CreateGuides, InitializePinSupports}},
+        {.number = PinSupportDesign, .title = QT_TR_NOOP("Pin Support Design"), .panel = "StackedPins",
+         .makes = {PinGuide, Base, Platform, Carrier, ReducedModel, PinSupport, Clearance, Connector},
+         .shows = {{PinGuide, 0.5}, {Base, 1}, {ReducedModel, 1}, {PinSupport, 0.5}, {Connector, 1}, {Pin, 1},
+                   {Sleeve, 1}},
+         .leave = {AttachPinSupports, InitializeImplantSupports}},
+        {.number = SleeveIndexing, .title = QT_TR_NOOP("Sleeve Indexing"), .panel = "StackedSleeves",
+         .makes = {SleeveSupport, ConnectorPins},
+         .shows = Sleeved, .leave = {NeedSleeve}, .sets = StackedStep::Others},
+        {.number = SleeveIndexing, .title = QT_TR_NOOP("Sleeve Indexing"), .panel = "StackedSleeves",
+         .makes = {SleeveSupport, ConnectorPins}, .shows = Sleeved, .leave = {NeedSleeve}, .sets = StackedStep::Reduction,
+         .answers = {{0, QT_TR_NOOP("Prosthesis"), TakeProsthesis(true)},
+                     {1, QT_TR_NOOP("Pillar Construction"), TakeProsthesis(false)}}},
+        {.number = ConnectorBars, .title = QT_TR_NOOP("Osteotomy Connector Bar Design"), .panel = "StackedBars",
+         .makes = {Bar}, .shows = {{Base, 1}, {Platform, 1}, {ReducedModel, 0.5}, {SleeveSupport, 1}, {Bar, 1}},
+         .arrive = {InitializeBars}, .leave = {AttachBars}, .when = IsNotLite},
+        {.number = ProsthesisEdit, .title = QT_TR_NOOP("Prosthesis Edit"), .panel = "StackedProsthesis",
+         .makes = {}, .shows = {{Prosthesis, 1}, {Implant, 1}}, .arrive = {NeedProsthesis}, .leave = {NeedProsthesisDown},
+         .when = HasProsthesis},
+        {.number = PillarConstruction, .title = QT_TR_NOOP("Pillar Construction"), .panel = "",
+         .makes = {Pillars}, .shows = {{Prosthesis, 1}, {Carrier, 1}, {Implant, 1}},
+         .leave = {StackedPillars::Take, StackedPillars::FinishProsthesis}, .when = HasImplants,
+         .guest = StackedPillars::Open},
+        {.number = CarrierOutline, .title = QT_TR_NOOP("Carrier Guide Outline"), .panel = "StackedOutline",
+         .makes = {CarrierPlane},
+         .shows = {{Base, 1}, {Platform, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {CarrierPlane, 0.3}},
+         .arrive = {ShowCarrierPlane}, .leave = {AttachOutline}, .when = IsLite},
+        {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCones",
+         .makes = {Cone},
+         .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Pillars, 1}},
+         .arrive = {OpenCarrier}, .leave = {AttachCarrierCones}},
+        {.number = EditGuides, .title = QT_TR_NOOP("Edit Guides & Add Text"), .panel = "StackedEdit",
+         .makes = {}, .shows = Finished, .leave = {FinishPieces}},
+        {.number = ExportData, .title = QT_TR_NOOP("Export Data"), .panel = "StackedExport",
+         .makes = {}, .shows = Finished}};
+    return steps;
+}
+// clang-format on
+
+Workflow<StackedGuideDesign> StackedSteps::MakeTable(bool isReduction) {
+    Workflow<D> table(isReduction ? 53 : 49, isReduction ? "BRGPluginReconstruction" : "VadoraPluginReconstruction",
+                      isReduction ? QT_TR_NOOP("BRG Reconstruction") : QT_TR_NOOP("VeruraZEDOZ Reconstruction"));
+    std::vector<StackedStep> steps;
+    for (const StackedStep& step : All())
+        if (step.sets == StackedStep::All || (step.sets == StackedStep::Reduction) == isReduction)
+            steps.push_back(step);
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+        const StackedStep& here = steps[i];
+        table.step(here.number, here.title, here.panel).makes(here.makes).shows(here.shows);
+        if (here.guest) table.guest(here.guest);
+        auto answers = here.answers;
+        if (answers.empty()) answers.push_back({0, QT_TR_NOOP("Next Step"), {}});
+        constexpr int Apart = 10;  // between the choices of one answer that lead to different steps
+        for (std::size_t next = i + 1; next < steps.size(); ++next) {
+            const bool isSure = !steps[next].when && next == i + 1;
+            for (const auto& [choice, label, take] : answers) {
+                std::vector<Act<D>> acts = here.leave;
+                if (take) acts.insert(acts.begin(), take);
+                acts.insert(acts.end(), steps[next].arrive.begin(), steps[next].arrive.end());
+                table.next(choice + Apart * static_cast<int>(next - i - 1), steps[next].number, label, acts);
+                if (isSure) continue;
+                table.when([=, between = std::vector(steps.begin() + i + 1, steps.begin() + next), to = steps[next],
+                            take = take](const D& design) {
+                    D asked = design;
+                    return (!take || take(asked, Job::Silent())) && Follows(asked, between, to);
+                });
+            }
+            if (!steps[next].when) break;
+        }
+    }
+    return table;
+}
