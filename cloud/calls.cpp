@@ -18,6 +18,10 @@ Call<void> Do(const QString& path, const Values& values) {
     return {{path, true, values, {}, {}, {}}, &ReadNothing};
 }
 
+Result<QByteArray> ReadBytes(const Answer& answer) {
+    return answer.body;
+}
+
 QString Text(bool value) {
     return value ? "true" : "false";
 }
@@ -88,6 +92,24 @@ Call<void> SetEditableAsPro(const QString& study, const QString& name, bool edit
 }
 Call<QList<User>> KnownUsers() {
     return Get<QList<User>>("project/share/knownUsers");
+}
+
+Call<QByteArray> LibraryCatalogue() {
+    return {{"stllib/getSTLCatalogue", false, {}, {}, {}, {}}, &ReadBytes};
+}
+Call<QByteArray> LibraryMesh(quint64 id) {
+    return {{QString("stllib/stlFile/%1").arg(id), false, {}, {}, {}, {}}, &ReadBytes};
+}
+Call<QStringList> Assets() {
+    return {{"asset", false, {}, {}, {}, {}}, [](const Answer& answer) -> Result<QStringList> {
+                QStringList names;
+                for (const QJsonValue& asset : QJsonDocument::fromJson(answer.body).array())
+                    names << asset["name"].toString();
+                return names;
+            }};
+}
+Call<void> FetchAsset(const QString& name, const QString& target) {
+    return {{"asset/file", false, {{"name", name}}, {}, {}, target}, &ReadNothing};
 }
 
 Call<QString> ServerLink(const QJsonObject& request) {

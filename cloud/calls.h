@@ -38,6 +38,13 @@ Call<QList<User>> KnownUsers();
 Call<void> SetOwner(const QString& study, const QString& email);
 Call<void> SetEditableAsPro(const QString& study, const QString& name, bool editable);
 
+// Libraries.
+Call<QByteArray> LibraryCatalogue();
+Call<QByteArray> LibraryMesh(quint64 id);
+/// Archives for the CAD module.
+Call<QStringList> Assets();
+Call<void> FetchAsset(const QString& name, const QString& target);
+
 /// A page that the server makes for the signed-in user.
 Call<QString> ServerLink(const QJsonObject& request);
 

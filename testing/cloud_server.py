@@ -20,6 +20,7 @@ from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
 USERS = {"a@clinic.test": {"id": 1, "name": "Dr. A"}, "b@clinic.test": {"id": 2, "name": "Dr. B"}}
 lock = threading.RLock()
 sessions, projects, faults, seen, listeners = {}, {}, [], [], []
+library = {"catalogue": b"{}", "meshes": {}, "assets": {}}  # as a script fills it
 
 
 def now():
@@ -180,6 +181,14 @@ class Handler(BaseHTTPRequestHandler):
             return found and seen_by(found, name) or ({"error": "not-found"}, 404)
         if path == "project/share/knownUsers":
             return [user(n) for n in USERS if n != name]
+        if path == "stllib/getSTLCatalogue":
+            return (library["catalogue"],)
+        if path.startswith("stllib/stlFile/"):
+            return (library["meshes"][int(path.split("/")[-1])],)
+        if path == "asset":
+            return [{"name": asset} for asset in library["assets"]]
+        if path == "asset/file":
+            return (library["assets"][values["name"]],)
         if path == "info/url":
             return {"url": f"https://pages.test/{values['']['kind']}"}
         if path == "project" and study not in projects:

@@ -224,10 +224,11 @@ LibraryForm::LibraryForm(QWidget* panel) {
     bottom->addWidget(libraryStateSwitch);
     bottom->addStretch(1);
     btnImportLocalLib = Button("btnImportLocalLib", Tr("Import local library"), nullptr);
+    btnManageDownloads = Button("btnManageDownloads", Tr("Manage Downloads"), nullptr);
     btnApply = Button("btnApply", Tr("Apply"), "TB_18_a");
     btnCancel = Button("btnCancel", Tr("Cancel"), "TB_17_a");
     btnApply->setDefault(true);
-    for (QWidget* button : {btnImportLocalLib, btnApply, btnCancel}) bottom->addWidget(button);
+    for (QWidget* button : {btnImportLocalLib, btnManageDownloads, btnApply, btnCancel}) bottom->addWidget(button);
     rows->addLayout(bottom);
 }
 

@@ -49,7 +49,7 @@ struct LibraryForm {
         *card_sleeve;
 
     TSwitcher* libraryStateSwitch;
-    TPButton *btnApply, *btnCancel, *btnImportLocalLib;
+    TPButton *btnApply, *btnCancel, *btnImportLocalLib, *btnManageDownloads;
 };
 
 }  // namespace stllib

@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QTimer>
 
+#include "foundation/cloud/OnlineLibraries.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/StyleSheet.h"
 #include "foundation/widgets/TPButton.h"
@@ -77,6 +78,8 @@ void TSTLLibraryBaseViewer::Connect() {
     connect(m_ui->cancelXButton, &QAbstractButton::clicked, this, &TSTLLibraryBaseViewer::cancelled);
     connect(m_ui->listwidget_implant_sizes, &QListWidget::itemDoubleClicked, this, &TSTLLibraryBaseViewer::applied);
     connect(m_ui->btnImportLocalLib, &QAbstractButton::clicked, this, &TSTLLibraryBaseViewer::AskForImport);
+    m_ui->btnManageDownloads->setVisible(OnlineLibraries::installed().isOnline());
+    connect(m_ui->btnManageDownloads, &QAbstractButton::clicked, this, &TSTLLibraryBaseViewer::AskWhatToFetch);
     m_ui->listwidget_manufacturer->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(m_ui->listwidget_manufacturer, &QWidget::customContextMenuRequested, this,
             &TSTLLibraryBaseViewer::AskToDelete);

@@ -81,6 +81,7 @@ private:
     void ShowPart(stllib::PartCard& card, const std::optional<Part>& part);
 
     void AskForImport();
+    void AskWhatToFetch();
     void AskToDelete(const QPoint& at);
 
     STLLibraryManager* m_manager;

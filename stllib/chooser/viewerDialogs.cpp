@@ -6,7 +6,9 @@
 
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/TPButton.h"
+#include "foundation/widgets/assetlist/Downloads.h"
 #include "foundation/widgets/xError.h"
 #include "stllib/chooser/LibraryForm.h"
 #include "stllib/chooser/LibraryList.h"
@@ -108,6 +110,14 @@ bool TSTLLibraryBaseViewer::importLocalLibraryFromPath(const QString& path, QStr
             tr("Import local library"), false, this, false, true);
     }
     return true;
+}
+
+void TSTLLibraryBaseViewer::AskWhatToFetch() {
+    const QString title = tr("Manage Downloads");
+    const auto names = RunWithProgress(title, [this](Job& job) { return m_manager->findOnline(job); });
+    if (!Succeeded(names, title, this)) return;
+    ShowDownloads({title, *names, [this](const QString& name, Job& job) { return m_manager->fetchOnline(name, job); }},
+                  this);
 }
 
 void TSTLLibraryBaseViewer::AskToDelete(const QPoint& at) {

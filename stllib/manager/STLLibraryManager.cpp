@@ -15,6 +15,7 @@
 #include "stllib/manager/LocalLibrary.h"
 #include "stllib/manager/PlanMeshes.h"
 #include "stllib/manager/catalogueFolder.h"
+#include "stllib/store/OnlineCatalogue.h"
 #include "stllib/store/files.h"
 
 using stllib::impl::store::ImportReport;
@@ -30,6 +31,7 @@ struct STLLibraryManager::Private {
     QString generic;
     stllib::impl::LocalLibrary library;
     stllib::PlanMeshes planMeshes;
+    stllib::impl::store::OnlineCatalogue online;
     std::once_flag genericTaken;
     std::mutex importing;        ///< one import or removal at a time
     std::future<void> prepared;  ///< ends before the rest goes
@@ -144,6 +146,20 @@ Result<ImportReport> STLLibraryManager::importCatalogue(const QString& path, Job
     }
     Changed();
     return report;
+}
+
+Result<QStringList> STLLibraryManager::findOnline(Job& job) {
+    getReadInterface();
+    return m->online.Find(m->library.Store(), job);
+}
+
+Status STLLibraryManager::fetchOnline(const QString& manufacturer, Job& job) {
+    {
+        const std::lock_guard lock(m->importing);
+        if (Status fetched = m->online.Fetch(m->library.Store(), manufacturer, job); !fetched) return fetched;
+    }
+    Changed();
+    return {};
 }
 
 bool STLLibraryManager::deleteLibrary(const QString& name) {

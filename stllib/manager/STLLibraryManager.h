@@ -3,9 +3,7 @@
 #include <QByteArray>
 #include <QObject>
 #include <QUuid>
-#include <map>
 #include <memory>
-#include <vector>
 
 #include "foundation/Job.h"
 #include "foundation/Result.h"
@@ -25,8 +23,8 @@ struct ImportReport;
 }  // namespace stllib
 
 /// The program's library of implants, abutments, sleeves, pins and analogs. It works without an account: the first use
-/// takes in the generic catalogue that comes with the program; others are imported from a folder or an archive. One
-/// that works with a server derives from it.
+/// takes in the generic catalogue that comes with the program; others are imported from a folder or an archive, or
+/// fetched from the cloud server.
 class STLLibraryManager : public QObject {
     Q_OBJECT
 
@@ -60,16 +58,16 @@ public:
     /// The user has changed his own sleeves and models.
     void readOwnTools();
 
-    virtual std::vector<QString> getRemoteLibrariesList() { return {}; }
-    virtual std::map<QString, float> getActiveDownloadProgress() const { return {}; }
-    virtual bool isOnline() const { return false; }
-    virtual void downloadLibrary(const QString&) {}
+    /// The manufacturers whom the server offers and who aren't here, or not in that edition.
+    Result<QStringList> findOnline(Job& job = Job::Silent());
+    /// Fetches one of them with all his meshes.
+    Status fetchOnline(const QString& manufacturer, Job& job = Job::Silent());
+
     /// Removes an imported manufacturer. False when that can't be written.
-    virtual bool deleteLibrary(const QString& name);
+    bool deleteLibrary(const QString& name);
 
 signals:
     void collectionUpdated();
-    void collectionDownloadingProgress(const QString& collectionName, float progress);
 
 private:
     void Changed();

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "foundation/archive/ArchiveUtil.h"
+#include "foundation/cloud/OnlineLibraries.h"
 #include "foundation/xml/CXml.h"
 #include "stllib/catalogue/serializeCatalogue.h"
 #include "stllib/collection/STLLibraryCollection.h"
@@ -53,6 +54,7 @@ protected:
             implant.pId = 6;
             implant.name = QString::number(mesh);
             implant.revisionId = 3;
+            implant.uuid = QUuid::createUuidV5({}, maker + implant.name).toString(QUuid::WithoutBraces);
             catalogue.implants.append(implant);
         }
         Write(folder + "/catalogue.json", *api::rapidjson_serializer::serializeCatalogue(catalogue));
@@ -116,6 +118,29 @@ TEST_F(ImportTest, PlansKeepTheirMeshes) {
     ASSERT_TRUE(m_manager.deleteLibrary("A [Imported]"));
     EXPECT_EQ(m_manager.planMesh(uuid, planned)->stl, Mesh(1));
     EXPECT_FALSE(m_manager.planMesh(uuid, "../../a/1"));
+}
+
+TEST_F(ImportTest, FetchesAMakerWholeOrNotAtAll) {
+    WriteCatalogue("there", "Acme", {1, 2});
+    std::map<quint64, QByteArray> meshes{{1, Mesh(1)}};
+    OnlineLibraries& online = OnlineLibraries::installed();
+    online.catalogue = [&](Job&) { return *impl::store::ReadWhole(At("there/catalogue.json")); };
+    online.mesh = [&](quint64 id, Job&) -> ::Result<QByteArray> { return meshes[id]; };
+
+    EXPECT_EQ(m_manager.findOnline(), QStringList("Acme"));
+    EXPECT_FALSE(m_manager.fetchOnline("Acme"));  // a mesh is missing
+    EXPECT_TRUE(m_manager.getCachedCollection()->implants.empty());
+
+    meshes[2] = Mesh(2);
+    ASSERT_TRUE(m_manager.fetchOnline("Acme"));
+    const auto library = m_manager.getCachedCollection();
+    ASSERT_EQ(library->implants.size(), 2u);
+    EXPECT_EQ(m_manager.takeMesh(library->implants[1].uuid)->stl, Mesh(2));
+    EXPECT_EQ(m_manager.findOnline(), QStringList());
+
+    WriteCatalogue("there", "Acme", {1, 2, 3});
+    EXPECT_EQ(m_manager.findOnline(), QStringList("Acme"));
+    EXPECT_EQ(m_manager.getCachedCollection()->implants.size(), 2u);
 }
 
 /// A list's entry, to which `path` leads from the root of the file.

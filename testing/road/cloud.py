@@ -1,41 +1,20 @@
 """Two clinics share a plan, both change it, and no change is lost. Each has a home of its own; one server knows both."""
 import base64
 import io
-import os
 import re
 import zipfile
 from pathlib import Path
 
 import cloud_server
-import driving
 from driving import *
-from driving.program import Program
+from driving.cloud import *
 from driving.studies import *
 
 SERVER, ADDRESS = cloud_server.serve()
 
 
 def start(home):
-    """Ends the program and starts it on another computer, whose settings name the server."""
-    old = driving.program
-    old.end()
-    os.environ["HOME"] = str(home)
-    if not home.exists():
-        home.mkdir()
-        driving.program = Program(old.process.args[:-1], old.pictures)
-        wait_for("settingsButton")
-        driving.program.end()
-        settings = next(home.rglob("options.ini"))
-        settings.write_text(settings.read_text() + f"\n[Cloud]\nCloudServerName={ADDRESS}\n")
-    driving.program = Program(old.process.args[:-1], old.pictures)
-
-
-def sign_in(user):
-    menu("Login", "accountButton")
-    type("cmbUsername", user)
-    type("passwordLineEdit", "secret")
-    press("btnLoginLogout")
-    gone("loginform")
+    start_at(home, ADDRESS)
 
 
 def traces(study):

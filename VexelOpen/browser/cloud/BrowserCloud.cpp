@@ -12,6 +12,7 @@
 #include "VexelOpen/study/TLoader.h"
 #include "cloud/calls.h"
 #include "foundation/cloud/HelpSupportUtil.h"
+#include "foundation/cloud/OnlineLibraries.h"
 #include "foundation/crypto/ProtectedValues.h"
 #include "foundation/paths/server.h"
 #include "foundation/settings/xIni.h"
@@ -50,6 +51,18 @@ void InstallHelp() {
     };
 }
 
+/// The planner's libraries ask the server through the browser's session.
+void InstallLibraries(ssc::Client& client) {
+    OnlineLibraries& libraries = OnlineLibraries::installed();
+    libraries.isOnline = [&client] { return client.isSessionOpen(); };
+    libraries.catalogue = [&client](Job& job) { return client.Run(ssc::calls::LibraryCatalogue(), job); };
+    libraries.mesh = [&client](quint64 id, Job& job) { return client.Run(ssc::calls::LibraryMesh(id), job); };
+    libraries.assets = [&client](Job& job) { return client.Run(ssc::calls::Assets(), job); };
+    libraries.fetchAsset = [&client](const QString& name, const QString& target, Job& job) {
+        return client.Run(ssc::calls::FetchAsset(name, target), job);
+    };
+}
+
 }  // namespace
 
 BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList& list, TLoader& loader,
@@ -62,6 +75,7 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
       m_loader(loader),
       m_window(window) {
     InstallHelp();
+    InstallLibraries(client);
     connect(&list, &PatientList::studySelectionChanged, this, &BrowserCloud::FetchPreviews);
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
     connect(&client, &ssc::Client::signedOut, this, [this] {

@@ -10,9 +10,12 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
 #include "foundation/archive/TZIPUtil.h"
+#include "foundation/cloud/OnlineLibraries.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/paths/folders.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/assetlist/Downloads.h"
 
 namespace {
 
@@ -67,28 +70,59 @@ public:
                                          QObject::tr("Library") + " (*.zip)");
         if (archive.isEmpty()) return {};
         WriteStringSetting(group, "Path", QFileInfo(archive).absolutePath());
-        const auto added = Install(archive, parent);
+        const auto added = Install(archive, [parent] {
+            return xError::ShowError(
+                       QObject::tr("The library exists already.") + '\n' + QObject::tr("Do you want to replace it?"),
+                       QObject::tr("Warning"), true, parent, true) == 0;
+        });
         return Succeeded(added, QObject::tr("Error"), parent) ? std::optional(*added) : std::nullopt;
     }
     std::vector<Action> GetActions() override {
-        return {{.name = "btnDelete",
-                 .text = QObject::tr("Delete"),
-                 .act = {},
-                 .actOnOne = [this](std::size_t entry, QWidget* parent) -> std::optional<QStringList> {
-                     const QString folder = m_folders[int(entry)];
-                     if (xError::ShowError(QObject::tr("Delete: ") + QFileInfo(folder).fileName() + '?',
-                                           QObject::tr("Delete"), true, parent, true) != 0)
-                         return {};
-                     if (!xFileUtils::RemoveFolder(folder))
-                         xError::ShowError(QObject::tr("The object can't be removed from the library."),
-                                           QObject::tr("Error"), false, parent);
-                     return QStringList();
-                 }}};
+        std::vector<Action> actions;
+        if (OnlineLibraries::installed().isOnline())
+            actions.push_back({.name = "btnDownload", .text = QObject::tr("Download"), .act = [this](QWidget* parent) {
+                                   return Fetch(parent);
+                               }});
+        actions.push_back({.name = "btnDelete",
+                           .text = QObject::tr("Delete"),
+                           .act = {},
+                           .actOnOne = [this](std::size_t entry, QWidget* parent) -> std::optional<QStringList> {
+                               const QString folder = m_folders[int(entry)];
+                               if (xError::ShowError(QObject::tr("Delete: ") + QFileInfo(folder).fileName() + '?',
+                                                     QObject::tr("Delete"), true, parent, true) != 0)
+                                   return {};
+                               if (!xFileUtils::RemoveFolder(folder))
+                                   xError::ShowError(QObject::tr("The object can't be removed from the library."),
+                                                     QObject::tr("Error"), false, parent);
+                               return QStringList();
+                           }});
+        return actions;
     }
 
 private:
+    std::optional<QStringList> Fetch(QWidget* parent) {
+        const QString title = QObject::tr("Manage Downloads");
+        auto names = RunWithProgress(title, [](Job& job) { return OnlineLibraries::installed().assets(job); });
+        if (!Succeeded(names, title, parent)) return {};
+        const auto isHere = [this](const QString& archive) {
+            return std::any_of(m_folders.begin(), m_folders.end(), [&](const QString& folder) {
+                return QFileInfo(folder).fileName() == QFileInfo(archive).completeBaseName();
+            });
+        };
+        names->erase(std::remove_if(names->begin(), names->end(), isHere), names->end());
+        const auto fetch = [](const QString& name, Job& job) -> Status {
+            const QTemporaryDir folder;
+            const QString archive = folder.filePath(QFileInfo(name).fileName());
+            if (Status got = OnlineLibraries::installed().fetchAsset(name, archive, job); !got) return got;
+            const auto installed = Install(archive, [] { return true; });
+            return installed ? Status() : tl::unexpected(installed.error());
+        };
+        const QStringList fetched = ShowDownloads({title, *names, fetch}, parent);
+        return fetched.isEmpty() ? std::nullopt : std::optional<QStringList>(std::in_place);
+    }
+
     /// Complete before it is seen; an older one of that name goes only then.
-    static Result<QStringList> Install(const QString& archive, QWidget* parent) {
+    static Result<QStringList> Install(const QString& archive, const std::function<bool()>& mayReplace) {
         const QString assets = QString::fromStdString(getCADAssetDir());
         const auto fail = [](const QString& why) { return Fail(Failure::Kind::BadFile, why.toStdString()); };
         QDir().mkpath(assets);
@@ -103,10 +137,7 @@ private:
         if (!pool) return fail(QObject::tr("The archive holds no library that can be read."));
         const QString target = QString::fromStdString(pools[*pool].folder()) + '/' + name;
         if (QFile::exists(target)) {
-            if (xError::ShowError(
-                    QObject::tr("The library exists already.") + '\n' + QObject::tr("Do you want to replace it?"),
-                    QObject::tr("Warning"), true, parent, true) != 0)
-                return Cancelled();
+            if (!mayReplace()) return Cancelled();
             QDir().rename(target, replaced.filePath(name));
         }
         if (!QDir().mkpath(QFileInfo(target).path()) || !QDir().rename(library.path(), target)) {

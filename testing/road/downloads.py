@@ -1,0 +1,55 @@
+"""Libraries come from the cloud server: a maker's implants, and teeth for the CAD module."""
+import io
+import json
+import zipfile
+from pathlib import Path
+
+import cloud_server
+import driving
+from driving import *
+from driving.cloud import *
+from driving.studies import *
+
+SERVER, ADDRESS = cloud_server.serve()
+generic = Path(driving.program.process.args[0]).parent.parent / "Resources/stllib/generic"
+offered = json.loads((generic / "catalogue.json").read_text())
+offered["manufacturers"][0]["name"] = "Kestrel"
+cloud_server.library["catalogue"] = json.dumps(offered).encode()
+for mesh in (generic / "stl").iterdir():
+    cloud_server.library["meshes"][int(mesh.stem.split("_")[0])] = mesh.read_bytes()
+
+folder = generic.parent.parent / "teeth_libraries/qv_generic_jp-1"
+archive = io.BytesIO()
+with zipfile.ZipFile(archive, "w") as packed:
+    for file in folder.rglob("*"):
+        packed.write(file, file.relative_to(folder))
+cloud_server.library["assets"]["Kestrel teeth.zip"] = archive.getvalue()
+
+start_at(Path.home() / "a", ADDRESS)
+sign_in("a@clinic.test")
+press("settingsButton")
+picture("downloads-1-settings")
+press(label="STL Library")
+picture("downloads-2-library")
+press("btnManageDownloads")
+picture("downloads-3-offered")
+press(kind="QToolButton", window="downloadsDialog")
+gone("progressBar", window="downloadsDialog", patience=LOAD)
+picture("downloads-4-there")
+press("closeButton", window="downloadsDialog")
+row("listwidget_manufacturer", "Kestrel")
+picture("downloads-5-chosen")
+press(label="Close")
+press(label="Cancel")
+
+open_study()
+press(label="CAD Project")
+press(label="Cancel", window="AddNewReconstructionWidget")
+press("prevButton")
+picture("downloads-6-cad")
+menu("Implant/Analog Library", "btnLibraries")
+press("btnDownload")
+press(kind="QToolButton", window="downloadsDialog")
+gone("progressBar", window="downloadsDialog", patience=LOAD)
+press("closeButton", window="downloadsDialog")
+picture("downloads-7-assets")
