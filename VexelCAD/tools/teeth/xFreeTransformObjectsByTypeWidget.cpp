@@ -276,7 +276,7 @@ bool xFreeTransformObjectsByTypeWidget::Resolves() const {
 void xFreeTransformObjectsByTypeWidget::Resolve(std::vector<teeth::RowTooth>& row) const {
     if (!m_options.ResolveWithoutChain.Value) {
         teeth::CloseContacts(row);
-        if (HasBothJaws() && m_options.ResolveWithOcclusion.Value) m_bite->Close(row, false);
+        if (HasBothJaws() && m_options.ResolveWithOcclusion.Value) m_bite->CloseRow(row, false);
         return;
     }
     const std::vector<int> moved = Moved();

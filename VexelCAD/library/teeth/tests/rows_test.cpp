@@ -153,6 +153,34 @@ TEST(TeethRows, MeetTheOtherJawWithoutCuttingIntoIt) {
     }
 }
 
+TEST(TeethRows, AWholeRowComesToRestWithoutSteps) {
+    std::vector<RowTooth> teeth = Arch({17, 16, 15, 14, 13, 12, 11, 21, 22, 23, 24, 25, 26, 27}),
+                          lower = Arch({47, 46, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 36, 37});
+    const ToothPose open = Rotation({1, 0, 0}, 4, {0, 40, 0}).Moved({0, 0, -7});
+    for (RowTooth& tooth : lower) tooth.pose = open * tooth.pose;
+    teeth.insert(teeth.end(), lower.begin(), lower.end());
+    std::vector<xPolyDataPtr> meshes;
+    std::vector<PlacedMesh> placed;
+    for (const RowTooth& tooth : teeth) {
+        meshes.push_back(PlacedTooth((*FindLibraryTooth(tooth.number))->crown.get(), tooth.pose));
+        placed.push_back({tooth.number, meshes.back().get(), tooth.pose.z});
+    }
+    const std::vector<RowTooth> before = teeth;
+    const TeethBite bite(teeth, placed);
+    bite.CloseRow(teeth, false);
+    int touching = 0;
+    for (std::size_t i = 14; i < teeth.size(); ++i) {
+        const double free = bite.FreeWay(teeth, i, {0, 0, 1});
+        EXPECT_GT(free, -0.05) << teeth[i].number;
+        touching += free < 0.05;
+        if (i == 14) continue;
+        const double step = (teeth[i].Centre() - teeth[i - 1].Centre()).z,
+                     was = (lower[i - 14].Centre() - lower[i - 15].Centre()).z;
+        EXPECT_NEAR(step, was, 1.2) << "between " << teeth[i - 1].number << " and " << teeth[i].number;
+    }
+    EXPECT_GE(touching, 3);
+}
+
 TEST(TeethRows, CrownsAdaptToTheOtherJaw) {
     const RowTooth upper = Arch({16})[0];
     RowTooth lower = Arch({46})[0];
