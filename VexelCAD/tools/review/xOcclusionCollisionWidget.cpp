@@ -31,6 +31,12 @@ vec3d AwayFrom(const xMeshLabel& other, const xMeshLabel& jaw) {
     return y >= x ? vec3d(0, std::copysign(1, way.y), 0) : vec3d(std::copysign(1, way.x), 0, 0);
 }
 
+/// The contacts lie behind it.
+void SeeThrough(xVisualObject& jaw) {
+    constexpr double Opacity = 0.35;
+    jaw.SetOpacity(Opacity, false);
+}
+
 }  // namespace
 
 xMeshLabel* xOcclusionCollisionWidget::FindOtherJaw(const xVisualObject& jaw) {
@@ -74,7 +80,12 @@ xOcclusionCollisionWidget::xOcclusionCollisionWidget(xMeshLabel* jaw)
     for (const auto& other : m_document->GetVisualObjects())
         if (other->GetId() == m_other && SurfaceColors::Get())
             SurfaceColors::Get()->ShowLoose({m_shown}, SurfaceColors::By::Contacts, {other});
-    SetHint(QObject::tr("Move the jaw until its contacts are right, then press Apply."));
+    if (xMeshLabel* const other = m_document->GetMeshLabelById(m_other))
+        m_covering = std::make_unique<BorrowedLook>(other, SeeThrough);
+    SetHint(
+        QObject::tr("Move the jaw until its contacts are right, then press Apply. \"%1\" takes it back to the first "
+                    "contact when it was moved too far.")
+            .arg(m_params.Automatically.Label));
 }
 
 xOcclusionCollisionWidget::~xOcclusionCollisionWidget() {
@@ -100,7 +111,9 @@ void xOcclusionCollisionWidget::Paint(std::optional<Side> side) {
     }
     m_params.SetToolSizeVisible(side.has_value());
     m_shown->SetVisibility(side != Other, false);
-    m_covering = side == Own && other ? std::make_unique<BorrowedLook>(other, HideObject) : nullptr;
+    m_covering = nullptr;
+    if (other && side != Other)
+        m_covering = std::make_unique<BorrowedLook>(other, side ? BorrowedLook::Change(HideObject) : SeeThrough);
     xDocument::GetDocumentState()->SceneRepaint();
 }
 

@@ -33,6 +33,7 @@ class xGingivaFixationsParams : public QObject {
     PARAM_NUMBER(float, FixationOffset, tr("Fixation Offset"), "mm", 0, -0.25f, 0.25f, 0.001f, 2)
     PARAM_NUMBER(float, FixationMinThickness, tr("Fixation Minimal Thickness"), "mm", 0, 0, 0.5f, 0.05f, 3)
     PARAM_NUMBER(float, FixationProtection, tr("Fixation Protection"), "mm", 1, 0.5f, 2, 0.01f, 4)
+    PARAM_LABEL(NoGap, tr("An offset of 0 mm leaves no gap: printed fixations jam."), 5)
 
 public:
     void ShowWhatCounts() {
@@ -41,6 +42,7 @@ public:
         SetFixationOffsetVisible(on);
         SetFixationMinThicknessVisible(on);
         SetFixationProtectionVisible(on);
+        SetNoGapVisible(on);
     }
 };
 

@@ -17,6 +17,7 @@ using ml::vec3f;
 /// Of all dies of the design.
 class xStumpDiesParams : public QObject {
     Q_OBJECT
+    PARAM_LABEL(NoGap, tr("An offset of 0 mm leaves no gap: printed dies and fixations jam."), 0)
     PARAM_NUMBER(float, StumpDieOffset, tr("Detachable Die Offset"), "mm", 0, 0, 1, 0.01f, 1)
     PARAM_BUTTON(SetStumpDiesDirectionFromView, tr("Set Detachable Die Direction From View"), 2)
     PARAM_BUTTON(ResetStumpDiesDirection, tr("Reset Detachable Die Direction"), 3)

@@ -48,7 +48,7 @@ MeshPtr InPlan(const xReconstruction& workflow, const MeshPtr& mesh) {
 }
 
 void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<std::pair<Role, QString>>& what,
-            const QString& done) {
+            const QString& done, bool tellsJaw) {
     xDocument::GetInputMode()->ResetTools(false);  // some hand over their work when they end
     const auto designs = workflow.Take();
     struct Surface {
@@ -56,6 +56,7 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
         QString name;
         int tooth;
         QStringList teeth;  ///< of its jaw
+        QString jaw;
     };
     std::vector<Surface> surfaces;
     const bool takesPieces = workflow.GetTable().steps.size() == 1;  // later steps leave the pieces behind
@@ -63,13 +64,14 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
         for (const auto& design : designs) {
             QStringList teeth;
             for (const auto& [tooth, kind] : design->teeth) teeth << ToothText(tooth);
+            const QString jaw = design->jaw == xDocument::Maxilla ? QObject::tr("Upper") : QObject::tr("Lower");
             for (const auto& [part, mesh] : design->meshes)
                 if (part.first == role && mesh && mesh->HasPointsPolys())
-                    surfaces.push_back({InPlan(workflow, mesh), name, part.second, teeth});
+                    surfaces.push_back({InPlan(workflow, mesh), name, part.second, teeth, jaw});
         }
         for (const xMeshLabel* const piece : workflow.GetChildObjects(role))
             if (takesPieces)
-                surfaces.push_back({InPlan(workflow, PatientMesh(*piece)), piece->GetDisplayText(), 0, {}});
+                surfaces.push_back({InPlan(workflow, PatientMesh(*piece)), piece->GetDisplayText(), 0, {}, {}});
         if (surfaces.empty())
             return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
     }
@@ -77,13 +79,14 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
     constexpr int type = static_cast<int>(Roles::Model.type);
     for (TObject3D* const before : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(before);
     const auto others = planmesh::All(form);
-    for (const auto& [mesh, name, tooth, teeth] : surfaces) {
+    for (const auto& [mesh, name, tooth, teeth, jaw] : surfaces) {
         for (TImplant* const other : others)
             if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
                 surface && IsPartOf(*surface, *mesh))
                 form.SetItemVisibility(other, false);
         const QString text = tooth             ? name + ' ' + ToothText(tooth)
                              : name == "Model" ? planmodel::FindFreeName(form, teeth)
+                             : tellsJaw        ? name + ' ' + jaw
                                                : QString();
         TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name));
         if (!given) continue;

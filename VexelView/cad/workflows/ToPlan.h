@@ -20,9 +20,9 @@ MeshPtr InPlan(const xReconstruction& workflow, const MeshPtr& mesh);
 
 /// Puts the surfaces that a workflow made into the plan, from where they are exported, each role under its name. What
 /// the workflow put there before is replaced. Then tells `done`; or, with the plan as it was, that nothing of the first
-/// role is left to put there.
+/// role is left to put there. `tellsJaw`: also in the names of files.
 void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<std::pair<Role, QString>>& what,
-            const QString& done);
+            const QString& done, bool tellsJaw = false);
 
 /// Before separated teeth go into the plan: whether the project is to be saved with them, which is then done. False
 /// when the user wants to stay.
