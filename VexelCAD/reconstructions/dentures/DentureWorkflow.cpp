@@ -1,8 +1,12 @@
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/curves/meshes/ExtractCurves.h"
 #include "VexelCAD/library/dentures/BeyondScan.h"
+#include "VexelCAD/library/dentures/ClosePockets.h"
+#include "VexelCAD/library/dentures/FollowTeeth.h"
+#include "VexelCAD/library/dentures/ScanHoles.h"
 #include "VexelCAD/library/dentures/SplitDenture.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
@@ -39,7 +43,35 @@ Result<MeshPtr> GroundOf(const DentureDesign& design, std::span<const dentures::
         .map([&](xPolyDataPtr&& whole) { return whole ? MeshPtr(std::move(whole)) : jaw; });
 }
 
-Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
+/// Beneath them the jaw is as the program has closed it: a base may press on the true one.
+Status AskAboutHoles(DentureDesign& design) {
+    const auto holes = dentures::HolesWithin(dentures::FindHoles(design.Mesh(Roles::Model)), design.border, design.up);
+    if (holes.empty()) return {};
+    const double widest = dentures::WidthOf(std::ranges::max(holes, {}, dentures::WidthOf));
+    return design.Confirm(
+        QObject::tr("The scan has holes where the base is to lie: %1, up to %2 mm wide. The jaw isn't "
+                    "known there, and the base may press on it. Make it all the same?")
+            .arg(holes.size())
+            .arg(widest, 0, 'f', 1)
+            .toStdString());
+}
+
+/// Gum behind the last teeth, which may stand as high, isn't part of their row.
+void KeepTeeth(std::vector<ml::vec3d>& arch, const ml::vec3d& up) {
+    constexpr double Near = 10, Lower = 2.5;
+    constexpr std::size_t Fewest = 12;
+    for (int end = 0; end < 2; ++end) {
+        const auto isGum = [&] {
+            const ml::vec3d& last = arch.back();
+            return std::ranges::any_of(
+                arch, [&](const ml::vec3d& p) { return distance(p, last) < Near && dot(p - last, up) > Lower; });
+        };
+        while (arch.size() > Fewest && isGum()) arch.pop_back();
+        std::ranges::reverse(arch);
+    }
+}
+
+Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job, bool onTeeth = false) {
     needs.Up = design.up;
     for (const int tooth : MockupWorkflow::TeethOf(design))
         needs.Arch.emplace_back(design.Mesh(Body, tooth)->GetPointsCenter());
@@ -47,7 +79,10 @@ Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job) {
     constexpr double Apart = 25;
     const auto isFar = [](const ml::vec3d& a, const ml::vec3d& b) { return distance(a, b) > Apart; };
     if (needs.Arch.empty() || std::ranges::adjacent_find(needs.Arch, isFar) != needs.Arch.end())
-        if (auto ridge = FindArch(design.Mesh(Roles::Model), design.up); !ridge.empty()) needs.Arch = std::move(ridge);
+        if (auto ridge = FindArch(design.Mesh(Roles::Model), design.up); !ridge.empty()) {
+            if (onTeeth) KeepTeeth(ridge, design.up);
+            needs.Arch = std::move(ridge);
+        }
     // However near the outline is, it runs around the last teeth.
     const double beyond = OutlineNeeds().Around - needs.Around;
     if (auto& arch = needs.Arch; beyond > 0 && arch.size() > 1) {
@@ -98,7 +133,7 @@ Act<DentureDesign> DentureWorkflow::ProposeContourAt(int jaw, float height, int 
         needs.Around = std::max(needs.Around - height, Least);
         needs.Smoothness += Passes * (smoothness - 1);
         design.contour.clear();
-        const Status done = Propose(design, std::move(needs), job);
+        const Status done = Propose(design, std::move(needs), job, !design.teeth.empty());
         return !done || !design.contour.empty()
                    ? done
                    : Fail(Failure::Kind::NoResult, Tr("No border fits there. Choose another height."));
@@ -109,9 +144,57 @@ Status DentureWorkflow::ProposeContour(DentureDesign& design, Job& job) {
     return design.contour.empty() ? Propose(design, {}, job) : Status();
 }
 
+Status DentureWorkflow::ProposeOnTeeth(DentureDesign& design, Job& job) {
+    return design.contour.empty() ? Propose(design, {}, job, true) : Status();
+}
+
+Act<DentureDesign> DentureWorkflow::KeepContour(int jaw, std::vector<ml::vec3f> contour) {
+    return [=](DentureDesign& design, Job&) -> Status {
+        if (design.jaw == jaw) design.contour = contour;
+        return {};
+    };
+}
+
 Status DentureWorkflow::NeedBase(DentureDesign& design, Job&) {
     return design.Mesh(Plate) ? Status() : Fail(Failure::Kind::BadInput, Tr("Denture bases have to be defined first."));
 }
+
+namespace {
+
+/// Teeth as they stood when their gum was made, while the user changes them.
+constexpr Role Before{"ReplaceCrownIds", TCADObjectType::Crown, "Tooth"};
+
+Status RememberTeeth(DentureDesign& design, Job&) {
+    for (const auto& [part, mesh] : std::map(design.meshes))
+        if (part.first == Body) design.meshes[{Before, part.second}] = mesh;
+    return {};
+}
+
+/// What was sculpted stays. Gum grows only around teeth that are new, or have another shape.
+Status LetGumFollow(DentureDesign& design, std::vector<dentures::Tooth> teeth, xPolyData* ground, Job& job) {
+    std::vector<dentures::MovedTooth> moved;
+    std::erase_if(teeth, [&](const dentures::Tooth& tooth) {
+        xPolyData* const before = design.Mesh(Before, tooth.number);
+        if (!before || before->Points().size() != tooth.body->Points().size() ||
+            before->Triangles().size() != tooth.body->Triangles().size())
+            return false;
+        moved.push_back({before, tooth.body});
+        return true;
+    });
+    xPolyDataPtr gum = MakePolyData();
+    gum->DeepCopy(design.Mesh(Base));
+    dentures::FollowTeeth(*gum, ground, moved, design.GingivaThickness);
+    if (!teeth.empty()) {
+        auto grown = dentures::AddGum(gum.get(), ground, teeth, design, job);
+        if (!grown) return tl::unexpected(grown.error());
+        gum = std::move(*grown);
+    }
+    design.Set(Base, 0, std::move(gum));
+    std::erase_if(design.meshes, [](const auto& one) { return one.first.first == Before; });
+    return {};
+}
+
+}  // namespace
 
 Status DentureWorkflow::AttachGingiva(DentureDesign& design, Job& job) {
     if (const Status base = NeedBase(design, job); !base) return base;
@@ -119,6 +202,9 @@ Status DentureWorkflow::AttachGingiva(DentureDesign& design, Job& job) {
     if (teeth.empty()) return design.meshes[{Base, 0}] = design.Shared(Plate), Status();
     const auto ground = GroundOf(design, teeth, job);
     if (!ground) return tl::unexpected(ground.error());
+    const bool isChanged =
+        std::ranges::any_of(design.meshes, [](const auto& one) { return one.first.first == Before; });
+    if (isChanged && design.Mesh(Base)) return LetGumFollow(design, teeth, ground->get(), job);
     return dentures::AddGum(design.Mesh(Plate), ground->get(), teeth, design, job).map([&](xPolyDataPtr&& whole) {
         design.Set(Base, 0, std::move(whole));
     });
@@ -283,6 +369,43 @@ Result<WorkflowTable::Designs> StartCopy(const WorkflowCase& material) {
     return Begin(own, CopyCrownSegmentation);
 }
 
+/// Solid bases and the teeth on them, which another program has designed.
+Result<WorkflowTable::Designs> StartImport(const WorkflowCase& material) {
+    WorkflowTable::Designs designs;
+    const xTeethDatabase known(xTeethDatabase::Folders());
+    const xTeethLibrary* const library = known.GetUsualLibrary();
+    for (const auto& [jaw, base] : {std::pair(xDocument::Mandible, material.prosthesis),
+                                    std::pair(xDocument::Maxilla, material.upperProsthesis)}) {
+        if (!base) continue;
+        const auto own = std::make_shared<DentureDesign>();
+        own->step = TeethPlacement;
+        own->jaw = jaw;
+        own->up = {0, 0, jaw == xDocument::Maxilla ? -1. : 1.};
+        own->meshes[{Base, 0}] = own->meshes[{Gum, 0}] = base;
+        own->Set(Roles::Model, 0, dentures::TakeBottom(base.get(), own->up));
+        for (const auto& [tooth, body] : material.standing) {
+            if (teeth::IsUpper(tooth) != (jaw == xDocument::Maxilla)) continue;
+            own->teeth[tooth];
+            own->meshes[{Body, tooth}] = body;
+            if (library) own->sources[tooth] = library->guid;
+        }
+        if (!own->teeth.empty()) designs.push_back(own);
+    }
+    if (designs.empty()) return Fail(Failure::Kind::NotFound, Tr("There are no dentures to import!"));
+    return designs;
+}
+
+/// What they are to keep off; and gum up to those that stood in shallow pockets, which are closed now.
+Status HoldTeeth(DentureDesign& design, Job& job) {
+    if (!design.Mesh(Roles::BlockoutSurface))
+        if (const Status made = ::Blockout::Make(design, job); !made) return made;
+    auto teeth = TeethOf(design);
+    std::erase_if(teeth, [&](const dentures::Tooth& tooth) { return Meet(tooth.body, design.Mesh(Base)); });
+    if (teeth.empty()) return {};
+    return dentures::AddGum(design.Mesh(Base), design.Mesh(Roles::BlockoutSurface), teeth, design, job)
+        .map([&](xPolyDataPtr&& whole) { design.Set(Base, 0, std::move(whole)); });
+}
+
 std::unique_ptr<xReconstruction> Make(const WorkflowTable& table) {
     return std::make_unique<Reconstruction<SetupDesign>>(table);
 }
@@ -323,9 +446,9 @@ const Workflow<DentureDesign> DentureWorkflow::Table =
             .next(0, Gingiva, QT_TR_NOOP("Next Step"), {AttachGingiva})
         .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").makes({Base}).shows({{Base, 1}, {Body, 1}})
             .next(0, Finalize, QT_TR_NOOP("Next Step"))
-            .next(1, TeethReplace, QT_TR_NOOP("Modify Teeth Placement"), {MockupWorkflow::CopyParts({Body})})
+            .next(1, TeethReplace, QT_TR_NOOP("Modify Teeth Placement"), {RememberTeeth, MockupWorkflow::CopyParts({Body})})
                 .when([](const DentureDesign& design) { return !design.Mesh(MockupWorkflow::Merged); })
-        .step(TeethReplace, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").shows({{Plate, 1}, {Body, 1}})
+        .step(TeethReplace, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes({Before}).shows({{Plate, 1}, {Body, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"))
         .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
             .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
@@ -336,7 +459,24 @@ const Workflow<DentureDesign> DentureWorkflow::Table =
             .makes({Caps, Pockets, Top, Bottom, CapsWhole, PocketsWhole, Finished})
             .shows({{Caps, 1}, {Pockets, 1}, {Top, 1}, {Bottom, 1}});
 
-const Workflow<DentureDesign> DentureWorkflow::CopyTable =
+/// The steps of those that begin with a whole denture, whose teeth stand on its base. `ready`: before the first of them.
+static Workflow<DentureDesign> WithRest(Workflow<DentureDesign> table, const std::vector<Act<DentureDesign>>& ready = {}) {
+    return table
+        .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
+            .shows({{Base, 1}, {MockupWorkflow::Merged, 1}})
+            .next(0, InsertDirection, QT_TR_NOOP("Next Step"), ready)
+        .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections")
+            .makes({Roles::BlockoutSurface}).shows({{Base, 1}, {Body, 1}})
+            .next(0, Gingiva, QT_TR_NOOP("Next Step"))
+        .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").shows({{Base, 1}, {Body, 1}})
+            .next(0, Finalize, QT_TR_NOOP("Next Step"))
+        .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
+            .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
+        .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({Finished, DentureWorkflow::Tooth})
+            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}});
+}
+
+const Workflow<DentureDesign> DentureWorkflow::CopyTable = WithRest(
     Workflow<DentureDesign>(14, "DentureCopyReconstruction", QT_TR_NOOP("Denture From Copy"))
         .use({OtherJaw})
         .step(CopyCrownSegmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Roles::Model, 1}}).guest(OpenSegmentation)
@@ -345,18 +485,16 @@ const Workflow<DentureDesign> DentureWorkflow::CopyTable =
             .makes({Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"))
-            .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth})
-        .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
-            .shows({{Base, 1}, {MockupWorkflow::Merged, 1}})
-            .next(0, InsertDirection, QT_TR_NOOP("Next Step"))
-        .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections").shows({{Base, 1}, {Body, 1}})
-            .next(0, Gingiva, QT_TR_NOOP("Next Step"))
-        .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").shows({{Base, 1}, {Body, 1}})
-            .next(0, Finalize, QT_TR_NOOP("Next Step"))
-        .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
-            .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
-        .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({Finished, DentureWorkflow::Tooth})
-            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}});
+            .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth}));
+
+const Workflow<DentureDesign> DentureWorkflow::ImportTable = WithRest(
+    Workflow<DentureDesign>(14, "DentureImportReconstruction", QT_TR_NOOP("Denture From Import"))
+        .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
+            .makes({Roles::Model, Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
+            .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {HoldTeeth})
+            .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth}),
+    {HoldTeeth});
 // clang-format on
 
 std::vector<DentureDesign> DentureWorkflow::Take(const xReconstruction& workflow) {
@@ -382,6 +520,7 @@ Act<DentureDesign> DentureWorkflow::MakeBase(int jaw, const TDentureParams& shap
         static_cast<TDentureParams&>(design) = shape;
         design.contour = contour;
         design.border = path;
+        if (Status agreed = AskAboutHoles(design); !agreed) return agreed;
         auto made = dentures::MakeBase(design.Mesh(Roles::BlockoutSurface), {{path}}, shape, job);
         if (!made) return tl::unexpected(made.error());
         // Where undercuts may hold it, it is pressed over them. On gum it may press a little, too.
@@ -435,5 +574,9 @@ void DentureWorkflow::Register() {
                          QT_TR_NOOP("<b>SEGMENTATION BASED</b> workflow that includes:<ul><li>Denture based on "
                                     "segmented or teeth library crowns</ul>It needs scans of the dentures that the "
                                     "patient has, from all sides."),
+                         Make});
+    Workflows::Register({&ImportTable, StartImport, "Denture",
+                         QT_TR_NOOP("<b>DENTURE GUIDE</b> workflow<ul><li>Dentures that another program has written "
+                                    "into a folder</ul>"),
                          Make});
 }

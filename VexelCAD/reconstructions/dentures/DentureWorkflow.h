@@ -81,6 +81,8 @@ inline constexpr Role CapsWhole{"DentureBaseCapsOriginalId", TCADObjectType{180}
 extern const Workflow<DentureDesign> Table;
 /// Begins with the scan of a denture that the patient has: its teeth are separated, and can be changed.
 extern const Workflow<DentureDesign> CopyTable;
+/// Begins with the solid base and the teeth that another program has designed (ImportedDenture.h).
+extern const Workflow<DentureDesign> ImportTable;
 
 DentureDesign TakeJaw(const xReconstruction& workflow, int jaw);
 /// Of those jaws that get a denture, the mandible first.
@@ -89,15 +91,19 @@ Status Change(xReconstruction& workflow, const QString& what, const Act<DentureD
 
 /// Around new teeth or else those of the scan, to begin with. Where that doesn't work the user draws it all.
 Status ProposeContour(DentureDesign& design, Job& job);
-/// The same anew, that much higher on the teeth, in mm. `smoothness`: 0 to 10.
+/// The same without the gum behind the last teeth of the scan.
+Status ProposeOnTeeth(DentureDesign& design, Job& job);
+/// Anew for a splint or a guide, that much higher on the teeth, in mm. `smoothness`: 0 to 10.
 Act<DentureDesign> ProposeContourAt(int jaw, float height, int smoothness);
+/// As the user has drawn it so far.
+Act<DentureDesign> KeepContour(int jaw, std::vector<ml::vec3f> contour);
 Status NeedBase(DentureDesign& design, Job& job);
 /// Gum grows on the base up to the teeth.
 Status AttachGingiva(DentureDesign& design, Job& job);
 /// Brings base and teeth together.
 Status FinalizeDenture(DentureDesign& design, Job& job);
 /// Where the jaw has a `path` around its new base, as it runs over the surface without undercuts, and the points that
-/// it was drawn with.
+/// it was drawn with. Asks before it covers holes of the scan.
 Act<DentureDesign> MakeBase(int jaw, const TDentureParams& shape, std::vector<ml::vec3f> contour,
                             std::vector<ml::vec3f> path);
 Act<DentureDesign> DeleteBase(int jaw);

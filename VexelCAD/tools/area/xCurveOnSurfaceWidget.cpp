@@ -176,6 +176,10 @@ void xCurveOnSurfaceWidget::MoveTo(const vec3d& place) {
         points.pop_back();
         m_state.closed = true;
         m_active = 0;
+    } else if (m_state.closed && Pull) {
+        points = Pull(m_pulled, m_held, place);
+        for (std::size_t i = 1; i < points.size(); ++i) points[i] = PutDown(points[i]);
+        m_active = 0;
     } else {
         if (m_enableMerge) Merge(place);
         points[m_active] = place;
@@ -201,6 +205,8 @@ bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys key
     if (under.point >= 0) {
         m_active = under.point;
         m_drag = keys == TModifierKeys::Control ? Drag::Removes : Drag::Moves;
+        m_pulled = m_state.points;
+        m_held = m_active;
         return true;
     }
     if (under.piece >= 0 && keys == TModifierKeys::Control) {
@@ -219,6 +225,8 @@ bool xCurveOnSurfaceWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys key
     m_active = under.piece >= 0 ? under.piece + 1 : static_cast<int>(m_state.points.size());
     m_state.points.insert(m_state.points.begin() + m_active, under.place);
     m_drag = Drag::Moves;
+    m_pulled = m_state.points;
+    m_held = m_active;
     Changed();
     return true;
 }

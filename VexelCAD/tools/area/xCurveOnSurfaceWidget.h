@@ -15,6 +15,9 @@ public:
     xCurveOnSurfaceWidget(xMeshLabel* surface, xUndo* owner);
 
     std::function<void()> CurveChanged;  ///< also after undo
+    /// How a closed curve comes along with the point of that number when it is dragged to a place, with which the
+    /// result begins. Without it only the point moves.
+    std::function<std::vector<ml::vec3d>(const std::vector<ml::vec3d>& before, int held, const ml::vec3d& to)> Pull;
 
     const std::vector<ml::vec3d>& GetControlPoints() const { return m_state.points; }
     void SetControlPoints(std::vector<ml::vec3d> points, bool closed);
@@ -88,6 +91,8 @@ private:
     xMeshLabel* const m_surface;
     xUndo* const m_owner;
     State m_state, m_before;
+    std::vector<ml::vec3d> m_pulled;  ///< the curve as it was when its point was grabbed
+    int m_held = -1;
     std::vector<ml::vec3f> m_path;      ///< as it is shown
     mutable std::vector<int> m_pieces;  ///< for each point of the surface the number of its piece
     Drag m_drag = Drag::None;

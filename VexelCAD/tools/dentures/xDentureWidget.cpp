@@ -1,6 +1,7 @@
 #include "VexelCAD/tools/dentures/xDentureWidget.h"
 
 #include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/library/dentures/PullBorder.h"
 #include "VexelCAD/library/holes/MeshOutline.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/Tubes.h"
@@ -56,6 +57,8 @@ xDentureWidget::xDentureWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw), m_contou
     m_parts.Add(m_contour);
     m_projections.Add(m_outlines, xColor(0.2f, 0.6f, 1, 0.5f));
     m_projections.SetVisibility(false);
+    m_unknown.Add(m_holes, xColor(1, 0.55f, 0, 1));
+    m_contour.Pull = dentures::PullBorder;
     m_params.SetTeethProjectionsVisible(false);
     m_params.SetCurveSmoothnessVisible(false);
     m_params.SetCurveHeightVisible(false);
@@ -96,7 +99,21 @@ void xDentureWidget::Set(const std::vector<vec3f>& contour, const TDentureParams
     m_contour.SetControlPoints({contour.begin(), contour.end()}, contour.size() > 2);
     m_contour.SetVisibility(!made);
     SetHint(made ? QString()
-                 : QObject::tr("Click a contour around the jaw, then press \"%1\".").arg(m_params.GenerateBase.Label));
+            : contour.empty()
+                ? QObject::tr("Click a contour around the jaw, then press \"%1\".").arg(m_params.GenerateBase.Label)
+                : QObject::tr("Pull the line to where the base is to end, then press \"%1\".")
+                      .arg(m_params.GenerateBase.Label));
+}
+
+void xDentureWidget::SetHoles(const std::vector<std::vector<vec3f>>& holes) {
+    constexpr double Radius = 0.25;
+    shapes::SetTubes(m_holes, holes, true, Radius);
+}
+
+std::vector<vec3f> xDentureWidget::GetContour() const {
+    std::vector<vec3f> contour;
+    for (const vec3d& p : m_contour.GetControlPoints()) contour.emplace_back(p);
+    return contour;
 }
 
 void xDentureWidget::SetTeeth(const std::vector<std::pair<xPolyData*, vec3d>>& teeth) {
@@ -123,17 +140,16 @@ void xDentureWidget::ShowTeeth(bool on) {
 
 void xDentureWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
     m_projections.OnViewWidgetEvent(view, event);
+    m_unknown.OnViewWidgetEvent(view, event);
     xMeshEditWidget::OnViewWidgetEvent(view, event);
 }
 
 void xDentureWidget::Finish() {
-    const std::vector<vec3d>& points = m_contour.GetControlPoints();
-    if (points.size() < 3)
+    const std::vector<vec3f> contour = GetContour();
+    if (contour.size() < 3)
         return (void)xError::ShowError(QObject::tr("At least 3 contour points have to be defined!"),
                                        QObject::tr("Warning"));
     m_params.Take(m_values);
-    std::vector<vec3f> contour;
-    for (const vec3d& p : points) contour.emplace_back(p);
     // It may end this tool.
     if (const auto generate = Generate) generate(m_values, contour, m_contour.GetPath(true));
 }

@@ -40,6 +40,10 @@ public:
     /// Where each tooth stands: its body, and the way out of the gum.
     void SetTeeth(const std::vector<std::pair<xPolyData*, ml::vec3d>>& teeth);
     void SetForSplints();
+    /// Places that the scan doesn't show, which are marked. Closed lines.
+    void SetHoles(const std::vector<std::vector<ml::vec3f>>& holes);
+    /// As it is drawn now.
+    std::vector<ml::vec3f> GetContour() const;
     /// A contour at another height on the teeth is wanted, in place of the one that is there.
     std::function<void(float height, int smoothness)> Propose;
     /// As its button does.
@@ -59,8 +63,8 @@ private:
     xDentureBaseParams m_params;
     TDentureParams m_values;
     xCurveOnSurfaceWidget m_contour;
-    vtkNew<vtkPolyData> m_outlines;
-    ToolActors m_projections;
+    vtkNew<vtkPolyData> m_outlines, m_holes;
+    ToolActors m_projections, m_unknown;
 };
 
 void RegisterDentureTools();

@@ -5,6 +5,7 @@
 #include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/dentures/ScanHoles.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 #include "VexelView/cad/workflows/JawButtons.h"
@@ -24,7 +25,14 @@ DentureBasePanel::DentureBasePanel(xReconstruction& workflow, QWidget* parent, b
     std::vector<int> jaws;
     for (const DentureDesign& design : Take(workflow)) jaws.push_back(design.jaw);
     column->addWidget(m_jaws = new JawButtons(
-                          jaws, [this](int jaw) { dispatch([this, jaw] { Open(jaw); }); }, this));
+                          jaws,
+                          [this](int jaw) {
+                              dispatch([this, jaw] {
+                                  KeepDrawn();
+                                  Open(jaw);
+                              });
+                          },
+                          this));
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor({xDentureWidget::Kind});
     column->addWidget(controls);
@@ -40,6 +48,13 @@ int DentureBasePanel::Shown() {
     return *lastJaw;
 }
 
+void DentureBasePanel::KeepDrawn() {
+    const auto* const tool = FindStepTool<xDentureWidget>();
+    const DentureDesign design = TakeJaw(m_workflow, *lastJaw);
+    if (!tool || design.Mesh(Plate) || tool->GetContour() == design.contour) return;
+    (void)Succeeded(Change(m_workflow, tr("Contour"), KeepContour(*lastJaw, tool->GetContour())), tr("Contour"));
+}
+
 void DentureBasePanel::Open(int jaw) {
     *lastJaw = jaw;
     m_jaws->Check(jaw);
@@ -53,10 +68,11 @@ void DentureBasePanel::Open(int jaw) {
         if (part.first == Body) teeth.emplace_back(mesh.get(), TeethLibraryWorkflow::DirectionOf(design, part.second));
     if (m_forSplints) tool->SetForSplints();
     tool->SetTeeth(teeth);
+    if (!design.Mesh(Plate)) tool->SetHoles(dentures::FindHoles(design.Mesh(Roles::Model)));
     tool->Set(design.contour, design, design.Mesh(Plate));
     const auto change = [this, jaw](const QString& what, const Act<DentureDesign>& act) {
+        if (!Succeeded(Change(m_workflow, what, act), what)) return;  // what the user drew stays, and can be undone
         xDocument::GetInputMode()->ResetTools(false);
-        (void)Succeeded(Change(m_workflow, what, act), what);
         Open(jaw);
     };
     tool->Generate = [=](const TDentureParams& values, std::vector<ml::vec3f> contour, std::vector<ml::vec3f> path) {

@@ -17,6 +17,8 @@ public:
 protected:
     void Open(int jaw);
     static int Shown();
+    /// What was drawn on the jaw that is left.
+    void KeepDrawn();
 
     xReconstruction& m_workflow;
 

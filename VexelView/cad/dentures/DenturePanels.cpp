@@ -3,17 +3,20 @@
 #include <QFileInfo>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/library/dentures/Thicken.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/reconstructions/dentures/DentureFiles.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelView/cad/dentures/BasePanel.h"
 #include "VexelView/cad/dentures/FinalizePanel.h"
+#include "VexelView/cad/dentures/ImportFolder.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/files/WriteFile.h"
+#include "foundation/widgets/Succeeded.h"
 
 using namespace DentureWorkflow;
 
@@ -79,16 +82,34 @@ void ExportDentures(xReconstruction& workflow, TMainForm& form) {
 void GiveToPlan(xReconstruction& workflow, TMainForm& form) {
     const QString done = QObject::tr("The denture is in the plan. Its file is written on the export page.");
     if (workflow.GetWizardStep() == FinalizedRegular)
-        ToPlan(workflow, form, {{Finished, "Denture"}, {DentureWorkflow::Tooth, "Denture Tooth"}}, done);
+        ToPlan(workflow, form, {{Finished, "Denture"}, {DentureWorkflow::Tooth, "Denture Tooth"}}, done, true);
     else
         ToPlan(workflow, form, {{Top, Top.name}, {Bottom, Bottom.name}, {Pockets, Pockets.name}, {Caps, Caps.name}},
-               done);
+               done, true);
+}
+
+/// A thin base breaks.
+bool AskForThickness(xReconstruction& workflow, TMainForm&, int choice) {
+    if (workflow.GetWizardStep() != Gingiva || choice != 0) return true;
+    const QString title = QObject::tr("Minimal thickness");
+    if (xError::ShowError(QObject::tr("Do you want to anticipate minimal thickness?"), title, true, true) != 0)
+        return true;
+    const Act<DentureDesign> thicken = [](DentureDesign& design, Job& job) -> Status {
+        constexpr float Least = 2;  // mm
+        xPolyData *const base = design.Mesh(Base), *const jaw = design.Mesh(Roles::BlockoutSurface);
+        if (!base || !jaw) return {};
+        return dentures::Thicken(base, jaw, design.Offset, Least, job).map([&](xPolyDataPtr&& thick) {
+            design.Set(Base, 0, std::move(thick));
+        });
+    };
+    return Succeeded(Change(workflow, title, thicken), title);
 }
 
 }  // namespace
 
 void RegisterDenturePanels() {
     RegisterDentureTools();
+    RegisterDentureImport();
     WorkflowPanels::Register("DentureBase", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new DentureBasePanel(workflow, parent);
     });
@@ -96,6 +117,8 @@ void RegisterDenturePanels() {
                              [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
                                  return new DentureFinalizePanel(workflow, form, parent);
                              });
+    for (const auto* const table : {&Table, &ImportTable})
+        WorkflowPanels::RegisterQuestion(table->element, AskForThickness);
     RegisterEditPanel("DentureBridge", MockupWorkflow::Merged);
     RegisterEditPanel("DentureGingivaTools", Base);
     WorkflowPanels::Register("DentureGingiva",
@@ -105,7 +128,7 @@ void RegisterDenturePanels() {
                              });
     RegisterEditPanel("DentureFinalized", Finished);
     RegisterEditPanel("DentureParts", Top);
-    for (const auto* const table : {&Table, &CopyTable}) {
+    for (const auto* const table : {&Table, &CopyTable, &ImportTable}) {
         WorkflowPanels::RegisterExport(table->element, Finished, ExportDentures);
         WorkflowPanels::RegisterEnd(table->element, GiveToPlan);
     }

@@ -91,6 +91,8 @@ const Way ways[]{
      QT_TRANSLATE_NOOP("QObject", "From Library")},
     {"DentureCopyReconstruction", Denture, "WF_DENTURE_FROM_COPY", "Denture", 4, true,
      QT_TRANSLATE_NOOP("QObject", "From Copy"), false, true},
+    {"DentureImportReconstruction", Denture, "WF_DENTURE_FROM_IMPORT", "Denture", 4, true,
+     QT_TRANSLATE_NOOP("QObject", "Guide From Import")},
     {"ILProvisionalReconstruction", Provisional, "WF_I_L_WAXUP", "ParametricProvisional", 31, false, nullptr, true},
     {"ScanAbutmentImplantWaxupReconstruction", Provisional, "WF_C_B_IMPLANT_LIBRARY_IMPLANT_WAXUP",
      "ImmediateLoadProvisional", 31, false, nullptr, true},

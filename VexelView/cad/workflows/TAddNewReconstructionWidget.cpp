@@ -20,6 +20,7 @@
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/cad/workflows/DesignTiles.h"
 #include "VexelView/cad/workflows/ExistingModels.h"
+#include "VexelView/cad/workflows/FolderImport.h"
 #include "VexelView/cad/workflows/FurtherObjects.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/cad/workflows/PictureSlots.h"
@@ -41,6 +42,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
 
@@ -197,6 +199,13 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
         const auto added = Workflows::Add(*way->entry, {}, true);
         if (added) return CountUse(chosen), accept();
         return (void)xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);
+    }
+    if (const auto read = FolderImport::Find(table.element)) {
+        const auto material = read(this);
+        const auto added =
+            material.and_then([&](const WorkflowCase& own) { return Workflows::Add(*way->entry, own, true); });
+        if (Succeeded(added, tr("Error"), this)) CountUse(chosen), accept();
+        return;
     }
     if (&table == &ModelWorkflow::Table)
         if (const ModelChoice choice = AskAboutModels(m_document, this); choice != ModelChoice::CreateNew)

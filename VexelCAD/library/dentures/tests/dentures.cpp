@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/dentures/BeyondScan.h"
+#include "VexelCAD/library/dentures/ClosePockets.h"
 #include "VexelCAD/library/dentures/SplitDenture.h"
 #include "VexelCAD/library/guides/Blockout.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/NeckLine.h"
@@ -133,11 +135,27 @@ TEST_P(DenturesOfJaw, LieOnTheJawAndHoldTheTeeth) {
     EXPECT_NEAR(all, joined->base->ComputeArea(), all * 0.01);
     EXPECT_LT(MeanAway(*parts->bottom, *patient.ground), 1);  // only its border leaves the jaw
     EXPECT_GT(MeanAway(*parts->top, *patient.ground), 1.5);
+    // They become whole again.
+    std::vector<xPolyDataPtr> caps, pockets;
+    xMeshLibrary::ExtractMeshes(parts->caps.get(), caps, false);
+    xMeshLibrary::ExtractMeshes(parts->pockets.get(), pockets, false);
+    if (caps.size() == 1 && pockets.size() == 1) {  // one row of teeth that touch
+        const auto row = dentures::CloseTooth(caps[0].get(), pockets[0].get());
+        ASSERT_TRUE(row) << row.error().text;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(row->get()));
+    }
 
     shape.ToothReductionCoping = true;
     const auto apart = dentures::Finish(whole->get(), patient.ground.get(), patient.setup, shape);
     ASSERT_TRUE(apart) << apart.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(apart->base.get()));
+    std::vector<xPolyData*> own;
+    for (const dentures::Tooth& tooth : patient.setup) own.push_back(tooth.body);
+    const auto solid = dentures::ClosePockets(apart->base.get(), own, 2 * shape.TeethOffset);
+    ASSERT_TRUE(solid) << solid.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(solid->get()));
+    EXPECT_NEAR((*solid)->ComputeVolume(), (*whole)->ComputeVolume(), (*whole)->ComputeVolume() * 0.03);
+    EXPECT_LT(MeanAway(*dentures::TakeBottom(solid->get(), patient.up), *patient.ground), 0.6);
     constexpr float Voxel = 0.15f;
     for (const dentures::Tooth& tooth : patient.setup) {
         const auto shortened = apart->teeth.find(tooth.number);

@@ -825,6 +825,14 @@ const std::map<QString, std::function<Cases()>> Own{
      [] {
          return Cases{{"worn", {{35, {}}}, MakeArch({.triangles = 40'000, .closed = true}), nullptr}};
      }},
+    {DentureWorkflow::ImportTable.element,
+     [] {
+         WorkflowCase foreign;
+         foreign.name = "of another program";
+         foreign.prosthesis = MakeArch(Toothless(), {.triangles = 15'000, .closed = true});
+         foreign.standing[36] = MakeBall(40, 4, std::ranges::max(foreign.prosthesis->Points(), {}, &vec3f::z));
+         return Cases{foreign};
+     }},
     {SlotGuideWorkflow::Table.element,
      [] {
          return Cases{{"bone", {}, MakeArch({.triangles = 15'000, .closed = true}), nullptr}};
