@@ -9,7 +9,7 @@
 using ml::vec3d;
 using ml::vec3f;
 
-std::optional<float> dentures::RemainingWall(xPolyData* before, xPolyData* cut, xPolyData* jaw, float gap) {
+std::optional<dentures::Wall> dentures::RemainingWall(xPolyData* before, xPolyData* cut, xPolyData* jaw, float gap) {
     constexpr float Near = 0.2f, Gone = 0.05f, Same = 0.05f, Thickest = 50;
     const auto whole = before->polygon_tree(), rest = cut->polygon_tree(), ground = jaw->polygon_tree();
     const auto points = before->Points();
@@ -25,6 +25,7 @@ std::optional<float> dentures::RemainingWall(xPolyData* before, xPolyData* cut, 
         const auto was = whole->first_hit({start, way}, 0, Thickest), is = rest->first_hit({start, way}, 0, Thickest);
         if (was && is && is.t < was.t - Same) walls[i] = static_cast<float>(is.t) + Gone;
     });
-    const float thinnest = walls.empty() ? Thickest : *std::ranges::min_element(walls);
-    return thinnest < Thickest ? std::optional(thinnest) : std::nullopt;
+    const auto thinnest = std::ranges::min_element(walls);
+    if (thinnest == walls.end() || *thinnest >= Thickest) return std::nullopt;
+    return Wall{*thinnest, points[triangles[thinnest - walls.begin()][0]]};
 }

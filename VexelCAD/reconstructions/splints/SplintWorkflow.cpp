@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 
+#include "VexelCAD/catalogues/xArticulatorLibrary.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/dentures/RemainingWall.h"
 #include "VexelCAD/library/guides/KeepOff.h"
@@ -56,15 +57,18 @@ Act<DentureDesign> MakeSplint(const Role& body) {
     };
 }
 
-Status NeedWall(const SetupDesign& design, xPolyData* before) {
+using Places = std::shared_ptr<std::vector<ml::vec3f>>;
+
+Status NeedWall(const SetupDesign& design, xPolyData* before, const Places& thinnest) {
     const float gap = static_cast<const DentureDesign&>(design).Offset;
     const auto left = dentures::RemainingWall(before, design.Mesh(Splint), design.Mesh(Roles::BlockoutSurface), gap);
-    if (!left || *left >= LeastWall) return {};
+    if (!left || left->thickness >= LeastWall) return {};
+    if (thinnest) *thinnest = {left->place};
     return Fail(Failure::Kind::BadInput,
                 QObject::tr("The other jaw comes so near to the teeth that the splint would %1. Open the bite in the "
                             "articulator first.")
-                    .arg(*left > 0 ? QObject::tr("be only %1 mm thick there").arg(*left, 0, 'f', 2)
-                                   : QObject::tr("have a hole there"))
+                    .arg(left->thickness > 0 ? QObject::tr("be only %1 mm thick there").arg(left->thickness, 0, 'f', 2)
+                                             : QObject::tr("have a hole there"))
                     .toStdString());
 }
 
@@ -85,6 +89,17 @@ Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
     });
 }
 
+/// The other jaw's surface where the bite is open.
+MeshPtr Opened(const MeshPtr& mesh, const teeth::ToothPose& by) {
+    if (!mesh || by == teeth::ToothPose()) return mesh;
+    xPolyDataPtr moved = MakePolyData();
+    moved->DeepCopy(mesh.get());
+    for (ml::vec3f& p : moved->Points()) p = ml::vec3f(by(ml::vec3d(p)));
+    moved->PointsModified();
+    moved->ClearNormals();
+    return MeshPtr(std::move(moved));
+}
+
 constexpr const char* Jaws = "BSOpposingReconstructionsMap";
 
 }  // namespace
@@ -95,7 +110,7 @@ const Workflow<DentureDesign> SplintWorkflow::Table =
         .use({OtherJaw})
         .step(SplintWorkflow::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
             .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 0.6}})
-            .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {::Blockout::Need<DentureDesign>, DentureWorkflow::ProposeContour})
+            .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {::Blockout::Need<DentureDesign>, DentureWorkflow::ProposeOnTeeth})
         .step(SplintWorkflow::Base, QT_TR_NOOP("Splint Base"), "SplintBase").makes({Plate})
             .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {MakeSplint(Splint)})
@@ -113,7 +128,7 @@ const Workflow<DentureDesign> SplintWorkflow::OrthoticTable =
         .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Gum, 0.5}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
-            .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {DentureWorkflow::ProposeContour})
+            .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {DentureWorkflow::ProposeOnTeeth})
         .step(SplintWorkflow::Base, QT_TR_NOOP("Orthotic Base"), "SplintBase").makes({Plate})
             .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}, {Body, 0.5}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {MakeSplint(OrthoticBite)})
@@ -138,23 +153,34 @@ Result<std::vector<DentureDesign>> SplintWorkflow::Begin(const WorkflowCase& mat
     });
 }
 
+teeth::ToothPose SplintWorkflow::OtherJawInBite(const xArticulatorLibrary* articulator, int jaw) {
+    if (!articulator || articulator->Get(TArticulatorMovement::OpeningOfBite) == 0) return {};
+    const teeth::ToothPose lower = articulator->place * articulator->GetOpened() * articulator->place.Inverse();
+    return jaw == xDocument::Maxilla ? lower : lower.Inverse();
+}
+
 Act<SetupDesign> SplintWorkflow::CutAtSurface(std::function<MeshPtr(const SetupDesign&)> surface, float offset,
-                                              float roundness, std::shared_ptr<int> cut) {
+                                              float roundness, std::shared_ptr<int> cut, Places thinnest) {
     const Act<SetupDesign> take = SetupWorkflow::CutAtSurface(Splint, std::move(surface), offset, roundness, cut);
-    return [take](SetupDesign& design, Job& job) -> Status {
+    return [take, thinnest](SetupDesign& design, Job& job) -> Status {
         const MeshPtr before = design.Shared(Splint);
         const Status done = take(design, job);
-        return done && before && design.Shared(Splint) != before ? NeedWall(design, before.get()) : done;
+        return done && before && design.Shared(Splint) != before ? NeedWall(design, before.get(), thinnest) : done;
     };
 }
 
 Act<SetupDesign> SplintWorkflow::CutOcclusal(const std::vector<SetupDesign>& jaws, float offset, float roundness,
-                                             std::shared_ptr<int> cut) {
+                                             std::shared_ptr<int> cut, Places thinnest) {
     MeshPtr upper;
+    const auto articulator = jaws.empty() ? nullptr : jaws.front().articulation.library;
     for (const SetupDesign& design : jaws)
         if (design.jaw == xDocument::Maxilla) upper = design.Shared(Splint);
-    const Act<SetupDesign> atScan = CutAtSurface([](const SetupDesign& design) { return design.Shared(OtherJaw); },
-                                                 offset, roundness, std::move(cut));
+    const auto other = [articulator](const SetupDesign& design, const MeshPtr& mesh) {
+        return Opened(mesh, OtherJawInBite(articulator.get(), design.jaw));
+    };
+    const Act<SetupDesign> atScan =
+        CutAtSurface([other](const SetupDesign& design) { return other(design, design.Shared(OtherJaw)); }, offset,
+                     roundness, cut, thinnest);
     return [=](SetupDesign& design, Job& job) -> Status {
         MeshPtr before = design.Shared(Splint);
         if (const Status done = atScan(design, job); !done) return done;
@@ -164,18 +190,19 @@ Act<SetupDesign> SplintWorkflow::CutOcclusal(const std::vector<SetupDesign>& jaw
             // The cut is only as exact as its steps.
             xPolyDataPtr exact = MakePolyData();
             exact->DeepCopy(design.Mesh(Splint));
-            if (const Status off = KeepOff(exact.get(), design.Mesh(OtherJaw), gap, job); !off) return off;
+            if (const Status off = KeepOff(exact.get(), other(design, design.Shared(OtherJaw)).get(), gap, job); !off)
+                return off;
             exact->ClearNormals();
             design.Set(Splint, 0, std::move(exact));
         }
         before = design.Shared(Splint);
         if (!upper || !before || design.jaw == xDocument::Maxilla) return {};
-        auto made = dentures::CutFree(before.get(), upper.get(), gap, job);
+        auto made = dentures::CutFree(before.get(), other(design, upper).get(), gap, job);
         if (!made) return tl::unexpected(made.error());
         if (!*made) return {};
         design.meshes[{Splint, 0}] = MeshPtr(std::move(**made));
         ++*cut;
-        return NeedWall(design, before.get());
+        return NeedWall(design, before.get(), thinnest);
     };
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/library/teeth/ToothPose.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 
 /// Splints, which are worn between the jaws: a plate over the teeth of one jaw, or one for each, that the other jaw
@@ -18,13 +19,18 @@ extern const Workflow<DentureDesign> OrthoticTable;
 /// The first designs, one for each jaw with chosen teeth.
 Result<std::vector<DentureDesign>> Begin(const WorkflowCase& material);
 
+/// Where the scan of the other jaw is, from where it lies, while the articulator holds the bite open for a splint on
+/// this one.
+teeth::ToothPose OtherJawInBite(const xArticulatorLibrary* articulator, int jaw);
+
 /// Takes off splints what reaches beyond the surface of their jaw, if it has one, and leaves a gap of `offset` mm.
-/// Fails where too little would be left of a splint. `cut` counts those that changed.
+/// Fails where too little would be left of a splint, which `thinnest` gets. `cut` counts those that changed.
 Act<SetupDesign> CutAtSurface(std::function<MeshPtr(const SetupDesign&)> surface, float offset, float roundness,
-                              std::shared_ptr<int> cut);
-/// The same at the scan of the other jaw. A lower splint also gives way to an upper one. `jaws`: all that there are.
+                              std::shared_ptr<int> cut, std::shared_ptr<std::vector<ml::vec3f>> thinnest = {});
+/// The same at the other jaw, where the articulator has it. A lower splint also gives way to an upper one. `jaws`: all
+/// that there are.
 Act<SetupDesign> CutOcclusal(const std::vector<SetupDesign>& jaws, float offset, float roundness,
-                             std::shared_ptr<int> cut);
+                             std::shared_ptr<int> cut, std::shared_ptr<std::vector<ml::vec3f>> thinnest = {});
 
 /// What milling partners read beside the mesh, as XML.
 QByteArray MakeInfo(const SetupDesign& design, const QString& meshFile);

@@ -144,9 +144,9 @@ const Workflow<TryInDesign> TryInGuide::Table =
             .next(0, GingivalAttachment, QT_TR_NOOP("Next Step"))
         .step(GingivalAttachment, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {DentureWorkflow::AttachGingiva})
-        .step(Modelation, QT_TR_NOOP("Modelation"), "TryInModelation").makes({Base, Landmark})
-            .shows({{Base, 1}, {Body, 1}, {Landmark, 1}})
-            .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture, JoinLandmarks})
+        .step(Modelation, QT_TR_NOOP("Modelation"), "TryInModelation").makes({Base, Landmark, Strip})
+            .shows({{Base, 1}, {Body, 1}, {Landmark, 1}, {Strip, 1}})
+            .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture, JoinLandmarks, SubtractStrips})
             .next(1, ModelSetup, QT_TR_NOOP("Model Setup"))
         .step(ModelSetup, QT_TR_NOOP("Model Setup"), "").shows({{Base, 1}}).guest(SetUpModel)
         .step(Finalized, QT_TR_NOOP("Export Guides"), "DentureFinalized").makes({DentureWorkflow::Finished})
@@ -162,7 +162,7 @@ Act<TryInDesign> TryInGuide::ShapeWalls(float bottomOffset, float planeShift) {
 }
 
 QString TryInDesign::PlaceOf(const Part& part) const {
-    return part.first == Landmark ? QString::number(part.second) : SetupDesign::PlaceOf(part);
+    return part.first == Landmark || part.first == Strip ? QString::number(part.second) : SetupDesign::PlaceOf(part);
 }
 
 MeshPtr TryInGuide::MakeLandmark(const vec3d& place, float diameter) {

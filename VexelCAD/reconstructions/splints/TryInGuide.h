@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
+#include "VexelCAD/reconstructions/splints/Strips.h"
 
 /// Balls on a guide that tell in a CT where it lay.
 struct TTryInLandmarks {
@@ -11,8 +12,10 @@ struct TTryInLandmarks {
 struct TryInDesign : DentureDesign, TTryInLandmarks {
     float bottomOffset = 2.5f;  ///< half the wall's width on the base
     float planeShift = 0;       ///< of the plane in which both walls end, towards the upper jaw
+    TStrips strips;
+    float stripRoundness = 0.1f;  ///< of the edges that they leave, in mm
 
-    /// Landmarks are counted.
+    /// Landmarks and strips are counted.
     QString PlaceOf(const Part& part) const;
 
     static void Fields(auto&& field) {
@@ -22,6 +25,8 @@ struct TryInDesign : DentureDesign, TTryInLandmarks {
         field("LandmarksDiameter", &TryInDesign::Diameter);
         field("LandmarksRoundness", &TryInDesign::Roundness);
         field("LandmarksSubtract", &TryInDesign::Subtract);
+        field("Strips", &TryInDesign::strips);
+        field("StripsRoundness", &TryInDesign::stripRoundness);
     }
 };
 
@@ -45,6 +50,9 @@ inline constexpr Role Wall{"WallIds", TCADObjectType{243}, "Denture Wall"};
 /// Numbered from 1 through both jaws.
 inline constexpr Role Landmark{"AttachmentIds", TCADObjectType{153}, "Landmark"};
 
+/// Cut out of the guide, so that the gum is seen. Numbered from 1.
+inline constexpr Role Strip{"StripIds", TCADObjectType::Generic, "Strip"};
+
 extern const Workflow<TryInDesign> Table;
 
 /// The same for both jaws, so that their walls still meet.
@@ -58,6 +66,14 @@ Act<TryInDesign> RemoveLandmarks(int from);
 Act<TryInDesign> ShapeLandmarks(const TTryInLandmarks& shape);
 /// They become part of the finished guide.
 Status JoinLandmarks(TryInDesign& design, Job& job);
+
+/// A new one lies behind the front teeth, from where the user drags it to its place.
+Act<TryInDesign> AddStrip(int jaw, int number);
+Act<TryInDesign> LayStrip(int jaw, int number, const BarPath& path);
+Act<TryInDesign> RemoveStrips(const std::vector<int>& numbers);
+Act<TryInDesign> RoundStrips(float roundness);
+/// Out of the finished guide.
+Status SubtractStrips(TryInDesign& design, Job& job);
 
 void Register();
 

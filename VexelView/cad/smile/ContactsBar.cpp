@@ -3,12 +3,31 @@
 #include <QHBoxLayout>
 #include <QToolButton>
 
+#include <vtkMatrix4x4.h>
+
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
-#include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/pages/PageForm.h"
 
-ContactsBar::ContactsBar(xReconstruction& workflow, const Role& teeth, QWidget* parent)
-    : QWidget(parent), m_workflow(workflow), m_teeth(teeth) {
+/// The objects themselves, or copies of them that nobody sees, moved.
+static SurfaceColors::Shapes Shapes(const auto& objects, const teeth::ToothPose& by) {
+    SurfaceColors::Shapes shapes;
+    for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
+        const auto found = std::ranges::find(objects, object.get());
+        if (found == objects.end()) continue;
+        shapes.push_back(object);
+        if (by == teeth::ToothPose()) continue;
+        const auto moved = std::make_shared<xMeshLabel>(*found, -static_cast<int>(shapes.size()));
+        vtkNew<vtkMatrix4x4> way;
+        way->DeepCopy(by.Matrix().data());
+        moved->AppendMatrix(way, TMatrixAppendMode::After);
+        shapes.back() = moved;
+    }
+    return shapes;
+}
+
+ContactsBar::ContactsBar(xReconstruction& workflow, const Role& teeth, QWidget* parent, Bite bite)
+    : QWidget(parent), m_workflow(workflow), m_teeth(teeth), m_bite(std::move(bite)) {
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     btnContacts = page::Button(row, "btnContacts", tr("Contacts"), true);
@@ -26,6 +45,7 @@ ContactsBar::~ContactsBar() {
 void ContactsBar::Follow() {
     if (!SurfaceColors::Get()) return;
     std::vector<xMeshLabel*> shown;
+    teeth::ToothPose moved;
     std::vector<const xMeshLabel*> others;
     for (const auto& design : m_workflow.Take()) {
         const std::size_t before = shown.size();
@@ -38,10 +58,12 @@ void ContactsBar::Follow() {
             others.insert(others.end(), hidden.begin(), hidden.end());
         else if (const xMeshLabel* const bite = m_workflow.Find({SetupWorkflow::OtherJaw, 0}, design->jaw))
             others.push_back(bite);
+        if (m_bite && shown.size() > before) moved = m_bite(m_workflow, design->jaw);
     }
     setVisible(!others.empty());
     if (btnContacts->isChecked() && !shown.empty() && !others.empty())
-        SurfaceColors::Get()->Show(shown, SurfaceColors::By::Contacts, others);
+        SurfaceColors::Get()->ShowLoose(Shapes(shown, {}), SurfaceColors::By::Contacts,
+                                        m_moved = Shapes(others, moved));
     else
         SurfaceColors::Get()->Hide();
 }

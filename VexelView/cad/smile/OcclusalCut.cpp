@@ -36,5 +36,9 @@ void OcclusalCut::Run() {
     const auto jaws = std::make_shared<int>(0);
     const Status done =
         m_workflow.Change(tr("Cut Occlusal"), {m_cut(m_params.Offset.Value, m_params.Roundness.Value, jaws)});
-    if (Succeeded(done, tr("Cut Occlusal")) && *jaws == 0) m_form.ShowInfo(tr("Nothing reaches into the other jaw."));
+    if (!Succeeded(done, tr("Cut Occlusal"))) {
+        if (Refused) Refused();
+        return;
+    }
+    if (*jaws == 0) m_form.ShowInfo(tr("Nothing reaches into the other jaw."));
 }

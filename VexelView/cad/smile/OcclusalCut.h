@@ -13,6 +13,7 @@ public:
     using Cut = std::function<Act<SetupDesign>(float offset, float roundness, std::shared_ptr<int> cut)>;
     OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent);
     ~OcclusalCut() override;
+    std::function<void()> Refused;  ///< after the user has read why
 
 private:
     void Run();

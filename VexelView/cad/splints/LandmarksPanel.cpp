@@ -1,5 +1,6 @@
 #include "VexelView/cad/splints/LandmarksPanel.h"
 
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -8,6 +9,7 @@
 #include "VexelCAD/tools/barparts/PlacingTool.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/PreSetLibrary.h"
+#include "VexelView/cad/splints/StripsPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
@@ -82,6 +84,15 @@ public:
         page::Section(items, "lblPreSets", QObject::tr("Pre-Set Library"));
         items->addWidget(m_controls[1] = new TActiveToolWidget(&m_preSets.Params, content));
         section->addToolWidget(content);
+        column->addWidget(m_strips = new QToolButton);
+        m_strips->setObjectName("btnStrips");
+        m_strips->setText(QObject::tr("Manage Soft Tissue Strips"));
+        m_strips->setCheckable(true);
+        QObject::connect(m_strips, &QToolButton::toggled, this, [this, column](bool on) {
+            EndPlacing();
+            delete std::exchange(m_laying, nullptr);
+            if (on) column->insertWidget(column->indexOf(m_strips) + 1, m_laying = new StripsPanel(m_workflow, this));
+        });
         column->addWidget(WorkflowPanels::Open("DentureGingiva", workflow, form, this), 1);
 
         Show(static_cast<const TryInDesign&>(*workflow.Take().front()));
@@ -167,6 +178,8 @@ private:
     xTryInRxGuideLandmarksParams m_params;
     PreSetLibrary<Own> m_preSets;
     QWidget* m_controls[2];
+    QToolButton* m_strips;
+    QWidget* m_laying = nullptr;
 };
 
 }  // namespace

@@ -61,12 +61,21 @@ QWidget* MakeModelationPanel(xReconstruction& workflow, TMainForm& form, QWidget
     auto* const panel = new QWidget(parent);
     auto* const column = new QVBoxLayout(panel);
     column->setContentsMargins(0, 0, 0, 0);
-    column->addWidget(new ContactsBar(workflow, Splint, panel));
-    auto& own = dynamic_cast<SetupReconstruction&>(workflow);
-    const auto cut = [&own](float offset, float roundness, std::shared_ptr<int> jaws) {
-        return CutOcclusal(own.Take(), offset, roundness, std::move(jaws));
+    const auto bite = [](const xReconstruction& own, int jaw) {
+        return OtherJawInBite(own.GetArticulator().get(), jaw);
     };
-    column->addWidget(new OcclusalCut(own, form, cut, panel));
+    column->addWidget(new ContactsBar(workflow, Splint, panel, bite));
+    auto& own = dynamic_cast<SetupReconstruction&>(workflow);
+    const auto thinnest = std::make_shared<std::vector<ml::vec3f>>();
+    const auto cut = [&own, thinnest](float offset, float roundness, std::shared_ptr<int> jaws) {
+        thinnest->clear();
+        return CutOcclusal(own.Take(), offset, roundness, std::move(jaws), thinnest);
+    };
+    auto* const cutting = new OcclusalCut(own, form, cut, panel);
+    cutting->Refused = [thinnest] {
+        if (!thinnest->empty()) LookAt(*thinnest, AroundTooth);
+    };
+    column->addWidget(cutting);
     column->addWidget(WorkflowPanels::Open("SplintTools", workflow, form, panel), 1);
     return panel;
 }
@@ -105,7 +114,7 @@ void RegisterSplintPanels() {
         WorkflowPanels::RegisterExport(table->element, Splint, ExportSplints);
         WorkflowPanels::RegisterEnd(table->element, [](xReconstruction& workflow, TMainForm& form) {
             ToPlan(workflow, form, {{Splint, workflow.GetName()}},
-                   QObject::tr("The splint is in the plan. Its file is written on the export page."));
+                   QObject::tr("The splint is in the plan. Its file is written on the export page."), true);
         });
     }
 }

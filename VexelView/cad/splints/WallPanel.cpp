@@ -63,6 +63,6 @@ void RegisterTryInPanels() {
     WorkflowPanels::RegisterExport(Table.element, Finished, ExportGuides);
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, {{Finished, "TIRx GUIDE"}},
-               QObject::tr("The guides are in the plan. Their files are written on the export page."));
+               QObject::tr("The guides are in the plan. Their files are written on the export page."), true);
     });
 }
