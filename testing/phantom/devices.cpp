@@ -17,6 +17,19 @@ double ScanBody(double up, double r, double side) {
     return std::max(std::min(neck, head), std::min(channel - r, up - kBodyHeight + channelDepth));
 }
 
+/// A coded healing abutment of 5 mm in diameter: flats tell turn and height, the recess tells the line. `x` towards the
+/// first flat, both from the axis.
+double HealingAbutment(double up, double x, double y, double height, bool hasSlot) {
+    constexpr double radius = 2.5, cone = 1.2, foot = 1.6, cut = 1.5, index = .9, mark = .5, depth = .8;
+    const double r = std::hypot(x, y), angle = (height < 4 ? 120 : height < 6 ? 180 : 240) * M_PI / 180;
+    const double flats = std::max(x - radius + index, x * std::cos(angle) + y * std::sin(angle) - radius + mark);
+    const double recess = hasSlot ? std::max(std::abs(x) - .4, r - 1.2)
+                                  : std::max(std::abs(x), std::abs(x / 2) + std::abs(y) * std::sqrt(.75)) - 1.04;
+    const double head = std::max({r - radius, (r - foot - (radius - foot) * up / cone) * .8, up - height, -up,
+                                  std::min(flats, up - height + cut)});
+    return std::max(head, std::min(-recess, up - height + depth));
+}
+
 }  // namespace
 
 void Anatomy::PlaceCanals() {
@@ -72,7 +85,8 @@ Point Anatomy::Crest(Jaw jaw, const ToothShape& place) const {
 }
 
 void Anatomy::PlaceImplants() {
-    for (int fdi : m_options.implants) {
+    for (std::size_t i = 0; i < m_options.implants.size(); ++i) {
+        const int fdi = m_options.implants[i], coded = i < m_options.abutments.size() ? m_options.abutments[i] : 0;
         if (Find(fdi)) continue;
         for (const ToothShape& place : m_places) {
             if (place.Fdi() != fdi) continue;
@@ -82,6 +96,13 @@ void Anatomy::PlaceImplants() {
             const bool slim = place.Width() < 7.2;
             const Vec flat = Unit(Cross(axis, {0, 1, 0}));
             m_truth.implants.push_back({fdi, p, axis, flat, slim ? 3.6 : 4.2, 10, kBodyHeight, 2 * kBodyRadius});
+            if (coded) {
+                ImplantTruth& implant = m_truth.implants.back();
+                implant.isCoded = true;
+                implant.hasSlot = i % 2;
+                implant.scanBodyHeight = coded;
+                implant.scanBodyDiameter = 5;
+            }
         }
     }
 }
@@ -101,7 +122,9 @@ double Anatomy::ScanBodies(Jaw jaw, Vec p) const {
         if ((implant.fdi < 30) != (jaw == Jaw::Upper)) continue;
         const Vec from = p - Vec(implant.platform);
         const double up = Dot(from, implant.axis), side = Dot(from, implant.flat);
-        d = std::min(d, ScanBody(up, std::sqrt(std::max(0., Dot(from, from) - up * up)), side));
+        d = std::min(d, implant.isCoded ? HealingAbutment(up, side, Dot(from, Cross(implant.axis, implant.flat)),
+                                                          implant.scanBodyHeight, implant.hasSlot)
+                                        : ScanBody(up, std::sqrt(std::max(0., Dot(from, from) - up * up)), side));
     }
     return d;
 }

@@ -21,8 +21,11 @@ struct HeadOptions {
     std::vector<int> boxes;                                   ///< for one that reaches down to the neighbour behind
     std::vector<int> onlays;                                  ///< for one that also covers the outer cusps
     std::vector<int> implants;  ///< in places of missing teeth; scans show a scan body on each
-    double opening = 2;         ///< how far the lower jaw is from the full bite, in mm
-    bool markers = true;        ///< a steel ball and a rod of 10.00 mm beside the chin
+    /// Heights of coded healing abutments that are there instead, 3, 5 or 7 mm; 0: none. Their recesses are hexagon and
+    /// slot in turn.
+    std::vector<int> abutments;
+    double opening = 2;   ///< how far the lower jaw is from the full bite, in mm
+    bool markers = true;  ///< a steel ball and a rod of 10.00 mm beside the chin
 };
 
 struct ScanOptions {

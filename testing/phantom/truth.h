@@ -48,6 +48,7 @@ struct ImplantTruth {
     Point flat{};      ///< unit vector from the axis to the scan body's flat
     double diameter = 0, length = 0;
     double scanBodyHeight = 0, scanBodyDiameter = 0;
+    bool isCoded = false, hasSlot = false;  ///< a healing abutment stands there instead
 };
 
 struct Truth {

@@ -16,12 +16,10 @@ using ml::vec3f;
 
 namespace {
 
-constexpr double Clear = 0.3;  ///< around a scan body, where the scan still leads up to it, in mm
-
 /// The room that a scan body takes up, seen along its axis, with what lies under its head.
 class room {
 public:
-    explicit room(const StandingScanBody& body) : m_back(body.pose.Inverse()) {
+    room(const StandingScanBody& body, double clear) : m_back(body.pose.Inverse()), m_clear(clear) {
         vtkNew<vtkPoints> shadow, outline;
         for (const vec3f& p : body.mesh->Points()) {
             shadow->InsertNextPoint(p.x, p.y, 0);
@@ -34,14 +32,15 @@ public:
     double From(const vec3f& place) const {
         constexpr double Deep = 4;  // under the platform there is no gum
         const vec3d p = m_back(vec3d(place));
-        if (m_outline.size() < 3) return Clear;
-        return std::max({-ml::geom::room_inside(m_outline, p) - Clear, p.z - m_top - Clear, -Deep - p.z});
+        if (m_outline.size() < 3) return m_clear;
+        return std::max({-ml::geom::room_inside(m_outline, p) - m_clear, p.z - m_top - m_clear, -Deep - p.z});
     }
 
 private:
     teeth::ToothPose m_back;
     std::vector<vec3d> m_outline;
     double m_top = 0;
+    const double m_clear;
 };
 
 float FromAll(const std::vector<room>& rooms, const vec3f& place) {
@@ -89,8 +88,10 @@ void TakeValues(xPolyData& scan, const std::vector<float>& ways, xPolyData& gum)
 
 }  // namespace
 
-Result<xPolyDataPtr> RemoveScanBodies(xPolyData* scan, const std::vector<StandingScanBody>& bodies, Job& job) {
-    const std::vector<room> rooms(bodies.begin(), bodies.end());
+Result<xPolyDataPtr> RemoveScanBodies(xPolyData* scan, const std::vector<StandingScanBody>& bodies, Job& job,
+                                      double clear) {
+    std::vector<room> rooms;
+    for (const StandingScanBody& body : bodies) rooms.emplace_back(body, clear);
     const auto points = scan->Points();
     std::vector<float> ways(points.size());
     ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) { ways[i] = FromAll(rooms, points[i]); });

@@ -14,6 +14,7 @@ struct StandingScanBody {
 };
 
 /// The scan without them, closed over their places as the gum around them goes on. Other holes stay as they are, and so
-/// does a place at the scan's end. Colours go on from around, too.
+/// does a place at the scan's end. Colours go on from around, too. `clear`: so far around them the scan still leads up
+/// to them, in mm.
 Result<xPolyDataPtr> RemoveScanBodies(xPolyData* scan, const std::vector<StandingScanBody>& bodies,
-                                      Job& job = Job::Silent());
+                                      Job& job = Job::Silent(), double clear = 0.3);

@@ -20,10 +20,15 @@ namespace {
 using ScanBodies::ImplantPtr;
 using Search = std::function<Result<ScanBodyFit>(const ScanBody& body, xPolyData& scan, Job& job)>;
 
+/// What the scan shows of it: the healing abutment that told of it, or its scan body.
+ImplantPart ScannedPart(const xImplantLibraryEntry& implant) {
+    return implant.Mesh(ImplantPart::CodedMarker) ? ImplantPart::CodedMarker : ImplantPart::Marker;
+}
+
 void Put(Design& design, int tooth, const xMarkerRegistration& registration) {
     design.implants[tooth] = registration;
     for (const auto& [role, part] :
-         {std::pair(Roles::ScanBody, ImplantPart::Marker), {Roles::Implant, ImplantPart::Implant}}) {
+         {std::pair(Roles::ScanBody, ScannedPart(*registration.implant)), {Roles::Implant, ImplantPart::Implant}}) {
         if (const MeshPtr mesh = ScanBodies::Placed(registration, part))
             design.meshes[{role, tooth}] = mesh;
         else
@@ -55,7 +60,7 @@ bool HasMoved(const xMarkerRegistration& known, xPolyData& scan) {
     const auto inPlace = std::ranges::count_if(
         known.scan, [&](const ml::vec3f& point) { return bool(surface->closest(point, Same * Same)); });
     if (2 * inPlace >= std::ssize(known.scan)) return false;
-    const auto& marker = known.implant->Mesh(ImplantPart::Marker);
+    const auto& marker = known.implant->Mesh(ScannedPart(*known.implant));
     if (!marker) return true;
     constexpr double Near = 0.1, Parallel = 0.9998;  // mm, and the cosine of a degree
     const auto fit = RefineTurned(ScanBody(*marker, known.searchHeight), scan, *known.transform);
@@ -66,8 +71,10 @@ std::vector<StandingScanBody> Standing(const Design& design) {
     std::vector<StandingScanBody> bodies;
     for (const auto& [tooth, found] : design.implants) {
         if (!found.IsRegistered()) continue;
+        const ImplantPart scanned = ScannedPart(*found.implant);
         const auto& complete = found.implant->Mesh(ImplantPart::MarkerComplete);
-        if (const auto& marker = complete ? complete : found.implant->Mesh(ImplantPart::Marker))
+        const bool isComplete = complete && scanned == ImplantPart::Marker;
+        if (const auto& marker = isComplete ? complete : found.implant->Mesh(scanned))
             bodies.push_back({marker.get(), *found.transform});
     }
     return bodies;
@@ -232,6 +239,14 @@ Act<Design> ScanBodies::Replace(int tooth, const ImplantPtr& implant) {
         xMarkerRegistration registration = *known;
         registration.implant = implant;
         registration.replaced = true;
+        const auto& told = known->implant->Mesh(ImplantPart::CodedMarker);
+        if (known->implant->IsCoded() || told) {  // the scan shows no scan body
+            const auto under = std::make_shared<xImplantLibraryEntry>(*implant);
+            under->SetMesh(ImplantPart::CodedMarker, told ? told : known->implant->Mesh(ImplantPart::Marker));
+            registration.implant = under;
+            Put(design, tooth, registration);
+            return {};
+        }
         return Look(design, job, tooth, registration,
                     [pose = *known->transform](const ScanBody& body, xPolyData& scan, Job&) {
                         return RefineTurned(body, scan, pose);

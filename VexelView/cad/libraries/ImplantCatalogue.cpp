@@ -74,13 +74,14 @@ public:
     std::vector<ImplantPlace> places;
     std::shared_ptr<xPolyData> jaw;
     std::function<bool(const xImplantLibraryEntry&)> suits;
+    std::shared_ptr<const xImplantsDatabase> given;  ///< null: all that are installed
 
     Texts GetTexts() const override {
         return {.title = QObject::tr("Implant Library"),
                 .columns = {QObject::tr("Folder Name"), QObject::tr("Display Information"),
                             QObject::tr("Implant Display Information"), QObject::tr("Sub Implant Display Information")},
                 .empty = QObject::tr("There is no implant library. Set the folder that contains them."),
-                .add = QObject::tr("Set The Root Folder That Contains All Library Folders"),
+                .add = given ? QString() : QObject::tr("Set The Root Folder That Contains All Library Folders"),
                 .sizes = {QObject::tr("Library"), QObject::tr("Diameter"), QObject::tr("Height")},
                 .views = GetViews()};
     }
@@ -94,8 +95,8 @@ public:
     }
 
     Result<std::vector<QStringList>> Read(Job&) override {
-        known = ReadLibraries();
-        m_libraries = known;
+        if (!given) known = ReadLibraries();
+        m_libraries = given ? given : known;
         m_implants.clear();
         std::vector<QStringList> entries;
         for (const xImplantLibraryEntry& library : m_libraries->GetImplantLibraries())
@@ -165,7 +166,8 @@ public:
 
     QStringList GetSizes(std::size_t entry) const override {
         using Type = xImplantLibraryEntry::TImplantLibraryEntryType;
-        const QString kind = m_implants[entry]->libraryType == Type::None ? QObject::tr("Local") : QObject::tr("Cloud");
+        const QString kind =
+            m_implants[entry]->libraryType == Type::Cloud ? QObject::tr("Cloud") : QObject::tr("Local");
         const QString size = m_implants[entry]->GetPlatformSize(false);
         if (!size.endsWith("mm")) return {kind, {}, {}};
         return {kind, size.section('x', 0, 0).remove("mm"), size.section('x', 1, 1).remove("mm")};
@@ -180,7 +182,9 @@ public:
         return QStringList();
     }
 
-    std::vector<Action> GetActions() override { return {ManageDownloads()}; }
+    std::vector<Action> GetActions() override {
+        return given ? std::vector<Action>() : std::vector<Action>{ManageDownloads()};
+    }
 
     const xImplantLibraryEntry& Get(std::size_t entry) const { return *m_implants[entry]; }
 
@@ -227,8 +231,10 @@ std::optional<xImplantLibraryEntry> ChooseImplant(const xImplantLibraryEntry* fi
 
 std::vector<std::optional<xImplantLibraryEntry>> ChooseImplants(
     const std::vector<ImplantPlace>& places, std::size_t begin, const std::shared_ptr<xPolyData>& jaw,
-    const QString& hint, const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent) {
+    const QString& hint, const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent,
+    const std::shared_ptr<const xImplantsDatabase>& libraries) {
     ImplantCatalogue implants;
+    implants.given = libraries;
     implants.places = places;
     implants.jaw = jaw;
     implants.suits = suits;

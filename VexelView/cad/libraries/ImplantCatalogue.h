@@ -31,7 +31,8 @@ struct ImplantPlace {
     bool isFound = false;                    ///< the user needn't choose it again
 };
 /// For several teeth of a jaw, one after the other; `jaw` is its scan in the patient. Only entries that suit are
-/// offered.
+/// offered, of the given libraries or of all that are installed.
 std::vector<std::optional<xImplantLibraryEntry>> ChooseImplants(
     const std::vector<ImplantPlace>& places, std::size_t begin, const std::shared_ptr<xPolyData>& jaw,
-    const QString& hint, const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent);
+    const QString& hint, const std::function<bool(const xImplantLibraryEntry&)>& suits, QWidget* parent,
+    const std::shared_ptr<const xImplantsDatabase>& libraries = nullptr);

@@ -202,6 +202,7 @@ bool ScanBodiesPanel::FindLibrary(const vec3d& point) {
 /// From where the hand put it, where it was found, or where it was clicked.
 void ScanBodiesPanel::Fit() {
     Follow();
+    if (IsCoded() && (!Tool() || Tool()->GetFit() == MarkerFit::None)) return DecodeMarkers();
     if (const auto point = m_points.find(m_tooth); !m_implant && point != m_points.end())
         if (!FindLibrary(point->second)) return;
     const auto implant = Selected();

@@ -51,6 +51,8 @@ QString NameOf(const xImplantLibraryEntry& implant) {
 
 }  // namespace
 
+OfStudy<bool> ScanBodiesPanel::isCoded;
+
 ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_items(new QVBoxLayout(this)) {
     m_items->setContentsMargins(0, 0, 0, 0);
@@ -70,6 +72,9 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
 
     Bind(m_params.SelectMarker, [this] { SelectMarker(); });
     Bind(m_params.AnyMarker, [this] { Select(nullptr); });
+    Bind(m_params.TessalyDecoding, [this] { DecodeMarkers(); });
+    Bind(m_params.ReplaceTessaly, [this] { ReplaceTessaly(); });
+    Bind(m_params.ExportConversion, [this] { ExportConversion(); });
     m_params.SearchHeight.ChangedCallback = [this](float, float) { ShowPreview(); };
     m_params.MoveToNextTooth.Value = ReadIntegerSetting(settings, "MoveToNextTooth", 0) != 0;
     m_params.MoveToNextTooth.ChangedCallback = [](bool on, bool) {
@@ -95,6 +100,9 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
 
     m_implant = *lastImplant;
     AddControls(m_params);
+    BindSuggestions();
+    AddControls(m_suggestions);
+    m_suggestionControls = m_controls.back();
     AddControls(m_rotation);
     m_rotationControls = m_controls.back();
     m_items->addStretch();
@@ -209,11 +217,12 @@ void ScanBodiesPanel::ChooseNext() {
     std::vector<int> teeth = Teeth(*design);
     std::ranges::rotate(teeth, std::ranges::find(teeth, m_tooth));
     for (const int tooth : teeth)
-        if (!design->implants.Registered(tooth)) return Choose(tooth);
+        if (!design->implants.Registered(tooth) && !(IsCoded() && m_points.count(tooth))) return Choose(tooth);
 }
 
 void ScanBodiesPanel::Select(std::shared_ptr<const xImplantLibraryEntry> implant) {
     m_implant = *lastImplant = std::move(implant);
+    *isCoded = false;
     ShowPreview();
 }
 
@@ -229,14 +238,16 @@ Result<ScanBodies::ImplantPtr> ScanBodiesPanel::Load(const xImplantLibraryEntry&
 
 /// Until the scan body is found, and then stands in the view.
 void ScanBodiesPanel::ShowPreview() {
-    m_params.SetAnyMarkerEnable(m_implant != nullptr);
-    m_params.SetImplantText(m_implant
-                                ? m_implant->producer + ' ' + m_implant->systemName + '\n' +
-                                      m_implant->GetDisplayInformation() + '\n' +
-                                      tr("Platform size %1, connection %2")
-                                          .arg(m_implant->GetPlatformSize(true),
-                                               GetAbutmentConnectionTypeTag(m_implant->GetAbutmentConnectionType()))
-                                : tr("The scan body tells the library."));
+    m_params.SetAnyMarkerEnable(m_implant != nullptr || IsCoded());
+    m_params.SetTessalyDecodingState(IsCoded());
+    m_params.SetImplantText(
+        m_implant
+            ? m_implant->producer + ' ' + m_implant->systemName + '\n' + m_implant->GetDisplayInformation() + '\n' +
+                  tr("Platform size %1, connection %2")
+                      .arg(m_implant->GetPlatformSize(true),
+                           GetAbutmentConnectionTypeTag(m_implant->GetAbutmentConnectionType()))
+        : IsCoded() ? tr("Click the healing abutments, then press Tessaly%1 Decoding.").arg(QChar(0xae))
+                    : tr("The scan body tells the library."));
     const auto implant = m_implant && !TakeJaw(Jaw())->implants.Registered(m_tooth) ? Load(*m_implant) : nullptr;
     m_preview->setVisible(implant && *implant);
     if (!m_preview->isVisibleTo(this)) return;
@@ -260,7 +271,9 @@ void ScanBodiesPanel::StartTool() {
     if (!Tool()) return;
     Tool()->OnRegistrationPointsComplete = [this](const ml::vec3d& point) {
         m_points[m_tooth] = point;
-        Fit();
+        if (!IsCoded()) return Fit();
+        Follow();
+        ChooseNext();
     };
 }
 
@@ -332,6 +345,9 @@ void ScanBodiesPanel::Follow() {
             ? tr("Click the same places on the scan body in the scan and on the one beside it, then press Best Fit.")
             : tr("Bring the scan body to its place, then press Best Fit."));
     m_rotationControls->setVisible(found);
+    ShowSuggestions(found);
+    m_params.SetReplaceTessalyVisible(found && found->implant->IsCoded());
+    m_params.SetExportConversionVisible(found && found->implant->IsCoded());
     if (found) m_implant = *lastImplant = found->implant;
     ShowPreview();
     if (found) {

@@ -4,10 +4,12 @@
 #include <QWidget>
 #include <map>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/scanbodies/ImplantParts.h"
+#include "VexelView/cad/scanbodies/TessalySuggestions.h"
 #include "foundation/dispatch/dispatch.h"
 
 class CataloguePreview;
@@ -17,6 +19,7 @@ class QMenu;
 class QToolButton;
 class QVBoxLayout;
 class TTeethView;
+class TessalyMarkers;
 class xVisualObject;
 class xMarkerRegistrationWidget;
 enum class MarkerFit;
@@ -29,19 +32,22 @@ class TScanAbutmentMarginParams : public QObject {
     PARAM_LABEL(Implant, "", 0)
     PARAM_BUTTON(SelectMarker, tr("Select Marker From Library"), 1)
     PARAM_BUTTON(AnyMarker, tr("Any Implant"), 2)
-    PARAM_BUTTON(ReplaceMarker, tr("Replace"), 4)
-    PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 4)
-    PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 5)
-    PARAM_BUTTON(ImportMarkers, tr("Import Markers"), 5)
-    PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 6)
-    PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 7)
-    PARAM_SWITCH(Distances, tr("Distances"), false, 8)
-    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 9)
-    PARAM_LABEL(FitHint, "", 10)
-    PARAM_BUTTON(BestFit, tr("Best Fit"), 11)
-    PARAM_BUTTON(FitByBrush, tr("Fit By Brush"), 11)
-    PARAM_BUTTON(FitByPoints, tr("Fit By Points"), 12)
-    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 12)
+    PARAM_BUTTON(TessalyDecoding, tr("Tessaly%1 Decoding").arg(QChar(0xae)), 3)
+    PARAM_BUTTON(ReplaceTessaly, tr("Replace Tessaly%1 With A Compatible").arg(QChar(0xae)), 4)
+    PARAM_BUTTON(ExportConversion, tr("Export Conversion"), 5)
+    PARAM_BUTTON(ReplaceMarker, tr("Replace"), 6)
+    PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 6)
+    PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 7)
+    PARAM_BUTTON(ImportMarkers, tr("Import Markers"), 7)
+    PARAM_NUMBER(float, SearchHeight, tr("Search Height"), "%", 100, 1, 100, 1, 8)
+    PARAM_SWITCH(MoveToNextTooth, tr("Automated Tooth Number Increasing"), false, 9)
+    PARAM_SWITCH(Distances, tr("Distances"), false, 10)
+    PARAM_LABEL(ManualFit, tr("Manual Fit Options"), 11)
+    PARAM_LABEL(FitHint, "", 12)
+    PARAM_BUTTON(BestFit, tr("Best Fit"), 13)
+    PARAM_BUTTON(FitByBrush, tr("Fit By Brush"), 13)
+    PARAM_BUTTON(FitByPoints, tr("Fit By Points"), 14)
+    PARAM_BUTTON(FitByWidget, tr("Fit By Widget"), 14)
 
 public:
     TScanAbutmentMarginParams() { ManualFit.Title = true; }
@@ -119,6 +125,19 @@ private:
     void Fit();
     /// Takes over implants that other designs or files beside the scan tell of, where the scan shows their scan bodies.
     void ImportMarkers();
+    /// Coded healing abutments tell of the implants. Clicks only mark them, as it takes a while to read one.
+    bool IsCoded() const {
+        return m_implant ? m_implant->IsCoded() || m_implant->Mesh(ImplantPart::CodedMarker) : *isCoded;
+    }
+    /// Reads all that were marked, and lets the user see how they lie on the scan.
+    void DecodeMarkers();
+    /// The active tooth, and others whose implants aren't known yet.
+    std::map<int, ml::vec3d> MarkedTeeth(const Design& design) const;
+    bool ReadMarkers(const std::map<int, ml::vec3d>& marked, xPolyData& scan);
+    void BindSuggestions();
+    void ShowSuggestions(const xMarkerRegistration* found);
+    void ReplaceTessaly();
+    void ExportConversion();
     /// Begins with what the hand does for a fit, or gives it up.
     void StartFit(MarkerFit how);
     /// By what was painted or marked, once the user agrees.
@@ -139,6 +158,10 @@ private:
     TScanAbutmentMarginParams m_params;
     xImplantLibraryEntryRotationParams m_rotation;
     QWidget* m_rotationControls = nullptr;
+    xMarkerTessalyRegistrationParams m_suggestions;
+    QWidget* m_suggestionControls = nullptr;
+    std::shared_ptr<const TessalyMarkers> m_markers;  ///< null until they are needed
+    static OfStudy<bool> isCoded;
     std::shared_ptr<const xImplantLibraryEntry> m_implant;  ///< null: whichever stands there
     std::map<QString, ScanBodies::ImplantPtr> m_loaded;
     QStringList m_unread;               ///< libraries of which the user was told

@@ -34,6 +34,7 @@ The patient, the same for all of these:
       --metal N,...      metal crowns              --stumps N,...  prepared teeth
       --implants N,...   in gaps                   --cavities N,... for inlays
       --boxes N,...      with a side open        --onlays N,...   over the outer cusps
+      --abutments N,...  coded, in place of the implants' scan bodies; their heights
       --no-markers
 )";
 
@@ -44,9 +45,10 @@ public:
         static constexpr std::string_view flags[] = {"uneven",      "shuffled",   "closed",    "open",
                                                      "crowns-only", "edentulous", "no-markers"};
         static constexpr std::string_view valued[] = {
-            "size",    "spacing", "noise",     "syntax",   "tilt",     "missing-slice", "series", "name",  "charset",
-            "id",      "jaw",     "triangles", "holes",    "pieces",   "scan-noise",    "fdi",    "seed",  "opening",
-            "without", "metal",   "stumps",    "implants", "cavities", "boxes",         "onlays", "teeth", "gap"};
+            "size",       "spacing",  "noise", "syntax",  "tilt",      "missing-slice", "series",
+            "name",       "charset",  "id",    "jaw",     "triangles", "holes",         "pieces",
+            "scan-noise", "fdi",      "seed",  "opening", "without",   "metal",         "stumps",
+            "implants",   "cavities", "boxes", "onlays",  "teeth",     "gap",           "abutments"};
         Arguments all;
         for (int i = 1; i < count; ++i) {
             const std::string_view word = values[i];
@@ -114,6 +116,7 @@ phantom::Head MakeHead(Arguments& a) {
     options.metalCrowns = a.Whole("metal", {});
     options.stumps = a.Whole("stumps", {});
     options.implants = a.Whole("implants", {});
+    options.abutments = a.Whole("abutments", {});
     options.cavities = a.Whole("cavities", {});
     options.boxes = a.Whole("boxes", {});
     options.onlays = a.Whole("onlays", {});

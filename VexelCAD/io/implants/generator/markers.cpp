@@ -158,8 +158,7 @@ bool WriteMarkers(const QString& resources) {
                 library.Open("ImplantSubtypeConfig");
                 library.Add("Keyword", keyword);
                 // The length of the implant isn't known.
-                library.Add("DisplayInformation",
-                            QString("Platform %1 mm, abutment %2 mm high").arg(size.diameter).arg(height.top));
+                library.Add("DisplayInformation", QString("%1 mm, %2 mm high").arg(size.diameter).arg(height.top));
                 library.Add("OEMSpecificPlatformType", qRound(size.diameter * 100));
                 library.AddVector("RegistrationClickCenter", 0, 0, height.top);
                 library.Add("MarkerFilename", keyword + ".ply");

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/io/implants/xImplantsDatabase.h"
 #include "VexelCAD/library/scanbodies/CodedMarker.h"
+#include "VexelCAD/library/scanbodies/TurnScanBodies.h"
 #include "VexelCAD/library/scanbodies/tests/ScannedMarker.h"
 
 using ml::vec3d;
@@ -62,4 +63,21 @@ TEST(CodedMarkers, AreNotMistakenForThoseOfOthers) {
     for (ml::vec3f& point : wider->Points()) point.x *= 1.05f, point.y *= 1.05f;
     wider->PointsModified();
     EXPECT_FALSE(Read(ScannedMarker(*wider, {}), 5));
+}
+
+TEST(ScanBodiesInExports, AreTurnedAwayFromEachOther) {
+    const xPolyDataPtr scan = MakePolyData(), body = MakePolyData();
+    vtkNew<vtkPoints> points;  // a fin that sticks out to one side
+    for (const auto& p : {vec3d(0, 0, 0), vec3d(3, 0, 0), vec3d(3, 0, 5), vec3d(0, 0, 5), vec3d(0, 1, 2)})
+        points->InsertNextPoint(p.data());
+    vtkNew<vtkCellArray> polys;
+    for (const auto& t : {std::array<vtkIdType, 3>{0, 1, 2}, {0, 2, 3}, {1, 2, 4}}) polys->InsertNextCell(3, t.data());
+    body->SetPoints(points);
+    body->SetPolys(polys);
+    std::vector<TurnableScanBody> bodies(2);
+    bodies[0].mesh = bodies[1].mesh = body.get();
+    bodies[0].step = bodies[1].step = 180;
+    bodies[1].pose = teeth::Rotation({0, 0, 1}, 200, {}).Moved({4, 1, 0});  // both stick out to the other one
+    TurnApart(bodies, *scan);
+    EXPECT_EQ(bodies[0].steps + bodies[1].steps, 1);
 }

@@ -1,0 +1,129 @@
+#include "VexelView/cad/scanbodies/ConvertDecoding.h"
+
+#include <QDir>
+
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/FileNames.h"
+#include "VexelCAD/io/implants/xTessalyDatabase.h"
+#include "VexelCAD/io/meshes/LibraryMesh.h"
+#include "VexelCAD/io/meshes/MeshWriters.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/scanbodies/TurnScanBodies.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/steps/Roles.h"
+#include "foundation/files/WriteFile.h"
+#include "foundation/paths/edition.h"
+#include "foundation/settings/xGUI.h"
+
+using teeth::ToothPose;
+
+namespace {
+
+Result<MeshPtr> ExportedBody(const xTessalyDatabase::Marker& marker) {
+    for (const QString& folder : CatalogueTableFolders()) {
+        const QString path = folder + "/tessaly_decoding_export_scan_body/" + marker.exportScanBody;
+        if (!marker.exportScanBody.isEmpty() && QFile::exists(path)) return xFileUtils::LibraryMeshLoad(path);
+    }
+    return Fail(Failure::Kind::NotFound,
+                QObject::tr("There is no scan body for exports: %1").arg(marker.displayInformation).toStdString());
+}
+
+Result<ConvertedJaw> Convert(const Design& design, const xTessalyDatabase& table, double clear, Job& job) {
+    const MeshPtr scan = design.Shared(Roles::Model);
+    if (!scan) return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
+    std::vector<StandingScanBody> abutments;
+    std::vector<TurnableScanBody> bodies;
+    std::vector<MeshPtr> meshes;
+    std::vector<std::pair<int, const xImplantLibraryEntry*>> implants;
+    for (const auto& [tooth, known] : design.implants) {
+        if (!known.IsRegistered()) continue;
+        const auto* const marker = table.Find(known.implant.get());
+        if (!marker)
+            return Fail(Failure::Kind::NotFound, QObject::tr("Tooth %1: its healing abutment isn't installed here.")
+                                                     .arg(ToothText(tooth))
+                                                     .toStdString());
+        auto body = ExportedBody(*marker);
+        if (!body) return tl::unexpected(body.error());
+        abutments.push_back({known.implant->Mesh(ImplantPart::Marker).get(), *known.transform});
+        bodies.push_back({{body->get(), *known.transform}, marker->rotationLockDegree});
+        meshes.push_back(*body);
+        implants.emplace_back(tooth, known.implant.get());
+    }
+    auto gum = RemoveScanBodies(scan.get(), abutments, job, clear);
+    if (!gum) return tl::unexpected(gum.error());
+    TurnApart(bodies, **gum);
+
+    ConvertedJaw jaw{design.jaw, scan, MeshPtr(std::move(*gum)), MeshPtr(MakePolyData()), {}};
+    jaw.info =
+        "Version Company: " + GetVersionInfoCompanyString() + "\nVersion: " + xGUI::GetVersionInfoString() + '\n';
+    std::vector<xPolyDataPtr> placed;
+    std::vector<xPolyData*> all;
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        all.push_back(placed.emplace_back(teeth::PlacedTooth(bodies[i].mesh, bodies[i].pose)).get());
+        jaw.info += "Tooth " + ToothText(implants[i].first) + ":\n" + table.GetConversionInfo(implants[i].second) +
+                    "\tRotationLockDegree: " + QString::number(bodies[i].step * bodies[i].steps) + '\n';
+    }
+    xMeshLibrary::MergePolys(all, jaw.bodies.get(), true, false);
+    return jaw;
+}
+
+}  // namespace
+
+Status CanExportTessalyDecoding(const std::vector<std::shared_ptr<Design>>& jaws) {
+    bool isAny = false, isCoded = true;
+    for (const auto& design : jaws)
+        for (const auto& [tooth, known] : design->implants) {
+            if (!known.IsRegistered()) continue;
+            isAny = true;
+            isCoded = isCoded && known.implant->IsCoded();
+        }
+    if (!isAny) return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Markers have to be registered first."));
+    if (!isCoded) return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Export is enabled just for the tessaly markers."));
+    return {};
+}
+
+Result<std::vector<ConvertedJaw>> ConvertDecoding(const std::vector<std::shared_ptr<Design>>& jaws, double clear,
+                                                  Job& job) {
+    const xTessalyDatabase table;
+    std::vector<ConvertedJaw> converted;
+    for (const auto& design : jaws) {
+        if (std::ranges::none_of(design->implants, [](const auto& one) { return one.second.IsRegistered(); })) continue;
+        auto jaw = Convert(*design, table, clear, job);
+        if (job.IsCancelled()) return Cancelled();
+        if (!jaw) return tl::unexpected(jaw.error());
+        converted.push_back(std::move(*jaw));
+    }
+    return converted;
+}
+
+QStringList FilesOf(const ConvertedJaw& jaw, const ScanSource& source, TTessalyDecodingExportType type,
+                    const QString& folder) {
+    QString name = source.name;
+    xFileUtils::ValidateFileName(name);
+    if (type == TTessalyDecodingExportType::Exocad) name += jaw.jaw == xDocument::Maxilla ? "-upperjaw" : "-lowerjaw";
+    const QString base = QDir(folder).filePath(name);
+    const QString suffix = source.suffix == "ply" || source.suffix == "obj" ? '.' + source.suffix : ".stl";
+    QStringList files{base + "-orig" + suffix, base + suffix};
+    if (type != TTessalyDecodingExportType::ThreeShape) files << base + "-marker" + suffix;
+    return files << base + ".conversioninfo";
+}
+
+Status WriteConverted(const ConvertedJaw& jaw, const ScanSource& source, const QStringList& files) {
+    std::vector<MeshPtr> meshes{jaw.scan, jaw.model, jaw.bodies};
+    if (files.size() == 3) {
+        const MeshPtr all(MakePolyData());
+        xMeshLibrary::MergePolys({jaw.model.get(), jaw.bodies.get()}, all.get(), true, false);
+        meshes = {jaw.scan, all};
+    }
+    const ToothPose back = source.place.Inverse();
+    for (std::size_t i = 0; i < meshes.size(); ++i) {
+        const QString& path = files[static_cast<int>(i)];
+        const xPolyDataPtr own = teeth::PlacedTooth(meshes[i].get(), back);
+        const Status done = path.endsWith("ply")   ? xFileUtils::PLYWrite(path, own.get(), nullptr)
+                            : path.endsWith("obj") ? xFileUtils::OBJWrite(path, own.get())
+                                                   : xFileUtils::STLWrite(path, own.get());
+        if (!done) return done;
+    }
+    return WriteFile(files.last(), jaw.info.toUtf8());
+}
