@@ -19,6 +19,8 @@ struct Request {
     std::optional<QJsonValue> json;         ///< posted in place of a form
     QString upload;                         ///< a file that goes along with the form
     QString download;                       ///< a file that receives the answer, whole or not at all
+    QString token{};                        ///< in place of the session, for the server that `path` names
+    QByteArray verb{};                      ///< another one than GET or POST
 };
 
 struct Answer {

@@ -96,9 +96,14 @@ void Exchange::Begin(const QUrl& address) {
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
-    if (!m_sessionId.isEmpty() && IsSameOrigin(address, m_server))
-        request.setRawHeader("Authorization", "Bearer " + m_sessionId.toUtf8());
-    if (!m_request.isPost) {
+    const bool isOther = !m_request.token.isEmpty();
+    const QString& token = isOther ? m_request.token : m_sessionId;
+    if (!token.isEmpty() && IsSameOrigin(address, isOther ? m_server.resolved(QUrl(m_request.path)) : m_server))
+        request.setRawHeader("Authorization", "Bearer " + token.toUtf8());
+    if (!m_request.verb.isEmpty()) {
+        request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
+        m_reply = m_network.sendCustomRequest(request, m_request.verb, m_request.json ? Text(*m_request.json) : "");
+    } else if (!m_request.isPost) {
         m_reply = m_network.get(request);
     } else if (m_request.json) {
         request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
@@ -152,7 +157,7 @@ void Exchange::End() {
 Result<Answer> Exchange::Received() {
     if (m_outcome->isCancelled) return Cancelled();
     const Answer answer{m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(), m_body};
-    m_outcome->isSignedOut = answer.status == 401;
+    m_outcome->isSignedOut = answer.status == 401 && m_request.token.isEmpty();
     if (answer.status != 0 && answer.status != 200) return tl::unexpected(Refusal(answer));
     if (m_target.error() != QFile::NoError) return tl::unexpected(Io("The file can't be written."));
     if (m_reply->error() != QNetworkReply::NoError) {

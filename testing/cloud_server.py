@@ -20,6 +20,7 @@ from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
 USERS = {"a@clinic.test": {"id": 1, "name": "Dr. A"}, "b@clinic.test": {"id": 2, "name": "Dr. B"}}
 lock = threading.RLock()
 sessions, projects, faults, seen, listeners = {}, {}, [], [], []
+portals = {"itero": False, "threeShape": False, "cases": [], "files": {}, "saved": []}  # who is signed in, what is there
 library = {"catalogue": b"{}", "meshes": {}, "assets": {}}  # as a script fills it
 
 
@@ -115,7 +116,7 @@ class Handler(BaseHTTPRequestHandler):
             return self.notify()
         time.sleep((self.fault or {}).get("delay", 0))
         try:
-            values = self.form() if self.command == "POST" else dict(urllib.parse.parse_qsl(address.query))
+            values = self.form() if self.command in ("POST", "PUT") else dict(urllib.parse.parse_qsl(address.query))
             if path == "fault":
                 faults[:] = [{"count": 1, "path": ""} | values[""]] if values[""] else []
                 return self.answer({})
@@ -129,6 +130,9 @@ class Handler(BaseHTTPRequestHandler):
             token = (self.headers.get("Authorization") or "").removeprefix("Bearer ")
             if path == "session":
                 return self.answer(self.open_session(values))
+            if path.startswith("third-party") or path.endswith("/page"):
+                result = self.portal(path, values, token)
+                return self.answer(*result if isinstance(result, tuple) else (result,))
             if token not in sessions:
                 return self.answer({"error": "no-session"}, 401)
             with lock:
@@ -140,7 +144,41 @@ class Handler(BaseHTTPRequestHandler):
         except (ConnectionError, BrokenPipeError):
             self.close_connection = True
 
-    do_GET = do_POST = handle_request
+    do_GET = do_POST = do_PUT = do_DELETE = handle_request
+
+    def portal(self, path, values, token):
+        """The scanner makers' portals: signing in there is opening the page that the answer names."""
+        address = f"http://127.0.0.1:{self.server.server_port}"
+        maker = path.split("/")[0]
+        if path.startswith("third-party"):
+            if token != ("company" if "/order" in path or "practice" in path else "portal"):
+                return {}, 401
+            if path.endswith("related-accounts"):
+                return {"Data": [{"AccountId": 42, "AccountName": "Clinic", "IsPaired": False}]}
+            if path.endswith("pair-account"):
+                return {"Data": {"CompanyId": 42, "OAuthResponse": {"access_token": "company"}}}
+            if path.endswith("practice-configuration"):
+                return {"Data": {"Doctors": [{"Id": 1, "Name": "Dr. A"}]}}
+            if path.endswith("orders/practice"):
+                offset, orders = int(values["Offset"]), portals["cases"]
+                more = offset + 1 < len(orders)  # one on each page
+                return {"Data": {"HasMore": more, "PageSize": 1, "Offset": offset, "Results": orders[offset : offset + 1]}}
+            return (portals["files"][path.split("/")[-1]],)
+        if path.endswith("/page"):
+            portals[maker] = True
+            return {}
+        if path.endswith("/token") or path.endswith("/login"):
+            portals[maker] &= self.command != "DELETE"
+            page = f"{address}/api/{maker}/page"
+            return {"isLoggedIn": portals[maker], "loggedIn": portals[maker], "accessToken": "portal", "loginUrl": page,
+                    "apiBaseUrl": address}
+        if path == "itero/savedOrders":
+            if self.command == "POST":
+                portals["saved"].append(json.loads(values["order"]))
+            return portals["saved"]
+        if path == "threeShape/cases":
+            return {"Cases": portals["cases"] if values["page"] == "0" else [], "Count": len(portals["cases"])}
+        return (portals["files"][path.split("/")[-1]],)
 
     def notify(self):
         """Keeps the line open until the client leaves."""
@@ -181,6 +219,8 @@ class Handler(BaseHTTPRequestHandler):
             return found and seen_by(found, name) or ({"error": "not-found"}, 404)
         if path == "project/share/knownUsers":
             return [user(n) for n in USERS if n != name]
+        if path.startswith(("itero/", "threeShape/")):
+            return self.portal(path, values, None)
         if path == "stllib/getSTLCatalogue":
             return (library["catalogue"],)
         if path.startswith("stllib/stlFile/"):

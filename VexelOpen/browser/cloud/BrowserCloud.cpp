@@ -9,6 +9,9 @@
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelOpen/browser/portals/IteroPortal.h"
+#include "VexelOpen/browser/portals/PortalDialog.h"
+#include "VexelOpen/browser/portals/ThreeShapePortal.h"
 #include "VexelOpen/study/TLoader.h"
 #include "cloud/calls.h"
 #include "foundation/cloud/HelpSupportUtil.h"
@@ -135,6 +138,14 @@ void BrowserCloud::OpenServerPage(const QString& kind, const QString& failure) {
     });
 }
 
+bool BrowserCloud::fetchCase(const QString& portal, const QString& folder) {
+    const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
+    IteroPortal itero(m_client);
+    ThreeShapePortal threeShape(m_client);
+    ScannerPortal& chosen = portal == "import_itero" ? static_cast<ScannerPortal&>(itero) : threeShape;
+    return PortalDialog(chosen, folder, m_window).exec() == QDialog::Accepted;
+}
+
 bool BrowserCloud::mayEnd() {
     if (!m_transfers.isBusy()) return true;
     if (xError::ShowError(tr("Projects are still being sent or fetched. Stop that?"), tr("Cloud"), true, m_window,
@@ -152,6 +163,7 @@ void BrowserCloud::FollowSession() {
     m_previews.clear();
     QDir(PreviewFolder()).removeRecursively();
     m_list.setOnline(m_client.isSessionOpen());
+    emit onlineChanged(m_client.isSessionOpen());
     if (!m_client.isSessionOpen()) {
         emit stateChanged(tr("Offline"));
         return;

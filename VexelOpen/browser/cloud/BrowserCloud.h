@@ -57,6 +57,9 @@ public:
     void uploadStudy(const QString& studyId);
     void shareStudy(const QString& studyId);
 
+    /// Lets the user choose a case at a scanner maker's portal, "import_itero" or "import_3shape". False without one.
+    bool fetchCase(const QString& portal, const QString& folder);
+
     /// Opens the project of a link, for which the link signs in. Asks first.
     void openLink(const QUrl& link);
 
@@ -67,6 +70,7 @@ signals:
     void imagesFetched(const QString& folder, const QString& studyId);
     /// How the account's button reads now.
     void stateChanged(const QString& text);
+    void onlineChanged(bool isOnline);
 
 protected:
     void timerEvent(QTimerEvent* event) override;

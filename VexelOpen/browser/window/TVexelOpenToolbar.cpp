@@ -57,11 +57,14 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
         {"ik_imageFromFile", "import_pictures", tr("Import 2D Pics")},
         {"pdf-icon", "import_documents", tr("Import Documents")},
         {"TB_26", "import_scanner", tr("Import from Scanner")},
+        {"ik_cloud", "import_itero", tr("Import from iTero")},
+        {"ik_cloud", "import_3shape", tr("Import from 3Shape")},
         {"ik_addReconstruction", "create_cad", tr("New CAD Project")}};
     for (const auto& [icon, data, text] : files) {
         if (qstrcmp(data, "create_cad") == 0) m_forOnePatient << m_importMenu->addSeparator();
         m_forOnePatient << m_importMenu->addAction(ThemedIcon(icon), text);
         m_forOnePatient.back()->setData(QString(data));
+        if (qstrcmp(icon, "ik_cloud") == 0) m_portals << m_forOnePatient.back();
     }
     OfferObjects(false);
 
@@ -83,5 +86,5 @@ void TVexelOpenToolbar::ShowAccount(const QString& text) {
 }
 
 void TVexelOpenToolbar::OfferObjects(bool on) {
-    for (QAction* action : m_forOnePatient) action->setVisible(on);
+    for (QAction* action : m_forOnePatient) action->setVisible(on && (m_isOnline || !m_portals.contains(action)));
 }

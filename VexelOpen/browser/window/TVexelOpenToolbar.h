@@ -12,10 +12,12 @@ public:
 
     /// Each action's data says what to import: "import_file", "import_zip", "import_directory" or
     /// "import_directory_axial"; for one patient also "import_pictures", "import_documents", "import_scanner",
-    /// "create_cad", or "import_object:" and what a surface shows.
+    /// "create_cad", "import_itero", "import_3shape", or "import_object:" and what a surface shows.
     QMenu* importMenu() const { return m_importMenu; }
     /// What doesn't say whose it is, is only offered where a patient was chosen.
     void OfferObjects(bool on);
+    /// The portals of scanner makers are reached through the cloud server.
+    void SetOnline(bool isOnline) { m_isOnline = isOnline; }
     TButton* importButton() const { return m_importButton; }
     TButton* settingsButton() const { return m_settingsButton; }
     /// The cloud's account; hidden until it says something.
@@ -24,7 +26,8 @@ public:
 
 private:
     QMenu* m_importMenu;
-    QList<QAction*> m_forOnePatient;
+    QList<QAction*> m_forOnePatient, m_portals;
+    bool m_isOnline = false;
     TButton* m_importButton;
     TButton* m_settingsButton;
     TButton* m_accountButton;

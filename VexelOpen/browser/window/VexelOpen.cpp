@@ -156,6 +156,7 @@ bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStud
     if (what == "import_documents")
         return AddFiles(targetStudy, "Documents", tr("PDF documents (*.pdf);;ZIP files (*.zip)"));
     if (what == "import_scanner") return importFromScanner(targetStudy);
+    if (what == "import_itero" || what == "import_3shape") return importFromPortal(what, targetStudy);
     if (what == "create_cad") return createCadProject(targetStudy);
     const QString last = ReadStringSetting("Import", "ImportFile", QDir::homePath());
     QStringList sources;

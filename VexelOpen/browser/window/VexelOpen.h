@@ -77,6 +77,7 @@ private:
     bool createCadProject(const QString& targetStudy);
     /// Runs the program of a scanner, and files what it leaves.
     bool importFromScanner(const QString& targetStudy);
+    bool importFromPortal(const QString& portal, const QString& targetStudy);
     void addPatient(const QString& doctorId);
     void ShowStudy(const QString& studyId);
     void editStudy(const QString& studyId);

@@ -1,6 +1,7 @@
 // How the cloud is reached from VexelOpen.
 
 #include <QMenu>
+#include <QTemporaryDir>
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
 #include "VexelOpen/browser/list/PatientList.h"
@@ -36,7 +37,13 @@ void VexelOpen::ServeCloud() {
     serve(&m_list->files(), &FileSignalHandler::downloadFile, &BrowserCloud::downloadFile);
     connect(m_cloud, &BrowserCloud::imagesFetched, this,
             [this](const QString& folder, const QString& study) { importSources({folder}, study); });
+    connect(m_cloud, &BrowserCloud::onlineChanged, m_toolbar, &TVexelOpenToolbar::SetOnline);
     m_cloud->signInAgain();
+}
+
+bool VexelOpen::importFromPortal(const QString& portal, const QString& targetStudy) {
+    const QTemporaryDir folder;
+    return m_cloud && m_cloud->fetchCase(portal, folder.path()) && importSources({folder.path()}, targetStudy);
 }
 
 void VexelOpen::openLink(const QString& link) {

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QImage>
+#include <QStringList>
+
+#include "foundation/Job.h"
+#include "foundation/Result.h"
+
+/// A scanner maker's place in the network where the user's cases lie. Calls wait for the server, so they belong on
+/// workers, one at a time.
+class ScannerPortal {
+public:
+    virtual ~ScannerPortal() = default;
+
+    virtual QString name() const = 0;
+    /// Titles of what `Case::texts` holds.
+    virtual QStringList columns() const = 0;
+
+    struct Login {
+        bool isOpen = false;
+        QString page;  ///< where the user can sign in, in his web browser
+    };
+    virtual Result<Login> CheckLogin(Job& job) = 0;
+    virtual Status Leave(Job& job) = 0;
+
+    /// The clinics and laboratories that the user works for; empty where the portal doesn't tell them apart.
+    virtual Result<QStringList> FindAccounts(Job&) { return QStringList(); }
+
+    struct Case {
+        QStringList texts;
+        QString details;
+    };
+    /// The latest first. From then on the other calls name cases by their place in this list.
+    virtual Result<QList<Case>> FindCases(int account, Job& job) = 0;
+    /// Null when there is none.
+    virtual Result<QImage> GetPicture(int, Job&) { return QImage(); }
+    /// All files of the case, in the folders from which a study takes them.
+    virtual Status Fetch(int number, const QString& folder, Job& job) = 0;
+};
