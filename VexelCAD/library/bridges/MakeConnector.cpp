@@ -29,6 +29,8 @@ struct end {
         const vec3d place = middle + way * (radius[i] * step / Outwards);
         return {place.x, place.y, depth[i][step]};
     }
+    /// How far it lies from the section in the middle at any place; beside the patch as far as at its rim.
+    double From(const frame& f, const vec3d& place) const;
 };
 
 double Angle(int i) {
@@ -37,6 +39,23 @@ double Angle(int i) {
 
 vec3d Way(int i) {
     return {std::cos(Angle(i)), std::sin(Angle(i)), 0};
+}
+
+double end::From(const frame& f, const vec3d& place) const {
+    const double x = place.x - middle.x, y = place.y - middle.y;
+    const double turn = (std::atan2(y, x) / (2 * std::numbers::pi) + 1) * Around, before = std::floor(turn);
+    const int i = static_cast<int>(before) % Around, k = (i + 1) % Around;
+    const double whole = std::lerp(radius[i], radius[k], turn - before), away = std::hypot(x, y);
+    const double step = away < whole ? away / whole * Outwards : Outwards;
+    const int within = std::min(static_cast<int>(step), Outwards - 1);
+    const auto at = [&](int direction, int ring) {
+        const vec3d p = At(direction, ring, Way(direction));
+        return p.z - f.Section(p.x, p.y);
+    };
+    const auto along = [&](int direction) {
+        return std::lerp(at(direction, within), at(direction, within + 1), step - within);
+    };
+    return std::lerp(along(i), along(k), turn - before);
 }
 
 /// Of the section in the middle.
@@ -107,8 +126,10 @@ double Area(const std::vector<vec3d>& outline) {
     return std::abs(area);
 }
 
-/// `flare`: how much wider it ends.
-Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPolyData* first, xPolyData* second) {
+/// `flare`: how much wider it ends. `steepness`: at 1 it narrows ever less towards the middle; up to 2 it leaves more
+/// room to steep ends.
+Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, double steepness, xPolyData* first,
+                                 xPolyData* second) {
     const frame f(connector);
     rings body;
     const auto add = [&](const std::vector<vec3d>& ring) {
@@ -133,13 +154,14 @@ Result<ConnectorBody> MakeFlared(const Connector& connector, double flare, xPoly
         const auto tip = FindEnd(connector, flare, f, *(side < 0 ? first : second)->polygon_tree(), side);
         if (!tip) return tl::unexpected(tip.error());
         const auto cap = [&](int step) { return ring([&](int i) { return tip->At(i, step, Way(i)); }); };
-        // Towards the middle it narrows ever less, so that it has its section there.
+        // It keeps its share of the way to the end's surface, and so clear of that and of itself, wherever the end
+        // lies.
         const auto wall = [&](double share) {
             return ring([&](int i) {
                 const vec3d out = tip->At(i, Outwards, Way(i)), in = middle(i);
                 const vec3d place = in + (out - in) * (share * share);
-                const double ahead = out.z - f.Section(out.x, out.y);
-                return vec3d{place.x, place.y, f.Section(place.x, place.y) + ahead * share};
+                return vec3d{place.x, place.y,
+                             f.Section(place.x, place.y) + tip->From(f, place) * std::pow(share, steepness)};
             });
         };
         thinnest = std::min(thinnest, Area(cap(Outwards)));
@@ -220,15 +242,16 @@ Result<ConnectorBody> MakeConnector(const Connector& connector, xPolyData* first
         return Fail(Failure::Kind::BadInput, "A crown is missing.");
     Result<ConnectorBody> made;
     // Beside steep surfaces, and above the edge of a crown's inside, there is less room for it to widen.
-    for (const double flare : {0.4, 0.2, 0.1, 0.}) {
-        made = MakeFlared(connector, flare, first, second);
-        const auto reaches = [&](xPolyData* inside) {
-            return !made->body->polygon_tree()->close_pairs(*inside->polygon_tree(), 0).empty();
-        };
-        if (made && std::ranges::any_of(insides, reaches))
-            made = Fail(Failure::Kind::NoResult, "The connector would reach the inside of a crown.");
-        if (made) break;
-    }
+    for (const double flare : {0.4, 0.2, 0.1, 0.})
+        for (const double steepness : {1., 2.}) {
+            made = MakeFlared(connector, flare, steepness, first, second);
+            const auto reaches = [&](xPolyData* inside) {
+                return !made->body->polygon_tree()->close_pairs(*inside->polygon_tree(), 0).empty();
+            };
+            if (made && std::ranges::any_of(insides, reaches))
+                made = Fail(Failure::Kind::NoResult, "The connector would reach the inside of a crown.");
+            if (made) return made;
+        }
     return made;
 }
 

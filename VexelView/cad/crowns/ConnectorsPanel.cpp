@@ -181,7 +181,10 @@ void ConnectorsPanel::Edit() {
         scene.shape = joint.shape;
         scene.sides = {SideOf(tooth, joint.next), SideOf(joint.next, tooth)};
         scene.crowns = {design.meshes.at({Whole, tooth}), design.meshes.at({Whole, joint.next})};
-        auto made = bridges::MakeConnector(joint.shape, scene.crowns[0].get(), scene.crowns[1].get());
+        std::vector<xPolyData*> insides;
+        for (const int one : {tooth, joint.next})
+            if (xPolyData* const inside = design.Mesh(Bottom, one)) insides.push_back(inside);
+        auto made = bridges::MakeConnector(joint.shape, scene.crowns[0].get(), scene.crowns[1].get(), insides);
         if (!made) return {};
         scene.contours = std::move(made->contours);
         scene.body = design.Shared(ConnectorBody, tooth);

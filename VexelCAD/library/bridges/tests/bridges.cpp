@@ -107,6 +107,23 @@ TEST(Bridges, KeepOffTheInsidesOfCrowns) {
     EXPECT_GT(made->section, 4);
 }
 
+TEST(Bridges, FollowWhenOneOfTheirPointsIsDragged) {
+    for (const float gap : {-0.05f, 0.1f}) {
+        const auto first = MakeBall(40, 4, {-4 - gap, 0, 0}), second = MakeBall(40, 4, {4 + gap, 0, 0});
+        const auto proposed = bridges::FindConnector(first.get(), second.get(), {0, 0, 1}, {});
+        ASSERT_TRUE(proposed);
+        for (int point = 0; point < 3; ++point)
+            for (const vec3f& way : {vec3f{0, 0.5f, 0}, vec3f{0, 0, -0.5f}, vec3f{0, -0.3f, 0.4f}}) {
+                auto connector = *proposed;
+                connector.points[point] += way;
+                const auto made = bridges::MakeConnector(bridges::Settled(connector, first.get(), second.get()),
+                                                         first.get(), second.get());
+                ASSERT_TRUE(made) << "point " << point << ": " << made.error().text;
+                EXPECT_GT(made->section, 5);
+            }
+    }
+}
+
 TEST(Bridges, AreThinnerBetweenSmallTeeth) {
     const auto first = MakeBall(40, 1.2f, {-1.2f, 0, 0}), second = MakeBall(40, 1.2f, {1.2f, 0, 0});
     const auto connector = bridges::FindConnector(first.get(), second.get(), {0, 0, 1}, {}, 5);
