@@ -170,6 +170,8 @@ Status InitializePinSupports(StackedGuideDesign& design, Job& job) {
         site.shape.Angle = design.isReduction ? 5 : 0;
         site.shape.Roundness = 0.25f;
     }
+    for (const StackedConnector& known : std::vector(design.connectors))  // when the user comes here again
+        if (Status put = PutConnector(known)(design, job); !put) return put;
     return MakeSupports(design, true, job);
 }
 

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+#include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -38,7 +39,24 @@ bool MayLeave(const StackedGuideDesign& design, TMainForm& form) {
 
 ProsthesisPanel::ProsthesisPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : StackedPanel(workflow, form, parent) {
-    if (xMeshLabel* const prosthesis = Find(Prosthesis)) m_items->addWidget(MakeEditPanel(*prosthesis, this), 1);
+    QToolButton* const import = page::Button(m_items, "btnImportProsthesis", tr("Import Prosthesis"));
+    connect(import, &QToolButton::clicked, this, [this] { dispatch([this] { Import(); }); });
+    Edit();
+}
+
+/// In place of the one that is there.
+void ProsthesisPanel::Import() {
+    const QString title = tr("Import Prosthesis");
+    const MeshPtr prosthesis = AskForMesh(title);
+    if (!prosthesis) return;
+    delete std::exchange(m_tools, nullptr);
+    Change(title, {SetProsthesis(prosthesis)});
+    Edit();
+}
+
+void ProsthesisPanel::Edit() {
+    if (xMeshLabel* const prosthesis = Find(Prosthesis))
+        m_items->addWidget(m_tools = MakeEditPanel(*prosthesis, this), 1);
 }
 
 EditGuidesPanel::EditGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)

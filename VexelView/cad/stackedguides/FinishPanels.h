@@ -14,6 +14,12 @@ bool MayLeave(const StackedGuideDesign& design, TMainForm& form);
 class ProsthesisPanel : public StackedPanel {
 public:
     ProsthesisPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
+
+private:
+    void Import();
+    void Edit();
+
+    QWidget* m_tools = nullptr;
 };
 
 /// All tools for one of the guides: they mend, cut, sculpt, and put texts on.
