@@ -16,6 +16,9 @@
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/positioning/AutomaticPositioning.h"
 #include "VexelView/window/TMainForm.h"
+#include "ai/dialogs/xAIErrorText.h"
+#include "ai/head/xBoneSegmentation2.h"
+#include "ai/surfaces/SurfaceOf.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "stllib/collection/STLLibraryCollection.h"
@@ -112,6 +115,40 @@ float SleeveHeight(const library::LineSize& size) {
     return sleeve.distanceFromImplant;
 }
 
+/// Bone by its density, as far as the images reach, and the roots in it by a network.
+class BoneAndRoots : public positioning::ThresholdSegmentation {
+public:
+    BoneAndRoots(const TRawData& volume, vtkSmartPointer<vtkImageData> image)
+        : ThresholdSegmentation(image, bone),
+          m_image(std::move(image)),
+          m_ct{volume.GetMainImageArray().data(), volume.GetRawDims(), volume.GetRawSpacing()} {}
+
+    Result<positioning::BoneAndTeeth> Segment(const std::vector<positioning::BoneLandmark>& landmarks, TActiveJaw jaw,
+                                              Job& job) override {
+        auto found = ThresholdSegmentation::Segment(landmarks, jaw, job);
+        if (!found) return found;
+        const auto tissues = xBoneSegmentation2::Segmentation(
+            m_ct, ai::Models::OfProgram(), jaw == TActiveJaw::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower, job);
+        if (job.IsCancelled()) return Cancelled();
+        if (!tissues) return m_failure = tissues.error(), found;
+        // A jaw without teeth has no roots.
+        if (std::ranges::max(tissues->teeth) < 128) return found;
+        const auto teeth = ai::SurfaceOf(tissues->grid, tissues->teeth, ml::vec3d(m_image->GetOrigin()), job);
+        if (job.IsCancelled()) return Cancelled();
+        if (!teeth) return m_failure = teeth.error(), found;
+        found->teeth = positioning::FromPolyData(teeth->get());
+        return found;
+    }
+    /// Why the roots aren't known.
+    const std::optional<Failure>& WhyNoRoots() const { return m_failure; }
+
+private:
+    static constexpr double bone = 300;
+    const vtkSmartPointer<vtkImageData> m_image;
+    const ai::Ct m_ct;
+    std::optional<Failure> m_failure;
+};
+
 positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
                             const TSelectImplantPositioning::Choice& choice,
                             const std::vector<library::LineSize>& sizes, const stllib::STLLibraryCollection& library) {
@@ -153,18 +190,13 @@ positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
         input.scan = mm(*scan->GetPolyObjectVTK());
 
     // The same voxels in the place where everything else is measured.
-    constexpr double bone = 300;
     static const VolumePoint first;
     auto image = vtkSmartPointer<vtkImageData>::New();
     image->ShallowCopy(volume.Image());
     image->SetSpacing(volume.GetRawSpacing().data());
     const MmPoint origin = volume.Convert3D_mm(first);
     image->SetOrigin(origin.v);
-    struct Bone : positioning::ThresholdSegmentation {
-        explicit Bone(vtkSmartPointer<vtkImageData> voxels) : ThresholdSegmentation(voxels, bone), Voxels(voxels) {}
-        vtkSmartPointer<vtkImageData> Voxels;
-    };
-    input.segmentation = std::make_shared<Bone>(image);
+    input.segmentation = std::make_shared<BoneAndRoots>(volume, image);
     return input;
 }
 
@@ -246,6 +278,9 @@ QStringList PlaceImplantsAutomatically(TMainForm& form, TSTLLibraryWizard& libra
         if (!placed) said[QString::fromStdString(placed.error().text)] << tooth;
     }
     QStringList notes;
+    if (const auto& why = static_cast<const BoneAndRoots&>(*input.segmentation).WhyNoRoots())
+        notes << Text("The roots of the other teeth weren't found, check how far the implants are from them: %1")
+                     .arg(xAIErrorText::GetMessage(*why));
     for (const auto& [reason, about] : said) notes << about.join(", ") + ": " + reason;
     return notes;
 }

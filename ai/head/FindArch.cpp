@@ -16,9 +16,9 @@ struct Spot {
 };
 
 /// The largest clump of what is likely. Gaps between teeth don't part it.
-std::vector<Spot> Spots(const TissueMap& map, Tissue tissue) {
+std::vector<Spot> Spots(const TissueMap& map, Tissue tissue, double gap) {
     const Grid& grid = map.grid;
-    constexpr int likely = 77, gap = 3;  // 30 %; mm to each side
+    constexpr int likely = 77;  // 30 %
     std::vector<std::uint8_t> near(grid.Count());
     const int reach = std::max(1, int(gap / grid.spacing));
     for (std::size_t i = 0; i < near.size(); ++i) {
@@ -100,8 +100,11 @@ public:
     Line Course() const {
         if (m_pieces.size() < 8) return {};
         const Eigen::VectorXd radius = Fit(&Piece::radius, 4), height = Fit(&Piece::height, 1);
+        double usual = 0;
+        for (const Piece& piece : m_pieces) usual += piece.weight / double(m_pieces.size());
+        // The rim of a gap isn't the middle of a tooth.
         for (const Piece& piece : m_pieces)
-            if (std::abs(At(radius, piece.angle) - piece.radius) > 6) return {};
+            if (piece.weight > usual / 2 && std::abs(At(radius, piece.angle) - piece.radius) > 6) return {};
         Line line;
         constexpr int steps = 200;
         const double from = m_pieces.back().angle, to = m_pieces.front().angle;
@@ -142,23 +145,27 @@ private:
 
 }  // namespace
 
-Result<Line> FindArch(const TissueMap& map, Jaw jaw) {
+Result<Line> FindCourse(const TissueMap& map, Jaw jaw, double gap) {
     const bool upper = jaw == Jaw::Upper;
     // Metal hides teeth, and some patients have none.
     const auto ways = {
-        +[](const TissueMap& m, bool u) { return Spots(m, u ? Tissue::UpperTeeth : Tissue::LowerTeeth); },
-        +[](const TissueMap& m, bool u) {
-            return Ridge(Spots(m, u ? Tissue::UpperJaw : Tissue::LowerJaw), u ? Jaw::Upper : Jaw::Lower);
+        +[](const TissueMap& m, bool u, double g) { return Spots(m, u ? Tissue::UpperTeeth : Tissue::LowerTeeth, g); },
+        +[](const TissueMap& m, bool u, double g) {
+            return Ridge(Spots(m, u ? Tissue::UpperJaw : Tissue::LowerJaw, g), u ? Jaw::Upper : Jaw::Lower);
         }};
     for (const auto way : ways) {
-        const std::vector<Spot> spots = way(map, upper);
+        const std::vector<Spot> spots = way(map, upper, gap);
         constexpr double least = 500;  // mm3: some teeth
         if (Volume(spots, map.grid) < least) continue;
-        const Line course = Polar(spots, jaw).Course();
+        Line course = Polar(spots, jaw).Course();
         const double length = Length(course);
-        if (length > 50 && length < 170) return Evenly(course, 7);
+        if (length > 50 && length < 170) return course;
     }
     return Fail(Failure::Kind::NoResult, "No dental arch was found in the CT.");
+}
+
+Result<Line> FindArch(const TissueMap& map, Jaw jaw) {
+    return FindCourse(map, jaw).map([](const Line& course) { return Evenly(course, 7); });
 }
 
 }  // namespace ai

@@ -2,6 +2,7 @@
 
 #include "ai/head/FindArch.h"
 #include "ai/head/FindCanal.h"
+#include "ai/head/FindTeeth.h"
 #include "ai/head/Lines.h"
 #include "testing/phantom/head.h"
 
@@ -91,6 +92,28 @@ TEST_F(FindLines, ArchesWithAndWithoutTeeth) {
                 for (phantom::Point& q : flat) q[2] = p.z;
                 EXPECT_LT(Away(p, flat), edentulous ? 6 : 3) << edentulous << int(jaw) << " at " << p.x;
             }
+        }
+    }
+}
+
+TEST_F(FindLines, TeethByTheirNumbers) {
+    const phantom::Grid grid{{200, 160, 140}, {.5, .5, .5}, {0, 30, 0}};
+    for (const std::vector<int>& missing : {std::vector{18, 28, 38, 48, 24, 36, 46}, {16, 11, 31, 47}}) {
+        phantom::HeadOptions options;
+        options.missing = missing;
+        const phantom::Head head(options);
+        const std::vector<std::uint8_t> truth = head.Labels(grid);
+        const ai::TissueMap map = Map(head, grid);
+        for (const ai::Jaw jaw : {ai::Jaw::Upper, ai::Jaw::Lower}) {
+            const auto& likely =
+                map.likely[int(jaw == ai::Jaw::Upper ? ai::Tissue::UpperTeeth : ai::Tissue::LowerTeeth) - 1];
+            const auto teeth = FindTeeth(map.grid, likely, jaw, Job::Silent());
+            ASSERT_TRUE(teeth) << teeth.error().text;
+            std::map<int, std::pair<int, int>> right;  // voxels of each tooth, and those that were found
+            for (std::size_t i = 0; i < truth.size(); ++i)
+                if (likely[i] > 0) ++right[truth[i]].first, right[truth[i]].second += (*teeth)[i] == truth[i];
+            for (const auto& [tooth, count] : right)
+                EXPECT_GT(count.second, .85 * count.first) << tooth << " with " << missing.size() << " missing";
         }
     }
 }

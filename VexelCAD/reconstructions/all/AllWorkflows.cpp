@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
+#include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
@@ -56,6 +57,7 @@ void RegisterWorkflows() {
     ProvisionalWorkflow::Register();
     GraftWorkflow::Register();
     BoneSegmentation::Register();
+    ToothSegmentation::Register();
     SandboxWorkflow::Register();
     Hybrid::Register();
     HybridWaxup::Register();

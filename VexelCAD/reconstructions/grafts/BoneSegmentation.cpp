@@ -31,7 +31,8 @@ Act<BoneDesign> BoneSegmentation::Segment(vtkSmartPointer<vtkImageData> ct, cons
         if (!bones) return tl::unexpected(bones.error());
         static_cast<BoneWindow&>(design) = window;
         design.seeds = seeds;
-        std::erase_if(design.meshes, [](const auto& mesh) { return mesh.first.first == Bone; });
+        std::erase_if(design.meshes,
+                      [](const auto& mesh) { return mesh.first.first == Bone && mesh.first.second < Jaws; });
         for (std::size_t i = 0; i < bones->size(); ++i)
             design.Set(Bone, static_cast<int>(i) + 1, std::move((*bones)[i]));
         return {};
@@ -49,10 +50,18 @@ Act<BoneDesign> BoneSegmentation::TakeEdited(int number, const MeshPtr& bone, co
     };
 }
 
+Act<BoneDesign> BoneSegmentation::TakeJaw(bool upper, bool teeth, const MeshPtr& jaw) {
+    return [=](BoneDesign& design, Job&) -> Status {
+        design.meshes[{Bone, Jaws + 2 * upper + teeth}] = jaw;
+        return {};
+    };
+}
+
 Act<BoneDesign> BoneSegmentation::AddBone(const MeshPtr& bone) {
     return [=](BoneDesign& design, Job&) -> Status {
+        constexpr int first = Jaws + 4;  // those before may be found anew
         const auto known = BonesOf(design);
-        design.meshes[{Bone, known.empty() ? 1 : known.rbegin()->first + 1}] = bone;
+        design.meshes[{Bone, known.empty() ? first : std::max(first, known.rbegin()->first + 1)}] = bone;
         return {};
     };
 }

@@ -22,18 +22,22 @@ struct BoneDesign : Design, BoneWindow {
 /// Bones of the patient's CT as surfaces.
 namespace BoneSegmentation {
 
-/// By their numbers, the largest first.
+/// By their numbers: what was found by values, the largest first, and from `Jaws` on the jaws that a network found.
 inline constexpr Role Bone{"SegmentedObjectId", TCADObjectType{45}, "Segmented Bone"};
+
+inline constexpr int Jaws = 11;
 
 extern const Workflow<BoneDesign> Table;
 
 /// Those that there are. The user may have deleted some.
 std::map<int, MeshPtr> BonesOf(const BoneDesign& design);
 
-/// In place of those that were found before.
+/// In place of those that were found by values before.
 Act<BoneDesign> Segment(vtkSmartPointer<vtkImageData> ct, const BoneWindow& window, const std::vector<BoneSeed>& seeds);
 /// A bone as it is after a stroke of the brush, with all seeds.
 Act<BoneDesign> TakeEdited(int number, const MeshPtr& bone, const std::vector<BoneSeed>& seeds);
+/// A jaw with its teeth or without, in place of the same one that was found before.
+Act<BoneDesign> TakeJaw(bool upper, bool teeth, const MeshPtr& jaw);
 /// One more bone, behind the others.
 Act<BoneDesign> AddBone(const MeshPtr& bone);
 /// Seeds alone, for the next time that bones are looked for.

@@ -30,12 +30,21 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(fal
         threshold->DoubleRowLayout = true;
     }
     m_params.BoneThresholdUpper.Value = m_params.BoneThresholdUpper.Max;
+    m_remembered.Keep(m_params.IncludeTeeth, "IncludeTeeth");
     m_remembered.Keep(m_params.BoneThresholdLower, "BoneThresholdLower");
     m_remembered.Keep(m_params.BoneFilling, "BoneFilling");
     m_remembered.Keep(m_params.MaximalNumberOfObjects, "MaximalNumberOfObjects");
     m_remembered.Keep(m_params.BrushAddDiameter, "BrushAddDiameter");
     m_remembered.Keep(m_params.BrushRemoveDiameter, "BrushRemoveDiameter");
     m_params.ThresholdSegmentationLabel.Title = m_params.BrushModeLabel.Title = true;
+    m_params.AutomaticSegmentationLabel.Title = m_params.AutomaticSegSpacer1.BottomBorder = true;
+    for (const bool upper : {true, false}) {
+        params::Button& find = upper ? m_params.MaxillaSegmentAutomatic : m_params.MandibleSegmentAutomatic;
+        find.AIIconAdded = true;
+        Bind(find, [this, upper] {
+            if (FindJaw) FindJaw(upper, m_params.IncludeTeeth.Value);
+        });
+    }
     m_params.ViewThreshold.ChangedCallback = [this](bool, bool) { ShowThreshold(); };
     m_params.BoneThresholdLower.ChangedCallback = [this](float lower, float) {
         if (lower >= m_params.BoneThresholdUpper.Value) m_params.SetBoneThresholdUpperEmit(lower + 1, false);

@@ -13,26 +13,31 @@
 
 class xBoneSegmentationParams : public QObject {
     Q_OBJECT
-    PARAM_LABEL(ThresholdSegmentationLabel, QObject::tr("Threshold Segmentation"), 0)
-    PARAM_SWITCH(ViewThreshold, QObject::tr("Show Threshold"), true, 1)
-    PARAM_SWITCH(BoneFilling, QObject::tr("Fill Holes"), true, 2)
-    PARAM_NUMBER(float, BoneThresholdUpper, QObject::tr("Upper Threshold"), "", 3071, -1000, 3071, 1, 3)
-    PARAM_NUMBER(float, BoneThresholdLower, QObject::tr("Lower Threshold"), "", 400, -1000, 3071, 1, 4)
-    PARAM_NUMBER(int, MaximalNumberOfObjects, QObject::tr("Max. Number Of Objects"), "", 1, 1, 10, 1, 5)
-    PARAM_BUTTON(ExportSegmentations, QObject::tr("Export Segmentations"), 6)
-    PARAM_BUTTON(ImportSegmentation, QObject::tr("Import Segmentation"), 6)
-    PARAM_BUTTON(BoneSegment, QObject::tr("Segment Bone"), 7)
-    PARAM_LABEL(BrushModeLabel, QObject::tr("Brush Mode"), 8)
-    PARAM_NUMBER(float, BrushAddDiameter, QObject::tr("Seed Add Diameter"), "mm", 2, 0.1f, 5, 0.5f, 9)
-    PARAM_NUMBER(float, BrushRemoveDiameter, QObject::tr("Seed Remove Diameter"), "mm", 15, 0.1f, 25, 0.5f, 10)
-    PARAM_LABEL(ForegroundLabel, QObject::tr("Add Bone Seeds: CTRL + Left Mouse Button"), 11)
-    PARAM_LABEL(BackgroundLabel, QObject::tr("Add Background Seeds: SHIFT + Left Mouse Button"), 12)
-    PARAM_LABEL(HardRemoveLabel, QObject::tr("Remove Manually Added Seeds: ALT + Left Mouse Button"), 13)
-    PARAM_BUTTON(ClearSeeds, QObject::tr("Clear Seeds"), 15)
+    PARAM_LABEL(AutomaticSegmentationLabel, QObject::tr("Automatic Segmentation"), 1)
+    PARAM_SWITCH(IncludeTeeth, QObject::tr("Include Teeth"), true, 2)
+    PARAM_BUTTON(MaxillaSegmentAutomatic, QObject::tr("Segment Maxilla"), 4)
+    PARAM_BUTTON(MandibleSegmentAutomatic, QObject::tr("Segment Mandible"), 5)
+    PARAM_LABEL(AutomaticSegSpacer1, QString(), 6)
+    PARAM_LABEL(ThresholdSegmentationLabel, QObject::tr("Threshold Segmentation"), 7)
+    PARAM_SWITCH(ViewThreshold, QObject::tr("Show Threshold"), true, 8)
+    PARAM_SWITCH(BoneFilling, QObject::tr("Fill Holes"), true, 9)
+    PARAM_NUMBER(float, BoneThresholdUpper, QObject::tr("Upper Threshold"), "", 3071, -1000, 3071, 1, 10)
+    PARAM_NUMBER(float, BoneThresholdLower, QObject::tr("Lower Threshold"), "", 400, -1000, 3071, 1, 11)
+    PARAM_NUMBER(int, MaximalNumberOfObjects, QObject::tr("Max. Number Of Objects"), "", 1, 1, 10, 1, 14)
+    PARAM_BUTTON(ExportSegmentations, QObject::tr("Export Segmentations"), 19)
+    PARAM_BUTTON(ImportSegmentation, QObject::tr("Import Segmentation"), 20)
+    PARAM_BUTTON(BoneSegment, QObject::tr("Segment Bone"), 21)
+    PARAM_LABEL(BrushModeLabel, QObject::tr("Brush Mode"), 23)
+    PARAM_NUMBER(float, BrushAddDiameter, QObject::tr("Seed Add Diameter"), "mm", 2, 0.1f, 5, 0.5f, 26)
+    PARAM_NUMBER(float, BrushRemoveDiameter, QObject::tr("Seed Remove Diameter"), "mm", 15, 0.1f, 25, 0.5f, 27)
+    PARAM_LABEL(ForegroundLabel, QObject::tr("Add Bone Seeds: CTRL + Left Mouse Button"), 28)
+    PARAM_LABEL(BackgroundLabel, QObject::tr("Add Background Seeds: SHIFT + Left Mouse Button"), 29)
+    PARAM_LABEL(HardRemoveLabel, QObject::tr("Remove Manually Added Seeds: ALT + Left Mouse Button"), 30)
+    PARAM_BUTTON(ClearSeeds, QObject::tr("Clear Seeds"), 31)
 };
 
-/// Finds bones in the CT by its values. Seeds that the user paints in the slices tell which bone is meant, and where
-/// others begin. Who starts the tool makes the bones.
+/// Finds bones in the CT: a jaw by itself, or anything by its values. Seeds that the user paints in the slices tell
+/// which bone is meant, and where others begin. Who starts the tool makes the bones.
 class xBoneSegmentationWidget : public xWidget {
 public:
     static constexpr TTool Kind{66};
@@ -40,6 +45,8 @@ public:
     explicit xBoneSegmentationWidget(vtkImageData* ct);
 
     std::function<void(const BoneWindow&, const std::vector<BoneSeed>&)> Segment;
+    /// One jaw, by a network, with its teeth or without.
+    std::function<void(bool upper, bool teeth)> FindJaw;
     /// Files for other programs, and from them. Only settings offer these.
     std::function<void()> Export, Import;
     /// After each stroke, and after its undo.

@@ -1,3 +1,4 @@
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xScene.h"
@@ -14,8 +15,11 @@
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
+#include "ai/head/xBoneSegmentation2.h"
+#include "ai/surfaces/SurfaceOf.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace BoneSegmentation;
@@ -38,6 +42,8 @@ public:
         if (xDatasetResampleWidget::GetCt()) {
             auto* const controls = new TActiveToolWidget(this);
             controls->SetEnabledFor({xBoneSegmentationWidget::Kind});
+            column->addWidget(m_finder = new CtFinder(form, "btnFindJaw", {}, tr("Bone segmentation...")));
+            m_finder->Button().hide();
             column->addWidget(controls);
             // The tool must find the panel on the screen.
             dispatch([this] { Start(); });
@@ -63,12 +69,30 @@ private:
             if (Succeeded(made, tr("Bone Segmentation")) && first)
                 xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
         };
+        tool->FindJaw = [this](bool upper, bool teeth) { FindJaw(upper, teeth); };
         tool->Painted = [this, tool] { Follow(*tool); };
         tool->Export = [this] { ExportBones(GetBones(), xDatasetResampleWidget::GetCt(), window()); };
         tool->Import = [this] {
             if (const MeshPtr bone = ImportBone(window()))
                 Succeeded(m_workflow.Change(tr("Import Segmentation"), {AddBone(bone)}), tr("Bone Segmentation"));
         };
+    }
+    void FindJaw(bool upper, bool teeth) {
+        const ml::vec3d origin(xDatasetResampleWidget::GetCt()->GetOrigin());
+        const auto find = [=](const ai::Ct& ct, Job& job) -> Result<MeshPtr> {
+            const auto jaw = xBoneSegmentation2::Segmentation(ct, ai::Models::OfProgram(),
+                                                              upper ? ai::Jaw::Upper : ai::Jaw::Lower, job);
+            if (!jaw) return tl::unexpected(jaw.error());
+            return ai::SurfaceOf(jaw->grid, teeth ? jaw->Together() : jaw->bone, origin, job)
+                .map([](xPolyDataPtr&& surface) { return MeshPtr(std::move(surface)); });
+        };
+        m_finder->Start(find, [=, this](const MeshPtr& jaw) {
+            m_edit.Drop();
+            const bool first = GetBones().empty();
+            const QString step = upper ? tr("Segment Maxilla") : tr("Segment Mandible");
+            if (Succeeded(m_workflow.Change(step, {TakeJaw(upper, teeth, jaw)}), tr("Bone Segmentation")) && first)
+                xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+        });
     }
     std::map<int, MeshPtr> GetBones() const { return BonesOf(m_workflow.Take().front()); }
     /// Seeds belong to the design. A bone that is there follows them in the background, and the two are one step.
@@ -101,6 +125,7 @@ private:
 
     Reconstruction<BoneDesign>& m_workflow;
     TMainForm& m_form;
+    CtFinder* m_finder = nullptr;
     Preview m_edit;
 };
 

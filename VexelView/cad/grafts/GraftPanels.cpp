@@ -132,6 +132,7 @@ private:
 void RegisterGraftPanels() {
     RegisterBoneTools();
     RegisterBonePanels();
+    RegisterToothPanels();
     WorkflowPanels::Register("BoneGraft", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new GraftPanel(dynamic_cast<Reconstruction<GraftDesign>&>(workflow), form, parent);
     });

@@ -4,3 +4,4 @@
 void RegisterGraftPanels();
 /// Those in which bones are found in the CT.
 void RegisterBonePanels();
+void RegisterToothPanels();

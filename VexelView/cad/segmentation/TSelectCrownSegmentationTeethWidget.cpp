@@ -45,6 +45,9 @@ TSelectCrownSegmentationTeethWidget::TSelectCrownSegmentationTeethWidget(const s
         hint("labelAdd", tr("Click on Tooth marker to add or select Crown"));
         hint("labelRemove", tr("ALT + Click on Tooth marker to remove Crown"));
         hint("labelShift", tr("Click and Drag a Tooth marker to shift Teeth"));
+    } else if (mode == CorrectTeeth) {
+        hint("labelRemove", tr("ALT + Click on Tooth marker to remove Tooth"));
+        hint("labelShift", tr("Click and Drag a Tooth marker to shift Teeth"));
     } else {
         hint("labelSelect", tr("Click on available Tooth marker to select Crown"));
     }

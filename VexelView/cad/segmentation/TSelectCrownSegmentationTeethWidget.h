@@ -16,7 +16,11 @@ class TSelectCrownSegmentationTeethWidget : public QWidget {
     Q_OBJECT
 
 public:
-    enum CrownSelectionMode { SegmentCrowns, SelectCrown };
+    enum CrownSelectionMode {
+        SegmentCrowns,
+        SelectCrown,
+        CorrectTeeth,  ///< that were found without the user
+    };
 
     /// `jaws` as the document counts them.
     TSelectCrownSegmentationTeethWidget(const std::vector<int>& jaws, CrownSelectionMode mode, QWidget* parent);

@@ -23,7 +23,8 @@ enum Known {
     PreOp,
     Clarvet,
     BoneGraft,
-    BoneFromCT
+    BoneFromCT,
+    TeethFromCT
 };
 const KnownDesign designs[]{
     {"RD_CROWN_BRIDGE", QT_TRANSLATE_NOOP("QObject", "Crown & Bridge"), "CrownBridge",
@@ -47,6 +48,8 @@ const KnownDesign designs[]{
      QT_TRANSLATE_NOOP("QObject", "<b>Clarvet</b> workflow that includes:"), false},
     {"RD_BONE_GRAFT", QT_TRANSLATE_NOOP("QObject", "Bone Graft"), "BoneGraft", "", false, false, false, true},
     {"RD_BONE_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Bone From CT"), "BoneFromCT", "", false, false, false, true},
+    {"RD_TEETH_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Tooth Segmentation"), "TeethFromCT", "", false, false, false,
+     true},
 };
 
 /// The ways to them, by the elements of their workflows and in the order in which they are offered.
@@ -125,6 +128,7 @@ const Way ways[]{
      QT_TRANSLATE_NOOP("QObject", "Compare")},
     {"BoneGraftReconstruction", BoneGraft, "WF_NONE", "BoneGraft", 0},
     {"BoneSegmentationReconstruction", BoneFromCT, "WF_NONE", "BoneFromCT", 0},
+    {"ToothSegmentationReconstruction", TeethFromCT, "WF_NONE", "TeethFromCT", 0},
 };
 
 void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entry) {

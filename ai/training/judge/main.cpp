@@ -4,7 +4,8 @@
 #include <fstream>
 #include <string_view>
 
-#include "ai/head/FindTissues.h"
+#include "ai/head/FindTeeth.h"
+#include "ai/head/xBoneSegmentation2.h"
 #include "ai/head/xCPRLandmarkLocalization2.h"
 #include "ai/head/xNerveSegmentation2.h"
 
@@ -13,10 +14,11 @@ namespace {
 constexpr char kHelp[] =
     R"(quvero_ai finds in a volume what the program finds in a CT, so that the training's judge sees the same.
 
-  quvero_ai MODELS VOLUME NXxNYxNZ DXxDYxDZ [LABELS]
+  quvero_ai MODELS VOLUME NXxNYxNZ DXxDYxDZ [LABELS [UPPER]]
 
 VOLUME holds signed 16-bit values, x fastest. Prints the course of both canals and both arches, in mm from the first
-voxel. LABELS gets the tissues of the jaws, a byte a voxel; its grid is printed too.
+voxel. With LABELS it finds the lower jaw instead, or with any sixth argument the upper one: the file gets a byte a
+voxel, 1 for bone or the number of a tooth; its grid is printed.
 )";
 
 template <class T>
@@ -37,36 +39,23 @@ void Print(const char* name, const Result<ai::Line>& line) {
     std::printf("\n");
 }
 
-Status Write(const ai::TissueMap& map, const char* file) {
-    std::vector<char> labels(map.grid.Count());
-    for (std::size_t i = 0; i < labels.size(); ++i) {
-        int none = 255, most = 0;
-        for (int kind = 1; kind <= 5; ++kind) {
-            const int likely = map.ClassMap::At(kind, i);
-            none -= likely;
-            if (likely > most) most = likely, labels[i] = char(kind);
-        }
-        if (none >= most) labels[i] = 0;
-    }
-    if (std::ofstream(file, std::ios::binary).write(labels.data(), std::streamsize(labels.size()))) return {};
+Status FindJaw(const ai::Models& models, const ai::Ct& ct, ai::Jaw jaw, const char* file) {
+    Job job;
+    const auto found = xBoneSegmentation2::Segmentation(ct, models, jaw, job);
+    if (!found) return tl::unexpected(found.error());
+    const ai::Grid& grid = found->grid;
+    std::printf("grid %d %d %d %g %g %g %g\n", grid.size[0], grid.size[1], grid.size[2], grid.spacing, grid.origin.x,
+                grid.origin.y, grid.origin.z);
+    auto labels = FindTeeth(grid, found->teeth, jaw, job);
+    if (!labels) return tl::unexpected(labels.error());
+    for (std::size_t i = 0; i < labels->size(); ++i)
+        if (!(*labels)[i] && found->bone[i] > 127) (*labels)[i] = 1;
+    std::ofstream out(file, std::ios::binary);
+    if (out.write(reinterpret_cast<const char*>(labels->data()), std::streamsize(labels->size()))) return {};
     return Fail(Failure::Kind::Io, std::string("Can't write ") + file);
 }
 
-/// The tissues of the lower jaw's surroundings.
-Status WriteLabels(const ai::Ct& ct, const ai::Models& models, const char* file, Job& job) {
-    const auto head = FindTissues(ct, models, ai::Network::Head, 1.2, ai::Box::Whole(ct), job);
-    if (!head) return tl::unexpected(head.error());
-    const auto box = FindJaw(*head, ai::Jaw::Lower);
-    if (!box) return tl::unexpected(box.error());
-    const auto jaws = FindTissues(ct, models, ai::Network::Jaws, .4, *box, job);
-    if (!jaws) return tl::unexpected(jaws.error());
-    const ai::Grid& grid = jaws->grid;
-    std::printf("grid %d %d %d %g %g %g %g\n", grid.size[0], grid.size[1], grid.size[2], grid.spacing, grid.origin.x,
-                grid.origin.y, grid.origin.z);
-    return Write(*jaws, file);
-}
-
-Status Find(const ai::Models& models, const ai::Ct& ct, const char* labels) {
+Status FindLines(const ai::Models& models, const ai::Ct& ct) {
     Job job;
     const auto begin = std::chrono::steady_clock::now();
     const auto seconds = [&] {
@@ -80,7 +69,7 @@ Status Find(const ai::Models& models, const ai::Ct& ct, const char* labels) {
     Print("right-canal", nerves->right);
     Print("left-canal", nerves->left);
     std::printf("nerves %.1f s\n", seconds());
-    return labels ? WriteLabels(ct, models, labels, job) : Status();
+    return {};
 }
 
 }  // namespace
@@ -98,7 +87,9 @@ int main(int count, char** values) {
         return 1;
     }
     ct.voxels = voxels.data();
-    const Status found = Find(ai::Models({values[1]}), ct, count > 5 ? values[5] : nullptr);
+    const ai::Models models({values[1]});
+    const Status found =
+        count > 5 ? FindJaw(models, ct, count > 6 ? ai::Jaw::Upper : ai::Jaw::Lower, values[5]) : FindLines(models, ct);
     if (!found) std::fprintf(stderr, "%s\n", found.error().text.c_str());
     return found ? 0 : 1;
 }

@@ -24,6 +24,7 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
+#include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
@@ -354,6 +355,11 @@ Status FindBone(xReconstruction& workflow) {
     return workflow.Change("Segment Bone", {Workflow<BoneDesign>::Any(BoneSegmentation::Segment(ct, {}, {}))});
 }
 
+Status FindTooth(xReconstruction& workflow) {
+    const auto take = ToothSegmentation::TakeTeeth(true, {{11, MeshPtr(Block({0, 0, 0}, {8, 7, 20}))}});
+    return workflow.Change("Automatic Segmentation", {Workflow<ToothDesign>::Any(take)});
+}
+
 Status PutConnector(xReconstruction& workflow) {
     const ConnectorsWorkflow::NewConnector one{Block({-1, -1, -2}, {1, 1, 0}), Block({-1, -1, 0}, {1, 1, 2})};
     const auto put = ConnectorsWorkflow::Add(one, ml::frame::upright({10, 5, 5}, {0, 0, 1}));
@@ -503,6 +509,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"Sandbox", BringObjects},
     {"BoneGraft", MakeGraft},
     {"BoneSegmentation", FindBone},
+    {"ToothSegmentation", FindTooth},
     {"Connectors", PutConnector},
     {"GingivaSlots", DrawSlot},
     {"SubtractSlots", SubtractSlot},

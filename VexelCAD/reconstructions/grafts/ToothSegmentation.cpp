@@ -1,0 +1,53 @@
+#include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
+
+#include <QObject>
+
+using namespace ToothSegmentation;
+
+static Status NeedsTooth(ToothDesign& design, Job&) {
+    if (!TeethOf(design).empty()) return {};
+    return Fail(Failure::Kind::BadInput,
+                QObject::tr("To continue at least one tooth must be segmented.").toStdString());
+}
+
+// clang-format off
+const Workflow<ToothDesign> ToothSegmentation::Table =
+    Workflow<ToothDesign>(33, "ToothSegmentationReconstruction", QT_TR_NOOP("Tooth Segmentation"))
+        .step(0, QT_TR_NOOP("Tooth Segmentation"), "ToothSegmentation").makes({SegmentedTooth}).shows({{SegmentedTooth, 1}})
+            .next(0, 1, QT_TR_NOOP("Next Step"), {NeedsTooth})
+        .step(1, QT_TR_NOOP("Free Form Modeling"), "ToothModeling").shows({{SegmentedTooth, 1}});
+// clang-format on
+
+std::map<int, MeshPtr> ToothSegmentation::TeethOf(const ToothDesign& design) {
+    std::map<int, MeshPtr> teeth;
+    for (const auto& [part, mesh] : design.meshes)
+        if (part.first == SegmentedTooth && mesh) teeth[part.second] = mesh;
+    return teeth;
+}
+
+Act<ToothDesign> ToothSegmentation::TakeTeeth(bool upper, const std::map<int, MeshPtr>& teeth) {
+    return [=](ToothDesign& design, Job&) -> Status {
+        std::erase_if(design.meshes, [=](const auto& mesh) {
+            return mesh.first.first == SegmentedTooth && (mesh.first.second < 30) == upper;
+        });
+        for (const auto& [number, tooth] : teeth) design.meshes[{SegmentedTooth, number}] = tooth;
+        return {};
+    };
+}
+
+Act<ToothDesign> ToothSegmentation::Renumber(const std::map<int, int>& numbers) {
+    return [=](ToothDesign& design, Job&) -> Status {
+        const std::map<int, MeshPtr> teeth = TeethOf(design);
+        for (const auto& [from, to] : numbers) design.meshes.erase({SegmentedTooth, from});
+        for (const auto& [from, to] : numbers)
+            if (const auto tooth = teeth.find(from); to && tooth != teeth.end())
+                design.meshes[{SegmentedTooth, to}] = tooth->second;
+        return {};
+    };
+}
+
+void ToothSegmentation::Register() {
+    Workflows::Register<ToothDesign>(
+        Table, "TeethFromCT", "",
+        [](const WorkflowCase&) -> Result<std::vector<ToothDesign>> { return std::vector(1, ToothDesign()); });
+}
