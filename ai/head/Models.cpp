@@ -18,6 +18,7 @@ const Known& About(Network network) {
     static const Known all[kNetworks] = {
         {"head.onnx", {1, 1, 128, 128, 128}, {1, 6, 128, 128, 128}},
         {"jaws.onnx", {1, 1, 128, 128, 128}, {1, 6, 128, 128, 128}},
+        {"scan.onnx", {1, 2, 224, 224}, {1, 17, 112, 112}},
     };
     return all[static_cast<int>(network)];
 }

@@ -14,8 +14,9 @@ namespace ai {
 enum class Network {
     Head,  ///< tissues of a whole head, in voxels of 1.2 mm
     Jaws,  ///< the same tissues of the jaws, in voxels of 0.4 to 0.5 mm
+    Scan,  ///< the places of teeth on a scanned jaw, seen from above
 };
-inline constexpr int kNetworks = 2;
+inline constexpr int kNetworks = 3;
 
 /// Loads each network when it is needed; all who need it at the same time share it. That takes a tenth of a second,
 /// while one that was run keeps some hundred megabytes.

@@ -23,6 +23,10 @@ constexpr double reach = 12;  // of the mouse to a ball, in pixels before scalin
 xCrownSegmentationOneClickWidget::xCrownSegmentationOneClickWidget(xMeshLabel* scan)
     : xMeshEditWidget(scan, false), m_colors(scan) {
     m_parts.Add(m_colors, m_actors, m_brushActor, m_numbers);
+    m_params.AutomaticSegmentation.AIIconAdded = true;
+    Bind(m_params.AutomaticSegmentation, [this] {
+        if (Automatic) Automatic();
+    });
     Bind(m_params.ClearAllPoints, [this] { Clear(-1); });
     Bind(m_params.ExportSegmentations, [this] {
         if (Export) Export();
@@ -44,6 +48,7 @@ std::vector<bool> xCrownSegmentationOneClickWidget::FindOne() const {
 void xCrownSegmentationOneClickWidget::SeparateOne(int tooth,
                                                    std::function<void(const std::vector<bool>& inside)> apply,
                                                    const Marks& known) {
+    m_params.SetAutomaticSegmentationVisible(false);
     m_params.SetExportSegmentationsVisible(false);
     m_params.SetClearCurrentCrownSeedsVisible(false);
     m_params.SetSelectSeedsLabelVisible(false);

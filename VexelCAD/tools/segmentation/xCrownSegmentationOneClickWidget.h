@@ -13,6 +13,7 @@ class xCrownSegmentationCurveEditWidget;
 
 class xCrownSegmentationOneClickParams : public QObject {
     Q_OBJECT
+    PARAM_BUTTON(AutomaticSegmentation, QObject::tr("Automatic Segmentation"), 0)
     PARAM_BUTTON(ClearAllPoints, QObject::tr("Clear All"), 1)
     PARAM_BUTTON(ExportSegmentations, QObject::tr("Export Segmentations"), 1)
     PARAM_BUTTON(ClearCurrentCrownSeeds, QObject::tr("Clear Current Crown Seeds"), 2)
@@ -58,6 +59,8 @@ public:
 
     /// The user wants the next tooth, to the patient's left (1) or right (-1).
     std::function<void(int way)> Step;
+    /// Marks all teeth without the user.
+    std::function<void()> Automatic;
     /// Writes what is known of the scan into files.
     std::function<void()> Export;
     /// How the user calls a tooth.

@@ -57,6 +57,8 @@ private:
     xCrownSegmentationOneClickWidget* Tool() const;
     void Follow() override;
     void Keep(const std::vector<ToothMark>& marks, const QString& step);
+    /// Marks all teeth that a network finds on the scan.
+    void MarkTeeth();
     void FindTeeth();
     /// For whoever needs them at once. False when that was cancelled or failed.
     bool WaitForTeeth();

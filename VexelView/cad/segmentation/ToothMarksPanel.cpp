@@ -11,6 +11,8 @@
 #include "VexelView/cad/segmentation/ExportSegmentation.h"
 #include "VexelView/cad/segmentation/SegmentationPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "ai/dialogs/xAIErrorText.h"
+#include "ai/scans/FindScanTeeth.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
@@ -65,7 +67,9 @@ ToothMarksPanel::ToothMarksPanel(SegmentationReconstruction& workflow, TMainForm
 }
 
 ToothMarksPanel::~ToothMarksPanel() {
-    if (Tool()) Tool()->Ready = {}, Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->Step = {}, Tool()->Export = {};
+    if (Tool())
+        Tool()->Ready = {}, Tool()->Keep = {}, Tool()->ToothChosen = {}, Tool()->Step = {}, Tool()->Export = {},
+        Tool()->Automatic = {};
     delete m_controls;  // reads the options as long as it lives
 }
 
@@ -118,6 +122,7 @@ void ToothMarksPanel::Follow() {
         const int place = Tooth() ? PlaceOf(Tooth()) + way : way > 0 ? 1 : 16;
         if (place >= 1 && place <= 16) Choose(ToothAt(place, Jaw()));
     };
+    Tool()->Automatic = [this] { MarkTeeth(); };
     Tool()->Export = [this] {
         if (WaitForTeeth()) ExportSegmentation(Design(), this);
     };
@@ -147,6 +152,24 @@ bool ToothMarksPanel::WaitForTeeth() {
     if (!Succeeded(labels, tr("Crown Segmentation"))) return false;
     design.found.Give(std::move(*labels));
     return true;
+}
+
+void ToothMarksPanel::MarkTeeth() {
+    const SegmentationDesign design = Design();
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    if (!scan) return;
+    const auto teeth = RunWithProgress(tr("Teeth Localization"), [&](Job& job) {
+        return ai::FindScanTeeth({scan->Points(), scan->Triangles()},
+                                 design.jaw == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower,
+                                 ai::Models::OfProgram(), job);
+    });
+    if (!teeth) {
+        if (teeth.error().kind != Failure::Kind::Cancelled) xAIErrorText::ShowError(teeth.error(), this);
+        return;
+    }
+    std::vector<ToothMark> marks;
+    for (const ai::ScanTooth& tooth : *teeth) marks.push_back({tooth.number, tooth.place});
+    Keep(marks, tr("Automatic Segmentation"));
 }
 
 bool ToothMarksPanel::MayGoOn() {

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+
+#include "VexelCAD/library/ml/triangle.h"
+#include "ai/head/Models.h"
+#include "ai/head/TissueMap.h"
+
+namespace ai {
+
+/// A scanned jaw as it lies in memory. Triangles are counter-clockwise seen from outside.
+struct Scan {
+    std::span<const ml::vec3f> points;
+    std::span<const ml::triangle_ids> triangles;
+};
+
+struct ScanTooth {
+    int number;       ///< 11 to 48
+    ml::vec3f place;  ///< on the middle of the crown
+};
+
+/// The teeth of a scanned jaw, however it lies. NoResult if it shows none.
+Result<std::vector<ScanTooth>> FindScanTeeth(const Scan& scan, Jaw jaw, const Models& models, Job& job);
+
+}  // namespace ai
