@@ -94,6 +94,14 @@ Call<QList<User>> KnownUsers() {
     return Get<QList<User>>("project/share/knownUsers");
 }
 
+Call<QList<ChatMessage>> Chat(const QString& study) {
+    return Post<QList<ChatMessage>>("project/chat",
+                                    {{"project_name", study}, {"file_name", "chat_test"}, {"since", "0"}});
+}
+Call<void> AddToChat(const QString& study, const QString& text) {
+    return Do("project/chat", {{"project_name", study}, {"file_name", "chat_test"}, {"text", text}});
+}
+
 Call<QByteArray> LibraryCatalogue() {
     return {{"stllib/getSTLCatalogue", false, {}, {}, {}, {}}, &ReadBytes};
 }

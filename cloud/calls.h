@@ -38,6 +38,10 @@ Call<QList<User>> KnownUsers();
 Call<void> SetOwner(const QString& study, const QString& email);
 Call<void> SetEditableAsPro(const QString& study, const QString& name, bool editable);
 
+/// All messages, in their order.
+Call<QList<ChatMessage>> Chat(const QString& study);
+Call<void> AddToChat(const QString& study, const QString& text);
+
 // Libraries.
 Call<QByteArray> LibraryCatalogue();
 Call<QByteArray> LibraryMesh(quint64 id);

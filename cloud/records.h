@@ -131,6 +131,19 @@ struct Project {
     }
 };
 
+struct ChatMessage {
+    int id = 0;
+    QString fromUser, text;
+    QDateTime date;
+
+    static void Fields(auto&& field) {
+        field("id", &ChatMessage::id);
+        field("fromUser", &ChatMessage::fromUser);
+        field("text", &ChatMessage::text);
+        field("date", &ChatMessage::date);
+    }
+};
+
 struct PageMeta {
     qint64 count = 0, pageSize = 0, offset = 0;
 

@@ -256,6 +256,12 @@ class Handler(BaseHTTPRequestHandler):
             project["changeDate"] = now()
             tell("PROJECT_FILE_UPDATED", project, file)
             return {k: v for k, v in file.items() if k != "content"} | {"editable": True}
+        if path == "project/chat":
+            chat = project.setdefault("chat", [])
+            if "text" in values:
+                chat.append({"id": len(chat) + 1, "fromUser": USERS[name]["name"], "text": values["text"], "date": now(), "type": 0})
+                tell("NEW_CHAT_MESSAGE", project)
+            return chat
         if path == "project/file/remove":
             project["files"].pop(file_name, None)
             tell("PROJECT_FILE_DELETED", project)

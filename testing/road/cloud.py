@@ -72,6 +72,14 @@ press("downloadButton", patience=LOAD)
 wait_for("shareButton", patience=LOAD)
 picture("cloud-5-fetched")
 
+press("chatButton")
+type("messageText", "Is 36 free?")
+press("sendButton")
+wait_for("messageText", says="", patience=LOAD)
+assert [message["text"] for study in cloud_server.projects.values() for message in study["chat"]] == ["Is 36 free?"]
+picture("cloud-chat")
+press("closeButton", window="chatDialog")
+
 change_plan()
 picture("cloud-6-changed")
 wait_for("uploadButton", patience=LOAD)

@@ -4,6 +4,7 @@
 #include <QDesktopServices>
 #include <QMenu>
 
+#include "VexelOpen/browser/cloud/ChatDialog.h"
 #include "VexelOpen/browser/cloud/CloudLoginForm.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/PLManager.h"
@@ -161,6 +162,7 @@ void BrowserCloud::FollowSession() {
     m_transfers.CancelAll();
     m_list.database().clearCloud();
     m_previews.clear();
+    m_unread = 0;
     QDir(PreviewFolder()).removeRecursively();
     m_list.setOnline(m_client.isSessionOpen());
     emit onlineChanged(m_client.isSessionOpen());
@@ -175,11 +177,16 @@ void BrowserCloud::FollowSession() {
 
 void BrowserCloud::ShowUser() {
     const ssc::User user = m_client.getSessionUser();
-    emit stateChanged(user.name.isEmpty() ? user.username : user.name);
+    const QString news = m_unread > 0 ? QString(" (%1)").arg(m_unread) : QString();
+    emit stateChanged((user.name.isEmpty() ? user.username : user.name) + news);
 }
 
 void BrowserCloud::Hear(const QString& type, const QJsonObject& message) {
     if (!m_versions) return;
+    if (type == "NEW_CHAT_MESSAGE") {
+        if (!m_window->findChild<ChatDialog*>() && !message["data"]["mine"].toBool()) ++m_unread;
+        return ShowUser();
+    }
     if (type == "PROJECT_DELETED" || type == "patient-list-changed")
         return FetchPage(1, std::make_shared<QSet<QString>>());
     if (!type.startsWith("PROJECT_")) return;

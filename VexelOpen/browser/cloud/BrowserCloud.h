@@ -56,6 +56,7 @@ public:
     // All of a study that lies on this computer.
     void uploadStudy(const QString& studyId);
     void shareStudy(const QString& studyId);
+    void openChat(const QString& studyId);
 
     /// Lets the user choose a case at a scanner maker's portal, "import_itero" or "import_3shape". False without one.
     bool fetchCase(const QString& portal, const QString& folder);
@@ -107,4 +108,5 @@ private:
     std::shared_ptr<KnownVersions> m_versions;  ///< null while nobody is signed in
     std::deque<std::function<void()>> m_waiting;
     int m_timer = 0;
+    int m_unread = 0;  ///< chat messages that came since a chat was opened
 };

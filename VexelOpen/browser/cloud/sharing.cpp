@@ -1,8 +1,9 @@
-// How BrowserCloud shares projects and whole studies.
+// How BrowserCloud shares projects and whole studies, and lets those who see them talk.
 
 #include <QTemporaryDir>
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
+#include "VexelOpen/browser/cloud/ChatDialog.h"
 #include "VexelOpen/browser/cloud/StudyTransfer.h"
 #include "VexelOpen/browser/cloud/TShareProjectDialog.h"
 #include "VexelOpen/browser/list/PatientList.h"
@@ -143,4 +144,13 @@ void BrowserCloud::shareStudy(const QString& studyId) {
             WhenIdle(
                 [this] { xError::ShowError(tr("Patient share succesful"), tr("Share successful"), false, m_window); });
     });
+}
+
+void BrowserCloud::openChat(const QString& studyId) {
+    const StudyModel* const study = m_list.database().getStudyById(studyId);
+    if (!m_versions || !study) return;
+    m_unread = 0;
+    ShowUser();
+    const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
+    ChatDialog(m_client, studyId, study->patientName(), m_window).exec();
 }

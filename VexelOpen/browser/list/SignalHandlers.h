@@ -24,6 +24,7 @@ signals:
     // All that is on this computer, to the cloud.
     void uploadStudy(const QString& studyId);
     void shareStudy(const QString& studyId);
+    void openChat(const QString& studyId);
     void addPatient();
     void addDoctor();
     void addStudyToDoctor(const QString& doctorId);

@@ -86,8 +86,8 @@ Result<QList<ScannerPortal::Case>> IteroPortal::FindCases(int account, Job& job)
         for (const itero::Order& order : *saved)
             if (std::none_of(orders.begin(), orders.end(), [&](const auto& one) { return one.id == order.id; }))
                 orders << order;
-    std::stable_sort(orders.begin(), orders.end(),
-                     [](const auto& a, const auto& b) { return a.scanningDate > b.scanningDate; });
+    std::sort(orders.begin(), orders.end(),
+              [](const auto& a, const auto& b) { return a.scanningDate > b.scanningDate; });
     m_orders = orders;
     QList<Case> cases;
     for (const itero::Order& order : orders) {

@@ -112,6 +112,12 @@ Item {
             text: qsTr("Delete")
             onClicked: studyHandler.deleteStudies([item.study.studyInstanceUID])
         }
+        StandardButton {
+            objectName: "chatButton"
+            visible: handler.isOnline && item.study.isInCloud && item.study.isHere
+            text: qsTr("Chat")
+            onClicked: studyHandler.openChat(item.study.studyInstanceUID)
+        }
         TransferButton { studyId: item.study.studyInstanceUID }
     }
 

@@ -32,6 +32,7 @@ void VexelOpen::ServeCloud() {
     serve(&m_list->projects(), &ProjectSignalHandler::shareWithThirdParty, &BrowserCloud::shareWithThirdParty);
     serve(&m_list->studies(), &StudySignalHandler::uploadStudy, &BrowserCloud::uploadStudy);
     serve(&m_list->studies(), &StudySignalHandler::shareStudy, &BrowserCloud::shareStudy);
+    serve(&m_list->studies(), &StudySignalHandler::openChat, &BrowserCloud::openChat);
     serve(&m_list->series(), &SeriesSignalHandler::uploadSeries, &BrowserCloud::uploadSeries);
     serve(&m_list->files(), &FileSignalHandler::uploadFile, &BrowserCloud::uploadFile);
     serve(&m_list->files(), &FileSignalHandler::downloadFile, &BrowserCloud::downloadFile);
