@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/scanbodies/ScrewDepthMap.h"
@@ -117,20 +118,40 @@ std::optional<double> RadiusOf(const std::vector<Eigen::Vector3d>& places, doubl
     return radius;
 }
 
-/// How far two recesses differ on average. What the scan doesn't show at all counts fully.
-double Apart(const ScrewDepthMap& scan, const ScrewDepthMap& own) {
-    constexpr double Most = 0.4;
-    double sum = 0;
-    int count = 0;
-    for (int row = 0; row < ScrewDepthMap::Size; ++row)
-        for (int column = 0; column < ScrewDepthMap::Size; ++column) {
-            if (std::hypot(ScrewDepthMap::Place(column), ScrewDepthMap::Place(row)) > ScrewDepthMap::Diameter / 2)
-                continue;
-            const auto seen = scan.HeightAt(column, row), due = own.HeightAt(column, row);
-            sum += seen && due ? std::min(Most, std::abs(*seen - *due)) : Most;
-            ++count;
-        }
-    return sum / count;
+/// How wide a recess is in each direction, halfway down.
+std::vector<double> OutlineOf(const ScrewDepthMap& map, double top) {
+    constexpr double HalfDeep = 0.4, Widest = ScrewDepthMap::Diameter / 2;
+    const auto pixel = [](double at) {
+        return static_cast<int>(std::lround(at / ScrewDepthMap::Pixel)) + ScrewDepthMap::Size / 2;
+    };
+    std::vector<double> outline;
+    for (double angle = 0; angle < 360; angle += 5) {
+        const double c = std::cos(angle * kDegree), s = std::sin(angle * kDegree);
+        double r = 0;
+        while (r < Widest && map.HeightAt(pixel(r * c), pixel(r * s)).value_or(-10) < top - HalfDeep)
+            r += ScrewDepthMap::Pixel / 2;
+        outline.push_back(r);
+    }
+    return outline;
+}
+
+struct Likeness {
+    double apart;  ///< mean, in mm
+    double shape;  ///< 1: they are wide and narrow in the same directions
+};
+Likeness Compare(const std::vector<double>& seen, const std::vector<double>& own) {
+    constexpr double Round = 0.01;
+    const auto count = static_cast<double>(own.size());
+    const double middle = std::accumulate(own.begin(), own.end(), 0.) / count,
+                 seenMiddle = std::accumulate(seen.begin(), seen.end(), 0.) / count;
+    double apart = 0, both = 0, ownOnly = 0, seenOnly = 0;
+    for (std::size_t i = 0; i < own.size(); ++i) {
+        const double a = own[i] - middle, b = seen[i] - seenMiddle;
+        apart += std::abs(own[i] - seen[i]) / count;
+        both += a * b, ownOnly += a * a, seenOnly += b * b;
+    }
+    if (ownOnly < Round * Round * count) return {apart, 1};
+    return {apart, both / std::sqrt(std::max(ownOnly * seenOnly, 1e-12))};
 }
 
 }  // namespace
@@ -157,16 +178,20 @@ CodedMarkers::CodedMarkers(std::vector<std::shared_ptr<xPolyData>> meshes) : m_m
 
 /// Empty when the recess isn't that of one of them for sure.
 std::vector<std::size_t> CodedMarkers::SortByRecess(const Head& head, xPolyData& scan, const ToothPose& pose) const {
-    constexpr double Above = 3, MostApart = 0.1, LeastBetter = 0.04;
-    const ScrewDepthMap seen(*scan.polygon_tree(), pose, head.top + Above);
-    std::vector<std::pair<double, std::size_t>> order;
+    constexpr double Above = 3, MostApart = 0.06, LeastBetter = 0.04, LeastAlike = 0.55;
+    const auto outline = [&](xPolyData& mesh, const ToothPose& at) {
+        return OutlineOf({*mesh.polygon_tree(), at, head.top + Above}, head.top);
+    };
+    const std::vector<double> seen = outline(scan, pose);
+    std::vector<std::pair<Likeness, std::size_t>> order;
     for (const std::size_t marker : head.markers)
-        order.emplace_back(Apart(seen, {*m_meshes[marker]->polygon_tree(), {}, head.top + Above}), marker);
-    std::ranges::sort(order);
-    if (order.front().first > MostApart) return {};
-    if (order.size() > 1 && order[1].first < order[0].first + LeastBetter) return {};
+        order.emplace_back(Compare(seen, outline(*m_meshes[marker], {})), marker);
+    std::ranges::sort(order, {}, [](const auto& one) { return one.first.apart; });
+    const Likeness& best = order.front().first;
+    if (best.apart > MostApart || best.shape < LeastAlike) return {};
+    if (order.size() > 1 && order[1].first.apart < best.apart + LeastBetter) return {};
     std::vector<std::size_t> markers;
-    for (const auto& [apart, marker] : order) markers.push_back(marker);
+    for (const auto& [likeness, marker] : order) markers.push_back(marker);
     return markers;
 }
 

@@ -19,6 +19,7 @@
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
+#include "VexelCAD/reconstructions/scanabutments/TessalyDecoding.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
@@ -58,6 +59,7 @@ void RegisterWorkflows() {
     GraftWorkflow::Register();
     BoneSegmentation::Register();
     ToothSegmentation::Register();
+    TessalyDecoding::Register();
     SandboxWorkflow::Register();
     Hybrid::Register();
     HybridWaxup::Register();

@@ -99,6 +99,10 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
          [this] { Change(tr("Rotate Implant"), ScanBodies::Rotate(m_tooth, m_rotation.GetStep())); });
 
     m_implant = *lastImplant;
+    if (m_workflow.GetElementName() == "TessalyDecodingReconstruction" && !IsCoded()) {
+        Select(nullptr);
+        *isCoded = true;
+    }
     AddControls(m_params);
     BindSuggestions();
     AddControls(m_suggestions);

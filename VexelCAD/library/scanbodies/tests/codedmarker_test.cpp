@@ -58,11 +58,21 @@ TEST(CodedMarkers, AreRefusedWhereTheGumCoversTheirRim) {
 }
 
 TEST(CodedMarkers, AreNotMistakenForThoseOfOthers) {
-    xPolyDataPtr wider = MakePolyData();
-    wider->DeepCopy(Generic()[kConical].get());
-    for (ml::vec3f& point : wider->Points()) point.x *= 1.05f, point.y *= 1.05f;
-    wider->PointsModified();
+    const auto changed = [](const auto& change) {
+        xPolyDataPtr other = MakePolyData();
+        other->DeepCopy(Generic()[kConical].get());
+        for (ml::vec3f& point : other->Points()) {
+            const float factor = change(point, std::hypot(point.x, point.y));
+            point.x *= factor, point.y *= factor;
+        }
+        other->PointsModified();
+        return other;
+    };
+    const auto wider = changed([](const ml::vec3f&, float) { return 1.05f; });
+    const auto roundRecess =
+        changed([](const ml::vec3f& p, float r) { return p.z > 4 && r > 0 && r < 1.3 ? 1.09f / r : 1; });
     EXPECT_FALSE(Read(ScannedMarker(*wider, {}), 5));
+    EXPECT_FALSE(Read(ScannedMarker(*roundRecess, {}), 5));
 }
 
 TEST(ScanBodiesInExports, AreTurnedAwayFromEachOther) {
