@@ -158,8 +158,8 @@ Result<ToothPose> Touch(const Seat& seat, xPolyData* body, const std::vector<con
             const double lowest = .2 * room.high.z;
             const double right = FreeWay(points, crown, pose, seat.frame, seat.frame.y, lowest, beside);
             const double left = FreeWay(points, crown, pose, seat.frame, -seat.frame.y, lowest, beside);
-            if (right < kFar) room.high.y += right;
-            if (left < kFar) room.low.y -= left;
+            if (right < kFar) room.high.y = std::min(room.high.y + right, seat.mostHigh);
+            if (left < kFar) room.low.y = std::max(room.low.y - left, seat.leastLow);
         }
     };
     touchNeighbours();

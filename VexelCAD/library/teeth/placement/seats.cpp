@@ -40,6 +40,7 @@ namespace {
 constexpr double kReach = 16;     ///< how far around a tooth its neighbours are looked for
 constexpr double kPapilla = 2;    ///< up to here over the margin there may be gum between the teeth
 constexpr double kCrown = 9;      ///< what a crown is wide along the row
+constexpr double kWall = 1;       ///< how far a crown reaches beside its margin
 constexpr double kContact = 2.5;  ///< from the row's line to the sides, where neighbours touch
 
 class SeatSearch {
@@ -174,7 +175,12 @@ private:
             double own = 0, theirs = 1e9;
             for (const vec3d& p : seat.line) own = std::max(own, ml::dot(p, way));
             for (const vec3f& p : m_sites[other].margin) theirs = std::min(theirs, ml::dot(back(vec3d(p)), way));
-            limit((own + theirs) / 2 * (way.y > 0 ? 1 : -1));
+            double border = (own + theirs) / 2;
+            if (seat.isPontic && !m_seats[other].isPontic) {
+                border = std::min(border, theirs - kWall);
+                way.y > 0 ? seat.mostHigh = border : seat.leastLow = -border;
+            }
+            limit(border * (way.y > 0 ? 1 : -1));
         }
         if (crowns.size() < 50) return;
         // The nearest crown, or both when they are equally near, in their whole width. Central incisors are as high as

@@ -16,6 +16,8 @@ struct Seat {
     std::vector<ml::vec3d> line;  ///< the margin in it
     double low = 0, high = 0;     ///< the gap along y
     bool hasLow = false, hasHigh = false;
+    /// Beyond that a pontic would stand in the wall of a crown beside it.
+    double leastLow = -1e9, mostHigh = 1e9;
     double top = 0;  ///< of the neighbours; 0 without any
 
     /// Above the margin or a little beside it; there the surface of neighbours looks at this place.

@@ -235,6 +235,11 @@ void BridgeOnStumps::CheckBody() {
     ASSERT_TRUE(bridge) << m_design.remarks.toStdString();
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
     EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
+    // Nor does the pontic stand in the walls of the crowns beside it.
+    for (const int tooth : GetParam()) {
+        xPolyData* const inside = m_design.Mesh(CrownWorkflow::Bottom, tooth);
+        EXPECT_GT(crowns::FindThinnestWall(bridge, inside, crowns::Seat::Stump, 0.4f).thickness, 0.39) << tooth;
+    }
 }
 
 }  // namespace
