@@ -210,6 +210,19 @@ void WarnOfThinWalls(CrownDesign& design, xPolyData* bridge) {
     }
 }
 
+/// What lies below the wax, where pillars leave it on their way to the gum.
+xPolyDataPtr BelowWax(const CrownDesign& design, xPolyData* body) {
+    constexpr float Down = -0.3f;
+    const ml::vec3f up = UpOf(design);
+    xPolyData* const wax = design.Mesh(Volume);
+    const auto points = wax->Points();
+    std::vector<ml::triangle_ids> underside;
+    for (const auto& [a, b, c] : wax->Triangles())
+        if (dot(ml::normalized(cross(points[b] - points[a], points[c] - points[a])), up) < Down)
+            underside.push_back({a, c, b});
+    return bridges::MakeGround(body, MakeMesh(points, underside).get(), {.up = up});
+}
+
 /// What the wax has to cover at least, so that it doesn't break over the bar; null without a bar.
 Result<xPolyDataPtr> MakeCover(const CrownDesign& design, const TBlockoutParams& blockout, Job& job) {
     xPolyData* const bar = design.Mesh(Bar);
@@ -223,7 +236,9 @@ Result<xPolyDataPtr> MakeCover(const CrownDesign& design, const TBlockoutParams&
         xVolumeLibrary::MeshVolumeOffset(cover.get(), blockout.Offset + blockout.MinimalThickness, true, 0, false,
                                          std::clamp(static_cast<int>(longest / Spacing), 50, 500), true, {}, job);
     if (!made) return tl::unexpected(made.error());
-    return cover;
+    return SolidChain(cover.get(), 1, job)
+        .Subtract(Tr("Minimal Thickness"), BelowWax(design, cover.get()).get())
+        .Take();
 }
 
 Status MakeBridge(CrownDesign& design, Job& job) {
