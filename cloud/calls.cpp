@@ -102,6 +102,10 @@ Call<void> AddToChat(const QString& study, const QString& text) {
     return Do("project/chat", {{"project_name", study}, {"file_name", "chat_test"}, {"text", text}});
 }
 
+Call<void> AddDrillReport(const QString& path, const QString& patient) {
+    return {{"drillReport", true, {{"patient_name", patient}}, {}, path, {}}, &ReadNothing};
+}
+
 Call<QByteArray> LibraryCatalogue() {
     return {{"stllib/getSTLCatalogue", false, {}, {}, {}, {}}, &ReadBytes};
 }

@@ -42,6 +42,8 @@ Call<void> SetEditableAsPro(const QString& study, const QString& name, bool edit
 Call<QList<ChatMessage>> Chat(const QString& study);
 Call<void> AddToChat(const QString& study, const QString& text);
 
+Call<void> AddDrillReport(const QString& path, const QString& patient);
+
 // Libraries.
 Call<QByteArray> LibraryCatalogue();
 Call<QByteArray> LibraryMesh(quint64 id);

@@ -21,7 +21,7 @@ USERS = {"a@clinic.test": {"id": 1, "name": "Dr. A"}, "b@clinic.test": {"id": 2,
 lock = threading.RLock()
 sessions, projects, faults, seen, listeners = {}, {}, [], [], []
 portals = {"itero": False, "threeShape": False, "cases": [], "files": {}, "saved": []}  # who is signed in, what is there
-library = {"catalogue": b"{}", "meshes": {}, "assets": {}}  # as a script fills it
+library = {"catalogue": b"{}", "meshes": {}, "assets": {}, "reports": []}  # as a script fills it
 
 
 def now():
@@ -221,6 +221,9 @@ class Handler(BaseHTTPRequestHandler):
             return [user(n) for n in USERS if n != name]
         if path.startswith(("itero/", "threeShape/")):
             return self.portal(path, values, None)
+        if path == "drillReport":
+            library["reports"].append(values["file"])
+            return {}
         if path == "stllib/getSTLCatalogue":
             return (library["catalogue"],)
         if path.startswith("stllib/stlFile/"):

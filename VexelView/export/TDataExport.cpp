@@ -8,10 +8,12 @@
 #include <QBuffer>
 #include <QFileDialog>
 #include <QMenu>
+#include <QTemporaryDir>
 #include <QToolButton>
 
 #include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/export/ImplantCoordinates.h"
 #include "VexelView/export/TExportSeries.h"
 #include "VexelView/items/PlanSources.h"
@@ -24,10 +26,13 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/cloud/DrillReports.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/TSwitcher.h"
 
 Q_DECLARE_METATYPE(ExportFrame)
@@ -44,6 +49,7 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
     btnImplantReport = button("btnImplantReport", tr("Implant report"), [this] {
         if (QAbstractButton* const report = m_form.MainTabWidget->getTabButton(TabWidgetTab::Reports)) report->click();
     });
+    btnDrillReport = button("btnDrillReport", tr("Drill report"), [this] { SendDrillReport(); });
     customReportBtn = button("customReportBtn", tr("Custom reports"),
                              [this] { m_form.LayoutManager->SetLayoutType(_WIZARD_CUSTOM_REPORTS); });
     page::Text(column, "lblExport", tr("Export"));
@@ -92,9 +98,23 @@ void TDataExport::onUpdate() {
              : tr("The plan has no scan in whose coordinates files could be written."));
     btnExportSeries->setEnabled(m_form.Volume()->HasImages());
     btnImplantReport->setEnabled(m_form.Volume()->HasImages());
+    btnDrillReport->setVisible(DrillReports::installed().isOnline());
     customReportBtn->setEnabled(m_form.Volume()->HasImages());
     customReportBtn->setVisible(m_form.Pages->Get(_WIZARD_CUSTOM_REPORTS).make != nullptr);
     btnExportCoordinates->setEnabled(items.GetObject3D(_IMPLANT_OBJECT));
+}
+
+void TDataExport::SendDrillReport() {
+    xVarororAzerudiDocument report;
+    m_form.Item3DCollection->SaveInfoToXML(report, "COLLECTION_3D::");
+    const QString title = tr("Drill report"), patient = m_form.Volume()->PatientName;
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("drillreport.xml");
+    const Status sent = RunWithProgress(title, [&](Job& job) {
+        const Status saved = report.SaveCXml(file);
+        return saved ? DrillReports::installed().send(file, patient, job) : saved;
+    });
+    if (Succeeded(sent, title, &m_form)) xError::ShowError(tr("The drill report was sent."), title, false, &m_form);
 }
 
 QString TDataExport::AskForFile(const QString& caption, const QString& filter, const QString& suffix) {

@@ -22,6 +22,7 @@ private:
     /// The scan in whose coordinates files can be written; null without one.
     const TImplant* Reference() const;
     void ExportImplantsToTXT();
+    void SendDrillReport();
     /// Of the scan that a drilling machine works by. Nothing when the user changed his mind or there is none.
     std::optional<ExportFrame> AskForScanFrame();
     /// Where to write, starting in the folder of the last export; empty when the user changed his mind.
@@ -31,7 +32,7 @@ private:
     TSwitcher* chkUseDicomReferenceSytem;
     QToolButton *btnExportToSTL, *btnExportGuide, *btnExportGuideForMilling, *btnExportForCADCAM,
         *btnExportManufacturingTools, *btnExportCoordinates, *btnExportSeries;
-    QToolButton *btnImplantReport, *customReportBtn;
+    QToolButton *btnImplantReport, *btnDrillReport, *customReportBtn;
 };
 
 /// Adds the page to planning windows.

@@ -1,4 +1,4 @@
-"""Libraries come from the cloud server: a maker's implants, and teeth for the CAD module."""
+"""Libraries come from the cloud server: a maker's implants, and teeth for the CAD module. A drill report goes there."""
 import io
 import json
 import zipfile
@@ -43,6 +43,10 @@ press(label="Close")
 press(label="Cancel")
 
 open_study()
+press(label="Export")
+press("btnDrillReport")
+press("okButton", window="showWarningDialog", patience=LOAD)
+assert b"COLLECTION_3D" in cloud_server.library["reports"][0]
 press(label="CAD Project")
 press(label="Cancel", window="AddNewReconstructionWidget")
 press("prevButton")

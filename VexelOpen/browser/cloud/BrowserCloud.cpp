@@ -15,6 +15,7 @@
 #include "VexelOpen/browser/portals/ThreeShapePortal.h"
 #include "VexelOpen/study/TLoader.h"
 #include "cloud/calls.h"
+#include "foundation/cloud/DrillReports.h"
 #include "foundation/cloud/HelpSupportUtil.h"
 #include "foundation/cloud/OnlineLibraries.h"
 #include "foundation/crypto/ProtectedValues.h"
@@ -55,8 +56,13 @@ void InstallHelp() {
     };
 }
 
-/// The planner's libraries ask the server through the browser's session.
-void InstallLibraries(ssc::Client& client) {
+/// The planner asks the server through the browser's session.
+void InstallPlannerServices(ssc::Client& client) {
+    DrillReports& reports = DrillReports::installed();
+    reports.isOnline = [&client] { return client.isSessionOpen(); };
+    reports.send = [&client](const QString& file, const QString& patient, Job& job) {
+        return client.Run(ssc::calls::AddDrillReport(file, patient), job);
+    };
     OnlineLibraries& libraries = OnlineLibraries::installed();
     libraries.isOnline = [&client] { return client.isSessionOpen(); };
     libraries.catalogue = [&client](Job& job) { return client.Run(ssc::calls::LibraryCatalogue(), job); };
@@ -79,7 +85,7 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
       m_loader(loader),
       m_window(window) {
     InstallHelp();
-    InstallLibraries(client);
+    InstallPlannerServices(client);
     connect(&list, &PatientList::studySelectionChanged, this, &BrowserCloud::FetchPreviews);
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
     connect(&client, &ssc::Client::signedOut, this, [this] {
