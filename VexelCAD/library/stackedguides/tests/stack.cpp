@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/models/OrientedBox.h"
+#include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
 #include "VexelCAD/library/stackedguides/ConnectingCones.h"
 #include "VexelCAD/library/stackedguides/GuideConnectors.h"
 #include "VexelCAD/library/stackedguides/Piece.h"
@@ -180,4 +182,18 @@ TEST(StackedGuide, ConesHoldTheProsthesisOnTheCarrier) {
     const Status far = AttachCones(carrier, prosthesis, {cone}, 0.2, levels);
     ASSERT_FALSE(far);
     EXPECT_NE(far.error().text.find("Cone 1"), std::string::npos);
+}
+
+TEST(StackedGuide, OpenProsthesisIsLengthenedToTheCarrier) {
+    const auto wax = ToMesh(phantom::Head().Waxup({.teeth = {43, 42, 41, 31, 32, 33}, .open = true}));
+    double lowest = 1000;
+    for (const ml::vec3f& p : wax->Points()) lowest = std::min<double>(lowest, p.z);
+    const GuideLevels levels{.Reduction = {{0, 0, lowest - 8}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, .Carrier = 3};
+    ASSERT_TRUE(NeedsBorder(wax.get(), levels));
+    const auto standing = StandOnCarrier(wax.get(), levels);
+    ASSERT_TRUE(standing) << standing.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(standing->get()));
+    double foot = 1000;
+    for (const ml::vec3f& p : (*standing)->Points()) foot = std::min<double>(foot, p.z);
+    EXPECT_NEAR(foot, lowest - 5, 1e-3);
 }
