@@ -6,6 +6,7 @@ import zipfile
 from pathlib import Path
 
 import cloud_server
+import driving
 from driving import *
 from driving.cloud import *
 from driving.studies import *
@@ -65,9 +66,15 @@ picture("cloud-2-uploaded")
 press("shareButton")
 share("cloud-3-share")
 
+(study,) = cloud_server.projects.values()
+smile = Path(driving.program.pictures, "cloud-3-share.png").read_bytes()
+study["files"]["smile.png"] = {**study["files"]["Plan.zip"], "name": "smile.png", "type": "image", "content": smile,
+                               "file": {"changeDate": "1", "size": len(smile)}}
 start(b)
 sign_in("b@clinic.test")
-picture("cloud-4-there")
+press(label="Pictures (1)")
+picture("cloud-4-picture")
+press(label="Projects (1)")
 press("downloadButton", patience=LOAD)
 wait_for("shareButton", patience=LOAD)
 picture("cloud-5-fetched")

@@ -7,6 +7,7 @@
 #include "VexelOpen/browser/cloud/ChatDialog.h"
 #include "VexelOpen/browser/cloud/CloudLoginForm.h"
 #include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/models/FileItemModel.h"
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
@@ -14,6 +15,7 @@
 #include "VexelOpen/browser/portals/PortalDialog.h"
 #include "VexelOpen/browser/portals/ThreeShapePortal.h"
 #include "VexelOpen/study/TLoader.h"
+#include "VexelOpen/study/studyNames.h"
 #include "cloud/calls.h"
 #include "foundation/cloud/DrillReports.h"
 #include "foundation/cloud/HelpSupportUtil.h"
@@ -212,6 +214,7 @@ void BrowserCloud::FetchPreviews(const QString& studyId) {
     const StudyModel* const study = m_list.database().getStudyById(studyId);
     if (!m_versions || !study || !study->isInCloud()) return;
     for (const ssc::ProjectFile& file : study->cloud().files) {
+        if (file.type == "image") FetchPicture(studyId, file);
         const QString name = file.name.section(".zip.", 0, 0), suffix = file.name.mid(name.size() + 5);
         const ProjectDataModel* const project = Find(studyId, name);
         const bool isSummary = suffix == "mobile" || suffix == "mobile.json";
@@ -226,6 +229,23 @@ void BrowserCloud::FetchPreviews(const QString& studyId) {
         m_client.Start<void>(ssc::calls::FetchFile(studyId, file.name, PreviewFolder(studyId) + name + '.' + suffix),
                              this, show);
     }
+}
+
+void BrowserCloud::FetchPicture(const QString& studyId, const ssc::ProjectFile& file) {
+    constexpr qint64 largest = 0x3EF000;
+    const FileItemModel* const listed = m_list.database().getFileByName(studyId, file.name);
+    if ((listed && listed->isHere()) || file.file.size > largest || !isFolderName(file.name)) return;
+    QString& known = m_previews[studyId + '/' + file.name];
+    if (known == file.file.changeDate) return;
+    known = file.file.changeDate;
+    QDir().mkpath(PreviewFolder(studyId));
+    // It is shown as soon as it has its name.
+    const QString path = PreviewFolder(studyId) + file.name, partial = path + ".part";
+    const auto show = [=, this, versions = m_versions](const Status& got) {
+        QFile::remove(path);
+        if (got && versions == m_versions && QFile::rename(partial, path)) m_list.updateStudy(studyId);
+    };
+    m_client.Start<void>(ssc::calls::FetchFile(studyId, file.name, partial), this, show);
 }
 
 void BrowserCloud::FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen) {

@@ -82,8 +82,9 @@ private:
     void ShowUser();
     void Merge(const ssc::Project& study);
     void FetchPage(int page, const std::shared_ptr<QSet<QString>>& seen);
-    /// Pictures of the projects that are only in the cloud.
+    /// Pictures, and those of projects, that are only in the cloud.
     void FetchPreviews(const QString& studyId);
+    void FetchPicture(const QString& studyId, const ssc::ProjectFile& file);
     void RefreshStudy(const QString& studyId);
     void Finish(const QString& title, const QString& studyId, const Status& done);
     /// Runs it once neither a dialog nor the planner is open: they may work with the same files.

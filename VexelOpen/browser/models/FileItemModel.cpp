@@ -2,6 +2,8 @@
 
 #include <QDir>
 
+#include "VexelOpen/browser/models/Project.h"
+#include "VexelOpen/study/studyNames.h"
 #include "cloud/transfers/ProjectTransfer.h"
 
 void FileItemModel::updateFromFileInfo(const PatientListFileInfo& file) {
@@ -54,9 +56,12 @@ void AddCloudFiles(const ssc::Project& study, const QString& studyFolder, std::v
         if (!series.isEmpty() && QFileInfo::exists(studyFolder + '/' + series)) continue;
         const auto known = std::find_if(files.begin(), files.end(),
                                         [&](const PatientListFileInfo& other) { return other.filename == file.name; });
+        const QString fetched = PreviewFolder(study.name) + file.name;
+        const bool isShown = file.type == "image" && isFolderName(file.name) && QFileInfo::exists(fetched);
+        const QUrl preview = isShown ? QUrl::fromLocalFile(fetched) : QUrl("image://icon/ik_cloud");
         if (known != files.end())
             known->isInCloud = true;
         else
-            files.push_back({file.name, {}, QUrl("image://icon/ik_cloud"), study.name, file.type, false, true});
+            files.push_back({file.name, {}, preview, study.name, file.type, false, true});
     }
 }
