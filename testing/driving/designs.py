@@ -16,6 +16,7 @@ WAYS = {
     "Stumps Waxup": ("RD_CROWN_BRIDGE", "CrownBridgeWaxupReconstruction"),
     "Inlay/Onlay/Veneer/Richmond": ("RD_CROWN_BRIDGE", "InlayOnlayReconstruction"),
     "Custom Abutment": ("RD_CROWN_BRIDGE", "CustomAbutmentReconstruction"),
+    "Dravik Abutment": ("RD_CROWN_BRIDGE", "DravikAbutmentReconstruction"),
     "Scanned TiBase Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeReconstruction"),
     "Scan Abutment Teeth Library": ("RD_CROWN_BRIDGE", "ScanAbutmentReconstruction"),
     "Scan Abutment Waxup": ("RD_CROWN_BRIDGE", "ScanAbutmentWaxupReconstruction"),

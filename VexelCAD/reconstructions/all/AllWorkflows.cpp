@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/abutments/DravikAbutment.h"
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 #include "VexelCAD/reconstructions/copies/CopyWorkflow.h"
@@ -59,6 +60,7 @@ void RegisterWorkflows() {
     GraftWorkflow::Register();
     BoneSegmentation::Register();
     ToothSegmentation::Register();
+    DravikAbutment::Register();
     TessalyDecoding::Register();
     SandboxWorkflow::Register();
     Hybrid::Register();

@@ -99,7 +99,8 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
          [this] { Change(tr("Rotate Implant"), ScanBodies::Rotate(m_tooth, m_rotation.GetStep())); });
 
     m_implant = *lastImplant;
-    if (m_workflow.GetElementName() == "TessalyDecodingReconstruction" && !IsCoded()) {
+    const QStringList codedOnes{"TessalyDecodingReconstruction", "DravikAbutmentReconstruction"};
+    if (codedOnes.contains(m_workflow.GetElementName()) && !IsCoded()) {
         Select(nullptr);
         *isCoded = true;
     }

@@ -73,6 +73,7 @@ const Way ways[]{
     {"InlayOnlayReconstruction", CrownBridge, "WF_I_O_TEETH_LIBRARY", "InlayOnlay", 22, true},
     {"DigitalWaxupReconstruction", CrownBridge, "WF_C_B_DIGITAL_WAXUP", "DigitalWaxup", 23, true},
     {"CustomAbutmentReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT", "CustomAbutment", 24, true},
+    {"DravikAbutmentReconstruction", CrownBridge, "WF_C_B_DRAVIK_ABUTMENT", "DravikAbutment", 24, true},
     {"WaxupBridgeReconstruction", CrownBridge, "WF_C_B_MANUAL_IMPLANT_WAXUP", "ScannedTiBase", 21},
     {"ScanAbutmentReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY", "ScanAbutment", 20, true},
     {"ScanAbutmentWaxupReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY_WAXUP", "ScanAbutment", 21, false, nullptr,

@@ -12,6 +12,7 @@
 #include "VexelCAD/library/stackedguides/tests/planned.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/abutments/DravikAbutment.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
@@ -764,6 +765,10 @@ const std::map<QString, std::function<Cases()>> Own{
                        ToMesh(Implanted().Waxup({.teeth = {35, 46}, .triangles = 15'000}))}};
      }},
     {AbutmentWorkflow::Table.element,
+     [] {
+         return Cases{BothJaws({{46, {}}}, Implanted(), 50'000)};
+     }},
+    {DravikAbutment::Table().element,
      [] {
          return Cases{BothJaws({{46, {}}}, Implanted(), 50'000)};
      }},
