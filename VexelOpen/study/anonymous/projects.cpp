@@ -5,6 +5,7 @@
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "foundation/archive/ArchiveUtil.h"
 #include "foundation/projects/xProjectFileUtil.h"
+#include "foundation/study/TStudy.h"
 #include "foundation/xml/CXml.h"
 
 namespace {
@@ -41,6 +42,18 @@ void Clean(CXml& parent, const Identity& whose) {
     }
 }
 
+/// Whom the plan was made for: he may have had another name or number then.
+Identity Planned(const xVarororAzerudiDocument& plan) {
+    QString text;
+    plan.GetData("PATIENT_DATA", text);
+    const QStringList lines = text.split('\n');
+    TStudy study;
+    study.patient_name = lines.value(0);
+    study.patient_id_num = lines.value(1);
+    study.patient_dob = lines.value(2);
+    return Identity(study);
+}
+
 Status CopyDocument(const QString& from, const Identity& whose, const QString& to) {
     const auto document = xVarororAzerudiDocument::LoadAuto(from);
     if (!document) return tl::unexpected(document.error());
@@ -53,6 +66,7 @@ Status CopyDocument(const QString& from, const Identity& whose, const QString& t
     for (const char* tag : dropped) tree.EraseTag(tag);
     tree.EraseTag("COMPRESSED_PROJECT");
     Clean(tree, whose);
+    Clean(tree, Planned(*document));
     if (tree.Save(plain.toUtf8().constData()) != 1) return Fail(Failure::Kind::Io, "The project can't be written.");
     auto clean = xVarororAzerudiDocument::LoadCxml(plain);
     if (!clean) return tl::unexpected(clean.error());

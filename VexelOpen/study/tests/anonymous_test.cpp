@@ -41,10 +41,10 @@ QStringList Traces(const QString& folder) {
 TEST(AnonymousCopyTest, KeepsThePlanAndForgetsThePatient) {
     const QTemporaryDir from, to;
     xVarororAzerudiDocument plan;
-    const std::pair<const char*, const char*> texts[] = {{"PATIENT_DATA", "Meierling^Jo\nPID77123\n19720604"},
+    const std::pair<const char*, const char*> texts[] = {{"PATIENT_DATA", "Altmann^Jo\nPID77123\n19720604"},
                                                          {"DICOM_DATA", "PATIENT_NAME=Meierling^Jo"},
                                                          {"CUSTOM_REPORT::PAGE", "Meierling"},
-                                                         {"A::OBJECT_NAME", "MEIERLING_lower 04.06.1972"},
+                                                         {"A::OBJECT_NAME", "MEIERLING_Altmann_lower 04.06.1972"},
                                                          {"A::OBJECT_NOTE", "jo's joint"},
                                                          {"A::MANUFACTURER_NAME", "Jo Implants"},
                                                          {"A::ORIGIN", "19720604 3.5"}};
@@ -67,7 +67,7 @@ TEST(AnonymousCopyTest, KeepsThePlanAndForgetsThePatient) {
         for (const char* tag : {"PATIENT_DATA", "DICOM_DATA", "CUSTOM_REPORT::PAGE", "CHECKSUM_PR"})
             EXPECT_FALSE(copy->TagExists(tag)) << tag;
         copy->GetData("A::OBJECT_NAME", text);
-        EXPECT_EQ(text, "X_lower X");
+        EXPECT_EQ(text, "X_X_lower X");
         copy->GetData("A::OBJECT_NOTE", text);
         EXPECT_EQ(text, "X's joint");
         copy->GetData("A::MANUFACTURER_NAME", text);
