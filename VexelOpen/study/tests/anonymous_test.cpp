@@ -121,3 +121,26 @@ TEST(AnonymousCopyTest, KeepsThePictureAndForgetsItsTexts) {
     EXPECT_EQ(Traces(to.path()), QStringList());
     EXPECT_EQ(QImage(to.filePath("a.png")).pixelColor(3, 3), QColor(Qt::red));
 }
+
+TEST(AnonymousCopyTest, KeepsTheMeshAndForgetsItsHeader) {
+    const QTemporaryDir from, to;
+    const float corners[4][3] = {{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}};
+    const int triangles[4][3] = {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}};
+    QByteArray stl = QByteArray("Meierling").leftJustified(80) + QByteArray("\4\0\0\0", 4);
+    for (const auto& triangle : triangles) {
+        stl += QByteArray(12, '\0');
+        for (const int corner : triangle) stl += QByteArray(reinterpret_cast<const char*>(corners[corner]), 12);
+        stl += QByteArray(2, '\0');
+    }
+    QFile file(from.filePath("a.stl"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(stl) == stl.size());
+    file.close();
+    ASSERT_FALSE(Traces(from.path()).isEmpty());
+    for (const char* name : {"a.stl", "a.ply"}) {
+        const Status copied = AnonymousCopy::Mesh(file.fileName(), to.filePath(name));
+        ASSERT_TRUE(copied) << copied.error().text;
+        EXPECT_TRUE(QFile::exists(to.filePath(name)));
+    }
+    EXPECT_EQ(QFileInfo(to.filePath("a.stl")).size(), stl.size());
+    EXPECT_EQ(Traces(to.path()), QStringList());
+}
