@@ -86,7 +86,7 @@ bool TPlannerProject::SaveProjectFile(const QString& name) {
 bool TPlannerProject::MayReplace(const QString& name, bool chosen) {
     const bool damaged = !m_damaged.isEmpty() && name == m_damaged;
     if (!xProjectFileUtil::PrExists(m_form.ProjectFolder(), name) && !damaged) return true;
-    if (!chosen && !damaged) return true;
+    if (!damaged && (!chosen || name == m_form.ProjectName())) return true;
     QString question = TMainForm::tr("Do you want to overwrite old Project file?");
     if (damaged)
         question =

@@ -2,6 +2,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QLabel>
+#include <QLineEdit>
 #include <QTimer>
 #include <random>
 
@@ -95,13 +96,14 @@ struct ProjectWindow : OpenWindow {
 /// Presses a button of the next dialog and keeps what it said.
 class NextDialog {
 public:
-    explicit NextDialog(const QString& button, const QString& picture = {}) {
+    explicit NextDialog(const QString& button, const QString& picture = {}, const QString& typed = {}) {
         QObject::connect(&m_timer, &QTimer::timeout, [=, this] {
             QWidget* const dialog = QApplication::activeModalWidget();
             if (!dialog) return;
             m_timer.stop();
             if (!picture.isEmpty()) kit::Save(*dialog, picture);
             for (const QLabel* const label : dialog->findChildren<QLabel*>()) Text += label->text() + '\n';
+            if (!typed.isEmpty()) dialog->findChild<QLineEdit*>()->setText(typed);
             for (QAbstractButton* const each : dialog->findChildren<QAbstractButton*>()) {
                 if (each->text() == button) return each->click();
             }
@@ -198,20 +200,28 @@ TEST(Project, AsksForANameAndBeforeReplacing) {
         EXPECT_TRUE(window->SaveProjectFile());
     }
     EXPECT_EQ(window->ProjectName(), "Sample Patient_project1");
-    const auto before = Files(folder.path(), window->ProjectName());
+    /// Whether it was saved, and what was asked besides the name. Questions are declined.
+    const auto save = [&](const QString& typed) {
+        const NextDialog name("Save", {}, typed);
+        std::unique_ptr<NextDialog> question;
+        QTimer answered;
+        QObject::connect(&answered, &QTimer::timeout, [&] {
+            if (name.Text.isEmpty()) return;
+            answered.stop();
+            question = std::make_unique<NextDialog>("Cancel");
+        });
+        answered.start(20);
+        const bool saved = window->SaveProjectFile();
+        return std::pair(saved, question ? question->Text : QString());
+    };
+    EXPECT_EQ(save({}), std::pair(true, QString())) << "the project's own name";
+    ASSERT_TRUE(save("other").first);
+    const auto before = Files(folder.path(), "Sample Patient_project1");
     EXPECT_FALSE(before.empty());
-    const NextDialog name("Save");
-    std::unique_ptr<NextDialog> overwrite;
-    QTimer answered;
-    QObject::connect(&answered, &QTimer::timeout, [&] {
-        if (name.Text.isEmpty()) return;
-        answered.stop();
-        overwrite = std::make_unique<NextDialog>("Cancel");
-    });
-    answered.start(20);
-    EXPECT_FALSE(window->SaveProjectFile());
-    EXPECT_TRUE(overwrite && overwrite->Text.contains("overwrite")) << name.Text.toStdString();
-    EXPECT_EQ(Files(folder.path(), window->ProjectName()), before);
+    const auto [saved, question] = save("Sample Patient_project1");
+    EXPECT_FALSE(saved);
+    EXPECT_TRUE(question.contains("overwrite")) << question.toStdString();
+    EXPECT_EQ(Files(folder.path(), "Sample Patient_project1"), before);
 }
 
 TEST(Project, SaysWhenItCannotBeSaved) {
