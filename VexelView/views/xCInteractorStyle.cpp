@@ -8,6 +8,7 @@
 #include <QCoreApplication>
 
 #include "VexelCAD/views/picture/GridLines.h"
+#include "VexelView/core/TRawData.h"
 #include "VexelView/scene/TContrastControl.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/scene/TCoordinateSystem.h"
@@ -261,6 +262,19 @@ void xCInteractorStyle::OnMouseMove() {
     if (!m_left && !m_right && !m_middle) ShowPointer();
 }
 
+/// They stand until the tool ends.
+static bool HasInstructions(TActiveTool tool) {
+    return tool != TActiveTool::None && tool != TActiveTool::Empty && tool != TActiveTool::ImplantPinSelection;
+}
+
+void xCInteractorStyle::ShowDensity(int x, int y) {
+    const TRawData* const volume = Host().Volume();
+    const auto value =
+        volume && volume->HasImages() ? volume->GetRawIntensityValue(m_view->DisplayToWorld(x, y)) : std::nullopt;
+    Host().ShowInfo(value ? QCoreApplication::translate("xCInteractorStyle", "CT value: %1 HU").arg(*value)
+                          : QString());
+}
+
 void xCInteractorStyle::ShowPointer() {
     if (Host().IsPointMatchingMode()) {
         const bool marks = m_space || Is3DLike(m_view->GetImageType());
@@ -273,6 +287,8 @@ void xCInteractorStyle::ShowPointer() {
     const xVolumeVTK* const volume = m_view->GetViewVolume();
     const int* const at = Interactor->GetEventPosition();
     volume && volume->Pick(at[0], at[1]) ? m_view->setCursor(Qt::PointingHandCursor) : m_view->unsetCursor();
+    if (HasInstructions(Host().Tools.GetTool())) return;
+    if (!Is3DLike(m_view->GetImageType())) return ShowDensity(at[0], at[1]);
     Host().ShowInfo(
         QCoreApplication::translate("xCInteractorStyle",
                                     "Right Button = Zoom, Middle Button = Pan, Left Click = Find point in 2D") +

@@ -65,6 +65,7 @@ private:
     void StartMotion(Motion motion);
     void EndMotion();
     void ShowPointer();
+    void ShowDensity(int x, int y);  ///< of the CT under the cursor
     void OnWheel(double notches);
 
     Motion m_motion = Motion::None;
