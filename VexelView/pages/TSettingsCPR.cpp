@@ -8,10 +8,13 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/CurveExport.h"
+#include "VexelView/pages/JawSlice.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/ProposeCurve.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
+#include "VexelView/scene/TControl3DCollection.h"
+#include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
 #include "ai/head/xCPRLandmarkLocalization2.h"
@@ -91,11 +94,23 @@ void TSettingsCPR::AskForJaw() {
     const int chosen = xError::AskQuestion(tr("Please select the PANO region"), tr("Panoramic curve"), jaws, &m_form);
     if (chosen < 0) return;  // the page's own buttons offer both
     (chosen == 1 ? btnMandible : btnMaxilla)->setChecked(true);
+    ShowJaw();
     ResetCPR();
+}
+
+/// Brings the axial slice to the teeth that the curve is drawn along.
+void TSettingsCPR::ShowJaw() {
+    TCoordinateSystem* const cross = m_form.Control3DCollection->GetActiveWheelControl(nullptr);
+    const auto height = FindJawSlice(*m_form.Volume(), btnMaxilla->isChecked());
+    VolumePoint centre;
+    if (!height || !cross || !cross->GetOrigin(centre)) return;
+    centre.v[2] = *height;
+    cross->SetCenter(centre, nullptr);
 }
 
 void TSettingsCPR::MaxillaMandiblaClick(bool maxilla) {
     TCPRCurve* const curve = Curve();
+    if (!curve || curve->GetPointCount() == 0) ShowJaw();
     if (!curve) return ResetCPR();
     curve->SetMaxilla_0_Mandibla(maxilla ? 1 : -1);
     curve->SetName(maxilla ? "Maxilla_CPR" : "Mandible_CPR");

@@ -24,6 +24,7 @@ private:
     void AssistedClick();
     void ByPointsClick(bool on);
     void ResetCPR();
+    void ShowJaw();
     void DeleteLastPoint();
     void ChangeCPRHeight(double mm);
     void AskForJaw();

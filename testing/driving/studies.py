@@ -3,7 +3,7 @@ import subprocess
 from pathlib import Path
 
 import driving
-from driving import drag, file_dialog, gone, press, type, wait_for
+from driving import file_dialog, gone, press, type, wait_for
 
 from .program import Program
 
@@ -40,7 +40,6 @@ def draw_lower_arch():
     press(label="Pano")
     press(label="Mandible", window="showWarningDialog")
     gone("showWarningDialog")
-    drag(kind="xViewWidget2D", nth=1, start=(0.3, 0.5), end=(0.3, 0.66))  # down to the lower jaw
     for x, y in ((0.23, 0.52), (0.27, 0.38), (0.34, 0.27), (0.5, 0.18), (0.66, 0.27), (0.73, 0.38), (0.77, 0.52)):
         press(kind="xViewWidget2D", at=(x, y))
 
