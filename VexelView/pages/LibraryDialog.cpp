@@ -1,5 +1,6 @@
 #include "VexelView/pages/LibraryDialog.h"
 
+#include <QLineEdit>
 #include <QVBoxLayout>
 
 #include "VexelView/library/TSTLLibraryWizard.h"
@@ -19,6 +20,7 @@ LibraryDialog::LibraryDialog(TItem3DCollection& items, QWidget* window)
 }
 
 void LibraryDialog::OpenBelowViews() {
+    m_library->ui().lineedit_search->clear();  // the last search would hide the other sizes
     const QWidget& window = *parentWidget();
     const int height = std::max(minimumSizeHint().height(), window.height() * 6 / 10);
     setGeometry({window.mapToGlobal({0, window.height() - height}), QSize(window.width(), height)});
