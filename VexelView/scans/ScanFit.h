@@ -30,8 +30,8 @@ struct Fit {
     double Misshape = 0;  ///< mm that whole pieces of the surface differ by from what the CT shows
 };
 
-/// Noise and blur misshape a patient's own teeth by less.
-constexpr double Alike = 0.02;
+/// Noise, blur and the size of the voxels misshape a patient's own teeth by less.
+double AlikeWithin(const TRawData& volume);
 
 /// The rough fit, from at least three pairs that don't lie on a line.
 Result<Fit> FitPoints(const std::vector<Pair>& pairs);

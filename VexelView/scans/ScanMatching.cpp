@@ -256,7 +256,7 @@ QString ScanMatching::FindDoubt() const {
                         {.cancelable = false});
     if (!fit)
         return QCoreApplication::translate("ScanMatching", "The CT shows no teeth like the scan's where it lies now.");
-    return fit->Misshape <= scanfit::Alike
+    return fit->Misshape <= scanfit::AlikeWithin(*m_form.Volume())
                ? QString()
                : QCoreApplication::translate("ScanMatching", "The CT shows these teeth %1 mm different on average.")
                      .arg(fit->Misshape, 0, 'f', 2);

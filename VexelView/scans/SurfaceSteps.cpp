@@ -233,4 +233,10 @@ std::optional<Fit> Approach(const Surface& surface, const TRawData& volume, Matr
     return share < 0.12 ? std::nullopt : std::optional(Fit{place, left.MeanDistance(), share, 0, left.Misshape()});
 }
 
+double AlikeWithin(const TRawData& volume) {
+    // Measured on scans of the same patient and of others, in voxels from 0.2 to 1 mm.
+    const double voxel = volume.GetMaxSpacing();
+    return std::max(0.02, 0.01 + 0.07 * voxel * voxel);
+}
+
 }  // namespace scanfit

@@ -217,7 +217,7 @@ void T3DObjectMatchingWizard::ShowPrecision(const Result<scanfit::Fit>& reached)
         text = tr("Delta:") + ' ' + tr("%1 mm").arg(reached->Residual, 0, 'f', 3);
         if (m_matching->What().Onto && reached->Share < 1)
             text += '\n' + tr("Both show the same on %1 % of the scan.").arg(qRound(100 * reached->Share));
-        if (!m_matching->What().Onto && reached->Misshape > scanfit::Alike)
+        if (!m_matching->What().Onto && reached->Misshape > scanfit::AlikeWithin(*m_form.Volume()))
             text +=
                 '\n' + tr("The CT shows these teeth %1 mm different on average. Make sure that both are of the same "
                           "patient.")

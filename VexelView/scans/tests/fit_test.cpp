@@ -142,6 +142,38 @@ TEST(ScanFit, FindsTeethBesideMetalAndNothingWithoutTeeth) {
     EXPECT_FALSE(FindSurface(mesh, *volumeOf(toothless)));
 }
 
+TEST(ScanFit, TellsAnotherPatientAlsoInACoarseCt) {
+    phantom::HeadOptions other;
+    other.seed = 3;
+    other.varied = true;
+    const phantom::Head heads[] = {phantom::Head(), phantom::Head(other)};
+    phantom::ScanOptions options;
+    options.triangles = 60'000;
+    const phantom::Mesh scan = heads[0].Scan(options);
+    std::vector<vec3f> points;
+    std::vector<ml::triangle_ids> triangles;
+    for (const auto& p : scan.points) points.emplace_back(vec3d(p.data()));
+    for (const auto& [a, b, c] : scan.triangles) triangles.push_back({a, b, c});
+    const auto placeOf = [](const phantom::Head& head, int fdi) {
+        const auto& teeth = head.Truth().teeth;
+        return vec3d(std::ranges::find_if(teeth, [&](const auto& one) { return one.fdi == fdi; })->tip.data());
+    };
+    for (const double voxel : {0.3, 0.75})
+        for (const phantom::Head& head : heads) {
+            const int across = int(90 / voxel), high = int(60 / voxel);
+            const auto volume = TRawData::Create(SourceOf(head.Volume({across, across, high}, voxel)));
+            ASSERT_TRUE(volume);
+            std::vector<Pair> pairs;
+            for (const int fdi : {37, 34, 31, 43, 47}) pairs.push_back({placeOf(heads[0], fdi), placeOf(head, fdi)});
+            const auto rough = FitPoints(pairs);
+            ASSERT_TRUE(rough) << rough.error().text;
+            const auto fit = FitSurface(ItemMesh(points, triangles), {}, 0, **volume, rough->Move);
+            const bool same = &head == &heads[0];
+            if (same) ASSERT_TRUE(fit) << fit.error().text;
+            EXPECT_EQ(fit && fit->Misshape <= AlikeWithin(**volume), same) << voxel;
+        }
+}
+
 TEST(DoubleScan, BringsAProsthesisToWhereItsMarkersAre) {
     const std::vector<vec3d> markers{{-16, -5, 1}, {-4, 4, -1}, {6, -3, 2}, {17, 5, 0}};
     const vec3d worn(7, 12, -9);
