@@ -9,6 +9,8 @@
 #include "foundation/widgets/NumberBoxes.h"
 #include "foundation/widgets/ScreenScale.h"
 
+static constexpr int sliderWidth = 95, areaWidth = 260;
+
 TDoubleSpinboxSlider::TDoubleSpinboxSlider(QWidget* parent)
     : QWidget(parent),
       mainLayout(new QVBoxLayout(this)),
@@ -24,6 +26,7 @@ TDoubleSpinboxSlider::TDoubleSpinboxSlider(QWidget* parent)
     sliderArea->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     nameLabel->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     nameLabel->setBuddy(spinBox);
+    nameLabel->setMinimumWidth(1);  // a long one gets a row of its own
     unitLabel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     unitLabel->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     slider->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
@@ -124,8 +127,25 @@ void TDoubleSpinboxSlider::setEnabled(bool enabled) {
 }
 
 void TDoubleSpinboxSlider::setDoubleRowLayout(bool on, bool force) {
-    if (on == doubleRow && !force) return;
-    doubleRow = on;
+    wantsRows = on;
+    if (on != hasRows || force) arrange(on);
+}
+
+bool TDoubleSpinboxSlider::isLabelTooLong() const {
+    if (nameLabel->isHidden()) return false;
+    const int values = valueLayout->sizeHint().width() + rowLayout->spacing() + sliderAreaLayout->spacing();
+    const int room = std::min(width() - values, adjustWidth(areaWidth));
+    return nameLabel->sizeHint().width() > room - adjustWidth(sliderWidth);
+}
+
+void TDoubleSpinboxSlider::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    const bool rows = wantsRows || isLabelTooLong();
+    if (rows != hasRows) arrange(rows);
+}
+
+void TDoubleSpinboxSlider::arrange(bool rows) {
+    hasRows = rows;
     sliderAreaLayout->removeWidget(nameLabel);
     sliderAreaLayout->removeWidget(slider);
     rowLayout->removeWidget(sliderArea);
@@ -135,15 +155,16 @@ void TDoubleSpinboxSlider::setDoubleRowLayout(bool on, bool force) {
 
     rowLayout->setContentsMargins(0, 0, 0, 0);
     rowLayout->setSpacing(adjustWidth(3));
-    sliderArea->setMaximumWidth(adjustWidth(doubleRow ? 230 : 260));
+    sliderArea->setMaximumWidth(adjustWidth(rows ? 230 : areaWidth));
     sliderAreaLayout->setContentsMargins(0, 0, 0, 0);
     sliderAreaLayout->setSpacing(adjustWidth(3));
-    slider->setMaximumWidth(adjustWidth(doubleRow ? 300 : 95));
-    if (doubleRow)
+    slider->setMaximumWidth(adjustWidth(rows ? 300 : sliderWidth));
+    slider->setMinimumWidth(adjustWidth(sliderWidth));  // they begin below one another
+    if (rows)
         mainLayout->addWidget(nameLabel);
     else
         sliderAreaLayout->addWidget(nameLabel, 40);
-    sliderAreaLayout->addWidget(slider, doubleRow ? 0 : 60);
+    sliderAreaLayout->addWidget(slider, rows ? 0 : 60);
     rowLayout->addWidget(sliderArea, 80);
     rowLayout->addLayout(valueLayout, 20);
     mainLayout->addLayout(rowLayout);

@@ -31,13 +31,16 @@ public:
     void setEnabled(bool enabled);
     void hideLabel();
 
-    /// Puts the caption in a row of its own.
-    void setDoubleRowLayout(bool doubleRow, bool force = false);
-    bool getDoubleRowLayout() const { return doubleRow; }
+    /// Puts the caption in a row of its own. One that would take the slider's room gets it anyway.
+    void setDoubleRowLayout(bool on, bool force = false);
+    bool getDoubleRowLayout() const { return wantsRows; }
     /// Gives the slider the room of the unit.
     void expandSlider();
 
     bool eventFilter(QObject* target, QEvent* event) override;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
 
 signals:
     void valueChanged(double value);
@@ -46,6 +49,9 @@ signals:
     void pressed();
 
 private:
+    void arrange(bool rows);
+    bool isLabelTooLong() const;
+
     QVBoxLayout* mainLayout;
     QHBoxLayout* rowLayout;
     QHBoxLayout* valueLayout;
@@ -55,5 +61,5 @@ private:
     QLabel* unitLabel;
     xDoubleSlider* slider;
     QDoubleSpinBox* spinBox;
-    bool doubleRow = false;
+    bool wantsRows = false, hasRows = false;
 };

@@ -4,7 +4,6 @@
 #include <QMenu>
 #include <QScrollArea>
 #include <QScrollBar>
-#include <QStackedWidget>
 #include <QToolButton>
 
 #include "VexelView/scene/TObject3D.h"
@@ -14,6 +13,7 @@
 #include "VexelView/window/pagehost/TBaseWizard.h"
 #include "VexelView/window/pagehost/TSideTabbar.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/PageStack.h"
 #include "foundation/widgets/ScreenScale.h"
 
 int TMainTabWidget::sStackedWidgetMaxWidth = 300;
@@ -39,7 +39,7 @@ void TMainTabWidget::BuildForm() {
     frame_3->setProperty("makeItBlack", true);
     row->addWidget(frame_3);
     auto* const middle = Tight(new QVBoxLayout(frame_3), "verticalLayout_middle");
-    stackedWidget = Named(new QStackedWidget, "stackedWidget");
+    stackedWidget = Named(new PageStack, "stackedWidget");
     stackedWidget->setMinimumHeight(250);
     stackedWidget->addWidget(new QWidget);  // for layouts without a page
     scrollArea = Named(new QScrollArea, "scrollArea");
@@ -77,15 +77,8 @@ TMainTabWidget::TMainTabWidget(TMainForm& window, QWidget* parent)
     stackedWidget->setMaximumWidth(sStackedWidgetMaxWidth);
     setFixedWidth(adjustWidth(420));
 
-    // Only the shown page decides whether there is something to scroll.
-    connect(stackedWidget, &QStackedWidget::currentChanged, this, [this](int current) {
-        for (int i = 0; i < stackedWidget->count(); ++i) {
-            QWidget* const page = stackedWidget->widget(i);
-            page->setSizePolicy(page->sizePolicy().horizontalPolicy(),
-                                i == current ? QSizePolicy::Preferred : QSizePolicy::Ignored);
-        }
-        scrollArea->verticalScrollBar()->setValue(0);
-    });
+    connect(stackedWidget, &QStackedWidget::currentChanged, this,
+            [this] { scrollArea->verticalScrollBar()->setValue(0); });
     connect(sideTabbar, &TSideTabbar::tabChanged, this, &TMainTabWidget::tabChanged);
     connect(sideTabbar, &TSideTabbar::tabDeselected, this, &TMainTabWidget::tabDeselected);
     connect(prevButton, &QToolButton::released, this, [this] {
