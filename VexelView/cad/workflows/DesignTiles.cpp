@@ -15,6 +15,7 @@ DesignTiles::DesignTiles(const std::vector<Tile>& tiles, int columns, std::funct
         QToolButton* const button =
             MakeDesignButton(tile.name, tile.text, tile.picture, adjustSz({150, 100}), Qt::ToolButtonTextUnderIcon);
         button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        button->setMinimumHeight(button->iconSize().height() + button->fontMetrics().height() + adjustHeight(26));
         button->setProperty("about", tile.about);
         button->installEventFilter(this);
         Add(button);

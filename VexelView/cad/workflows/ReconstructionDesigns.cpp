@@ -142,8 +142,8 @@ void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entr
 QString Describe(const ReconstructionDesign& design, const char* about) {
     if (design.ways.size() == 1) return QObject::tr(design.ways.front().entry->description);
     QStringList names;
-    for (const ReconstructionWay& way : design.ways) names << "<li>" + way.name.toHtmlEscaped();
-    return QObject::tr(about) + "<ul>" + names.join("") + "</ul>";
+    for (const ReconstructionWay& way : design.ways) names << way.name.toHtmlEscaped();
+    return QObject::tr(about) + ' ' + names.join(", ");
 }
 
 }  // namespace

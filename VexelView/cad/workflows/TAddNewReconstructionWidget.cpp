@@ -125,7 +125,7 @@ QWidget* TAddNewReconstructionWidget::MakeDesigns() {
                           [this](const QString& about) { lblDescription->setText(about); }),
                       1);
     lblDescription = page::Text(column, "multipleSelectDescription2", {});
-    lblDescription->setMinimumHeight(adjustHeight(110));
+    lblDescription->setMinimumHeight(2 * lblDescription->fontMetrics().lineSpacing());
     lblDescription->setAlignment(Qt::AlignTop);
 
     page::Section(column, "quickPicksTitle", tr("Quick Picks"));
@@ -381,6 +381,7 @@ void TAddNewReconstructionWidget::AddSource(const char* name, const QString& tex
     connect(list, qOverload<int>(&QComboBox::currentIndexChanged), this, [this, kind] {
         KeepApart(kind);
         TakeTeeth(kind);
+        Outline({});
     });
 }
 
@@ -514,6 +515,7 @@ void TAddNewReconstructionWidget::Click(int tooth) {
     else
         m_teeth[tooth] = kind;
     ShowTeeth();
+    Outline({});
 }
 
 void TAddNewReconstructionWidget::ShowTeeth() {
@@ -546,39 +548,63 @@ bool TAddNewReconstructionWidget::StandAny(bool above) const {
     return std::ranges::any_of(m_teeth, [above](const auto& one) { return teeth::IsUpper(one.first) == above; });
 }
 
-QString TAddNewReconstructionWidget::FindMissing() const {
+TAddNewReconstructionWidget::Missing TAddNewReconstructionWidget::FindMissing() const {
     const bool below = StandAny(false), above = StandAny(true), waxup = m_chosen.way->entry->table->waxup;
     const bool eachJaw = m_chosen.way->waxupOfEachJaw;
+    const auto lacks = [this](const QString& text, std::initializer_list<Kind> scans) {
+        Missing missing{text, {}};
+        for (const Kind scan : scans)
+            if (Chosen(scan) < 0) missing.fields.push_back(m_sources.at(scan));
+        return missing;
+    };
     const bool lower = Chosen(SourceScans::LowerJaw) >= 0, upper = Chosen(SourceScans::UpperJaw) >= 0;
-    if (m_chosen.design->needsTeeth && m_teeth.empty()) return tr("At least one tooth has to be selected.");
+    if (m_chosen.design->needsTeeth && m_teeth.empty())
+        return {tr("At least one tooth has to be selected."), {findChild<QWidget*>("frmTeethMap")}};
     if (m_chosen.way->fromDentures) {
         const bool lowerDenture = Chosen(SourceScans::LowerDenture) >= 0,
                    upperDenture = Chosen(SourceScans::UpperDenture) >= 0;
         if (below && above && !(lowerDenture && upperDenture))
-            return tr("Upper and lower dentures have to be selected.");
-        if (below && !lowerDenture) return tr("Lower denture has to be selected.");
-        if (above && !upperDenture) return tr("Upper denture has to be selected.");
+            return lacks(tr("Upper and lower dentures have to be selected."),
+                         {SourceScans::LowerDenture, SourceScans::UpperDenture});
+        if (below && !lowerDenture) return lacks(tr("Lower denture has to be selected."), {SourceScans::LowerDenture});
+        if (above && !upperDenture) return lacks(tr("Upper denture has to be selected."), {SourceScans::UpperDenture});
         if (!waxup) return {};  // they show the jaws, too
     }
-    if (waxup && !eachJaw && below && above) return tr("Only upper jaw or lower jaw teeth can be selected at once.");
-    if (below && above && !(lower && upper)) return tr("Upper and lower jaws have to be selected.");
-    if (below && !lower) return tr("Lower jaw has to be selected.");
-    if (above && !upper) return tr("Upper jaw has to be selected.");
-    if (!lower && !upper) return tr("Upper or lower jaw has to be selected.");
+    if (waxup && !eachJaw && below && above)
+        return {tr("Only upper jaw or lower jaw teeth can be selected at once."), {findChild<QWidget*>("frmTeethMap")}};
+    static constexpr auto jaws = {SourceScans::LowerJaw, SourceScans::UpperJaw};
+    if (below && above && !(lower && upper)) return lacks(tr("Upper and lower jaws have to be selected."), jaws);
+    if (below && !lower) return lacks(tr("Lower jaw has to be selected."), {SourceScans::LowerJaw});
+    if (above && !upper) return lacks(tr("Upper jaw has to be selected."), {SourceScans::UpperJaw});
+    if (!lower && !upper) return lacks(tr("Upper or lower jaw has to be selected."), jaws);
     if (m_chosen.design->needsPictures && m_known.design.isEmpty() && !wdgImage->HasFrontAndSide())
-        return tr("At least one front and one left or right pictures have to be selected.");
+        return {tr("At least one front and one left or right pictures have to be selected."), {wdgImage}};
     if (!waxup || m_chosen.way->fromDentures) return {};
-    const bool hasLower = Chosen(SourceScans::Waxup) >= 0,
-               hasUpper = eachJaw ? Chosen(SourceScans::UpperWaxup) >= 0 : hasLower;
+    const Kind upperWaxup = eachJaw ? SourceScans::UpperWaxup : SourceScans::Waxup;
+    const bool hasLower = Chosen(SourceScans::Waxup) >= 0, hasUpper = Chosen(upperWaxup) >= 0;
     if (m_chosen.way->entry->table->waxes && !hasLower && !hasUpper) return {};
-    if (below && above && !(hasLower && hasUpper)) return tr("Upper and lower waxups have to be selected.");
-    if (below && !hasLower) return tr("Lower waxup has to be selected.");
-    return above && !hasUpper ? tr("Upper waxup has to be selected.") : QString();
+    if (below && above && !(hasLower && hasUpper))
+        return lacks(tr("Upper and lower waxups have to be selected."), {SourceScans::Waxup, upperWaxup});
+    if (below && !hasLower) return lacks(tr("Lower waxup has to be selected."), {SourceScans::Waxup});
+    return above && !hasUpper ? lacks(tr("Upper waxup has to be selected."), {upperWaxup}) : Missing();
+}
+
+void TAddNewReconstructionWidget::Outline(const std::vector<QWidget*>& fields) {
+    for (QWidget* const field : findChildren<QWidget*>()) {
+        const bool on = std::ranges::count(fields, field) > 0;
+        if (field->property("missing").toBool() == on) continue;
+        field->setAttribute(Qt::WA_StyledBackground);
+        field->setProperty("missing", on);
+        field->style()->unpolish(field);
+        field->style()->polish(field);
+    }
+    if (!fields.empty()) fields.front()->setFocus();
 }
 
 bool TAddNewReconstructionWidget::Validate() {
-    if (const QString missing = FindMissing(); !missing.isEmpty())
-        return xError::ShowError(missing, tr("Error"), false, this), false;
+    const Missing missing = FindMissing();
+    Outline(missing.fields);
+    if (!missing.text.isEmpty()) return xError::ShowError(missing.text, tr("Error"), false, this), false;
     for (const auto& [jaw, question] :
          {std::pair(SourceScans::LowerJaw, tr("%1 looks like a scan of the upper jaw. Is it the lower jaw?")),
           {SourceScans::UpperJaw, tr("%1 looks like a scan of the lower jaw. Is it the upper jaw?")}})

@@ -80,7 +80,12 @@ private:
     void TakeTeethOf(const ReconstructionWay& way);
     /// Tells what is missing, and asks about what was left out.
     bool Validate();
-    QString FindMissing() const;
+    struct Missing {
+        QString text;
+        std::vector<QWidget*> fields;
+    };
+    Missing FindMissing() const;
+    void Outline(const std::vector<QWidget*>& fields);
     /// Whether teeth of that jaw were chosen.
     bool StandAny(bool above) const;
     void Add();

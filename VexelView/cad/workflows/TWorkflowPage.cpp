@@ -3,7 +3,6 @@
 #include <QMenu>
 #include <QScrollArea>
 #include <QScrollBar>
-#include <QStackedWidget>
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <span>
@@ -43,6 +42,7 @@
 #include "foundation/widgets/Labels.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/PageStack.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -60,7 +60,7 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
     setObjectName("workflowPage");
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
-    column->addWidget(m_pages = new QStackedWidget);
+    column->addWidget(m_pages = new PageStack);
     m_pages->addWidget(m_setup = new TReconstructionSetupWizard(form, cad.GetDocument()));
     m_setup->Added = [this] {
         ShowStep();
@@ -178,6 +178,8 @@ void TWorkflowPage::Begin() {
     }
     Leave();
     xError::ShowError(QString::fromStdString(begun.error().text), QObject::tr(entry->table->name));
+    if (!material && begun.error().kind == Failure::Kind::NotFound)  // there is nothing yet to work on
+        m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
 }
 
 void TWorkflowPage::OpenScan(const QString& file) {
