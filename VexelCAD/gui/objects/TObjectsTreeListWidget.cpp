@@ -7,17 +7,16 @@
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/ViewPanel.h"
 
 TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent)
     : QFrame(parent), m_title(Named(new QToolButton, "objectsTreeTitle")), m_tree(new TTreeListWidget) {
     setObjectName("ObjectsTreeListWidget");
     setAttribute(Qt::WA_NoMousePropagation);  // the view below would turn
-    setStyleSheet(
-        "#ObjectsTreeListWidget { background: rgba(18, 26, 36, 215); border: 1px solid rgba(255, 255, 255, 40);"
-        " border-radius: 4px; }"
-        "#treeListWidget, #objectsTreeTitle { background: transparent; border: none; }"
-        "#treeListWidget { selection-background-color: rgba(255, 255, 255, 40); }"
-        "#objectsTreeTitle { font-weight: 600; text-align: left; }");
+    setStyleSheet(ViewPanelStyle(objectName()) +
+                  "#treeListWidget, #objectsTreeTitle { background: transparent; border: none; }"
+                  "#treeListWidget { selection-background-color: rgba(128, 128, 128, 80); }"
+                  "#objectsTreeTitle { font-weight: 600; text-align: left; }");
     m_title->setText(tr("Objects"));
     m_title->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     m_title->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);

@@ -8,14 +8,13 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/ViewPanel.h"
 
 TToolPanel::TToolPanel(QWidget* parent, TToolLayer layer)
     : QFrame(parent), m_layer(layer), m_controls(new TActiveToolWidget(nullptr)) {
     setObjectName("toolPanel");
     setAttribute(Qt::WA_NoMousePropagation);  // the view below would turn
-    setStyleSheet(
-        "#toolPanel { background: rgba(18, 26, 36, 235); border: 1px solid rgba(255, 255, 255, 40);"
-        " border-radius: 4px; }");
+    setStyleSheet(ViewPanelStyle(objectName()));
     m_controls->SetToolLayer(layer);
     auto* const done = Named(new QPushButton(tr("Close")), "btnToolClose");
     done->setFocusPolicy(Qt::NoFocus);

@@ -30,7 +30,7 @@ void TTreeListWidgetDelegate::paint(QPainter* painter, const QStyleOptionViewIte
         const QVariant colour = index.data(Qt::DecorationRole);
         if (colour.isValid()) {
             const int side = adjustHeight(12);
-            painter->setPen(Qt::NoPen);
+            painter->setPen(QColor(128, 128, 128));  // it may be as light or dark as the list
             painter->setBrush(colour.value<QColor>());
             painter->drawRoundedRect(QRect(rest.x(), rest.center().y() - side / 2, side, side), 2, 2);
             rest.setLeft(rest.x() + side + adjustWidth(6));
@@ -47,10 +47,10 @@ void TTreeListWidgetDelegate::paint(QPainter* painter, const QStyleOptionViewIte
         QRectF bar = option.rect.adjusted(BarMargin(), 0, -BarMargin(), 0);
         bar = QRectF(bar.x(), bar.center().y() - 2, bar.width(), 4);
         painter->setPen(Qt::NoPen);
-        painter->setBrush(QColor(255, 255, 255, 50));
+        painter->setBrush(QColor(128, 128, 128, 100));
         painter->drawRoundedRect(bar, 2, 2);
         bar.setWidth(bar.width() * opacity.toDouble());
-        painter->setBrush(SchemeColor(&TColorScheme::SelectedItem).lighter(140));
+        painter->setBrush(SchemeColor(&TColorScheme::ToolbarToggleColor));
         painter->drawRoundedRect(bar, 2, 2);
     }
     painter->restore();

@@ -10,6 +10,7 @@
 
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/ViewPanel.h"
 
 namespace {
 
@@ -32,9 +33,7 @@ xScalarBar::Table xScalarBar::GetTable(float from, float to) {
 xScalarBar::xScalarBar(QWidget* parent) : QFrame(parent), m_title(Named(new QLabel, "lblScalarBar")) {
     setObjectName("scalarBar");
     setAttribute(Qt::WA_NoMousePropagation);  // the view below would turn
-    setStyleSheet(
-        "#scalarBar { background: rgba(18, 26, 36, 215); border: 1px solid rgba(255, 255, 255, 40);"
-        " border-radius: 4px; } #lblScalarBar { font-weight: 600; } QToolButton { border: none; }");
+    setStyleSheet(ViewPanelStyle(objectName()) + " #lblScalarBar { font-weight: 600; } QToolButton { border: none; }");
     setToolTip(tr("Turn the mouse wheel here to change the range, or with Control anywhere in the view"));
     auto* const close = Named(new QToolButton, "btnScalarBarClose");
     close->setText("×");

@@ -9,13 +9,12 @@
 #include "VexelView/cad/review/TSectionalViewWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/ViewPanel.h"
 
 void StyleReviewFrame(QFrame& frame, const char* name) {
     frame.setObjectName(name);
     frame.setAttribute(Qt::WA_NoMousePropagation);  // the view below would turn
-    frame.setStyleSheet(QString("#%1 { background: rgba(18, 26, 36, 235); border: 1px solid rgba(255, 255, 255, 40);"
-                                " border-radius: 4px; }")
-                            .arg(name));
+    frame.setStyleSheet(ViewPanelStyle(name));
 }
 
 ReviewTools::ReviewTools(xViewLayout& views)

@@ -6,6 +6,7 @@
 #include <QToolButton>
 
 #include "foundation/widgets/Icons.h"
+#include "foundation/widgets/xColorScheme.h"
 
 QPixmap DesignPicture(const QString& name, QSize size) {
     const QString own = "design_" + name, drawing = IconSize(own).isValid() ? own : "design_CrownBridge";
@@ -14,7 +15,7 @@ QPixmap DesignPicture(const QString& name, QSize size) {
     quiet.setAlphaF(0.5);
     QPixmap picture = IconPixmap(drawing, size, quiet);
     QPainter(&picture).drawPixmap(0, 0,
-                                  IconPixmap(drawing + "_made", size, palette.color(QPalette::Highlight).lighter(170)));
+                                  IconPixmap(drawing + "_made", size, SchemeColor(&TColorScheme::ToolbarToggleColor)));
     return picture;
 }
 
