@@ -92,6 +92,12 @@ std::vector<float> Undercuts(xVisualObject& object, float scale) {
     return depths;
 }
 
+/// Where the legend ends, in mm. It stays as the user left it.
+double& ScaleOf(SurfaceColors::By by) {
+    static std::map<SurfaceColors::By, double> scales;
+    return scales.try_emplace(by, 1.).first->second;
+}
+
 }  // namespace
 
 SurfaceColors::SurfaceColors(QWidget* view) : m_legend(new xScalarBar(view)) {
@@ -100,7 +106,8 @@ SurfaceColors::SurfaceColors(QWidget* view) : m_legend(new xScalarBar(view)) {
     QObject::connect(&m_later, &QTimer::timeout, &m_later, [this] { Update(); });
     QObject::connect(m_legend, &xScalarBar::Closed, &m_later, [this] { Hide(); });
     QObject::connect(m_legend, &xScalarBar::Scaled, &m_later, [this](double factor) {
-        m_scale = std::clamp(m_scale * factor, 0.05, 20.);
+        double& scale = ScaleOf(m_by);
+        scale = std::clamp(scale * factor, 0.05, 20.);
         Update();
     });
     ViewInput::ScaleColors = [this](int step) {
@@ -150,7 +157,6 @@ void SurfaceColors::ShowLoose(const Shapes& shapes, By by, const Shapes& others,
     for (const auto& other : others) m_others[other->GetId()].object = other;
     m_acrossJaws = acrossJaws;
     m_by = by;
-    m_scale = 1;
     Update();
 }
 
@@ -221,7 +227,7 @@ void SurfaceColors::Update() {
     if (m_shown.empty()) return;
     QElapsedTimer time;
     time.start();
-    const auto scale = static_cast<float>(m_scale);
+    const auto scale = static_cast<float>(ScaleOf(m_by));
     const float reach = scale + 1 + fading;
     xScalarBar::Table table = xScalarBar::GetTable(m_by == By::Curvature ? -scale : 0, scale);
     if (m_by == By::Distances || m_by == By::Thickness)  // little is what stands out

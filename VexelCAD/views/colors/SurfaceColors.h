@@ -71,5 +71,4 @@ private:
     std::map<int, Other> m_others;
     bool m_acrossJaws = false;
     By m_by = By::Contacts;
-    double m_scale = 1;
 };
