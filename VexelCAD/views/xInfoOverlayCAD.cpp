@@ -15,7 +15,7 @@
 
 using ml::vec3d;
 
-bool xInfoOverlayCAD::sVisible = true;
+bool xInfoOverlayCAD::sVisible = true, xInfoOverlayCAD::sAway = false;
 xInfoOverlayCAD::Generator xInfoOverlayCAD::sGenerator;
 std::map<int, QColor> xInfoOverlayCAD::sColors;
 
@@ -136,7 +136,7 @@ QRectF xInfoOverlayCAD::Box(const Label& label, int item) const {
 }
 
 xInfoOverlayCAD::Hit xInfoOverlayCAD::HitAt(QPointF at) const {
-    if (!sVisible || !xDocument::GetInstance()) return {};
+    if (!sVisible || sAway || !xDocument::GetInstance()) return {};
     for (const auto& [id, label] : m_labels) {
         if (!label.shown || !label.placed) continue;
         for (int item = -1; item < (id == m_open ? static_cast<int>(label.items.size()) : 0); ++item)
@@ -252,7 +252,7 @@ void xInfoOverlayCAD::Solve() {
 }
 
 void xInfoOverlayCAD::Paint(QPainter& painter) {
-    if (!sVisible || !xDocument::GetInstance()) return;
+    if (!sVisible || sAway || !xDocument::GetInstance()) return;
     Collect();
     if (std::vector<PanelPlace> places = Places(); places != m_places) {
         m_places = std::move(places);

@@ -27,6 +27,8 @@ public:
 
     /// One switch for all views.
     static void SetGlobalInfoVisibility(bool visible) { sVisible = visible; }
+    /// While the hand works on a surface they would cover it.
+    static void MakeWay(bool on) { sAway = on; }
 
     /// The colour of an object's label in all views, by which a tool tells objects apart; without one it is white
     /// again.
@@ -72,7 +74,7 @@ private:
     void Hover(const Hit& hit);
     void Release(QPointF at);
 
-    static bool sVisible;
+    static bool sVisible, sAway;
     static Generator sGenerator;
     static std::map<int, QColor> sColors;  ///< by the numbers of the objects
     xViewWidget& m_view;

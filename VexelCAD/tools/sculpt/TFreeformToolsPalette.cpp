@@ -7,6 +7,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/views/ShortcutKeys.h"
+#include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/TButton.h"
@@ -94,6 +95,7 @@ TFreeformToolsPalette::TFreeformToolsPalette(QWidget* controls, QWidget* parent)
 }
 
 TFreeformToolsPalette::~TFreeformToolsPalette() {
+    xInfoOverlayCAD::MakeWay(false);
     if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(this);
 }
 
@@ -148,6 +150,7 @@ void TFreeformToolsPalette::Offer(bool enabled) {
 
 void TFreeformToolsPalette::ShowCurrent(Tool tool) {
     m_current = tool;
+    xInfoOverlayCAD::MakeWay(tool != None);
     for (const auto& [each, button] : m_buttons) button->setChecked(each == tool);
     if (m_controls) m_controls->setVisible(tool != None);
 }

@@ -75,7 +75,7 @@ void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body) {
 }  // namespace
 
 ShapePanel::ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)
-    : CrownPanel(workflow, parent, true), m_shaped(shaped) {}
+    : CrownPanel(workflow, parent, true), m_shaped(shaped), m_top(m_items->count()) {}
 
 ShapePanel::~ShapePanel() {
     if (!m_contacts.empty() && SurfaceColors::Get()) SurfaceColors::Get()->Hide();
@@ -153,9 +153,9 @@ void ShapePanel::ShowContacts() {
     SurfaceColors::Get()->Hide();
 }
 
-void ShapePanel::AddTools() {
+void ShapePanel::AddTools(bool first) {
     AddAnalysis(*m_items, *this, [this] { return ToolParameters(); });
-    m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
+    m_items->insertWidget(first ? m_top : -1, new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},
                                                    [this] { return ToolParameters(); });
@@ -485,5 +485,5 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
             if (xMeshLabel* const body = workflow.Find({Finished, tooth})) ProtectInsides(*body, design, tooth);
     for (const CrownDesign& design : workflow.Take()) HideJoinedGum(design);
     AddContacts(true);
-    AddTools();
+    AddTools(true);
 }

@@ -20,7 +20,8 @@ protected:
     /// What is wrong with finished bodies, and the ways back to where that is mended, which the chart has, too.
     void AddFindings(std::function<std::vector<FinishedBody>()> take, std::vector<Finding> known, TMainForm& form);
     /// The free-form tools, with the panel of the one that is on, and above them the size of sections.
-    void AddTools();
+    /// `first`: they come before all that the panel offers besides.
+    void AddTools(bool first = false);
     /// Just before the palette of these tools.
     void PutAboveTools(QWidget* controls);
     /// Makes the insides anew, while the shapes stay. `before`: ends what works on the crowns.
@@ -46,6 +47,7 @@ private:
         return m_shaped == CrownWorkflow::Finished ? design.BodyOf(tooth) : tooth;
     }
 
+    const int m_top;                          ///< place in the panel below the chart
     std::map<Role, QToolButton*> m_contacts;  ///< by what the crown touches
     std::map<SurfaceColors::By, QToolButton*> m_measures;
     QToolButton* m_distances = nullptr;
