@@ -169,7 +169,7 @@ TEST(ScanFit, TellsAnotherPatientAlsoInACoarseCt) {
             ASSERT_TRUE(rough) << rough.error().text;
             const auto fit = FitSurface(ItemMesh(points, triangles), {}, 0, **volume, rough->Move);
             const bool same = &head == &heads[0];
-            if (same) ASSERT_TRUE(fit) << fit.error().text;
+            EXPECT_TRUE(fit || !same);
             EXPECT_EQ(fit && fit->Misshape <= AlikeWithin(**volume), same) << voxel;
         }
 }
