@@ -30,6 +30,7 @@
 #include "VexelView/cad/workflows/TReconstructionSetupWizard.h"
 #include "VexelView/cad/workflows/TeethReplay.h"
 #include "VexelView/cad/workflows/ToothNumberLabels.h"
+#include "VexelView/cad/workflows/ToothSlices.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/cad/workflows/xBlockoutAreaWidget.h"
 #include "VexelView/core/TRawData.h"
@@ -105,10 +106,12 @@ TWorkflowPage::~TWorkflowPage() {
 void TWorkflowPage::Open() {
     xDocument& document = m_cad.GetDocument();
     xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Register(m_setup);
-    m_numbers = std::make_unique<ToothNumberLabels>([this] {
+    const auto find = [this] {
         xReconstruction* const workflow = Edited() ? nullptr : Workflow();
         return workflow ? &workflow->GetCurrent() : nullptr;
-    });
+    };
+    m_numbers = std::make_unique<ToothNumberLabels>(find);
+    if (m_form.Volume()->HasImages()) m_slices = std::make_unique<ToothSlices>(find);
     ViewInput::LeftClick = [this](const xVisualObject* object, QPoint at, const xViewWidget& view, TModifierKeys keys) {
         if (!Workflow()) return;
         xReconstruction& current = Workflow()->GetCurrent();
@@ -132,6 +135,7 @@ void TWorkflowPage::Close() {
     m_project->CloseTask();
     ViewInput::LeftClick = nullptr;
     m_numbers.reset();
+    m_slices.reset();
     xDocument::GetDocumentState()->xReconstructionsChangeEventSource::Unregister(m_setup);
     ClosePanel();
     m_setup->Clear();

@@ -13,6 +13,7 @@ class QToolButton;
 class QVBoxLayout;
 class TMultilineLabel;
 class ToothNumberLabels;
+class ToothSlices;
 class TProjectSetupWizard;
 class TReconstructionSetupWizard;
 class xVisualObject;
@@ -113,6 +114,7 @@ private:
         QString step;  ///< it goes with the step
     } m_aside;
     std::unique_ptr<ToothNumberLabels> m_numbers;
+    std::unique_ptr<ToothSlices> m_slices;
     int m_workflow = -1;                    ///< its number
     xReconstruction* m_followed = nullptr;  ///< tells when it has changed
     bool m_asked = false;
