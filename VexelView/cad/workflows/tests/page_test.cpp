@@ -228,7 +228,7 @@ TEST(WorkflowPage, CanServeOneWorkflowAlone) {
         return QTest::qWaitFor([&told] { return told; }, 20000);
     };
     EXPECT_TRUE(explains(open));
-    EXPECT_EQ(window->GetLayoutType(), _IMPLANT_LAYOUT) << "it can't begin";
+    EXPECT_EQ(window->GetLayoutType(), _WIZARD_IMPORT_DATA) << "it can't begin without a scan";
     ready = true;
     open();
     ASSERT_EQ(window->GetLayoutType(), _WIZARD_CAD_ANALOG_MODEL);
