@@ -124,9 +124,9 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     ClickTab(TabWidgetTab::Nerve);
     Widget<QToolButton>("btnAddRightNerve").click();
     kit::Settle();
-    // Its front half runs below the curve.
+    // There it runs below the curve, and hasn't turned to its opening yet.
     const phantom::Line& canal = Truth().rightCanal.centre;
-    ClickAlong({canal.begin() + canal.size() * 6 / 10, canal.end()}, 4, TImageType::CPR);
+    ClickAlong({canal.begin() + canal.size() * 6 / 10, canal.begin() + canal.size() * 8 / 10}, 4, TImageType::CPR);
     const auto* const nerve = qobject_cast<TNerve*>(Items().GetObject3DSubtype(_NERVE_OBJECT, _RIGHT_NERVE_OBJECT));
     ASSERT_TRUE(nerve);
     Save("nerve");
