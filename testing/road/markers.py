@@ -65,6 +65,11 @@ for implant, height in zip(json.loads(phantom("truth", *patient))["implants"], (
     assert away < 0.05, f"the scan body of {implant['fdi']} is {away:.3f} mm beside its place"
     print(implant["fdi"], f"{away:.3f} mm")
 
+file_dialog(home)
+press(label="Export Tessaly® Screw Detection")
+wait_for(label="Undo")
+assert len([*home.glob("*___Marker___*.stl")]) == 2
+
 go_on_later("Markers", "Scan Bodies")
 press(label="Replace Tessaly® With A Compatible")
 row("lstColumn3", "4 x 11.5 mm", **library)

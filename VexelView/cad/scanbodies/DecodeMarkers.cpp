@@ -1,6 +1,12 @@
+#include <QDir>
+#include <QFileDialog>
+
 #include "VexelCAD/document/OfStudy.h"
+#include "VexelCAD/io/FileNames.h"
+#include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/scanbodies/ScanAround.h"
 #include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
@@ -8,6 +14,7 @@
 #include "VexelView/cad/scanbodies/TessalyMarkers.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -178,4 +185,30 @@ void ScanBodiesPanel::ExportConversion() {
     if (const Status can = CanExportTessalyDecoding(m_workflow.Take()); !can)
         return void(xError::ShowError(tr(can.error().text.c_str()), tr("Error")));
     TTessalyDecodingPreviewWidget(m_workflow, window()).exec();
+}
+
+void ScanBodiesPanel::ExportScrewDetection() {
+    const QString title = tr("Export Tessaly%1 Screw Detection").arg(Registered), group = "TessalyDecodingExport";
+    const QString folder = QFileDialog::getExistingDirectory(window(), tr("Select Export Folder"),
+                                                             ReadStringSetting(group, "Path", QDir::homePath()));
+    if (folder.isEmpty()) return;
+    WriteStringSetting(group, "Path", folder);
+    QStringList files;
+    std::vector<std::shared_ptr<xPolyData>> meshes;
+    for (const auto& jaw : m_workflow.Take())
+        for (const auto& [tooth, known] : jaw->implants) {
+            if (!known.IsRegistered() || !known.implant->IsCoded() || !jaw->Mesh(Roles::Model)) continue;
+            QString name =
+                QStringList{known.implant->systemName, "Marker", ToothText(tooth), m_workflow.GetName()}.join("___");
+            xFileUtils::ValidateFileName(name);
+            files << QDir(folder).filePath(name + ".stl");
+            meshes.push_back(ScanAround(*jaw->Mesh(Roles::Model), *known.transform));
+        }
+    if (!ExportObjects::MayReplace(files, window())) return;
+    const Status done = RunWithProgress(title, [&](Job&) -> Status {
+        for (std::size_t i = 0; i < meshes.size(); ++i)
+            if (Status one = xFileUtils::STLWrite(files[static_cast<int>(i)], meshes[i].get()); !one) return one;
+        return {};
+    });
+    (void)Succeeded(done, title);
 }

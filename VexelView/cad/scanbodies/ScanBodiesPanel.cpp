@@ -75,6 +75,7 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     Bind(m_params.TessalyDecoding, [this] { DecodeMarkers(); });
     Bind(m_params.ReplaceTessaly, [this] { ReplaceTessaly(); });
     Bind(m_params.ExportConversion, [this] { ExportConversion(); });
+    Bind(m_params.ExportScrewDetection, [this] { ExportScrewDetection(); });
     m_params.SearchHeight.ChangedCallback = [this](float, float) { ShowPreview(); };
     m_params.MoveToNextTooth.Value = ReadIntegerSetting(settings, "MoveToNextTooth", 0) != 0;
     m_params.MoveToNextTooth.ChangedCallback = [](bool on, bool) {
@@ -353,6 +354,7 @@ void ScanBodiesPanel::Follow() {
     ShowSuggestions(found);
     m_params.SetReplaceTessalyVisible(found && found->implant->IsCoded());
     m_params.SetExportConversionVisible(found && found->implant->IsCoded());
+    m_params.SetExportScrewDetectionVisible(found && found->implant->IsCoded());
     if (found) m_implant = *lastImplant = found->implant;
     ShowPreview();
     if (found) {

@@ -35,6 +35,7 @@ class TScanAbutmentMarginParams : public QObject {
     PARAM_BUTTON(TessalyDecoding, tr("Tessaly%1 Decoding").arg(QChar(0xae)), 3)
     PARAM_BUTTON(ReplaceTessaly, tr("Replace Tessaly%1 With A Compatible").arg(QChar(0xae)), 4)
     PARAM_BUTTON(ExportConversion, tr("Export Conversion"), 5)
+    PARAM_BUTTON(ExportScrewDetection, tr("Export Tessaly%1 Screw Detection").arg(QChar(0xae)), 15)
     PARAM_BUTTON(ReplaceMarker, tr("Replace"), 6)
     PARAM_BUTTON(ReplaceAllMarkers, tr("Replace All"), 6)
     PARAM_BUTTON(DeleteMarker, tr("Delete Marker"), 7)
@@ -138,6 +139,8 @@ private:
     void ShowSuggestions(const xMarkerRegistration* found);
     void ReplaceTessaly();
     void ExportConversion();
+    /// What the scan shows of each healing abutment, in the frame of its implant.
+    void ExportScrewDetection();
     /// Begins with what the hand does for a fit, or gives it up.
     void StartFit(MarkerFit how);
     /// By what was painted or marked, once the user agrees.
