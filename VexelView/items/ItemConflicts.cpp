@@ -1,9 +1,12 @@
 #include <algorithm>
 #include <iterator>
 
+#include "VexelView/core/TRawData.h"
 #include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/WhatIsChecked.h"
+#include "VexelView/panorama/Panorama.h"
+#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/ViewHost.h"
 #include "foundation/settings/xIni.h"
 
@@ -39,7 +42,29 @@ QString WhatIsChecked(bool nerves) {
     return nerves ? TItem3DCollection::tr(
                         "Checked for collisions: implants, pins, nerves and sleeves. Not checked: roots and bone.")
                   : TItem3DCollection::tr(
-                        "Checked for collisions: implants, pins and sleeves. Not checked: roots and bone.");
+                        "Checked for collisions: implants, pins and sleeves. Not checked: nerves, roots and bone.");
+}
+
+/// A canal may end at the chin, so only what lies well beyond its middle is wrong.
+static QStringList OnOtherSide(const std::vector<TNerve*>& nerves, const TCPRCurve* arch) {
+    const TCurveSource* const line = arch && arch->GetSubType() == _CPR_DENTAL_OBJECT ? arch->GetSpline() : nullptr;
+    if (!line || line->MiddleFlip() < 0) return {};
+    const double beyond = arch->Host().Volume()->ConvertScalar_mm_3D({10}).units;  // samples are one unit apart
+    QStringList lines;
+    for (const TNerve* const nerve : nerves) {
+        const bool left = nerve->GetSubType() == _LEFT_NERVE_OBJECT;
+        if (!left && nerve->GetSubType() != _RIGHT_NERVE_OBJECT) continue;
+        const bool wrong = std::ranges::any_of(nerve->Points(), [&](const VolumePoint& point) {
+            const int towardsLeft = line->FindNearestPoint(point) - line->MiddleFlip();
+            return (left ? -towardsLeft : towardsLeft) > beyond;
+        });
+        if (!wrong) continue;
+        lines << nerve->GetName()
+              << (left ? TItem3DCollection::tr("A point of this left nerve lies on the patient's right side.")
+                       : TItem3DCollection::tr("A point of this right nerve lies on the patient's left side."))
+              << " ";
+    }
+    return lines;
 }
 
 void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Check check) {
@@ -75,8 +100,8 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
         pin->SetKnownCanal(shown ? FindKnownCanal(*pin) : KnownCanal::Confirmed);
         if (!pin->IsNerveChecked() || pin->LacksSleeveSizes()) conflicts.insert({pin, nullptr});
     }
-    const QStringList outdated = sources::MarkOutdated(*this);
-    if (redraw && (before != colours() || outdated != m_outdated)) Host().Draw();
+    const QStringList others = sources::MarkOutdated(*this) + OnOtherSide(nerves, FindCurrentCPR(*this));
+    if (redraw && (before != colours() || others != m_outdated)) Host().Draw();
     if (check == Check::Silent || ReadIntegerSetting("Implant", "Show_Collision_Message", 1) != 1) return;
 
     // Said once: an item is named again only when it gets into another conflict.
@@ -90,13 +115,13 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
         lines << pin->GetName() + " - " + (pin->GetType() == _PIN_OBJECT ? tr("Pin") : tr("Implant"))
               << pin->GetCollisionStatus() << " ";
     }
-    if (outdated != m_outdated) lines << outdated;
+    if (others != m_outdated) lines << others;
     const bool told = !m_shown.empty() || !m_outdated.isEmpty();
-    m_outdated = outdated;
+    m_outdated = others;
     if (!lines.isEmpty()) {
         m_shown = std::move(news);
         Host().ShowWarning(lines.join('\n'));
-    } else if (told && outdated.isEmpty() &&
+    } else if (told && others.isEmpty() &&
                std::ranges::none_of(m_shown, [this](const auto& pair) { return m_reported.contains(pair); })) {
         m_shown.clear();
         Host().ShowWarning({});

@@ -151,7 +151,6 @@ bool xCurveTool::Drag(int x, int y, xViewWidgetBase* view) {
 bool xCurveTool::OnMouseLeftEndDrag(int, int, TToolModifierKeys, xViewWidgetBase* view) {
     if (!std::exchange(m_leftDrag, false)) return false;
     PutIntoCanal(view);
-    if (!m_asked) WarnOfOtherSide();
     m_step.reset();
     return false;
 }
@@ -180,26 +179,6 @@ void xCurveTool::PutIntoCanal(const xViewWidgetBase* view) {
         m_host.ShowWarning(
             tr("The panorama doesn't show how deep the canal lies, and it can't be told apart here. Click "
                "on it in the cross-section, which stands at this place now."));
-}
-
-/// A canal may end at the chin, so only what lies well beyond its middle is wrong.
-void xCurveTool::WarnOfOtherSide() {
-    const TObjectType side = m_curve ? m_curve->GetSubType() : _BASE_OBJECT;
-    const auto* const arch = m_host.GetCurrentCPR() ? qobject_cast<TCurve3D*>(m_host.GetCurrentCPR()) : nullptr;
-    const TCurveSource* const spline = arch ? arch->GetSpline() : nullptr;
-    if (!m_curve || m_curve->GetType() != _NERVE_OBJECT || (side != _LEFT_NERVE_OBJECT && side != _RIGHT_NERVE_OBJECT))
-        return;
-    if (!spline || spline->MiddleFlip() < 0 || arch->GetSubType() != _CPR_DENTAL_OBJECT) return;
-    const double beyond = m_host.Volume()->ConvertScalar_mm_3D({10}).units;  // a column of the panorama is one unit
-    const bool left = side == _LEFT_NERVE_OBJECT;
-    m_asked = std::ranges::any_of(std::as_const(*m_curve).Points(), [&](const VolumePoint& point) {
-        const int column = spline->FindNearestPoint(point) - spline->MiddleFlip();
-        return (left ? -column : column) > beyond;
-    });
-    const auto tr = [](const char* text) { return QCoreApplication::translate("xCurveTool", text); };
-    if (m_asked)
-        m_host.ShowWarning(left ? tr("A point of this left nerve lies on the patient's right side.")
-                                : tr("A point of this right nerve lies on the patient's left side."));
 }
 
 bool xCurveTool::OnMouseRightBeginDrag(int x, int y, TToolModifierKeys, xViewWidgetBase*) {

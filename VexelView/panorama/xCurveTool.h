@@ -40,7 +40,6 @@ private:
     bool Drag(int x, int y, xViewWidgetBase* view);
     /// Gives a nerve's point that was set in the panorama its depth, or takes the user to where it can be seen.
     void PutIntoCanal(const xViewWidgetBase* view);
-    void WarnOfOtherSide();
     void UpdateWidgets();
     void UpdateMarks();
 

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 
 #include "VexelView/items/TItem3D.h"
@@ -98,12 +99,13 @@ void TImplantReportAdvanced::addPinTableLine(TImplantReportPage& page, const TIm
 }
 
 void TImplantReportAdvanced::TellWhatIsChecked(TImplantReportPage& page) const {
+    const auto traced = &TImplantReportImplantData::nerveChecked;
     page.addItem(ReportItemText)
         .setPosition({5.2, 10.6, 70, 2.6})
         .setFontSize(1.7 * baseFontSize)
         .setTextColor(fontColor)
         .setAlignment(Qt::AlignLeft | Qt::AlignVCenter)
-        .setTextContent(WhatIsChecked());
+        .setTextContent(WhatIsChecked(std::ranges::all_of(implants, traced) && std::ranges::all_of(pins, traced)));
 }
 
 void TImplantReportAdvanced::createMainTablePages() {
