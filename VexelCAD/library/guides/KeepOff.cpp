@@ -1,5 +1,6 @@
 #include "VexelCAD/library/guides/KeepOff.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <map>
@@ -93,6 +94,18 @@ public:
     }
     const ml::rtree::triangles& Tree() const { return *m_tree; }
     const vec3f& Up(int triangle) const { return m_faces[triangle]; }
+    /// Whether one of the triangles that bodies cross lies near the border of the surface, whose points are given.
+    bool EndsNear(const ml::rtree::id_pairs& crossings, std::span<const vec3f> points) const {
+        std::vector<vec3f> ends;
+        for (std::size_t i = 0; i < points.size(); ++i)
+            if (m_ends[i]) ends.push_back(points[i]);
+        const ml::rtree::points border(ends);
+        return std::ranges::any_of(crossings, [&](const auto& pair) {
+            return std::ranges::any_of(m_triangles[pair.second], [&](auto id) {
+                return static_cast<bool>(border.closest(points[id], Reach * Reach));
+            });
+        });
+    }
 
 private:
     std::vector<ml::triangle_ids> m_triangles;
@@ -117,13 +130,16 @@ Status KeepOff(xPolyData* body, xPolyData* surface, float gap, Job& job) {
     // Between its points the body may still meet a ridge.
     constexpr int Patient = 12;
     ml::rtree::triangles tree(points, body->Triangles());
-    for (int pass = 0; pass < 40; ++pass) {
+    bool atBorder = false;
+    constexpr int Passes = 40;
+    for (int pass = 0; pass < Passes; ++pass) {
         if (job.IsCancelled()) return Cancelled();
         const auto crossings = tree.close_pairs(ground.Tree(), 0);
         if (crossings.empty()) {
             body->PointsModified();
             return {};
         }
+        if (pass == Passes - 1) atBorder = ground.EndsNear(crossings, surface->Points());
         // At ragged borders and folds the surface doesn't tell the way out. There the body gives way into itself.
         const bool stuck = pass >= Patient;
         std::map<long long, vec3f> pushed;
@@ -139,7 +155,9 @@ Status KeepOff(xPolyData* body, xPolyData* surface, float gap, Job& job) {
         tree = tree.moved(points, body->Triangles());
     }
     body->PointsModified();
-    return Fail(Failure::Kind::NoResult, "It would cross the scan that it lies on.");
+    return Fail(Failure::Kind::NoResult, atBorder ? "It reaches an open edge of the scan, which it would cross there. "
+                                                    "Keep it a little away from that edge."
+                                                  : "It would cross the scan that it lies on.");
 }
 
 bool Meet(xPolyData* a, xPolyData* b) {

@@ -192,6 +192,13 @@ TEST(KeepOff, GivesWayToShredsThatStandUpFromAScan) {
     ASSERT_TRUE(KeepOff(body.get(), scan.get(), Gap));
     EXPECT_FALSE(Meet(body.get(), scan.get()));
     EXPECT_NEAR(body->ComputeVolume(), volume, 0.5);
+
+    // Around the end of a scan there is no way out.
+    body->DeepCopy(ball->GetOutput());
+    for (vec3f& p : body->Points()) p += vec3f(-3, 9, 0);
+    const Status off = KeepOff(body.get(), scan.get(), Gap);
+    ASSERT_FALSE(off);
+    EXPECT_NE(off.error().text.find("open edge"), std::string::npos) << off.error().text;
 }
 
 TEST(SurgicalGuide, HasABodyOverEachAreaOrOfAProsthesis) {
