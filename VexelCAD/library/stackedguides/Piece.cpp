@@ -3,6 +3,8 @@
 #include <numbers>
 
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/curves/shape/InsideTests.h"
+#include "VexelCAD/library/fit/PlacedMeshes.h"
 
 using ml::vec3d;
 
@@ -37,6 +39,33 @@ std::vector<Sample> SamplesOf(xPolyData* body) {
     return samples;
 }
 
+/// With every side moved inwards.
+xPolyDataPtr Shrunk(xPolyData* body, double by) {
+    const auto points = body->Points();
+    std::vector<vec3d> out(points.size());
+    for (const auto& corners : body->Triangles()) {
+        const vec3d a(points[corners[0]]), b(points[corners[1]]), c(points[corners[2]]);
+        const vec3d across = cross(b - a, c - a);
+        if (const double twice = length(across); twice > 0)
+            for (const int k : corners)
+                if (dot(out[k], across) < twice / 2) out[k] += across / twice;
+    }
+    auto shrunk = MakePolyData();
+    shrunk->DeepCopy(body);
+    const auto moved = shrunk->Points();
+    for (std::size_t i = 0; i < out.size(); ++i) moved[i] = ml::vec3f(vec3d(moved[i]) - out[i] * by);
+    shrunk->PointsModified();
+    return shrunk;
+}
+
+/// Walls that a way left when it was cut lie on its own: cutting along them again gains nothing and can fail.
+bool IsFree(xPolyData* piece, xPolyData* way) {
+    constexpr double OnWall = 0.01;
+    const auto inner = Shrunk(way, OnWall);
+    return !xMeshLibrary::AreColliding(inner.get(), nullptr, piece) &&
+           xMeshLibrary::AreMeshPointsInsideAnotherMesh(inner.get(), piece).front() == 0;
+}
+
 }  // namespace
 
 Result<xPolyDataPtr> JoinPiece(xPolyData* piece, const std::string& name, const std::vector<NamedBody>& added,
@@ -52,6 +81,7 @@ Result<xPolyDataPtr> JoinPiece(xPolyData* piece, const std::string& name, const 
             return Fail(Failure::Kind::BadInput, one.Name + " doesn't reach the " + name + ". Place it elsewhere.");
     }
     for (const NamedBody& way : ways) {
+        if (IsFree(whole.get(), way.Body)) continue;
         auto free = SolidChain(std::move(whole), 2, job).Subtract(way.Name, way.Body).DropSmall(name, Crumb).Take();
         if (!free) return free;
         whole = std::move(*free);

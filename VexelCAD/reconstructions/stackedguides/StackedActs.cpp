@@ -344,11 +344,9 @@ Status AttachCarrierCones(StackedGuideDesign& design, Job& job) {
 }
 
 Status FinishPieces(StackedGuideDesign& design, Job& job) {
-    // A piece that can't be worked on again stays as it is: what follows measures whether that matters.
     for (const PieceRow& row : Pieces())
         if (row.ways)
-            if (Status joined = Join(design, row, {}, job); !joined && joined.error().kind == Failure::Kind::Cancelled)
-                return joined;
+            if (Status joined = Join(design, row, {}, job); !joined) return joined;
     const QStringList faults = FindFaults(design);
     if (faults.isEmpty()) return {};
     return design.Confirm((faults.join('\n') + "\n\n" + QObject::tr("Do you want to proceed anyway?")).toStdString());

@@ -164,6 +164,20 @@ TEST(StackedGuide, JoiningReopensTheWaysAndTellsWhatDoesNotFit) {
     EXPECT_EQ(FindCaught(edge.get(), plate.get(), {0, 0, 1}), 0);
 }
 
+TEST(StackedGuide, FreeWaysAreNotCutAgain) {
+    const ml::frame tilted = ml::frame::upright({3, -7, 11}, normalized(ml::vec3d(0.2, -0.13, 1)));
+    auto made = xBRGPluginConnector::Make(TBRGPluginConnectorParams(TBRGPluginConnectorParams::Medium));
+    ASSERT_TRUE(made) << made.error().text;
+    made->MoveTo(tilted);
+    const std::vector<NamedBody> ways{{"slot", made->Slot.get()}, {"pin", made->Pin.get()}};
+    const auto cut = JoinPiece(made->Body.get(), "base", {}, ways);
+    ASSERT_TRUE(cut) << cut.error().text;
+    EXPECT_LT((*cut)->ComputeVolume(), made->Body->ComputeVolume() - 1);
+    const auto again = JoinPiece(cut->get(), "base", {}, ways);
+    ASSERT_TRUE(again) << again.error().text;
+    EXPECT_TRUE(std::ranges::equal((*again)->Points(), (*cut)->Points()));
+}
+
 TEST(StackedGuide, ConesHoldTheProsthesisOnTheCarrier) {
     const ml::frame level{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     const GuideLevels levels{.Reduction = level, .Carrier = 3};
