@@ -4,7 +4,6 @@
 
 #include "VexelCAD/library/abutments/PostEdits.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
-#include "VexelCAD/reconstructions/steps/Steps.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/review/ReviewPanel.h"
 #include "VexelView/cad/scanbodies/GoToScanBody.h"
@@ -70,10 +69,11 @@ std::vector<ReviewAction> GetTeethReviewActions(AbutmentReconstruction& workflow
     // Other workflows have these steps under other numbers.
     const auto lead = [&](ReviewAction::Place place, const QString& text, Step known,
                           const std::function<void(QWidget&)>& opened = {}) {
-        const WorkflowTable::Step& own = Table.steps.at(known);
-        if (const auto step = Steps::Find(workflow.GetTable(), {own.title, own.panel});
-            step && workflow.HasPassed(*step))
-            actions.push_back({place, text, [=] { page->GoBackTo(*step, {}, opened); }});
+        const WorkflowTable::Step& same = Table.steps.at(known);
+        // Crowns have one step on abutments, and one on implants: the design went through one of them.
+        for (const auto& [step, own] : workflow.GetTable().steps)
+            if (own.title == QString(same.title) && own.panel == QString(same.panel) && workflow.HasPassed(step))
+                actions.push_back({place, text, [=, step = step] { page->GoBackTo(step, {}, opened); }});
     };
     const auto turn = [&](ReviewAction::Place place, const QString& text, bool only) {
         actions.push_back({place, text, [only, tooth, &workflow, &form] {
