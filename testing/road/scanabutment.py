@@ -49,6 +49,6 @@ check_solid(body, 300, 4000)
 told = ElementTree.parse(home / "made_35-37.xml").getroot().findall("Teeth/Tooth")
 assert [one.find("MarginImplantGeometry") is not None for one in told] == [True, False, True]
 for implant in json.loads(phantom("truth", *patient))["implants"]:
-    start = add(implant["platform"], implant["axis"], 7)
+    start = add(implant["platform"], implant["axis"], 6.5)
     away = math.dist(middle_of_hole(body, start, implant["axis"]), start)
     assert away < 0.05, f"the channel of {implant['fdi']} is {away:.3f} mm beside its implant's axis"

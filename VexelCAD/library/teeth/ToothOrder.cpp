@@ -34,41 +34,50 @@ std::vector<vec3d> FindTops(xPolyData* jaw, const Plane& plane) {
     return all;
 }
 
+/// Lays a plane so that most of these places are below it, and turns `plane` into it or leaves that as it is. Returns
+/// how high each is over it. Empty where they lie in a line.
+std::vector<double> LayOnTop(std::span<const vec3d> tops, Plane& plane, bool turn) {
+    constexpr double below = .85;
+    std::vector<double> heights(tops.size());
+    vec3d middle, slope;  // the plane's height is `slope` times (1, x, y)
+    for (const vec3d& p : tops) middle += p / static_cast<double>(tops.size());
+    for (int step = 0; step < 25; ++step) {
+        std::array<vec3d, 3> sums;
+        vec3d goal;
+        for (std::size_t i = 0; i < tops.size(); ++i) {
+            const Place at = plane.In(tops[i] - middle);
+            const vec3d row(1, at.real(), at.imag());
+            const double height = ml::dot(tops[i] - middle, plane.z);
+            heights[i] = height - ml::dot(slope, row);
+            const double weight = (heights[i] > 0 ? below : 1 - below) / std::max(std::abs(heights[i]), .3);
+            for (int axis = 0; axis < 3; ++axis) sums[axis] += row * (row[axis] * weight);
+            goal += row * (height * weight);
+        }
+        const auto& [a, b, c] = sums;
+        const double size = ml::dot(a, ml::cross(b, c));
+        if (std::abs(size) < 1e-9) return {};
+        slope = vec3d(ml::dot(goal, ml::cross(b, c)), ml::dot(a, ml::cross(goal, c)), ml::dot(a, ml::cross(b, goal))) /
+                size;
+    }
+    if (turn) plane = Plane(plane.z - plane.x * slope.y - plane.y * slope.z);
+    return heights;
+}
+
+constexpr double kDeepest = 3;  ///< mm; what is lower than that below the plane on the teeth is no tooth
+
 /// The row of teeth, without gum and palate: what reaches up to the plane that has most of the scan below it. `plane`
 /// becomes that one.
 std::vector<Place> FindRow(xPolyData* jaw, Plane& plane) {
-    constexpr double below = .85, deepest = 3;  // mm
     std::vector<vec3d> tops;
     std::vector<double> heights;
     for (int round = 0; round < 3; ++round) {
         tops = FindTops(jaw, plane);
-        heights.assign(tops.size(), 0);
-        vec3d middle, slope;  // the plane's height is `slope` times (1, x, y)
-        for (const vec3d& p : tops) middle += p / static_cast<double>(tops.size());
-        for (int step = 0; step < 25; ++step) {
-            std::array<vec3d, 3> sums;
-            vec3d goal;
-            for (std::size_t i = 0; i < tops.size(); ++i) {
-                const Place at = plane.In(tops[i] - middle);
-                const vec3d row(1, at.real(), at.imag());
-                const double height = ml::dot(tops[i] - middle, plane.z);
-                heights[i] = height - ml::dot(slope, row);
-                const double weight = (heights[i] > 0 ? below : 1 - below) / std::max(std::abs(heights[i]), .3);
-                for (int axis = 0; axis < 3; ++axis) sums[axis] += row * (row[axis] * weight);
-                goal += row * (height * weight);
-            }
-            const auto& [a, b, c] = sums;
-            const double size = ml::dot(a, ml::cross(b, c));
-            if (std::abs(size) < 1e-9) return {};
-            slope =
-                vec3d(ml::dot(goal, ml::cross(b, c)), ml::dot(a, ml::cross(goal, c)), ml::dot(a, ml::cross(b, goal))) /
-                size;
-        }
-        if (round < 2) plane = Plane(plane.z - plane.x * slope.y - plane.y * slope.z);
+        heights = LayOnTop(tops, plane, round < 2);
+        if (heights.empty()) return {};
     }
     std::vector<Place> row;
     for (std::size_t i = 0; i < tops.size(); ++i)
-        if (heights[i] > -deepest) row.push_back(plane.In(tops[i]));
+        if (heights[i] > -kDeepest) row.push_back(plane.In(tops[i]));
     return row;
 }
 
@@ -175,18 +184,34 @@ std::vector<int> FindExchangedTeeth(xPolyData* jaw, std::vector<teeth::ToothPlac
     return FindExchanged(fits.front().arch, plane, teeth);
 }
 
-vec3d FindBiteDirection(xPolyData* jaw, const vec3d& up) {
-    constexpr double Likely = .85, Wide = 8;  // of the cosine; and mm
+vec3d teeth::FindBiteDirection(xPolyData* jaw, const vec3d& up) {
+    constexpr double Likely = .85, Wide = 5;  // of the cosine; and mm
     Plane plane(up);
     const vec3d rough = plane.z;
-    const std::vector<Place> row = FindRow(jaw, plane);
+    // From the highest teeth on to all others. Gum where teeth are lost would tilt a plane across the whole jaw.
+    std::vector<vec3d> row = FindTops(jaw, plane);
+    double share = .98;
+    for (int round = 0; round < 12; ++round) {
+        std::vector<double> heights;
+        for (const vec3d& p : row) heights.push_back(ml::dot(p, plane.z));
+        if (heights.empty()) return rough;
+        const auto high = heights.begin() + static_cast<long>(static_cast<double>(heights.size()) * share);
+        std::ranges::nth_element(heights, high);
+        row = FindTops(jaw, plane);
+        std::erase_if(row, [&](const vec3d& p) { return ml::dot(p, plane.z) < *high - kDeepest; });
+        if (LayOnTop(row, plane, true).empty() || ml::dot(plane.z, rough) < Likely) return rough;
+        share = .85;
+    }
     const double count = static_cast<double>(row.size());
     Place middle;
-    for (const Place& p : row) middle += p / count;
+    for (const vec3d& p : row) middle += plane.In(p) / count;
     // Across a straight row the plane could lie anyhow.
     double size = 0;
     Place stretch;
-    for (const Place& p : row) size += std::norm(p - middle) / count, stretch += (p - middle) * (p - middle) / count;
+    for (const vec3d& p : row) {
+        const Place away = plane.In(p) - middle;
+        size += std::norm(away) / count, stretch += away * away / count;
+    }
     const double narrow = std::sqrt(std::max(0., (size - std::abs(stretch)) / 2));
-    return narrow > Wide && ml::dot(plane.z, rough) > Likely ? plane.z : rough;
+    return narrow > Wide ? plane.z : rough;
 }

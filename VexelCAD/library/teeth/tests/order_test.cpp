@@ -53,3 +53,10 @@ TEST(ToothOrder, TellsExchangedTeethHoweverThePatientLies) {
             }
         }
 }
+
+TEST(BiteDirection, StaysWhereTheTeethOfOneSideAreLost) {
+    phantom::HeadOptions options;
+    options.missing = {18, 28, 38, 48, 24, 35, 36, 37};
+    const xPolyDataPtr scan = MakeArch(phantom::Head(options), {.jaw = phantom::Jaw::Lower, .triangles = 30'000});
+    EXPECT_GT(teeth::FindBiteDirection(scan.get(), {0, 0, 1}).z, std::cos(0.05));
+}
