@@ -225,11 +225,13 @@ Result<Seats> FindSeats(std::span<const CrownSite> sites, xPolyData* jaw, Job& j
             return Fail(Failure::Kind::BadInput,
                         "Tooth " + ToothText(site.tooth).toStdString() + " has no margin line.");
     if (Status found = FindRoomForPontics(all, jaw); !found) return tl::unexpected(found.error());
-    // Crowns bite like their neighbours, however they come off.
+    // Crowns bite like their neighbours, however they come off. Back teeth lean, and their chewing surfaces do so half as
+    // much: a level crown would cut into its stump.
     vec3d up;
     for (const CrownSite& site : all) up += ml::normalized(vec3d(site.direction));
     const vec3f bite(FindBiteDirection(jaw, up));
-    for (CrownSite& site : all) site.direction = bite;
+    for (CrownSite& site : all)
+        site.direction = site.tooth % 10 > 3 ? ml::normalized(bite + ml::normalized(site.direction)) : bite;
     return SeatSearch(all, sites, jaw).Run(job);
 }
 
