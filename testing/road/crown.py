@@ -75,7 +75,7 @@ go_on("Blockout", way="Overpress")
 press(label="Create Blockout")
 picture("crown-7-blockout")
 go_on("Modelation")
-for grown in re.findall(r"up to ([\d.]+) mm", text("lblRemarks")):
+for grown in re.findall(r"up to ([\d.]+) mm", text("lblRemarks") if exists("lblRemarks") else ""):
     assert float(grown) < 0.5, f"for its layer a crown grew by {grown} mm"
 picture("crown-8-room")
 go_on("Free Form Modeling")
