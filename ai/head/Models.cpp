@@ -1,6 +1,7 @@
 #include "ai/head/Models.h"
 
 #include <QCoreApplication>
+#include <map>
 
 #include "foundation/paths/folders.h"
 
@@ -32,9 +33,14 @@ bool Fits(const std::vector<Model::Port>& ports, const Shape& shape) {
 }  // namespace
 
 const Models& Models::OfProgram() {
-    static const Models models({std::filesystem::path(getCADAssetDir()) / "models",
-                                (QCoreApplication::applicationDirPath() + "/../Resources/models").toStdString()});
-    return models;
+    // The user can choose another folder of CAD assets while the program runs.
+    static std::mutex mutex;
+    static std::map<std::filesystem::path, const Models> all;
+    using Folders = std::vector<std::filesystem::path>;
+    const std::filesystem::path assets = std::filesystem::path(getCADAssetDir()) / "models";
+    const std::lock_guard lock(mutex);
+    const Folders folders{assets, (QCoreApplication::applicationDirPath() + "/../Resources/models").toStdString()};
+    return all.try_emplace(assets, folders).first->second;
 }
 
 Result<std::shared_ptr<const Model>> Models::Get(Network network) const {

@@ -82,6 +82,7 @@ void Wheel(QWidget& widget, QPoint at, int notches, Qt::KeyboardModifiers keys) 
 
 void WhenOpen(const char* dialog, const std::function<void(QDialog&)>& act) {
     auto* const timer = new QTimer(qApp);
+    timer->setObjectName("WhenOpen");
     QObject::connect(timer, &QTimer::timeout, [=] {
         const QPointer<QDialog> open = qobject_cast<QDialog*>(QApplication::activeModalWidget());
         if (!open || (*dialog && open->objectName() != dialog && !open->inherits(dialog))) return;
@@ -91,6 +92,10 @@ void WhenOpen(const char* dialog, const std::function<void(QDialog&)>& act) {
         if (open) act(*open);
     });
     timer->start(20);
+}
+
+void ForgetDialogs() {
+    qDeleteAll(qApp->findChildren<QTimer*>("WhenOpen", Qt::FindDirectChildrenOnly));
 }
 
 }  // namespace kit

@@ -33,5 +33,7 @@ void Wheel(QWidget& widget, QPoint at, int notches, Qt::KeyboardModifiers keys =
 /// Does something with the next dialog of this object name or class, or with any one, as soon as it is open. To be
 /// called before what opens it.
 void WhenOpen(const char* dialog, const std::function<void(QDialog&)>& act);
+/// Waits no longer for dialogs that an earlier test expected and that never came.
+void ForgetDialogs();
 
 }  // namespace kit

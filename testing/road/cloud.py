@@ -46,8 +46,6 @@ def change_plan():
     open_project()
     draw_lower_arch()
     save_project("Plan")
-    press("okButton", window="showWarningDialog")
-    gone("showWarningDialog", patience=LOAD)
     leave()
 
 

@@ -19,6 +19,7 @@ class Proposals : public testing::Test {
 protected:
     void SetUp() override {
         if (const auto library = ai::runtime::Library::Get(); !library) GTEST_SKIP() << library.error().text;
+        kit::ForgetDialogs();
         static const Program program;
         RegisterPages();
         window.emplace(QSize(1366, 768), std::array{260, 260, 200}, 0.45);
