@@ -140,6 +140,21 @@ std::vector<Between> FindBetween(const Line& line) {
     return all;
 }
 
+Outline RingAt(const Between& place, const std::vector<Section>& sections) {
+    const Section &a = sections[place.from], &b = sections[place.to];
+    const double t = place.share, share = a.hard || b.hard ? t : t * t * (3 - 2 * t);
+    Outline ring = a.ring;
+    for (std::size_t i = 0; i < ring.size(); ++i)
+        for (int axis = 0; axis < 2; ++axis) ring[i][axis] = std::lerp(ring[i][axis], b.ring[i][axis], share);
+    return ring;
+}
+
+double DepthAt(const Between& place, const std::vector<Section>& sections) {
+    double depth = 0;
+    for (const auto& [x, y] : RingAt(place, sections)) depth = std::max(depth, -y);
+    return depth;
+}
+
 Outline MakeRing(const Outline& outline, double turn) {
     constexpr int Points = 60;
     Outline ring = Resampled(outline, Points);
@@ -202,14 +217,7 @@ xPolyDataPtr MakeBar(const Line& line, const std::vector<Section>& sections, boo
     };
     for (int i = EndRings; i > 0 && rounded; --i) addEnd(0, *first, i, -1);
     const std::vector<Between> between = FindBetween(line);
-    for (int i = 0; i < count; ++i) {
-        const Section &a = sections[between[i].from], &b = sections[between[i].to];
-        const double t = between[i].share, share = a.hard || b.hard ? t : t * t * (3 - 2 * t);
-        Outline ring = a.ring;
-        for (int j = 0; j < size; ++j)
-            for (int axis = 0; axis < 2; ++axis) ring[j][axis] = std::lerp(ring[j][axis], b.ring[j][axis], share);
-        addRing(i, ring, 1, 0);
-    }
+    for (int i = 0; i < count; ++i) addRing(i, RingAt(between[i], sections), 1, 0);
     for (int i = 1; i <= EndRings && rounded; ++i) addEnd(count - 1, *last, i, 1);
 
     using Id = ml::triangle_ids::value_type;

@@ -34,6 +34,10 @@ struct Between {
     double share;
 };
 std::vector<Between> FindBetween(const Line& line);
+/// What the bar looks like there.
+Outline RingAt(const Between& place, const std::vector<Section>& sections);
+/// How far it reaches below the line.
+double DepthAt(const Between& place, const std::vector<Section>& sections);
 
 /// The closed mesh that the cross-sections, one for each control point, sweep along the line. It may cross itself where
 /// the line bends tightly. Flat at the ends of an open one, or rounded.

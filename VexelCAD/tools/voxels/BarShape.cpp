@@ -75,15 +75,14 @@ BarLine MakeFreeLine(const std::vector<vec3d>& places, const std::vector<BarSect
 }
 
 BarLine MakeLineAbove(const xMeshLabel& surface, const std::vector<vec3f>& path, const std::vector<vec3d>& places,
-                      const std::vector<double>& heights, bool closed, int smoothing,
+                      const std::function<double(const bars::Between&)>& height, bool closed, int smoothing,
                       const std::vector<BarSupport>& supports) {
     BarLine line = bars::MakeLine(path, places, closed);
     const std::vector<bars::Between> between = bars::FindBetween(line);
     std::vector<double> away;
     for (std::size_t i = 0; i < line.points.size(); ++i) {
-        const auto& [from, to, share] = between[i];
         line.up.emplace_back(GetSurfaceNormal(surface, vec3d(line.points[i])));
-        away.push_back(std::lerp(heights[from], heights[to], share));
+        away.push_back(height(between[i]));
     }
     // It rises a little at a time, so that it doesn't fold in hollows, and spans what is narrower than the bar.
     constexpr int Rise = 10, Even = 6, Between = 4;

@@ -303,13 +303,10 @@ BarLine xVolumeBarConstructionWidget::GetLine(const std::vector<BarSection>& sec
     const int contact = m_params.ContactType.Selected;
     const std::vector<vec3d>& places = m_curve.GetControlPoints();
     if (contact == Free) return MakeFreeLine(places, sections, m_curve.GetClosed(), supports);
-    std::vector<double> heights;
-    for (const BarSection& section : sections) {
-        double depth = 0;
-        for (const auto& [x, y] : section.ring) depth = std::max(depth, -y);
-        heights.push_back(contact == Center ? m_params.BarCenterOffset.Value : depth);
-    }
-    return MakeLineAbove(m_surface, m_curve.GetPath(false), places, heights, m_curve.GetClosed(),
+    const auto height = [&](const bars::Between& place) {
+        return contact == Center ? m_params.BarCenterOffset.Value : bars::DepthAt(place, sections);
+    };
+    return MakeLineAbove(m_surface, m_curve.GetPath(false), places, height, m_curve.GetClosed(),
                          m_params.SmoothSplineStrength.Value, supports);
 }
 

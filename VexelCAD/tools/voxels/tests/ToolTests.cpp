@@ -276,13 +276,36 @@ TEST(BarLine, SpansHollowsThatAreNarrowerThanTheBar) {
     const xPolyDataPtr ripples = MakeMesh(points, triangles);
     ripples->ComputeNormals(false);
     const xMeshLabel surface({}, TCADObjectType::Generic, -1, ripples.get());
-    const BarLine line =
-        MakeLineAbove(surface, path, {ml::vec3d(path.front()), ml::vec3d(path.back())}, {Height, Height}, false, 0);
+    const BarLine line = MakeLineAbove(
+        surface, path, {ml::vec3d(path.front()), ml::vec3d(path.back())}, [](auto&&) { return Height; }, false, 0);
     ASSERT_GT(line.points.size(), 40u);
     for (std::size_t i = 1; i < line.points.size(); ++i) {
         EXPECT_GT(line.points[i].x, line.points[i - 1].x) << "it folds at " << i;
         EXPECT_GT(std::sqrt(ripples->polygon_tree()->closest(line.points[i]).distance2), Height - 0.02f);
     }
+}
+
+TEST(BarLine, LetsTheBarRestAlsoWhereItsSectionChanges) {
+    const std::vector<ml::vec3f> corners{{-5, -9, 0}, {25, -9, 0}, {25, 9, 0}, {-5, 9, 0}};
+    const std::vector<ml::triangle_ids> halves{{0, 1, 2}, {0, 2, 3}};
+    const xPolyDataPtr plate = MakeMesh(corners, halves);
+    plate->ComputeNormals(false);
+    const xMeshLabel surface({}, TCADObjectType::Generic, -1, plate.get());
+    std::vector<BarSection> sections;
+    for (const double high : {1., 3.})
+        sections.push_back({bars::MakeRing({{-2, -high}, {2, -high}, {2, high}, {-2, high}}, 0)});
+    std::vector<ml::vec3f> path;
+    for (int i = 0; i <= 20; ++i) path.emplace_back(i, 0, 0);
+    const BarLine line = MakeLineAbove(
+        surface, path, {{0, 0, 0}, {20, 0, 0}}, [&](const auto& place) { return bars::DepthAt(place, sections); },
+        false, 0);
+    std::map<int, float> lowest;
+    const xPolyDataPtr bar = bars::MakeBar(line, sections, false);
+    for (const ml::vec3f& p : bar->Points()) {
+        float& low = lowest.try_emplace(static_cast<int>(p.x), p.z).first->second;
+        low = std::min(low, p.z);
+    }
+    for (const auto& [x, low] : lowest) EXPECT_NEAR(low, 0, 0.05) << "at " << x;
 }
 
 TEST_F(VoxelTools, KeepTheWayOfABarForLater) {
