@@ -85,6 +85,7 @@ void VisitOthers(Entry& e, Visit&& visit) {
     visit("LibraryIdentifier", e.libraryIdentifier);
     visit("ScrewLibraryIdentifier", e.screwLibraryIdentifier);
     visit("PolygonShape", e.polygonShape);
+    visit("PolygonShapeChosen", e.isPolygonShapeChosen);
     visit("AngulatedScrewChannelType", e.angulatedScrewChannelType);
     visit("PlatformType", e.platformType);
     visit("AbutmentType", e.abutmentType);

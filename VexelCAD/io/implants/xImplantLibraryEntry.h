@@ -76,6 +76,7 @@ public:
     std::optional<float> implantRotationStep;  ///< degrees
     std::optional<int> rotationLockCount, platformType, abutmentType, material;
     TPolygonShape polygonShape = TPolygonShape::Triangle;
+    bool isPolygonShapeChosen = false;  ///< by the user; no library tells it
     std::optional<int> angulatedScrewChannelType;
     std::optional<float> angulatedScrewChannelDiameter, axisScrewChannelMaxUserAngle, axisScrewChannelMinUserAngle;
     struct Range {

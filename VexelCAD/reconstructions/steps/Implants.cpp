@@ -10,6 +10,7 @@
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/scanbodies/RemoveScanBodies.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
@@ -101,13 +102,33 @@ Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registratio
     return {};
 }
 
+/// Two that were exchanged lie along the arch in another order than their teeth.
+Status NeedOwnPlaces(Design& design) {
+    std::vector<teeth::ToothPlace> places;
+    ml::vec3d up;
+    for (const auto& [tooth, found] : design.implants) {
+        if (!found.IsRegistered()) continue;
+        places.push_back({tooth, found.GetOrigin()});
+        up += found.GetAxis();
+    }
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    if (!scan || places.size() < 2) return {};
+    QStringList exchanged;
+    for (const int tooth : FindExchangedTeeth(scan, places, up)) exchanged << ToothText(tooth);
+    if (exchanged.isEmpty()) return {};
+    return design.Confirm(QObject::tr("The implants don't lie in the order of their teeth: %1. Find each by its own "
+                                      "scan body.\n\nAre they in the right places all the same?")
+                              .arg(exchanged.join(", "))
+                              .toStdString());
+}
+
 }  // namespace
 
 Status ScanBodies::NeedImplants(Design& design, Job&) {
     QStringList missing;
     for (const auto& [number, tooth] : design.teeth)
         if (tooth.type != Tooth::Type::Pontic && !design.implants.Registered(number)) missing << ToothText(number);
-    if (missing.isEmpty()) return {};
+    if (missing.isEmpty()) return NeedOwnPlaces(design);
     return Fail(
         Failure::Kind::BadInput,
         QObject::tr("The implants of these teeth haven't been found yet: %1").arg(missing.join(", ")).toStdString());
@@ -261,6 +282,17 @@ Act<Design> ScanBodies::Rotate(int tooth, double angle) {
         xMarkerRegistration turned = *known;
         turned.transform = *known->transform * Turned(angle);
         Put(design, tooth, turned);
+        return {};
+    };
+}
+
+Act<Design> ScanBodies::SetPolygonShape(int tooth, xImplantLibraryEntry::TPolygonShape shape) {
+    return [=](Design& design, Job&) -> Status {
+        if (!design.implants.Registered(tooth)) return {};
+        const auto implant = std::make_shared<xImplantLibraryEntry>(*design.implants[tooth].implant);
+        implant->polygonShape = shape;
+        implant->isPolygonShapeChosen = true;
+        design.implants[tooth].implant = implant;
         return {};
     };
 }

@@ -73,6 +73,8 @@ Act<Design> Place(int tooth, const ImplantPtr& implant, const ScanBodyFit& fit, 
 Act<Design> Replace(int tooth, const ImplantPtr& implant);
 /// About its axis, in degrees.
 Act<Design> Rotate(int tooth, double angle);
+/// The connection's, where the library doesn't tell how it may be turned.
+Act<Design> SetPolygonShape(int tooth, xImplantLibraryEntry::TPolygonShape shape);
 Act<Design> Delete(int tooth);
 /// A pontic has no implant. One tooth at least keeps one.
 Act<Design> SetType(int tooth, Tooth::Type type);

@@ -98,6 +98,9 @@ ScanBodiesPanel::ScanBodiesPanel(xReconstruction& workflow, QWidget* parent)
     Bind(m_params.ReplaceAllMarkers, [this] { ReplaceMarker(true); });
     Bind(m_rotation.Rotate,
          [this] { Change(tr("Rotate Implant"), ScanBodies::Rotate(m_tooth, m_rotation.GetStep())); });
+    m_rotation.OnPolygonShape = [this](xImplantLibraryEntry::TPolygonShape shape) {
+        dispatch([this, shape] { Change(tr("Polygon Shape"), ScanBodies::SetPolygonShape(m_tooth, shape)); });
+    };
 
     m_implant = *lastImplant;
     const QStringList codedOnes{"TessalyDecodingReconstruction", "DravikAbutmentReconstruction"};
@@ -233,12 +236,12 @@ void ScanBodiesPanel::Select(std::shared_ptr<const xImplantLibraryEntry> implant
 }
 
 Result<ScanBodies::ImplantPtr> ScanBodiesPanel::Load(const xImplantLibraryEntry& implant) {
+    // Found ones bring their meshes along, and what the user told of them; the library may be missing here.
+    if (implant.Mesh(ImplantPart::Marker)) return std::make_shared<const xImplantLibraryEntry>(implant);
     ScanBodies::ImplantPtr& loaded = m_loaded[NameOf(implant)];
     if (loaded) return loaded;
     const auto copy = std::make_shared<xImplantLibraryEntry>(implant);
-    // Projects bring the meshes along; the library may be missing here.
-    if (!copy->Mesh(ImplantPart::Marker))
-        if (const Status done = copy->LoadMeshes(); !done) return tl::unexpected(done.error());
+    if (const Status done = copy->LoadMeshes(); !done) return tl::unexpected(done.error());
     return loaded = copy;
 }
 

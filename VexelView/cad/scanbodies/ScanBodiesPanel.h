@@ -68,11 +68,14 @@ public:
     xImplantLibraryEntryRotationParams();
     /// Shows what the implant leaves to be chosen.
     void Update(const xImplantLibraryEntry& implant);
-    /// With its direction.
+    /// With its direction; none while nobody knows how the connection may be turned.
     double GetStep() const;
+    /// The user told the connection's shape: the implant has to keep it.
+    std::function<void(xImplantLibraryEntry::TPolygonShape)> OnPolygonShape;
 
 private:
     void ShowStep();
+    bool m_isFree = false;         ///< any angle will do
     std::optional<float> m_given;  ///< by the implant's library
 };
 

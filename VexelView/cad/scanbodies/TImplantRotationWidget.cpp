@@ -58,6 +58,12 @@ TImplantRotationWidget::TImplantRotationWidget(xReconstruction& workflow, int to
             Succeeded(m_workflow.Change(what, acts), what, this);
         });
     };
+    m_params.OnPolygonShape = [this](xImplantLibraryEntry::TPolygonShape shape) {
+        dispatch([this, shape] {
+            const QString what = tr("Polygon Shape");
+            Succeeded(m_workflow.Change(what, {ScanBodies::SetPolygonShape(m_tooth, shape)}), what, this);
+        });
+    };
     m_workflow.RegisterLambda(this, [this] { dispatch([this] { Show(); }); });
     Choose(tooth);
     resize(860, 600);
@@ -81,10 +87,7 @@ void TImplantRotationWidget::Choose(int tooth) {
     if (!std::ranges::count(m_teeth, tooth)) return;
     m_tooth = tooth;
     const auto design = TakeJaw(m_workflow, JawOf(m_tooth));
-    if (const xMarkerRegistration* const known = design->implants.Registered(tooth)) {
-        m_frame = *known->transform;
-        m_params.Update(*known->implant);
-    }
+    if (const xMarkerRegistration* const known = design->implants.Registered(tooth)) m_frame = *known->transform;
     Show();
 }
 
@@ -99,6 +102,7 @@ void TImplantRotationWidget::Show() {
     const xMarkerRegistration* const known = design->implants.Registered(m_tooth);
     m_controls->setEnabled(known);
     if (!known) return m_preview->Show(tr("This tooth has no implant any more."));
+    m_params.Update(*known->implant);
     xMarkerRegistration seen = *known;
     seen.transform = m_frame.Inverse() * *known->transform;
     std::vector<Catalogue::Body> bodies;

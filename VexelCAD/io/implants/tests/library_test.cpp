@@ -98,6 +98,7 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     QDomDocument document;
     QDomElement root = document.createElement("Root");
     document.appendChild(root);
+    entry.isPolygonShapeChosen = true;
     entry.WriteData(document, root, &save);
     QDomElement own = root.firstChildElement();
     xSerializeLibrary::WriteMesh(document, own, "TessalyMarkerMesh", entry.Mesh(ImplantPart::Marker).get(), &save);
@@ -113,6 +114,7 @@ TEST(ImplantLibraries, TheGenericOnesAreWholeAndComeBackFromProjects) {
     EXPECT_TRUE(back == entry);
     EXPECT_TRUE(back.Mesh(ImplantPart::CodedMarker));
     EXPECT_EQ(back.material, 2);
+    EXPECT_TRUE(back.isPolygonShapeChosen);
     EXPECT_EQ(back.border, entry.border);
     vtkDataArray* const kept = back.Mesh(ImplantPart::Marker)->GetPointData()->GetArray("Colors");
     ASSERT_TRUE(kept);

@@ -55,3 +55,19 @@ TEST(FoundImplants, HoldOnlyWhileTheScanStaysInItsPlace) {
             ScanBodies::Find(tooth, entry, scanned.On(tooth, {1.6, 0, 10}) + ml::vec3d(1, 0, 0), 1)(design, job));
     EXPECT_TRUE(ScanBodies::NeedSameScan(design, job));
 }
+
+TEST(FoundImplants, LieInTheOrderOfTheirTeeth) {
+    const ScannedImplants scanned(0.02);
+    Design design;
+    design.meshes[{Roles::Model, 0}] = Moved(*scanned.mesh, [](const auto& p) { return p; });
+    for (const auto& [tooth, place] : scanned.truth) {
+        design.teeth[tooth];
+        design.implants[tooth].implant = std::make_shared<xImplantLibraryEntry>();
+        design.implants[tooth].transform = place;
+    }
+    EXPECT_TRUE(ScanBodies::NeedImplants(design, Job::Silent()));
+    std::swap(design.implants[36].transform, design.implants[46].transform);
+    const Status exchanged = ScanBodies::NeedImplants(design, Job::Silent());
+    ASSERT_FALSE(exchanged);
+    EXPECT_NE(exchanged.error().text.find("36"), std::string::npos) << exchanged.error().text;
+}

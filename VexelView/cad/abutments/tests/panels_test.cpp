@@ -17,6 +17,7 @@
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/abutments/AbutmentPanels.h"
+#include "VexelView/cad/scanbodies/ScanBodiesPanel.h"
 #include "foundation/Context.h"
 #include "testing/kit/screen.h"
 
@@ -321,6 +322,29 @@ TEST(ScrewChannels, LeanAsFarAsTheirOwnImplantAllows) {
     EXPECT_EQ(xScrewChannelParams::FitTo(implant, leaning).Inclination, 15);
     implant.angulatedScrewChannelType = 7;  // never
     EXPECT_FALSE(xScrewChannelParams::FitTo(implant, leaning).Inclined);
+}
+
+TEST(ImplantRotation, IsAskedForWhereNoLibraryTellsIt) {
+    Context context;
+    xImplantLibraryEntryRotationParams params;
+    xImplantLibraryEntry implant;
+    params.OnPolygonShape = [&](xImplantLibraryEntry::TPolygonShape shape) {
+        implant.polygonShape = shape;
+        implant.isPolygonShapeChosen = true;
+    };
+    params.Update(implant);
+    EXPECT_FALSE(params.Rotate.Enable);
+    EXPECT_EQ(params.GetStep(), 0);
+    params.SetPolygonShapeSelectedItemEmit(xImplantLibraryEntry::TPolygonShape::Hexagon, true);
+    EXPECT_TRUE(params.Rotate.Enable);
+    params.Update({});
+    EXPECT_FALSE(params.Rotate.Enable) << "that is another implant";
+    params.Update(implant);
+    EXPECT_EQ(params.GetStep(), 60);
+    implant.rotationLockCount = 4;
+    params.Update(implant);
+    EXPECT_EQ(params.GetStep(), 90);
+    EXPECT_FALSE(params.PolygonShape.Visible);
 }
 
 TEST(AbutmentPanels, TellHyperDentWhereTheScrewGoes) {
