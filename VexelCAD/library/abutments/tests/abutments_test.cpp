@@ -249,7 +249,7 @@ TEST(Abutments, HoldTheirCrownsByNotches) {
 
 TEST(Abutments, StayFreeOfUndercutsWhateverIsDragged) {
     Plan plan = UprightPlan();
-    const Ring& margin = plan.profile.controls.back();
+    const Ring margin = plan.profile.controls.back();
     plan.post = StartPost(margin, plan.direction, plan.params).value();
     const Rings start = plan.post;
     const auto isOpen = [&] {
