@@ -25,7 +25,8 @@ bool NeedsBorder(xPolyData* prosthesis, const GuideLevels& levels) {
 }
 
 Result<xPolyDataPtr> StandOnCarrier(xPolyData* prosthesis, const GuideLevels& levels, Job& job) {
-    constexpr double High = 1000, Beyond = 1;
+    constexpr double High = 1000;
+    constexpr double Beyond = 5;  // the base begins above the border, which is cut smooth
     const auto stand = [&](xPolyData* closed) {
         return KeepBetween(closed, levels.Reduction, levels.Carrier, High, "Prosthesis", job);
     };

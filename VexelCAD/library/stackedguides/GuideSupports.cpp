@@ -151,8 +151,9 @@ Result<xPolyDataPtr> AttachSleeves(xPolyData* piece, const std::vector<Support>&
                                    const std::vector<xPolyData*>& joined, xPolyData* base, double from,
                                    const GuideLevels& levels, Job& job) {
     constexpr double Deep = 100, High = 1000;
-    // On the plate faces that only touch would leave no sound body. Beneath it is the bone.
-    const double overlap = from > levels.Gap ? 0.05 : 0;
+    // Faces that only touch or coincide would leave no sound body: on a plate columns begin within it, and else above
+    // the guide's underside, beneath which is the bone.
+    const double overlap = from > levels.Gap ? 0.05 : -0.02;
     const std::string step = "Sleeve Supports";
     SolidChain chain(piece, static_cast<int>(joined.size() + 3 * sleeves.size()) + 2, job);
     for (const Support& sleeve : sleeves) {

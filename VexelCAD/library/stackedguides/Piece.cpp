@@ -94,12 +94,13 @@ Result<xPolyDataPtr> JoinPiece(xPolyData* piece, const std::string& name, const 
 }
 
 double FindCaught(xPolyData* piece, xPolyData* other, const vec3d& up, double within) {
-    constexpr double Far = 60, Off = 1e-4;
+    constexpr double Far = 60, Off = 2e-5;
     const auto own = piece->polygon_tree(), tree = other->polygon_tree();
     double caught = 0;
     for (const auto& [place, normal, area] : SamplesOf(piece)) {
-        const bool isThin(own->first_hit({place, -normal}, Off, within));  // an edge that runs out on the other one
-        if (!isThin && tree->first_hit({place - normal * within, up}, 0, Far)) caught += area;
+        const auto behind = own->first_hit({place, -normal}, Off, 2 * within);  // an edge runs out there
+        const double depth = behind ? behind.t / 2 : within;
+        if (tree->first_hit({place - normal * depth, up}, 0, Far)) caught += area;
     }
     return caught;
 }

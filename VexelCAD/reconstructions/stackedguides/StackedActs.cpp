@@ -292,8 +292,8 @@ Status AttachBars(StackedGuideDesign& design, Job& job) {
     const stacked::GuideLevels levels = LevelsOf(design);
     xPolyDataPtr bar = Copy(laid);
     if (Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
-    constexpr double High = 1000;
-    const auto above = stacked::KeepBetween(bar.get(), levels.Reduction, levels.Gap, High, "Connector", job);
+    constexpr double High = 1000, Apart = 0.03;  // from the undersides of guide and columns, which it would fold
+    const auto above = stacked::KeepBetween(bar.get(), levels.Reduction, levels.Gap + Apart, High, "Connector", job);
     if (!above) return tl::unexpected(above.error());
     return AttachSupports(design, design.Mesh(Platform), {above->get()}, levels.Gap, job);
 }

@@ -123,6 +123,7 @@ Act<StackedGuideDesign> StackedGuideWorkflow::SetPlane(const std::vector<vec3d>&
 }
 
 stacked::GuideLevels StackedGuideWorkflow::LevelsOf(const StackedGuideDesign& design) {
+    constexpr double Apart = 0.01;  // faces that coincide would leave folds in printed pieces
     stacked::GuideLevels levels;
     if (xPolyData* const plane = design.Mesh(Plane)) {
         const auto points = plane->Points();
@@ -135,7 +136,7 @@ stacked::GuideLevels StackedGuideWorkflow::LevelsOf(const StackedGuideDesign& de
     levels.Platform = design.platformThickness;
     levels.Carrier = design.carrierThickness;
     levels.Model = -design.modelHeight;
-    levels.Gap = design.baseTolerance;
+    levels.Gap = std::max<double>(design.baseTolerance, Apart);
     return levels;
 }
 

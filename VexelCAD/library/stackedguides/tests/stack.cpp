@@ -162,6 +162,8 @@ TEST(StackedGuide, JoiningReopensTheWaysAndTellsWhatDoesNotFit) {
     const auto edge = MakeBoxes({{{9, -10, 5.5}, {12, 10, 7}}}, axes);
     EXPECT_NEAR(FindCaught(plate.get(), edge.get(), {0, 0, 1}), 2 * 20 + 2 * 5 + 20 * 5, 8);
     EXPECT_EQ(FindCaught(edge.get(), plate.get(), {0, 0, 1}), 0);
+    const auto lip = MakeBoxes({{{-10, -10, 5}, {10, 10, 5.03}}}, axes);
+    EXPECT_NEAR(FindCaught(lip.get(), edge.get(), {0, 0, 1}), 2 * 20, 8) << "thin ones are caught, too";
 }
 
 TEST(StackedGuide, FreeWaysAreNotCutAgain) {
@@ -200,8 +202,8 @@ TEST(StackedGuide, ConesHoldTheProsthesisOnTheCarrier) {
 
 TEST(StackedGuide, OpenProsthesisIsLengthenedToTheCarrier) {
     const auto wax = ToMesh(phantom::Head().Waxup({.teeth = {43, 42, 41, 31, 32, 33}, .open = true}));
-    double lowest = 1000;
-    for (const ml::vec3f& p : wax->Points()) lowest = std::min<double>(lowest, p.z);
+    ml::vec3f& corner = *std::ranges::min_element(wax->Points(), {}, &ml::vec3f::z);
+    const double lowest = corner.z -= 2;  // a border is ragged
     const GuideLevels levels{.Reduction = {{0, 0, lowest - 8}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, .Carrier = 3};
     ASSERT_TRUE(NeedsBorder(wax.get(), levels));
     const auto standing = StandOnCarrier(wax.get(), levels);
