@@ -29,7 +29,8 @@ void SmoothMeshPoints(xPolyData* mesh, const float* weights, unsigned iterations
 void SmoothMeshToMinimalSurface(xPolyData* mesh, int coarsening, int refinement, int iterations, float edgeLength);
 
 /// Smooths and refines the mesh where it passes through itself, until it doesn't any more or nothing helps. Its
-/// boundary stays. Returns whether it is free of self-intersections now. A cancel ends it after the current round.
+/// boundary stays. Returns whether it is free of self-intersections now. It is as it was when that hardly helped, and
+/// after a cancel.
 bool SmoothOutSelfIntersections(xPolyData* mesh, Job& job = Job::Silent());
 
 /// Smooths only where the surface is sharply bent: where the triangles around a point leave out more than `threshold`

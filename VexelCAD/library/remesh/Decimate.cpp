@@ -12,8 +12,7 @@
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/remesh/InCrashReport.h"
 #include "VexelCAD/library/remesh/poly_edit.h"
-#include "VexelCAD/library/remesh/quadric_decimate.h"
-#include "VexelCAD/library/remesh/untangled.h"
+#include "VexelCAD/library/remesh/thin_out.h"
 
 namespace ml::vtk::poly {
 namespace {
@@ -38,29 +37,20 @@ long count_free(const edit_mesh& mesh) {
 Result<bool> quadric_decimate(vtkPolyData* input, vtkPolyData* output, std::vector<unsigned char>& mask, double share,
                               const decimate_options& options, Job& job) {
     const auto values = options.attributes ? csg::point_values(input->GetPointData()) : csg::point_values();
+    auto read = csg::read(input, mask);
+    if (!read) return tl::unexpected(read.error());
+    edit_mesh& mesh = *read;
+    values.read(mesh);
+    if (options.keep_boundary)
+        for (unsigned char& f : mesh.flags)
+            if (f & edit_mesh::boundary) f |= edit_mesh::locked;
     bool reached = true;
-    const auto run = [&](std::span<const int> held) -> Result<edit_mesh> {
-        auto mesh = csg::read(input, mask);
-        if (!mesh) return mesh;
-        values.read(*mesh);
-        if (options.keep_boundary)
-            for (unsigned char& f : mesh->flags)
-                if (f & edit_mesh::boundary) f |= edit_mesh::locked;
-        for (const int p : held) mesh->flags[p] |= edit_mesh::corner;
-        reached = true;
-        for (int pass = 0; pass < options.passes; ++pass) {
-            const long removed =
-                static_cast<long>(std::clamp(share, 0.0, 1.0) * static_cast<double>(count_free(*mesh)));
-            const auto done = csg::quadric_decimate(*mesh, {.triangles = mesh->triangle_count() - removed}, job);
-            if (!done) return tl::unexpected(done.error());
-            reached &= *done;
-            mesh->compact();
-        }
-        return mesh;
-    };
-    const auto made = csg::make_untangled(range::points(input), range::triangles(input), run, job);
-    if (!made) return tl::unexpected(made.error());
-    const edit_mesh& mesh = *made;
+    for (int pass = 0; pass < options.passes; ++pass) {
+        const long removed = static_cast<long>(std::clamp(share, 0.0, 1.0) * static_cast<double>(count_free(mesh)));
+        const auto done = csg::thin_out(mesh, {.triangles = mesh.triangle_count() - removed}, job);
+        if (!done) return tl::unexpected(done.error());
+        reached &= *done;
+    }
     csg::write(mesh, output);
     values.write(mesh, output->GetPointData());
     mask.assign(mesh.mask.begin(), mesh.mask.end());

@@ -5,9 +5,8 @@
 
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/remesh/poly_edit.h"
-#include "VexelCAD/library/remesh/quadric_decimate.h"
 #include "VexelCAD/library/remesh/remesh_steps.h"
-#include "VexelCAD/library/remesh/untangled.h"
+#include "VexelCAD/library/remesh/thin_out.h"
 
 namespace xOpenMeshLibrary {
 namespace {
@@ -21,15 +20,10 @@ long Left(double ratio, long count) {
 /// The mesh thinned out to these limits.
 Result<edit_mesh> Thin(xPolyData* in, const std::vector<unsigned char>& protection,
                        const ml::csg::quadric_decimate_params& params, Job& job) {
-    const auto run = [&](std::span<const int> held) -> Result<edit_mesh> {
-        auto mesh = ml::csg::read(in, protection);
-        if (!mesh) return mesh;
-        for (const int p : held) mesh->flags[p] |= edit_mesh::corner;
-        if (const auto done = quadric_decimate(*mesh, params, job); !done) return tl::unexpected(done.error());
-        mesh->compact();
-        return mesh;
-    };
-    return ml::csg::make_untangled(in->Points(), in->Triangles(), run, job);
+    auto mesh = ml::csg::read(in, protection);
+    if (!mesh) return mesh;
+    if (const auto done = thin_out(*mesh, params, job); !done) return tl::unexpected(done.error());
+    return mesh;
 }
 
 }  // namespace

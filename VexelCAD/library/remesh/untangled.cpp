@@ -7,12 +7,6 @@
 #include "VexelCAD/library/remesh/crossings.h"
 
 namespace ml::csg {
-namespace {
-
-struct tangle {
-    vec3f place;
-    float size;  ///< of the triangle there
-};
 
 std::vector<tangle> find_tangles(std::span<const vec3f> points, std::span<const triangle_ids> triangles, Job& job) {
     std::vector<tangle> found;
@@ -26,31 +20,41 @@ std::vector<tangle> find_tangles(std::span<const vec3f> points, std::span<const 
     return found;
 }
 
-}  // namespace
+std::vector<tangle> find_tangles(const edit_mesh& mesh, Job& job) {
+    buffer<triangle_ids> corners(mesh.triangle_count());
+    alg::parallel_for(mesh.triangle_count(), [&](long t) {
+        corners[t] = {mesh.corners[3 * t], mesh.corners[3 * t + 1], mesh.corners[3 * t + 2]};
+    });
+    return find_tangles(mesh.points, corners, job);
+}
+
+std::vector<tangle> new_tangles(std::vector<tangle> found, const std::vector<tangle>& given) {
+    if (given.empty()) return found;
+    std::vector<vec3f> places;
+    for (const tangle& t : given) places.push_back(t.place);
+    const rtree::points tree(places);
+    std::erase_if(found, [&](const tangle& t) { return bool(tree.closest(t.place, 4 * t.size * t.size)); });
+    return found;
+}
 
 Result<edit_mesh> make_untangled(std::span<const vec3f> points, std::span<const triangle_ids> triangles,
                                  const std::function<Result<edit_mesh>(std::span<const int> held)>& edit, Job& job) {
     constexpr int Attempts = 6;
     std::vector<int> held;
-    std::optional<rtree::points> tree, given;
+    std::optional<rtree::points> tree;
+    std::optional<std::vector<tangle>> given;
     std::optional<edit_mesh> best;
     std::size_t least = 0;
     for (int attempt = 1; attempt <= Attempts; ++attempt) {
         auto made = edit(held);
         if (!made) return made;
-        buffer<triangle_ids> corners(made->triangle_count());
-        alg::parallel_for(made->triangle_count(), [&](long t) {
-            corners[t] = {made->corners[3 * t], made->corners[3 * t + 1], made->corners[3 * t + 2]};
-        });
-        std::vector<tangle> found = find_tangles(made->points, corners, job);
+        std::vector<tangle> found = find_tangles(*made, job);
         if (!found.empty() && !given) {
-            std::vector<vec3f> places;
-            for (const tangle& t : find_tangles(points, triangles, job)) places.push_back(t.place);
-            given.emplace(places);
+            given = find_tangles(points, triangles, job);
             tree.emplace(points);
         }
         if (job.IsCancelled()) return Cancelled();
-        std::erase_if(found, [&](const tangle& t) { return bool(given->closest(t.place, 4 * t.size * t.size)); });
+        if (given) found = new_tangles(std::move(found), *given);
         const bool better = !best || found.size() < least;
         if (better) {
             best = std::move(*made);

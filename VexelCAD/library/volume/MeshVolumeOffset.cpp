@@ -53,6 +53,17 @@ xPolyDataPtr Copy(xPolyData* mesh) {
     return copy;
 }
 
+/// As many voxels along the longest side in the frame as make them as large as `samples` of them outside of it: a body
+/// that lies askew is longer than its box.
+int SamplesWithin(vtkPolyData* framed, vtkPolyData* mesh, float offset, const float* margins, int samples) {
+    vtkNew<vtkImageData> box;
+    const double asked = LayOutMeshVolumeOffset(mesh, box, offset, margins, samples).first;
+    const double framedVoxel = LayOutMeshVolumeOffset(framed, box, offset, margins, samples).first;
+    constexpr int Border = 5;
+    if (!(asked > 0) || samples <= Border + 1) return samples;
+    return Border + std::max(2, static_cast<int>(std::ceil((samples - Border) * framedVoxel / asked - 1e-3)));
+}
+
 /// Moves each point to where its distance to the mesh is exact, and writes in which direction it grows there.
 void Refine(xPolyData* surface, const ml::rtree::triangles& tree, float distance, float voxel, const Job& job,
             std::span<ml::vec3f> directions) {
@@ -185,8 +196,9 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
             }
         }
         const float margins[6]{margin, margin, margin, margin, margin, margin};
+        const int voxels = SamplesWithin(source.get(), mesh, offset, margins, samples);
         vtkNew<vtkImageData> volume;
-        const auto [spacing, side] = LayOutMeshVolumeOffset(source.get(), volume, offset, margins, samples);
+        const auto [spacing, side] = LayOutMeshVolumeOffset(source.get(), volume, offset, margins, voxels);
         if (!(spacing > 0)) return Fail(Failure::Kind::BadInput, "The mesh has no size");
         const double cap = options.capVoxels * spacing + std::abs(offset);
         const float distance = signedDistance ? offset : std::max(static_cast<float>(spacing), offset);
@@ -197,7 +209,7 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
             OffsetOptions inner = options;
             inner.title.clear();
             const auto filled =
-                MeshVolumeOffset(source.get(), volume, offset, signedDistance, margin, samples, inner, running);
+                MeshVolumeOffset(source.get(), volume, offset, signedDistance, margin, voxels, inner, running);
             if (!filled) return filled;
             surface = Copy(source.get());
             const Status built = MeshVolumeReconstruct(surface.get(), volume, distance, decimate, nullptr, keepAll,

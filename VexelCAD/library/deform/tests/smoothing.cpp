@@ -134,4 +134,20 @@ TEST(SmoothOutSelfIntersections, UntanglesAFold) {
     EXPECT_GT(sheet->GetNumberOfPoints(), static_cast<long long>(flat.size()));
 }
 
+TEST(SmoothOutSelfIntersections, LeavesAloneWhatItCannotUntangle) {
+    // Two coarse sheets whose borders, which stay, pass through each other all along.
+    const xPolyDataPtr sheets = MakeSheet(21);
+    std::vector<vec3f> points = Copy(sheets->Points());
+    std::vector<ml::triangle_ids> triangles(sheets->Triangles().begin(), sheets->Triangles().end());
+    const auto count = static_cast<long long>(points.size());
+    for (long long i = 0; i < count; ++i) points.emplace_back(points[i].x + 0.1f, points[i].y, 0.2f * points[i].x);
+    for (std::size_t i = 0, all = triangles.size(); i < all; ++i) {
+        const auto [a, b, c] = triangles[i];
+        triangles.push_back({a + count, b + count, c + count});
+    }
+    const xPolyDataPtr both = MakeMesh(points, triangles);
+    EXPECT_FALSE(xMeshLibrary::SmoothOutSelfIntersections(both.get()));
+    EXPECT_LT(both->GetNumberOfPolys(), 8 * static_cast<long long>(triangles.size()));
+}
+
 }  // namespace

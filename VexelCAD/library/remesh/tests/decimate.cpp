@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "VexelCAD/library/remesh/Decimate.h"
+#include "VexelCAD/library/remesh/crossings.h"
 #include "VexelCAD/library/remesh/tests/measures.h"
 
 using namespace xMeshLibrary;
@@ -19,6 +20,22 @@ TEST(Decimate, KeepsShapeAndReachesItsTarget) {
         EXPECT_TRUE(IsClosed(*out));
         EXPECT_LT(Deviation(*out, *mesh), c.tolerance);
         EXPECT_EQ(CountFlipped(*out, *mesh), 0);
+    }
+}
+
+TEST(Decimate, GoesOnWhereWallsAreThinnerThanEdgesGetLong) {
+    // Two bowls in each other, a tenth of a millimetre apart.
+    const xPolyDataPtr outer = MakeBall(60, 10), inner = MakeBall(60, 9.9f), out = MakePolyData();
+    std::vector<vec3f> points(outer->Points().begin(), outer->Points().end());
+    std::vector<ml::triangle_ids> triangles(outer->Triangles().begin(), outer->Triangles().end());
+    const auto count = static_cast<long long>(points.size());
+    points.insert(points.end(), inner->Points().begin(), inner->Points().end());
+    for (const auto& [a, b, c] : inner->Triangles()) triangles.push_back({a + count, c + count, b + count});
+    const xPolyDataPtr hollow = MakeMesh(points, triangles);
+    for (const float reduction : {0.9f, 0.97f}) {
+        ASSERT_TRUE(Decimate(hollow.get(), out.get(), reduction, 1, false));
+        EXPECT_LT(out->GetNumberOfPolys(), 0.2 * hollow->GetNumberOfPolys()) << reduction;
+        EXPECT_TRUE(ml::csg::find_crossings(out->Points(), out->Triangles()).empty()) << reduction;
     }
 }
 

@@ -96,6 +96,23 @@ TEST(MeshVolumeOffset, KeepsEdgesSharp) {
     EXPECT_NEAR(cube->ComputeVolume(), 0.216, 1e-4);
 }
 
+TEST(MeshVolumeOffset, IsAsFineHoweverTheBodyLies) {
+    const auto voxel = [](double degrees) {
+        const xPolyDataPtr rod = MakeBall(40, 1);
+        for (vec3f& p : rod->Points()) p.z *= 20;
+        vtkNew<vtkTransform> turn;
+        turn->RotateX(degrees);
+        rod->TransformPoints(turn, false);
+        const double length = rod->GetBounds()[5] - rod->GetBounds()[4];
+        return (xVolumeLibrary::MeshVolumeOffset(rod.get(), 0.5f, true, 0, false, static_cast<int>(length / 0.2), false)
+                    .value()
+                    .second -
+                0.5) /
+               4;
+    };
+    EXPECT_NEAR(voxel(45), voxel(0), 0.01);
+}
+
 TEST(MeshVolumeOffset, DecimatesTowardsTheMeshItHad) {
     const xPolyDataPtr ball = MakeBall(60), surface = Copy(ball.get());
     ASSERT_TRUE(xVolumeLibrary::MeshVolumeOffset(surface.get(), 1, true, 0, true, 60, false));
