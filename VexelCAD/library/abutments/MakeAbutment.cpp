@@ -128,6 +128,26 @@ float Widest(std::span<const vec3f> points, const Frame& frame) {
     return static_cast<float>(widest);
 }
 
+/// The first ring reaches out to the shadow that the others throw onto it from above.
+void SpreadBorder(Rings& rings, const Frame& frame, const vec3f& above) {
+    constexpr double Beside = 0.05;
+    const vec3d way = frame.In(vec3f(frame.origin) + above);
+    if (way.z < 0.1) return;
+    std::vector<Reach> shadows;
+    for (std::size_t ring = 1; ring < rings.size(); ++ring) {
+        std::vector<vec3d> shadow;
+        for (const vec3f& p : rings[ring]) shadow.push_back(frame.In(p) - way * (frame.In(p).z / way.z));
+        shadows.emplace_back(shadow);
+    }
+    for (vec3f& p : rings.front()) {
+        const vec3d own = frame.In(p);
+        const double radius = std::hypot(own.x, own.y);
+        double wanted = radius;
+        for (const Reach& shadow : shadows) wanted = std::max(wanted, shadow.Towards(own) + Beside);
+        p = frame.Out({own.x * wanted / radius, own.y * wanted / radius, own.z});
+    }
+}
+
 std::vector<vec3d> Directions(const Ring& from, const Ring& to) {
     std::vector<vec3d> all;
     for (std::size_t i = 0; i < from.size(); ++i) all.push_back(normalized(vec3d(to[i] - from[i])));
@@ -167,7 +187,7 @@ Seat SeatOn(xPolyData* base, const Seat& implant) {
     return {frame.Out({0, 0, height}), implant.axis, static_cast<float>(widest)};
 }
 
-xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat) {
+xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat, const std::optional<vec3f>& direction) {
     constexpr double Step = 0.1, Close = 0.01, Round = 0.65;
     constexpr int Rounding = 8;
     const ml::rtree::triangles surface(base->Points(), base->Triangles());
@@ -193,6 +213,7 @@ xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat) {
             rings[rows + row][i] = frame.Out({r * std::cos(angle), r * std::sin(angle), top + Round * std::sin(turn)});
         }
     }
+    if (direction) SpreadBorder(rings, frame, *direction);
     const vec3f above = frame.Out({0, 0, top + Round});
     return MakeSurface(rings, nullptr, &above);
 }

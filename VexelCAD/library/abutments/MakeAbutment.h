@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "VexelCAD/library/abutments/EmergenceProfile.h"
 #include "VexelCAD/library/abutments/Post.h"
 #include "VexelCAD/library/abutments/ScrewChannel.h"
@@ -35,8 +37,9 @@ struct Plan {
 Seat SeatOn(xPolyData* base, const Seat& implant);
 
 /// The outside of a base that stands in the implant, above its widest place, which is the border: what a crown is
-/// cemented onto. Its top is closed, and round above the base: a milling tool gets into no sharp corner.
-xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat);
+/// cemented onto. Its top is closed, and round above the base: a milling tool gets into no sharp corner. For a crown
+/// that comes off along another `direction` than the axis, the border reaches out to what stands over it.
+xPolyDataPtr MakeBaseStump(xPolyData* base, const Seat& seat, const std::optional<ml::vec3f>& direction = {});
 
 /// What of an abutment covers a base, by the usual wall: as high as `top`, and `radius` around the seat's axis.
 struct Cover {

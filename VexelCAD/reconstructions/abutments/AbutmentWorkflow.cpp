@@ -70,7 +70,9 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
         }
         plan.direction = plan.seat.axis;
         plan.type = found->implant->abutmentType.value_or(0);
-        plan.channel.SlotRadii = std::min(plan.channel.SlotRadii, plan.seat.radius - 0.4f);
+        const float straight = std::min(plan.channel.SlotRadii, plan.seat.radius - 0.4f);
+        plan.channel = ChannelFor(*found->implant, design.Mesh(Base, tooth), plan.seat);
+        plan.channel.SlotRadii = straight;
         if (const auto former = design.former.find(tooth);
             former != design.former.end() && former->second.seat == plan.seat) {
             plan.profile = former->second.profile;

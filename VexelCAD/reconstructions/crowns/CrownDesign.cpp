@@ -295,6 +295,10 @@ Result<xPolyDataPtr> CrownDesign::Prepare(int tooth, Job& job) const {
     return ExtractMarginMesh(Mesh(Roles::Model), margins.at(tooth), job);
 }
 
+MeshPtr CrownDesign::StumpOf(int tooth) const {
+    return Shared(CrownWorkflow::Prepared, tooth);
+}
+
 xPolyDataPtr CrownDesign::InsideOf(const std::vector<int>& teeth) const {
     xPolyDataPtr inside = MakePolyData();
     std::vector<xPolyData*> bottoms;

@@ -101,6 +101,8 @@ struct CrownDesign : Design {
     /// What that tooth's crown is made for: what the margin line encloses of the scan, unless it stands on something
     /// else.
     virtual Result<xPolyDataPtr> Prepare(int tooth, Job& job) const;
+    /// The same as it counts for the way in which the crown comes off.
+    virtual MeshPtr StumpOf(int tooth) const;
     /// Where its crown comes out of the gum, by which one from the library gets its place.
     virtual Result<std::vector<ml::vec3f>> NeckOf(int tooth) const { return margins.at(tooth).points; }
     /// The inside of that tooth's crown may go on from its edge, as it does through the gum around an implant.

@@ -190,7 +190,7 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, s
         design.material.Hold(params);
         const std::vector<int> teeth = Chosen(design, tooth);
         Status made = MakeForEach(teeth, design, Bottom, [&](int one) {
-            return crowns::MakeCrownBottom(design.Mesh(Prepared, one), design.margins.at(one).direction, params, job,
+            return crowns::MakeCrownBottom(design.StumpOf(one).get(), design.margins.at(one).direction, params, job,
                                            design.GapOf(one), design.seat)
                 .and_then([&](xPolyDataPtr&& inside) { return design.LeadOn(one, std::move(inside), job); });
         });

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -102,10 +103,7 @@ Status ScanAbutmentWorkflow::PlaceScrewAccesses(CrownDesign& design, Job& job) {
         const abutments::Seat seat = SeatOf(design, tooth);
         if (design.Mesh(Support, tooth)) plan.seat = seat;
         plan.type = found->implant->abutmentType.value_or(0);
-        constexpr float Wall = 0.4f;
-        const float wanted = found->implant->angulatedScrewChannelDiameter.value_or(0) / 2;
-        TPillarParams shape;
-        shape.SlotRadii = std::min(wanted > 0 ? wanted : shape.SlotRadii, plan.seat.radius - Wall);
+        const TPillarParams shape = ChannelFor(*found->implant, design.Mesh(Support, tooth), plan.seat);
         design.meshes.erase({ScrewAccess, tooth});  // it isn't where the hand has moved it
         if (Status set = WaxupBridge::SetChannel(tooth, shape, plan.type == 0, seat.axis)(design, job); !set)
             return set;
@@ -119,6 +117,12 @@ Result<xPolyDataPtr> ScanAbutmentDesign::Prepare(int tooth, Job&) const {
         return Fail(Failure::Kind::NotFound,
                     QT_TR_NOOP("Nothing stands on its implant. Go back to the scan bodies, and on from there."));
     return abutments::MakeBaseStump(support, SeatOf(*this, tooth));
+}
+
+MeshPtr ScanAbutmentDesign::StumpOf(int tooth) const {
+    xPolyData* const support = Mesh(Support, tooth);
+    if (!support || !implants.Registered(tooth)) return SpacerBridgeDesign::StumpOf(tooth);
+    return MeshPtr(abutments::MakeBaseStump(support, SeatOf(*this, tooth), DirectionOf(tooth)));
 }
 
 Result<std::vector<ml::vec3f>> ScanAbutmentDesign::NeckOf(int tooth) const {
@@ -178,6 +182,7 @@ TMilledBottomParams ScanAbutmentWorkflow::UsualBottom(const CrownDesign& design,
     if (const auto preSet = design.bottoms.find(0); preSet != design.bottoms.end()) params = preSet->second;
     const xMarkerRegistration* const found = design.implants.Registered(tooth);
     if (!found) return params;
+    params.Offset = 0;  // the base's own body holds the room for the cement
     const auto& border = found->implant->border;
     const auto take = [&](const char* name, float& value, float unit) {
         if (const auto own = border.find(name); own != border.end()) value = own->second.value * unit;

@@ -5,6 +5,7 @@
 /// Crowns and bridges on the bases of implants, or on spacers over these.
 struct ScanAbutmentDesign : SpacerBridgeDesign {
     Result<xPolyDataPtr> Prepare(int tooth, Job& job) const override;
+    MeshPtr StumpOf(int tooth) const override;
     Result<std::vector<ml::vec3f>> NeckOf(int tooth) const override;
 };
 

@@ -10,6 +10,7 @@
 #include "VexelView/cad/crowns/BorderPicture.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/scanabutments/ImplantMenu.h"
+#include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/pages/PageForm.h"
 
 using namespace ScanAbutmentWorkflow;
@@ -112,9 +113,32 @@ SupportMarginsPanel::SupportMarginsPanel(CrownReconstruction& workflow, QWidget*
             Apply(all);
         });
     };
+    m_direction.SetInsertDirectionFromView.InvokeCallback = [this] {
+        dispatch([this] {
+            Turn([way = TowardsViewer()](const auto& teeth) { return CrownWorkflow::SetDirection(way, teeth); });
+        });
+    };
+    m_direction.BestDirection.InvokeCallback = [this] { dispatch([this] { Turn(CrownWorkflow::FindBestDirection); }); };
     AddControls(m_params);
+    AddControls(m_direction);
     m_items->addStretch();
     ShowTeeth();
+}
+
+void SupportMarginsPanel::Turn(const std::function<Act<CrownDesign>(const std::vector<int>& teeth)>& act) {
+    const std::vector<int> teeth = Marked().empty() ? Design().Crowned() : Marked();
+    Change(tr("Insert Direction"), {[=, jaw = Jaw(), turn = act(teeth)](CrownDesign& design, Job& job) -> Status {
+               if (design.jaw != jaw) return {};
+               const auto before = design.bottoms;
+               if (Status turned = turn(design, job); !turned) return turned;
+               for (const int tooth : CrownWorkflow::Without(design, design.Crowned(), CrownWorkflow::Bottom)) {
+                   const auto known = before.find(tooth);
+                   const auto& params = known == before.end() ? design.BottomOf(tooth) : known->second;
+                   if (Status made = CrownWorkflow::MakeBottoms(params, tooth)(design, job); !made) return made;
+               }
+               return {};
+           }});
+    OnToothChosen();
 }
 
 void SupportMarginsPanel::OnToothChosen() {

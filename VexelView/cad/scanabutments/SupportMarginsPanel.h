@@ -34,6 +34,17 @@ private:
     bool m_allowsBorder = true;
 };
 
+/// Along which the crowns of a bridge come off together.
+class SupportDirectionParams : public QObject {
+    Q_OBJECT
+    PARAM_LABEL(Label, QObject::tr("Insert Direction"), 0)
+    PARAM_BUTTON(SetInsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 1)
+    PARAM_BUTTON(BestDirection, QObject::tr("Selection Based Best Direction"), 2)
+
+public:
+    SupportDirectionParams() { Label.Title = true; }
+};
+
 /// How the crowns end on the bases of their implants.
 class SupportMarginsPanel : public CrownPanel {
 public:
@@ -45,7 +56,10 @@ private:
     }
     void OnToothChosen() override;
     void Apply(const std::vector<int>& teeth);
+    /// For the marked teeth, or for all of the jaw; their insides follow.
+    void Turn(const std::function<Act<CrownDesign>(const std::vector<int>& teeth)>& act);
 
+    SupportDirectionParams m_direction;
     xScanAbutmentBottomMarginLinesParams m_params;
 };
 

@@ -10,18 +10,28 @@ namespace generic {
 namespace {
 
 constexpr double kHeadRadius = 1.1, kSeat = 0.6;  // of the screw, and where its head rests
+/// Restorations are made right on this body, so that it holds the room for their cement. They rest on its shoulder.
+constexpr double kGap = 0.03;
+
+void TurnFreePlug(Lathe& lathe, const Fit& fit) {
+    constexpr double Deep = 0.35;
+    lathe.StartOpen(fit.screw + 0.1, -Deep);
+    lathe.To(fit.seat - 0.05, -Deep);
+    lathe.To(fit.mouth - 0.01, 0);
+    lathe.To(fit.platform, 0);
+}
 
 }  // namespace
 
-Mesh TitaniumBase(Connection connection, double diameter, double collar) {
+Mesh TitaniumBase(Connection connection, double diameter, double collar, bool isLocked) {
     const Fit& fit = FitOf(connection);
-    const double shoulder = diameter / 2, post = std::max(kHeadRadius + 0.4, shoulder - 0.6);
-    const double top = collar + kPostHeight;
+    const double shoulder = diameter / 2, post = std::max(kHeadRadius + 0.4, shoulder - 0.6) + kGap;
+    const double top = collar + kPostHeight + kGap;
     const auto flattened = [=](double angle) {
         return std::cos(angle) > 0.3 ? std::min(post, (post - 0.25) / std::cos(angle)) : post;
     };
     Lathe lathe;
-    TurnPlug(lathe, fit);
+    isLocked ? TurnPlug(lathe, fit) : TurnFreePlug(lathe, fit);
     lathe.To(shoulder, 0.6 * collar);
     lathe.To(shoulder, collar);
     lathe.To(post, collar);

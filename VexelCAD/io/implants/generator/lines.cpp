@@ -1,5 +1,7 @@
 #include "VexelCAD/io/implants/generator/lines.h"
 
+#include "VexelCAD/io/implants/generator/bodies.h"
+
 using generic::Connection;
 
 const std::vector<Line> kLines = {{"generic_conical",
@@ -28,7 +30,7 @@ void AddValues(Library& library, const Line& line) {
     library.AddVector("AxisScrewChannel", 0, 0, 1);
     library.Add("AngulatedScrewChannelDiameter", 2.6);
     library.Add("AxisScrewChannelMinUserAngle", 0);
-    library.Add("AxisScrewChannelMaxUserAngle", 25);
+    library.Add("AxisScrewChannelMaxUserAngle", generic::kSteepestDriver);
     library.AddLimit("HeightAbutmentLimit", 4, 14);
     library.AddLimit("HeightAbutmentPostLimit", 3, 10);
     library.AddLimit("GingivalMarginDiameterLimit", 4, 9);
@@ -36,7 +38,7 @@ void AddValues(Library& library, const Line& line) {
     library.AddLimit("AngulationAbutmentLimit", 0, 30);
     library.AddLimit("AbutmentExtrusionMaxAngulation", 0, 60);
     library.Open("ScrewAccessParameters");
-    library.AddRange("TopDiameter", 2.55, 2.4, 3.4, 0.05);
+    library.AddRange("TopDiameter", 2.6, 2.6, 3.4, 0.05);
     library.AddRange("BottomDiameter", 3.2, 3, 3.6, 0.05);
     library.AddRange("TransitionHeight", 8, 1, 10, 0.1);
     library.AddRange("HorizontalOffset", 0.5, 0, 1, 0.1);

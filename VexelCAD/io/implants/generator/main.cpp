@@ -20,19 +20,21 @@ bool Write(const Line& line, const QDir& folder) {
     library.AddMesh("MarkerFilename", "scan_body.stl", generic::ScanBodyOf(line.fit));
     library.AddMesh("ScrewFilename", "screw.stl", generic::Screw(line.fit));
     library.AddMesh("AnalogFilename", "analog.stl", generic::Analog(line.fit));
-    for (const Size& size : line.sizes) {
-        const QString name = QString("%1x%2").arg(size.diameter, 0, 'f', 2).arg(size.length);
-        const QString file = QString(name).replace('.', '_') + ".stl";
-        library.Open("ImplantTypeConfig");
-        library.Add("Keyword", name);
-        library.Add("DisplayInformation", QString("%1 x %2 mm").arg(size.diameter).arg(size.length));
-        library.Add("OEMSpecificPlatformType", qRound(size.diameter * 100));
-        library.AddMesh("ImplantFilename", "implant_" + file,
-                        generic::Implant(line.shape, line.fit, size.diameter, size.length));
-        library.AddMesh("SupportFilename", "base_" + file,
-                        generic::TitaniumBase(line.fit, std::max(4.5, size.diameter + 0.3), 0.8));
-        library.Close();
-    }
+    for (const bool isLocked : {true, false})
+        for (const Size& size : line.sizes) {
+            const QString name = QString("%1x%2").arg(size.diameter, 0, 'f', 2).arg(size.length);
+            const QString file = QString(name).replace('.', '_') + ".stl", use = isLocked ? "" : " bridge";
+            library.Open("ImplantTypeConfig");
+            library.Add("Keyword", name + use);
+            library.Add("DisplayInformation", QString("%1 x %2 mm").arg(size.diameter).arg(size.length) + use);
+            library.Add("OEMSpecificPlatformType", qRound(size.diameter * 100));
+            if (!isLocked) library.Add("IsWithRotationLock", "false");
+            library.AddMesh("ImplantFilename", "implant_" + file,
+                            generic::Implant(line.shape, line.fit, size.diameter, size.length));
+            library.AddMesh("SupportFilename", (isLocked ? "base_" : "bridge_base_") + file,
+                            generic::TitaniumBase(line.fit, std::max(4.5, size.diameter + 0.3), 0.8, isLocked));
+            library.Close();
+        }
     library.Close();
     return library.Finish();
 }
