@@ -26,6 +26,18 @@ Status MakeRooms(AbutmentDesign& design, Job& job) {
     return {};
 }
 
+/// No crown stands on their margins. A shoulder there would be a groove at the gum, and the pillar's weakest place.
+/// Those that the user has shaped before keep their form.
+Status DropShoulders(AbutmentDesign& design, Job& job) {
+    for (const auto& [tooth, plan] : AbutmentPlans(design.plans)) {
+        TAbutmentParams params = plan.params;
+        if (params.Kind != TAbutmentKind::Waxup || params.ShrinkValue != TAbutmentParams().ShrinkValue) continue;
+        params.ShrinkValue = 0;
+        if (Status shaped = AbutmentWorkflow::ShapePosts(params, tooth)(design, job); !shaped) return shaped;
+    }
+    return {};
+}
+
 }  // namespace
 
 std::vector<BarDesign> BarOnScanAbutments::Start(const WorkflowTable::Designs& hosts) {
@@ -41,9 +53,12 @@ std::vector<BarDesign> BarOnScanAbutments::Start(const WorkflowTable::Designs& h
         if (const MeshPtr other = host.Shared(AbutmentCrowns::Antagonist))
             bar.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
         if (const MeshPtr waxup = host.Shared(WaxupWorkflow::Waxup)) bar.meshes[{WaxupWorkflow::Waxup, 0}] = waxup;
-        for (const auto& [tooth, plan] : host.plans)
+        for (const auto& [tooth, plan] : host.plans) {
             BarWorkflow::AddAbutment(bar, tooth, plan, host.Shared(AbutmentWorkflow::Abutment, tooth),
                                      host.Shared(BarRoles::Room, tooth));
+            if (const MeshPtr base = host.Shared(AbutmentWorkflow::Base, tooth))
+                bar.meshes[{BarRoles::Base, tooth}] = base;
+        }
     }
     return start;
 }
@@ -91,6 +106,7 @@ const WorkflowTable& BarOnScanAbutments::Table() {
         make.push_back(Workflow<AbutmentDesign>::Any(MakeRooms));
         // Its pillars are within the band, and needn't be shaped.
         auto& profiles = own.steps.at(EditEmergenceProfile).ways;
+        profiles.front().acts.push_back(Workflow<AbutmentDesign>::Any(DropShoulders));
         const auto isTelescopic = [](const auto& way) { return way.choice == 1; };
         std::vector<WorkflowTable::AnyAct> within = std::ranges::find_if(profiles, isTelescopic)->acts;
         within.insert(within.end(), make.begin(), make.end());

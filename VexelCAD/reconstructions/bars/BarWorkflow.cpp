@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/abutments/BaseWay.h"
 #include "VexelCAD/library/bars/BarClearance.h"
 #include "VexelCAD/library/bars/BarPillar.h"
 #include "VexelCAD/library/bars/BarShape.h"
@@ -173,11 +174,24 @@ Status MergeBar(BarDesign& design, Job& job) {
     xMeshLibrary::CopyMesh(bar, copy.get(), false, false);
     const std::string step = Tr("Bar Merge");
     const auto& all = design.abutments;
-    SolidChain chain(std::move(copy), 3 * static_cast<int>(all.size()), job);
+    SolidChain chain(std::move(copy), 5 * static_cast<int>(all.size()), job);
     for (const auto& [tooth, plan] : all)
         for (const xPolyDataPtr& pillar : bars::MakePillar(plan, bar)) chain.Unite(step, pillar.get());
     for (const auto& [tooth, plan] : all) chain.Subtract(step, design.Mesh(BarRoles::Room, tooth));
     for (const auto& [tooth, plan] : all) chain.Unite(step, design.Mesh(BarRoles::Abutment, tooth));
+    // Where a base leans, the bar needs more room on its way, and a wall around that.
+    constexpr float Spare = 0.1f;
+    const float wall = design.material.MinimalThickness.usual + Spare;
+    const auto forBases = [&](auto&& call) {
+        for (const auto& [tooth, plan] : all)
+            if (xPolyData* const base = design.Mesh(BarRoles::Base, tooth)) call(base, plan.seat);
+    };
+    forBases([&](xPolyData* base, const abutments::Seat& seat) {
+        chain.Unite(step, abutments::MakeBaseSleeve(base, seat, design.up, wall).get());
+    });
+    forBases([&](xPolyData* base, const abutments::Seat& seat) {
+        chain.Subtract(step, abutments::MakeBaseWay(base, seat, design.up).get());
+    });
     auto united = chain.Take();
     if (!united) return tl::unexpected(united.error());
     const double whole = (*united)->ComputeVolume();
@@ -218,7 +232,7 @@ const WorkflowTable& BarWorkflow::Table() {
                                {{&Steps::Anatomical, FreeFormModeling}, {&Steps::MillingDirection, MillingDirection},
                                 {&Steps::MillingSubtraction, MillingSubtraction}, {&Steps::MillingEnd, FinalFreeFormModeling}}}).steps;
         own.step(BarConstruction, QT_TR_NOOP("Bar Construction"), "BarConstruction")
-                .makes({Model, Antagonist, BarRoles::Abutment, BarRoles::Room, ScrewAccess, BarRoles::Bar, WaxupWorkflow::Waxup})
+                .makes({Model, Antagonist, BarRoles::Abutment, BarRoles::Room, BarRoles::Base, ScrewAccess, BarRoles::Bar, WaxupWorkflow::Waxup})
                 .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 0.5}})
                 .next(0, BarModelation, QT_TR_NOOP("Next Step"), {NeedClearance, CreateBar})
             .step(BarModelation, QT_TR_NOOP("Bar Modelation"), "BarModelation").makes({BarRoles::Bar})
@@ -362,6 +376,11 @@ MeshPtr BarWorkflow::MakeJawWithBar(const BarDesign& design) {
         isFinished |= part.first == BarRoles::Merged;
         for (const Role& role : {BarRoles::Merged, BarRoles::Locator, BarRoles::ScrewSeat, BarRoles::Spacer})
             if (part.first == role) all.push_back(mesh.get());
+        // What snaps onto a bought attachment is glued into the denture.
+        if (part.first == CrownWorkflow::AttachmentHousing ||
+            (part.first == CrownWorkflow::AttachmentMatrix &&
+             !design.Mesh(CrownWorkflow::AttachmentHousing, part.second)))
+            all.push_back(mesh.get());
     }
     if (!isFinished || !all.front()) return {};
     std::vector<xPolyDataPtr> closed;  // the ways of the screws, into which no denture reaches

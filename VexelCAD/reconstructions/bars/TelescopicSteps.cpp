@@ -124,7 +124,7 @@ Act<BarDesign> TelescopicBar::SetShape(const TelescopicShape& plan) {
 void TelescopicBar::AddSteps(Workflow<BarDesign>& bar) {
     const auto merge = bar.steps.at(BarWorkflow::BarModelation).ways.front().acts;
     bar.step(MarginLine, QT_TR_NOOP("Margin Line"), "TelescopicBarMarginLine")
-            .makes({Model, BarRoles::Abutment, BarRoles::Room, CrownWorkflow::ScrewAccess})
+            .makes({Model, BarRoles::Abutment, BarRoles::Room, BarRoles::Base, CrownWorkflow::ScrewAccess})
             .shows({{Model, 1}, {BarRoles::Abutment, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {MakeBody})
         .step(InsertDirection, QT_TR_NOOP("Insert Direction"), "TelescopicBarInsertDirection").makes({BarRoles::Bar})

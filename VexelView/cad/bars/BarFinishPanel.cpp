@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/library/abutments/BaseWay.h"
 #include "VexelCAD/reconstructions/bars/BarInfo.h"
 #include "VexelCAD/reconstructions/bars/BarVerification.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
@@ -39,11 +40,36 @@ std::vector<FinishedBody> TakeBars(const CrownReconstruction& workflow) {
     return all;
 }
 
+/// With the pillars that are too thin for the material beside their bases.
+std::vector<Finding> FindKnownOfBars(const CrownReconstruction& workflow) {
+    std::vector<Finding> found = FindKnown(workflow);
+    for (const auto& one : workflow.xReconstruction::Take()) {
+        const auto& design = static_cast<const BarDesign&>(*one);
+        const float wanted = design.material.MinimalThickness.usual;
+        for (const auto& [tooth, plan] : design.abutments) {
+            xPolyData* const body = design.Mesh(BarRoles::Merged, design.BodyOf(tooth));
+            xPolyData* const base = design.Mesh(BarRoles::Base, tooth);
+            if (!body || !base) continue;
+            float high = 0;
+            for (const ml::vec3f& p : base->Points())
+                high = std::max(high, dot(p - plan.seat.platform, plan.seat.axis));
+            const float neck = abutments::FindNeck(body, plan.seat, high);
+            if (neck < wanted)
+                found.push_back({tooth, true,
+                                 QObject::tr("pillar of %1 mm beside the base, needs %2 mm")
+                                     .arg(neck, 0, 'f', 2)
+                                     .arg(wanted, 0, 'f', 2),
+                                 plan.seat.platform});
+        }
+    }
+    return found;
+}
+
 }  // namespace
 
 BarFinishPanel::BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget* parent)
     : ShapePanel(workflow, CrownWorkflow::Finished, parent) {
-    AddFindings([&workflow] { return TakeBars(workflow); }, FindKnown(workflow), form);
+    AddFindings([&workflow] { return TakeBars(workflow); }, FindKnownOfBars(workflow), form);
     const auto button = [&](const char* name, const QString& text, std::optional<ConstructionFormat> metadata = {}) {
         QToolButton* const save = page::Button(m_items, name, text);
         connect(
@@ -110,7 +136,7 @@ void ExportBars(const CrownReconstruction& workflow, TMainForm& form, std::optio
                                  }});
         }
     }
-    if (!parts.empty() && !MayExport(TakeBars(workflow), FindKnown(workflow), &form)) return;
+    if (!parts.empty() && !MayExport(TakeBars(workflow), FindKnownOfBars(workflow), &form)) return;
     ExportParts(workflow, parts, form,
                 missing.isEmpty() ? QString() : QObject::tr("Without a bar: %1").arg(missing.join(", ")));
 }

@@ -131,7 +131,8 @@ void SupportMarginsPanel::Turn(const std::function<Act<CrownDesign>(const std::v
                if (design.jaw != jaw) return {};
                const auto before = design.bottoms;
                if (Status turned = turn(design, job); !turned) return turned;
-               for (const int tooth : CrownWorkflow::Without(design, design.Crowned(), CrownWorkflow::Bottom)) {
+               for (const int tooth : design.Crowned()) {
+                   if (design.Mesh(CrownWorkflow::Bottom, tooth)) continue;
                    const auto known = before.find(tooth);
                    const auto& params = known == before.end() ? design.BottomOf(tooth) : known->second;
                    if (Status made = CrownWorkflow::MakeBottoms(params, tooth)(design, job); !made) return made;

@@ -3,9 +3,12 @@
 #include <array>
 #include <numbers>
 
+#include "VexelCAD/library/abutments/BaseWay.h"
 #include "VexelCAD/library/abutments/Notch.h"
 #include "VexelCAD/library/abutments/Opening.h"
 #include "VexelCAD/library/abutments/PostEdits.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/holes/MeshFigures.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -382,5 +385,36 @@ TEST(Opening, IsFoundByTheRimOfALeaningBase) {
         EXPECT_NEAR(found->radius, 2, 0.05);
         EXPECT_LT(distance(found->platform, vec3f(5, 6, 7)), 0.05f);
         EXPECT_GT(dot(found->axis, vec3f(leaning.z)), 0.9995f);
+    }
+}
+
+TEST(BaseWay, LetsABodyWithSoundWallsDownOntoALeaningBase) {
+    constexpr float Wall = 0.4f, High = 3.5f;
+    const Seat seat{{1, 2, 3}, {0, 0, 1}, 2.25f};
+    const Frame frame(seat.platform, seat.axis);
+    Rings rings;
+    for (const auto& [radius, height] : {std::pair(2.25, 0.), {1.7, 0.}, {1.7, 1.}, {1.7, 2.}, {1.7, 3.5}}) {
+        Ring& ring = rings.emplace_back();
+        for (int i = 0; i < Columns; ++i) {
+            const double angle = 2 * std::numbers::pi * i / Columns;
+            ring.push_back(frame.Out({radius * std::cos(angle), radius * std::sin(angle), height}));
+        }
+    }
+    const vec3f below = seat.platform - seat.axis, above = seat.platform + seat.axis * High;
+    const xPolyDataPtr base = MakeSurface(rings, &below, &above);
+    for (const float lean : {0.f, 0.1f, 0.2f}) {
+        SCOPED_TRACE(lean);
+        const vec3f up = normalized(vec3f(lean, 0, 1));
+        const xPolyDataPtr way = MakeBaseWay(base.get(), seat, up);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(way.get()));
+        for (std::size_t ring = 2; ring < rings.size(); ++ring)
+            for (const float down : {0.f, 0.5f, 1.f, 2.f, 3.f}) {
+                const vec3f p = rings[ring][7 * ring] - up * down;
+                EXPECT_TRUE(p.z < seat.platform.z || xMeshLibrary::IsPointInsideClosedMesh(p.data(), way.get()));
+            }
+        auto body =
+            SolidChain(MakeBaseSleeve(base.get(), seat, up, Wall), 1, Job::Silent()).Subtract("", way.get()).Take();
+        ASSERT_TRUE(body) << body.error().text;
+        EXPECT_GT(FindNeck(body->get(), seat, 2), Wall - 0.1f);
     }
 }

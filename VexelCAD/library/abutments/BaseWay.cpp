@@ -1,0 +1,108 @@
+#include "VexelCAD/library/abutments/BaseWay.h"
+
+#include <vtkPoints.h>
+
+#include <algorithm>
+#include <numbers>
+
+#include "VexelCAD/library/abutments/MakeAbutment.h"
+#include "VexelCAD/library/curves/shape/Polygon2D.h"
+
+using ml::vec3d;
+using ml::vec3f;
+
+namespace abutments {
+
+namespace {
+
+/// The convex outline of what is seen from above, so much wider, at that height; empty where there is too little.
+Ring Outline(const Frame& frame, const std::vector<vec3d>& seen, double height, double wider) {
+    vtkNew<vtkPoints> points, hull;
+    for (const vec3d& p : seen) points->InsertNextPoint(p.x, p.y, 0);
+    xMeshLibrary::GrahamScanConvexHull2D(points, hull);
+    const auto size = hull->GetNumberOfPoints();
+    if (size < 3) return {};
+    vec3d middle;
+    for (vtkIdType i = 0; i < size; ++i) middle += vec3d(hull->GetPoint(i)) / static_cast<double>(size);
+    Ring ring;
+    for (int column = 0; column < Columns; ++column) {
+        const double angle = 2 * std::numbers::pi * column / Columns;
+        const vec3d way(std::cos(angle), std::sin(angle), 0);
+        double reach = 1e9;
+        for (vtkIdType i = 0; i < size; ++i) {
+            const vec3d a = vec3d(hull->GetPoint(i)) - middle, b = vec3d(hull->GetPoint((i + 1) % size)) - middle;
+            const vec3d out = vec3d(b.y - a.y, a.x - b.x, 0) * (a.x * (b.y - a.y) + a.y * (a.x - b.x) < 0 ? -1. : 1.);
+            if (const double along = dot(out, way); along > 1e-9) reach = std::min(reach, dot(out, a) / along);
+        }
+        ring.push_back(frame.Out(middle + way * (reach + wider) + vec3d(0, 0, height)));
+    }
+    return ring;
+}
+
+/// The outlines of what passes at each height on its way up, from the lowest one.
+Rings FindOutlines(xPolyData* base, const Seat& seat, const vec3f& up, double wider, double from, double underTop) {
+    constexpr double Step = 0.2;  // mm
+    constexpr float Shoulder = 0.05f;
+    const Frame frame(seat.platform, up), own(seat.platform, seat.axis);
+    std::vector<vec3d> post;
+    const xPolyDataPtr stump = MakeBaseStump(base, seat);
+    for (const vec3f& p : stump->Points())
+        if (const vec3d in = own.In(p); std::hypot(in.x, in.y) < seat.radius - Shoulder) post.push_back(frame.In(p));
+    std::ranges::sort(post, std::greater(), &vec3d::z);
+    const double top = post.front().z - underTop;
+    Rings rings;
+    for (double height = top; height > from - Step; height -= Step) {
+        const auto end = std::ranges::find_if(post, [&](const vec3d& p) { return p.z < height - Step; });
+        if (Ring ring = Outline(frame, {post.begin(), end}, height, wider); !ring.empty())
+            rings.push_back(std::move(ring));
+    }
+    std::ranges::reverse(rings);
+    return rings;
+}
+
+xPolyDataPtr Close(const Rings& rings, const vec3f& up) {
+    constexpr float Dome = 0.05f;
+    const vec3f below = Middle(rings.front()), above = Middle(rings.back()) + up * Dome;
+    return MakeSurface(rings, &below, &above);
+}
+
+}  // namespace
+
+xPolyDataPtr MakeBaseWay(xPolyData* base, const Seat& seat, const vec3f& up) {
+    // Where its wall would nearly fall together with the one that the base has already, neither stayed smooth.
+    constexpr double Wider = 0.03, Below = 1.5;
+    return Close(FindOutlines(base, seat, up, Wider, -Below, 0), up);
+}
+
+xPolyDataPtr MakeBaseSleeve(xPolyData* base, const Seat& seat, const vec3f& up, float wall) {
+    constexpr double UnderTop = 0.8, Over = 0.05;
+    constexpr float OverShoulder = 0.02f;
+    const float rise = std::max(0.1f, dot(seat.axis, up));
+    const double lean = length(cross(seat.axis, up)) / rise;
+    Rings rings = FindOutlines(base, seat, up, wall, (seat.radius + wall) * 1.5 * lean + Over, UnderTop);
+    Ring foot = rings.front();
+    for (vec3f& p : foot) p -= up * ((dot(p - seat.platform, seat.axis) - OverShoulder) / rise);
+    rings.insert(rings.begin(), std::move(foot));
+    return Close(rings, up);
+}
+
+float FindNeck(xPolyData* body, const Seat& seat, float high) {
+    constexpr double Over = 0.3, Step = 0.2, Far = 12;
+    constexpr int Ways = 72;
+    const Frame frame(seat.platform, seat.axis);
+    const auto surface = body->polygon_tree();
+    double thinnest = Far;
+    for (double height = Over; height < high; height += Step)
+        for (int i = 0; i < Ways; ++i) {
+            const double angle = 2 * std::numbers::pi * i / Ways;
+            const vec3d from(frame.Out({0, 0, height})), way = frame.x * std::cos(angle) + frame.y * std::sin(angle);
+            const auto inside = surface->first_hit({from, way}, 0, Far);
+            if (!inside) return 0;
+            constexpr double Past = 0.01;
+            const auto outside = surface->first_hit({from, way}, inside.t + Past, Far);
+            thinnest = std::min(thinnest, outside ? outside.t - inside.t : 0.);
+        }
+    return static_cast<float>(thinnest);
+}
+
+}  // namespace abutments
