@@ -91,7 +91,8 @@ void Anatomy::PlaceImplants() {
         for (const ToothShape& place : m_places) {
             if (place.Fdi() != fdi) continue;
             const Jaw jaw = place.IsUpper() ? Jaw::Upper : Jaw::Lower;
-            const Vec axis = place.Where().axis;
+            const double lean = i < m_options.leans.size() ? m_options.leans[i] * M_PI / 180 : 0;
+            const Vec axis = place.Where().axis * std::cos(lean) + place.Where().distal * std::sin(lean);
             const Vec p = Crest(jaw, place);
             const bool slim = place.Width() < 7.2;
             const Vec flat = Unit(Cross(axis, {0, 1, 0}));

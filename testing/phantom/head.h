@@ -21,6 +21,7 @@ struct HeadOptions {
     std::vector<int> boxes;                                   ///< for one that reaches down to the neighbour behind
     std::vector<int> onlays;                                  ///< for one that also covers the outer cusps
     std::vector<int> implants;  ///< in places of missing teeth; scans show a scan body on each
+    std::vector<double> leans;  ///< of their heads, towards the back, from where their teeth would stand, in degrees
     /// Heights of coded healing abutments that are there instead, 3, 5 or 7 mm; 0: none. Their recesses are hexagon and
     /// slot in turn.
     std::vector<int> abutments;
@@ -43,6 +44,7 @@ struct WaxupOptions {
     std::vector<int> teeth;  ///< FDI numbers along the arch; those that stand side by side are joined
     int triangles = 60'000;
     bool open = false;  ///< as it was scanned on its model, where nothing shows it from below
+    bool gum = false;   ///< with a band of pink wax that joins all teeth under their necks
 };
 
 class Anatomy;

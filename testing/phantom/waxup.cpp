@@ -9,16 +9,17 @@ namespace {
 
 constexpr double kBelow = .4;  // how far wax goes down over a margin
 constexpr double kBar = 1.5;   // radius of what joins neighbours
+constexpr double kBand = 3.5;  // and of pink wax
 
 /// Wax over some teeth, as a signed distance.
 class Wax {
 public:
-    Wax(const Anatomy& head, const std::vector<int>& teeth) : m_head(head) {
+    Wax(const Anatomy& head, const std::vector<int>& teeth, bool gum = false) : m_head(head), m_gum(gum) {
         for (const int fdi : teeth)
             if (const ToothShape* place = head.FindPlace(fdi)) m_teeth.push_back(place);
         low = {1e3, 1e3, 1e3}, high = {-1e3, -1e3, -1e3};
         for (const ToothShape* tooth : m_teeth)
-            for (const double z : {0., tooth->Height()}) {
+            for (const double z : {gum ? -kBand : 0., tooth->Height()}) {
                 const Vec p = tooth->ToWorld({0, 0, z});
                 const double r = std::max(tooth->Width(), tooth->Depth()) * .9;
                 low = {std::min(low.x, p.x - r), std::min(low.y, p.y - r), std::min(low.z, p.z - r)};
@@ -37,6 +38,8 @@ public:
         for (std::size_t i = 1; i < m_teeth.size(); ++i) {
             const Vec a = Middle(*m_teeth[i - 1]), b = Middle(*m_teeth[i]);
             if (Length(b - a) < 14) d = SmoothMin(d, Capsule(p, a, b, kBar, kBar), .3);
+            if (m_gum)
+                d = SmoothMin(d, Capsule(p, m_teeth[i - 1]->ToWorld({}), m_teeth[i]->ToWorld({}), kBand, kBand), .3);
         }
         return d;
     }
@@ -58,6 +61,7 @@ private:
     static Vec Middle(const ToothShape& tooth) { return tooth.ToWorld({0, 0, tooth.Height() * .6}); }
 
     const Anatomy& m_head;
+    const bool m_gum;
     std::vector<const ToothShape*> m_teeth;
 };
 
@@ -71,7 +75,7 @@ bool IsTaken(const ToothShape& stump, const Line& margin, Vec p, double gap) {
 }  // namespace
 
 Mesh Head::Waxup(const WaxupOptions& options) const {
-    const Wax wax(*m_anatomy, options.teeth);
+    const Wax wax(*m_anatomy, options.teeth, options.gum);
     if (wax.IsEmpty()) return {};
     Field field{wax.low, wax.high, {}, {}};
     field.near = [&](Vec, double) -> Distance { return [&](Vec p) { return wax.At(p); }; };

@@ -26,6 +26,7 @@ constexpr char kHelp[] = R"(quvero_phantom makes a patient whose truth is known.
   quvero_phantom waxup FILE      teeth modelled in wax; prints how many mm3 are left over the prepared ones
       --teeth N,...      along the arch            --gap MM        around the prepared teeth (0)
       --open             from below                --triangles N
+      --gum              with pink wax under the teeth
   quvero_phantom truth           its measures, as JSON on the standard output
 
 The patient, the same for all of these:
@@ -34,6 +35,7 @@ The patient, the same for all of these:
       --metal N,...      metal crowns              --stumps N,...  prepared teeth
       --implants N,...   in gaps                   --cavities N,... for inlays
       --boxes N,...      with a side open        --onlays N,...   over the outer cusps
+      --leans DEGREES,...  of the implants, to the back
       --abutments N,...  coded, in place of the implants' scan bodies; their heights
       --no-markers
 )";
@@ -42,13 +44,13 @@ The patient, the same for all of these:
 class Arguments {
 public:
     static Result<Arguments> Parse(int count, char** values) {
-        static constexpr std::string_view flags[] = {"uneven",      "shuffled",   "closed",    "open",
-                                                     "crowns-only", "edentulous", "no-markers"};
+        static constexpr std::string_view flags[] = {"uneven", "shuffled",    "closed",     "open",
+                                                     "gum",    "crowns-only", "edentulous", "no-markers"};
         static constexpr std::string_view valued[] = {
-            "size",       "spacing",  "noise", "syntax",  "tilt",      "missing-slice", "series",
-            "name",       "charset",  "id",    "jaw",     "triangles", "holes",         "pieces",
-            "scan-noise", "fdi",      "seed",  "opening", "without",   "metal",         "stumps",
-            "implants",   "cavities", "boxes", "onlays",  "teeth",     "gap",           "abutments"};
+            "size",    "spacing", "noise",   "syntax",    "tilt",   "missing-slice", "series",     "name",
+            "charset", "id",      "jaw",     "triangles", "holes",  "pieces",        "scan-noise", "fdi",
+            "seed",    "opening", "without", "metal",     "stumps", "implants",      "cavities",   "boxes",
+            "onlays",  "teeth",   "gap",     "abutments", "leans"};
         Arguments all;
         for (int i = 1; i < count; ++i) {
             const std::string_view word = values[i];
@@ -117,6 +119,7 @@ phantom::Head MakeHead(Arguments& a) {
     options.stumps = a.Whole("stumps", {});
     options.implants = a.Whole("implants", {});
     options.abutments = a.Whole("abutments", {});
+    options.leans = a.Numbers("leans", {});
     options.cavities = a.Whole("cavities", {});
     options.boxes = a.Whole("boxes", {});
     options.onlays = a.Whole("onlays", {});
@@ -191,6 +194,7 @@ Status MakeWaxup(Arguments& a, const std::string& file) {
     options.teeth = a.Whole("teeth", {});
     options.triangles = static_cast<int>(a.Number("triangles", options.triangles));
     options.open = a.Has("open");
+    options.gum = a.Has("gum");
     const double gap = a.Number("gap", 0);
     const phantom::Head head = MakeHead(a);
     if (!a.Fault().empty()) return Fail(Failure::Kind::BadInput, a.Fault());

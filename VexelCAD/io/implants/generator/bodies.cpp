@@ -9,7 +9,9 @@ namespace generic {
 
 namespace {
 
-constexpr double kHeadRadius = 1.1, kSeat = 0.6;  // of the screw, and where its head rests
+constexpr double kHeadRadius = 1.1, kSeat = 0.6, kHeadHeight = 2;  // of the screw, and where its head rests
+constexpr double kBore = kHeadRadius + 0.05, kSocket = 0.6;        // its socket is measured across the flats
+constexpr double kPostHeight = 4.5;
 /// Restorations are made right on this body, so that it holds the room for their cement. They rest on its shoulder.
 constexpr double kGap = 0.03;
 
@@ -37,11 +39,20 @@ Mesh TitaniumBase(Connection connection, double diameter, double collar, bool is
     lathe.To(post, collar);
     lathe.To(flattened, collar + 0.5);
     lathe.To(flattened, top);
-    lathe.To(kHeadRadius + 0.05, top);
-    lathe.To(kHeadRadius + 0.05, kSeat);
+    lathe.To(kBore, top);
+    lathe.To(kBore, kSeat);
     lathe.To(fit.screw + 0.1, kSeat - 0.2);
     lathe.EndJoined();
     return lathe.triangles;
+}
+
+double SteepestDriver(double collar) {
+    constexpr double Degree = 3.14159265358979 / 180;
+    const double corner = kSocket / std::cos(30 * Degree), depth = collar + kPostHeight + kGap - kSeat - kHeadHeight;
+    int steepest = 0;
+    const auto reach = [=](int lean) { return depth * std::tan(lean * Degree) + corner / std::cos(lean * Degree); };
+    while (reach(steepest + 1) <= kBore) ++steepest;
+    return steepest;
 }
 
 Mesh ScanBodyOf(Connection connection) {
@@ -62,9 +73,9 @@ Mesh Screw(Connection connection) {
     lathe.To(fit.screw - 0.02, end + 0.4);
     lathe.To(fit.screw - 0.02, kSeat - 0.2);
     lathe.To(kHeadRadius, kSeat);
-    lathe.To(kHeadRadius, kSeat + 2);
-    lathe.To(Hexagon(0.6), kSeat + 2);
-    lathe.To(Hexagon(0.6), kSeat + 0.7);
+    lathe.To(kHeadRadius, kSeat + kHeadHeight);
+    lathe.To(Hexagon(kSocket), kSeat + kHeadHeight);
+    lathe.To(Hexagon(kSocket), kSeat + 0.7);
     lathe.EndClosed(kSeat + 0.6);
     return lathe.triangles;
 }

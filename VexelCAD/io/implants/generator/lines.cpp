@@ -30,7 +30,7 @@ void AddValues(Library& library, const Line& line) {
     library.AddVector("AxisScrewChannel", 0, 0, 1);
     library.Add("AngulatedScrewChannelDiameter", 2.6);
     library.Add("AxisScrewChannelMinUserAngle", 0);
-    library.Add("AxisScrewChannelMaxUserAngle", generic::kSteepestDriver);
+    library.Add("AxisScrewChannelMaxUserAngle", generic::SteepestDriver(kCollar));
     library.AddLimit("HeightAbutmentLimit", 4, 14);
     library.AddLimit("HeightAbutmentPostLimit", 3, 10);
     library.AddLimit("GingivalMarginDiameterLimit", 4, 9);

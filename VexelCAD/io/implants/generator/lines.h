@@ -14,6 +14,7 @@ struct Line {
     std::vector<Size> sizes;
 };
 extern const std::vector<Line> kLines;
+inline constexpr double kCollar = 0.8;  // of their titanium bases
 
 /// What holds for all sizes of a line.
 void AddValues(Library& library, const Line& line);

@@ -32,7 +32,7 @@ bool Write(const Line& line, const QDir& folder) {
             library.AddMesh("ImplantFilename", "implant_" + file,
                             generic::Implant(line.shape, line.fit, size.diameter, size.length));
             library.AddMesh("SupportFilename", (isLocked ? "base_" : "bridge_base_") + file,
-                            generic::TitaniumBase(line.fit, std::max(4.5, size.diameter + 0.3), 0.8, isLocked));
+                            generic::TitaniumBase(line.fit, std::max(4.5, size.diameter + 0.3), kCollar, isLocked));
             library.Close();
         }
     library.Close();

@@ -163,7 +163,7 @@ bool WriteMarkers(const QString& resources) {
                 library.AddVector("RegistrationClickCenter", 0, 0, height.top);
                 library.Add("MarkerFilename", keyword + ".ply");
                 library.AddMesh("SupportFilename", support,
-                                generic::TitaniumBase(line.fit, std::max(4.5, size.diameter + 0.3), 0.8, true));
+                                generic::TitaniumBase(line.fit, std::max(4.5, size.diameter + 0.3), kCollar, true));
                 library.Close();
                 isWhole = WriteFile(markers.filePath(keyword + ".ply"), WritePly(marker)) && isWhole;
                 rows << RowOf(line, size, marker, keyword, support).join(';');
