@@ -12,8 +12,6 @@ namespace {
 constexpr double kHeadRadius = 1.1, kSeat = 0.6, kHeadHeight = 2;  // of the screw, and where its head rests
 constexpr double kBore = kHeadRadius + 0.05, kSocket = 0.6;        // its socket is measured across the flats
 constexpr double kPostHeight = 4.5;
-/// Restorations are made right on this body, so that it holds the room for their cement. They rest on its shoulder.
-constexpr double kGap = 0.03;
 
 void TurnFreePlug(Lathe& lathe, const Fit& fit) {
     constexpr double Deep = 0.35;
@@ -27,8 +25,8 @@ void TurnFreePlug(Lathe& lathe, const Fit& fit) {
 
 Mesh TitaniumBase(Connection connection, double diameter, double collar, bool isLocked) {
     const Fit& fit = FitOf(connection);
-    const double shoulder = diameter / 2, post = std::max(kHeadRadius + 0.4, shoulder - 0.6) + kGap;
-    const double top = collar + kPostHeight + kGap;
+    const double shoulder = diameter / 2, post = std::max(kHeadRadius + 0.4, shoulder - 0.6);
+    const double top = collar + kPostHeight;
     const auto flattened = [=](double angle) {
         return std::cos(angle) > 0.3 ? std::min(post, (post - 0.25) / std::cos(angle)) : post;
     };
@@ -48,7 +46,7 @@ Mesh TitaniumBase(Connection connection, double diameter, double collar, bool is
 
 double SteepestDriver(double collar) {
     constexpr double Degree = 3.14159265358979 / 180;
-    const double corner = kSocket / std::cos(30 * Degree), depth = collar + kPostHeight + kGap - kSeat - kHeadHeight;
+    const double corner = kSocket / std::cos(30 * Degree), depth = collar + kPostHeight - kSeat - kHeadHeight;
     int steepest = 0;
     const auto reach = [=](int lean) { return depth * std::tan(lean * Degree) + corner / std::cos(lean * Degree); };
     while (reach(steepest + 1) <= kBore) ++steepest;
