@@ -7,6 +7,7 @@
 
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
 #include "VexelCAD/library/curves/registration/move.h"
+#include "VexelCAD/library/matching/Differences.h"
 #include "VexelCAD/library/matching/Features.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -58,6 +59,7 @@ public:
     struct Partner {
         vec3f Point, Normal;
     };
+    const Scan& Seen() const { return m_scan; }
     /// Nothing beyond the scan's rim or where it faces another way.
     std::optional<Partner> Find(const vec3f& point, const vec3f& normal, float reach) const {
         const rtree::closest_point found = m_tree.closest(point, reach * reach);
@@ -114,11 +116,12 @@ struct Probes {
 
 struct Place {
     Matrix Move = Nowhere;
-    double Distance = 0;        ///< mean, of the points that lie on the other surface
-    double On = 0, Beside = 0;  ///< parts of the probes: on the surface, and near it without lying on it
-    bool Held = false;          ///< what lies on it can't slide
+    double Distance = 0;                    ///< mean, of the points that lie on the other surface
+    double On = 0, Beside = 0;              ///< parts of the probes: on the surface, and near it without lying on it
+    bool Held = false;                      ///< what lies on it can't slide
+    std::vector<Difference> Differences{};  ///< there and beside it
 
-    double Worth() const { return On - Beside; }
+    double Worth() const { return On - Beside / 4; }
 };
 
 /// Nothing can slide along what lies there: some of it faces each way, and not round one axis either.
@@ -186,6 +189,7 @@ std::optional<Place> Approach(const Probes& probes, const Ground& ground, Matrix
     std::vector<vec3f> on, facing;
     std::size_t beside = 0;
     for (std::size_t i = 0; i < count; ++i) {
+        if (std::abs(ways[i]) <= near) place.Differences.push_back({points[i], normals[i], ways[i]});
         if (std::abs(ways[i]) <= Same) {
             on.push_back(points[i]);
             facing.push_back(normals[i]);
@@ -201,9 +205,27 @@ std::optional<Place> Approach(const Probes& probes, const Ground& ground, Matrix
     return place;
 }
 
+constexpr std::size_t FinalProbes = 20'000;
+constexpr float RoughMost = 0.4f;  ///< mm, between most places of surfaces that were made in different ways
+
+/// Surfaces that were recorded or smoothed in different ways lie beside each other nearly everywhere, but not far. A
+/// first look at a few probes allows a little more.
+bool MayBeRough(const Place& place, float more = 1) {
+    const float half = 0.2f * more, most = RoughMost * more;
+    if (!place.Held || place.On < 0.12 || place.On + place.Beside < 0.3) return false;
+    std::vector<float> ways;
+    for (const Difference& d : place.Differences) ways.push_back(std::abs(d.Way));
+    const auto part = [&](std::size_t quarters) {
+        const auto at = ways.begin() + long(quarters * ways.size() / 4);
+        std::nth_element(ways.begin(), at, ways.end());
+        return *at;
+    };
+    return part(2) < half && part(3) < most;
+}
+
 /// Jaws of two people can be so alike that most of one comes to lie within a tenth of a millimetre of the other. Then
 /// it lies anywhere in that tenth, and much of it beside.
-bool IsMatch(const Place& place) {
+bool IsExact(const Place& place) {
     constexpr double close = 0.03;  // mm
     return place.Held && place.On > 0.12 && place.On > (place.Distance < close ? 1.5 : 4) * place.Beside;
 }
@@ -346,10 +368,28 @@ std::vector<Guess> Guesses(const Likeness& like, unsigned round, Job& job) {
     return places;
 }
 
+/// The place, when both are one thing there. Hidden sheets and gaps can blur it from one side, but not from the other.
+std::optional<Place> Rough(Place place, const Scan& moving, const Scan& still, Job& job) {
+    if (!MayBeRough(place)) return std::nullopt;
+    if (AreOfOneThing(place.Differences)) return place;
+    auto back = Approach(Probes(still, FinalProbes), Ground(moving), Back(place.Move), 0.5f, 12, job);
+    if (!back || !AreOfOneThing(back->Differences)) return std::nullopt;
+    place.Move = Back(back->Move);
+    place.Differences = std::move(back->Differences);
+    return place;
+}
+
 std::optional<Match> Finish(const Scan& moving, const Ground& ground, const Matrix& start, float reach, Job& job) {
-    const auto place = Approach(Probes(moving, 20'000), ground, start, reach, 24, job);
-    if (!place || !IsMatch(*place)) return std::nullopt;
-    return Match{place->Move, place->Distance, place->On + place->Beside};
+    const auto place = Approach(Probes(moving, FinalProbes), ground, start, reach, 24, job);
+    if (!place) return std::nullopt;
+    const double share = place->On + place->Beside;
+    if (IsExact(*place)) return Match{place->Move, place->Distance, share};
+    const auto rough = Rough(*place, moving, ground.Seen(), job);
+    if (!rough) return std::nullopt;
+    double sum = 0, count = 0;
+    for (const Difference& d : rough->Differences)
+        if (std::abs(d.Way) < RoughMost) sum += std::abs(d.Way), ++count;
+    return Match{rough->Move, sum / count, share};
 }
 
 }  // namespace
@@ -367,14 +407,19 @@ std::optional<Match> FindMatch(const Scan& moving, const Scan& still, Job& job) 
             const auto place = Approach(probes, ground, guess.Move, 2, 16, job);
             if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
         }
-        if (best && IsMatch(*best)) return Finish(moving, ground, best->Move, 0.5f, job);
+        if (best && (IsExact(*best) || MayBeRough(*best, 1.25f)))
+            if (const auto match = Finish(moving, ground, best->Move, 0.5f, job)) return match;
         job.Report(0.3 + 0.7 * (round + 1) / Rounds);
     }
     return std::nullopt;
 }
 
 std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, const Matrix& start, Job& job) {
-    return Finish(moving, Ground(still), start, 3, job);
+    const Ground ground(still);
+    // What only one of them shows, as gum over a bone, pulls it away from a place that is nearly right.
+    for (const float reach : {3.f, 1.f})
+        if (const auto match = Finish(moving, ground, start, reach, job)) return match;
+    return std::nullopt;
 }
 
 std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::span<const Matrix> starts, Job& job) {
@@ -385,7 +430,7 @@ std::optional<Match> RefineMatch(const Scan& moving, const Scan& still, std::spa
         const auto place = Approach(probes, ground, start, 4, 20, job);
         if (place && place->Held && (!best || place->Worth() > best->Worth())) best = place;
     }
-    return best && IsMatch(*best) ? Finish(moving, ground, best->Move, 0.5f, job) : std::nullopt;
+    return best ? Finish(moving, ground, best->Move, 0.5f, job) : std::nullopt;
 }
 
 /// The smaller one moves: much of the larger one belongs nowhere.

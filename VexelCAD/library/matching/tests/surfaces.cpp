@@ -45,6 +45,7 @@ struct Scanned {
     }
 };
 
+constexpr Matrix Unmoved{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 constexpr Matrix Turned{0, -1, 0, 12, 0, 0, -1, -40, 1, 0, 0, 75, 0, 0, 0, 1};
 
 }  // namespace
@@ -65,6 +66,8 @@ TEST(SurfaceMatch, FindsWhatBothScansShow) {
         Scanned Moving;
         const Scanned& Still;
     };
+    phantom::ScanOptions rough = old;
+    rough.noise = 0.15;  // so that half of it lies a tenth of a millimetre away
     const Case cases[] = {{"a third in common", {{}, fresh, -9, 99, &Turned}, right},
                           {"a waxup", {waxed, old, -99, 99, &Turned}, model},
                           {"a model with a base", {{}, based, -99, 99, &Turned}, model}};
@@ -74,6 +77,11 @@ TEST(SurfaceMatch, FindsWhatBothScansShow) {
         EXPECT_LT(one.Moving.Error(*match), 0.02) << one.Name;
         EXPECT_LT(match->Distance, 0.03) << one.Name;
     }
+    const Scanned coarse({}, rough, -99, 99, &Turned);
+    const auto near = FindMatch(coarse, model);
+    ASSERT_TRUE(near);
+    EXPECT_LT(coarse.Error(*near), 0.6) << "its own noise";
+    EXPECT_GT(near->Distance, 0.07);
 
     // A start that is a little off does as well; one that is far off isn't taken for a match.
     Matrix start = FindMatch(cases[1].Moving, model)->Move;
@@ -96,6 +104,10 @@ TEST(SurfaceMatch, RefusesWhatIsAnotherSurface) {
     other.seed = 100;  // the most alike
     const Scanned model({}, options, -99, 99), right({}, options, -99, -1);
     EXPECT_FALSE(FindMatch(Scanned(other, options, -99, 99, &Turned), model)) << "another patient";
+    options.noise = 0.1;
+    const Scanned rough(other, options, -99, 99);
+    options.noise = 0;
+    EXPECT_FALSE(RefineMatch(rough, model, Unmoved)) << "another patient whose scan is rough, from the best start";
     EXPECT_FALSE(FindMatch(Scanned({}, upper, -99, 99, &Turned), model)) << "the other jaw";
     EXPECT_FALSE(FindMatch(Scanned({}, options, 1, 99, &Turned), right)) << "nothing in common";
     EXPECT_FALSE(FindMatch(Scanned({}, options, 200, 300), model)) << "nothing at all";
