@@ -123,7 +123,7 @@ TEST_F(Volumes, ThatLieAreRefused) {
         EXPECT_FALSE(cut) << name.toStdString();
     }
     const QByteArray huge = "NRRD0004\ntype: float\ndimension: 3\nsizes: 1000 1000 1000\nencoding: gzip\n\n";
-    EXPECT_THAT(VolumeFile::Read(Write("a.nrrd", huge + kVoxels)).error().text, HasSubstr("ends too early"));
+    EXPECT_THAT(VolumeFile::Read(Write("a.nrrd", huge + kVoxels)).error().text, HasSubstr("holds too little"));
     // More blocks than there can be, and elements in each other.
     const QByteArray count = QByteArray("\xff\xff\xff\x7f\0\0\1\0\0\0\0\0", 12).toBase64();
     QByteArray packed = Files()["a.vti"];

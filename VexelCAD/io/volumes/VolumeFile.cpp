@@ -125,6 +125,8 @@ Result<VolumeFile> VolumeFile::Read(const QString& path) {
     std::string_view bytes = volume.m_file.View();
     const auto size = static_cast<std::size_t>(head->Bytes());
     auto from = static_cast<std::size_t>(std::max(0LL, head->start));
+    if ((isPacked || head->isCompressed) && !volumes::CanHold(bytes.size(), double(size)))
+        return Damaged("it holds too little for its size");
     if (isPacked) {
         volume.m_inflated = Inflate(bytes, from + size);
         bytes = {volume.m_inflated.data(), volume.m_inflated.size()};

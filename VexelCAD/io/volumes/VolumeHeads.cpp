@@ -87,6 +87,11 @@ T NumberAt(std::string_view file, std::size_t at, bool isBigEndian) {
 
 }  // namespace
 
+bool CanHold(std::size_t packed, double voxels) {
+    constexpr double tightest = 1040, emptiest = 200, large = 1u << 30;
+    return voxels <= static_cast<double>(packed) * (voxels > large ? emptiest : tightest);
+}
+
 Result<VolumeHead> Check(VolumeHead head) {
     constexpr double kLargest = 1 << 16;
     double voxels = 1;

@@ -97,9 +97,8 @@ double ChooseVoxels(vtkXMLImageDataReader* reader) {
 }
 
 vtkSmartPointer<vtkImageData> ReadXml(const QString& path) {
-    double bytes = 0;
-    if (const auto file = FileBytes::Read(path); file && Inspection(*file).IsSound())
-        bytes = static_cast<double>(file->View().size());
+    std::size_t bytes = 0;
+    if (const auto file = FileBytes::Read(path); file && Inspection(*file).IsSound()) bytes = file->View().size();
     if (bytes == 0) return nullptr;
     vtkNew<vtkXMLImageDataReader> reader;
     // Only the failure counts; all three would print it.
@@ -110,10 +109,9 @@ vtkSmartPointer<vtkImageData> ReadXml(const QString& path) {
     reader->SetFileName(path.toLocal8Bit().constData());
     reader->UpdateInformation();
     if (reader->GetErrorCode() != 0) return nullptr;
-    // Nothing can be packed more tightly, so no memory is taken for what can't come.
-    constexpr double kDensest = 1040, kMost = 1u << 31;
+    constexpr double kMost = 1u << 31;
     const double voxels = ChooseVoxels(reader);
-    if (!(voxels > 0 && voxels <= std::min(kMost, kDensest * bytes))) return nullptr;
+    if (!(voxels > 0 && voxels <= kMost && CanHold(bytes, voxels))) return nullptr;
     reader->Update();
     return reader->GetErrorCode() == 0 ? reader->GetOutput() : nullptr;
 }
