@@ -8,9 +8,10 @@
 
 namespace {
 
-constexpr double enamel = 0.002;  // of the voxels; fillings are among them
-constexpr double inJaw = 0.2;     // of the teeth, from below or from above
-constexpr MmLength toRoots{15};   // then the panorama shows the crowns as well as the canal
+constexpr double enamel = 0.002;   // of the voxels; fillings are among them
+constexpr double inJaw = 0.2;      // of the teeth, from below or from above
+constexpr MmLength toRoots{15};    // then the panorama shows the crowns as well as the canal
+constexpr MmLength mostTeeth{50};  // from those of one jaw to the other's
 
 /// Visits a few million voxels of the front half, where no skull base is.
 template <class Visit>
@@ -40,7 +41,10 @@ std::optional<double> FindJawSlice(const TRawData& volume, bool upper) {
     VisitFront(volume, [&](int, int value) { ++values[std::size_t(value - lowest)]; });
     const int bright = int(Quantile(values, 1 - enamel)) + lowest;
     VisitFront(volume, [&](int z, int value) { slices[std::size_t(z)] += value >= bright; });
-    VolumePoint at = volume.ConvertRaw_3D({{0, 0, double(Quantile(slices, upper ? 1 - inJaw : inJaw))}});
+    const double lower = double(Quantile(slices, inJaw)), higher = double(Quantile(slices, 1 - inJaw));
+    // Without teeth it is bone that is brightest, from the chin to the forehead.
+    if ((higher - lower) * volume.GetRawSpacing()[2] > mostTeeth.mm) return {};
+    VolumePoint at = volume.ConvertRaw_3D({{0, 0, upper ? higher : lower}});
     at.v[2] += (upper ? 1 : -1) * volume.ConvertScalar_mm_3D(toRoots).units;
     return volume.ClipPointTo3D(at).v[2];
 }

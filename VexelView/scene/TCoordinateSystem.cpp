@@ -108,7 +108,11 @@ void TCoordinateSystem::Reset(int full) {
     const TLayoutType layout = Host().GetLayoutType();
     const TDesktopView desktop = Host().GetDesktopView();
     if (full) ResetViewUpRotation(0);
-    const VolumePoint origin = GetDefaultOrigin();
+    VolumePoint origin = GetDefaultOrigin();
+    // A panoramic curve that is there already stays where it was drawn.
+    const TObject3D* const curve = IsDrawingCPR() ? Host().GetCurrentCPR() : nullptr;
+    const bool isDrawn = curve && curve->GetPointCount() > 0;
+    if (isDrawn) origin.v[2] = curve->Points().front().v[2];
     if (ShowsCross(desktop, layout)) {
         for (IxPresenterWindow* window : Owners()) {
             if (window->GetImageType() == TImageType::View3D) continue;
@@ -118,7 +122,7 @@ void TCoordinateSystem::Reset(int full) {
             if (full) window->SetZoomToFitTarget();
         }
         for (IxPresenterWindow* window : Owners()) window->UpdateScout();
-        if (IsDrawingCPR()) Host().OnCurveViewMoved();
+        if (IsDrawingCPR() && !isDrawn) Host().OnCurveViewMoved();
     }
     IxPlannerView3D* view = View3D();
     if (full && view) {

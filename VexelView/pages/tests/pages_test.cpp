@@ -156,6 +156,12 @@ TEST_F(PlanningPages, DrawTheCurveTheCanalAndAPin) {
     EXPECT_TRUE(pin->IsDeleted());
     Form().Redo();
     EXPECT_FALSE(pin->IsDeleted());
+
+    // Whoever only looks at the curve again moves nothing.
+    const std::vector<VolumePoint> drawn = curve->Points();
+    ClickTab(TabWidgetTab::PanoramicCurve);
+    ClickTab(TabWidgetTab::Nerve);
+    EXPECT_EQ(curve->Points(), drawn);
 }
 
 TEST_F(PlanningPages, KeepPinsWithinTheJaw) {
@@ -434,8 +440,7 @@ TEST(ToothChart, NumbersStandBesideTheirTeeth) {
             };
             for (const auto& [other, place] : numbers) {
                 if (other == name || other[0] != name[0]) continue;
-                EXPECT_LT((back ? 2 : 1) * away(name), away(other))
-                    << name.toStdString() << other.toStdString();
+                EXPECT_LT((back ? 2 : 1) * away(name), away(other)) << name.toStdString() << other.toStdString();
             }
             EXPECT_TRUE(chart.sceneRect().contains(at));
         }
