@@ -26,11 +26,11 @@ void JawChart::setJawboneType(JawboneType jaw) {
     clear();
     if (jaw != JawboneType::NoCurve) m_places = Build(jaw);
     setSceneRect(adjustWidth(-26), 0, adjustWidth(300), adjustHeight(218));
-    // The message lies within the arch, where there is room.
-    m_message = AddLabel({}, adjustQPointF({50, jaw == JawboneType::Maxilla    ? 130.
-                                                : jaw == JawboneType::Mandible ? 15.
-                                                                               : 80.}));
-    m_message->setTextWidth(adjustWidth(150));
+    // The message lies within the arch, between the first molars.
+    const bool isAlone = jaw == JawboneType::NoCurve;
+    const double top = jaw == JawboneType::Maxilla ? 130 : jaw == JawboneType::Mandible ? 15 : 80;
+    m_message = AddLabel({}, adjustQPointF({isAlone ? 50. : 62., top}));
+    m_message->setTextWidth(adjustWidth(isAlone ? 150 : 126));
     m_message->hide();
     if (jaw != JawboneType::NoCurve) {
         m_add =
