@@ -5,8 +5,6 @@
 #include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/WhatIsChecked.h"
-#include "VexelView/panorama/Panorama.h"
-#include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/ViewHost.h"
 #include "foundation/settings/xIni.h"
 
@@ -45,28 +43,6 @@ QString WhatIsChecked(bool nerves) {
                         "Checked for collisions: implants, pins and sleeves. Not checked: nerves, roots and bone.");
 }
 
-/// A canal may end at the chin, so only what lies well beyond its middle is wrong.
-static QStringList OnOtherSide(const std::vector<TNerve*>& nerves, const TCPRCurve* arch) {
-    const TCurveSource* const line = arch && arch->GetSubType() == _CPR_DENTAL_OBJECT ? arch->GetSpline() : nullptr;
-    if (!line || line->MiddleFlip() < 0) return {};
-    const double beyond = arch->Host().Volume()->ConvertScalar_mm_3D({10}).units;  // samples are one unit apart
-    QStringList lines;
-    for (const TNerve* const nerve : nerves) {
-        const bool left = nerve->GetSubType() == _LEFT_NERVE_OBJECT;
-        if (!left && nerve->GetSubType() != _RIGHT_NERVE_OBJECT) continue;
-        const bool wrong = std::ranges::any_of(nerve->Points(), [&](const VolumePoint& point) {
-            const int towardsLeft = line->FindNearestPoint(point) - line->MiddleFlip();
-            return (left ? -towardsLeft : towardsLeft) > beyond;
-        });
-        if (!wrong) continue;
-        lines << nerve->GetName()
-              << (left ? TItem3DCollection::tr("A point of this left nerve lies on the patient's right side.")
-                       : TItem3DCollection::tr("A point of this right nerve lies on the patient's left side."))
-              << " ";
-    }
-    return lines;
-}
-
 void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Check check) {
     std::vector<TPin*> pins = Live<TPin>();
     std::erase_if(pins, [](const TPin* pin) { return pin->GetSubType() == _STL_OBJECT; });
@@ -99,10 +75,14 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
         const bool shown = pin->GetPolyObjectVTK() && pin->IsVisible();
         pin->SetKnownCanal(shown ? FindKnownCanal(*pin) : KnownCanal::Confirmed);
         if (!pin->IsNerveChecked() || pin->LacksSleeveSizes()) conflicts.insert({pin, nullptr});
+        if (pin->CheckOutside()) conflicts.insert({pin, pin});
     }
-    const QStringList others = sources::MarkOutdated(*this) + OnOtherSide(nerves, FindCurrentCPR(*this));
-    if (redraw && (before != colours() || others != m_outdated)) Host().Draw();
-    if (check == Check::Silent || ReadIntegerSetting("Implant", "Show_Collision_Message", 1) != 1) return;
+    const bool shows = ReadIntegerSetting("Implant", "Show_Collision_Message", 1) == 1;
+    QStringList others = sources::MarkOutdated(*this);
+    if (!shows) others.clear(), conflicts.clear();
+    others += FindMisplacedNerves();
+    if (redraw && (before != colours() || others != m_others)) Host().Draw();
+    if (check == Check::Silent) return;
 
     // Said once: an item is named again only when it gets into another conflict.
     Conflicts news;
@@ -115,9 +95,9 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
         lines << pin->GetName() + " - " + (pin->GetType() == _PIN_OBJECT ? tr("Pin") : tr("Implant"))
               << pin->GetCollisionStatus() << " ";
     }
-    if (others != m_outdated) lines << others;
-    const bool told = !m_shown.empty() || !m_outdated.isEmpty();
-    m_outdated = others;
+    if (others != m_others) lines << others;
+    const bool told = !m_shown.empty() || !m_others.isEmpty();
+    m_others = others;
     if (!lines.isEmpty()) {
         m_shown = std::move(news);
         Host().ShowWarning(lines.join('\n'));

@@ -1,4 +1,5 @@
 // What an implant or pin comes too close to.
+#include "VexelView/core/TRawData.h"
 #include "VexelView/items/TNerve.h"
 #include "VexelView/items/TPin.h"
 #include "foundation/settings/xIni.h"
@@ -49,6 +50,19 @@ bool TPin::CheckObjectCollision(TNerve& nerve) {
     if (!Body || !canal || !IsVisible() || !nerve.IsVisible() || !Body->CollisionDetection(*canal)) return false;
     AddCollision(_NERVE_COLLISION);
     nerve.SetInCollision(true);
+    return true;
+}
+
+bool TPin::CheckOutside() {
+    const TRawData* const volume = Host().Volume();
+    if (!Body || !IsVisible() || !volume) return false;
+    const auto isOutside = [extent = volume->Get3DDims()](const VolumePoint& end) {
+        for (int axis = 0; axis < 3; ++axis)
+            if (end.v[axis] < 0 || end.v[axis] > extent[axis]) return true;
+        return false;
+    };
+    if (!isOutside(GetRotateOrigin(TurnAbout::Top)) && !isOutside(GetRotateOrigin(TurnAbout::Bottom))) return false;
+    AddCollision(_OUTSIDE_IMAGES);
     return true;
 }
 

@@ -10,8 +10,10 @@
 
 #include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/JawOfImplant.h"
 #include "VexelView/items/MeshSum.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/views/ViewPlane.h"
 
 using sources::IdOf;
 
@@ -143,25 +145,32 @@ bool Ask(PlannerHost& host, const Outdated& outdated, bool isGuide) {
 }  // namespace
 
 std::set<const TPin*> sources::InOtherJaw(const TItem3DCollection& plan, bool upper) {
-    constexpr double none = std::numeric_limits<double>::infinity();
-    double lowestAbove = none, highestBelow = -none;
     std::set<const TPin*> others;
     std::vector<const TPin*> pins;
+    std::vector<std::pair<const TPin*, bool>> implants;
+    VolumeVector up;  // as the implants stand, however the patient lies in the images
     for (const TObject3D* const item : plan.AllItems()) {
         const auto* const pin = dynamic_cast<const TPin*>(item);
         if (!pin || pin->IsDeleted() || !pin->GetPolyObjectVTK() || pin->GetSubType() == _STL_OBJECT) continue;
-        if (pin->GetType() != _IMPLANT_OBJECT) {
+        const auto* const implant = dynamic_cast<const TImplant*>(pin);
+        if (!implant) {
             pins.push_back(pin);
             continue;
         }
-        const bool isUpper = pin->Pose().Axis.v[2] < 0;
-        const double height = pin->Pose().Position.v[2];
-        isUpper ? lowestAbove = std::min(lowestAbove, height) : highestBelow = std::max(highestBelow, height);
+        const bool isUpper = StandsInUpperJaw(*implant);
+        implants.emplace_back(pin, isUpper);
+        up = isUpper ? up - pin->Pose().Axis : up + pin->Pose().Axis;
         if (isUpper != upper) others.insert(pin);
     }
+    const auto height = [&up](const TPin* pin) { return views::Dot(pin->Pose().Position - VolumePoint(), up); };
+    constexpr double none = std::numeric_limits<double>::infinity();
+    double lowestAbove = none, highestBelow = -none;
+    for (const auto& [implant, isUpper] : implants)
+        isUpper ? lowestAbove = std::min(lowestAbove, height(implant))
+                : highestBelow = std::max(highestBelow, height(implant));
     const double middle = (lowestAbove + highestBelow) / 2;
     for (const TPin* const pin : pins)
-        if (std::isfinite(middle) && (pin->Pose().Position.v[2] > middle) != upper) others.insert(pin);
+        if (std::isfinite(middle) && (height(pin) > middle) != upper) others.insert(pin);
     return others;
 }
 

@@ -156,7 +156,8 @@ QString TItem3D::GetCollisionStatus() const {
     const std::pair<CollisionType, QString> lines[] = {
         {_NERVE_COLLISION, tr("Nerve collision")},        {_SLEEVE_COLLISION, tr("Sleeve collision")},
         {_IMPLANT_COLLISION, tr("Implant collision")},    {_ANATOMY_COLLISION, tr("Anatomy collision")},
-        {_ZONE_COLLISION, tr("Security zone collision")}, {_GUIDE_OUTDATED, tr("Outdated")}};
+        {_ZONE_COLLISION, tr("Security zone collision")}, {_GUIDE_OUTDATED, tr("Outdated")},
+        {_OUTSIDE_IMAGES, tr("Outside the images")}};
     QStringList status;
     for (const auto& [type, text] : lines) {
         if (m_collisions & type) status << text;

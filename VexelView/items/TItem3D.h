@@ -17,6 +17,7 @@ enum CollisionType : int {
     _ANATOMY_COLLISION = 0x20,
     _SLEEVE_CHANGED = 0x80,
     _GUIDE_OUTDATED = 0x100,  ///< see guideplan
+    _OUTSIDE_IMAGES = 0x200,
 };
 
 /// Base of the plan items that are bodies. Whatever shows them sends them the views' events; they need nothing else to

@@ -93,6 +93,8 @@ public:
     bool CheckIfSleevesAreManuallyChanged() const;
     /// False in a lower jaw whose nerve isn't traced on that side, or not beside the item.
     KnownCanal FindKnownCanal(const TPin& pin) const;
+    /// The nerves that reach into the other side of the jaw, each with what is wrong.
+    QStringList FindMisplacedNerves() const;
 
     // The direction by which implants are judged: that of the main implant, or straight out of the jaw.
     VolumeVector GetMainImplantDirection() const;
@@ -117,17 +119,15 @@ private:
     template <class T>
     T* Append(std::unique_ptr<T> item, const char* name, int& counter, bool startDraw);
 
-    double Midline() const;  ///< on the patient's x axis
-
     ViewHost& m_views;
     std::unique_ptr<xInfoOverlayManager> m_overlay;
     int m_implants = 0, m_pins = 0, m_nerves = 0;
     TImplant* m_main = nullptr;
     std::set<const TObject3D*> m_together;
-    /// Two items that are too close; one beside null for what concerns it alone.
+    /// Two items that are too close; one beside null for what concerns it alone, beside itself when it is outside.
     using Conflicts = std::set<std::pair<const TObject3D*, const TObject3D*>>;
     Conflicts m_reported, m_shown;  ///< all that was ever said, and what the warning on the screen tells
-    QStringList m_outdated;         ///< the guides of the last warning
+    QStringList m_others;           ///< and of designs that are outdated, and nerves on the wrong side
 };
 
 /// Makes implants, pins and nerves, their tools and their collisions available in a planning window.

@@ -78,6 +78,7 @@ public:
     // Conflicts. The items are marked; the result tells whether there is one.
     virtual bool CheckCollision(TPin& other);
     bool CheckObjectCollision(TNerve& nerve);
+    bool CheckOutside();  ///< of the images, where nobody can tell what it stands in
     void ResetCollisionColors() override;
     QString GetCollisionStatus() const override;
     /// Shows a sleeve in yellow that was moved by hand and is in nobody's way.

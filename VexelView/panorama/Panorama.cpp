@@ -9,6 +9,7 @@
 #include "VexelView/panorama/xViewWidgetCPR.h"
 #include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/views/ViewHost.h"
+#include "VexelView/views/ViewPlane.h"
 
 void RegisterPanorama(ViewHost& host, TObject3DCollection& items, TControl3DCollection& controls) {
     items.RegisterObject(_CPR_CURVE_OBJECT, [](PlannerHost& owner, TObjectType subType) {
@@ -64,11 +65,32 @@ void SelectCPR(ViewHost& host, TCPRCurve* curve) {
     if (axial && curve->GetSubType() == _CPR_DENTAL_OBJECT) curve->UpdateOwner(axial->GetMainWidgetVTK());
 }
 
+ArchAxes AxesOf(const std::vector<VolumePoint>& arch) {
+    if (arch.size() < 3) return {};
+    const VolumeVector ends = arch.back() - arch.front();
+    const double width = views::Length(ends);
+    const auto depth = [&](const VolumePoint& p) { return views::Length(views::Cross(p - arch.front(), ends)); };
+    const VolumePoint& front = *std::ranges::max_element(arch, {}, depth);
+    constexpr double bothSides = 0.4;  // as deep as this, in widths
+    if (depth(front) < bothSides * width * width) return {};
+    const VolumeVector back = arch.front() + ends * 0.5 - front;
+    const auto size = [](const VolumeVector& v) { return [&v](int axis) { return std::abs(v.v[axis]); }; };
+    const int axes[]{0, 1, 2};
+    ArchAxes found;
+    found.Left = *std::ranges::max_element(axes, {}, size(ends));
+    const int others[]{(found.Left + 1) % 3, (found.Left + 2) % 3};
+    found.Back = *std::ranges::max_element(others, {}, size(back));
+    found.ToBack = back.v[found.Back] < 0 ? -1 : 1;
+    return found;
+}
+
 std::pair<std::size_t, std::size_t> AroundMidline(const std::vector<VolumePoint>& arch, double behind) {
-    const auto front = std::ranges::min_element(arch, {}, [](const VolumePoint& p) { return p.v[1]; });
+    const ArchAxes axes = AxesOf(arch);
+    const auto back = [&axes](const VolumePoint& p) { return axes.BackOf(p); };
+    const auto front = std::ranges::min_element(arch, {}, back);
     std::size_t first = std::size_t(front - arch.begin()), last = first;
-    while (first > 0 && arch[first].v[1] < front->v[1] + behind) --first;
-    while (last + 1 < arch.size() && arch[last].v[1] < front->v[1] + behind) ++last;
+    while (first > 0 && back(arch[first]) < back(*front) + behind) --first;
+    while (last + 1 < arch.size() && back(arch[last]) < back(*front) + behind) ++last;
     return {first, last};
 }
 

@@ -21,6 +21,15 @@ TCPRCurve* FindCurrentCPR(const TObject3DCollection& items);
 /// Shows this curve's panorama and hides all other curves. Null hides them all.
 void SelectCPR(ViewHost& host, TCPRCurve* curve);
 
+/// Which of the images' axes lead to the patient's left (or right) and back, as far as an arch tells: he may lie on his
+/// side. Curves along one side of a jaw don't tell; then the images lie as usual.
+struct ArchAxes {
+    int Left = 0, Back = 1;
+    double ToBack = 1;  ///< -1: against that axis
+    double BackOf(const VolumePoint& point) const { return ToBack * point.v[Back]; }
+};
+ArchAxes AxesOf(const std::vector<VolumePoint>& arch);
+
 /// The samples on both sides of an arch that lie `behind` its front; the midline runs between them.
 std::pair<std::size_t, std::size_t> AroundMidline(const std::vector<VolumePoint>& arch, double behind);
 

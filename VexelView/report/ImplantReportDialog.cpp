@@ -20,7 +20,7 @@
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/PlanSources.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/pages/ChartPage.h"
 #include "VexelView/pages/TTeethView.h"
 #include "VexelView/panorama/Panorama.h"
@@ -314,7 +314,10 @@ xVarororAzerudiDocument ImplantReportDialog::Settings() const {
     document.SetData("FontColor", m_ui.fontColorBtn->getColor().name());
     document.SetData("ShowDensityBoneMapInside", m_ui.densityMap->checkedId());
     document.SetData("ShowBoneDensity", int(m_form.BoneDensityShown));
-    const QStringList overview = sources::MarkOutdated(*m_form.Item3DCollection) << m_ui.generalNotes->toPlainText();
+    QStringList overview = sources::MarkOutdated(*m_form.Item3DCollection);
+    if (const auto* const plan = qobject_cast<TItem3DCollection*>(m_form.Item3DCollection.get()))
+        overview += plan->FindMisplacedNerves();
+    overview << m_ui.generalNotes->toPlainText();
     document.SetData("PlanningOverview", overview.join('\n'));
     for (const TImplant* const implant : ImplantsOf(m_form)) {
         QStringList note{implant->GetNote()};

@@ -4,6 +4,7 @@
 #include <future>
 
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/JawOfImplant.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/measure/TDensitySectors.h"
@@ -83,8 +84,8 @@ void AddSections(const TMainForm& form, const TImplant& implant, const TCPRCurve
             return Drawn(picture, pixels);
         });
     };
-    const bool lower = implant.Pose().Axis.v[2] > 0;
-    const QString inside = lower ? QObject::tr("Lingual") : QObject::tr("Palatal"), outside = QObject::tr("Buccal");
+    const QString inside = StandsInUpperJaw(implant) ? QObject::tr("Palatal") : QObject::tr("Lingual"),
+                  outside = QObject::tr("Buccal");
     const QString sides[] = {QObject::tr("Distal"), QObject::tr("Mesial")};
     std::vector<std::future<QImage>> sections;
     for (int i = -1; i <= 1; ++i) {

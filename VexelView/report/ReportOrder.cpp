@@ -1,6 +1,7 @@
 // Which items the report lists, in which order, and under which numbers.
 #include <algorithm>
 
+#include "VexelView/items/JawOfImplant.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/report/ImplantReport.h"
 #include "VexelView/scene/TObject3DCollection.h"
@@ -34,7 +35,7 @@ std::vector<TPin*> PinsOf(const TMainForm& form) {
 std::vector<TImplant*> InJaw(const std::vector<TImplant*>& implants, int jaw) {
     std::vector<TImplant*> found;
     std::copy_if(implants.begin(), implants.end(), std::back_inserter(found),
-                 [jaw](const TImplant* implant) { return (implant->Pose().Axis.v[2] < 0) == (jaw > 0); });
+                 [jaw](const TImplant* implant) { return StandsInUpperJaw(*implant) == (jaw > 0); });
     return found;
 }
 

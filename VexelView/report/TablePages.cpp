@@ -26,7 +26,8 @@ Conflicts ConflictsOf(const TImplantReportImplantData& implant) {
                                                 {_IMPLANT_COLLISION, tr("Collision with implant")},
                                                 {_SLEEVE_COLLISION, tr("Collision between sleeves")},
                                                 {_NERVE_COLLISION, tr("Implant too near\nto the nerve")},
-                                                {_ANATOMY_COLLISION, tr("Sleeve collision with\nanatomy")}};
+                                                {_ANATOMY_COLLISION, tr("Sleeve collision with\nanatomy")},
+                                                {_OUTSIDE_IMAGES, tr("Outside the images")}};
     QStringList found;
     QColor mark = Clear;
     for (const auto& [bit, text] : messages) {

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/curves/shape/Polygon2D.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/JawOfImplant.h"
 #include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
@@ -150,7 +151,7 @@ bool IsForUpperJaw(const TMainForm& form, const TImplant& scan) {
         if (const auto* const implant = dynamic_cast<const TImplant*>(item);
             implant && !implant->IsDeleted() && implant->IsVisible() && implant->GetPolyObjectVTK() &&
             implant->GetType() == _IMPLANT_OBJECT && implant->GetSubType() != _STL_OBJECT)
-            (implant->Pose().Axis.v[2] < 0 ? upper : lower) = true;
+            (StandsInUpperJaw(*implant) ? upper : lower) = true;
     if (upper != lower) return upper;
     const double up = planmesh::Facing(scan.GetPolyObjectVTK()->Mesh()).z;
     return std::abs(up) < 0.1 ? form.IsMaxillaOrientation() : up < 0;

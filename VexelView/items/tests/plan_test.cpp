@@ -1,9 +1,13 @@
 #include <gmock/gmock.h>
 
+#include <vtkTransform.h>
+
 #include <QTemporaryDir>
 #include <random>
 
 #include "VexelCAD/library/ml/triangle_distance.h"
+#include "VexelView/core/StudyPlace.h"
+#include "VexelView/core/TRawData.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "VexelView/items/ImplantAngles.h"
 #include "VexelView/items/MeshContact.h"
@@ -127,6 +131,45 @@ TEST(Plan, CallsNothingSafeThatWasNotChecked) {
         window.Items.CheckForImplantCollisions();
         EXPECT_FALSE(left->IsNerveChecked()) << name;
     }
+}
+
+TEST(Plan, KnowsTheCanalsHoweverThePatientLies) {
+    PlanWindow window(Small, false);
+    window.ShowPanorama();
+    TNerve* const nerve = window.DrawCanal(PlanWindow::Truth().rightCanal, _RIGHT_NERVE_OBJECT);
+    TImplant *const left = window.PlaceInGap(36, 4, 8), *const right = window.PlaceInGap(46, 4, 8);
+    left->SetName("36"), right->SetName("46");
+    const auto turn = [&](double degrees, const std::array<double, 3>& axis) {
+        vtkNew<vtkTransform> step;
+        const auto extent = window.Volume()->Get3DDims();
+        step->Translate(extent[0] / 2, extent[1] / 2, extent[2] / 2);
+        step->RotateWXYZ(degrees, axis.data());
+        step->Translate(-extent[0] / 2, -extent[1] / 2, -extent[2] / 2);
+        std::array<double, 16> matrix;
+        std::copy_n(step->GetMatrix()->GetData(), 16, matrix.begin());
+        for (TObject3D* const item : window.Items.AllItems()) {
+            auto* const curve = qobject_cast<TCPRCurve*>(item);
+            curve ? curve->TransfromCPR(step) : item->ApplyTransform(matrix);
+        }
+        StudyPlace::Of(*window.Volume()).Move(matrix);
+    };
+    for (const std::array<double, 3>& axis : {std::array{1., 0., 0.}, {0., 1., 0.}, {0., 0., 1.}})
+        for (const double degrees : {0., 90., -90.}) {
+            turn(degrees, axis);
+            window.Items.CheckForImplantCollisions();
+            EXPECT_TRUE(right->IsNerveChecked()) << degrees << " about " << axis[0] << axis[1] << axis[2];
+            EXPECT_FALSE(left->IsNerveChecked()) << degrees << " about " << axis[0] << axis[1] << axis[2];
+            EXPECT_THAT(window.Items.FindMisplacedNerves(), testing::IsEmpty());
+            nerve->SetSubType(_LEFT_NERVE_OBJECT);
+            EXPECT_THAT(window.Items.FindMisplacedNerves().join(' ').toStdString(), testing::HasSubstr("right side"));
+            nerve->SetSubType(_RIGHT_NERVE_OBJECT);
+            turn(-degrees, axis);
+        }
+
+    // Nobody knows what is beyond the images.
+    left->Move({{0, 0, 3 * window.Volume()->Get3DDims()[2]}});
+    window.Items.CheckForImplantCollisions();
+    EXPECT_EQ(window.Warnings.last(), "36 - Implant\nOutside the images\nNerve not checked\n ");
 }
 
 TEST(Plan, InventsNoSleeve) {
