@@ -13,6 +13,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/holes/fill_rim.h"
+#include "VexelCAD/library/holes/flat_rim.h"
 #include "VexelCAD/library/holes/write_mesh.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
@@ -60,15 +61,13 @@ id_lists select(const id_lists& rims, Keep&& keep) {
     return some;
 }
 
-/// Large holes get edges a little longer than the mesh's own; small ones what fits their rim.
+/// Large holes get edges a little longer than the mesh's own; small ones what fits their rim. Open boxes get a lid.
 std::vector<filling_options> choose(const surface& s, const id_lists& rims, double edge, shape large) {
     std::vector<filling_options> options(rims.size());
     for (int i = 0; i < rims.size(); ++i) {
         const bool isLarge = rim_length(s, rims[i]) > LargeRim && static_cast<int>(rims[i].size()) >= LargeRimPoints;
-        if (isLarge)
-            options[i] = {.how = large, .edge = edge};
-        else
-            options[i] = {.how = large};
+        options[i].how = large == shape::curved && ends_straight(s, rims[i]) ? shape::taut : large;
+        if (isLarge) options[i].edge = edge;
     }
     return options;
 }

@@ -80,4 +80,35 @@ int count_flat_sheet(const surface& s, std::span<const int> rim) {
     return count;
 }
 
+bool ends_straight(const surface& s, std::span<const int> rim) {
+    constexpr double Flat = 1e-3, Upright = 0.2, Bend = 0.3, Crease = 0.7;
+    const int length = static_cast<int>(rim.size());
+    const rim_plane flat = find_plane(length, [&](int i) { return vec3d(s.points[rim[i]]); });
+    for (const int p : rim)
+        if (flat.height(vec3d(s.points[p])) > Flat * flat.size) return false;
+    struct wall {
+        vec3d normal;
+        double depth;
+    };
+    const auto look = [&](const triangle_ids& t) {
+        const vec3d a(s.points[t[0]]), b(s.points[t[1]]), c(s.points[t[2]]);
+        return wall{normalized(cross(b - a, c - a)), flat.height((a + b + c) / 3.)};
+    };
+    double leaning = 0, turned = 0, deeper = 0;
+    for (int i = 0; i < length; ++i) {
+        const int from = rim[i], to = rim[(i + 1) % length], far = s.beyond(from, to);
+        if (far < 0) return false;
+        const wall first = look({from, to, far});
+        leaning += std::abs(dot(first.normal, flat.normal)) / length;
+        for (const int t : s.around[far]) {
+            wall next = look(s.triangles[t]);
+            const double along = dot(next.normal, first.normal);
+            if (std::abs(along) < Crease || next.depth <= first.depth) continue;
+            turned += std::abs(dot(next.normal * (along < 0 ? -1. : 1.) - first.normal, flat.normal));
+            deeper += next.depth - first.depth;
+        }
+    }
+    return leaning < Upright && turned * flat.size <= Bend * deeper;
+}
+
 }  // namespace ml::holes

@@ -16,4 +16,7 @@ std::vector<std::array<int, 3>> fill_flat_rim(std::span<const vec3d> points);
 /// what closes the rim is the same sheet once more. 0 for any other.
 int count_flat_sheet(const surface& s, std::span<const int> rim);
 
+/// Whether straight walls end at this rim in one plane, as those of an open box do. Nothing there bends towards a dome.
+bool ends_straight(const surface& s, std::span<const int> rim);
+
 }  // namespace ml::holes

@@ -206,6 +206,35 @@ TEST(FillAllHoles, CracksAreSewn) {
     }
 }
 
+TEST(FillAllHoles, BoxesGetALidAndBallsADome) {
+    // A tube with a closed end, as fine as a cast, and the same with the half of a ball on its open end.
+    constexpr int Around = 60, Rows = 12;
+    const auto tube = [](bool ball) {
+        std::vector<vec3f> points;
+        std::vector<ml::triangle_ids> triangles;
+        for (int i = 0; i <= Rows; ++i)
+            for (int k = 0; k < Around; ++k) {
+                const double at = 2 * M_PI * k / Around, up = ball ? 0.04 * i - 0.5 : 0;
+                points.push_back(vec3f(ml::vec3d(10 * std::cos(up) * std::cos(at), 10 * std::cos(up) * std::sin(at),
+                                                 ball ? 10 * std::sin(up) : i - Rows)));
+                if (i == Rows) continue;
+                const long long a = i * Around + k, b = i * Around + (k + 1) % Around;
+                triangles.push_back({a, b, b + Around});
+                triangles.push_back({a, b + Around, a + Around});
+            }
+        points.push_back({0, 0, points[0].z});
+        for (long long k = 0; k < Around; ++k) triangles.push_back({(k + 1) % Around, k, Around * (Rows + 1)});
+        return MakeMesh(points, triangles);
+    };
+    const xPolyDataPtr box = tube(false), ball = tube(true);
+    for (xPolyData* const mesh : {box.get(), ball.get()}) {
+        ASSERT_TRUE(FillAllHoles(mesh, 0, false, false, false));
+        ExpectClosed(mesh);
+    }
+    EXPECT_NEAR(box->GetBounds()[5], 0, 1e-4);
+    EXPECT_GT(ball->GetBounds()[5], 4);
+}
+
 TEST(FillAllHoles, NoLidPassesThroughASoundSurface) {
     // A pole stands in a cup.
     const xPolyDataPtr cup = Open(MakeBall(24).get(), [](const vec3f&p) { return p.z > 0; }), pole = MakeCube();
