@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -52,17 +53,25 @@ struct surroundings {
         box3f room;
         for (const vec3f& p : all.points) room.add(p);
         const vec3f size = room.max - room.min;
-        const float cell = std::max({size.x, size.y, size.z, 1e-30f}) / (Cells - 2);
-        const auto at = [&](const vec3f& p, int axis, int more) {
-            return std::clamp(static_cast<int>((p[axis] - room.min[axis]) / cell) + more, 0, Cells - 1);
-        };
+        const float scale = (Cells - 2) / std::max({size.x, size.y, size.z, 1e-30f});
+        using place = std::array<short, 3>;
+        std::vector<place> at(all.points.size());
+        std::ranges::transform(all.points, at.begin(), [&](const vec3f& p) {
+            place own;
+            for (int axis = 0; axis < 3; ++axis) own[axis] = static_cast<short>((p[axis] - room.min[axis]) * scale);
+            return own;
+        });
         std::vector<char> marked(Cells * Cells * Cells, 0);
         const auto any = [&](const triangle_ids& t, int margin, const auto& visit) {
-            box3f box;
-            for (const long long p : t) box.add(all.points[p]);
-            for (int x = at(box.min, 0, -margin); x <= at(box.max, 0, margin); ++x)
-                for (int y = at(box.min, 1, -margin); y <= at(box.max, 1, margin); ++y)
-                    for (int z = at(box.min, 2, -margin); z <= at(box.max, 2, margin); ++z)
+            const place &a = at[t[0]], &b = at[t[1]], &c = at[t[2]];
+            place low, high;
+            for (int axis = 0; axis < 3; ++axis) {
+                low[axis] = std::max<short>(0, std::min({a[axis], b[axis], c[axis]}) - margin);
+                high[axis] = std::min<short>(Cells - 1, std::max({a[axis], b[axis], c[axis]}) + margin);
+            }
+            for (int x = low[0]; x <= high[0]; ++x)
+                for (int y = low[1]; y <= high[1]; ++y)
+                    for (int z = low[2]; z <= high[2]; ++z)
                         if (visit(marked[(x * Cells + y) * Cells + z])) return true;
             return false;
         };
@@ -154,21 +163,37 @@ void add_choices(const merged& all, long long points, int passing, int passed,
     }
 }
 
+box3f box_of(const merged& all, int triangle) {
+    box3f box;
+    for (const long long p : all.triangles[triangle]) box.add(all.points[p]);
+    return box;
+}
+
 /// Moves the point to the first place where fewest of its triangles pass through something.
 void settle(merged& all, long long id, const loose_point& point, std::span<const int> near) {
-    const auto count = [&](const vec3f& p) {
+    std::vector<box3f> boxes;
+    for (const int other : near) boxes.push_back(box_of(all, other));
+    const auto count = [&](const vec3f& p, int most) {
         all.points[id] = p;
+        box3f room;
+        for (const int t : point.around) {
+            room.add(box_of(all, t));
+            // Its own triangles move with it.
+            for (std::size_t i = 0; i < near.size(); ++i)
+                if (near[i] == t) boxes[i] = box_of(all, t);
+        }
         int sum = 0;
-        for (const int t : point.around)
-            for (const int other : near)
-                sum += other != t && csg::triangles_cross(all.points, all.triangles[t], all.triangles[other]);
+        for (std::size_t i = 0; i < near.size() && sum < most; ++i)
+            if (boxes[i].overlaps(room))
+                for (const int t : point.around)
+                    sum += near[i] != t && csg::triangles_cross(all.points, all.triangles[t], all.triangles[near[i]]);
         return sum;
     };
     vec3f chosen = all.points[id];
-    int best = count(chosen);
+    int best = count(chosen, std::numeric_limits<int>::max());
     for (const vec3f& p : point.choices) {
         if (best == 0) break;
-        if (const int there = count(p); there < best) {
+        if (const int there = count(p, best); there < best) {
             best = there;
             chosen = p;
         }

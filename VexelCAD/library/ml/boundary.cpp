@@ -1,10 +1,37 @@
 #include <algorithm>
+#include <cstdint>
 
+#include "VexelCAD/library/ml/buffer.h"
 #include "VexelCAD/library/ml/graph.h"
 #include "VexelCAD/library/ml/ranges.h"
 #include "VexelCAD/library/ml/topology.h"
 
 namespace ml::topology {
+
+namespace {
+
+/// Marks the ends of all edges that an odd number of triangles share, so that only edges between them need a closer
+/// look: the sum of what each neighbour is worth, which cancels where it comes twice.
+buffer<char> odd_points(std::span<const triangle_ids> triangles, const point_poly_connectivity& around) {
+    const auto worth = [](long long id) {
+        const auto x = static_cast<std::uint64_t>(id + 1) * 0x9E3779B97F4A7C15;
+        return (x ^ x >> 29) * 0xBF58476D1CE4E5B9;
+    };
+    buffer<char> odd(around.size());
+    alg::parallel_for(around.size(), [&](long p) {
+        std::uint64_t sum = 0;
+        bool flat = false;
+        for (const int t : around[static_cast<int>(p)]) {
+            const auto& [a, b, c] = triangles[t];
+            sum ^= worth(a) ^ worth(b) ^ worth(c) ^ worth(p);
+            flat |= a == b || b == c || c == a;
+        }
+        odd[p] = flat || sum != 0;
+    });
+    return odd;
+}
+
+}  // namespace
 
 std::vector<std::pair<int, int>> compute_boundary_edges(std::span<const triangle_ids> triangles,
                                                         const point_poly_connectivity& around) {
@@ -16,11 +43,12 @@ std::vector<std::pair<int, int>> compute_boundary_edges(std::span<const triangle
         }
         return true;
     };
+    const buffer<char> odd = odd_points(triangles, around);
     const auto edges = alg::parallel_collect<std::pair<int, int>>(
         static_cast<long>(triangles.size()), [&](long t, std::vector<std::pair<int, int>>& out) {
             for (const int slot : {2, 0, 1}) {
                 const int a = static_cast<int>(triangles[t][slot]), b = static_cast<int>(triangles[t][(slot + 1) % 3]);
-                if (a != b && alone(t, a, b)) out.emplace_back(a, b);
+                if (a != b && odd[a] && odd[b] && alone(t, a, b)) out.emplace_back(a, b);
             }
         });
     return {edges.begin(), edges.end()};

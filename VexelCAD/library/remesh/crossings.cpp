@@ -1,6 +1,7 @@
 #include "VexelCAD/library/remesh/crossings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "VexelCAD/library/exact/predicates.h"
@@ -30,16 +31,33 @@ bool pierces(const vec3d* s, const vec3d* t, int shared) {
     return false;
 }
 
+/// Whether t lies on one side of s's plane, surely: most triangles whose boxes overlap do. A corner of both, or -1, is
+/// in the plane.
+bool is_aside(const vec3d* s, const vec3d* t, int shared) {
+    const vec3d a = s[1] - s[0], b = s[2] - s[0];
+    const vec3d one(a.y * b.z, a.z * b.x, a.x * b.y), other(a.z * b.y, a.x * b.z, a.y * b.x), n = one - other;
+    constexpr double Rounding = 1e-15;  // of the sum of all products' sizes
+    int sides = 0;
+    for (int k = 0; k < 3; ++k) {
+        if (k == shared) continue;
+        const vec3d d = t[k] - s[0];
+        const double size = std::abs(d.x) * (std::abs(one.x) + std::abs(other.x)) +
+                            std::abs(d.y) * (std::abs(one.y) + std::abs(other.y)) +
+                            std::abs(d.z) * (std::abs(one.z) + std::abs(other.z));
+        const double height = dot(n, d), doubt = Rounding * size;
+        sides |= height > doubt ? 1 : height < -doubt ? 2 : 3;
+    }
+    return sides != 3;
+}
+
 }  // namespace
 
 bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const triangle_ids& b) {
+    const vec3f &p = points[a[0]], &q = points[a[1]], &r = points[a[2]];
+    const vec3f &u = points[b[0]], &v = points[b[1]], &w = points[b[2]];
     for (int axis = 0; axis < 3; ++axis) {
-        const auto range = [&](const triangle_ids& t) {
-            return std::minmax({points[t[0]][axis], points[t[1]][axis], points[t[2]][axis]});
-        };
-        const auto [lowA, highA] = range(a);
-        const auto [lowB, highB] = range(b);
-        if (highA < lowB || highB < lowA) return false;
+        if (std::max(std::max(p[axis], q[axis]), r[axis]) < std::min(std::min(u[axis], v[axis]), w[axis])) return false;
+        if (std::max(std::max(u[axis], v[axis]), w[axis]) < std::min(std::min(p[axis], q[axis]), r[axis])) return false;
     }
     vec3d s[3], t[3];
     int shared = 0, inA = -1, inB = -1;
@@ -53,7 +71,7 @@ bool triangles_cross(std::span<const vec3f> points, const triangle_ids& a, const
                 inB = l;
             }
     }
-    return shared < 2 && (pierces(s, t, inA) || pierces(t, s, inB));
+    return shared < 2 && !is_aside(s, t, inB) && !is_aside(t, s, inA) && (pierces(s, t, inA) || pierces(t, s, inB));
 }
 
 bool triangles_cross(const std::array<vec3d, 3>& a, const std::array<vec3d, 3>& b) {
