@@ -3,7 +3,8 @@ import math
 import struct
 from collections import defaultdict
 
-__all__ = ["add", "check_solid", "cross", "dot", "hit", "middle_of_hole", "places", "sub", "triangles", "ways"]
+__all__ = ["add", "bodies", "check_bore", "check_lifts_off", "check_solid", "cross", "dot", "hit", "largest_face"]
+__all__ += ["middle_of_hole", "places", "sub", "triangles", "ways"]
 
 
 def triangles(file):
@@ -50,6 +51,87 @@ def middle_of_hole(body, start, axis):
         way = [math.cos(angle) * x + math.sin(angle) * y for x, y in zip(side, other)]
         ends.append(add(start, way, min(t for t in (hit(start, way, one) for one in body) if t and t > 0)))
     return [sum(values) / len(ends) for values in zip(*ends)]
+
+
+def check_bore(guide, part):
+    """The guide holds a sleeve or pin of the plan where it belongs. That is a turned part, and its rim is at one end: what
+    lies far from its middle leads along the axis."""
+    points = [point for triangle in part for point in triangle]
+    inside = _middle(points)
+    axis = _middle([[value * math.dist(point, inside) for value in sub(point, inside)] for point in points])
+    axis = [value / math.hypot(*axis) for value in axis]
+    wall = [one for one in guide if all(math.hypot(*cross(sub(point, inside), axis)) < 4 for point in one)]
+    for height in (-2, 0, 1):
+        place = add(inside, axis, height)
+        off = math.dist(middle_of_hole(wall, place, axis), place)
+        assert off < 0.02, f"the bore is {off:.3f} mm off"
+
+
+def _middle(points):
+    return [sum(values) / len(points) for values in zip(*points)]
+
+
+def bodies(surface):
+    """What isn't joined in it, each on its own."""
+    around, seen = defaultdict(list), set()
+    for triangle in surface:
+        for point in triangle:
+            around[point].append(triangle)
+    for first in around:
+        body, waiting = {}, [first]
+        while waiting:
+            point = waiting.pop()
+            if point not in seen:
+                seen.add(point)
+                for triangle in around[point]:
+                    body[id(triangle)] = triangle
+                    waiting += triangle
+        if body:
+            yield [*body.values()]
+
+
+def largest_face(body):
+    """The way that its largest flat face looks."""
+    areas, ways = defaultdict(float), {}
+    for a, b, c in body:
+        normal = cross(sub(b, a), sub(c, a))
+        if size := math.hypot(*normal):
+            way = tuple(round(value / size, 2) for value in normal)
+            areas[way] += size
+            if size > ways.get(way, [0])[0]:
+                ways[way] = size, [value / size for value in normal]
+    return ways[max(areas, key=areas.get)][1]
+
+
+class _Columns:
+    """Where lines along a way pass through a surface."""
+
+    def __init__(self, surface, up):
+        x = cross(up, (0, 1, 0))
+        self.axes = [[value / math.hypot(*x) for value in x], cross(up, x), up]
+        self.cells = defaultdict(list)
+        self.surface = [[self._seen(point) for point in triangle] for triangle in surface]
+        for triangle in self.surface:
+            i, j = ([math.floor(point[axis]) for point in triangle] for axis in (0, 1))
+            for cell in ((x, y) for x in range(min(i), max(i) + 1) for y in range(min(j), max(j) + 1)):
+                self.cells[cell].append(triangle)
+
+    def _seen(self, point):
+        return tuple(dot(point, axis) for axis in self.axes)
+
+    def heights(self, x, y):
+        return [t for t in (hit((x, y, 0), (0, 0, 1), one) for one in self.cells[math.floor(x), math.floor(y)]) if t]
+
+
+def check_lifts_off(piece, under, up, beside=0.0, count=1000):
+    """Wherever the piece is, all of the one under it lies lower, also when it is moved to the side by that."""
+    piece, under = _Columns(piece, up), _Columns(under, up)
+    for triangle in piece.surface[:: max(1, len(piece.surface) // count)]:
+        x, y, _ = _middle(triangle)
+        lowest = min(piece.heights(x, y), default=math.inf)
+        for i, j in ((0, 0), (beside, 0), (-beside, 0), (0, beside), (0, -beside)):
+            deep = max(under.heights(x + i, y + j), default=-math.inf) - lowest
+            assert deep < 0.001, f"it is caught {deep:.3f} mm deep at {x:.1f}, {y:.1f}"
 
 
 def places(surface):

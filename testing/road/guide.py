@@ -1,6 +1,5 @@
 """A guide for two implants, with a sleeve that shapes its support, a name and a sleeve index, is exported. Each of its
 bores lies where the plan has the sleeve."""
-import math
 from pathlib import Path
 
 from driving import *
@@ -9,23 +8,6 @@ from driving.measures import *
 from driving.studies import *
 
 home = Path.home()
-
-
-def middle(points):
-    return [sum(values) / len(points) for values in zip(*points)]
-
-
-def check_bore(guide, sleeve):
-    """The sleeve is a turned part, and its rim is at one end: what lies far from its middle leads along the axis."""
-    points = [point for triangle in sleeve for point in triangle]
-    inside = middle(points)
-    axis = middle([[value * math.dist(point, inside) for value in sub(point, inside)] for point in points])
-    axis = [value / math.hypot(*axis) for value in axis]
-    wall = [one for one in guide if all(math.hypot(*cross(sub(point, inside), axis)) < 4 for point in one)]
-    for height in (-2, 0, 1):
-        place = add(inside, axis, height)
-        off = math.dist(middle_of_hole(wall, place, axis), place)
-        assert off < 0.02, f"the bore is {off:.3f} mm off"
 
 
 phantom("scan", home / "lower.stl", "--triangles", "100000")
@@ -59,6 +41,7 @@ write_files("out.stl", 1, "btnExportGuide")
 write_files("all.stl", 16, "btnExportManufacturingTools")
 guide = triangles(home / "out_36-46 (Surgical Guide).stl")
 check_solid(guide, least=2000, most=12000)
-sleeves = triangles(home / "all_Sleeves.stl")
-for side in (-1, 1):
-    check_bore(guide, [one for one in sleeves if one[0][0] * side > 0])
+sleeves = [*bodies(triangles(home / "all_Sleeves.stl"))]
+assert len(sleeves) == 2
+for sleeve in sleeves:
+    check_bore(guide, sleeve)

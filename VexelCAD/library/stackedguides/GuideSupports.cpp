@@ -137,13 +137,15 @@ Result<xPolyDataPtr> KeepOffBase(xPolyDataPtr piece, const std::string& step, co
     return chain.Subtract(step, base).KeepLargest(step).Take();
 }
 
-Result<xPolyDataPtr> MakePlate(const std::vector<ml::vec3f>& outline, xPolyData* reduced, float away,
+Result<xPolyDataPtr> MakePlate(const std::vector<ml::vec3f>& outline, xPolyData* reduced, float away, double least,
                                const GuideLevels& levels, Job& job) {
+    constexpr double Deep = 1000;
     const std::string step = "Carrier Guide Outline";
     xPolyDataPtr plate = MakePrism(outline, levels.Reduction, levels.Gap, levels.Carrier);
     if (!plate) return Fail(Failure::Kind::BadInput, step + ": the curve doesn't enclose an area.");
-    const auto room = Grow(reduced, away, job);
-    if (!room) return tl::unexpected(room.error());
+    auto room = Grow(reduced, away, job);
+    if (room && least > 0) room = KeepBetween(room->get(), levels.Reduction, -Deep, levels.Carrier - least, step, job);
+    if (!room) return room;
     return SolidChain(std::move(plate), 2, job).Subtract(step, room->get()).KeepLargest(step).Take();
 }
 

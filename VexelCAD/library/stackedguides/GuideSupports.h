@@ -41,7 +41,8 @@ Result<xPolyDataPtr> KeepOffBase(xPolyDataPtr piece, const std::string& step, co
                                  const std::vector<xPolyDataPtr>& rooms, xPolyData* base, Job& job = Job::Silent());
 
 /// A plate over the bone that is left, within an outline, up to the height of the carrier. `away`: from that bone.
-Result<xPolyDataPtr> MakePlate(const std::vector<ml::vec3f>& outline, xPolyData* reduced, float away,
+/// `least`: how thick it stays where it would be thinner; it may come nearer to the bone then.
+Result<xPolyDataPtr> MakePlate(const std::vector<ml::vec3f>& outline, xPolyData* reduced, float away, double least,
                                const GuideLevels& levels, Job& job = Job::Silent());
 
 /// Gives a piece the supports of implants, from a height on upwards, and bodies that join them to it. The result keeps

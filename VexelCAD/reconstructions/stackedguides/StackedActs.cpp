@@ -298,24 +298,27 @@ Status AttachBars(StackedGuideDesign& design, Job& job) {
     return AttachSupports(design, design.Mesh(Platform), {above->get()}, levels.Gap, job);
 }
 
-/// The plate becomes part of the carrier guide, and carries the sleeves.
+/// The plate becomes part of the carrier guide, and in Lite sets carries the sleeves.
 Status AttachOutline(StackedGuideDesign& design, Job& job) {
     if (design.outline.size() < 4) return Refuse(QObject::tr("Prosthesis outline curve has to be defined."));
     const stacked::GuideLevels levels = LevelsOf(design);
-    auto plate = stacked::MakePlate(design.outline, design.Mesh(ReducedModel), design.outlineTolerance, levels, job);
+    const double least = design.lowProfile ? 1 : 0;
+    auto plate =
+        stacked::MakePlate(design.outline, design.Mesh(ReducedModel), design.outlineTolerance, least, levels, job);
     if (!plate) return tl::unexpected(plate.error());
     const Held pins = HeldBy(design, true);
     const auto rooms = stacked::MakeRooms(pins.supports, design.Mesh(Clearance), levels, job);
     if (!rooms) return tl::unexpected(rooms.error());
     const std::string step = "Carrier Guide Outline";
-    for (const Role& role : {Carrier, Platform}) {
+    const bool isLite = design.kind == Kind::Lite;
+    for (const Role& role : isLite ? std::vector{Carrier, Platform} : std::vector{Carrier}) {
         auto joined = SolidChain(design.Mesh(role), 2, job).Unite(step, plate->get()).KeepLargest(step).Take();
         if (!joined) return tl::unexpected(joined.error());
         auto free = stacked::KeepOffBase(std::move(*joined), step, pins.supports, *rooms, design.Mesh(Base), job);
         if (!free) return tl::unexpected(free.error());
         design.Set(role, 0, std::move(*free));
     }
-    return AttachSupports(design, design.Mesh(Platform), {}, levels.Carrier, job);
+    return isLite ? AttachSupports(design, design.Mesh(Platform), {}, levels.Carrier, job) : Status();
 }
 
 /// What the prosthesis stands on has to pass through the carrier guide to the implants.

@@ -11,9 +11,6 @@ namespace {
 
 using D = StackedGuideDesign;
 
-bool IsLite(const D& design) {
-    return design.kind == D::Kind::Lite;
-}
 bool IsNotLite(const D& design) {
     return design.kind != D::Kind::Lite;
 }
@@ -92,8 +89,8 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .guest = StackedPillars::Open},
         {.number = CarrierOutline, .title = QT_TR_NOOP("Carrier Guide Outline"), .panel = "StackedOutline",
          .makes = {CarrierPlane},
-         .shows = {{Base, 1}, {Platform, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {CarrierPlane, 0.3}},
-         .arrive = {ShowCarrierPlane}, .leave = {AttachOutline}, .when = IsLite},
+         .shows = {{Base, 1}, {Carrier, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {Prosthesis, 0.3}, {CarrierPlane, 0.3}},
+         .arrive = {ShowCarrierPlane}, .leave = {AttachOutline}},
         {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCones",
          .makes = {Cone},
          .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Pillars, 1}},
