@@ -42,9 +42,10 @@ std::optional<double> FindJawSlice(const TRawData& volume, bool upper) {
     const int bright = int(Quantile(values, 1 - enamel)) + lowest;
     VisitFront(volume, [&](int z, int value) { slices[std::size_t(z)] += value >= bright; });
     const double lower = double(Quantile(slices, inJaw)), higher = double(Quantile(slices, 1 - inJaw));
-    // Without teeth it is bone that is brightest, from the chin to the forehead.
-    if ((higher - lower) * volume.GetRawSpacing()[2] > mostTeeth.mm) return {};
+    // Without teeth it is bone that is brightest, from the chin to the forehead. The lowest is the lower jaw itself.
+    const bool hasTeeth = (higher - lower) * volume.GetRawSpacing()[2] <= mostTeeth.mm;
+    if (!hasTeeth && upper) return {};
     VolumePoint at = volume.ConvertRaw_3D({{0, 0, upper ? higher : lower}});
-    at.v[2] += (upper ? 1 : -1) * volume.ConvertScalar_mm_3D(toRoots).units;
+    if (hasTeeth) at.v[2] += (upper ? 1 : -1) * volume.ConvertScalar_mm_3D(toRoots).units;
     return volume.ClipPointTo3D(at).v[2];
 }
