@@ -6,6 +6,7 @@
 
 #include "VexelCAD/library/boolean/contact.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/overlaps.h"
 #include "VexelCAD/library/ml/parallel.h"
 
 namespace xMeshLibrary {
@@ -29,15 +30,22 @@ struct placed {
     ml::box3f box;
     std::array<vec3f, 3> at;
     std::array<int, 3> ids;
+    vec3d normal;
+    double doubt = 0;
 
+    void set_plane(double slack) {
+        const vec3d a(at[0]);
+        normal = cross(vec3d(at[1]) - a, vec3d(at[2]) - a);
+        doubt = 8 * slack * length(normal);
+    }
     /// Whether all corners of the other lie clearly on one side of this one's plane. Corners of both don't count.
-    bool has_aside(const placed& other, double slack) const {
-        const vec3d a(at[0]), n = cross(vec3d(at[1]) - a, vec3d(at[2]) - a);
-        const double doubt = 8 * slack * length(n);
+    bool has_aside(const placed& other) const {
+        const vec3d a(at[0]);
         int sides = 0;
         for (int k = 0; k < 3; ++k) {
-            if (std::find(ids.begin(), ids.end(), other.ids[k]) != ids.end()) continue;
-            const double away = dot(n, vec3d(other.at[k]) - a);
+            const int id = other.ids[k];
+            if (id == ids[0] || id == ids[1] || id == ids[2]) continue;
+            const double away = dot(normal, vec3d(other.at[k]) - a);
             sides |= away > doubt ? 1 : away < -doubt ? 2 : 3;
         }
         return sides != 3;
@@ -71,16 +79,19 @@ void EachCrossing(const surface& own, const ml::bvh& tree, std::span<const unsig
             face.at[k] = own.points.single[face.ids[k]];
             face.box.add(face.at[k]);
         }
+        face.set_plane(in.slack());
     });
+    ml::buffer<ml::four_boxes> boxes(items.size() / ml::bvh::LeafSize);
+    for (std::size_t i = 0; i < items.size(); ++i)
+        boxes[i / ml::bvh::LeafSize].set(static_cast<int>(i % ml::bvh::LeafSize), faces[i].box);
     if (!go_on()) return;
     constexpr int Leaf = ml::bvh::LeafSize;
     ml::alg::parallel_blocks(static_cast<long>(items.size()) / Leaf, 64, [&](long begin, long end) {
         std::vector<contact> contacts;
         const auto pierce = [&](int i, int k) {
             const placed &a = faces[i], &b = faces[k];
-            if (items[i] == items[k] || !a.box.overlaps(b.box) || a.common(b) > 1) return false;
-            if (a.is_level_with(b)) return false;
-            if (a.has_aside(b, in.slack()) || b.has_aside(a, in.slack())) return false;
+            if (items[i] == items[k] || a.common(b) > 1 || a.is_level_with(b)) return false;
+            if (a.has_aside(b) || b.has_aside(a)) return false;
             contacts.clear();
             const auto [low, high] = std::minmax(items[i], items[k]);
             find_contacts(face_view(in, low), face_view(in, high), contacts);
@@ -93,13 +104,16 @@ void EachCrossing(const surface& own, const ml::bvh& tree, std::span<const unsig
             for (int i = start; i < start + Leaf; ++i)
                 if (looks(i)) box.add(faces[i].box);
             if (box.empty()) continue;
-            tree.search([&](const ml::box3f& b) { return b.overlaps(box); },
-                        [&](int first, int count) {
-                            if (among.empty() && first < start) return;
-                            for (int i = start; i < start + Leaf; ++i)
-                                for (int k = among.empty() ? std::max(first, i + 1) : first; k < first + count; ++k)
-                                    if (looks(i) && pierce(i, k)) found(items[i], items[k]);
-                        });
+            ml::search_overlaps(tree, box, [&](int first, int count) {
+                if (among.empty() && first < start) return;
+                const ml::four_boxes& theirs = boxes[first / Leaf];
+                for (int i = start; i < start + Leaf; ++i) {
+                    if (!looks(i)) continue;
+                    const ml::bvh::int4 meets = theirs.overlap(faces[i].box);
+                    for (int k = among.empty() ? std::max(first, i + 1) : first; k < first + count; ++k)
+                        if (meets[k - first] && pierce(i, k)) found(items[i], items[k]);
+                }
+            });
         }
     });
 }
