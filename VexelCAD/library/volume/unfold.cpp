@@ -17,7 +17,7 @@ using triple = std::array<int, 3>;
 
 class unfolder {
 public:
-    explicit unfolder(csg::edit_mesh& mesh) : m(mesh) {}
+    explicit unfolder(csg::edit_mesh& mesh) : m(mesh), m_touched(mesh.points.size()) {}
 
     /// False when there was nothing to do.
     bool run() {
@@ -38,6 +38,8 @@ public:
         }
         return changed;
     }
+    /// By point: whether triangles around it have changed.
+    const std::vector<char>& touched() const { return m_touched; }
 
 private:
     triple points_of(int triangle) const {
@@ -74,6 +76,7 @@ private:
         return found;
     }
     void look_again(int point) {
+        m_touched[point] = 1;
         m.around(point, [&](int k) {
             m_open.push_back(k);
             m_open.push_back(m.next(k));
@@ -118,18 +121,29 @@ private:
 
     csg::edit_mesh& m;
     std::vector<int> m_open;  ///< edges to look at
+    std::vector<char> m_touched;
 };
 
 }  // namespace
 
 void unfold(xPolyData* surface, Job& job) {
     csg::edit_mesh mesh(surface->Points(), surface->Triangles(), {});
-    if (!unfolder(mesh).run() || job.IsCancelled()) return;
-    mesh.compact();
+    unfolder work(mesh);
+    if (!work.run() || job.IsCancelled()) return;
+    const buffer<int> moved = mesh.compact();
+    std::vector<char> touched(mesh.points.size());
+    for (std::size_t i = 0; i < moved.size(); ++i)
+        if (moved[i] >= 0) touched[moved[i]] = work.touched()[i];
     const xPolyDataPtr unfolded = MakePolyData();
     csg::write(mesh, unfolded.get());
-    if (!xMeshLibrary::IsSelfIntersecting(unfolded.get(), job) && !job.IsCancelled())
-        surface->ShallowCopy(unfolded.get());
+    const auto triangles = unfolded->Triangles();
+    std::vector<unsigned char> changed(triangles.size());
+    std::ranges::transform(triangles, changed.begin(), [&](const triangle_ids& t) {
+        return std::ranges::any_of(t, [&](long long point) { return touched[point] != 0; });
+    });
+    const std::vector<int> crossing =
+        xMeshLibrary::FindCrossingTriangles(unfolded->Points(), triangles, *unfolded->polygon_tree(), changed, job);
+    if (crossing.empty() && !job.IsCancelled()) surface->ShallowCopy(unfolded.get());
 }
 
 }  // namespace ml::voxel
