@@ -2,6 +2,7 @@
 
 #include <vtkTransform.h>
 
+#include "VexelCAD/library/boolean/mend.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/ValidPlaces.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
@@ -62,6 +63,13 @@ int SamplesWithin(vtkPolyData* framed, vtkPolyData* mesh, float offset, const fl
     constexpr int Border = 5;
     if (!(asked > 0) || samples <= Border + 1) return samples;
     return Border + std::max(2, static_cast<int>(std::ceil((samples - Border) * framedVoxel / asked - 1e-3)));
+}
+
+/// A copy of what the mesh is meant to enclose: neither fins nor walls within a body have an offset of their own. What
+/// can't be mended is taken as it is.
+xPolyDataPtr CopyOfBody(xPolyData* mesh, Job& job) {
+    const auto mended = ml::csg::mend(mesh, job);
+    return Copy(mended && *mended ? mended->get() : mesh);
 }
 
 /// Moves each point to where its distance to the mesh is exact, and writes in which direction it grows there.
@@ -184,8 +192,10 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
     if (!ml::have_valid_places(mesh->Points()))
         return Fail(Failure::Kind::BadInput, "Some points of the mesh have no valid place");
     return Run(options, job, [&](Job& running) -> Result<VolumeCap> {
-        const xPolyDataPtr source = Copy(mesh);
-        const ml::voxel::box_frame frame(mesh->Points());
+        const bool weighted = options.weight || mesh->GetPointData()->HasArray("Weights");
+        const xPolyDataPtr source = signedDistance && !weighted ? CopyOfBody(mesh, running) : Copy(mesh);
+        if (running.IsCancelled()) return Cancelled();
+        const ml::voxel::box_frame frame(source->Points());
         frame.enter(source.get());
         if (signedDistance) {
             // Closed for good, so that the surface can be measured against its lids too.
@@ -204,7 +214,7 @@ Result<VolumeCap> MeshVolumeOffset(xPolyData* mesh, float offset, bool signedDis
         const float distance = signedDistance ? offset : std::max(static_cast<float>(spacing), offset);
 
         xPolyDataPtr surface;
-        if (options.weight || source->GetPointData()->HasArray("Weights")) {
+        if (weighted) {
             // Weights are smoothed across the whole volume.
             OffsetOptions inner = options;
             inner.title.clear();

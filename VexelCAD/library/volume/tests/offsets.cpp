@@ -5,6 +5,7 @@
 #include <random>
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
+#include "VexelCAD/library/boolean/mend.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/volume/MeshReconstruct.h"
 #include "VexelCAD/library/volume/MeshVolumeOffset.h"
@@ -51,11 +52,14 @@ TEST(MeshVolumeOffset, IsExactClosedAndOnePiece) {
           OffsetCase{"arch out", MakeArch(closed), 1.f}, OffsetCase{"arch in", MakeArch(closed), -1.f}}) {
         SCOPED_TRACE(name);
         const xPolyDataPtr surface = Copy(mesh.get());
+        const xPolyDataPtr mended =
+            ml::csg::mend(mesh.get(), Job::Silent()).value();  // an arch crosses itself a little
+        xPolyData* const body = mended ? mended.get() : mesh.get();
         const auto cap = xVolumeLibrary::MeshVolumeOffset(surface.get(), distance, true, 0, false, 150, false);
         ASSERT_TRUE(cap) << cap.error().text;
         const double voxel = (cap->second - std::abs(distance)) / 4;
-        EXPECT_LT(Error(surface.get(), mesh.get(), std::abs(distance)), voxel / 10);
-        EXPECT_LT(ShareOff(surface.get(), mesh.get(), std::abs(distance), voxel / 10), 5e-3) << "creases cut off";
+        EXPECT_LT(Error(surface.get(), body, std::abs(distance)), voxel / 10);
+        EXPECT_LT(ShareOff(surface.get(), body, std::abs(distance), voxel / 10), 5e-3) << "creases cut off";
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(surface.get()));
         EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(surface.get()));
         EXPECT_EQ(surface->GetNumberOfRegions(), 1);
