@@ -185,7 +185,7 @@ std::unique_ptr<xReconstruction> OpenModel(const std::vector<SetupDesign>& hosts
         own->step = 1;
         own->jaw = host.jaw;
         own->meshes[{Roles::Model, 0}] = host.meshes.at({Gum, 0});
-        ModelWorkflow::TakeRemembered(*own);
+        ModelWorkflow::TakeRemembered(*own, hosts.size() == 1);
         start.push_back(own);
     }
     return Guests::Open<ModelDesign>(ModelWorkflow::Table, start);

@@ -474,7 +474,7 @@ Result<std::vector<ModelBuilderDesign>> Begin(const WorkflowCase& material) {
     if (start)
         for (ModelBuilderDesign& design : *start) {
             design.hasOtherJaw = start->size() > 1;
-            ModelWorkflow::TakeRemembered(design);
+            ModelWorkflow::TakeRemembered(design, !design.hasOtherJaw);
             TakeOver(design);
         }
     return start;
@@ -789,7 +789,7 @@ std::unique_ptr<xReconstruction> ModelBuilderWorkflow::SetUp(
         model->meshes[{Model, 0}] = host->meshes.at({Model, 0});
         model->hasOtherJaw = hosts.size() > 1;
         take(*host, *model);
-        ModelWorkflow::TakeRemembered(*model);
+        ModelWorkflow::TakeRemembered(*model, !model->hasOtherJaw);
         start.push_back(model);
     }
     return Guests::Open<ModelBuilderDesign>(Table, start);

@@ -109,7 +109,7 @@ bool HasSamePlan(const ModelDesign& one, const ModelDesign& other) {
 Result<std::vector<ModelDesign>> Begin(const WorkflowCase& material) {
     auto start = TakeJawScans<ModelDesign>(material);
     if (!start) return start;
-    for (ModelDesign& design : *start) ModelWorkflow::TakeRemembered(design);
+    for (ModelDesign& design : *start) ModelWorkflow::TakeRemembered(design, start->size() == 1);
     TakePlan(*start);
     return start;
 }
@@ -141,7 +141,9 @@ xModelBuilder::ModelShape ModelWorkflow::ShapeOf(const ModelDesign& design, xPol
             .Up = ml::length(design.up) > 0 ? ml::vec3d(design.up) : xModelBuilder::FindUp(scan)};
 }
 
-void ModelWorkflow::TakeRemembered(ModelDesign& design) {
+void ModelWorkflow::TakeRemembered(ModelDesign& design, bool alone) {
+    constexpr float UsualAlone = 10;
+    if (alone) design.height = UsualAlone;
     EachRemembered([&]<class T>(const char* key, T ModelDesign::*value, double least, double most) {
         design.*value =
             static_cast<T>(std::clamp<double>(ReadFloatSetting(ShapeSettings, key, design.*value), least, most));

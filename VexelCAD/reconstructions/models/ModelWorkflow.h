@@ -126,8 +126,8 @@ void EachRemembered(auto&& visit) {
     visit("Thickness", &ModelDesign::gridThickness, 0.05, 3);
     visit("GridHeight", &ModelDesign::gridHeight, 0.1, 5);
 }
-/// Gives a new model that shape.
-void TakeRemembered(ModelDesign& design);
+/// Gives a new model that shape. `alone`: the other jaw gets none with it.
+void TakeRemembered(ModelDesign& design, bool alone);
 
 xModelBuilder::ModelShape ShapeOf(const ModelDesign& design, xPolyData* scan);
 /// Refuses when the scan was deleted.

@@ -95,7 +95,7 @@ std::unique_ptr<xReconstruction> OpenModel(const Hosts& hosts) {
         Take(scan, *model);
         model->used[{Source, 0}] = scan->GetId();
     }
-    ModelWorkflow::TakeRemembered(*model);
+    ModelWorkflow::TakeRemembered(*model, true);
     return Guests::Open<ModelBuilderDesign>(Extrusion(), {model});
 }
 

@@ -95,7 +95,7 @@ std::unique_ptr<xReconstruction> OpenModel(const WorkflowTable::Designs& hosts) 
         own->step = Shape;
         own->jaw = host->jaw;
         own->meshes[{Model, 0}] = host->Shared(Gum);
-        ModelWorkflow::TakeRemembered(*own);
+        ModelWorkflow::TakeRemembered(*own, hosts.size() == 1);
         start.push_back(own);
     }
     return Guests::Open<ModelDesign>(ModelWorkflow::Table, start);

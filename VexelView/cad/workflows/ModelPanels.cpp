@@ -65,7 +65,7 @@ class ModelShapeParams : public QObject {
     PARAM_NUMBER(float, BottomGridThickness, tr("Thickness"), "mm", 0.45f, 0.05f, 3, 0.05f, 10)
     PARAM_NUMBER(float, BottomGridHeight, tr("Grid Height"), "mm", 0.8f, 0.1f, 5, 0.1f, 11)
     PARAM_SWITCH(AdjustExtrusionHeight, tr("Auto-Adjust Model Height"), true, 12)
-    PARAM_NUMBER(float, ExtrusionHeight, tr("Extrusion Height"), "mm", 5, 2, 50, 0.1f, 13)
+    PARAM_NUMBER(float, ExtrusionHeight, tr("Extrusion Height"), "mm", 10, 2, 50, 0.1f, 13)
     PARAM_NUMBER(float, ExtrusionMandibleHeight, tr("Extrusion Mandible Height"), "mm", 5, 2, 50, 0.1f, 14)
     PARAM_NUMBER(float, ExtrusionMaxillaHeight, tr("Extrusion Maxilla Height"), "mm", 5, 2, 50, 0.1f, 15)
     PARAM_BUTTON(SetExtrudeDirectionFromView, tr("Set Extrude Direction From View"), 16)
