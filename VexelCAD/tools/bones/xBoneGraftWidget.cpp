@@ -73,7 +73,6 @@ std::vector<std::shared_ptr<xPolyData>> FindPieces(const xMeshLabel& bone, const
 }  // namespace
 
 xBoneGraftWidget::xBoneGraftWidget(xMeshLabel* bone) : xMeshEditWidget(bone) {
-    m_remembered.Keep(m_params.ProtectBottom, "ProtectGraftRegion");
     m_remembered.Keep(m_params.MaxThickiness, "Max.Thickness");
     m_remembered.Keep(m_params.PerimeterThickness, "PerimeterThickness");
     m_remembered.Keep(m_params.GraftOffset, "GraftOffset");
@@ -116,7 +115,8 @@ xBoneGraftWidget::xBoneGraftWidget(xMeshLabel* bone) : xMeshEditWidget(bone) {
     UpdateParamsVisibility();
 }
 
-void xBoneGraftWidget::Begin(const GraftMarks& marks, bool made, Name name) {
+void xBoneGraftWidget::Begin(const GraftMarks& marks, bool protects, bool made, Name name) {
+    m_params.SetProtectBottomEmit(protects, false);
     if (name == Name::Guide) {
         m_params.CreateGraft.Label = QObject::tr("Generate Guide");
         m_params.DeleteGraft.Label = QObject::tr("Delete Guide");

@@ -27,8 +27,9 @@ public:
 
     /// What the controls call it.
     enum class Name { Graft, Volume, Guide };
-    /// Goes on with what was marked before. `made`: there is a graft of it.
-    void Begin(const GraftMarks& marks, bool made, Name name);
+    /// Goes on with what was marked before. `protects`: the graft keeps off the bone, which each one does until the
+    /// user turns that off for it. `made`: there is a graft of it.
+    void Begin(const GraftMarks& marks, bool protects, bool made, Name name);
 
     QString GetLabel() const override { return QObject::tr("Append"); }
     TWidgetParams GetParams() override {

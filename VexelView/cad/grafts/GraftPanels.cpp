@@ -109,7 +109,7 @@ private:
             return gone;
         };
         const GraftDesign design = m_workflow.Take().front();
-        tool->Begin(design, design.Mesh(Graft), m_name);
+        tool->Begin(design, design.ProtectBottom, design.Mesh(Graft), m_name);
     }
 
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override {
