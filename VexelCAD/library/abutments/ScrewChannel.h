@@ -10,7 +10,7 @@ struct TPillarParams {
     float TopRadius = 1.275f, TransitionHeight = 8;
     float BottomHeight = 0.1f, BottomRadius = 1.75f;
     float Rotation = 0;                   ///< of the tilt about the axis
-    float Inclination = 0;                ///< -30 to 30
+    float Inclination = 0;                ///< -60 to 60
     float SplitWidth = 0;                 ///< makes an inclined channel oblong
     float VerticalOffset = 0;             ///< of the bend, along the axis
     float ExtendToleranceOffset = 0.02f;  ///< by which it is wider in the crown

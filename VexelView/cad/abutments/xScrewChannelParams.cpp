@@ -13,7 +13,7 @@ std::vector<params::Number<float>*> xScrewChannelParams::Numbers() {
 }
 
 void xScrewChannelParams::ShowChannel(const TPillarParams& channel, const xImplantLibraryEntry* implant) {
-    Limit(implant);
+    Limit(implant, channel.Parametric);
     SetTypeSelectedItemEmit(channel.Parametric ? Parametric : channel.Inclined ? Inclined : Slot, false);
     SetSlotDiameterEmit(2 * channel.SlotRadii, false);
     SetInclinationEmit(channel.Inclination, false);
@@ -28,8 +28,8 @@ void xScrewChannelParams::ShowChannel(const TPillarParams& channel, const xImpla
     ShowWhatCounts(channel, true);
 }
 
-void xScrewChannelParams::Limit(const xImplantLibraryEntry* implant) {
-    constexpr float Steepest = 30;
+void xScrewChannelParams::Limit(const xImplantLibraryEntry* implant, bool parametric) {
+    constexpr float SteepestForm = 30;
     const std::vector<params::Number<float>*> numbers = Numbers();
     for (std::size_t i = 0; i < numbers.size(); ++i) {
         numbers[i]->Min = m_usual[i].least, numbers[i]->Max = m_usual[i].most;
@@ -62,7 +62,8 @@ void xScrewChannelParams::Limit(const xImplantLibraryEntry* implant) {
     }
     const auto aside = implant->screwAccess.find("HorizontalOffset");
     if (aside != implant->screwAccess.end()) m_mostAside = aside->second.value;
-    const float most = implant->axisScrewChannelMaxUserAngle.value_or(Steepest);
+    m_steepestForm = implant->axisScrewChannelMaxUserAngle.value_or(SteepestForm);
+    const float most = parametric ? m_steepestForm : implant->axisScrewChannelMaxUserAngle.value_or(Inclination.Max);
     Inclination.Min = std::max(Inclination.Min, -most), Inclination.Max = std::min(Inclination.Max, most);
 }
 
@@ -104,6 +105,8 @@ TPillarParams xScrewChannelParams::GetChannel(TPillarParams channel) const {
     }
     channel.SlotRadii = SlotDiameter.Value / 2;
     channel.Inclination = Inclination.Value;
+    // The range on the panel may still be that of the type before.
+    if (channel.Parametric) channel.Inclination = std::clamp(channel.Inclination, -m_steepestForm, m_steepestForm);
     channel.Rotation = Rotation.Value;
     channel.TopRadius = TopDiameter.Value / 2;
     channel.TransitionHeight = TransitionHeight.Value;

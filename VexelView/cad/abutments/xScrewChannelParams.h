@@ -10,7 +10,7 @@ class xScrewChannelParams : public QObject {
     PARAM_LABEL(HelpAside, QObject::tr("Move in view plane: SHIFT + Left Mouse Button"), 25)
     PARAM_COMBOBOX(Type, QObject::tr("Type"), {0, 1}, {QObject::tr("Slot"), QObject::tr("Inclined")}, 0, 26)
     PARAM_NUMBER(float, SlotDiameter, QObject::tr("Diameter"), "mm", 3, 0.1f, 30, 0.01f, 27)
-    PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -30, 30, 1, 28)
+    PARAM_NUMBER(float, Inclination, QObject::tr("Inclination"), QString(QChar(0xb0)), 0, -60, 60, 1, 28)
     PARAM_NUMBER(float, Rotation, QObject::tr("Rotation"), QString(QChar(0xb0)), 0, -180, 180, 1, 29)
     PARAM_NUMBER(float, TopDiameter, QObject::tr("Top Diameter"), "mm", 2.55f, 0.1f, 30, 0.1f, 30)
     PARAM_NUMBER(float, TransitionHeight, QObject::tr("Transition Height"), "mm", 8, 0.1f, 10, 0.1f, 31)
@@ -39,11 +39,12 @@ protected:
     void ShowWhatCounts(const TPillarParams& channel, bool open);
 
 private:
-    void Limit(const xImplantLibraryEntry* implant);
+    void Limit(const xImplantLibraryEntry* implant, bool parametric);
     float FarthestAside(const TPillarParams& channel) const;
 
     static constexpr float MostAside = 1;  ///< where the library tells nothing
     float m_mostAside = MostAside;
+    float m_steepestForm = 30;  ///< of the form that the implant asks for, in degrees
     struct Range {
         float least, most, step;
     };

@@ -315,7 +315,7 @@ TEST(ScrewChannels, LeanAsFarAsTheirOwnImplantAllows) {
     Context context;
     TPillarParams leaning;
     leaning.Inclined = true;
-    leaning.Inclination = 25;
+    leaning.Inclination = 45;
     xImplantLibraryEntry implant;
     EXPECT_EQ(xScrewChannelParams::FitTo(implant, leaning), leaning);
     implant.axisScrewChannelMaxUserAngle = 15;
