@@ -104,14 +104,14 @@ QWidget* TExportCPRToolbox::SectionForm() {
 void TExportCPRToolbox::loadDefault() {
     sboxStart->setValue(ReadFloatSetting(Group, "Start", 0));
     sboxEnd->setValue(sboxEnd->maximum());
-    sboxStep->setValue(ReadFloatSetting(Group, "Step", 2));
+    sboxStep->setValue(ReadFloatSetting(Group, "Step", 1));
     sboxImageSize->setValue(ReadFloatSetting(Group, "ImageSize", 40));
     const bool slices = ReadIntegerSetting(Group, "CprSlices", 0) != 0;
     (slices ? cprSlices : currentCPRView)->setChecked(true);
     raysum->setChecked(ReadIntegerSetting(Group, "Raysum", 0) != 0);
     mip->setChecked(ReadIntegerSetting(Group, "Mip", 0) != 0);
-    export3DObjects->setChecked(ReadIntegerSetting(Group, "Export3DObjects", 1) != 0);
-    cprStackOffset->setValue(ReadFloatSetting(Group, "CprStackOffset", 2));
+    export3DObjects->setChecked(ReadIntegerSetting(Group, "Export3DObjects", 0) != 0);
+    cprStackOffset->setValue(ReadFloatSetting(Group, "CprStackOffset", 5));
     raysumThickness->setValue(ReadFloatSetting(Group, "RaysumThickness", 5));
     mipThickness->setValue(ReadFloatSetting(Group, "MipThickness", 5));
     cprStackCount->setCurrentIndex(
@@ -142,10 +142,7 @@ void TExportCPRToolbox::Take(std::vector<TListItem> images) {
 void TExportCPRToolbox::exportToXML() {
     std::vector<PanoramaCut> cuts;
     const int count = cprSlices->isChecked() ? cprStackCount->currentText().toInt() : 1;
-    for (int i = -(count / 2); i <= count / 2; ++i) {
-        const double offset = i * cprStackOffset->value();
-        if (std::abs(offset) <= 10) cuts.push_back({TFilterMode::MPR, 0, offset});
-    }
+    for (int i = -(count / 2); i <= count / 2; ++i) cuts.push_back({TFilterMode::MPR, 0, i * cprStackOffset->value()});
     // The curve's own comes first: it is the one that finds its place by itself.
     std::ranges::stable_sort(cuts, {}, [](const PanoramaCut& cut) { return std::abs(cut.Offset) > 0; });
     if (mip->isChecked()) cuts.push_back({TFilterMode::MIP, mipThickness->value(), 0});
