@@ -6,7 +6,9 @@
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
+#include "VexelCAD/library/grafts/GraftSeat.h"
 #include "VexelCAD/library/guides/SurgicalGuide.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 
 using ml::vec3f;
@@ -50,10 +52,18 @@ GuideArea Bounded(xPolyData* area) {
 
 Result<xPolyDataPtr> MakeBoneGraft(xPolyData* bone, const std::vector<std::shared_ptr<xPolyData>>& areas,
                                    const GraftShape& shape, const std::vector<GraftHole>& holes, Job& job) {
-    constexpr float Below = -0.6f, Above = 0.5f;  // the holes end well outside the graft
+    constexpr float Below = -0.6f, Above = 3;  // the holes end well outside the graft, also over hollows
     constexpr double Splinter = 0.02, Voxel = 0.12;
+    if (areas.empty()) return Fail(Failure::Kind::BadInput, "Draw a region on the surface first.");
+    std::vector<xPolyData*> all;
+    for (const auto& area : areas) all.push_back(area.get());
+    const xPolyDataPtr covered = MakePolyData();
+    xMeshLibrary::MergePolys(all, covered.get(), false, false);
+    const auto seat = MakeGraftSeat(bone, covered.get(), shape.Offset, job);
+    if (!seat) return tl::unexpected(seat.error());
     GuideRecipe recipe;
-    recipe.Shape.Offset = shape.Offset;
+    recipe.Shape.Offset = 0;
+    recipe.Scan = bone;
     recipe.Shape.MaxThickness = shape.MaxThickness;
     recipe.Shape.PerimeterThickness = shape.PerimeterThickness;
     recipe.Shape.Smoothness = shape.Smoothness;
@@ -65,12 +75,12 @@ Result<xPolyDataPtr> MakeBoneGraft(xPolyData* bone, const std::vector<std::share
     for (const auto& area : areas) {
         const double* const b = area->GetBounds();
         longest = std::max({longest, b[1] - b[0], b[3] - b[2], b[5] - b[4]});
-        regions.push_back(Bounded(area.get()));
+        regions.push_back(Bounded(FindOnSeat(seat->get(), bone, area.get()).get()));
         if (!regions.back().Outline)
             return Fail(Failure::Kind::BadInput, "The whole surface is selected. Leave a part of it free.");
     }
     recipe.Shape.Samples = std::min(recipe.Shape.Samples, static_cast<int>((longest + 2 * reach) / Voxel));
-    auto body = MakeSurgicalGuide(bone, regions, recipe, job);
+    auto body = MakeSurgicalGuide(seat->get(), regions, recipe, job);
     if (!body || holes.empty()) return body;
     const xPolyDataPtr taken = MakeHoleBodies(holes, Below, static_cast<float>(reach) + Above);
     if (const Status sound = UniteOverlaps(taken.get(), job); !sound) return tl::unexpected(sound.error());

@@ -81,8 +81,8 @@ void SmoothChanges(vtkImageData* volume, vtkImageData* before, int iterations) {
     xVolumeLibrary::SmoothVolume(volume, iterations, changed.data());
 }
 
-/// An open scan with walls along the axis. Else it would end close behind the vault of a palate, where a tool that
-/// comes from there has all the room it needs. Null for a closed one.
+}  // namespace
+
 xPolyDataPtr AddWalls(xPolyData* scan, const ml::vec3d& axis, double depth) {
     const ml::vec3f way(axis);
     const auto along = [&way](const ml::vec3f& p) { return dot(p, way); };
@@ -100,8 +100,6 @@ xPolyDataPtr AddWalls(xPolyData* scan, const ml::vec3d& axis, double depth) {
     xMeshLibrary::MergePolys({scan, band.get(), bottom.get()}, whole.get(), true, false);
     return whole;
 }
-
-}  // namespace
 
 Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& direction, const BlockoutShape& shape,
                                        Job& job) {

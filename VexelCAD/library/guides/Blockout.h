@@ -28,3 +28,7 @@ struct BlockoutShape {
 /// which leads away from the jaw. The result is closed.
 Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& direction, const BlockoutShape& shape,
                                        Job& job = Job::Silent());
+
+/// An open scan with walls along the axis, to `depth` beyond its deepest place. Else it would end close behind the
+/// vault of a palate, where a tool that comes from there has all the room it needs. Null for a closed one.
+xPolyDataPtr AddWalls(xPolyData* scan, const ml::vec3d& axis, double depth);

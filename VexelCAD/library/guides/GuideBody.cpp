@@ -7,6 +7,8 @@
 #include <cmath>
 
 #include "VexelCAD/library/deform/ComputeDistanceField.h"
+#include "VexelCAD/library/deform/CotangentConnectivity.h"
+#include "VexelCAD/library/deform/cholesky.h"
 #include "VexelCAD/library/envelopes/CloseUndercutVolume.h"
 #include "VexelCAD/library/guides/RegionLimit.h"
 #include "VexelCAD/library/guides/VolumeMask.h"
@@ -52,6 +54,42 @@ Status Cut(xPolyData* surface, vtkPoints* curve, xPolyData* inside, xPolyData* r
     return {};
 }
 
+/// The depths of a region meet in a ridge, which would be a crease on the body: this spreads them over `radius`.
+/// `border` are the points of depth 0.
+void RoundOff(xPolyData* region, const std::vector<long long>& border, std::vector<float>& depths, float radius) {
+    const auto around = xMeshLibrary::BuildCotangentPointConnectivity(region);
+    const int count = around.Size();
+    if (count != std::ssize(depths)) return;
+    std::vector<double> areas(count);
+    const auto points = region->Points();
+    for (const auto& [a, b, c] : region->Triangles()) {
+        const double third = length(cross(points[b] - points[a], points[c] - points[a])) / 6;
+        for (const long long id : {a, b, c}) areas[id] += third;
+    }
+    std::vector<unsigned char> fixed(count);
+    for (const long long id : border) fixed[id] = 1;
+    std::vector<Eigen::Triplet<double>> entries;
+    Eigen::MatrixXd values(count, 1);
+    for (int i = 0; i < count; ++i) {
+        fixed[i] |= areas[i] <= 0;
+        double own = fixed[i] ? 1 : areas[i];
+        for (int k = around.Offsets[i]; !fixed[i] && k < around.Offsets[i + 1]; ++k) {
+            const double weight = around.Neighbors[k].Weight * radius * radius;
+            own += weight;
+            const int other = around.Neighbors[k].Id;
+            if (other < i && !fixed[other] && areas[other] > 0) entries.emplace_back(i, other, -weight);
+        }
+        entries.emplace_back(i, i, own);
+        values(i) = fixed[i] ? 0 : areas[i] * depths[i];
+    }
+    Eigen::SparseMatrix<double> lower(count, count);
+    lower.setFromTriplets(entries.begin(), entries.end());
+    ml::sparse::cholesky solver;
+    if (!solver.factor(lower)) return;
+    solver.solve(values);
+    for (int i = 0; i < count; ++i) depths[i] = std::max(static_cast<float>(values(i)), 0.f);
+}
+
 /// For each point how far inside the region it lies: from 0 at its border and outside to 1 in the middle.
 std::vector<float> Depths(xPolyData* mesh, xPolyData* inside, std::span<const std::array<vec3f, 2>> border) {
     vtkNew<vtkPoints> line;
@@ -61,9 +99,17 @@ std::vector<float> Depths(xPolyData* mesh, xPolyData* inside, std::span<const st
     std::vector<float> distances;
     constexpr float Unreached = 1000;
     xMeshLibrary::ComputeDistanceFieldFromPoints(inside, ids, distances, Unreached);
-    float most = 0;
-    for (const float distance : distances)
-        if (distance < Unreached) most = std::max(most, distance);
+    const auto deepest = [&] {
+        float most = 0;
+        for (const float distance : distances)
+            if (distance < Unreached) most = std::max(most, distance);
+        return most;
+    };
+    float most = deepest();
+    for (float& distance : distances) distance = std::min(distance, most);
+    constexpr float Rounded = 0.25f;  // of the greatest depth
+    RoundOff(inside, ids, distances, Rounded * most);
+    most = deepest();
     std::vector<float> depths(mesh->Points().size());
     xMeshLibrary::PointOnMeshIds(mesh, inside->GetPoints(), ids);
     for (std::size_t i = 0; i < ids.size(); ++i) depths[ids[i]] = most > 0 ? std::min(distances[i] / most, 1.f) : 0;
