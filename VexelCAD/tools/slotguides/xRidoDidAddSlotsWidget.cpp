@@ -31,7 +31,7 @@ xRidoDidAddSlotsWidget::xRidoDidAddSlotsWidget(xMeshLabel*) : PlacingTool(slotTy
         Draw(false);
         if (Drawn) Drawn(outline, up);
     });
-    Fit = [this](const vec3d& picked) { return ml::frame{picked, m_view.x, m_view.y, m_view.z}; };
+    Fit = [this](const vec3d& picked) { return Lie(picked); };
     if (const auto& input = xDocument::GetInputMode()) input->xUndoManagerEventSource::Register(this);
     ShowButtons();
 }
@@ -95,9 +95,33 @@ void xRidoDidAddSlotsWidget::Draw(bool on) {
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
-void xRidoDidAddSlotsWidget::PlaceSlot(const SlotPrism& slot, const std::vector<vtkActor*>& bodies) {
+/// Upright on what the viewer sees of the bodies there, and else as he looks at it.
+ml::frame xRidoDidAddSlotsWidget::Lie(const vec3d& place) const {
+    vec3d up;
+    for (const Facet& facet : m_ground)
+        if (dot(facet.normal, m_view.z) > 0 && length2(facet.place - place) < m_reach * m_reach) up += facet.normal;
+    up = length2(up) > 0 ? normalized(up) : m_view.z;
+    const vec3d aside = cross(m_view.y, up);
+    const vec3d x = length2(aside) > 1e-6 ? normalized(aside) : m_view.x;
+    return {place, x, cross(up, x), up};
+}
+
+void xRidoDidAddSlotsWidget::PlaceSlot(const SlotPrism& slot, const std::vector<xMeshLabel*>& bodies) {
     Work(m_selected, Mode::Select);
-    Place({std::shared_ptr<xPolyData>(slot.MakeBody())}, bodies, {0, 0, 1});
+    std::vector<vtkActor*> actors;
+    m_ground.clear();
+    for (const xMeshLabel* const body : bodies) {
+        actors.push_back(body->GetActor());
+        const xPolyDataPtr there = MakePolyData();
+        body->GetTransformedMesh(there.get());
+        const auto points = there->Points();
+        for (const auto& [a, b, c] : there->Triangles())
+            m_ground.push_back({vec3d(points[a] + points[b] + points[c]) / 3.,
+                                vec3d(cross(points[b] - points[a], points[c] - points[a]))});
+    }
+    m_reach = 0;
+    for (const vec3d& corner : slot.GetTop()) m_reach = std::max(m_reach, std::hypot(corner.x, corner.y));
+    Place({std::shared_ptr<xPolyData>(slot.MakeBody())}, actors, {0, 0, 1});
     Placed = [this, slot](const ml::frame& place) {
         dispatch([this, there = slot.PutInto(place)] {
             if (PutDown) PutDown(there);

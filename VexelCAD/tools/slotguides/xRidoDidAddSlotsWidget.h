@@ -42,8 +42,8 @@ public:
     void Release();
     /// By their numbers. Whatever was begun on another one ends.
     void SetSlots(const std::map<int, xMeshLabel*>& all, int selected);
-    /// As it is seen by whoever looks at its top, around 0. It stands towards the viewer, on the bodies.
-    void PlaceSlot(const SlotPrism& slot, const std::vector<vtkActor*>& bodies);
+    /// As it is seen by whoever looks at its top, around 0. It lies on the bodies as their surface does there.
+    void PlaceSlot(const SlotPrism& slot, const std::vector<xMeshLabel*>& bodies);
 
     std::function<void(int number)> Selected;
     std::function<void(const std::vector<ml::vec3d>& outline, const ml::vec3d& up)> Drawn;
@@ -63,6 +63,7 @@ private:
     void OnUndoManagerPop(IxUndoManagerEvent*) override {}
     /// The number of the slot under the mouse, or 0.
     int Find(int x, int y, const xViewWidget* view) const;
+    ml::frame Lie(const ml::vec3d& place) const;
     void Work(int slot, Mode mode);
     void Draw(bool on);
     void ShowButtons();
@@ -72,7 +73,12 @@ private:
     int m_selected = 0;
     Mode m_mode = Mode::Select;
     bool m_onlyEdits = false, m_waiting = false;
-    ml::frame m_view;                    ///< as the viewer sees it
+    ml::frame m_view;  ///< as the viewer sees it
+    struct Facet {
+        ml::vec3d place, normal;  ///< as long as it is large
+    };
+    std::vector<Facet> m_ground;         ///< under the slot that is being placed
+    double m_reach = 0;                  ///< of that slot
     PolygonOnView* m_polygon = nullptr;  ///< parts
     SlotShape* m_shape = nullptr;
 };

@@ -207,9 +207,9 @@ void SlotsPanel::Place() {
     const auto chosen = slotlibrary::Choose(window(), Shelf());
     if (!chosen || !Tool()) return;
     const auto slot = ToSlot(*chosen);
-    std::vector<vtkActor*> bones;
+    std::vector<xMeshLabel*> bones;
     for (const int bone : BonesOf(Design()))
-        if (const xMeshLabel* const body = m_workflow.Find({Bone, bone})) bones.push_back(body->GetActor());
+        if (xMeshLabel* const body = m_workflow.Find({Bone, bone})) bones.push_back(body);
     if (Succeeded(slot, tr("Slot Library Error"))) Tool()->PlaceSlot(*slot, bones);
 }
 
