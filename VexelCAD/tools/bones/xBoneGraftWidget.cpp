@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/cut/scalar_cutter.h"
@@ -18,6 +19,9 @@
 namespace {
 
 constexpr float Far = 1;  ///< values there don't count
+
+/// Each step back makes the tool anew.
+OfStudy<std::optional<TAreaSelectionMode>> lastMode;
 
 /// Most of a bone is nowhere near an area.
 std::vector<float> Shorten(const std::vector<float>& values) {
@@ -72,7 +76,7 @@ std::vector<std::shared_ptr<xPolyData>> FindPieces(const xMeshLabel& bone, const
 
 }  // namespace
 
-xBoneGraftWidget::xBoneGraftWidget(xMeshLabel* bone) : xMeshEditWidget(bone) {
+xBoneGraftWidget::xBoneGraftWidget(xMeshLabel* bone) : xMeshEditWidget(bone, false) {
     m_remembered.Keep(m_params.MaxThickiness, "Max.Thickness");
     m_remembered.Keep(m_params.PerimeterThickness, "PerimeterThickness");
     m_remembered.Keep(m_params.GraftOffset, "GraftOffset");
@@ -94,9 +98,11 @@ xBoneGraftWidget::xBoneGraftWidget(xMeshLabel* bone) : xMeshEditWidget(bone) {
     };
     m_selection.ResetRegion.InvokeCallback = [this] {
         if (m_area) m_area->ClearSelection();
+        KeepMarks();
     };
     m_params.InvertGraftRegion.ChangedCallback = [this](bool, bool) {
         if (m_area) m_area->InvertSelection();
+        KeepMarks();
     };
     m_params.Pattern.ChangedCallback = [this](int, int) { FollowLayout(); };
     m_params.PatternSize.ChangedCallback =
@@ -135,10 +141,14 @@ void xBoneGraftWidget::Begin(const GraftMarks& marks, bool protects, bool made, 
     }
     m_marks = marks;
     m_made = made;
+    const std::optional<TAreaSelectionMode> last = *lastMode;
     if (!marks.ContourControlPts.empty())
         m_mode = TAreaSelectionMode::Spline;
+    else if (last && (*last != TAreaSelectionMode::Spline || marks.SelectedArea.empty()))
+        m_mode = *last;
     else if (!marks.SelectedArea.empty())
         m_mode = TAreaSelectionMode::Brush;
+    m_selection.FromView.Value = m_mode == TAreaSelectionMode::FromView;
     if (made)
         UpdateParamsVisibility();
     else
@@ -166,7 +176,7 @@ void xBoneGraftWidget::LoadArea() {
 }
 
 void xBoneGraftWidget::SetMode(TAreaSelectionMode mode) {
-    m_mode = mode;
+    *lastMode = m_mode = mode;
     if (m_area) m_area->SetMode(mode);
     const bool brush = mode == TAreaSelectionMode::Brush || mode == TAreaSelectionMode::FromView;
     m_selection.SetSplineAreaState(mode == TAreaSelectionMode::Spline);
@@ -190,6 +200,17 @@ GraftMarks xBoneGraftWidget::TakeMarks() const {
     if (m_mode == TAreaSelectionMode::Spline)
         for (const ml::vec3d& p : m_area->GetCurve().GetControlPoints()) marks.ContourControlPts.emplace_back(p);
     return marks;
+}
+
+/// In the place of the area's own steps: those end with this tool, and it ends whenever a step is taken back.
+void xBoneGraftWidget::KeepMarks() {
+    dispatch([this] {
+        if (!m_area || !Marked) return;
+        const GraftMarks now = TakeMarks();
+        if (now.SelectedArea == m_marks.SelectedArea && now.ContourControlPts == m_marks.ContourControlPts) return;
+        xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
+        Marked(m_marks = now);
+    });
 }
 
 bool xBoneGraftWidget::FindAreas() {
@@ -300,6 +321,18 @@ void xBoneGraftWidget::UpdateParamsVisibility() {
     m_selection.SetToolSizeEnable(brush);
     m_selection.SetFromViewEnable(brush);
     xDocument::GetDocumentState()->SceneRepaint();
+}
+
+bool xBoneGraftWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    const bool used = xMeshEditWidget::OnMouseLeftEndDrag(x, y, keys, view);
+    KeepMarks();
+    return used;
+}
+
+bool xBoneGraftWidget::OnMouseRightEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    const bool used = xMeshEditWidget::OnMouseRightEndDrag(x, y, keys, view);
+    KeepMarks();
+    return used;
 }
 
 bool xBoneGraftWidget::OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) {

@@ -24,6 +24,8 @@ public:
     /// Both tell whether it was done.
     std::function<bool(const Order&)> Create;
     std::function<bool()> Delete;
+    /// After each stroke and each edit of the curve, which who gets it makes a step of undo.
+    std::function<void(const GraftMarks&)> Marked;
 
     /// What the controls call it.
     enum class Name { Graft, Volume, Guide };
@@ -35,6 +37,10 @@ public:
     TWidgetParams GetParams() override {
         return {{QString(), &m_selection, false, false}, {GetLabel(), &m_params, false, false}};
     }
+    /// What was marked belongs to the design, and so do the steps back.
+    bool IgnoreUndoWidget() const override { return true; }
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseRightEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseWheel(double steps, TModifierKeys keys, xViewWidget* view) override;
 
 private:
@@ -46,6 +52,7 @@ private:
         return m_selection.FromView.Value ? TAreaSelectionMode::FromView : TAreaSelectionMode::Brush;
     }
     GraftMarks TakeMarks() const;
+    void KeepMarks();
     /// Tells the user when nothing is marked.
     bool FindAreas();
     bool DefinePattern(const xMeshPattern::Layout& layout);
@@ -59,7 +66,7 @@ private:
     xAreaSelectionParams m_selection;
     xBoneGraftParams m_params;
     Remembered m_remembered{"BoneGraftWidget"};
-    GraftMarks m_marks;  ///< while nothing is being marked
+    GraftMarks m_marks;  ///< as they were kept last
     std::vector<std::shared_ptr<xPolyData>> m_areas;
     xAreaSelectionWidget* m_area = nullptr;  ///< parts
     xMeshPatternWidget* m_pattern = nullptr;

@@ -51,6 +51,7 @@ public:
             if (m_name == Name::Graft && sandboxobjects::Find(IsBone).empty())
                 sandboxobjects::ImportPlan(form, *xDocument::GetInstance());
             m_workflow.WizardShow();
+            if (m_name == Name::Guide) ShowSlots();
             Fill();
             m_workflow.Find({Base, 0}) ? Start() : Choose(m_objects->currentData().toInt());
         });
@@ -65,6 +66,22 @@ private:
     static bool IsBone(const xVisualObject& object) {
         constexpr TCADObjectType Nerve{98};
         return sandboxobjects::IsMesh(object) && object.GetType() != Nerve;
+    }
+
+    /// The guide has to reach around the slots that the workflow has placed, which this one works for.
+    void ShowSlots() const {
+        constexpr TCADObjectType Slot{175};
+        constexpr double Faint = 0.6;
+        xDocument& document = *xDocument::GetInstance();
+        for (const auto& known : document.GetReconstructions()) {
+            const auto* const host = dynamic_cast<const xReconstruction*>(known.get());
+            if (!host || host == &m_workflow || &host->GetCurrent() != &m_workflow) continue;
+            for (const auto& object : document.GetVisualObjects())
+                if (object->GetType() == Slot && host->ContainsObject(object->GetId())) {
+                    object->SetVisibility(true, false);
+                    object->SetOpacity(Faint, false);
+                }
+        }
     }
 
     void Fill() {
@@ -102,6 +119,9 @@ private:
                               Succeeded(m_workflow.Change(name, {Make(role, order.areas, order.holes)}), name);
             Fill();
             return made;
+        };
+        tool->Marked = [this](const GraftMarks& marks) {
+            Succeeded(m_workflow.Change(tr("Area selection"), {Mark(m_workflow.Take().front(), marks)}));
         };
         tool->Delete = [this, name] {
             const bool gone = Succeeded(m_workflow.Change(tr("Delete %1").arg(name), {Remove}), name);
