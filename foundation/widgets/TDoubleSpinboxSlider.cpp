@@ -141,7 +141,11 @@ bool TDoubleSpinboxSlider::isLabelTooLong() const {
 void TDoubleSpinboxSlider::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
     const bool rows = wantsRows || isLabelTooLong();
-    if (rows != hasRows) arrange(rows);
+    if (rows == hasRows) return;
+    arrange(rows);
+    // While the window holds back its painting, a label that changes its parent would miss that this ends.
+    QMetaObject::invokeMethod(
+        nameLabel, [this] { nameLabel->setUpdatesEnabled(true); }, Qt::QueuedConnection);
 }
 
 void TDoubleSpinboxSlider::arrange(bool rows) {
