@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QRegularExpression>
 #include <algorithm>
 #include <span>
 
@@ -34,7 +35,7 @@ vtkNew<vtkImageData> Unmarked(vtkImageData* ct) {
 
 }  // namespace
 
-void ExportBones(const std::map<int, MeshPtr>& bones, vtkImageData* ct, QWidget* parent) {
+void ExportBones(const std::vector<NamedBone>& bones, vtkImageData* ct, QWidget* parent) {
     const QString title = QObject::tr("Save reference segmentations");
     const QString path = QFileDialog::getSaveFileName(
         parent, title, ReadStringSetting(group, key, QDir::homePath()) + "/boneSegmentation" + suffix,
@@ -43,7 +44,7 @@ void ExportBones(const std::map<int, MeshPtr>& bones, vtkImageData* ct, QWidget*
     const QString folder = QFileInfo(path).absolutePath(), name = QFileInfo(path).completeBaseName();
     WriteStringSetting(group, key, folder);
     QStringList names{name, name + "_bone"};
-    for (const auto& [number, bone] : bones) names << name + QString("_Bone_%1").arg(number);
+    for (const NamedBone& bone : bones) names << name + '_' + QString(bone.name).remove(QRegularExpression("[/\\\\]"));
     QStringList files;
     for (const QString& each : names) files << folder + '/' + each + suffix;
     if (!ExportObjects::MayReplace(files, parent)) return;
@@ -52,13 +53,13 @@ void ExportBones(const std::map<int, MeshPtr>& bones, vtkImageData* ct, QWidget*
         const auto all = Unmarked(ct), own = Unmarked(ct);
         std::vector<unsigned char> inside(Voxels(*own).size());
         int file = 2;
-        for (const auto& [number, bone] : bones) {
+        for (const auto& [called, isUpper, bone] : bones) {
             if (job.IsCancelled()) return Cancelled();
             if (!written) return written;
             xVolumeLibrary::VolumeSignLUT(own, bone.get(), inside.data());
             std::ranges::copy(inside, Voxels(*own).begin());
             std::ranges::transform(inside, Voxels(*all), Voxels(*all).begin(),
-                                   [](short here, short before) { return std::max(here, before); });
+                                   [&](short here, short before) { return here ? short(isUpper ? 2 : 1) : before; });
             written = xFileUtils::NRRDWrite(folder, names[file++], own);
         }
         if (written) written = xFileUtils::NRRDWrite(folder, names[1], all);

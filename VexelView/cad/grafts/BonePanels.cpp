@@ -1,6 +1,9 @@
+#include <vtkExtractVOI.h>
+
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
@@ -15,9 +18,14 @@
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/core/TRawData.h"
 #include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/views/TPresenterWindow3D.h"
+#include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/TMainForm.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "ai/head/xBoneSegmentation2.h"
 #include "ai/surfaces/SurfaceOf.h"
 #include "foundation/widgets/Succeeded.h"
@@ -31,6 +39,41 @@ std::vector<xVisualObject*> FindBones(const xReconstruction& workflow, int jaw) 
     for (const auto& [number, bone] : BonesOf(dynamic_cast<const Reconstruction<BoneDesign>&>(workflow).Take().front()))
         if (auto* const object = workflow.Find({Bone, number}, jaw)) found.push_back(object);
     return found;
+}
+
+/// Whether that bone is still there and wasn't found last.
+bool HasOtherOrigin(const BoneDesign& design, int number) {
+    if (!design.Mesh(Bone, number)) return false;
+    const auto& all = design.origins;
+    const auto own = std::ranges::find(all, number, &BoneOrigin::number);
+    return own == all.end() || own->lower != all.back().lower || own->upper != all.back().upper;
+}
+
+/// The part of the CT that the plan's space view shows.
+vtkSmartPointer<vtkImageData> GetVisibleCt(const TMainForm& form) {
+    vtkImageData* const ct = xDatasetResampleWidget::GetCt();
+    const TPresenterWindow3D* const space = form.LayoutManager->Get3DWindow();
+    const xVolumeVTK* const look = space ? space->Widget3D()->GetViewVolume() : nullptr;
+    if (!look || !look->IsVolumeClipped()) return ct;
+    VolumePoint corners[2];
+    look->GetClippingPoints(corners[0], corners[1]);
+    const MmPoint low = form.Volume()->Convert3D_mm(corners[0]), high = form.Volume()->Convert3D_mm(corners[1]);
+    int box[6];
+    for (int k = 0; k < 3; ++k)
+        for (int side = 0; side < 2; ++side) {
+            const double place = ((side ? high : low).v[k] - ct->GetOrigin()[k]) / ct->GetSpacing()[k];
+            box[2 * k + side] = static_cast<int>(std::clamp(place, 0.0, ct->GetDimensions()[k] - 1.0));
+        }
+    vtkNew<vtkExtractVOI> cut;
+    cut->SetInputData(ct);
+    cut->SetVOI(box);
+    cut->Update();
+    vtkSmartPointer<vtkImageData> seen = cut->GetOutput();
+    double first[3];
+    seen->GetPoint(0, first);
+    seen->SetExtent(0, box[1] - box[0], 0, box[3] - box[2], 0, box[5] - box[4]);
+    seen->SetOrigin(first);
+    return seen;
 }
 
 class BonePanel : public QWidget, public qv::enable_dispatch_t {
@@ -63,15 +106,27 @@ private:
         tool->SetSeeds(m_workflow.Take().front().seeds);
         tool->Segment = [this](const BoneWindow& window, const std::vector<BoneSeed>& seeds) {
             m_edit.Drop();
-            const vtkSmartPointer<vtkImageData> ct = xDatasetResampleWidget::GetCt();
-            const bool first = GetBones().empty();
+            const vtkSmartPointer<vtkImageData> ct = GetVisibleCt(m_form);
+            const std::map<int, MeshPtr> before = GetBones();
             const Status made = m_workflow.Change(tr("Segment Bone"), {BoneSegmentation::Segment(ct, window, seeds)});
-            if (Succeeded(made, tr("Bone Segmentation")) && first)
-                xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+            if (!Succeeded(made, tr("Bone Segmentation"))) return;
+            // Those between other thresholds would lie around the new ones.
+            for (const auto& [number, bone] : before)
+                if (const BoneDesign design = m_workflow.Take().front(); HasOtherOrigin(design, number))
+                    m_workflow.Find({Bone, number})->SetVisibility(false, false);
+            if (before.empty()) xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+            xDocument::GetDocumentState()->SceneRepaint();
         };
         tool->FindJaw = [this](bool upper, bool teeth) { FindJaw(upper, teeth); };
         tool->Painted = [this, tool] { Follow(*tool); };
-        tool->Export = [this] { ExportBones(GetBones(), xDatasetResampleWidget::GetCt(), window()); };
+        tool->Export = [this] {
+            std::vector<NamedBone> bones;
+            for (const auto& [number, bone] : GetBones()) {
+                const xMeshLabel& object = *m_workflow.Find({Bone, number});
+                bones.push_back({object.GetDisplayText(), object.GetMaxilla(), bone});
+            }
+            ExportBones(bones, xDatasetResampleWidget::GetCt(), window());
+        };
         tool->Import = [this] {
             if (const MeshPtr bone = ImportBone(window()))
                 Succeeded(m_workflow.Change(tr("Import Segmentation"), {AddBone(bone)}), tr("Bone Segmentation"));
@@ -90,8 +145,9 @@ private:
             m_edit.Drop();
             const bool first = GetBones().empty();
             const QString step = upper ? tr("Segment Maxilla") : tr("Segment Mandible");
-            if (Succeeded(m_workflow.Change(step, {TakeJaw(upper, teeth, jaw)}), tr("Bone Segmentation")) && first)
-                xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+            if (!Succeeded(m_workflow.Change(step, {TakeJaw(upper, teeth, jaw)}), tr("Bone Segmentation"))) return;
+            m_workflow.Find({Bone, Jaws + 2 * upper + teeth})->SetMaxilla(upper);
+            if (first) xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
         });
     }
     std::map<int, MeshPtr> GetBones() const { return BonesOf(m_workflow.Take().front()); }
@@ -110,7 +166,7 @@ private:
         });
         const int number = nearest->first;
         const MeshPtr bone = nearest->second;
-        m_edit.Ask([=, ct = vtkSmartPointer<vtkImageData>(xDatasetResampleWidget::GetCt()), window = tool.GetWindow(),
+        m_edit.Ask([=, ct = GetVisibleCt(m_form), window = tool.GetWindow(),
                     reach = tool.GetReach()](Job& job) { return EditBone(ct, window, *bone, seeds, reach, job); },
                    [this, seeds, number](Result<xPolyDataPtr> edited) {
                        if (!edited) m_form.ShowInfo(QString::fromStdString(edited.error().text));
