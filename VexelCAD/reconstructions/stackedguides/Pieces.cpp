@@ -86,10 +86,10 @@ const std::vector<PieceRow>& Pieces() {
         {PinGuide, "DG1", OffBase | LockWays | PinWays, {Base, Roles::Model}},
         {Platform, "ISG1", OffBase | LockWays | PinWays | SleeveWays, {Base, ReducedModel}},
         {Carrier, "MPG1", OffBase | LockWays | PinWays | PillarWays, {Base, ReducedModel}},
-        {ReducedModel},
+        {.role = ReducedModel, .isNamed = false},
         {BonePiece, "PRE OP"},
         {BoneModel, "POST OP"},
-        {ConnectorPins},
+        {.role = ConnectorPins, .isNamed = false},
         {Prosthesis, nullptr, 0, {Carrier}}};
     return rows;
 }

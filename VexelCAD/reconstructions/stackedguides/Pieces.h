@@ -21,6 +21,7 @@ struct PieceRow {
     const char* reductionName = nullptr;  ///< in sets for bone reduction; null: as in others
     unsigned ways = 0;
     std::vector<Role> on = {};  ///< it comes off these along the way out of the jaw
+    bool isNamed = true;        ///< texts may be put on it
 };
 /// In the order in which they are shown and exported.
 const std::vector<PieceRow>& Pieces();

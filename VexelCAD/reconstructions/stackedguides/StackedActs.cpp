@@ -346,6 +346,23 @@ Status AttachCarrierCones(StackedGuideDesign& design, Job& job) {
     return Join(design, PieceOf(Carrier), {}, job);  // a cone may stand in the way of a pillar
 }
 
+Status AttachTexts(StackedGuideDesign& design, Job& job) {
+    for (const StackedText& text : design.texts) {
+        const auto row = std::ranges::find(Pieces(), text.piece, [](const PieceRow& one) { return one.role.type; });
+        xPolyData* const piece = row == Pieces().end() ? nullptr : design.Mesh(row->role);
+        if (!piece) continue;
+        const std::string step = (QObject::tr(Letters.name) + ' ' + QString::number(text.number)).toStdString();
+        const xPolyDataPtr letters = Copy(design.Mesh(Letters, text.number));
+        if (Status sound = UniteOverlaps(letters.get(), job); !sound) return sound;
+        SolidChain chain(piece, 1, job);
+        auto written =
+            text.engraved ? chain.Subtract(step, letters.get()).Take() : chain.Unite(step, letters.get()).Take();
+        if (!written) return tl::unexpected(written.error());
+        design.Set(row->role, 0, std::move(*written));
+    }
+    return {};
+}
+
 Status FinishPieces(StackedGuideDesign& design, Job& job) {
     for (const PieceRow& row : Pieces())
         if (row.ways)

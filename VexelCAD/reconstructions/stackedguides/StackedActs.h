@@ -30,6 +30,8 @@ Status AttachOutline(StackedGuideDesign& design, Job& job);
 Status OpenCarrier(StackedGuideDesign& design, Job& job);
 /// Without cones both stay as they are.
 Status AttachCarrierCones(StackedGuideDesign& design, Job& job);
+/// Cuts the texts into their pieces, or joins them.
+Status AttachTexts(StackedGuideDesign& design, Job& job);
 /// Frees what the user's edits have closed, and asks about what is still wrong.
 Status FinishPieces(StackedGuideDesign& design, Job& job);
 Act<StackedGuideDesign> SetKind(int choice);

@@ -222,6 +222,24 @@ Act<StackedGuideDesign> StackedGuideWorkflow::SetOutline(const std::vector<vec3f
     };
 }
 
+Act<StackedGuideDesign> StackedGuideWorkflow::AddText(const Role& piece, const MeshPtr& letters, bool engraved) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        const int number = design.texts.empty() ? 1 : design.texts.back().number + 1;
+        design.texts.push_back({number, piece.type, engraved});
+        design.meshes[{Letters, number}] = letters;
+        return {};
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::RemoveText() {
+    return [](StackedGuideDesign& design, Job&) -> Status {
+        if (design.texts.empty()) return {};
+        design.meshes.erase({Letters, design.texts.back().number});
+        design.texts.pop_back();
+        return {};
+    };
+}
+
 Act<StackedGuideDesign> StackedGuideWorkflow::LayBar(const BarPath& path) {
     return [=](StackedGuideDesign& design, Job&) -> Status {
         design.bar = path;

@@ -26,6 +26,7 @@ struct StackedGuideDesign : Design {
     std::vector<ml::vec3f> outline;  ///< of the plate that carries sleeves or the prosthesis
     float outlineTolerance = 1.5f;   ///< between that and the bone
     BarPath bar;
+    std::vector<StackedText> texts;
 
     bool TakesProsthesis() const { return !isCombined && !pillarsOnly; }
     QString PlaceOf(const Part& part) const;
@@ -52,6 +53,7 @@ struct StackedGuideDesign : Design {
         field("ProsthesisOutlineControlPoints", &StackedGuideDesign::outline);
         field("ProsthesisOutlineToleranceOffset", &StackedGuideDesign::outlineTolerance);
         field("OsteotomyGuideBar", &StackedGuideDesign::bar);
+        field("GuidesTexts", &StackedGuideDesign::texts);
     }
 };
 
@@ -87,6 +89,7 @@ inline constexpr Role Pillars{"PillarsId", TCADObjectType{77}, "Pillars"};
 inline constexpr Role PinSupport{"PinSupportId", TCADObjectType{34}, "Pin Support"};
 inline constexpr Role SleeveSupport{"SleeveSupportId", TCADObjectType{34}, "Sleeve Support"};
 inline constexpr Role Bar{"OsteotomyConnectorId", TCADObjectType{56}, "Connector"};
+inline constexpr Role Letters{"GuideTextId", TCADObjectType{44}, "Text"};
 /// The jaw with the gap that guides keep to it.
 inline constexpr Role Clearance{"ClearanceId", TCADObjectType{202}, "Blockout Anatomy"};
 
@@ -134,6 +137,9 @@ Act<StackedGuideDesign> RemoveConnectors(const std::vector<int>& numbers);
 Act<StackedGuideDesign> SetProsthesis(const MeshPtr& prosthesis);
 Act<StackedGuideDesign> SetCones(const std::vector<StackedCone>& cones);
 Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float tolerance);
+Act<StackedGuideDesign> AddText(const Role& piece, const MeshPtr& letters, bool engraved);
+/// The one that was added last.
+Act<StackedGuideDesign> RemoveText();
 /// The bar that joins the supports is laid like that.
 Act<StackedGuideDesign> LayBar(const BarPath& path);
 

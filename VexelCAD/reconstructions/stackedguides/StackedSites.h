@@ -43,6 +43,14 @@ struct StackedCone {
     bool operator==(const StackedCone&) const = default;
 };
 
+/// On one of the pieces; its letters are a body of their own until the pieces are finished.
+struct StackedText {
+    int number = 0;
+    TCADObjectType piece{};
+    bool engraved = true;
+    bool operator==(const StackedText&) const = default;
+};
+
 /// What is planned, for a jaw.
 struct StackedPlan {
     StackedSites sites;

@@ -96,7 +96,7 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Pillars, 1}},
          .arrive = {OpenCarrier}, .leave = {AttachCarrierCones}},
         {.number = EditGuides, .title = QT_TR_NOOP("Edit Guides & Add Text"), .panel = "StackedEdit",
-         .makes = {}, .shows = Finished, .leave = {FinishPieces}},
+         .makes = {Letters}, .shows = With(Finished, Letters), .leave = {AttachTexts, FinishPieces}},
         {.number = ExportData, .title = QT_TR_NOOP("Export Data"), .panel = "StackedExport",
          .makes = {}, .shows = Finished}};
     return steps;

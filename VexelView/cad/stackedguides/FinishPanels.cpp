@@ -7,14 +7,18 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+#include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 
@@ -67,6 +71,7 @@ EditGuidesPanel::EditGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, T
         m_guides.push_back(role);
         m_list->addItem(QObject::tr(role.name));
     }
+    AddTexts();
     connect(m_list, &QListWidget::currentRowChanged, this, [this](int row) {
         ShowListStates(*m_list);
         dispatch([this, row] { Edit(row); });
@@ -74,14 +79,79 @@ EditGuidesPanel::EditGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, T
     m_list->setCurrentRow(0);
 }
 
-/// It is shown alone, so that nothing hides its inner side.
+EditGuidesPanel::~EditGuidesPanel() {
+    if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(this);
+    EndStepTool<xVolumeAddTextWidget>();
+}
+
 void EditGuidesPanel::Edit(int row) {
     if (row < 0) return;
+    EndStepTool<xVolumeAddTextWidget>();
     delete std::exchange(m_tools, nullptr);
-    for (std::size_t i = 0; i < m_guides.size(); ++i)
-        if (xMeshLabel* const guide = Find(m_guides[i])) guide->SetVisibility(static_cast<int>(i) == row, false);
+    ShowPiece();
     if (xMeshLabel* const guide = Find(m_guides[row])) m_items->addWidget(m_tools = MakeEditPanel(*guide, this), 1);
+    Follow();
+}
+
+/// It is shown alone, so that nothing hides its inner side.
+void EditGuidesPanel::ShowPiece() const {
+    const Role& shown = m_guides[m_list->currentRow()];
+    for (const Role& role : m_guides)
+        if (xMeshLabel* const guide = Find(role)) guide->SetVisibility(role == shown, false);
+    for (const StackedText& text : Design().texts)
+        if (xMeshLabel* const letters = Find(Letters, text.number))
+            letters->SetVisibility(text.piece == shown.type, false);
     xDocument::GetDocumentState()->SceneRepaint();
+}
+
+void EditGuidesPanel::AddTexts() {
+    auto* const buttons = new QHBoxLayout;
+    m_items->addLayout(buttons);
+    m_add = page::Button(buttons, "btnAddText", tr("Add Text"), true);
+    m_remove = page::Button(buttons, "btnRemoveText", tr("Remove Text"));
+    auto* const controls = new TActiveToolWidget(this);
+    controls->SetEnabledFor({xVolumeAddTextWidget::Kind});
+    m_items->addWidget(controls);
+    connect(m_add, &QToolButton::clicked, this, [this] { dispatch([this] { StartText(); }); });
+    connect(m_remove, &QToolButton::clicked, this, [this] {
+        dispatch([this] {
+            Change(tr("Remove Text"), {RemoveText()});
+            Follow();
+        });
+    });
+    xDocument::GetInputMode()->RegisterLambda(this, [this](TTool now, TTool, TToolLayer, xInputMode::TToolEndChange) {
+        m_add->setChecked(now == xVolumeAddTextWidget::Kind);
+    });
+}
+
+/// Pressed again it is given up.
+void EditGuidesPanel::StartText() {
+    if (FindStepTool<xVolumeAddTextWidget>()) return EndStepTool<xVolumeAddTextWidget>();
+    const Role piece = m_guides[m_list->currentRow()];
+    xMeshLabel* const guide = Find(piece);
+    if (!guide) return;
+    xSelection only;
+    only.Add(guide);
+    xDocument::GetInstance()->SetSelection(only, nullptr, false);
+    auto* const tool = StartStepTool<xVolumeAddTextWidget>(guide);
+    if (!tool) return;
+    static_cast<xVolumeAddTextParams*>(tool->GetParams().front().mParams)
+        ->SetTextTextEmit(ReadableName(m_form.DicomPatientName), true);
+    tool->SetCreateTextCallback([this, piece](const QString&, xPolyData* made, bool engrave, bool, int) {
+        const MeshPtr letters = MakePolyData();
+        letters->DeepCopy(made);
+        // The drag that placed it must be over before the progress window opens.
+        dispatch([this, piece, letters, engrave] {
+            Change(tr("Add Text"), {AddText(piece, letters, engrave)});
+            ShowPiece();
+            Follow();
+        });
+    });
+}
+
+void EditGuidesPanel::Follow() {
+    m_add->setEnabled(PieceOf(m_guides[m_list->currentRow()]).isNamed);
+    m_remove->setEnabled(!Design().texts.empty());
 }
 
 ExportGuidesPanel::ExportGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)

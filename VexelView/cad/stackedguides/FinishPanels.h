@@ -3,6 +3,7 @@
 #include "VexelView/cad/stackedguides/StackedPanel.h"
 
 class QListWidget;
+class QToolButton;
 
 /// The finished pieces, by the names that their files get.
 std::vector<std::pair<Role, QString>> GuidesToExport(const StackedGuideDesign& design);
@@ -26,12 +27,18 @@ private:
 class EditGuidesPanel : public StackedPanel {
 public:
     EditGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
+    ~EditGuidesPanel() override;
 
 private:
     void Edit(int row);
+    void ShowPiece() const;
+    void AddTexts();
+    void StartText();
+    void Follow();
 
     std::vector<Role> m_guides;
     QListWidget* m_list;
+    QToolButton *m_add = nullptr, *m_remove = nullptr;
     QWidget* m_tools = nullptr;
 };
 
