@@ -18,7 +18,7 @@ std::vector<Part> PartsOf(const TObject3D& item) {
     std::vector<Part> parts;
     if (const auto* const nerve = dynamic_cast<const TNerve*>(&item)) return {{nerve->GetPolyObject(), 98}};
     const auto* const pin = dynamic_cast<const TPin*>(&item);
-    if (!pin || item.GetSubType() == _STL_OBJECT) return {};
+    if (!pin) return {};
     parts.push_back({pin->GetPolyObjectVTK(), item.GetType() == _PIN_OBJECT ? 33 : 22});
     parts.push_back({pin->GetSleevePolyObject(), 35});
     if (const auto* const implant = dynamic_cast<const TImplant*>(pin))

@@ -11,8 +11,8 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/window/TMainForm.h"
@@ -29,12 +29,13 @@ void Export(TMainForm& form, const xMeshLabel& object) {
     studyframe::Move(**mesh, studyframe::ToPlan(PlanLink::TransformOf(object)));
     TextureColors::TakeFromTexture(**mesh, object.GetTextureImage());
     TObject3D* const before = form.Item3DCollection->FindItem(answer->type);
-    TImplant* const made = planmesh::Add(form, **mesh, answer->type, planmesh::ColorOf(answer->type));
-    if (!made) return;
-    made->SetDisplayText(answer->name);
-    made->SetCam5File(object.GetCam5File());
-    if (const xReconstructionBase* const own = GetReconstructionOf(object))
-        made->SetGuidePlan(PlanLink::Of(*own).sources);
+    const bool isMade = planmesh::Add(form, **mesh, answer->type, planmesh::ColorOf(answer->type), [&](TSurface& made) {
+        made.SetDisplayText(answer->name);
+        made.Record.Cam5File = object.GetCam5File().toUtf8().toBase64();
+        if (const xReconstructionBase* const own = GetReconstructionOf(object))
+            made.Record.Sources = PlanLink::Of(*own).sources;
+    });
+    if (!isMade) return;
     if (before) {
         const PlanStep step(*before, QObject::tr("Delete Object"));
         form.Item3DCollection->DeleteItem(before);

@@ -89,7 +89,7 @@ TSTLEditWizard::TSTLEditWizard(TMainForm& form, xVexelCADPlanner& cad)
 
 TSTLEditWizard::~TSTLEditWizard() = default;
 
-void TSTLEditWizard::Edit(TImplant& object, TTool tool) {
+void TSTLEditWizard::Edit(TSurface& object, TTool tool) {
     m_edited = &object;
     m_tool = tool;
     m_form.LayoutManager->SetLayoutType(_WIZARD_EDIT_STL_DATA_IMPORT);
@@ -101,7 +101,7 @@ void TSTLEditWizard::Open() {
     const QSignalBlocker quiet(m_chooser);
     int edited = -1;
     m_settled = false;
-    for (TImplant* const original : planmesh::All(m_form)) {
+    for (TSurface* const original : planmesh::All(m_form)) {
         const xPolyDataPtr mesh = planmesh::InPatient(*original, *m_form.Volume());
         const int id = document.GetFirstAvailableObjectId();
         auto label = std::make_shared<xMeshLabel>(original->GetDisplayText(), TCADObjectType::Model, id, mesh.get());
@@ -244,7 +244,7 @@ TSTLEditWizard::Changes TSTLEditWizard::FindChanges() const {
 QString TSTLEditWizard::SourcesOf(const xMeshLabel& made) const {
     for (const int id : made.GetParentIds())
         if (const auto copy = m_copies.find(id); copy != m_copies.end() && copy->second.Original)
-            if (const QString plan = copy->second.Original->GetGuidePlan(); !plan.isEmpty()) return plan;
+            if (const QString plan = copy->second.Original->Record.Sources; !plan.isEmpty()) return plan;
     return {};
 }
 
@@ -262,20 +262,20 @@ bool TSTLEditWizard::PutBack() {
         const PlanStep step(*object, tr("STL Edit"));
         object->SetMesh(planmesh::InItem(*mesh, *object->GetPolyObjectVTK(), *m_form.Volume()));
     }
-    for (TImplant* const object : changes.Deleted) {
+    for (TSurface* const object : changes.Deleted) {
         const PlanStep step(*object, tr("STL Edit"));
         m_form.Item3DCollection->DeleteItem(object);
     }
     for (const auto& [label, mesh] : changes.Added) {
-        TImplant* const made = planmesh::Add(
-            m_form, *mesh, label->GetRawDisplayText().isEmpty() ? label->GetName() : label->GetRawDisplayText(),
-            label->GetColor().GetQColor());
-        if (made) made->SetGuidePlan(SourcesOf(*label));
+        planmesh::Add(m_form, *mesh,
+                      label->GetRawDisplayText().isEmpty() ? label->GetName() : label->GetRawDisplayText(),
+                      label->GetColor().GetQColor(),
+                      [this, &made = *label](TSurface& surface) { surface.Record.Sources = SourcesOf(made); });
         // What the tool hid when it made this of it would cover the result.
         for (const int id : label->GetParentIds()) {
             const xMeshLabel* const source = m_cad.GetDocument().GetMeshLabelById(id);
             if (const auto copy = m_copies.find(id); copy != m_copies.end() && source && !source->GetVisibility())
-                if (TImplant* const original = copy->second.Original) m_form.SetItemVisibility(original, false);
+                if (TSurface* const original = copy->second.Original) m_form.SetItemVisibility(original, false);
         }
     }
     sources::MarkOutdated(*m_form.Item3DCollection);
@@ -300,7 +300,7 @@ void RegisterSurfaceEditing() {
         for (const auto& [name, text, tool] :
              {std::tuple("btnFilter", TSTLEditWizard::tr("Edit"), TTool::None),
               {"btnBoolean", TSTLEditWizard::tr("Boolean Operations"), xMeshBooleanWidget::Kind}})
-            scans->AddAction(name, text, [&tabs, tool = tool](TImplant& object) {
+            scans->AddAction(name, text, [&tabs, tool = tool](TSurface& object) {
                 static_cast<TSTLEditWizard*>(tabs.getWizard(_WIZARD_EDIT_STL_DATA_IMPORT))->Edit(object, tool);
             });
     });

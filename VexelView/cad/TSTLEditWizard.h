@@ -6,7 +6,7 @@
 #include "VexelCAD/document/observers/DocumentEvents.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelView/cad/xVexelCADPlanner.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
 class QComboBox;
@@ -26,16 +26,16 @@ public:
     ~TSTLEditWizard() override;
 
     /// Opens the step for a surface, with one of the tools when it is named. Others can be chosen there.
-    void Edit(TImplant& object, TTool tool = TTool::None);
+    void Edit(TSurface& object, TTool tool = TTool::None);
 
 private:
     struct Copy {
-        QPointer<TImplant> Original;  ///< null for the plan's other parts, which are only looked at
+        QPointer<TSurface> Original;  ///< null for the plan's other parts, which are only looked at
         unsigned long long Hash;
     };
     struct Changes {
-        std::vector<std::pair<TImplant*, xPolyDataPtr>> Edited;
-        std::vector<TImplant*> Deleted;
+        std::vector<std::pair<TSurface*, xPolyDataPtr>> Edited;
+        std::vector<TSurface*> Deleted;
         std::vector<std::pair<const xMeshLabel*, xPolyDataPtr>> Added;
         bool IsEmpty() const { return Edited.empty() && Deleted.empty() && Added.empty(); }
     };
@@ -57,7 +57,7 @@ private:
 
     TMainForm& m_form;
     xVexelCADPlanner& m_cad;
-    QPointer<TImplant> m_edited;
+    QPointer<TSurface> m_edited;
     TTool m_tool = TTool::None;    ///< to begin with
     bool m_settled = false;        ///< the plan has the changes, or the user doesn't want them
     std::map<int, Copy> m_copies;  ///< by the numbers of their objects

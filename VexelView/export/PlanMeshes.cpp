@@ -10,6 +10,7 @@
 #include "VexelView/export/NavigationFile.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TNerve.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/settings/xIni.h"
@@ -112,7 +113,7 @@ bool IsGuide(const TObject3D& item) {
 
 /// Whether this surface or canal belongs to the set.
 bool IsIn(MeshSet set, const TObject3D& item) {
-    const auto* const object = dynamic_cast<const TImplant*>(&item);
+    const auto* const object = dynamic_cast<const TSurface*>(&item);
     switch (set) {
         case MeshSet::Anatomy:
             return !object || (item.GetType() == _TOOTH_OBJECT ? item.IsVisible() : !object->isTrackedObject());
@@ -148,10 +149,10 @@ QByteArray Stl(const ExportBodies& bodies, const TRawData& volume, const ExportF
 
 }  // namespace
 
-std::vector<const TImplant*> FindGuides(const TObject3DCollection& items) {
-    std::vector<const TImplant*> guides;
+std::vector<const TSurface*> FindGuides(const TObject3DCollection& items) {
+    std::vector<const TSurface*> guides;
     for (const TObject3D* const item : items.AllItems()) {
-        const auto* const object = dynamic_cast<const TImplant*>(item);
+        const auto* const object = dynamic_cast<const TSurface*>(item);
         if (object && !object->IsDeleted() && object->GetPolyObjectVTK() && IsGuide(*object)) guides.push_back(object);
     }
     return guides;

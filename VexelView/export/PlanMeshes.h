@@ -19,7 +19,7 @@ enum class MeshSet {
 };
 
 /// The surgical guides and models of a plan.
-std::vector<const TImplant*> FindGuides(const TObject3DCollection& items);
+std::vector<const TSurface*> FindGuides(const TObject3DCollection& items);
 
 /// The surfaces that leave with the set.
 std::vector<const TObject3D*> ObjectsIn(MeshSet set, const TObject3DCollection& items);

@@ -18,7 +18,7 @@
 #include "VexelView/export/TExportSeries.h"
 #include "VexelView/items/PlanSources.h"
 #include "VexelView/items/ProductionOrder.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerParts.h"
@@ -73,10 +73,10 @@ TDataExport::TDataExport(TMainForm& form, QWidget* parent) : TBaseWizard(parent)
     column->addStretch();
 }
 
-const TImplant* TDataExport::Reference() const {
+const TSurface* TDataExport::Reference() const {
     for (const char* const name : {"Anatomy", "Waxup-Prosthesis", "Antagonist"}) {
-        const auto* const scan = dynamic_cast<const TImplant*>(m_form.Item3DCollection->FindItem(name));
-        if (scan && scan->GetFileOrigin()) return scan;
+        const auto* const scan = dynamic_cast<const TSurface*>(m_form.Item3DCollection->FindItem(name));
+        if (scan && scan->Record.FileOrigin) return scan;
     }
     return nullptr;
 }
@@ -91,7 +91,7 @@ void TDataExport::onUpdate() {
     btnExportGuideForMilling->setEnabled(anyGuide);
     btnExportManufacturingTools->setEnabled(any(MeshSet::Anatomy) || anyGuide || items.GetObject3D(_IMPLANT_OBJECT) ||
                                             items.GetObject3D(_PIN_OBJECT));
-    const TImplant* const scan = Reference();
+    const TSurface* const scan = Reference();
     chkUseDicomReferenceSytem->setEnabled(scan);
     chkUseDicomReferenceSytem->setToolTip(
         scan ? tr("Off: files fit the one that %1 came from, not the CT.").arg(scan->GetDisplayText())
@@ -141,7 +141,7 @@ static void AddPlanRecords(TMainForm& form, std::vector<PlanFile>& files) {
 
 void TDataExport::ExportMeshes(MeshSet set, bool forMilling) {
     const TRawData& volume = *m_form.Volume();
-    const TImplant* const scan = chkUseDicomReferenceSytem->isChecked() ? nullptr : Reference();
+    const TSurface* const scan = chkUseDicomReferenceSytem->isChecked() ? nullptr : Reference();
     if (!scan && !StudyPlace::Of(volume).IsKnown() &&
         !m_form.AskCautiously(tr("Warning"),
                               tr("The images were mirrored since the study was read, and no file can fit "
@@ -197,7 +197,7 @@ static std::optional<ExportFrame> StoredFrame(const TMainForm& form) {
 
 std::optional<ExportFrame> TDataExport::AskForScanFrame() {
     QMenu scans;
-    for (const TImplant* const scan : planmesh::All(m_form)) {
+    for (const TSurface* const scan : planmesh::All(m_form)) {
         const auto frame = scan->isTrackedObject() ? std::nullopt : ExportFrame::OfFile(*scan, *m_form.Volume());
         if (frame)
             scans.addAction(tr("In the coordinates of %1").arg(scan->GetDisplayText()))

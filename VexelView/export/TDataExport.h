@@ -20,7 +20,7 @@ public:
 private:
     void ExportMeshes(MeshSet set, bool forMilling = false);
     /// The scan in whose coordinates files can be written; null without one.
-    const TImplant* Reference() const;
+    const TSurface* Reference() const;
     void ExportImplantsToTXT();
     void SendDrillReport();
     /// Of the scan that a drilling machine works by. Nothing when the user changed his mind or there is none.

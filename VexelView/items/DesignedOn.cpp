@@ -21,15 +21,15 @@ QJsonArray PlaceOf(const TPolyObjectVTK& body, const TRawData& volume) {
     return place;
 }
 
-QJsonObject Describe(const TImplant& scan) {
+QJsonObject Describe(const TSurface& scan) {
     const TPolyObjectVTK* const body = scan.GetPolyObjectVTK();
     const TRawData* const volume = scan.Host().Volume();
     if (!body || !volume) return {};
     return {{"place", PlaceOf(*body, *volume)}, {"mesh", MeshSum(body->SharedMesh())}};
 }
 
-QJsonObject DesignsOf(const TImplant& scan) {
-    return QJsonDocument::fromJson(scan.GetDesigns().toUtf8()).object();
+QJsonObject DesignsOf(const TSurface& scan) {
+    return QJsonDocument::fromJson(scan.Record.Designs.toUtf8()).object();
 }
 
 QString Text(const char* text) {
@@ -38,19 +38,19 @@ QString Text(const char* text) {
 
 }  // namespace
 
-void designedon::Remember(TImplant& scan, unsigned long long design, const QString& name) {
+void designedon::Remember(TSurface& scan, unsigned long long design, const QString& name) {
     QJsonObject designs = DesignsOf(scan);
     const QString number = QString::number(design);
     QJsonArray known = designs[number].toObject()["as"].toArray();
     known.append(Describe(scan));
     designs[number] = QJsonObject{{"name", name}, {"as", known}};
-    scan.SetDesigns(QString::fromUtf8(QJsonDocument(designs).toJson(QJsonDocument::Compact)));
+    scan.Record.Designs = QString::fromUtf8(QJsonDocument(designs).toJson(QJsonDocument::Compact));
 }
 
 plan::Sources designedon::Find(const TObject3DCollection& plan, unsigned long long design) {
     plan::Sources made;
     for (const TObject3D* const item : plan.AllItems()) {
-        const auto* const scan = dynamic_cast<const TImplant*>(item);
+        const auto* const scan = dynamic_cast<const TSurface*>(item);
         if (!scan || scan->IsDeleted()) continue;
         const QJsonValue last = DesignsOf(*scan)[QString::number(design)].toObject()["as"].toArray().last();
         const QJsonArray place = last["place"].toArray();
@@ -60,7 +60,7 @@ plan::Sources designedon::Find(const TObject3DCollection& plan, unsigned long lo
         };
         const ml::vec3d middle = at(0), up = normalized(at(3) - middle), axis = cross(up, normalized(at(6) - middle));
         made.of.push_back(
-            {sources::IdOf(*scan),
+            {scan->Id(),
              scan->GetDisplayText(),
              true,
              plan::Place | plan::Shape,
@@ -69,7 +69,7 @@ plan::Sources designedon::Find(const TObject3DCollection& plan, unsigned long lo
     return made;
 }
 
-bool designedon::MayDelete(const TImplant& surface) {
+bool designedon::MayDelete(const TSurface& surface) {
     QStringList designs;
     for (const QJsonValue& design : DesignsOf(surface)) designs << design["name"].toString();
     QString question = Text("Do you want to delete %1?").arg(surface.GetDisplayText());

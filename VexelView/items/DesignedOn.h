@@ -2,7 +2,7 @@
 
 #include "plan/Sources.h"
 
-class TImplant;
+class TSurface;
 class TObject3DCollection;
 
 /// A scan remembers the designs that were begun on it, and how it lay then. So do programs that keep nothing with the
@@ -10,10 +10,10 @@ class TObject3DCollection;
 namespace designedon {
 
 /// `design`: a number that no other one has.
-void Remember(TImplant& scan, unsigned long long design, const QString& name);
+void Remember(TSurface& scan, unsigned long long design, const QString& name);
 /// The design's scans, as they were.
 plan::Sources Find(const TObject3DCollection& plan, unsigned long long design);
 /// Asks before a surface goes, and names the guides and designs that were begun on it.
-bool MayDelete(const TImplant& surface);
+bool MayDelete(const TSurface& surface);
 
 }  // namespace designedon

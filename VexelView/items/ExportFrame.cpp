@@ -4,7 +4,7 @@
 
 #include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 
 using ml::vec3d;
 
@@ -23,8 +23,8 @@ ExportFrame ExportFrame::OfStudy(const TRawData& volume) {
                              normalized(at({{0, 0, 1}}) - middle)});
 }
 
-std::optional<ExportFrame> ExportFrame::OfFile(const TImplant& scan, const TRawData& volume) {
-    const std::optional<MmPoint> place = scan.GetFileOrigin();
+std::optional<ExportFrame> ExportFrame::OfFile(const TSurface& scan, const TRawData& volume) {
+    const std::optional<MmPoint> place = scan.Record.FileOrigin;
     if (!place || !scan.GetPolyObjectVTK()) return {};
     const auto [middle, x, y, z] = Stand(*scan.GetPolyObjectVTK(), volume);
     ExportFrame frame = Standing(middle, {x, y, z});

@@ -5,7 +5,7 @@
 
 #include "VexelView/items/ItemMesh.h"
 
-class TImplant;
+class TSurface;
 class TPolyObjectVTK;
 class TRawData;
 
@@ -16,7 +16,7 @@ public:
     static ExportFrame OfStudy(const TRawData& volume);
     /// The file that the scan came from, so that what was designed on it fits it there. Nothing when the plan doesn't
     /// know where the scan lay in it.
-    static std::optional<ExportFrame> OfFile(const TImplant& scan, const TRawData& volume);
+    static std::optional<ExportFrame> OfFile(const TSurface& scan, const TRawData& volume);
     /// A frame whose middle and axes stand there in the patient. They are at right angles.
     static ExportFrame Standing(const ml::vec3d& middle, const std::array<ml::vec3d, 3>& axes);
     /// Everything turned over as this body is when it turns half about its own second axis.

@@ -46,8 +46,7 @@ ImplantAngleDialog::ImplantAngleDialog(TImplant& implant, QWidget* parent) : QDi
         box->addItem({});
         for (TObject3D* const item : implant.Host().Items3D()->AllItems()) {
             const auto* const other = dynamic_cast<TImplant*>(item);
-            if (other && other != &implant && !other->IsDeleted() && other->ImplantType() == TImplantType::Implant)
-                box->addItem(other->GetName());
+            if (other && other != &implant && !other->IsDeleted()) box->addItem(other->GetName());
         }
         return box;
     };

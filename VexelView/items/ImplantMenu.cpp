@@ -3,7 +3,7 @@
 
 #include "VexelView/items/ImplantAngleDialog.h"
 #include "VexelView/items/ImplantAngles.h"
-#include "VexelView/items/MeshMenu.h"
+#include "VexelView/items/LookMenu.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/scene/PlanStep.h"
@@ -11,24 +11,17 @@
 QList<ContextCommand> TImplant::SetupPopup(IxPlannerView* view) const {
     QList<ContextCommand> commands = TPin::SetupPopup(view);
     if (Host().IsCDMode()) return commands;
+    commands << lookmenu::Commands();
     const auto add = [&](const char* command, const QString& text, const QString& menu = {}) {
         commands << ContextCommand{command, text, true, {}, menu};
     };
-    add("change_transparency 100", tr("Opaque"), tr("Transparency"));
-    add("change_transparency 60", "60%", tr("Transparency"));
-    add("change_transparency 30", "30%", tr("Transparency"));
-    for (const auto& [percent, text] : {std::pair(100, "100%"), {60, "60%"}, {30, "30%"}, {0, "Dark"}})
-        add(("change_brightness " + QString::number(percent)).toUtf8(), tr(text), tr("Brightness"));
-    add("change_object_color", tr("Color"));
-    if (GetSubType() == _STL_OBJECT) commands << meshmenu::Commands(*this);
-    if (ImplantType() != TImplantType::Implant) return commands;
     QStringList teeth =
         Host().IsMaxillaOrientation() ? TTeethUtil::getMaxillaTeethNames() : TTeethUtil::getMandibleTeethNames();
     if (IsEnabled()) add("setangle", tr("Set Implant Angle"));
     const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
     for (const TObject3D* const item : plan ? plan->AllItems() : QList<TObject3D*>()) {
         const auto* const other = dynamic_cast<const TImplant*>(item);
-        if (!other || other->IsDeleted() || other->ImplantType() != TImplantType::Implant) continue;
+        if (!other || other->IsDeleted()) continue;
         teeth.removeAll(other->GetName());
         if (other == this || !IsEnabled()) continue;
         add(("set_implant_parallel " + other->GetName()).toUtf8(), other->GetName(), tr("Set the axis parallel to"));
@@ -45,22 +38,6 @@ TObject3D::PopupResult TImplant::popupTriggered(const QString& command) {
     } else if (verb == "set_implant_parallel") {
         const auto* const other = dynamic_cast<const TImplant*>(Host().Items3D()->FindItem(object, _IMPLANT_OBJECT));
         if (other) SetImplantParallelAction(*this, *other);
-    } else if (verb == "change_object_color") {
-        const QColor before = GetOriginalColor();
-        const auto chosen = Host().ChooseColor(before, [this](const QColor& color) {
-            SetColor(color);
-            Host().Draw();
-        });
-        SetColor(before);
-        if (!chosen) return PlanStep::Follow(Host(), this), PopupResult::Nothing;
-        const PlanStep step(*this, tr("Color"));
-        SetColor(*chosen);
-    } else if (verb == "change_transparency") {
-        const PlanStep step(*this, tr("Transparency"));
-        SetTransparency(object.toInt());
-    } else if (verb == "change_brightness") {
-        SetBrightness(object.toInt());
-        Host().Draw();
     } else if (verb == "change_tooth_number") {
         const PlanStep step(*this, tr("Change Tooth Number"));
         SetName(object);
@@ -68,7 +45,7 @@ TObject3D::PopupResult TImplant::popupTriggered(const QString& command) {
     } else if (verb == "showbonedensity") {
         if (auto* const plan = dynamic_cast<TItem3DCollection*>(Host().Items3D()); plan && plan->Bone)
             plan->Bone->ShowDialog();
-    } else if (!meshmenu::Run(*this, verb, object)) {
+    } else if (!lookmenu::Run(*this, verb, object)) {
         return TPin::popupTriggered(command);
     }
     return PopupResult::Nothing;

@@ -8,22 +8,21 @@
 #include "VexelView/views/ViewHost.h"
 #include "foundation/settings/xIni.h"
 
-TPin* TItem3DCollection::FindSleeveIntersectionObject() const {
-    auto* const anatomy = dynamic_cast<TPin*>(FindItem("Anatomy"));
-    auto* const antagonist = dynamic_cast<TPin*>(FindItem("Antagonist"));
+TSurface* TItem3DCollection::FindSleeveIntersectionObject() const {
+    auto* const anatomy = dynamic_cast<TSurface*>(FindItem("Anatomy"));
+    auto* const antagonist = dynamic_cast<TSurface*>(FindItem("Antagonist"));
     if (anatomy && (anatomy->IsVisible() || !antagonist || !antagonist->IsVisible())) return anatomy;
     if (antagonist) return antagonist;
     // A prosthesis that was scanned twice.
-    auto* const upper = dynamic_cast<TPin*>(FindItem("Upper jaw"));
-    auto* const lower = dynamic_cast<TPin*>(FindItem("Lower jaw"));
+    auto* const upper = dynamic_cast<TSurface*>(FindItem("Upper jaw"));
+    auto* const lower = dynamic_cast<TSurface*>(FindItem("Lower jaw"));
     return upper && (!lower || Host().IsMaxillaOrientation()) ? upper : lower;
 }
 
 std::vector<TPin*> TItem3DCollection::WithoutSleeve() const {
     std::vector<TPin*> pins = Live<TPin>();
-    std::erase_if(pins, [](const TPin* pin) {
-        return pin->GetSubType() == _STL_OBJECT || !pin->GetPolyObjectVTK() || !pin->IsVisible() || pin->HasSleeve();
-    });
+    std::erase_if(pins,
+                  [](const TPin* pin) { return !pin->GetPolyObjectVTK() || !pin->IsVisible() || pin->HasSleeve(); });
     return pins;
 }
 
@@ -44,8 +43,7 @@ QString WhatIsChecked(bool nerves) {
 }
 
 void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Check check) {
-    std::vector<TPin*> pins = Live<TPin>();
-    std::erase_if(pins, [](const TPin* pin) { return pin->GetSubType() == _STL_OBJECT; });
+    const std::vector<TPin*> pins = Live<TPin>();
     const std::vector<TNerve*> nerves = Live<TNerve>();
     const auto colours = [&] {
         std::vector<QRgb> all;
@@ -59,7 +57,7 @@ void TItem3DCollection::CheckForImplantCollisions(const TPin*, bool redraw, Chec
     for (TNerve* const nerve : nerves) nerve->SetInCollision(false);
 
     Conflicts conflicts;
-    TPin* const obstacle = FindSleeveIntersectionObject();
+    const TSurface* const obstacle = FindSleeveIntersectionObject();
     const bool warnOfNerves = ReadIntegerSetting("Implant", "Enable_Nerve_Warning", 1) == 1;
     for (std::size_t i = 0; i < pins.size(); ++i) {
         if (obstacle && pins[i]->CheckCollision(*obstacle)) conflicts.insert({pins[i], obstacle});

@@ -1,26 +1,16 @@
-// Pins and implants in the planning project.
+// Implants, pins and surfaces in the planning project.
 #include <vtkUnsignedCharArray.h>
 
-#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/RecordStore.h"
 #include "VexelView/items/TImplant.h"
-#include "plan/Kinds.h"
+#include "VexelView/items/TSurface.h"
 #include "plan/Sources.h"
 
 static void SetVector(xVarororAzerudiDocument& document, const QString& path, const double* v) {
     document.SetVector(path, v, 3);
 }
 
-void TPin::SavePose(xVarororAzerudiDocument& document, const QString& prefix) const {
-    SetVector(document, prefix + "ORIGIN", Pose().Position.v);
-    SetVector(document, prefix + "NORMAL", Pose().Axis.v);
-    SetVector(document, prefix + "TANGENT", Pose().Third().v);
-    SetVector(document, prefix + "VIEWUP", Pose().Up.v);
-    document.SetData(prefix + "ROTATION", GetRotation());
-    document.SetData(prefix + "TRANSPARENCY", GetTransparency());
-}
-
-Status TPin::LoadPose(const xVarororAzerudiDocument& document, const QString& prefix, ItemPose& pose) const {
+Status TItem3D::LoadPose(const xVarororAzerudiDocument& document, const QString& prefix, ItemPose& pose) const {
     VolumePoint origin;
     VolumeVector axis{{0, 0, 1}}, up{{1, 0, 0}};
     if (document.GetVector(prefix + "ORIGIN", origin.v, 3) != 0) {
@@ -55,6 +45,35 @@ static void CopyOthers(xVarororAzerudiDocument& to, const QString& toPrefix, con
     }
 }
 
+void TItem3D::SaveBody(xVarororAzerudiDocument& document, const QString& prefix) const {
+    if (m_others) CopyOthers(document, prefix, *m_others, {});
+    document.SetData(prefix + "ITEM_ID", Id());
+    if (!Body) return;
+    SetVector(document, prefix + "ORIGIN", Pose().Position.v);
+    SetVector(document, prefix + "NORMAL", Pose().Axis.v);
+    SetVector(document, prefix + "TANGENT", Pose().Third().v);
+    SetVector(document, prefix + "VIEWUP", Pose().Up.v);
+    document.SetData(prefix + "ROTATION", m_rotation);
+    document.SetData(prefix + "TRANSPARENCY", m_transparency);
+}
+
+Status TItem3D::LoadBody(const xVarororAzerudiDocument& document, const QString& prefix) {
+    document.GetData(prefix + "ITEM_ID", m_id);
+    const auto others = std::make_shared<xVarororAzerudiDocument>();
+    CopyOthers(*others, {}, document, prefix);
+    m_others = others;
+    ItemPose pose;
+    if (const Status placed = LoadPose(document, prefix, pose); !placed) return placed;
+    document.GetData(prefix + "ROTATION", m_rotation);
+    InitVtkHandle(pose.Position, pose.Axis, pose.Up);
+    int transparency = 100;
+    document.GetData(prefix + "TRANSPARENCY", transparency);
+    SetTransparency(transparency);
+    SetVisible(IsVisible());
+    SetModified(false);
+    return {};
+}
+
 /// Files of the catalogue count from where a part is fixed, items turn about their middle.
 static ItemMeshPtr AboutItsMiddle(const ItemMeshPtr& mesh, const double (&scale)[3] = {1, 1, 1}) {
     if (!mesh) return mesh;
@@ -66,6 +85,21 @@ static ItemMeshPtr AboutItsMiddle(const ItemMeshPtr& mesh, const double (&scale)
     }
     return std::make_shared<const ItemMesh>(
         points, std::vector<ml::triangle_ids>(mesh->Triangles().begin(), mesh->Triangles().end()), mesh->Colors());
+}
+
+/// The body of an implant or of a surface, with what is known of it.
+static Status LoadInfo(const xVarororAzerudiDocument& document, const QString& prefix, TImplantInfo& info) {
+    if (const Status read = records::Load(document, prefix + "IMPLANT::", info); !read) return read;
+    if (document.TagExists(prefix + "IMPLANT::TextureCount")) {  // stands beside files that are kept as they came
+        double scale[3] = {1, 1, 1};
+        if (document.GetData(prefix + "SCALE", scale[0]) == 0) scale[1] = scale[2] = scale[0];
+        for (int i = 0; i < 3; ++i) {
+            document.GetData(prefix + "SCALE_" + "XYZ"[i], scale[i]);
+            if (!(scale[i] > 0.001 && scale[i] < 1000)) scale[i] = 1;
+        }
+        info.mesh = AboutItsMiddle(info.mesh, scale);
+    }
+    return {};
 }
 
 /// The guide's measures, which follow from the sleeve here, for readers that want them.
@@ -96,9 +130,7 @@ Status TPin::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix)
     }
     // A record without a name would set the analog's sizes to nothing.
     if (!m_plan.Model.name.empty()) records::Save(document, prefix + "IMPLANT_MODEL::", m_plan.Model);
-    document.SetData(prefix + "ITEM_ID", sources::IdOf(*this));
-    if (Body) SavePose(document, prefix);
-    if (m_others) CopyOthers(document, prefix, *m_others, {});
+    SaveBody(document, prefix);
     return {};
 }
 
@@ -110,7 +142,6 @@ void TPin::SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefi
 
 Status TPin::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
     if (const Status base = TObject3D::LoadFromXML(document, prefix); !base) return base;
-    if (QString id; document.GetData(prefix + "ITEM_ID", id) == 0) sources::SetId(*this, id);
     Status outcome;
     const auto load = [&](const char* name, auto& record) {
         if (!outcome || !document.TagExists(prefix + name)) return;
@@ -124,22 +155,10 @@ Status TPin::LoadFromXML(const xVarororAzerudiDocument& document, const QString&
         LoadGuide(document, prefix + "IMPLANT_GUIDE::", m_plan.Sleeve);
     const bool file = m_plan.Pin.stlFile.find('/') != std::string::npos;  // in place of the library's name
     if (file) m_plan.Pin.mesh = AboutItsMiddle(m_plan.Pin.mesh);
-    m_others = std::make_shared<xVarororAzerudiDocument>();
-    CopyOthers(*m_others, {}, document, prefix);
-    int sleeve = 0, transparency = 100;
+    int sleeve = 0;
     document.GetData(prefix + "SLEEVE_INFO::SLEEVE_VISIBLE", sleeve);
-    document.GetData(prefix + "TRANSPARENCY", transparency);
     m_plan.SleeveVisible = sleeve != 0;
-    ItemPose pose;
-    if (const Status placed = LoadPose(document, prefix, pose); !placed) return placed;
-    double rotation = 0;
-    document.GetData(prefix + "ROTATION", rotation);
-    SetRotationValue(rotation);
-    InitVtkHandle(pose.Position, pose.Axis, pose.Up);
-    SetTransparency(transparency);
-    SetVisible(IsVisible());
-    SetModified(false);
-    return {};
+    return LoadBody(document, prefix);
 }
 
 // Implants.
@@ -175,100 +194,9 @@ static void SavePartFiles(xVarororAzerudiDocument& document, const QString& pref
     }
 }
 
-bool TImplant::isTrackedObject() const {
-    int tracking = 0;
-    if (m_others) m_others->GetData("trackingType", tracking);
-    return tracking != 0 || plan::Has(GetName(), plan::Made);
-}
-
-void TImplant::SetFileOrigin(const MmPoint& mm) {
-    if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
-    m_others->SetVector("FILE_ORIGIN", mm.v, 3);
-}
-
-std::optional<MmPoint> TImplant::GetFileOrigin() const {
-    MmPoint mm;
-    if (!m_others || m_others->GetVector("FILE_ORIGIN", mm.v, 3) != 0) return std::nullopt;
-    return mm;
-}
-
-static void SetText(std::shared_ptr<xVarororAzerudiDocument>& others, const char* key, const QString& text) {
-    if (!others) others = std::make_shared<xVarororAzerudiDocument>();
-    others->SetData(key, text);
-}
-
-static QString GetText(const xVarororAzerudiDocument* others, const char* key) {
-    QString text;
-    if (others) others->GetData(key, text);
-    return text;
-}
-
-void TImplant::SetMeshColor(const QColor& color) {
-    SetText(m_others, "MESH_COLOR", color.name());
-}
-
-bool TImplant::ShowsMeshColors(const QColor& color) const {
-    const QString own = GetText(m_others.get(), "MESH_COLOR");
-    return TPin::ShowsMeshColors(color) && (own.isEmpty() || own == color.name());
-}
-
-void TImplant::SetCam5File(const QString& job) {
-    if (!job.isEmpty()) SetText(m_others, "STL_FILE_CAM5_ATTACHMENT", job.toUtf8().toBase64());
-}
-
-QString TImplant::GetCam5File() const {
-    return QString::fromUtf8(QByteArray::fromBase64(GetText(m_others.get(), "STL_FILE_CAM5_ATTACHMENT").toLatin1()));
-}
-
-/// Of every design, see plan::Sources.
-void TImplant::SetGuidePlan(const QString& sources) {
-    if (sources.isEmpty() && !m_others) return;
-    const bool isGuide = plan::Sources::FromText(sources).all;
-    SetText(m_others, "GUIDE_PLAN", isGuide ? sources : QString());  // by which other versions know guides
-    SetText(m_others, "SOURCES", isGuide ? QString() : sources);
-}
-
-QString TImplant::GetGuidePlan() const {
-    const QString guide = GetText(m_others.get(), "GUIDE_PLAN");
-    return guide.isEmpty() ? GetText(m_others.get(), "SOURCES") : guide;
-}
-
-void TImplant::SetDesigns(const QString& designs) {
-    SetText(m_others, "DESIGNS", designs);
-}
-
-QString TImplant::GetDesigns() const {
-    return GetText(m_others.get(), "DESIGNS");
-}
-
-void TImplant::SetMarkers(const QString& markers) {
-    SetText(m_others, "MARKERS", markers);
-}
-
-QString TImplant::GetMarkers() const {
-    return GetText(m_others.get(), "MARKERS");
-}
-
-void TImplant::SetCADItem(int cadType, int cadNumber, bool tracked) {
-    if (!m_others) m_others = std::make_shared<xVarororAzerudiDocument>();
-    m_others->SetData("CAD_TYPE", cadType);
-    m_others->SetData("CAD_CORRESPONDENCE_ID", cadNumber);
-    m_others->SetData("CAD_RECONSTRUCTION_TYPE_ID", cadNumber);
-    if (tracked) m_others->SetData("trackingType", 1);
-}
-
-bool TImplant::IsCADItem(int cadType, int cadNumber) const {
-    int type = -1, number = -1;
-    if (m_others) {
-        m_others->GetData("CAD_TYPE", type);
-        m_others->GetData("CAD_CORRESPONDENCE_ID", number);
-    }
-    return type == cadType && number == cadNumber;
-}
-
 Status TImplant::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
     if (const Status base = TPin::SaveToXML(document, prefix); !base) return base;
-    document.SetData(prefix + "IMPLANT_TYPE", int(m_implantType));
+    document.SetData(prefix + "IMPLANT_TYPE", 0);
     document.SetData(prefix + "TOOTH_POSITION", m_implant.ToothPosition);
     document.SetData(prefix + "DRILL_LENGTH", m_implant.DrillLength * UnitsPerMm());
     document.SetData(prefix + "DRILL_LENGTH_MM", m_implant.DrillLength);
@@ -302,22 +230,10 @@ void TImplant::SaveInfoToXML(xVarororAzerudiDocument& document, const QString& p
 }
 
 Status TImplant::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
-    int type = int(m_implantType);
-    document.GetData(prefix + "IMPLANT_TYPE", type);
-    m_implantType = TImplantType(type);
     document.GetData(prefix + "DIAMETER", m_implant.Info.diameter);
     document.GetData(prefix + "HEIGHT", m_implant.Info.length);
     document.GetData(prefix + "IMPLANT_CONNECTION_HEIGHT", m_implant.Info.connectorHeight);
-    if (const Status read = records::Load(document, prefix + "IMPLANT::", m_implant.Info); !read) return read;
-    if (document.TagExists(prefix + "IMPLANT::TextureCount")) {  // stands beside files that are kept as they came
-        double scale[3] = {1, 1, 1};
-        if (document.GetData(prefix + "SCALE", scale[0]) == 0) scale[1] = scale[2] = scale[0];
-        for (int i = 0; i < 3; ++i) {
-            document.GetData(prefix + "SCALE_" + "XYZ"[i], scale[i]);
-            if (!(scale[i] > 0.001 && scale[i] < 1000)) scale[i] = 1;
-        }
-        m_implant.Info.mesh = AboutItsMiddle(m_implant.Info.mesh, scale);
-    }
+    if (const Status read = LoadInfo(document, prefix, m_implant.Info); !read) return read;
     document.GetData(prefix + "TOOTH_POSITION", m_implant.ToothPosition);
     double drill = 0;
     document.GetData(prefix + "DRILL_LENGTH", drill);
@@ -334,4 +250,68 @@ Status TImplant::LoadFromXML(const xVarororAzerudiDocument& document, const QStr
         if (!read.Info.IsEmpty()) m_implant.Parts[part] = read;
     }
     return TPin::LoadFromXML(document, prefix);
+}
+
+// Surfaces.
+
+namespace {
+
+/// Writes or reads the entries of a surface by one list.
+struct SurfaceWriter {
+    void operator()(const char* key, const QString& text) const { Document.SetData(Prefix + key, text); }
+    void operator()(const char* key, int number) const {
+        if (number >= 0) Document.SetData(Prefix + key, number);
+    }
+    xVarororAzerudiDocument& Document;
+    const QString& Prefix;
+};
+
+struct SurfaceReader {
+    void operator()(const char* key, auto& value) const { Document.GetData(Prefix + key, value); }
+    const xVarororAzerudiDocument& Document;
+    const QString& Prefix;
+};
+
+void Entries(const auto& at, auto& record) {
+    at("MESH_COLOR", record.MeshColor);
+    at("STL_FILE_CAM5_ATTACHMENT", record.Cam5File);
+    at("MARKERS", record.Markers);
+    at("DESIGNS", record.Designs);
+    at("CAD_TYPE", record.CadType);
+    at("CAD_CORRESPONDENCE_ID", record.CadDesign);
+    at("CAD_RECONSTRUCTION_TYPE_ID", record.CadWorkflow);
+    at("trackingType", record.Tracking);
+}
+
+}  // namespace
+
+Status TSurface::SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const {
+    if (const Status base = TObject3D::SaveToXML(document, prefix); !base) return base;
+    SaveBody(document, prefix);
+    Entries(SurfaceWriter{document, prefix}, Record);
+    const bool isGuide = plan::Sources::FromText(Record.Sources).all;
+    document.SetData(prefix + "GUIDE_PLAN", isGuide ? Record.Sources : QString());  // which other versions know
+    document.SetData(prefix + "SOURCES", isGuide ? QString() : Record.Sources);
+    if (Record.FileOrigin) SetVector(document, prefix + "FILE_ORIGIN", Record.FileOrigin->v);
+    // Others read a surface as an implant without sizes.
+    document.SetData(prefix + "IMPLANT_TYPE", 1);
+    for (const char* const key :
+         {"DRILL_LENGTH", "DRILL_LENGTH_MM", "DIAMETER", "DIAMETER2", "HEIGHT", "sleeveManuallyChanged"})
+        document.SetData(prefix + key, 0);
+    TObject3D::SaveInfoToXML(document, prefix + "IMPLANT::");
+    TImplantInfo file = m_file;
+    file.name = GetName().toStdString();
+    records::Save(document, prefix + "IMPLANT::", file);
+    return {};
+}
+
+Status TSurface::LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) {
+    if (const Status base = TObject3D::LoadFromXML(document, prefix); !base) return base;
+    if (GetType() == _IMPLANT_OBJECT) SetType(_STL_OBJECT);  // as which some programs save them
+    if (const Status read = LoadInfo(document, prefix, m_file); !read) return read;
+    Entries(SurfaceReader{document, prefix}, Record);
+    document.GetData(prefix + "GUIDE_PLAN", Record.Sources);
+    if (Record.Sources.isEmpty()) document.GetData(prefix + "SOURCES", Record.Sources);
+    if (MmPoint mm; document.GetVector(prefix + "FILE_ORIGIN", mm.v, 3) == 0) Record.FileOrigin = mm;
+    return LoadBody(document, prefix);
 }

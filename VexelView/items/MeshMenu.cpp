@@ -1,10 +1,10 @@
-#include "VexelView/items/MeshMenu.h"
-
+// The context menu of scans, models and guides.
 #include <QApplication>
 #include <QDir>
 #include <QInputDialog>
 
 #include "VexelView/items/ExportFrame.h"
+#include "VexelView/items/LookMenu.h"
 #include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/scene/PlanStep.h"
@@ -12,8 +12,6 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/xError.h"
 #include "plan/Kinds.h"
-
-namespace meshmenu {
 
 namespace {
 
@@ -25,18 +23,18 @@ void Inform(const QString& text) {
     xError::ShowError(text, Text("Information"), false, QApplication::activeWindow());
 }
 
-QString Label(const TImplant& mesh) {
+QString Label(const TSurface& mesh) {
     return mesh.GetRawDisplayText().isEmpty() ? mesh.GetName() : mesh.GetRawDisplayText();
 }
 
-void Rename(TImplant& mesh) {
+void ChangeText(TSurface& mesh) {
     const auto text = mesh.Host().ChooseText(Text("Rename Object"), Label(mesh));
     if (!text || text->isEmpty()) return;
     const PlanStep step(mesh, Text("Rename Object"));
     mesh.SetDisplayText(*text);
 }
 
-void ChangeType(TImplant& mesh, const QString& type) {
+void ChangeType(TSurface& mesh, const QString& type) {
     PlannerHost& host = mesh.Host();
     if (type == "Anatomy" && host.Items3D()->FindItem(type)) {
         xError::ShowError(Text("Anatomy object already exists."), Text("Warning"), false, QApplication::activeWindow());
@@ -47,7 +45,7 @@ void ChangeType(TImplant& mesh, const QString& type) {
     mesh.SetType(_STL_OBJECT);
 }
 
-void Duplicate(TImplant& mesh) {
+void Duplicate(TSurface& mesh) {
     PlannerHost& host = mesh.Host();
     TObject3DCollection& items = *host.Items3D();
     // There is only one anatomy.
@@ -67,18 +65,14 @@ void Duplicate(TImplant& mesh) {
         xError::ShowError(Text("Object with the written name and the selected type is already present in the planner."),
                           Text("Error"), false, QApplication::activeWindow());
     }
-    auto* const copy = static_cast<TImplant*>(items.AddObject(std::make_unique<TImplant>(host, TImplantType::Mesh)));
+    auto* const copy = static_cast<TSurface*>(items.AddObject(std::make_unique<TSurface>(host)));
     copy->LoadUndoRedoState(*mesh.SaveUndoState(0));
-    copy->SetGuidePlan(mesh.GetGuidePlan());
-    copy->SetCam5File(mesh.GetCam5File());
-    copy->SetMarkers(mesh.GetMarkers());
-    if (const auto origin = mesh.GetFileOrigin()) copy->SetFileOrigin(*origin);
     copy->SetName(kind);
     copy->SetDisplayText(wanted);
     PlanStep::Created(*copy, Text("Duplicate Object"));
 }
 
-void Export(const TImplant& mesh) {
+void Export(const TSurface& mesh) {
     const TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
     if (!body || !mesh.Host().Volume() || !sources::MayLeave(mesh.Host(), {&mesh})) return;
     const QDir folder = ReadStringSetting("MainSettings", "Export_STL_Folder", QDir::homePath());
@@ -91,7 +85,7 @@ void Export(const TImplant& mesh) {
         mesh.Host().ReportError(QString::fromStdString(done.error().text));
 }
 
-void ChangeNote(TImplant& mesh) {
+void ChangeNote(TSurface& mesh) {
     bool accepted = false;
     const QString note =
         QInputDialog::getMultiLineText(QApplication::activeWindow(), Text("Notes"), {}, mesh.GetNote(), &accepted);
@@ -101,7 +95,7 @@ void ChangeNote(TImplant& mesh) {
     mesh.Host().OnItemChange(&mesh, false);
 }
 
-void CalculateVolume(const TImplant& mesh) {
+void CalculateVolume(const TSurface& mesh) {
     if (!mesh.GetPolyObjectVTK()) return;
     QApplication::setOverrideCursor(Qt::WaitCursor);
     bool closed = true;
@@ -112,7 +106,7 @@ void CalculateVolume(const TImplant& mesh) {
                         Text("Note: close the object to get the exact volume."));
 }
 
-void ToggleWireframe(const TImplant& mesh) {
+void ToggleWireframe(const TSurface& mesh) {
     TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
     if (!body) return;
     body->SetWireframe(!body->IsWireframe());
@@ -123,32 +117,43 @@ void ToggleWireframe(const TImplant& mesh) {
 
 }  // namespace
 
-QList<ContextCommand> Commands(const TImplant& mesh) {
-    QList<ContextCommand> commands{{"wireframe_object", Text("Toggle Wireframe")}, {"rename_object", Text("Rename")}};
-    if (!mesh.isTrackedObject()) {
+QList<ContextCommand> TSurface::SetupPopup(IxPlannerView* view) const {
+    QList<ContextCommand> commands = TItem3D::SetupPopup(view);
+    if (Host().IsCDMode()) return commands;
+    commands << lookmenu::Commands() << ContextCommand{"wireframe_object", Text("Toggle Wireframe")}
+             << ContextCommand{"rename_object", Text("Rename")};
+    if (!isTrackedObject()) {
         for (const QString& kind : plan::NamesOf(plan::Offered))
             commands << ContextCommand{
                 "change_object_type " + kind, Text(kind.toUtf8()), true, {}, Text("Change Type")};
     }
-    if (const auto* const plan = dynamic_cast<const TItem3DCollection*>(mesh.Host().Items3D());
-        plan && plan->MatchObject)
-        commands << ContextCommand{"match_object", Text("Matching"), !mesh.isTrackedObject()};
+    if (const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D()); plan && plan->MatchObject)
+        commands << ContextCommand{"match_object", Text("Matching"), !isTrackedObject()};
     return commands << ContextCommand{"duplicate_object", Text("Duplicate")}
                     << ContextCommand{"export_file", Text("Export File")}
                     << ContextCommand{"edit_object_note", Text("Edit Notes")}
                     << ContextCommand{"calculate_volume", Text("Calculate Volume")};
 }
 
-bool Run(TImplant& mesh, const QString& verb, const QString& object) {
-    if (verb == "wireframe_object") return ToggleWireframe(mesh), true;
-    if (verb == "rename_object") return Rename(mesh), true;
-    if (verb == "change_object_type") return ChangeType(mesh, object), true;
-    if (verb == "match_object") return static_cast<TItem3DCollection*>(mesh.Host().Items3D())->MatchObject(mesh), true;
-    if (verb == "duplicate_object") return Duplicate(mesh), true;
-    if (verb == "export_file") return Export(mesh), true;
-    if (verb == "edit_object_note") return ChangeNote(mesh), true;
-    if (verb == "calculate_volume") return CalculateVolume(mesh), true;
-    return false;
+TObject3D::PopupResult TSurface::popupTriggered(const QString& command) {
+    const QString verb = command.section(' ', 0, 0), object = command.section(' ', 1);
+    if (verb == "wireframe_object")
+        ToggleWireframe(*this);
+    else if (verb == "rename_object")
+        ChangeText(*this);
+    else if (verb == "change_object_type")
+        ChangeType(*this, object);
+    else if (verb == "match_object")
+        static_cast<TItem3DCollection*>(Host().Items3D())->MatchObject(*this);
+    else if (verb == "duplicate_object")
+        Duplicate(*this);
+    else if (verb == "export_file")
+        Export(*this);
+    else if (verb == "edit_object_note")
+        ChangeNote(*this);
+    else if (verb == "calculate_volume")
+        CalculateVolume(*this);
+    else if (!lookmenu::Run(*this, verb, object))
+        return TItem3D::popupTriggered(command);
+    return PopupResult::Nothing;
 }
-
-}  // namespace meshmenu

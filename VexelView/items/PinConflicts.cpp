@@ -2,6 +2,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TNerve.h"
 #include "VexelView/items/TPin.h"
+#include "VexelView/items/TSurface.h"
 #include "foundation/settings/xIni.h"
 
 static bool Touch(const TPolyObjectVTK* a, const TPolyObjectVTK* b) {
@@ -16,14 +17,6 @@ bool TPin::CheckCollision(TPin& other) {
         other.AddCollision(type);
         return true;
     };
-    if (other.GetSubType() == _STL_OBJECT) {
-        // A scan or model may only not reach into the sleeve.
-        if (!m_sleeve || !SleeveHits(other)) return false;
-        m_sleeveCollision = true;
-        AddCollision(_ANATOMY_COLLISION);
-        m_sleeve->SetColor(GetColor());
-        return true;
-    }
     bool found = false;
     if (Touch(body, theirs)) {
         found = mark(_IMPLANT_COLLISION);
@@ -41,8 +34,17 @@ bool TPin::CheckCollision(TPin& other) {
     return found;
 }
 
-bool TPin::SleeveHits(const TPin& scan) const {
-    return Touch(m_sleeve.get(), scan.Body.get());
+bool TPin::CheckCollision(const TSurface& scan) {
+    if (!Body || !m_sleeve || !scan.GetPolyObjectVTK() || !IsVisible() || !scan.IsVisible() || !SleeveHits(scan))
+        return false;
+    m_sleeveCollision = true;
+    AddCollision(_ANATOMY_COLLISION);
+    m_sleeve->SetColor(GetColor());
+    return true;
+}
+
+bool TPin::SleeveHits(const TSurface& scan) const {
+    return Touch(m_sleeve.get(), scan.GetPolyObjectVTK());
 }
 
 bool TPin::CheckObjectCollision(TNerve& nerve) {

@@ -3,7 +3,6 @@
 #include <vtkMatrix4x4.h>
 
 #include <QCoreApplication>
-#include <QUuid>
 #include <cmath>
 #include <limits>
 #include <map>
@@ -14,22 +13,6 @@
 #include "VexelView/items/MeshSum.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/views/ViewPlane.h"
-
-using sources::IdOf;
-
-/// Items carry it as a property.
-static constexpr const char* IdName = "itemId";
-
-QString sources::IdOf(const TPin& item) {
-    if (const QString known = item.property(IdName).toString(); !known.isEmpty()) return known;
-    const QString id = QUuid::createUuid().toString(QUuid::Id128);
-    SetId(const_cast<TPin&>(item), id);
-    return id;
-}
-
-void sources::SetId(TPin& item, const QString& id) {
-    item.setProperty(IdName, id);
-}
 
 namespace {
 
@@ -58,40 +41,44 @@ void AppendSleeve(std::vector<double>& to, const TSleeveInfo& sleeve) {
     to.push_back(sleeve.connectionIndex);
 }
 
-plan::Seen See(const TPin& pin, const TRawData& volume, const Matrix& back, unsigned uses) {
+plan::Seen See(const TItem3D& item, const TRawData& volume, const Matrix& back, unsigned uses) {
     plan::Seen seen;
     if (uses & plan::Place) {
-        const ItemPose& pose = pin.Pose();
+        const ItemPose& pose = item.Pose();
         for (const VolumeVector& direction : {pose.Axis, pose.Up}) Append(seen.directions, direction.v, back, 0);
         Append(seen.lengths, volume.Convert3D_mm(pose.Position).data(), back, 1);
     }
-    if (pin.GetSubType() == _STL_OBJECT) {
-        if (uses & plan::Shape) seen.mesh = MeshSum(pin.GetPolyObjectVTK()->SharedMesh());
+    const auto* const pin = dynamic_cast<const TPin*>(&item);
+    if (!pin) {
+        if (uses & plan::Shape) seen.mesh = MeshSum(item.GetPolyObjectVTK()->SharedMesh());
         return seen;
     }
-    if (uses & plan::Sleeve) AppendSleeve(seen.lengths, pin.SleeveInfo());
+    if (uses & plan::Sleeve) AppendSleeve(seen.lengths, pin->SleeveInfo());
     if (uses & plan::Shape) {
-        const auto* const implant = dynamic_cast<const TImplant*>(&pin);
-        seen.lengths.push_back(implant ? implant->Diameter() : pin.GetPinInfo().diameter);
-        seen.lengths.push_back(implant ? implant->Length() : pin.GetPinInfo().length);
+        const auto* const implant = dynamic_cast<const TImplant*>(pin);
+        seen.lengths.push_back(implant ? implant->Diameter() : pin->GetPinInfo().diameter);
+        seen.lengths.push_back(implant ? implant->Length() : pin->GetPinInfo().length);
     }
-    if (uses & plan::Lean) Append(seen.directions, pin.GetProstheticAxis().v, back, 0);
+    if (uses & plan::Lean) Append(seen.directions, pin->GetProstheticAxis().v, back, 0);
     return seen;
 }
 
-std::vector<const TPin*> Present(const TObject3DCollection& plan) {
-    std::vector<const TPin*> present;
-    for (const TObject3D* const item : plan.AllItems())
-        if (const auto* const pin = dynamic_cast<const TPin*>(item);
-            pin && !pin->IsDeleted() && pin->GetPolyObjectVTK())
-            present.push_back(pin);
+bool IsSurface(const TItem3D* item) {
+    return dynamic_cast<const TSurface*>(item) != nullptr;
+}
+
+std::vector<const TItem3D*> Present(const TObject3DCollection& plan) {
+    std::vector<const TItem3D*> present;
+    for (const TObject3D* const object : plan.AllItems())
+        if (const auto* const item = dynamic_cast<const TItem3D*>(object);
+            item && !item->IsDeleted() && item->GetPolyObjectVTK() && item->GetType() != _TOOTH_MARKER_OBJECT)
+            present.push_back(item);
     return present;
 }
 
-plan::Source Describe(const TPin& pin, unsigned uses) {
-    const bool isSurface = pin.GetSubType() == _STL_OBJECT;
-    return {IdOf(pin), pin.GetDisplayText(), isSurface, uses,
-            See(pin, *pin.Host().Volume(), Unmoved, uses ? uses : plan::ForGuide)};
+plan::Source Describe(const TItem3D& item, unsigned uses) {
+    return {item.Id(), item.GetDisplayText(), IsSurface(&item), uses,
+            See(item, *item.Host().Volume(), Unmoved, uses ? uses : plan::ForGuide)};
 }
 
 /// The jaw that a guide is for, as far as its implants tell: pins alone don't.
@@ -105,11 +92,11 @@ std::optional<bool> IsForUpper(const plan::Sources& made) {
 
 QStringList Compare(const plan::Sources& made, const TItem3DCollection& plan, const Matrix& back) {
     const std::optional<bool> upper = made.all ? IsForUpper(made) : std::nullopt;
-    const auto others = upper ? sources::InOtherJaw(plan, *upper) : std::set<const TPin*>();
+    const auto others = upper ? sources::InOtherJaw(plan, *upper) : std::set<const TItem3D*>();
     std::vector<plan::Item> now;
-    for (const TPin* const pin : Present(plan))
-        now.push_back({IdOf(*pin), pin->GetDisplayText(), pin->GetSubType() == _STL_OBJECT, others.count(pin) > 0,
-                       [pin, &back](unsigned uses) { return See(*pin, *pin->Host().Volume(), back, uses); }});
+    for (const TItem3D* const item : Present(plan))
+        now.push_back({item->Id(), item->GetDisplayText(), IsSurface(item), others.count(item) > 0,
+                       [item, &back](unsigned uses) { return See(*item, *item->Host().Volume(), back, uses); }});
     return plan::Changes(made, now);
 }
 
@@ -144,60 +131,55 @@ bool Ask(PlannerHost& host, const Outdated& outdated, bool isGuide) {
 
 }  // namespace
 
-std::set<const TPin*> sources::InOtherJaw(const TItem3DCollection& plan, bool upper) {
-    std::set<const TPin*> others;
-    std::vector<const TPin*> pins;
-    std::vector<std::pair<const TPin*, bool>> implants;
+std::set<const TItem3D*> sources::InOtherJaw(const TItem3DCollection& plan, bool upper) {
+    std::set<const TItem3D*> others;
+    std::vector<const TItem3D*> pins;
+    std::vector<std::pair<const TItem3D*, bool>> implants;
     VolumeVector up;  // as the implants stand, however the patient lies in the images
-    for (const TObject3D* const item : plan.AllItems()) {
-        const auto* const pin = dynamic_cast<const TPin*>(item);
-        if (!pin || pin->IsDeleted() || !pin->GetPolyObjectVTK() || pin->GetSubType() == _STL_OBJECT) continue;
-        const auto* const implant = dynamic_cast<const TImplant*>(pin);
-        if (!implant) {
-            pins.push_back(pin);
-            continue;
-        }
+    for (const TItem3D* const item : Present(plan)) {
+        if (item->GetType() == _PIN_OBJECT) pins.push_back(item);
+        const auto* const implant = dynamic_cast<const TImplant*>(item);
+        if (!implant) continue;
         const bool isUpper = StandsInUpperJaw(*implant);
-        implants.emplace_back(pin, isUpper);
-        up = isUpper ? up - pin->Pose().Axis : up + pin->Pose().Axis;
-        if (isUpper != upper) others.insert(pin);
+        implants.emplace_back(item, isUpper);
+        up = isUpper ? up - item->Pose().Axis : up + item->Pose().Axis;
+        if (isUpper != upper) others.insert(item);
     }
-    const auto height = [&up](const TPin* pin) { return views::Dot(pin->Pose().Position - VolumePoint(), up); };
+    const auto height = [&up](const TItem3D* pin) { return views::Dot(pin->Pose().Position - VolumePoint(), up); };
     constexpr double none = std::numeric_limits<double>::infinity();
     double lowestAbove = none, highestBelow = -none;
     for (const auto& [implant, isUpper] : implants)
         isUpper ? lowestAbove = std::min(lowestAbove, height(implant))
                 : highestBelow = std::max(highestBelow, height(implant));
     const double middle = (lowestAbove + highestBelow) / 2;
-    for (const TPin* const pin : pins)
+    for (const TItem3D* const pin : pins)
         if (std::isfinite(middle) && (height(pin) > middle) != upper) others.insert(pin);
     return others;
 }
 
-plan::Sources sources::OfGuide(const TItem3DCollection& plan, const std::vector<const TImplant*>& surfaces,
+plan::Sources sources::OfGuide(const TItem3DCollection& plan, const std::vector<const TSurface*>& surfaces,
                                std::optional<bool> upper) {
     plan::Sources made;
     const TRawData* const volume = plan.Host().Volume();
     if (!volume) return made;
     made.all = true;
     made.planTransform = StudyPlace::Of(*volume).Plan();
-    const auto others = upper ? InOtherJaw(plan, *upper) : std::set<const TPin*>();
-    for (const TPin* const pin : Present(plan)) {
-        const bool isSurface = pin->GetSubType() == _STL_OBJECT;
-        if (isSurface && std::ranges::find(surfaces, pin) == surfaces.end()) continue;
-        const bool isHeld = pin->IsVisible() && !others.count(pin);
-        const unsigned uses = isHeld ? plan::ForGuide : 0u;
-        made.of.push_back(Describe(*pin, isSurface ? plan::Place | plan::Shape : uses));
+    const auto others = upper ? InOtherJaw(plan, *upper) : std::set<const TItem3D*>();
+    for (const TItem3D* const item : Present(plan)) {
+        if (!IsSurface(item))
+            made.of.push_back(Describe(*item, item->IsVisible() && !others.count(item) ? plan::ForGuide : 0u));
+        else if (std::ranges::find(surfaces, item) != surfaces.end())
+            made.of.push_back(Describe(*item, plan::Place | plan::Shape));
     }
     return made;
 }
 
-plan::Sources sources::Of(const std::vector<const TPin*>& items, unsigned uses) {
+plan::Sources sources::Of(const std::vector<const TItem3D*>& items, unsigned uses) {
     plan::Sources made;
-    for (const TPin* const pin : items) {
-        if (!pin || !pin->GetPolyObjectVTK() || !pin->Host().Volume()) continue;
-        made.planTransform = StudyPlace::Of(*pin->Host().Volume()).Plan();
-        made.of.push_back(Describe(*pin, pin->GetSubType() == _STL_OBJECT ? plan::Place | plan::Shape : uses));
+    for (const TItem3D* const item : items) {
+        if (!item || !item->GetPolyObjectVTK() || !item->Host().Volume()) continue;
+        made.planTransform = StudyPlace::Of(*item->Host().Volume()).Plan();
+        made.of.push_back(Describe(*item, IsSurface(item) ? plan::Place | plan::Shape : uses));
     }
     return made;
 }
@@ -208,9 +190,9 @@ plan::Sources sources::Renewed(plan::Sources made, const TItem3DCollection& plan
     made.planTransform = StudyPlace::Of(*volume).Plan();
     std::vector<plan::Source> renewed;
     for (const plan::Source& one : made.of)
-        for (const TPin* const pin : Present(plan))
-            if (IdOf(*pin) == one.id || (one.id.isEmpty() && pin->GetDisplayText() == one.name)) {
-                renewed.push_back(Describe(*pin, one.uses));
+        for (const TItem3D* const item : Present(plan))
+            if (item->Id() == one.id || (one.id.isEmpty() && item->GetDisplayText() == one.name)) {
+                renewed.push_back(Describe(*item, one.uses));
                 break;
             }
     made.of = renewed;
@@ -231,19 +213,19 @@ QStringList sources::Changes(const QString& text, const TObject3DCollection& ite
     return changes;
 }
 
-QStringList sources::Changes(const TImplant& design) {
+QStringList sources::Changes(const TSurface& design) {
     const TObject3DCollection* const plan = design.Host().Items3D();
-    return plan ? Changes(design.GetGuidePlan(), *plan) : QStringList();
+    return plan ? Changes(design.Record.Sources, *plan) : QStringList();
 }
 
-QStringList sources::MadeOn(const TImplant& surface) {
+QStringList sources::MadeOn(const TSurface& surface) {
     QStringList made;
     const auto* const plan = surface.Host().Items3D();
     for (const TObject3D* const item : plan ? plan->AllItems() : QList<TObject3D*>()) {
-        const auto* const design = dynamic_cast<const TImplant*>(item);
+        const auto* const design = dynamic_cast<const TSurface*>(item);
         if (!design || design->IsDeleted()) continue;
-        for (const plan::Source& one : plan::Sources::FromText(design->GetGuidePlan()).of)
-            if (one.isSurface && (one.id.isEmpty() ? one.name == surface.GetDisplayText() : one.id == IdOf(surface)))
+        for (const plan::Source& one : plan::Sources::FromText(design->Record.Sources).of)
+            if (one.isSurface && (one.id.isEmpty() ? one.name == surface.GetDisplayText() : one.id == surface.Id()))
                 made << design->GetDisplayText();
     }
     return made;
@@ -252,8 +234,8 @@ QStringList sources::MadeOn(const TImplant& surface) {
 QStringList sources::MarkOutdated(const TObject3DCollection& plan) {
     Outdated outdated;
     for (TObject3D* const item : plan.AllItems()) {
-        auto* const design = dynamic_cast<TImplant*>(item);
-        if (!design || design->IsDeleted() || design->GetGuidePlan().isEmpty()) continue;
+        auto* const design = dynamic_cast<TSurface*>(item);
+        if (!design || design->IsDeleted() || design->Record.Sources.isEmpty()) continue;
         design->ResetCollisionColors();
         const QStringList changes = Changes(*design);
         if (changes.isEmpty()) continue;
@@ -267,11 +249,11 @@ bool sources::MayLeave(PlannerHost& host, const std::vector<const TObject3D*>& o
     Outdated outdated;
     bool isGuide = false;
     for (const TObject3D* const object : objects) {
-        const auto* const design = dynamic_cast<const TImplant*>(object);
+        const auto* const design = dynamic_cast<const TSurface*>(object);
         const QStringList changes = design ? Changes(*design) : QStringList();
         if (changes.isEmpty()) continue;
         outdated.emplace_back(design->GetDisplayText(), changes);
-        isGuide |= plan::Sources::FromText(design->GetGuidePlan()).all;
+        isGuide |= plan::Sources::FromText(design->Record.Sources).all;
     }
     return Ask(host, outdated, isGuide);
 }

@@ -7,29 +7,25 @@
 #include "plan/Sources.h"
 
 class PlannerHost;
-class TImplant;
+class TItem3D;
 class TItem3DCollection;
 class TObject3D;
 class TObject3DCollection;
-class TPin;
+class TSurface;
 
 /// What designs were made of, taken from the plan and compared with it: guides, crowns, models and all else that a
 /// workflow makes keep it as text.
 namespace sources {
 
-/// By which designs know an item, whatever it is called. It goes with the project.
-QString IdOf(const TPin& item);
-void SetId(TPin& item, const QString& id);
-
 /// A guide is made for one jaw: these stand in the other one. Pins do when they lie beyond the middle between the
 /// implants of both.
-std::set<const TPin*> InOtherJaw(const TItem3DCollection& plan, bool upper);
+std::set<const TItem3D*> InOtherJaw(const TItem3DCollection& plan, bool upper);
 
 /// Of a guide: all implants and pins, or those of one jaw, and the surfaces that it lies on. Nulls don't count.
-plan::Sources OfGuide(const TItem3DCollection& plan, const std::vector<const TImplant*>& surfaces,
+plan::Sources OfGuide(const TItem3DCollection& plan, const std::vector<const TSurface*>& surfaces,
                       std::optional<bool> upper = {});
 /// Of anything else: these items alone. `uses` tells what it takes of implants and pins.
-plan::Sources Of(const std::vector<const TPin*>& items, unsigned uses = 0);
+plan::Sources Of(const std::vector<const TItem3D*>& items, unsigned uses = 0);
 /// The same sources as they are now.
 plan::Sources Renewed(plan::Sources made, const TItem3DCollection& plan);
 
@@ -37,10 +33,10 @@ plan::Sources Renewed(plan::Sources made, const TItem3DCollection& plan);
 /// the CAD module don't.
 enum class Where { InPlan, InCad };
 QStringList Changes(const QString& made, const TObject3DCollection& plan, Where where = Where::InPlan);
-QStringList Changes(const TImplant& design);
+QStringList Changes(const TSurface& design);
 
 /// What was made on this surface, by name.
-QStringList MadeOn(const TImplant& surface);
+QStringList MadeOn(const TSurface& surface);
 
 /// Shows outdated designs in the colour of conflicts. Returns a line for each.
 QStringList MarkOutdated(const TObject3DCollection& plan);

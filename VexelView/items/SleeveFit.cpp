@@ -53,9 +53,9 @@ private:
 
 double TPin::CalculateMinimalSleeveDistance() const {
     const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
-    const TPin* const scan = plan ? plan->FindSleeveIntersectionObject() : nullptr;
-    if (!Body || !m_sleeve || !scan || !scan->Body) return -1;
-    const TPolyObjectVTK& surface = *scan->Body;
+    const TSurface* const scan = plan ? plan->FindSleeveIntersectionObject() : nullptr;
+    if (!Body || !m_sleeve || !scan || !scan->GetPolyObjectVTK()) return -1;
+    const TPolyObjectVTK& surface = *scan->GetPolyObjectVTK();
     const ml::box3f& sleeve = m_sleeve->Mesh().Bounds();
     const double radius = std::max(sleeve.max.x - sleeve.min.x, sleeve.max.y - sleeve.min.y) / 2;
     const double height = 13 * m_sleeve->Mesh().Height(), mm = 1 / UnitsPerMm();
@@ -143,7 +143,7 @@ void TImplant::SetDrillLengthAutomatically() {
     SetDrillLength(fits == drills.end() ? drills.back() : *fits);
 }
 
-bool TImplant::SleeveHits(const TPin& scan) const {
+bool TImplant::SleeveHits(const TSurface& scan) const {
     const bool jaw = plan::Has(scan.GetName(), plan::Denture);
     if (DrillLengths().size() >= 2 && ShortestDrill() + CalculateMinimalSleeveDistance() > m_implant.DrillLength)
         return true;

@@ -1,6 +1,5 @@
 #include "VexelView/items/TImplant.h"
 
-#include "VexelView/items/ItemStates.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/xInfoOverlayManager.h"
@@ -10,9 +9,8 @@
 
 using namespace views;
 
-TImplant::TImplant(PlannerHost& host, TImplantType type) : TPin(host), m_implantType(type) {
+TImplant::TImplant(PlannerHost& host) : TPin(host) {
     SetType(_IMPLANT_OBJECT);
-    if (type == TImplantType::Mesh) SetSubType(_STL_OBJECT);
     SetOriginalColor(ReadColorSetting("Implant", "Color", Qt::green));
     SetInfoVisibility(ReadIntegerSetting("Implant", "ShowImplantInfo", 1) == 1);
 }
@@ -42,7 +40,6 @@ void TImplant::SetMesh(ItemMeshPtr mesh) {
 ItemMeshPtr TImplant::MakeMesh() const {
     const TImplantInfo& info = m_implant.Info;
     if (info.mesh) return info.mesh;
-    if (m_implantType == TImplantType::Mesh) return nullptr;
     const double diameter = info.diameter > 0 ? info.diameter : 4, length = info.length > 0 ? info.length : 10;
     return shapes::Implant(diameter, length, m_implant.ApexDiameter > 0 ? m_implant.ApexDiameter : 0.66 * diameter);
 }
@@ -149,28 +146,26 @@ void TImplant::Rebuild() {
     m_zone.reset();
     m_topLine.reset();
     m_axisLine.reset();
-    if (m_implantType == TImplantType::Implant) {
-        const ItemMeshPtr mesh = MakeMesh();
-        const double height = mesh->Height(), width = mesh->Bounds().max.x - mesh->Bounds().min.x;
-        if (ReadIntegerSetting("Implant", "Security_Zone_Visible", 1) == 1) {
-            const double margin = ReadFloatSetting("Implant", "Security_Zone_Size", 1.5);
-            m_zone = MakePart(shapes::SafetyZone(width, height, height - m_implant.Info.connectorHeight, margin),
-                              ReadColorSetting("Implant", "Security_Zone_Color", QColor(170, 255, 127)));
-            m_zone->SetTransparency(ReadIntegerSetting("Implant", "Security_Zone_Transparency", 20));
-            m_zone->SetPickable(false);
-            m_zone->SetMeshMode(false);
-        }
-        const auto line = [&](const char* key, double width_mm, double from, double to) {
-            auto body = std::make_unique<TPolyObjectVTK>(
-                shapes::Cylinder(ReadFloatSetting("Implant", key, width_mm), from, to, 12), UnitsPerMm(),
-                TPolyObjectVTK::InSlices::Axis);
-            body->SetVisibility(IsVisible());
-            return body;
-        };
-        const double reach = ReadIntegerSetting("Implant", "Centerline_Height", 30);
-        m_topLine = line("Top_Centerline_Thickness", 1, 0, reach);
-        m_axisLine = line("Centerline_Thickness", 0.5, -height, 0);
+    const ItemMeshPtr mesh = MakeMesh();
+    const double height = mesh->Height(), width = mesh->Bounds().max.x - mesh->Bounds().min.x;
+    if (ReadIntegerSetting("Implant", "Security_Zone_Visible", 1) == 1) {
+        const double margin = ReadFloatSetting("Implant", "Security_Zone_Size", 1.5);
+        m_zone = MakePart(shapes::SafetyZone(width, height, height - m_implant.Info.connectorHeight, margin),
+                          ReadColorSetting("Implant", "Security_Zone_Color", QColor(170, 255, 127)));
+        m_zone->SetTransparency(ReadIntegerSetting("Implant", "Security_Zone_Transparency", 20));
+        m_zone->SetPickable(false);
+        m_zone->SetMeshMode(false);
     }
+    const auto line = [&](const char* key, double width_mm, double from, double to) {
+        auto body =
+            std::make_unique<TPolyObjectVTK>(shapes::Cylinder(ReadFloatSetting("Implant", key, width_mm), from, to, 12),
+                                             UnitsPerMm(), TPolyObjectVTK::InSlices::Axis);
+        body->SetVisibility(IsVisible());
+        return body;
+    };
+    const double reach = ReadIntegerSetting("Implant", "Centerline_Height", 30);
+    m_topLine = line("Top_Centerline_Thickness", 1, 0, reach);
+    m_axisLine = line("Centerline_Thickness", 0.5, -height, 0);
     TPin::Rebuild();
 }
 
@@ -219,7 +214,7 @@ std::vector<TPolyObjectVTK*> TImplant::Bodies() const {
 
 bool TImplant::IsBoneDensity() const {
     const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
-    return plan && plan->Bone && plan->Bone->IsShown() && m_implantType == TImplantType::Implant;
+    return plan && plan->Bone && plan->Bone->IsShown();
 }
 
 void TImplant::SetColorOn3D(const QColor& color) {
@@ -239,7 +234,7 @@ void TImplant::OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) {
     }
     const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
     auto* const widget = dynamic_cast<xViewWidgetBase*>(view);
-    if (plan && widget && m_implantType == TImplantType::Implant) plan->InfoOverlay().OnViewWidgetEvent(widget, event);
+    if (plan && widget) plan->InfoOverlay().OnViewWidgetEvent(widget, event);
 }
 
 int TImplant::ContainsProp(const vtkProp* prop) const {
@@ -270,17 +265,4 @@ QString TImplant::GetStandardInfoString() const {
                              ? QString::fromStdString(info.entryName)
                              : QString("%1 x %2").arg(info.diameter, 0, 'f', 1).arg(info.length, 0, 'f', 1);
     return GetName() + QString::fromUtf8(" : \u2300") + size;
-}
-
-// Undo.
-
-std::unique_ptr<TPin::State> TImplant::MakeState() const {
-    auto state = std::make_unique<ImplantState>();
-    state->Implant = m_implant;
-    return state;
-}
-
-void TImplant::ApplyState(const State& state) {
-    if (const auto* const saved = dynamic_cast<const ImplantState*>(&state)) m_implant = saved->Implant;
-    TPin::ApplyState(state);
 }

@@ -6,43 +6,14 @@
 
 #include "VexelView/items/TPin.h"
 
-/// Whether a TImplant is an implant of the catalogue, or another mesh that is placed like one.
-enum class TImplantType : int { Implant = 0, Mesh = 1 };
-
-/// A dental implant with its prosthetic parts, sleeve and safety zone. Teeth, prostheses and imported meshes that the
-/// user places by hand are of this class too.
+/// A dental implant with its prosthetic parts, sleeve and safety zone.
 class TImplant : public TPin {
     Q_OBJECT
 
 public:
-    explicit TImplant(PlannerHost& host, TImplantType type = TImplantType::Implant);
+    explicit TImplant(PlannerHost& host);
 
-    TImplantType ImplantType() const { return m_implantType; }
     void SetName(const QString& name) override;
-    /// A mesh whose place belongs to a guide or to another module.
-    bool isTrackedObject() const;
-    /// Where the middle of an imported mesh lay in its file, in millimetres. Scans that were taken together share their
-    /// places by it.
-    void SetFileOrigin(const MmPoint& mm);
-    std::optional<MmPoint> GetFileOrigin() const;
-    /// The colour that stands for those of the mesh. When the user chooses another one, that covers them.
-    void SetMeshColor(const QColor& color);
-    bool ShowsMeshColors(const QColor& color) const override;
-    /// The job description that came with an imported mesh.
-    void SetCam5File(const QString& job);
-    QString GetCam5File() const;
-    /// Of a surgical guide: what it was made for, see guideplan::Describe.
-    void SetGuidePlan(const QString& plan);
-    QString GetGuidePlan() const;
-    /// Of a scan: the designs that were begun on it, see designedon.
-    void SetDesigns(const QString& designs);
-    QString GetDesigns() const;
-    /// Of a prosthesis that was scanned twice: where its markers are in its mesh, four numbers each.
-    void SetMarkers(const QString& markers);
-    QString GetMarkers() const;
-    /// The object came out of the CAD document: its kind there, and the number of the workflow that made it.
-    void SetCADItem(int cadType, int cadNumber, bool tracked = true);
-    bool IsCADItem(int cadType, int cadNumber) const override;
 
     /// A record with the guid that the implant has already changes nothing. The platform stays where it is.
     void SetImplantInfo(const TImplantInfo& info);
@@ -78,7 +49,7 @@ public:
     bool GetPartVisibility(TObjectType part) const;
     TPolyObjectVTK* GetPartPolyObject(TObjectType part) const;
     VolumeVector GetProstheticAxis() const override;
-    /// Thin rods along the abutment and along the implant; null for other meshes.
+    /// Thin rods along the abutment and along the implant.
     std::array<const TPolyObjectVTK*, 2> GetCenterlines() const { return {m_topLine.get(), m_axisLine.get()}; }
     /// Swings the implant about the axis of its abutment, which stays, to an angle from where it began.
     void RotateAroundProsthetic(double radians);
@@ -121,7 +92,6 @@ protected:
         std::map<TObjectType, Part> Parts;
         QString ToothPosition;
     };
-    struct ImplantState;
 
     double ConnectorHeight() const override { return m_implant.Info.connectorHeight; }
     /// A sleeve with a flat side fits in as many ways as the connection has sides.
@@ -130,10 +100,12 @@ protected:
         return sides > 0 ? SleeveInfo().connectionIndex * 360. / sides : 0;
     }
     ItemMeshPtr MakeMesh() const override;
-    bool SleeveHits(const TPin& scan) const override;
+    bool SleeveHits(const TSurface& scan) const override;
     std::vector<TPolyObjectVTK*> Bodies() const override;
-    std::unique_ptr<State> MakeState() const override;
-    void ApplyState(const State& state) override;
+    std::any Values() const override { return std::pair(m_plan, m_implant); }
+    void SetValues(const std::any& values) override {
+        std::tie(m_plan, m_implant) = std::any_cast<const std::pair<Plan, ImplantPlan>&>(values);
+    }
     void Rebuild() override;
 
 private:
@@ -141,7 +113,6 @@ private:
     /// Drill length with the sleeve standing directly on the implant.
     double ShortestDrill() const;
 
-    TImplantType m_implantType;
     ImplantPlan m_implant;
     std::map<TObjectType, std::unique_ptr<TPolyObjectVTK>> m_parts;
     std::unique_ptr<TPolyObjectVTK> m_topLine, m_axisLine;

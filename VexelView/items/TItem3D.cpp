@@ -1,6 +1,9 @@
 #include "VexelView/items/TItem3D.h"
 
+#include <QUuid>
+
 #include "VexelView/core/TRawData.h"
+#include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/ViewPlane.h"
 #include "VexelView/views/xViewWidgetBase.h"
 #include "foundation/settings/xIni.h"
@@ -25,6 +28,16 @@ void TItem3D::SetBody(ItemMeshPtr mesh) {
     Body->SetPose(m_pose);
     Body->SetVisibility(IsVisible());
     DressLike(*Body);
+}
+
+const QString& TItem3D::Id() const {
+    if (m_id.isEmpty()) m_id = QUuid::createUuid().toString(QUuid::Id128);
+    return m_id;
+}
+
+void TItem3D::InitVtkHandle(const VolumePoint& centre, const VolumeVector& axis, const VolumeVector& up) {
+    TItem3D::SetPose(ItemPose::From(centre, axis, up));
+    Rebuild();
 }
 
 void TItem3D::OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) {
@@ -183,4 +196,41 @@ void TItem3D::AddCollision(CollisionType type) {
     if (color == GetColor()) return;
     TObject3D::SetColor(color);
     SetColorOn3D(color);
+}
+
+// Undo.
+
+struct TItem3D::State : Object3DState {
+    ItemPose Pose;
+    double Rotation = 0;
+    int Transparency = 100;
+    std::any Values;
+};
+
+std::unique_ptr<UndoState> TItem3D::SaveUndoState(int kind) {
+    if (!Body) return nullptr;
+    auto state = std::make_unique<State>();
+    StoreUndoState(*state);
+    state->Color = state->OriginalColor;  // conflicts are found anew
+    state->Pose = Pose();
+    state->Rotation = m_rotation;
+    state->Transparency = m_transparency;
+    state->Values = Values();
+    if (kind == 1) state->Visible = false, state->Deleted = true, state->Enabled = true;  // before it was created
+    return state;
+}
+
+bool TItem3D::LoadUndoRedoState(const UndoState& saved) {
+    const auto* const state = dynamic_cast<const State*>(&saved);
+    if (!state) return false;
+    RestoreUndoState(*state);
+    TItem3D::ResetCollisionColors();
+    SetValues(state->Values);
+    m_rotation = state->Rotation;
+    TItem3D::SetPose(state->Pose);
+    Rebuild();
+    SetVisible(state->Visible);
+    SetTransparency(state->Transparency);
+    PlanStep::Follow(Host(), this);
+    return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <any>
 #include <memory>
 
 #include "VexelView/items/TPolyObjectVTK.h"
@@ -16,7 +17,7 @@ enum CollisionType : int {
     _NERVE_COLLISION = 0x10,
     _ANATOMY_COLLISION = 0x20,
     _SLEEVE_CHANGED = 0x80,
-    _GUIDE_OUTDATED = 0x100,  ///< see guideplan
+    _GUIDE_OUTDATED = 0x100,  ///< see sources
     _OUTSIDE_IMAGES = 0x200,
 };
 
@@ -32,6 +33,10 @@ public:
     /// Null until the item has a shape and a place.
     TPolyObjectVTK* GetPolyObjectVTK() const { return Body.get(); }
     bool IsValid() const override { return IsDrawing() || Body; }
+    /// By which designs know the item, whatever it is called. It goes with the project.
+    const QString& Id() const;
+    /// Builds the body there. `axis` points out of the bone.
+    void InitVtkHandle(const VolumePoint& centre, const VolumeVector& axis, const VolumeVector& up);
 
     void OnViewWidgetEvent(IxPlannerView* view, TViewEvent event) override;
     virtual bool IsVisibleOnView(const IxPlannerView* view) const;
@@ -77,11 +82,23 @@ public:
     /// Marks the item and shows it in the collision colour, or in one that differs from its own.
     virtual void AddCollision(CollisionType type);
 
+    std::unique_ptr<UndoState> SaveUndoState(int kind) override;
+    bool LoadUndoRedoState(const UndoState& state) override;
+
 protected:
+    /// What the item is built from, besides its place and look. Undo and copies bring it back.
+    virtual std::any Values() const { return {}; }
+    virtual void SetValues(const std::any& /*values*/) {}
+    /// Builds everything anew from that, where the item stands.
+    virtual void Rebuild() {}
+    /// The item's place and look in its project, with all that others keep there.
+    void SaveBody(xVarororAzerudiDocument& document, const QString& prefix) const;
+    Status LoadBody(const xVarororAzerudiDocument& document, const QString& prefix);
+    Status LoadPose(const xVarororAzerudiDocument& document, const QString& prefix, ItemPose& pose) const;
+
     double UnitsPerMm() const;
     /// Makes the body anew from what the item is; null when it has no shape yet.
     void SetBody(ItemMeshPtr mesh);
-    void SetRotationValue(double degrees) { m_rotation = degrees; }
     /// Those that are as transparent and as bright as the item.
     virtual std::vector<TPolyObjectVTK*> Bodies() const { return {Body.get()}; }
     /// Something to tell about that is no conflict.
@@ -91,6 +108,10 @@ protected:
     std::unique_ptr<TPolyObjectVTK> Body;
 
 private:
+    struct State;
+
+    mutable QString m_id;
+    std::shared_ptr<const xVarororAzerudiDocument> m_others;  ///< what other modules keep with the item in its project
     ItemPose m_pose;
     double m_rotation = 0;
     int m_transparency = 100, m_brightness = 100;

@@ -16,9 +16,9 @@ TItem3DCollection::TItem3DCollection(ViewHost& host)
     : TObject3DCollection(host), m_views(host), m_overlay(std::make_unique<xInfoOverlayManager>(host, *this)) {
     for (const TObjectType type : {_IMPLANT_OBJECT, _TOOTH_OBJECT, _STL_OBJECT, _TEETH_MODEL_OBJECT, _PROSTHESIS_OBJECT,
                                    _REFERENCE_PLANE_OBJECT}) {
-        RegisterObject(type, [type](PlannerHost& owner, TObjectType subType) {
-            const bool mesh = type != _IMPLANT_OBJECT || subType == _STL_OBJECT;
-            return std::make_unique<TImplant>(owner, mesh ? TImplantType::Mesh : TImplantType::Implant);
+        RegisterObject(type, [type](PlannerHost& owner, TObjectType subType) -> std::unique_ptr<TObject3D> {
+            if (type == _IMPLANT_OBJECT && subType != _STL_OBJECT) return std::make_unique<TImplant>(owner);
+            return std::make_unique<TSurface>(owner);
         });
     }
     RegisterObject(_PIN_OBJECT, [](PlannerHost& owner, TObjectType) { return std::make_unique<TPin>(owner); });
@@ -34,10 +34,9 @@ void TItem3DCollection::SetInteractive3DToolMode(int mode) {
 }
 
 template <class T>
-T* TItem3DCollection::Append(std::unique_ptr<T> item, const char* name, int& counter, bool startDraw) {
+T* TItem3DCollection::Append(const char* name, int& counter, bool startDraw) {
     DeleteInvalidObjects();
-    T* const added = item.get();
-    AddObject(std::move(item));
+    auto* const added = static_cast<T*>(AddObject(std::make_unique<T>(Host())));
     added->SetName(counter > 0 ? name + QString::number(counter) : name);
     ++counter;
     if (startDraw) {
@@ -50,13 +49,8 @@ T* TItem3DCollection::Append(std::unique_ptr<T> item, const char* name, int& cou
 
 // New items.
 
-TImplant* TItem3DCollection::AddImplant(TImplantType type, bool startDraw) {
-    return Append(std::make_unique<TImplant>(Host(), type), "Implant", m_implants,
-                  startDraw && type == TImplantType::Implant);
-}
-
 TImplant* TItem3DCollection::AddImplant(const TImplantInfo& info, const PartInfos& parts) {
-    TImplant* const implant = AddImplant(TImplantType::Implant, true);
+    auto* const implant = Append<TImplant>("Implant", m_implants);
     implant->SetImplantInfo(info);
     for (const auto& [type, part] : parts) implant->SetPartInfo(type, part);
     return implant;
@@ -76,13 +70,23 @@ void TItem3DCollection::UpdateImplantInfo(TImplant& implant, const TImplantInfo&
 }
 
 TImplant* TItem3DCollection::AddImplantAtPoint(const VolumePoint& platform) {
-    TImplant* const implant = AddImplant(TImplantType::Implant, true);
+    auto* const implant = Append<TImplant>("Implant", m_implants);
     implant->CreateImplantAt3DPoint(platform, GetMainImplantDirection());
     return implant;
 }
 
+TSurface* TItem3DCollection::AddSurface(const QString& name, ItemMeshPtr mesh, const ItemPose& pose) {
+    DeleteInvalidObjects();
+    auto* const surface = static_cast<TSurface*>(AddObject(std::make_unique<TSurface>(Host())));
+    surface->SetName(name);
+    surface->SetMesh(std::move(mesh));
+    surface->InitVtkHandle(pose.Position, pose.Axis, pose.Up);
+    surface->LayoutChanged();
+    return surface;
+}
+
 TPin* TItem3DCollection::AddPin(const TPinInfo& info, bool startDraw) {
-    TPin* const pin = Append(std::make_unique<TPin>(Host()), "Pin", m_pins, startDraw);
+    TPin* const pin = Append<TPin>("Pin", m_pins, startDraw);
     pin->SetPinInfo(info);
     return pin;
 }
@@ -99,7 +103,7 @@ TPin* TItem3DCollection::UpdatePinInfo(TPin* pin, const TPinInfo& info) {
 }
 
 TNerve* TItem3DCollection::AddNerve() {
-    return Append(std::make_unique<TNerve>(Host()), "Nerve", m_nerves, true);
+    return Append<TNerve>("Nerve", m_nerves);
 }
 
 TNerve* TItem3DCollection::GetCurrentNerve() const {
@@ -153,7 +157,8 @@ bool TItem3DCollection::DeleteItemIndex(int index, bool force) {
     if (item == m_main) m_main = nullptr;
     for (Conflicts* const known : {&m_reported, &m_shown})
         std::erase_if(*known, [&](const auto& pair) { return pair.first == item || pair.second == item; });
-    const bool body = dynamic_cast<const TPin*>(item) || dynamic_cast<const TNerve*>(item);
+    const bool body = item && item->GetType() != _TOOTH_MARKER_OBJECT &&
+                      (dynamic_cast<const TItem3D*>(item) || dynamic_cast<const TNerve*>(item));
     // Tools hold items; the usual one comes back for those that stay.
     TActiveTool tool = m_views.Tools.GetTool();
     if (tool == TActiveTool::Matching) tool = TActiveTool::ImplantPinSelection;

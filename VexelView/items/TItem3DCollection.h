@@ -6,6 +6,7 @@
 #include "VexelView/items/IxBoneDensity.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TNerve.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/items/TToothMarker.h"
 #include "VexelView/scene/TObject3DCollection.h"
 
@@ -25,7 +26,6 @@ public:
     ~TItem3DCollection() override;
 
     // New items. `startDraw` makes one the current item, to be placed by what comes next.
-    TImplant* AddImplant(TImplantType type, bool startDraw);
     using PartInfos = std::map<TObjectType, TAbutmentInfo>;
     /// An implant of the catalogue, with the parts that come with it. It has no place yet: see TPin::InitVtkHandle and
     /// TImplant::CreateImplantAt3DPoint.
@@ -38,9 +38,10 @@ public:
     /// catalogue.
     std::function<void(TImplant& implant, bool longer)> ResizeImplant;
     /// Gives a scan another place. Set by whoever matches them.
-    std::function<void(TImplant& scan)> MatchObject;
+    std::function<void(TSurface& scan)> MatchObject;
     /// Set by whoever reads the volume.
     std::unique_ptr<IxBoneDensity> Bone;
+    TSurface* AddSurface(const QString& name, ItemMeshPtr mesh, const ItemPose& pose);
     TPin* AddPin(const TPinInfo& pin, bool startDraw = true);
     TPin* UpdatePinInfo(TPin* pin, const TPinInfo& info);  ///< a new pin in the old one's place
     TNerve* AddNerve();
@@ -85,7 +86,7 @@ public:
     static void CheckPlan(PlannerHost& host);
     void ResetCollisionReported() { m_reported.clear(); }
     /// The scan or prosthesis that sleeves mustn't cut.
-    TPin* FindSleeveIntersectionObject() const;
+    TSurface* FindSleeveIntersectionObject() const;
     /// The implants and pins that are shown but have no sleeve, an unassigned one, or one whose sizes aren't known. No
     /// guide can be made for them.
     std::vector<TPin*> WithoutSleeve() const;
@@ -117,7 +118,7 @@ private:
         return found;
     }
     template <class T>
-    T* Append(std::unique_ptr<T> item, const char* name, int& counter, bool startDraw);
+    T* Append(const char* name, int& counter, bool startDraw = true);
 
     ViewHost& m_views;
     std::unique_ptr<xInfoOverlayManager> m_overlay;

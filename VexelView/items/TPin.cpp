@@ -3,10 +3,8 @@
 #include <QFileInfo>
 
 #include "VexelView/core/VectorMath.h"
-#include "VexelView/items/ItemStates.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/TItem3DCollection.h"
-#include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/ViewPlane.h"
 #include "foundation/settings/xIni.h"
 
@@ -35,11 +33,6 @@ ItemMeshPtr TPin::MakeMesh() const {
     double diameter = pin.diameter, length = pin.length;
     if (diameter <= 0 || length <= 0) getDiameterAndLength(pin.name, diameter, length);
     return shapes::Pin(diameter > 0 ? diameter : 1.5, length > 0 ? length : 20);
-}
-
-void TPin::InitVtkHandle(const VolumePoint& centre, const VolumeVector& axis, const VolumeVector& up) {
-    TItem3D::SetPose(ItemPose::From(centre, axis, up));
-    Rebuild();
 }
 
 void TPin::Rebuild() {
@@ -229,42 +222,4 @@ void TPin::SetVisible(bool on) {
 
 std::vector<TPolyObjectVTK*> TPin::Bodies() const {
     return {Body.get(), m_sleeve.get(), m_guide.get(), m_modelTool.get()};
-}
-
-// Undo.
-
-std::unique_ptr<TPin::State> TPin::MakeState() const {
-    return std::make_unique<State>();
-}
-
-std::unique_ptr<UndoState> TPin::SaveUndoState(int kind) {
-    if (!Body) return nullptr;
-    std::unique_ptr<State> state = MakeState();
-    StoreUndoState(*state);
-    state->Color = state->OriginalColor;  // conflicts are found anew
-    state->Pose = Pose();
-    state->Rotation = GetRotation();
-    state->Transparency = GetTransparency();
-    state->Pin = m_plan;
-    if (kind == 1) state->Visible = false, state->Deleted = true, state->Enabled = true;  // before it was created
-    return state;
-}
-
-bool TPin::LoadUndoRedoState(const UndoState& saved) {
-    const auto* const state = dynamic_cast<const State*>(&saved);
-    if (!state) return false;
-    ApplyState(*state);
-    PlanStep::Follow(Host(), this);
-    return true;
-}
-
-void TPin::ApplyState(const State& state) {
-    RestoreUndoState(state);
-    TItem3D::ResetCollisionColors();
-    m_plan = state.Pin;
-    SetRotationValue(state.Rotation);
-    TItem3D::SetPose(state.Pose);
-    Rebuild();
-    SetVisible(state.Visible);
-    SetTransparency(state.Transparency);
 }

@@ -5,6 +5,7 @@
 #include "VexelView/items/TItem3D.h"
 
 class TNerve;
+class TSurface;
 
 /// What the plan has of the canal below an implant or pin: only a confirmed one tells that it is far enough.
 enum class KnownCanal { None, Proposed, Confirmed };
@@ -22,8 +23,6 @@ public:
 
     void SetPinInfo(const TPinInfo& info);
     const TPinInfo& GetPinInfo() const { return m_plan.Pin; }
-    /// Builds the body there. `axis` points out of the bone.
-    void InitVtkHandle(const VolumePoint& centre, const VolumeVector& axis, const VolumeVector& up);
 
     // Place.
     void SetPose(const ItemPose& pose) override;
@@ -76,7 +75,8 @@ public:
     void SetVisible(bool on) override;
 
     // Conflicts. The items are marked; the result tells whether there is one.
-    virtual bool CheckCollision(TPin& other);
+    bool CheckCollision(TPin& other);
+    bool CheckCollision(const TSurface& scan);  ///< which may only not reach into the sleeve
     bool CheckObjectCollision(TNerve& nerve);
     bool CheckOutside();  ///< of the images, where nobody can tell what it stands in
     void ResetCollisionColors() override;
@@ -93,13 +93,11 @@ public:
     /// The body with the margin that should stay free; null without one.
     TPolyObjectVTK* GetCollisionObject() const { return m_zone.get(); }
 
-    // Project and undo.
+    // Project.
     Status SaveToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
     Status LoadFromXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
     Status LoadFromMinXML(const xVarororAzerudiDocument& document, const QString& prefix) override;
     void SaveInfoToXML(xVarororAzerudiDocument& document, const QString& prefix) const override;
-    std::unique_ptr<UndoState> SaveUndoState(int kind) override;
-    bool LoadUndoRedoState(const UndoState& state) override;
 
 protected:
     /// All that makes up a pin besides its place. Bodies are built from it, undo and projects keep it.
@@ -109,15 +107,13 @@ protected:
         TModelInfo Model;
         bool SleeveVisible = false;
     };
-    struct State;
 
     virtual ItemMeshPtr MakeMesh() const;
-    virtual std::unique_ptr<State> MakeState() const;
-    virtual void ApplyState(const State& state);
-    /// Builds body and attachments anew where the item stands.
-    virtual void Rebuild();
+    std::any Values() const override { return m_plan; }
+    void SetValues(const std::any& values) override { m_plan = std::any_cast<const Plan&>(values); }
+    void Rebuild() override;
     /// Whether the sleeve cuts into a scan.
-    virtual bool SleeveHits(const TPin& scan) const;
+    virtual bool SleeveHits(const TSurface& scan) const;
     /// By how many degrees the sleeve is turned about the axis.
     virtual double SleeveTurn() const { return 0; }
     /// How far the connection reaches above the point from which attachments are measured.
@@ -126,11 +122,8 @@ protected:
     /// Attachments along the axis: `mm` above the top.
     void PlaceOnAxis(TPolyObjectVTK* part, double mm) const;
     std::unique_ptr<TPolyObjectVTK> MakePart(ItemMeshPtr mesh, const QColor& color) const;
-    virtual void SavePose(xVarororAzerudiDocument& document, const QString& prefix) const;
-    Status LoadPose(const xVarororAzerudiDocument& document, const QString& prefix, ItemPose& pose) const;
 
     Plan m_plan;
-    std::shared_ptr<xVarororAzerudiDocument> m_others;  ///< what other modules keep with the item in its project
     std::unique_ptr<TPolyObjectVTK> m_sleeve, m_zone, m_guide, m_modelTool;
 
 private:

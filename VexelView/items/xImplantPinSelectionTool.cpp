@@ -21,10 +21,7 @@ std::vector<TPin*> xImplantPinSelectionTool::Items() const {
     if (!m_host.Items3D()) return items;
     for (TObject3D* const object : m_host.Items3D()->AllItems()) {
         auto* const item = dynamic_cast<TPin*>(object);
-        const bool fixture = object->GetType() == _IMPLANT_OBJECT || object->GetType() == _PIN_OBJECT;
-        if (!item || !fixture || item->IsDeleted() || !item->GetPolyObjectVTK() || item->GetSubType() == _STL_OBJECT) {
-            continue;
-        }
+        if (!item || item->IsDeleted() || !item->GetPolyObjectVTK()) continue;
         if (item->IsSelected() && !items[0]) {
             items[0] = item;
         } else {

@@ -94,7 +94,7 @@ private:
         });
         for (TObject3D* const item : m_plan.AllItems()) {
             auto* const implant = dynamic_cast<TImplant*>(item);
-            if (!implant || implant->ImplantType() != TImplantType::Implant) continue;
+            if (!implant) continue;
             auto panel = std::ranges::find_if(m_panels, [&](const Panel& p) { return p.Implant == implant; });
             const bool shown = Wants(*implant);
             if (panel == m_panels.end()) {

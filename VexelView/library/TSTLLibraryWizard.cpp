@@ -104,8 +104,7 @@ std::vector<TImplant*> TSTLLibraryWizard::Implants() const {
     std::vector<TImplant*> found;
     for (TObject3D* const item : m_items.AllItems()) {
         auto* const implant = dynamic_cast<TImplant*>(item);
-        if (implant && !implant->IsDeleted() && implant->ImplantType() == TImplantType::Implant)
-            found.push_back(implant);
+        if (implant && !implant->IsDeleted()) found.push_back(implant);
     }
     return found;
 }
@@ -144,8 +143,8 @@ void TSTLLibraryWizard::Begin() {
     if (!last || !select(*last)) selectFirst();
 }
 
-Status TSTLLibraryWizard::placeImplant(const NewImplant& place, const stllib::STLImplant& size, const VolumeVector& turn,
-                                       const std::optional<Abutment>& abutment) {
+Status TSTLLibraryWizard::placeImplant(const NewImplant& place, const stllib::STLImplant& size,
+                                       const VolumeVector& turn, const std::optional<Abutment>& abutment) {
     if (m_implant) End(true);
     const stllib::STLLibraryCollection* const all = getLibraryCollection().get();
     const auto tree = all->getImplantTreeById(size.id);

@@ -39,9 +39,7 @@ void DensityDisplay::Overlay::Update(const ViewHost& host) {
                       ReadIntegerSetting("BoneDensity", "sectorSizeA", 36));
     for (const TObject3D* const item : host.Items3D()->AllItems()) {
         const auto* const implant = dynamic_cast<const TImplant*>(item);
-        if (!implant || implant->IsDeleted() || !implant->IsVisible() ||
-            implant->ImplantType() != TImplantType::Implant)
-            continue;
+        if (!implant || implant->IsDeleted() || !implant->IsVisible()) continue;
         VolumePoint bottom, top;
         implant->GetRotatePoints(bottom, top, false);
         const VolumeVector way = top - bottom;

@@ -25,25 +25,23 @@ planmesh::Centred planmesh::Centre(xPolyData& mesh) {
             {{middle.x, middle.y, middle.z}}};
 }
 
-TImplant* planmesh::Add(PlannerHost& host, xPolyData& mesh, const QString& name, const QColor& color) {
+TSurface* planmesh::Add(PlannerHost& host, xPolyData& mesh, const QString& name, const QColor& color,
+                        const Dress& dress) {
     if (!host.Volume() || !mesh.HasPointsPolys()) return nullptr;
     const Centred surface = Centre(mesh);
-    return Add(host, surface, {host.Volume()->Convertmm_3D(surface.Middle)}, name, color);
+    return Add(host, surface, {host.Volume()->Convertmm_3D(surface.Middle)}, name, color, dress);
 }
 
-TImplant* planmesh::Add(PlannerHost& host, const Centred& surface, const ItemPose& pose, const QString& name,
-                        const QColor& color) {
+TSurface* planmesh::Add(PlannerHost& host, const Centred& surface, const ItemPose& pose, const QString& name,
+                        const QColor& color, const Dress& dress) {
     auto* const items = dynamic_cast<TItem3DCollection*>(host.Items3D());
     if (!items) return nullptr;
-    TImplant* const object = items->AddImplant(TImplantType::Mesh, false);
+    TSurface* const object = items->AddSurface(name, surface.Mesh, pose);
     object->SetType(TypeOf(name));
-    object->SetMesh(surface.Mesh);
-    object->SetFileOrigin(surface.Middle);
-    object->SetName(name);
-    object->SetOriginalColor(color);
-    if (surface.Mesh->Colors()) object->SetMeshColor(color);
-    object->InitVtkHandle(pose.Position, pose.Axis, pose.Up);
+    object->Record.FileOrigin = surface.Middle;
+    if (surface.Mesh->Colors()) object->Record.MeshColor = color.name();
     object->SetColor(color);
+    if (dress) dress(*object);
     PlanStep::Created(*object, QCoreApplication::translate("TImplant", "Import"));
     return object;
 }
@@ -101,13 +99,12 @@ ItemMeshPtr planmesh::InItem(xPolyData& mesh, const TPolyObjectVTK& body, const 
         mesh.GetPointData()->GetArray(xArrayNames::Colors));
 }
 
-std::vector<TImplant*> planmesh::All(const PlannerHost& host) {
-    std::vector<TImplant*> found;
+std::vector<TSurface*> planmesh::All(const PlannerHost& host) {
+    std::vector<TSurface*> found;
     if (!host.Items3D()) return found;
     for (TObject3D* const item : host.Items3D()->AllItems()) {
-        auto* const object = dynamic_cast<TImplant*>(item);
-        if (object && !object->IsDeleted() && object->ImplantType() == TImplantType::Mesh && object->GetPolyObjectVTK())
-            found.push_back(object);
+        auto* const object = dynamic_cast<TSurface*>(item);
+        if (object && !object->IsDeleted() && object->GetPolyObjectVTK()) found.push_back(object);
     }
     return found;
 }

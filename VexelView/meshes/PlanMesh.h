@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelView/items/ItemMesh.h"
@@ -9,7 +10,7 @@
 
 class PlannerHost;
 class QColor;
-class TImplant;
+class TSurface;
 class TItem3D;
 class TPolyObjectVTK;
 class TRawData;
@@ -17,8 +18,10 @@ class TRawData;
 /// Scans, guides and other surfaces as objects of the plan. Meshes outside of it lie in patient millimetres.
 namespace planmesh {
 
-/// Puts the mesh into the plan where it lies. Null without triangles or without a plan.
-TImplant* Add(PlannerHost& host, xPolyData& mesh, const QString& name, const QColor& color);
+/// Puts the mesh into the plan where it lies. `dress` adds what belongs to the same step of undo. Null without
+/// triangles or without a plan.
+using Dress = std::function<void(TSurface&)>;
+TSurface* Add(PlannerHost& host, xPolyData& mesh, const QString& name, const QColor& color, const Dress& dress = {});
 
 /// A surface that turns about its own middle, and where that lies in the patient.
 struct Centred {
@@ -27,8 +30,8 @@ struct Centred {
 };
 Centred Centre(xPolyData& mesh);
 /// Puts such a surface into the plan, as a step that can be undone.
-TImplant* Add(PlannerHost& host, const Centred& surface, const ItemPose& pose, const QString& name,
-              const QColor& color);
+TSurface* Add(PlannerHost& host, const Centred& surface, const ItemPose& pose, const QString& name, const QColor& color,
+              const Dress& dress = {});
 
 /// The side that an open surface shows, such as that of the teeth of a scan: of length 1 for a flat one, near 0 for
 /// closed ones.
@@ -44,6 +47,6 @@ xPolyDataPtr InPatient(const TPolyObjectVTK& body, const TRawData& volume);
 /// The other way: a surface for an object that keeps its place.
 ItemMeshPtr InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& volume);
 /// All surfaces that are in the plan.
-std::vector<TImplant*> All(const PlannerHost& host);
+std::vector<TSurface*> All(const PlannerHost& host);
 
 }  // namespace planmesh

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
@@ -14,8 +15,7 @@ std::vector<TPin*> planmodel::Analogs(const TMainForm& form) {
     std::vector<TPin*> found;
     for (TObject3D* const item : form.Item3DCollection->AllItems()) {
         auto* const pin = dynamic_cast<TPin*>(item);
-        if (pin && !pin->IsDeleted() && pin->GetPolyObjectVTK() && pin->GetSubType() != _STL_OBJECT)
-            found.push_back(pin);
+        if (pin && !pin->IsDeleted() && pin->GetPolyObjectVTK()) found.push_back(pin);
     }
     return found;
 }
@@ -55,7 +55,7 @@ static const QString name = "Model";
 
 QString planmodel::FindFreeName(const TMainForm& form, const QStringList& teeth) {
     const auto taken = [&](const QString& text) {
-        for (const TImplant* const object : planmesh::All(form))
+        for (const TSurface* const object : planmesh::All(form))
             if (object->GetName() == name &&
                 (object->GetRawDisplayText() == text || (object->GetRawDisplayText().isEmpty() && text == name)))
                 return true;
@@ -68,11 +68,14 @@ QString planmodel::FindFreeName(const TMainForm& form, const QStringList& teeth)
     return text;
 }
 
-TImplant* planmodel::Add(TMainForm& form, xPolyData& model, const std::vector<TPin*>& analogs) {
+TSurface* planmodel::Add(TMainForm& form, xPolyData& model, const TSurface& scan, const std::vector<TPin*>& analogs) {
     QStringList teeth;
     for (const TPin* const pin : analogs) teeth << pin->GetName();
     const QString text = FindFreeName(form, teeth);
-    TImplant* const object = planmesh::Add(form, model, name, Qt::white);
-    if (object && text != name) object->SetDisplayText(text);
-    return object;
+    std::vector<const TItem3D*> used(analogs.begin(), analogs.end());
+    used.push_back(&scan);
+    return planmesh::Add(form, model, name, Qt::white, [&](TSurface& object) {
+        if (text != name) object.SetDisplayText(text);
+        object.Record.Sources = sources::Of(used, plan::Place | plan::Shape | plan::Needed).ToText();
+    });
 }

@@ -6,7 +6,7 @@
 
 #include "VexelCAD/library/models/xModelBuilder.h"
 
-class TImplant;
+class TSurface;
 class TItem3DCollection;
 class TMainForm;
 class TPin;
@@ -31,6 +31,6 @@ std::unique_ptr<Analog> AnalogOf(TPin& pin, const TRawData& volume);
 QString FindFreeName(const TMainForm& form, const QStringList& teeth);
 /// Puts the model into the plan as "Model". Further ones are told apart by the teeth of their implants. Null when the
 /// plan can't take it.
-TImplant* Add(TMainForm& form, xPolyData& model, const std::vector<TPin*>& analogs);
+TSurface* Add(TMainForm& form, xPolyData& model, const TSurface& scan, const std::vector<TPin*>& analogs);
 
 }  // namespace planmodel

@@ -58,11 +58,11 @@ void TModelWizard::onShow() {
 }
 
 void TModelWizard::onUpdate() {
-    TImplant* const before = Surface();
+    TSurface* const before = Surface();
     m_surfaces.clear();
     std::vector<QString> names;
     int selected = 0;
-    for (TImplant* const object : planmesh::All(m_form)) {
+    for (TSurface* const object : planmesh::All(m_form)) {
         if (object->GetName() == "Model") continue;
         if (object == before) selected = int(names.size());
         names.push_back(object->GetDisplayText());
@@ -94,7 +94,7 @@ void TModelWizard::onUpdate() {
     btnCreateModel->setToolTip(m_surfaces.empty() ? tr("Import a scan of the jaw first.") : QString());
 }
 
-TImplant* TModelWizard::Surface() const {
+TSurface* TModelWizard::Surface() const {
     const int at = m_panel->Surface();
     return at >= 0 && at < int(m_surfaces.size()) ? m_surfaces[at].data() : nullptr;
 }
@@ -110,7 +110,7 @@ void TModelWizard::SetDirectionFromView() {
 }
 
 void TModelWizard::CreateModel() {
-    TImplant* const scan = Surface();
+    TSurface* const scan = Surface();
     const xPolyDataPtr surface = scan ? planmesh::InPatient(*scan, *m_form.Volume()) : nullptr;
     if (!surface || !sources::MayLeave(m_form, {scan})) return;
     std::vector<TPin*> pins;
@@ -146,10 +146,7 @@ void TModelWizard::CreateModel() {
     auto made = std::find_if(m_made.begin(), m_made.end(), [&](const Made& m) { return m.Scan == scan; });
     if (made == m_made.end()) made = m_made.insert(made, {scan, nullptr});
     if (made->Model && !made->Model->IsDeleted()) m_form.Item3DCollection->DeleteItem(made->Model);
-    made->Model = planmodel::Add(m_form, **model, pins);
-    std::vector<const TPin*> all(pins.begin(), pins.end());
-    all.push_back(scan);
-    if (made->Model) made->Model->SetGuidePlan(sources::Of(all, plan::Place | plan::Shape | plan::Needed).ToText());
+    made->Model = planmodel::Add(m_form, **model, *scan, pins);
     // Both have the same surface: shown together they flicker.
     m_form.SetItemVisibility(scan, false);
     m_form.SetIsSceneChanged();

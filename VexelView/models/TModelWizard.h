@@ -3,7 +3,8 @@
 #include <QPointer>
 
 #include "VexelCAD/library/ml/vec3.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TPin.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
 class ModelPanel;
@@ -25,7 +26,7 @@ public:
     void CreateModel();
 
 private:
-    TImplant* Surface() const;
+    TSurface* Surface() const;
     void SetDirectionFromView();
 
     TMainForm& m_form;
@@ -33,10 +34,10 @@ private:
     bool m_named = false;  ///< the patient's name was offered as the text
     QListWidget* lstAnalogs;
     QToolButton* btnCreateModel;
-    std::vector<QPointer<TImplant>> m_surfaces;
+    std::vector<QPointer<TSurface>> m_surfaces;
     std::vector<QPointer<TPin>> m_analogs;
     struct Made {
-        QPointer<TImplant> Scan, Model;
+        QPointer<TSurface> Scan, Model;
     };
     std::vector<Made> m_made;
     ml::vec3d m_up;  ///< without a length: as the scan's rim lies

@@ -96,7 +96,7 @@ std::vector<positioning::Standing> StandingIn(const TItem3DCollection& items, co
     std::vector<positioning::Standing> standing;
     for (const TObject3D* const item : items.AllItems()) {
         const auto* const pin = dynamic_cast<const TPin*>(item);
-        if (!pin || pin->IsDeleted() || pin->GetSubType() == _STL_OBJECT || !pin->GetPolyObjectVTK()) continue;
+        if (!pin || pin->IsDeleted() || !pin->GetPolyObjectVTK()) continue;
         const TPolyObjectVTK& body = *pin->GetPolyObjectVTK();
         const ml::box3f& box = body.Mesh().Bounds();
         // Implants have a zone each, pins have none.
@@ -186,7 +186,7 @@ positioning::Input Describe(const TMainForm& form, const TCPRCurve& curve,
         input.abutmentAngles.assign(angles.begin(), angles.end());
         input.positionAbutments = !angles.empty();
     }
-    if (const TPin* const scan = items.FindSleeveIntersectionObject(); scan && scan->GetPolyObjectVTK())
+    if (const TSurface* const scan = items.FindSleeveIntersectionObject(); scan && scan->GetPolyObjectVTK())
         input.scan = mm(*scan->GetPolyObjectVTK());
 
     // The same voxels in the place where everything else is measured.

@@ -49,7 +49,7 @@ Status BoneDensity::Export(const QString& file) const {
     const QFileInfo chosen(file);
     for (const TObject3D* const item : m_form.Item3DCollection->AllItems()) {
         const auto* const implant = dynamic_cast<const TImplant*>(item);
-        if (!implant || implant->IsDeleted() || implant->ImplantType() != TImplantType::Implant) continue;
+        if (!implant || implant->IsDeleted()) continue;
         const QString name = chosen.baseName() + "_" + implant->GetName() + ".csv";
         if (const Status written = Around(*implant).ExportBoneDensity(chosen.dir().filePath(name)); !written)
             return written;

@@ -210,7 +210,7 @@ void TImplantWizard::onUpdate() {
 void TImplantWizard::ShowOtherJaw() {
     QStringList others;
     for (const TObject3D* const item : Items().AllItems()) {
-        if (item->IsDeleted() || item->GetType() != _IMPLANT_OBJECT || item->GetSubType() == _STL_OBJECT) continue;
+        if (item->IsDeleted() || item->GetType() != _IMPLANT_OBJECT) continue;
         const int tooth = TTeethUtil::ToFdi(item->GetName());
         if (tooth && teeth::IsUpper(tooth) != (teethView->Jaw() == JawboneType::Maxilla))
             others << item->GetDisplayText();

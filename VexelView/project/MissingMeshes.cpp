@@ -16,7 +16,7 @@ QStringList FindMissingMeshes(const TObject3DCollection& items) {
     for (TObject3D* const item : items.AllItems()) {
         auto* const implant = dynamic_cast<TImplant*>(item);
         auto* const pin = dynamic_cast<TPin*>(item);
-        if (implant && implant->ImplantType() == TImplantType::Implant) {
+        if (implant) {
             const TImplantInfo& info = implant->GetImplantInfo();
             if (info.mesh) continue;
             // One that has sizes alone is a plain body by itself.
@@ -31,7 +31,7 @@ QStringList FindMissingMeshes(const TObject3DCollection& items) {
                 missing << QCoreApplication::translate(
                                "Project", "%1: its size isn't known. The body that is shown only marks its place.")
                                .arg(implant->GetName());
-        } else if (pin && !implant) {
+        } else if (pin) {
             TPinInfo info = pin->GetPinInfo();
             if (info.mesh || info.stlFile.empty()) continue;
             TImplantInfo part;

@@ -11,9 +11,7 @@ std::vector<TImplant*> ImplantsOf(const TMainForm& form) {
     std::vector<TImplant*> implants;
     for (TObject3D* const item : form.Item3DCollection->AllItems()) {
         auto* const implant = dynamic_cast<TImplant*>(item);
-        if (implant && !implant->IsDeleted() && implant->ImplantType() == TImplantType::Implant &&
-            implant->GetPolyObjectVTK())
-            implants.push_back(implant);
+        if (implant && !implant->IsDeleted() && implant->GetPolyObjectVTK()) implants.push_back(implant);
     }
     std::stable_sort(implants.begin(), implants.end(), [](const TImplant* a, const TImplant* b) {
         return PositionOf(*a).toInt() < PositionOf(*b).toInt();

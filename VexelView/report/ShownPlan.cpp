@@ -11,8 +11,7 @@ void ShownPlan::Show(TPin& item, bool visible) {
 ShownPlan::ShownPlan(const TMainForm& form) : m_items(dynamic_cast<TItem3DCollection&>(*form.Item3DCollection)) {
     for (TObject3D* const object : m_items.AllItems()) {
         auto* const item = dynamic_cast<TPin*>(object);
-        const auto* const implant = dynamic_cast<TImplant*>(object);
-        if (!item || item->IsDeleted() || (implant && implant->ImplantType() != TImplantType::Implant)) continue;
+        if (!item || item->IsDeleted()) continue;
         const TPolyObjectVTK* const zone = item->GetCollisionObject();
         m_before.push_back({item, item->IsVisible(), item->GetSleeveVisibility(), zone && zone->GetVisibility(),
                             item->GetGuidePolyObject() != nullptr, item->GetModelToolPolyObject() != nullptr});

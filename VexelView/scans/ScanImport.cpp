@@ -71,7 +71,7 @@ static ItemPose AsInStudy(const TMainForm& form, const MmPoint& middle) {
 
 /// There is one object of each of these kinds, unless the user wants to keep the old one as well.
 static void ReplaceOrRename(TMainForm& form, ScanMatching::Scan& scan) {
-    auto* const old = dynamic_cast<TImplant*>(form.Item3DCollection->FindItem(scan.Name));
+    auto* const old = dynamic_cast<TSurface*>(form.Item3DCollection->FindItem(scan.Name));
     if (!old || !plan::Has(scan.Name, plan::Single)) return;
     if (form.Ask(Text("Delete Object"), Text("Do you want to delete old object?"))) {
         scan.Replaces = old;
@@ -135,10 +135,10 @@ void ScanImport::importDoubleScan() {
     m_matching.Match(std::move(scan));
 }
 
-void ScanImport::importSTLObject(TImplant* existing, const QString& file) {
+void ScanImport::importSTLObject(TSurface* existing, const QString& file) {
     QString name = existing ? existing->GetName() : QString();
     int mode = 0;
-    TImplant* reference = existing;
+    TSurface* reference = existing;
     TObjectImportWidget question(m_form);
     static const QRegularExpression kind("^\\[([^\\]]+)\\]");
     if (const auto known = kind.match(QFileInfo(file).fileName()); known.hasMatch())

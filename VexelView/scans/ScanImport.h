@@ -5,7 +5,7 @@
 #include "VexelView/scans/DoubleScan.h"
 
 class T3DObjectMatchingWizard;
-class TImplant;
+class TSurface;
 class TMainForm;
 
 /// How surfaces come into the plan: from files, with the place that the user chooses.
@@ -16,7 +16,7 @@ public:
 
     /// Asks what it is, where it goes, and for the files, unless there is one. With an object, that one gets another
     /// place.
-    void importSTLObject(TImplant* existing, const QString& file = {});
+    void importSTLObject(TSurface* existing, const QString& file = {});
     /// The surfaces that were imported with the patient.
     static QStringList PatientFiles(const TMainForm& form);
 

@@ -40,13 +40,13 @@ static std::vector<ml::matching::Spot> ReadMarkers(const QString& text) {
     return markers;
 }
 
-ScanMatching::Scan ScanMatching::Scan::Of(TImplant& object) {
-    return {{object.GetPolyObjectVTK()->SharedMesh(), object.GetFileOrigin().value_or(MmPoint())},
+ScanMatching::Scan ScanMatching::Scan::Of(TSurface& object) {
+    return {{object.GetPolyObjectVTK()->SharedMesh(), object.Record.FileOrigin.value_or(MmPoint())},
             object.Pose(),
             object.GetName(),
             &object,
             nullptr,
-            ReadMarkers(object.GetMarkers())};
+            ReadMarkers(object.Record.Markers)};
 }
 
 ScanMatching::ScanMatching(TMainForm& form, Scan scan, double diameter, std::function<void()> changed)
@@ -72,7 +72,7 @@ ScanMatching::~ScanMatching() {
     TObject3DCollection& items = *m_form.Item3DCollection;
     for (const auto& marker : m_ct) items.DeleteItem(marker, true);
     items.DeleteItem(m_shown, true);
-    for (TImplant* const object : planmesh::All(m_form)) object->SetVisible(object->IsVisible());
+    for (TSurface* const object : planmesh::All(m_form)) object->SetVisible(object->IsVisible());
     m_form.LayoutManager->GetPresenter3D()->SetVolumeVisibility(true);
     m_scan.Onto = nullptr;
     LookAtTarget();
@@ -82,7 +82,7 @@ ScanMatching::~ScanMatching() {
     m_form.Draw();
 }
 
-void ScanMatching::SetOnto(TImplant* target) {
+void ScanMatching::SetOnto(TSurface* target) {
     if (target == m_scan.Onto) return;
     while (!m_ct.empty()) DeleteLastMarker(Side::Ct);
     m_scan.Onto = target;
@@ -96,7 +96,7 @@ void ScanMatching::SetOnto(TImplant* target) {
 /// What the scan is matched to, and nothing that could lie before it.
 void ScanMatching::ShowTarget() {
     m_form.LayoutManager->GetPresenter3D()->SetVolumeVisibility(!m_scan.Onto);
-    for (TImplant* const object : planmesh::All(m_form)) {
+    for (TSurface* const object : planmesh::All(m_form)) {
         const bool shown = m_scan.Onto ? object == m_scan.Onto : object != m_scan.Known && object->IsVisible();
         object->GetPolyObjectVTK()->SetVisibility(shown);
     }
@@ -284,9 +284,11 @@ void ScanMatching::PutIntoPlan(TMainForm& form, const Scan& scan) {
             const PlanStep step(*scan.Replaces, QCoreApplication::translate("ScanMatching", "Delete Object"));
             form.Item3DCollection->DeleteItem(scan.Replaces);
         }
-        TImplant* const added = planmesh::Add(form, scan.Surface, scan.Pose, scan.Name, planmesh::ColorOf(scan.Name));
-        if (added && !scan.Markers.empty()) added->SetMarkers(Write(scan.Markers));
-        if (added) added->SetCam5File(scan.Cam5File);
+        const TSurface* const added = planmesh::Add(form, scan.Surface, scan.Pose, scan.Name,
+                                                    planmesh::ColorOf(scan.Name), [&scan](TSurface& surface) {
+                                                        surface.Record.Markers = Write(scan.Markers);
+                                                        surface.Record.Cam5File = scan.Cam5File.toUtf8().toBase64();
+                                                    });
         for (Scan beside : scan.With) {
             if (added) beside.Pose = LikeThat(*added, beside.Surface.Middle);
             PutIntoPlan(form, beside);
@@ -294,8 +296,8 @@ void ScanMatching::PutIntoPlan(TMainForm& form, const Scan& scan) {
     }
 }
 
-ItemPose ScanMatching::LikeThat(const TImplant& reference, const MmPoint& middle) {
-    const MmPoint before = *reference.GetFileOrigin();
+ItemPose ScanMatching::LikeThat(const TSurface& reference, const MmPoint& middle) {
+    const MmPoint before = *reference.Record.FileOrigin;
     ItemPose pose = reference.Pose();
     pose.Position = reference.GetPolyObjectVTK()->At(vec3d(middle.v) - vec3d(before.v));
     return pose;

@@ -5,7 +5,7 @@
 #include <QPointer>
 #include <optional>
 
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scans/DoubleScan.h"
 #include "VexelView/scans/ScanFit.h"
@@ -23,16 +23,16 @@ class ScanMatching {
 public:
     struct Scan {
         /// An object of the plan that gets another place.
-        static Scan Of(TImplant& object);
+        static Scan Of(TSurface& object);
 
         planmesh::Centred Surface;
         ItemPose Pose;  ///< where it lies so far
         QString Name;
-        QPointer<TImplant> Known = nullptr;            ///< the object of the plan that is matched again
-        QPointer<TImplant> Replaces = nullptr;         ///< goes when the scan comes
+        QPointer<TSurface> Known = nullptr;            ///< the object of the plan that is matched again
+        QPointer<TSurface> Replaces = nullptr;         ///< goes when the scan comes
         std::vector<ml::matching::Spot> Markers = {};  ///< of a prosthesis, in its mesh's millimetres
         QString Cam5File = {};                         ///< the job description that came with its file
-        QPointer<TImplant> Onto = nullptr;  ///< the object of the plan that it is matched to; without, the CT
+        QPointer<TSurface> Onto = nullptr;  ///< the object of the plan that it is matched to; without, the CT
         std::vector<Scan> With = {};        ///< lie beside it in its files, and go where it goes
         std::vector<Scan> After = {};       ///< are matched next
     };
@@ -45,7 +45,7 @@ public:
 
     const Scan& What() const { return m_scan; }
     /// Another object, or the CT. The markers on the one before go, and the place that was found on it.
-    void SetOnto(TImplant* target);
+    void SetOnto(TSurface* target);
     int MarkerCount(Side side) const { return int(side == Side::Ct ? m_ct.size() : m_own.size()); }
     void DeleteLastMarker(Side side);
     /// Of the surface around each marker that the best fit compares.
@@ -72,7 +72,7 @@ public:
     /// Puts a scan into the plan, or moves the object that is there, as a step that can be undone.
     static void PutIntoPlan(TMainForm& form, const Scan& scan);
     /// Where a surface belongs that was scanned together with one of the plan.
-    static ItemPose LikeThat(const TImplant& reference, const MmPoint& middle);
+    static ItemPose LikeThat(const TSurface& reference, const MmPoint& middle);
 
 private:
     void AddCtMarker(int x, int y, xViewWidgetBase* view);

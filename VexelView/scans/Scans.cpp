@@ -11,7 +11,7 @@
 void RegisterScans(doublescan::SeriesReader read) {
     RegisterPlannerPart("scans", 5, [read = std::move(read)](TMainForm& form) {
         TMainTabWidget& tabs = *form.MainTabWidget;
-        static_cast<TItem3DCollection&>(*form.Item3DCollection).MatchObject = [&form, &tabs](TImplant& scan) {
+        static_cast<TItem3DCollection&>(*form.Item3DCollection).MatchObject = [&form, &tabs](TSurface& scan) {
             // Its menu has to be gone by then.
             form.dispatch([&tabs, object = QPointer(&scan)] {
                 if (object) static_cast<T3DObjectImportWizard*>(tabs.getWizard(_WIZARD_IMPORT_DATA))->Match(*object);

@@ -14,12 +14,11 @@
 #include "foundation/widgets/Named.h"
 
 /// Surfaces of the plan, but for teeth, which have pages of their own.
-static std::vector<TImplant*> Listed(const TMainForm& form) {
-    std::vector<TImplant*> listed;
+static std::vector<TSurface*> Listed(const TMainForm& form) {
+    std::vector<TSurface*> listed;
     for (TObject3D* const item : form.Item3DCollection->AllItems()) {
-        auto* const object = dynamic_cast<TImplant*>(item);
-        if (object && !object->IsDeleted() && object->GetSubType() == _STL_OBJECT && object->GetType() != _TOOTH_OBJECT)
-            listed.push_back(object);
+        auto* const object = dynamic_cast<TSurface*>(item);
+        if (object && !object->IsDeleted() && object->GetType() != _TOOTH_OBJECT) listed.push_back(object);
     }
     return listed;
 }
@@ -58,7 +57,7 @@ T3DObjectImportWizard::T3DObjectImportWizard(TMainForm& form, T3DObjectMatchingW
     column->addStretch();
 }
 
-void T3DObjectImportWizard::AddAction(const char* name, const QString& text, std::function<void(TImplant&)> act) {
+void T3DObjectImportWizard::AddAction(const char* name, const QString& text, std::function<void(TSurface&)> act) {
     QToolButton* const button = page::Button(m_actions, name, text);
     button->setEnabled(m_selected);
     m_added.push_back(button);
@@ -75,17 +74,17 @@ void T3DObjectImportWizard::onUpdate() {
     patientFilesCmb->addItem(tr("Import from the patient's files"));
     for (const QString& file : files) patientFilesCmb->addItem(QFileInfo(file).fileName(), file);
     patientFilesCmb->setVisible(!files.isEmpty());
-    const std::vector<TImplant*> listed = Listed(m_form);
+    const std::vector<TSurface*> listed = Listed(m_form);
     const bool same =
         std::equal(listed.begin(), listed.end(), m_tiles.begin(), m_tiles.end(),
-                   [](const TImplant* object, const T3DObjectWidget* tile) { return tile->Object() == object; });
+                   [](const TSurface* object, const T3DObjectWidget* tile) { return tile->Object() == object; });
     if (!same) {
         for (T3DObjectWidget* const tile : m_tiles) {
             tile->hide();
             tile->deleteLater();
         }
         m_tiles.clear();
-        for (TImplant* const object : listed) {
+        for (TSurface* const object : listed) {
             auto* const tile = new T3DObjectWidget(m_form, *object);
             connect(tile, &T3DObjectWidget::clicked, this, [this, tile] { Select(tile); });
             listwidget_objects->addWidget(tile);

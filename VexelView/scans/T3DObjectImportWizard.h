@@ -2,7 +2,7 @@
 
 #include <QPointer>
 
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/scans/ScanImport.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
@@ -20,9 +20,9 @@ public:
                           QWidget* parent = nullptr);
 
     /// Gives a surface of the plan another place.
-    void Match(TImplant& object) { m_import.importSTLObject(&object); }
+    void Match(TSurface& object) { m_import.importSTLObject(&object); }
     /// A button for what another module does with the selected surface.
-    void AddAction(const char* name, const QString& text, std::function<void(TImplant&)> act);
+    void AddAction(const char* name, const QString& text, std::function<void(TSurface&)> act);
 
     void onShow() override { onUpdate(); }
     void onUpdate() override;
@@ -39,7 +39,7 @@ private:
     QComboBox* patientFilesCmb;  ///< surfaces that were imported with the patient
     QVBoxLayout *listwidget_objects, *m_actions;
     std::vector<T3DObjectWidget*> m_tiles;
-    QPointer<TImplant> m_selected;
+    QPointer<TSurface> m_selected;
     QToolButton *btnMatchingDicom, *btnMatchingSTL, *btnDelete;
     std::vector<QToolButton*> m_added;
 };

@@ -166,7 +166,7 @@ void T3DObjectMatchingWizard::ListTargets() {
     m_targets.clear();
     targetCmb->clear();
     targetCmb->addItem(tr("on DICOM"));
-    for (TImplant* const object : planmesh::All(m_form)) {
+    for (TSurface* const object : planmesh::All(m_form)) {
         if (object == scan.Known || object == scan.Replaces) continue;
         m_targets.emplace_back(object);
         targetCmb->addItem(tr("on %1").arg(object->GetDisplayText()));
@@ -178,7 +178,7 @@ void T3DObjectMatchingWizard::ListTargets() {
 
 void T3DObjectMatchingWizard::ChooseTarget() {
     const int index = targetCmb->currentIndex();
-    TImplant* const target = index > 0 ? m_targets[std::size_t(index) - 1].data() : nullptr;
+    TSurface* const target = index > 0 ? m_targets[std::size_t(index) - 1].data() : nullptr;
     m_matching->SetOnto(target);
     lblTitle->setText(target ? tr("Matching: STL on STL") : tr("Matching: STL on DICOM"));
     lblHelp->setText(target

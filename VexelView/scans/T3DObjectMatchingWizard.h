@@ -43,7 +43,7 @@ private:
     std::unique_ptr<ScanMatching> m_matching;
     QLabel *lblTitle, *lblObject, *lblHelp, *lblMarkers, *lblPrecision;
     QComboBox* targetCmb;
-    std::vector<QPointer<TImplant>> m_targets;  ///< as the list has them, after the CT
+    std::vector<QPointer<TSurface>> m_targets;  ///< as the list has them, after the CT
     TDoubleSpinboxSlider* matchingDiameterSlider;
     QLabel* lblReferencePoints;
     QSlider* sliderReferencePoints;

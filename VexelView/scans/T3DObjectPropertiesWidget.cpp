@@ -33,9 +33,8 @@ void T3DObjectPropertiesWidget::setObject3D(TObject3D* object, TObjectType part)
     m_part = part;
     m_menu->setVisible(part == _BASE_OBJECT || part == _IMPLANT_OBJECT);
     // What was made to fit the plan stays in its place.
-    const auto* const mesh = dynamic_cast<const TImplant*>(object);
-    m_move->setVisible(mesh && mesh->GetSubType() == _STL_OBJECT && mesh->GetType() != _TOOTH_OBJECT &&
-                       !mesh->isTrackedObject());
+    const auto* const mesh = dynamic_cast<const TSurface*>(object);
+    m_move->setVisible(mesh && mesh->GetType() != _TOOTH_OBJECT && !mesh->isTrackedObject());
     refreshState();
 }
 

@@ -11,7 +11,7 @@
 #include "foundation/widgets/ScreenScale.h"
 #include "stllib/chooser/MeshPicture.h"
 
-T3DObjectWidget::T3DObjectWidget(TMainForm& form, TImplant& object, QWidget* parent)
+T3DObjectWidget::T3DObjectWidget(TMainForm& form, TSurface& object, QWidget* parent)
     : QWidget(parent), m_object(&object) {
     setObjectName("T3DObjectWidget");
     setAttribute(Qt::WA_StyledBackground);

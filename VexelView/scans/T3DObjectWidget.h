@@ -3,7 +3,7 @@
 #include <QPointer>
 #include <QWidget>
 
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 
 class QLabel;
 class T3DObjectPropertiesWidget;
@@ -14,9 +14,9 @@ class T3DObjectWidget : public QWidget {
     Q_OBJECT
 
 public:
-    T3DObjectWidget(TMainForm& form, TImplant& object, QWidget* parent = nullptr);
+    T3DObjectWidget(TMainForm& form, TSurface& object, QWidget* parent = nullptr);
 
-    TImplant* Object() const { return m_object; }
+    TSurface* Object() const { return m_object; }
     void setSelected(bool selected);
     /// For lists that only choose.
     void hidePropertiesWidget();
@@ -31,7 +31,7 @@ signals:
     void clicked();
 
 private:
-    QPointer<TImplant> m_object;
+    QPointer<TSurface> m_object;
     QLabel *label_name, *label_image;
     T3DObjectPropertiesWidget* m_buttons;
     std::tuple<const ItemMesh*, QRgb, QSize> m_drawn;  // what the picture shows

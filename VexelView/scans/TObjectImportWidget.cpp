@@ -5,7 +5,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
@@ -79,16 +79,16 @@ void TObjectImportWidget::ChoosePosition(QPushButton* chosen) {
     if (chosen) useRegistrationCmb->setCurrentIndex(0);
 }
 
-bool TObjectImportWidget::showDialog(QString& name, int& mode, TImplant*& reference) {
-    const std::vector<TImplant*> others = planmesh::All(m_form);
+bool TObjectImportWidget::showDialog(QString& name, int& mode, TSurface*& reference) {
+    const std::vector<TSurface*> others = planmesh::All(m_form);
     useRegistrationCmb->addItem(tr("Same as..."), -1);
     for (std::size_t i = 0; i < others.size(); ++i) {
-        if (others[i] != reference && others[i]->GetFileOrigin())
+        if (others[i] != reference && others[i]->Record.FileOrigin)
             useRegistrationCmb->addItem(tr("Same as: ") + others[i]->GetDisplayText(), int(i));
     }
     useRegistrationCmb->setVisible(useRegistrationCmb->count() > 1);
     if (!name.isEmpty()) {
-        const bool fromFile = reference && reference->GetFileOrigin();  // older plans don't tell where it lay there
+        const bool fromFile = reference && reference->Record.FileOrigin;  // older plans don't tell where it lay there
         keepOriginalBtn->setEnabled(fromFile);
         useRegistrationCmb->setEnabled(fromFile);
         setWindowTitle(tr("Matching"));

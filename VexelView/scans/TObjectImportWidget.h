@@ -4,7 +4,7 @@
 
 class QComboBox;
 class QPushButton;
-class TImplant;
+class TSurface;
 class TMainForm;
 
 /// Asks what an imported surface is and how it gets to its place.
@@ -21,7 +21,7 @@ public:
 
     /// `name` is empty for a new object; otherwise `reference` is the one of that name that gets another place. False
     /// when cancelled. Afterwards the reference is the object of `SameAs`, or null.
-    bool showDialog(QString& name, int& mode, TImplant*& reference);
+    bool showDialog(QString& name, int& mode, TSurface*& reference);
 
 private:
     void ChooseType(int index);

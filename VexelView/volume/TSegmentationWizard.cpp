@@ -60,14 +60,14 @@ void TSegmentationWizard::Add(Surface& surface, const QString& title, const char
     connect(make, &QToolButton::clicked, this,
             [this, &surface] { dispatch([this, &surface] { GenerateSurface(surface); }); });
     connect(surface.Delete, &QToolButton::clicked, this, [this, &surface] {
-        TImplant* const object = Find(surface);
+        TSurface* const object = Find(surface);
         if (!object) return;
         const PlanStep step(*object, tr("Delete"));
         m_form.Item3DCollection->DeleteItem(object);
         m_form.SetIsSceneChanged();
     });
     connect(surface.Eye, &QToolButton::clicked, this, [this, &surface](bool visible) {
-        if (TImplant* const object = Find(surface)) m_form.SetItemVisibility(object, visible);
+        if (TSurface* const object = Find(surface)) m_form.SetItemVisibility(object, visible);
         m_form.Draw();
     });
 }
@@ -79,8 +79,8 @@ QString TSegmentationWizard::NameOf(const Surface& surface) const {
     return (series.isEmpty() ? tr("Prosthesis") : series) + surface.Suffix;
 }
 
-TImplant* TSegmentationWizard::Find(const Surface& surface) const {
-    for (TImplant* const object : planmesh::All(m_form))
+TSurface* TSegmentationWizard::Find(const Surface& surface) const {
+    for (TSurface* const object : planmesh::All(m_form))
         if (object->GetName() == NameOf(surface)) return object;
     return nullptr;
 }
@@ -103,7 +103,7 @@ void TSegmentationWizard::onHide() {
 
 void TSegmentationWizard::onUpdate() {
     for (const Surface* const surface : {&m_prosthesis, &m_markers}) {
-        const TImplant* const object = Find(*surface);
+        const TSurface* const object = Find(*surface);
         surface->Eye->setEnabled(object);
         surface->Eye->setChecked(object && object->IsVisible());
         surface->Delete->setEnabled(object);
@@ -160,7 +160,7 @@ void TSegmentationWizard::GenerateSurface(Surface& surface) {
     });
     if (!Succeeded(made, tr("Segmentation"))) return;
     if (!mesh->HasPointsPolys()) return m_form.ReportError(tr("Nothing in the images is as bright as that."));
-    if (TImplant* const known = Find(surface)) {
+    if (TSurface* const known = Find(surface)) {
         const PlanStep step(*known, tr("Segment"));
         known->SetMesh(planmesh::InItem(*mesh, *known->GetPolyObjectVTK(), volume));
         m_form.SetItemVisibility(known, true);

@@ -6,7 +6,7 @@ class QBoxLayout;
 class QLabel;
 class QSlider;
 class QToolButton;
-class TImplant;
+class TSurface;
 class TMainForm;
 
 /// The page that makes surfaces of what is denser than a threshold: of the bone or a scanned prosthesis, and of the
@@ -33,7 +33,7 @@ private:
     void Add(Surface& surface, const QString& title, const char* slider, const char* eye, const char* generate,
              const char* remove, QBoxLayout* column);
     QString NameOf(const Surface& surface) const;
-    TImplant* Find(const Surface& surface) const;
+    TSurface* Find(const Surface& surface) const;
     void SurfaceThresholdChange(Surface& surface, int threshold);
     void ShowThreshold(bool on, int threshold = 0);
     void GenerateSurface(Surface& surface);

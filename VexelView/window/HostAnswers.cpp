@@ -107,7 +107,7 @@ void TMainForm::OnItemDestroyed(TObject3D* item) {
 
 void TMainForm::OnItemSelect(TObject3D* item, bool interactive) {
     const bool selecting = Tools.GetTool() == TActiveTool::ImplantPinSelection;
-    if (interactive && dynamic_cast<TPin*>(item)) {  // implants too
+    if (interactive && (dynamic_cast<TPin*>(item) || dynamic_cast<TSurface*>(item))) {
         Tools.SetTool(TActiveTool::None);
         Tools.SetTool(TActiveTool::ImplantPinSelection);
     } else if (interactive) {
@@ -256,10 +256,10 @@ bool TMainForm::ShowObjectPopup(TObject3D* object, QPoint global) {
     const QAction* const chosen = menu.exec(global);
     if (!chosen) return true;
     if (object->popupTriggered(chosen->data().toString()) == TObject3D::PopupResult::DeleteObject) {
-        const auto* const surface = dynamic_cast<const TImplant*>(object);
-        if (surface && surface->GetSubType() == _STL_OBJECT && !designedon::MayDelete(*surface)) return true;
+        const auto* const surface = dynamic_cast<const TSurface*>(object);
+        if (surface && !designedon::MayDelete(*surface)) return true;
         std::optional<PlanStep> step;
-        if (surface) step.emplace(*object, tr("Delete"));
+        if (surface || dynamic_cast<const TImplant*>(object)) step.emplace(*object, tr("Delete"));
         for (TObject3DCollection* const items : {Items3D(), Items2D()}) items->DeleteItem(object);
     }
     Draw();

@@ -2,8 +2,8 @@
 
 #include <QDir>
 
+#include "VexelView/items/TItem3D.h"
 #include "VexelView/items/TNerve.h"
-#include "VexelView/items/TPin.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
@@ -11,8 +11,8 @@ namespace {
 
 const TPolyObjectVTK* BodyOf(const TObject3D& item) {
     if (const auto* const nerve = dynamic_cast<const TNerve*>(&item)) return nerve->GetPolyObject();
-    if (const auto* const pin = dynamic_cast<const TPin*>(&item)) return pin->GetPolyObjectVTK();
-    return nullptr;
+    const auto* const body = dynamic_cast<const TItem3D*>(&item);
+    return body && item.GetType() != _TOOTH_MARKER_OBJECT ? body->GetPolyObjectVTK() : nullptr;
 }
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include "VexelCAD/catalogues/xMovementMarkerLibrary.h"
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
 
@@ -33,8 +33,8 @@ static std::optional<ToothPose> FindWay(std::span<const vec3f> from, const vec3d
 }
 
 std::optional<ToothPose> FindFilePlace(const TMainForm& form, xPolyData& scan) {
-    for (const TImplant* const known : planmesh::All(form)) {
-        const auto origin = known->GetFileOrigin();
+    for (const TSurface* const known : planmesh::All(form)) {
+        const auto origin = known->Record.FileOrigin;
         if (!origin || !known->GetPolyObjectVTK()) continue;
         if (const auto way = FindWay(known->GetPolyObjectVTK()->Mesh().Points(), vec3d(origin->v), scan.Points()))
             return way;

@@ -35,7 +35,7 @@ int TypeOfGuide(const GuideDesign& design) {
 
 Result<WorkflowCase> Begin(TMainForm& form) {
     const auto scans = FindGuideScans(form);
-    const TImplant* const prosthesis = FindProsthesis(form);
+    const TSurface* const prosthesis = FindProsthesis(form);
     if (scans.empty() && !prosthesis)
         return Fail(Failure::Kind::NotFound,
                     QObject::tr("A surgical guide is made on a scan of the jaw. Import one first.").toStdString());
@@ -64,9 +64,9 @@ TObject3D* FindInPlan(const xReconstruction& workflow, const TMainForm& form) {
 
 /// A guide that isn't finished is gone on with. Finished ones stay as they are unless the user edits them.
 std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm& form) {
-    std::vector<TImplant*> guides;
+    std::vector<TSurface*> guides;
     for (const xReconstruction* const guide : known) {
-        auto* const finished = dynamic_cast<TImplant*>(FindInPlan(*guide, form));
+        auto* const finished = dynamic_cast<TSurface*>(FindInPlan(*guide, form));
         if (!finished) return guide->GetId();
         guides.push_back(finished);
     }
@@ -76,7 +76,7 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
     if (answer == 0) return -1;
     if (answer != 1) return std::nullopt;
     if (known.size() == 1) return known.front()->GetId();
-    const TImplant* const chosen =
+    const TSurface* const chosen =
         TImportFromPlannerUpdatedWidget::AskForOne(form, QObject::tr("Select Guide to edit"), guides);
     const auto place = std::ranges::find(guides, chosen);
     return place == guides.end() ? std::nullopt
@@ -135,28 +135,28 @@ void HandOver(xReconstruction& workflow, TMainForm& form) {
         for (TObject3D* const object : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(object, true);
 
     const QString name = design.prosthesis ? prosthesisGuideName : guideName, shown = Unused(teeth, name, form);
-    const auto put = [&](xPolyData& body, const QString& what, int type, const QColor& color) {
-        TImplant* const object = planmesh::Add(form, body, what, color);
-        if (!object) return object;
-        object->SetCADItem(type, PlanNumber(workflow));
-        object->SetDisplayText(shown);
-        if (type != TypeOfGuide(design)) object->SetVisible(false);
-        return object;
+    const auto put = [&](xPolyData& body, const QString& what, int type, const QColor& color, const QString& text) {
+        planmesh::Add(form, body, what, color, [&](TSurface& object) {
+            const bool isGuide = type == TypeOfGuide(design);
+            object.SetCADItem(type, PlanNumber(workflow));
+            object.SetDisplayText(text);
+            object.SetVisible(isGuide);
+            if (isGuide) object.Record.Sources = design.plan;
+        });
     };
-    if (TImplant* const guide = put(**mesh, name, TypeOfGuide(design), Qt::white)) guide->SetGuidePlan(design.plan);
+    put(**mesh, name, TypeOfGuide(design), Qt::white, shown);
     if (xPolyData* const undercut = design.Mesh(GuideWorkflow::Undercut); undercut && !design.prosthesis)
-        put(*undercut, "Undercut", undercutType, Qt::white);
+        put(*undercut, "Undercut", undercutType, Qt::white, shown);
     std::vector<xPolyData*> indexes;
     for (const auto& [part, index] : design.meshes)
         if (part.first == GuideWorkflow::Index) indexes.push_back(index.get());
     if (const xPolyDataPtr all = MakePolyData(); !indexes.empty()) {
         xMeshLibrary::MergePolys(indexes, all.get(), false, false);
-        put(*all, "Sleeve Index", indexType, xColor::Palette(GuideWorkflow::Index.type).GetQColor());
+        put(*all, "Sleeve Index", indexType, xColor::Palette(GuideWorkflow::Index.type).GetQColor(), shown);
     }
     for (const auto& [number, text] : placedtexts::Read(design.texts))
         if (xPolyData* const letters = design.Mesh(GuideWorkflow::Text, number))
-            if (TImplant* const object = put(*letters, "Text", textType, text.engraved ? Qt::red : Qt::green))
-                object->SetDisplayText(text.text);
+            put(*letters, "Text", textType, text.engraved ? Qt::red : Qt::green, text.text);
     form.OnChangeItemCount();
     form.LayoutManager->SetLayoutType(_WIZARD_REPORTS_EXPORT);
 }

@@ -16,15 +16,15 @@
 #include "foundation/widgets/Succeeded.h"
 
 /// Also one that was scanned twice, which its markers brought to its place.
-static bool IsProsthesis(const TImplant& object) {
-    return object.GetType() == _PROSTHESIS_OBJECT || !object.GetMarkers().isEmpty();
+static bool IsProsthesis(const TSurface& object) {
+    return object.GetType() == _PROSTHESIS_OBJECT || !object.Record.Markers.isEmpty();
 }
 
-std::vector<TImplant*> FindGuideScans(const TMainForm& form) {
-    std::vector<TImplant*> found;
-    for (TImplant* const object : planmesh::All(form))
+std::vector<TSurface*> FindGuideScans(const TMainForm& form) {
+    std::vector<TSurface*> found;
+    for (TSurface* const object : planmesh::All(form))
         if (!object->isTrackedObject() && !IsProsthesis(*object)) found.push_back(object);
-    const auto weight = [](const TImplant* scan) {
+    const auto weight = [](const TSurface* scan) {
         return std::pair(scan->GetName() != "Anatomy",
                          -static_cast<long>(scan->GetPolyObjectVTK()->Mesh().Triangles().size()));
     };
@@ -32,16 +32,16 @@ std::vector<TImplant*> FindGuideScans(const TMainForm& form) {
     return found;
 }
 
-TImplant* FindProsthesis(const TMainForm& form) {
-    for (TImplant* const object : planmesh::All(form))
+TSurface* FindProsthesis(const TMainForm& form) {
+    for (TSurface* const object : planmesh::All(form))
         if (IsProsthesis(*object)) return object;
     return nullptr;
 }
 
-TImplant* FindGuideBase(const GuideDesign& design, const TMainForm& form) {
+TSurface* FindGuideBase(const GuideDesign& design, const TMainForm& form) {
     if (design.prosthesis) return FindProsthesis(form);
     const auto scans = FindGuideScans(form);
-    const auto isIt = [&](const TImplant* scan) {
+    const auto isIt = [&](const TSurface* scan) {
         return design.scan.isEmpty() || scan->GetDisplayText() == design.scan;
     };
     const auto found = std::ranges::find_if(scans, isIt);
@@ -91,7 +91,7 @@ bool GuidePanel::UpdateSleeves() {
 
 MeshPtr GuidePanel::FindChangedBase() const {
     const GuideDesign design = Design();
-    const TImplant* const base = FindGuideBase(design, m_form);
+    const TSurface* const base = FindGuideBase(design, m_form);
     if (!base) return nullptr;
     const MeshPtr surface = planmesh::InPatient(*base, *m_form.Volume());
     xPolyData* const known = design.Mesh(design.prosthesis ? GuideWorkflow::Prosthesis : Roles::Model);

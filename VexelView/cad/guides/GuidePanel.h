@@ -10,17 +10,17 @@
 class QLabel;
 class QVBoxLayout;
 class TActiveToolWidget;
-class TImplant;
+class TSurface;
 class TMainForm;
 class xMeshLabel;
 
 /// The scans that a guide can be made on, the usual one first: that of the anatomy, or else the largest.
-std::vector<TImplant*> FindGuideScans(const TMainForm& form);
+std::vector<TSurface*> FindGuideScans(const TMainForm& form);
 /// A prosthesis that can be the body of a guide; null without one.
-TImplant* FindProsthesis(const TMainForm& form);
+TSurface* FindProsthesis(const TMainForm& form);
 /// What the guide of the design lies on, or is made of: the usual scan until another one is chosen. Null when it is
 /// gone.
-TImplant* FindGuideBase(const GuideDesign& design, const TMainForm& form);
+TSurface* FindGuideBase(const GuideDesign& design, const TMainForm& form);
 /// What changed in the plan since the guide was made, by name.
 QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form);
 

@@ -94,8 +94,7 @@ std::vector<const TPin*> FindSites(const TMainForm& form, bool upper) {
     const auto others = sources::InOtherJaw(static_cast<const TItem3DCollection&>(*form.Item3DCollection), upper);
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         const auto* const pin = dynamic_cast<const TPin*>(item);
-        if (pin && !pin->IsDeleted() && pin->IsVisible() && pin->GetPolyObjectVTK() &&
-            pin->GetSubType() != _STL_OBJECT && !others.count(pin))
+        if (pin && !pin->IsDeleted() && pin->IsVisible() && pin->GetPolyObjectVTK() && !others.count(pin))
             sites.push_back(pin);
     }
     return sites;
@@ -145,12 +144,11 @@ Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, co
     return found;
 }
 
-bool IsForUpperJaw(const TMainForm& form, const TImplant& scan) {
+bool IsForUpperJaw(const TMainForm& form, const TSurface& scan) {
     bool upper = false, lower = false;
     for (const TObject3D* const item : form.Item3DCollection->AllItems())
         if (const auto* const implant = dynamic_cast<const TImplant*>(item);
-            implant && !implant->IsDeleted() && implant->IsVisible() && implant->GetPolyObjectVTK() &&
-            implant->GetType() == _IMPLANT_OBJECT && implant->GetSubType() != _STL_OBJECT)
+            implant && !implant->IsDeleted() && implant->IsVisible() && implant->GetPolyObjectVTK())
             (StandsInUpperJaw(*implant) ? upper : lower) = true;
     if (upper != lower) return upper;
     const double up = planmesh::Facing(scan.GetPolyObjectVTK()->Mesh()).z;

@@ -4,9 +4,9 @@
 
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 
-class TImplant;
 class TMainForm;
 class TPin;
+class TSurface;
 
 /// What a guide needs to know of one implant or pin of the plan. Everything lies in patient millimetres.
 struct PlannedSleeve {
@@ -31,7 +31,7 @@ std::vector<std::pair<QString, ml::vec3d>> GuidePlaces(const TMainForm& form, bo
 Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut = {});
 
 /// Which jaw a guide on the scan is for: the one that has implants, or else the one that the scan shows.
-bool IsForUpperJaw(const TMainForm& form, const TImplant& scan);
+bool IsForUpperJaw(const TMainForm& form, const TSurface& scan);
 
 /// The sleeves as the geometry needs them.
 std::vector<GuideSupport> SupportsOf(const std::vector<PlannedSleeve>& sleeves);

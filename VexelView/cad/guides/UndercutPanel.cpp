@@ -13,7 +13,7 @@
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelView/cad/workflows/FillingColors.h"
 #include "VexelView/cad/workflows/StepTool.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
 
@@ -91,14 +91,14 @@ UndercutPanel::UndercutPanel(Reconstruction<GuideDesign>& workflow, TMainForm& f
         });
     };
     const auto scans = FindGuideScans(form);
-    const TImplant* const base = FindGuideBase(design, form);
+    const TSurface* const base = FindGuideBase(design, form);
     std::vector<int> items;
     std::vector<QString> names;
     if (!base && !design.scan.isEmpty()) {  // it is still what the design was made on
         items.push_back(0);
         names.push_back(design.scan);
     }
-    for (const TImplant* const scan : scans) {
+    for (const TSurface* const scan : scans) {
         if (scan == base) m_params.ObjectPreviewCombobox.Selected = static_cast<int>(items.size());
         items.push_back(static_cast<int>(items.size()));
         names.push_back(scan->GetDisplayText());
@@ -164,7 +164,7 @@ void UndercutPanel::TakeScan() {
 void UndercutPanel::ChooseScan(const QString& name) {
     GuideDesign chosen = Design();
     chosen.scan = name;
-    const TImplant* const scan = FindGuideBase(chosen, m_form);
+    const TSurface* const scan = FindGuideBase(chosen, m_form);
     if (!scan) return;
     const MeshPtr surface = planmesh::InPatient(*scan, *m_form.Volume());
     const bool upper = IsForUpperJaw(m_form, *scan);

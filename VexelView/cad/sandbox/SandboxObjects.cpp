@@ -115,12 +115,11 @@ int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
             type = nerveType;
         } else if (const auto* const body = dynamic_cast<const TItem3D*>(item)) {
             mesh = planmesh::InPatient(*body, *form.Volume());
-            const auto* const implant = dynamic_cast<const TImplant*>(body);
             if (item->GetType() == _TOOTH_OBJECT)
                 type = toothType;
             else if (item->GetType() == _PIN_OBJECT)
                 type = pinType;
-            else if (implant && implant->ImplantType() == TImplantType::Implant)
+            else if (dynamic_cast<const TImplant*>(body))
                 type = implantType;
         }
         if (!mesh || !mesh->HasPointsPolys()) continue;

@@ -21,8 +21,8 @@
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
-#include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
@@ -76,8 +76,8 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
 void RememberBones(Reconstruction<SlotGuideDesign>& workflow, const TMainForm& form) {
     const SlotGuideDesign design = workflow.Take().front();
     if (!SlotsOf(design).empty()) return;
-    std::vector<TImplant*> bones = FindGuideScans(form);
-    std::erase_if(bones, [names = design.boneNames.split('\n')](const TImplant* scan) {
+    std::vector<TSurface*> bones = FindGuideScans(form);
+    std::erase_if(bones, [names = design.boneNames.split('\n')](const TSurface* scan) {
         return !names.contains(scan->GetDisplayText());
     });
     designsources::Begin(workflow, bones, form);

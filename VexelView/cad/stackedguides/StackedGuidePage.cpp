@@ -75,7 +75,7 @@ Result<WorkflowCase> Begin(TMainForm& form) {
     if (!sleeves) return tl::unexpected(sleeves.error());
     begin.stackedPlan = TakePlan(*sleeves);
     begin.implants = TakePlannedImplants(form);
-    if (const TImplant* const prosthesis = FindProsthesis(form))
+    if (const TSurface* const prosthesis = FindProsthesis(form))
         begin.prosthesis = planmesh::InPatient(*prosthesis, *form.Volume());
     (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
     return begin;
@@ -83,7 +83,7 @@ Result<WorkflowCase> Begin(TMainForm& form) {
 
 /// They are for the same as other guides.
 void KeepSources(const xReconstruction& workflow, const TMainForm& form) {
-    const TImplant* const scan = FindGuideScans(form).front();
+    const TSurface* const scan = FindGuideScans(form).front();
     const auto& plan = static_cast<const TItem3DCollection&>(*form.Item3DCollection);
     PlanLink::Of(workflow).sources =
         sources::OfGuide(plan, {scan, FindProsthesis(form)}, IsForUpperJaw(form, *scan)).ToText();

@@ -38,8 +38,8 @@
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -657,12 +657,12 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
         return (void)xError::ShowError(QObject::tr("There is nothing to put into the plan."), workflow.GetName());
     const auto give = [&](const MeshPtr& mesh, const QString& name, const QColor& color, const Role& role,
                           TObjectType type) {
-        TImplant* const given = planmesh::Add(form, *InPlan(workflow, mesh), name, color);
-        if (!given) return;
-        given->SetType(type);
-        if (type == _REFERENCE_PLANE_OBJECT) given->SetTransparency(40);
-        given->SetCADItem(static_cast<int>(role.type), PlanNumber(workflow), false);
-        given->SetGuidePlan(PlanLink::Of(workflow).sources);
+        planmesh::Add(form, *InPlan(workflow, mesh), name, color, [&](TSurface& given) {
+            given.SetType(type);
+            if (type == _REFERENCE_PLANE_OBJECT) given.SetTransparency(40);
+            given.SetCADItem(static_cast<int>(role.type), PlanNumber(workflow), false);
+            given.Record.Sources = PlanLink::Of(workflow).sources;
+        });
     };
     for (const Role& role : {Body, ReferencePlane})
         for (TObject3D* const before : FindGiven(workflow, form, static_cast<int>(role.type)))

@@ -62,7 +62,7 @@ TEST(Surface, IsEditedAndComesBackWhereItWas) {
     const Program program;
     const OpenWindow window({1366, 768}, voxels, 1.2);
     const auto scan = MakeArch({.triangles = 20'000, .loosePieces = 3});
-    TImplant* const object = planmesh::Add(*window, *scan, "Anatomy", QColor(230, 220, 200));
+    TSurface* const object = planmesh::Add(*window, *scan, "Anatomy", QColor(230, 220, 200));
     object->Move({{1, 2, 3}});
     const auto mesh = [&] { return planmesh::InPatient(*object, *window->Volume()); };
     const auto before = mesh();
@@ -104,7 +104,7 @@ TEST(Surface, ClosingAsksWhatBecomesOfChanges) {
     const Program program;
     const OpenWindow window({1366, 768}, voxels, 1.2);
     const auto scan = MakeArch({.triangles = 5'000, .loosePieces = 3});
-    TImplant* const object = planmesh::Add(*window, *scan, "Anatomy", Qt::white);
+    TSurface* const object = planmesh::Add(*window, *scan, "Anatomy", Qt::white);
     const auto triangles = [&] { return planmesh::InPatient(*object, *window->Volume())->Triangles().size(); };
     const auto before = triangles();
     const auto closeWith = [&](std::vector<QString> answers) {
@@ -154,8 +154,8 @@ TEST(Surface, NewAndDeletedObjectsReachThePlan) {
     const OpenWindow window({1366, 768}, voxels, 1.2);
     const auto scan = MakeArch({.triangles = 2'000});
     const auto add = [&](const QString& name) { return planmesh::Add(*window, *scan, name, Qt::white); };
-    TImplant* const anatomy = add("Anatomy");
-    TImplant* const other = add("Antagonist");
+    TSurface* const anatomy = add("Anatomy");
+    TSurface* const other = add("Antagonist");
     TNerve* const nerve = static_cast<TItem3DCollection&>(*window->Item3DCollection).AddNerve();
     nerve->SetSubType(_LEFT_NERVE_OBJECT);
     nerve->SetPoints({{{20, 20, 20}}, {{30, 22, 20}}, {{40, 25, 20}}});
@@ -167,7 +167,7 @@ TEST(Surface, NewAndDeletedObjectsReachThePlan) {
     EXPECT_TRUE(std::ranges::any_of(document.GetVisualObjects(), [&](const auto& one) {
         return one->GetAuxiliary() && one->GetDisplayText() == nerve->GetDisplayText();
     })) << "a tool may take it from a jaw";
-    const auto find = [&](const TImplant* object) {
+    const auto find = [&](const TSurface* object) {
         return document.GetVisualObjectByNameObjectType(object->GetDisplayText(), TCADObjectType::Model, false);
     };
     auto* const label = dynamic_cast<xMeshLabel*>(find(anatomy));
@@ -189,7 +189,7 @@ TEST(Surface, NewAndDeletedObjectsReachThePlan) {
     EXPECT_LT(chooser->findText("Antagonist"), 0);
     Press(*window, "nextButton");
     ASSERT_EQ(window->GetLayoutType(), _WIZARD_IMPORT_DATA);
-    auto* const made = dynamic_cast<TImplant*>(window->Item3DCollection->FindItem("Union"));
+    auto* const made = dynamic_cast<TSurface*>(window->Item3DCollection->FindItem("Union"));
     ASSERT_TRUE(made);
     double before[6], after[6];
     planmesh::InPatient(*anatomy, *window->Volume())->GetBounds(before);
@@ -208,8 +208,8 @@ TEST(Surface, PartsOfGuidesGrowOldWithThem) {
     const Program program;
     const OpenWindow window({1366, 768}, voxels, 1.2);
     const auto scan = MakeArch({.triangles = 2'000});
-    TImplant* const guide = planmesh::Add(*window, *scan, "Surgical Guide", Qt::white);
-    guide->SetGuidePlan("[{\"name\": \"46\", \"kind\": 1}]");  // an implant that is gone
+    TSurface* const guide = planmesh::Add(*window, *scan, "Surgical Guide", Qt::white);
+    guide->Record.Sources = "[{\"name\": \"46\", \"kind\": 1}]";  // an implant that is gone
     Open(*window, TabWidgetTab::DataImport);
     Press(*window, "btnFilter");
     auto* const label = dynamic_cast<xMeshLabel*>(xDocument::GetInstance()->GetVisualObjectByNameObjectType(
@@ -223,7 +223,7 @@ TEST(Surface, PartsOfGuidesGrowOldWithThem) {
     EXPECT_NE(guide->GetPolyObjectVTK()->Mesh().Triangles().front(), before);
     const auto all = planmesh::All(*window);
     ASSERT_EQ(all.size(), 2u);
-    for (const TImplant* const part : all) EXPECT_EQ(sources::Changes(*part), QStringList("46"));
+    for (const TSurface* const part : all) EXPECT_EQ(sources::Changes(*part), QStringList("46"));
 }
 
 TEST(Pages, OfOneModeShareTheDocumentAndItsHistory) {

@@ -17,16 +17,15 @@ static QString Known(const xReconstructionBase& workflow, const QString& own, co
     return own.isEmpty() ? designedon::Find(*form.Item3DCollection, workflow.GetHash()).ToText() : own;
 }
 
-void designsources::Begin(xReconstruction& workflow, const std::vector<TImplant*>& surfaces, const TMainForm& form) {
-    std::vector<const TPin*> all(surfaces.begin(), surfaces.end());
+void designsources::Begin(xReconstruction& workflow, const std::vector<TSurface*>& surfaces, const TMainForm& form) {
+    std::vector<const TItem3D*> all(surfaces.begin(), surfaces.end());
     for (const auto& design : workflow.Take())
         for (const TObject3D* const item : form.Item3DCollection->AllItems())
             if (const auto* const implant = dynamic_cast<const TImplant*>(item);
-                implant && !implant->IsDeleted() && implant->GetType() == _IMPLANT_OBJECT &&
-                design->implants.count(TTeethUtil::ToFdi(implant->GetName())))
+                implant && !implant->IsDeleted() && design->implants.count(TTeethUtil::ToFdi(implant->GetName())))
                 all.push_back(implant);
     PlanLink::Of(workflow).sources = sources::Of(all, plan::Place | plan::Shape | plan::Lean | plan::Needed).ToText();
-    for (TImplant* const surface : surfaces) designedon::Remember(*surface, workflow.GetHash(), workflow.GetName());
+    for (TSurface* const surface : surfaces) designedon::Remember(*surface, workflow.GetHash(), workflow.GetName());
 }
 
 bool designsources::MayGoOn(const xReconstructionBase& workflow, TMainForm& form) {

@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <vector>
 
-class TImplant;
+class TSurface;
 class TMainForm;
 class xReconstruction;
 class xReconstructionBase;
@@ -13,7 +13,7 @@ class xVisualObject;
 namespace designsources {
 
 /// Also keeps the planned implants that its first design stands on.
-void Begin(xReconstruction& workflow, const std::vector<TImplant*>& surfaces, const TMainForm& form);
+void Begin(xReconstruction& workflow, const std::vector<TSurface*>& surfaces, const TMainForm& form);
 /// Before the next step; asks once about each change.
 bool MayGoOn(const xReconstructionBase& workflow, TMainForm& form);
 /// Before files of it leave the program.

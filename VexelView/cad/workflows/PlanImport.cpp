@@ -67,7 +67,7 @@ void PlanImport::Implants(TMainForm& form, xDocument& document) {
     std::vector<std::shared_ptr<xVisualObject>> objects;
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         const auto* const implant = dynamic_cast<const TImplant*>(item);
-        if (!implant || implant->IsDeleted() || implant->ImplantType() != TImplantType::Implant) continue;
+        if (!implant || implant->IsDeleted()) continue;
         const int tooth = TTeethUtil::ToFdi(implant->GetName());
         const bool upper = tooth ? teeth::IsUpper(tooth) : form.IsMaxillaOrientation();
         const auto add = [&](xPolyDataPtr mesh, int kind) {

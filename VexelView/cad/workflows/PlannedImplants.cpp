@@ -14,9 +14,7 @@ ToothImplants TakePlannedImplants(const TMainForm& form) {
     ToothImplants implants;
     for (const TObject3D* const item : form.Item3DCollection->AllItems()) {
         const auto* const planned = dynamic_cast<const TImplant*>(item);
-        if (!planned || planned->IsDeleted() || planned->GetType() != _IMPLANT_OBJECT ||
-            planned->GetSubType() == _STL_OBJECT || !planned->GetPolyObjectVTK())
-            continue;
+        if (!planned || planned->IsDeleted() || !planned->GetPolyObjectVTK()) continue;
         const int tooth = TTeethUtil::ToFdi(planned->GetName());
         if (!tooth) continue;
         const ml::vec3d top(form.Volume()->Convert3D_mm(planned->GetRotateOrigin(TurnAbout::Top)).data());

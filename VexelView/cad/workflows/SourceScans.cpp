@@ -17,7 +17,7 @@
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
 
@@ -173,7 +173,7 @@ int SourceScans::Find() {
     const auto isKnown = [this](const void* source) {
         return std::ranges::any_of(m_scans, [source](const Scan& scan) { return scan.source == source; });
     };
-    for (TImplant* const object : planmesh::All(m_form))
+    for (TSurface* const object : planmesh::All(m_form))
         if (!isKnown(object))
             m_scans.push_back(
                 {object->GetDisplayText(),

@@ -8,7 +8,7 @@
 #include "VexelCAD/reconstructions/engine/Design.h"
 
 class QComboBox;
-class TImplant;
+class TSurface;
 class TMainForm;
 class xDocument;
 class xMeshLabel;
@@ -47,14 +47,14 @@ public:
     std::map<int, Tooth> GetTeeth(int scan) const { return scan < 0 ? std::map<int, Tooth>() : m_scans[scan].teeth; }
     bool HasBar(int scan) const { return scan >= 0 && m_scans[scan].hasBar; }
     /// Null for those that aren't in the plan.
-    TImplant* GetObject(int scan) const { return scan < 0 ? nullptr : m_scans[scan].object; }
+    TSurface* GetObject(int scan) const { return scan < 0 ? nullptr : m_scans[scan].object; }
 
 private:
     struct Scan {
         QString name;
         std::optional<Kind> kind;  ///< as far as it can be told
         const void* source;        ///< the object that it is
-        TImplant* object = nullptr;
+        TSurface* object = nullptr;
         const xMeshLabel* label = nullptr;
         MeshPtr mesh = {};
         std::shared_ptr<xVisualObject> look = {};

@@ -31,8 +31,8 @@
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/PlanSources.h"
-#include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -68,7 +68,7 @@ void TakePlannedTeeth(const TMainForm& form, WorkflowCase& material) {
 std::map<int, Tooth> FindPlannedImplants(const TMainForm& form) {
     std::map<int, Tooth> teeth;
     for (const TObject3D* const item : form.Item3DCollection->AllItems())
-        if (!item->IsDeleted() && item->GetType() == _IMPLANT_OBJECT && item->GetSubType() != _STL_OBJECT)
+        if (!item->IsDeleted() && item->GetType() == _IMPLANT_OBJECT)
             if (const int tooth = TTeethUtil::ToFdi(item->GetName())) teeth[tooth];
     return teeth;
 }
@@ -627,9 +627,9 @@ bool TAddNewReconstructionWidget::Validate() {
 
 void TAddNewReconstructionWidget::Add() {
     if (!m_chosen.way || !Validate()) return;
-    std::vector<TImplant*> originals;
+    std::vector<TSurface*> originals;
     for (const auto& [kind, list] : m_sources)
-        if (TImplant* const object = m_scans.GetObject(Chosen(kind))) originals.push_back(object);
+        if (TSurface* const object = m_scans.GetObject(Chosen(kind))) originals.push_back(object);
     if (!sources::MayLeave(m_form, {originals.begin(), originals.end()})) return;
     const auto scan = [this](Kind kind) { return m_scans.GetMesh(Chosen(kind)); };
     const bool dentures = m_chosen.way->fromDentures;

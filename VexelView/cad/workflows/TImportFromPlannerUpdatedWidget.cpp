@@ -6,7 +6,7 @@
 
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TileArea.h"
-#include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scans/T3DObjectWidget.h"
 #include "VexelView/window/TMainForm.h"
@@ -19,7 +19,7 @@
 TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form)
     : TImportFromPlannerUpdatedWidget(form, planmesh::All(form), false) {}
 
-TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form, const std::vector<TImplant*>& objects,
+TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form, const std::vector<TSurface*>& objects,
                                                                  bool one)
     : QDialog(&form), m_form(form), m_one(one) {
     setObjectName("ImportFromPlannerUpdatedWidget");
@@ -28,7 +28,7 @@ TImportFromPlannerUpdatedWidget::TImportFromPlannerUpdatedWidget(TMainForm& form
     if (!one) column->addWidget(new QLabel(tr("Toggle the selection of objects you wish to import.")));
     auto* const tiles = new TileArea(4);
     column->addWidget(tiles, 1);
-    for (TImplant* const object : objects) {
+    for (TSurface* const object : objects) {
         Tile tile{new T3DObjectWidget(form, *object), Named(new QComboBox, "cmbObjectType")};
         tile.object->hidePropertiesWidget();
         for (const TCADObjectType type : ScanImport::Offered)
@@ -55,7 +55,7 @@ void TImportFromPlannerUpdatedWidget::Click(std::size_t place) {
 }
 
 /// What the plan calls it, and the side on which its teeth are seen: the name alone doesn't tell the jaw.
-TCADObjectType TImportFromPlannerUpdatedWidget::TypeOf(const TImplant& object) const {
+TCADObjectType TImportFromPlannerUpdatedWidget::TypeOf(const TSurface& object) const {
     using plan::Kind;
     const plan::KindInfo& known = plan::InfoOf(object.GetName());
     const bool isOther = known.kind == Kind::OtherJaw || known.kind == Kind::OtherWaxup;
@@ -66,9 +66,9 @@ TCADObjectType TImportFromPlannerUpdatedWidget::TypeOf(const TImplant& object) c
     return std::ranges::count(ScanImport::Offered, type) ? type : TCADObjectType::Generic;
 }
 
-std::vector<std::pair<const TImplant*, TCADObjectType>> TImportFromPlannerUpdatedWidget::showDialog() {
+std::vector<std::pair<const TSurface*, TCADObjectType>> TImportFromPlannerUpdatedWidget::showDialog() {
     const auto dimmed = xBackgroundOverlay::ShowScoped(&m_form, 0.5);
-    std::vector<std::pair<const TImplant*, TCADObjectType>> chosen;
+    std::vector<std::pair<const TSurface*, TCADObjectType>> chosen;
     if (exec() != Accepted) return chosen;
     for (const Tile& tile : m_tiles)
         if (tile.chosen && tile.object->Object())
@@ -76,8 +76,8 @@ std::vector<std::pair<const TImplant*, TCADObjectType>> TImportFromPlannerUpdate
     return chosen;
 }
 
-const TImplant* TImportFromPlannerUpdatedWidget::AskForOne(TMainForm& form, const QString& title,
-                                                           const std::vector<TImplant*>& objects) {
+const TSurface* TImportFromPlannerUpdatedWidget::AskForOne(TMainForm& form, const QString& title,
+                                                           const std::vector<TSurface*>& objects) {
     TImportFromPlannerUpdatedWidget dialog(form, objects, true);
     dialog.setWindowTitle(title);
     if (!objects.empty()) dialog.Click(objects.size() - 1);

@@ -7,7 +7,7 @@
 
 class QComboBox;
 class T3DObjectWidget;
-class TImplant;
+class TSurface;
 class TMainForm;
 
 /// The plan's surfaces as tiles. Each is chosen by a click, and becomes an object of the type below it.
@@ -17,14 +17,14 @@ public:
     explicit TImportFromPlannerUpdatedWidget(TMainForm& form);
 
     /// None when cancelled.
-    std::vector<std::pair<const TImplant*, TCADObjectType>> showDialog();
+    std::vector<std::pair<const TSurface*, TCADObjectType>> showDialog();
     /// Lets the user choose one of some surfaces, whatever they are. Null when cancelled.
-    static const TImplant* AskForOne(TMainForm& form, const QString& title, const std::vector<TImplant*>& objects);
+    static const TSurface* AskForOne(TMainForm& form, const QString& title, const std::vector<TSurface*>& objects);
 
 private:
-    TImportFromPlannerUpdatedWidget(TMainForm& form, const std::vector<TImplant*>& objects, bool one);
+    TImportFromPlannerUpdatedWidget(TMainForm& form, const std::vector<TSurface*>& objects, bool one);
     void Click(std::size_t place);
-    TCADObjectType TypeOf(const TImplant& object) const;
+    TCADObjectType TypeOf(const TSurface& object) const;
 
     struct Tile {
         T3DObjectWidget* object;

@@ -31,6 +31,7 @@
 #include "VexelView/cad/workflows/TImportImageFromPlannerUpdatedWidget.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/PlannerProject.h"

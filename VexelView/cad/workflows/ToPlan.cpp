@@ -11,8 +11,8 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelView/core/TRawData.h"
-#include "VexelView/items/TImplant.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/models/PlanModel.h"
 #include "VexelView/window/TMainForm.h"
@@ -80,7 +80,7 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
     for (TObject3D* const before : FindGiven(workflow, form, type)) form.Item3DCollection->DeleteItem(before);
     const auto others = planmesh::All(form);
     for (const auto& [mesh, name, tooth, teeth, jaw] : surfaces) {
-        for (TImplant* const other : others)
+        for (TSurface* const other : others)
             if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
                 surface && IsPartOf(*surface, *mesh))
                 form.SetItemVisibility(other, false);
@@ -88,11 +88,11 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
                              : name == "Model" ? planmodel::FindFreeName(form, teeth)
                              : tellsJaw        ? name + ' ' + jaw
                                                : QString();
-        TImplant* const given = planmesh::Add(form, *mesh, name, planmesh::ColorOf(name));
-        if (!given) continue;
-        given->SetCADItem(type, PlanNumber(workflow), false);
-        given->SetGuidePlan(PlanLink::Of(workflow).sources);
-        if (!text.isEmpty() && text != name) given->SetDisplayText(text);
+        planmesh::Add(form, *mesh, name, planmesh::ColorOf(name), [&, &name = name](TSurface& given) {
+            given.SetCADItem(type, PlanNumber(workflow), false);
+            given.Record.Sources = PlanLink::Of(workflow).sources;
+            if (!text.isEmpty() && text != name) given.SetDisplayText(text);
+        });
     }
     form.OnChangeItemCount();
     form.ShowInfo(done);

@@ -131,7 +131,7 @@ TEST(Meshes, KeepTheirColors) {
             EXPECT_EQ(found->GetValue(3 * i), mesh.Points()[i].x < 0 ? 250 : 10);
     };
 
-    TImplant* const added = planmesh::Add(*window, *scan, "Anatomy", Qt::white);
+    TSurface* const added = planmesh::Add(*window, *scan, "Anatomy", Qt::white);
     ASSERT_TRUE(added);
     expectColors(*planmesh::InPatient(*added, *window->Volume()));
     const auto files = PlanFiles(items, *window->Volume(), MeshSet::All);
@@ -151,9 +151,9 @@ TEST(Meshes, FitTheFileThatAScanCameFromWhereverItWasMatched) {
     const xPolyDataPtr block =
         MakeBlock({{{-3, 0, 0}, {3, 0, 0}, {3, 4, 0}, {-3, 4, 0}, {-3, 0, 5}, {3, 0, 5}, {3, 4, 5}, {-3, 4, 5}}});
     const std::vector<ml::vec3f> own(block->Points().begin(), block->Points().end());
-    TImplant* const scan = planmesh::Add(*window, *block, "Anatomy", Qt::white);
-    TImplant* const guide = planmesh::Add(*window, *block, "Surgical Guide", Qt::white);
-    for (TImplant* const one : {scan, guide}) {
+    TSurface* const scan = planmesh::Add(*window, *block, "Anatomy", Qt::white);
+    TSurface* const guide = planmesh::Add(*window, *block, "Surgical Guide", Qt::white);
+    for (TSurface* const one : {scan, guide}) {
         ItemPose pose = one->Pose();
         pose.Turn(0.7, {{1, 2, 0.5}}, {});
         pose.Position = pose.Position + VolumeVector{{7, -4, 2}};
@@ -266,7 +266,7 @@ TEST(Coordinates, BelongToTheScanWhereverItLiesInTheCt) {
     TImplant* const implant = items.AddImplantAtPoint(In(*window->Volume(), {20, 0, 0}));
     const xPolyDataPtr block =
         MakeBlock({{{-3, 0, 0}, {3, 0, 0}, {3, 4, 0}, {-3, 4, 0}, {-3, 0, 5}, {3, 0, 5}, {3, 4, 5}, {-3, 4, 5}}});
-    TImplant* const scan = planmesh::Add(*window, *block, "Anatomy", Qt::white);
+    TSurface* const scan = planmesh::Add(*window, *block, "Anatomy", Qt::white);
     const QTemporaryDir home;
     const auto numbers = [&] {
         QFile file(home.filePath("plan.txt"));
@@ -281,7 +281,7 @@ TEST(Coordinates, BelongToTheScanWhereverItLiesInTheCt) {
     const std::vector<double> before = numbers();
     ASSERT_EQ(before.size(), 8u);
     EXPECT_EQ(before[3], 29.5);
-    for (TImplant* const one : {scan, implant}) {
+    for (TItem3D* const one : {static_cast<TItem3D*>(scan), static_cast<TItem3D*>(implant)}) {
         ItemPose pose = one->Pose();
         pose.Turn(0.4, {{1, 2, 0.5}}, {{5, 5, 5}});
         pose.Position = pose.Position + VolumeVector{{3, -2, 1}};

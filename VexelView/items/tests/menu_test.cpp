@@ -5,6 +5,7 @@
 
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
+#include "VexelView/scene/PlanStep.h"
 
 namespace {
 
@@ -16,16 +17,6 @@ struct MenuWindow : PlanWindow {
     }
     QString ChooseSaveFile(const QString&, const QString&, const QString&) override { return Answer; }
     QString Answer;
-
-    TImplant* Scan(const char* name) {
-        TImplant* const scan = Items.AddImplant(TImplantType::Mesh, false);
-        TImplantInfo info;
-        info.name = name;
-        info.mesh = shapes::Cylinder(10, -5, 5, 360);
-        scan->SetImplantInfo(info);
-        scan->InitVtkHandle({{40, 40, 40}}, {{0, 0, 1}}, {});
-        return scan;
-    }
 };
 
 bool Offers(const TObject3D& item, const QString& command) {
@@ -51,18 +42,24 @@ TEST(Menus, ANewToothNumberStays) {
 
 TEST(Menus, ScansAreNamedCopiedAndWritten) {
     MenuWindow window;
-    TImplant* const scan = window.Scan("Antagonist");
-    scan->SetMarkers("1 2 3 4");
-    scan->SetFileOrigin({{5, 6, 7}});
-    scan->SetDesigns("a design on it");
+    TSurface* const scan = window.Items.AddSurface("Antagonist", shapes::Cylinder(10, -5, 5, 360), {{{40, 40, 40}}});
+    {
+        const PlanStep step(*scan, "Matching");
+        scan->Record.Markers = "1 2 3 4";
+    }
+    EXPECT_TRUE(window.Undo.Undo());
+    EXPECT_EQ(scan->Record.Markers, "");
+    EXPECT_TRUE(window.Undo.Redo());
+    scan->Record.FileOrigin = {{5, 6, 7}};
+    scan->Record.Designs = "a design on it";
     scan->popupTriggered("duplicate_object");
     ASSERT_EQ(window.Items.GetItemCount(), 2);
-    const auto& copy = dynamic_cast<const TImplant&>(*window.Items.GetItem(1));
+    const auto& copy = dynamic_cast<const TSurface&>(*window.Items.GetItem(1));
     EXPECT_EQ(copy.GetRawDisplayText(), "Antagonist_copy");
     EXPECT_EQ(copy.Pose(), scan->Pose());
-    EXPECT_EQ(copy.GetMarkers(), scan->GetMarkers());
-    EXPECT_EQ(copy.GetFileOrigin(), scan->GetFileOrigin());
-    EXPECT_EQ(copy.GetDesigns(), "");
+    EXPECT_EQ(copy.Record.Markers, "1 2 3 4");
+    EXPECT_EQ(copy.Record.FileOrigin, scan->Record.FileOrigin);
+    EXPECT_EQ(copy.Record.Designs, "");
 
     scan->popupTriggered("change_object_type Surgical Guide");
     EXPECT_EQ(scan->GetName(), "Surgical Guide");

@@ -379,15 +379,12 @@ TEST(Plan, DrillsKeepTheSleeveClearOfTheScan) {
     const VolumeVector axis = implant->Pose().Axis;
     const double mm = window.Volume()->ConvertScalar_mm_3D({1}).units;
     const auto plate = [&](const char* name, double above) {
-        TImplantInfo info;
-        info.name = info.guid = name;
-        info.mesh = std::make_shared<ItemMesh>(
+        const auto mesh = std::make_shared<ItemMesh>(
             std::vector<ml::vec3f>{{-20, -20, 0}, {20, -20, 0}, {20, 20, 0}, {-20, 20, 0}, {0, 0, -0.1f}},
             std::vector<ml::triangle_ids>{{0, 1, 4}, {1, 2, 4}, {2, 3, 4}, {3, 0, 4}});
-        TImplant* const scan = window.Items.AddImplant(TImplantType::Mesh, false);
-        scan->SetImplantInfo(info);
-        scan->InitVtkHandle(implant->GetTopOfImplantPoint() + axis * (above * mm), axis, implant->Pose().Up);
-        return scan;
+        return window.Items.AddSurface(
+            name, mesh,
+            ItemPose::From(implant->GetTopOfImplantPoint() + axis * (above * mm), axis, implant->Pose().Up));
     };
     TSleeveInfo sleeve;
     sleeve.name = "S", sleeve.dExternal = 5, sleeve.dInternal = 4, sleeve.lSleeve = 5;
@@ -398,7 +395,7 @@ TEST(Plan, DrillsKeepTheSleeveClearOfTheScan) {
     EXPECT_EQ(implant->GetDrillLengthMM(), 20) << "the first one, without a scan";
     EXPECT_NEAR(implant->SleeveInfo().distanceFromImplant, 5, 1e-4);
 
-    TImplant* const scan = plate("Anatomy", 7);
+    TSurface* const scan = plate("Anatomy", 7);
     EXPECT_NEAR(implant->CalculateMinimalSleeveDistance(), 7, 0.15);
     EXPECT_TRUE(implant->CheckCollision(*scan));
     implant->SetDrillLengthAutomatically();

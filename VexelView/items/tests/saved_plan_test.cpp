@@ -45,13 +45,11 @@ TEST(SavedPlans, OfTheVersionBeforeAreReadAndStayReadableForIt) {
     ASSERT_TRUE(window.Items.LoadFromXML(old, ""));
     std::set<plan::Kind> kinds;
     for (const TObject3D* const item : window.Items.AllItems())
-        if (const auto* const surface = dynamic_cast<const TImplant*>(item);
-            surface && surface->ImplantType() == TImplantType::Mesh)
-            kinds.insert(plan::InfoOf(item->GetName()).kind);
+        if (dynamic_cast<const TSurface*>(item)) kinds.insert(plan::InfoOf(item->GetName()).kind);
     EXPECT_EQ(kinds.size(), std::size_t(plan::Kind::CutPart) + 1);
 
-    const auto& guide = dynamic_cast<TImplant&>(*window.Items.FindItem("Surgical Guide"));
-    auto& scan = dynamic_cast<TImplant&>(*window.Items.FindItem("Anatomy"));
+    const auto& guide = dynamic_cast<TSurface&>(*window.Items.FindItem("Surgical Guide"));
+    auto& scan = dynamic_cast<TSurface&>(*window.Items.FindItem("Anatomy"));
     EXPECT_EQ(sources::Changes(guide), QStringList());
     const ItemPose pose = scan.Pose();
     scan.MoveDelta({{1, 0, 0}}, 1);

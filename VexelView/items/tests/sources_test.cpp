@@ -15,12 +15,8 @@ TEST(PlanSources, AGuideIsOutdatedAsLongAsThePlanDiffers) {
     first->SetSleeveParameters(sleeve);
     second->SetVisible(false);  // not held by the guide
 
-    TImplant* const guide = window.Items.AddImplant(TImplantType::Mesh, false);
-    guide->SetType(_STL_OBJECT);
-    guide->SetMesh(shapes::Ball(10));
-    guide->SetName("Surgical Guide");
-    guide->InitVtkHandle(first->GetOrigin(), {{0, 0, 1}}, {{1, 0, 0}});
-    guide->SetGuidePlan(sources::OfGuide(window.Items, {}).ToText());
+    TSurface* const guide = window.Items.AddSurface("Surgical Guide", shapes::Ball(10), {first->GetOrigin()});
+    guide->Record.Sources = sources::OfGuide(window.Items, {}).ToText();
     const auto changes = [&] { return sources::Changes(*guide).join(' '); };
     const QString name = first->GetDisplayText();
     EXPECT_EQ(changes(), "");
@@ -48,9 +44,9 @@ TEST(PlanSources, AGuideIsOutdatedAsLongAsThePlanDiffers) {
     // It goes with the guide into the project.
     xVarororAzerudiDocument document;
     ASSERT_TRUE(guide->SaveToXML(document, "GUIDE::"));
-    TImplant read(window, TImplantType::Mesh);
+    TSurface read(window);
     ASSERT_TRUE(read.LoadFromXML(document, "GUIDE::"));
-    EXPECT_EQ(read.GetGuidePlan(), guide->GetGuidePlan());
+    EXPECT_EQ(read.Record.Sources, guide->Record.Sources);
     first->DeleteObject();
     EXPECT_EQ(sources::Changes(read).size(), 1);
 }
@@ -58,17 +54,15 @@ TEST(PlanSources, AGuideIsOutdatedAsLongAsThePlanDiffers) {
 TEST(PlanSources, AScanKnowsTheDesignsThatWereBegunOnIt) {
     PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
     const VolumePoint place = window.PlaceInGap(46, 4, 10)->GetOrigin();
-    TImplant* const scan = window.Items.AddImplant(TImplantType::Mesh, false);
-    scan->SetType(_STL_OBJECT);
-    scan->SetMesh(shapes::Ball(10));
-    scan->InitVtkHandle(place, {{0.3, 0.2, 0.9}}, {{1, 0, 0}});
+    TSurface* const scan =
+        window.Items.AddSurface("Scan", shapes::Ball(10), ItemPose::From(place, {{0.3, 0.2, 0.9}}, {{1, 0, 0}}));
     designedon::Remember(*scan, 1, "Crowns");
     const QString kept = sources::Of({scan}).ToText();
-    scan->SetMarkers("1 2 3 1");
+    scan->Record.Markers = "1 2 3 1";
     xVarororAzerudiDocument document;
     ASSERT_TRUE(scan->SaveToXML(document, "SCAN::"));
     ASSERT_TRUE(scan->LoadFromXML(document, "SCAN::"));
-    EXPECT_EQ(scan->GetMarkers(), "1 2 3 1");
+    EXPECT_EQ(scan->Record.Markers, "1 2 3 1");
     const auto expectChanges = [&](int count) {
         for (const QString& made : {kept, designedon::Find(window.Items, 1).ToText()})
             for (const auto where : {sources::Where::InPlan, sources::Where::InCad})

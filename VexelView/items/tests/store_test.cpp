@@ -89,19 +89,18 @@ TEST(ItemRecords, KeepTheColorsOfScans) {
     vtkNew<vtkUnsignedCharArray> colors;
     colors->SetNumberOfComponents(4);
     for (const ml::vec3f& p : block->Points()) colors->InsertNextTuple4(p.x < 0 ? 250 : 10, 20, 30, 255);
-    TImplant* const scan = window.Items.AddImplant(TImplantType::Mesh, false);
-    scan->SetMesh(std::make_shared<const ItemMesh>(
+    const auto mesh = std::make_shared<const ItemMesh>(
         std::vector(block->Points().begin(), block->Points().end()),
-        std::vector<ml::triangle_ids>(block->Triangles().begin(), block->Triangles().end()), colors));
-    scan->SetMeshColor(Qt::white);
+        std::vector<ml::triangle_ids>(block->Triangles().begin(), block->Triangles().end()), colors);
+    TSurface* const scan = window.Items.AddSurface("Scan", mesh, {{{30, 30, 30}}});
+    scan->Record.MeshColor = QColor(Qt::white).name();
     scan->SetColor(Qt::white);
-    scan->InitVtkHandle({{30, 30, 30}}, {{0, 0, 1}}, {{1, 0, 0}});
 
     xVarororAzerudiDocument plan;
     ASSERT_TRUE(window.Items.SaveToXML(plan, "P::"));
     const Status read = again.Items.LoadFromXML(plan, "P::");
     ASSERT_TRUE(read) << read.error().text;
-    auto& loaded = dynamic_cast<TImplant&>(*again.Items.GetItem(0));
+    auto& loaded = dynamic_cast<TSurface&>(*again.Items.GetItem(0));
     TPolyObjectVTK& body = *loaded.GetPolyObjectVTK();
     ASSERT_TRUE(body.Mesh().Colors());
     // Drawn with each corner tripled.

@@ -95,12 +95,10 @@ TEST(Views, DragsMoveAndTiltTheSelectedImplant) {
 
 TEST(Views, ScansMoveTogetherInOneStep) {
     PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
-    std::vector<TImplant*> scans;
+    std::vector<TSurface*> scans;
     std::vector<ItemPose> start;
     for (const double x : {30., 50., 80.}) {
-        TImplant* const scan = scans.emplace_back(window.Items.AddImplant(TImplantType::Mesh, false));
-        scan->SetMesh(shapes::Ball(5));
-        scan->InitVtkHandle({{x, 50, 40}}, {{0, 0, 1}}, {});
+        TSurface* const scan = scans.emplace_back(window.Items.AddSurface("Scan", shapes::Ball(5), {{{x, 50, 40}}}));
         start.push_back(scan->Pose());
     }
     kit::Show(window.Window, {1000, 800});
@@ -240,7 +238,7 @@ TEST(Views, PanelsNameImplantsAndMakeThemParallel) {
 TEST(Views, TheAngleDialogTurnsTheImplant) {
     PlanWindow window({{110, 100, 80}, {1, 1, 1}, {0, 42, 2}}, false);
     TImplant *const left = window.PlaceInGap(36, 4, 10), *const right = window.PlaceInGap(46, 4, 10);
-    window.Items.AddImplant(TImplantType::Mesh, false)->SetName("Anatomy");
+    window.Items.AddSurface("Anatomy", nullptr, {});
     auto* const dialog = new ImplantAngleDialog(*left, nullptr);
     kit::Show(*dialog, dialog->sizeHint());
     dialog->findChild<QDoubleSpinBox*>("mesioDistalAngle")->setValue(10);

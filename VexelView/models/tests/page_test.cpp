@@ -36,7 +36,7 @@ TEST(ModelPage, PutsAModelWithAHoleOnTheImplantsAxisIntoThePlan) {
     ASSERT_FALSE(analogs.empty());
     implant->SetModelInfo(library::modelInfo(assetLibrary(), analogs.front()));
     const auto scan = MakeArch({.triangles = 100'000});
-    TImplant* const surface = planmesh::Add(form, *scan, "Anatomy", QColor(200, 190, 170));
+    TSurface* const surface = planmesh::Add(form, *scan, "Anatomy", QColor(200, 190, 170));
     ASSERT_TRUE(surface);
 
     TMainTabWidget& tabs = *form.MainTabWidget;
@@ -57,7 +57,7 @@ TEST(ModelPage, PutsAModelWithAHoleOnTheImplantsAxisIntoThePlan) {
     page->findChild<QToolButton*>("btnCreateModel")->click();
     kit::Settle(20'000);
 
-    auto* const model = dynamic_cast<TImplant*>(items.FindItem("Model"));
+    auto* const model = dynamic_cast<TSurface*>(items.FindItem("Model"));
     ASSERT_TRUE(model);
     EXPECT_FALSE(surface->IsVisible());
     const xPolyDataPtr body = planmesh::InPatient(*model, *form.Volume());
@@ -80,6 +80,6 @@ TEST(ModelPage, PutsAModelWithAHoleOnTheImplantsAxisIntoThePlan) {
     // The same scan again: the new model takes the old one's place.
     page->CreateModel();
     int models = 0;
-    for (const TImplant* const object : planmesh::All(form)) models += object->GetName() == "Model";
+    for (const TSurface* const object : planmesh::All(form)) models += object->GetName() == "Model";
     EXPECT_EQ(models, 1);
 }

@@ -97,7 +97,7 @@ protected:
     }
 
     /// How far the plan's scan lies from the patient's teeth, at most.
-    double Error(const TImplant& object) {
+    double Error(const TSurface& object) {
         const xPolyDataPtr placed = planmesh::InPatient(object, *Form().Volume());
         double worst = 0;
         for (std::size_t i = 0; i < LowerScan().points.size(); ++i)
@@ -141,7 +141,7 @@ TEST_F(ScanPages, MatchesAScanByPointsAndItsSurface) {
     EXPECT_FALSE(Find<TPresenterWindow3D>("registrationSTLWindow"));
     kit::Save(Form(), "scan_imported");
 
-    const std::vector<TImplant*> all = planmesh::All(Form());
+    const std::vector<TSurface*> all = planmesh::All(Form());
     ASSERT_EQ(all.size(), 1u);
     EXPECT_LT(Error(*all[0]), 0.2);
 }
@@ -159,7 +159,7 @@ TEST_F(ScanPages, AsksBeforeItTakesAnotherPatientsScan) {
     const xPolyDataPtr mesh = MakePolyData();
     mesh->SetPoints(points);
     mesh->SetPolys(ml::vtk::memory::make_polys(triangles));
-    TImplant* const object = planmesh::Add(Form(), *mesh, "Anatomy", planmesh::ColorOf("Anatomy"));
+    TSurface* const object = planmesh::Add(Form(), *mesh, "Anatomy", planmesh::ColorOf("Anatomy"));
     ASSERT_TRUE(object);
     Matching().Match(ScanMatching::Scan::Of(*object));
     kit::Settle();
@@ -181,12 +181,12 @@ TEST_F(ScanPages, AsksBeforeItTakesAnotherPatientsScan) {
 TEST_F(ScanPages, RefinesAnObjectOfThePlan) {
     xThemeManager::Instance()->ApplyThemeId("light");
     const xPolyDataPtr mesh = Moved([](const vec3d& p) { return p + vec3d(0.7, -0.5, 0.6); });
-    TImplant* const object = planmesh::Add(Form(), *mesh, "Anatomy", planmesh::ColorOf("Anatomy"));
+    TSurface* const object = planmesh::Add(Form(), *mesh, "Anatomy", planmesh::ColorOf("Anatomy"));
     ASSERT_TRUE(object);
     const ItemPose before = object->Pose();
     const auto match = [&] {
         Matching().Match(
-            {{object->GetPolyObjectVTK()->SharedMesh(), *object->GetFileOrigin()}, before, "Anatomy", object});
+            {{object->GetPolyObjectVTK()->SharedMesh(), *object->Record.FileOrigin}, before, "Anatomy", object});
         kit::Settle();
         Press("btnBestFit");
     };
@@ -209,9 +209,9 @@ TEST_F(ScanPages, RefinesAnObjectOfThePlan) {
 
 TEST_F(ScanPages, MatchesAScanToAnother) {
     const auto away = [](const vec3d& p) { return vec3d(-p.y + 15, p.x - 40, p.z + 20); };
-    TImplant* const fresh = planmesh::Add(Form(), *Moved(away), "Waxup-Prosthesis", Qt::white);
+    TSurface* const fresh = planmesh::Add(Form(), *Moved(away), "Waxup-Prosthesis", Qt::white);
     const auto same = [](const vec3d& p) { return p; };
-    TImplant* const old = planmesh::Add(Form(), *Moved(same), "Anatomy", planmesh::ColorOf("Anatomy"));
+    TSurface* const old = planmesh::Add(Form(), *Moved(same), "Anatomy", planmesh::ColorOf("Anatomy"));
     const ItemPose before = old->Pose();
     Form().LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
     kit::Settle();
@@ -233,7 +233,7 @@ TEST_F(ScanPages, MatchesAScanToAnother) {
         emit targets->activated(target);
         EXPECT_FALSE(Find<QToolButton>("nextButton")->isEnabled()) << "found on another target";
     }
-    MarkTeeth(away, *fresh->GetFileOrigin());
+    MarkTeeth(away, *fresh->Record.FileOrigin);
     Press("btnFitPoints");
     kit::Save(Form(), "scan_on_scan_points");
     Press("btnBestFit");

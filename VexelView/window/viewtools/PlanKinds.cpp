@@ -1,6 +1,7 @@
 #include "VexelView/window/viewtools/PlanKinds.h"
 
 #include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/scene/TObject3DCollection.h"
 #include "plan/Kinds.h"
 
@@ -20,10 +21,9 @@ static QList<TObject3D*> FindAll(const TObject3DCollection& plan, const Match& m
     return found;
 }
 
-/// An implant or a pin, not one of the meshes.
+/// An implant or a pin.
 static bool IsFixture(const TObject3D* item) {
-    const auto* const implant = dynamic_cast<const TImplant*>(item);
-    return implant ? implant->ImplantType() == TImplantType::Implant : dynamic_cast<const TPin*>(item) != nullptr;
+    return dynamic_cast<const TPin*>(item) != nullptr;
 }
 
 /// The teeth, and what they stand in: a waxup, or a denture that was scanned twice.
@@ -32,14 +32,14 @@ static QList<TObject3D*> FindProsthesis(const TObject3DCollection& plan) {
     return FindAll(plan, [&](const TObject3D* item) {
         const QString name = item->GetName();
         const bool stands = name == "Waxup-Prosthesis" || (!waxup && plan::Has(name, plan::Denture));
-        return dynamic_cast<const TPin*>(item) && (stands || item->GetType() == _TOOTH_OBJECT);
+        return dynamic_cast<const TSurface*>(item) && (stands || item->GetType() == _TOOTH_OBJECT);
     });
 }
 
 const std::vector<PlanKind>& PlanKind::All() {
     const auto isVisible = [](const TObject3D& item) { return item.IsVisible(); };
     const auto setVisible = [](TObject3D& item, bool on) { item.SetVisible(on); };
-    const auto fade = [](TObject3D& item, int percent) { Pin(item).SetTransparency(percent); };
+    const auto fade = [](TObject3D& item, int percent) { static_cast<TItem3D&>(item).SetTransparency(percent); };
     static const std::vector<PlanKind> kinds{
         {"btnImplants", "ik_implant", QT_TRANSLATE_NOOP("QObject", "Show/Hide Implants"),
          [](const TObject3DCollection& plan) { return FindAll(plan, IsFixture); }, isVisible, setVisible, fade},
@@ -69,7 +69,7 @@ const std::vector<PlanKind>& PlanKind::All() {
         {"btnAnatomy", "IKD_32_04", QT_TRANSLATE_NOOP("QObject", "Show/Hide Anatomy"),
          [](const TObject3DCollection& plan) {
              return FindAll(plan, [](const TObject3D* item) {
-                 return item->GetName() == "Anatomy" && dynamic_cast<const TPin*>(item);
+                 return item->GetName() == "Anatomy" && dynamic_cast<const TSurface*>(item);
              });
          },
          isVisible, setVisible, fade},

@@ -205,9 +205,9 @@ TEST(Guide, IsDesignedInTheWindowAndBecomesPartOfThePlan) {
     kit::Save(*window, "guide-finished");
 
     const auto inPlan = [&](int type) {
-        std::vector<TImplant*> found;
+        std::vector<TSurface*> found;
         for (TObject3D* const object : window->Item3DCollection->FindCADItems(type, id))
-            found.push_back(dynamic_cast<TImplant*>(object));
+            found.push_back(dynamic_cast<TSurface*>(object));
         return found;
     };
     constexpr int guideType = 27, undercutType = 25, indexType = 233;
