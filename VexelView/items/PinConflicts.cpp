@@ -63,7 +63,9 @@ bool TPin::CheckOutside() {
             if (end.v[axis] < 0 || end.v[axis] > extent[axis]) return true;
         return false;
     };
-    if (!isOutside(GetRotateOrigin(TurnAbout::Top)) && !isOutside(GetRotateOrigin(TurnAbout::Bottom))) return false;
+    // A pin's head may: it lies in front of the bone.
+    const bool isHeadFree = GetType() == _PIN_OBJECT || !isOutside(GetRotateOrigin(TurnAbout::Top));
+    if (isHeadFree && !isOutside(GetRotateOrigin(TurnAbout::Bottom))) return false;
     AddCollision(_OUTSIDE_IMAGES);
     return true;
 }

@@ -4,6 +4,7 @@
 
 #include "VexelView/core/VectorMath.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/panorama/Panorama.h"
 #include "VexelView/views/ViewPlane.h"
 
 using namespace views;
@@ -87,7 +88,7 @@ int TCurveSource::FindNormalFlip() {
     m_normalFlips.clear();
     m_middleFlip = -1;
     if (Count() < 2) return -1;
-    const auto side = [this](int i) { return m_normals[i].v[0] > 0; };
+    const auto side = [this, across = AxesOf(m_points).Left](int i) { return m_normals[i].v[across] > 0; };
     for (int i = 1; i < Count(); ++i) {
         if (side(i) != side(i - 1)) m_normalFlips.push_back(i);
     }

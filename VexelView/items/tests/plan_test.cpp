@@ -159,6 +159,8 @@ TEST(Plan, KnowsTheCanalsHoweverThePatientLies) {
             window.Items.CheckForImplantCollisions();
             EXPECT_TRUE(right->IsNerveChecked()) << degrees << " about " << axis[0] << axis[1] << axis[2];
             EXPECT_FALSE(left->IsNerveChecked()) << degrees << " about " << axis[0] << axis[1] << axis[2];
+            const TCurveSource& arch = *FindCurrentCPR(window.Items)->GetSpline();
+            EXPECT_NEAR(arch.MiddleFlip(), arch.Count() / 2, 3);  // where reports and panorama have its middle
             EXPECT_THAT(window.Items.FindMisplacedNerves(), testing::IsEmpty());
             nerve->SetSubType(_LEFT_NERVE_OBJECT);
             EXPECT_THAT(window.Items.FindMisplacedNerves().join(' ').toStdString(), testing::HasSubstr("right side"));
@@ -168,6 +170,10 @@ TEST(Plan, KnowsTheCanalsHoweverThePatientLies) {
 
     // Nobody knows what is beyond the images.
     left->Move({{0, 0, 3 * window.Volume()->Get3DDims()[2]}});
+    TPin* const pin = window.PlacePin(1.5, 14, {{30, 3, 30}}, {{0, -1, 0}});  // its head may lie there
+    window.Items.CheckForImplantCollisions();
+    EXPECT_FALSE(pin->GetCollisionType() & _OUTSIDE_IMAGES);
+    window.Items.DeleteItem(pin, true);
     window.Items.CheckForImplantCollisions();
     EXPECT_EQ(window.Warnings.last(), "36 - Implant\nOutside the images\nNerve not checked\n ");
 }
