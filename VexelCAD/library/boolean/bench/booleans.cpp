@@ -4,7 +4,8 @@
 #include <benchmark/benchmark.h>
 
 #include "VexelCAD/library/boolean/Boolean.h"
-#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/library/volume/MeshVolumeOffset.h"
+#include "testing/bench/Cast.h"
 #include "testing/bench/Threads.h"
 
 namespace {
@@ -61,13 +62,18 @@ cgal_mesh ForCgal(xPolyData* mesh) {
     return result;
 }
 
+/// All bodies are new to the program, as those of a file are.
 void OursSubtract(benchmark::State& state, xPolyData* from, const std::vector<xPolyData*>& cutters) {
     const Threads threads(state);
     for (auto _ : state) {
-        const xPolyDataPtr body = MakePolyData();
-        body->ShallowCopy(from);
-        for (xPolyData* const cutter : cutters)
-            if (const Status cut = xMeshLibrary::Combine(body.get(), cutter, BooleanDifference, Job::Silent()); !cut)
+        state.PauseTiming();
+        const xPolyDataPtr body = Fresh(from);
+        std::vector<xPolyDataPtr> tools;
+        for (xPolyData* const cutter : cutters) tools.push_back(Fresh(cutter));
+        state.ResumeTiming();
+        for (const xPolyDataPtr& tool : tools)
+            if (const Status cut = xMeshLibrary::Combine(body.get(), tool.get(), BooleanDifference, Job::Silent());
+                !cut)
                 return state.SkipWithError(cut.error().text.c_str());
         state.counters["triangles"] = static_cast<double>(body->GetNumberOfPolys());
     }
@@ -91,6 +97,23 @@ std::vector<xPolyData*> Plain(const std::vector<xPolyDataPtr>& meshes) {
     return result;
 }
 
+/// What lies 0.5 mm around a cast, and a ball at its rim that is as large as a tooth.
+const std::array<xPolyDataPtr, 2>& CastAndBall() {
+    static const std::array<xPolyDataPtr, 2> both = [] {
+        xPolyDataPtr body = Fresh(Cast());
+        xVolumeLibrary::MeshVolumeOffset(body.get(), 0.5f, true, 0, false, 250, false).value();
+        const vec3f at = body->Points()[0];
+        return std::array{std::move(body), MakeBall(60, 5, at)};
+    }();
+    return both;
+}
+
+void CastOurs(benchmark::State& state) {
+    OursSubtract(state, CastAndBall()[0].get(), {CastAndBall()[1].get()});
+}
+void CastCgal(benchmark::State& state) {
+    CgalSubtract(state, CastAndBall()[0].get(), {CastAndBall()[1].get()});
+}
 void GuideOurs(benchmark::State& state) {
     OursSubtract(state, Guide().get(), Plain(Sleeves()));
 }
@@ -110,3 +133,5 @@ BENCHMARK(GuideOurs)->Name("guide minus six sleeves/ours")->Apply(AtOneAndEight)
 BENCHMARK(GuideCgal)->Name("guide minus six sleeves/CGAL")->Apply(AtOneAndEight);
 BENCHMARK(SpheresOurs)->Name("spheres of 500,000/ours")->Apply(AtOneAndEight);
 BENCHMARK(SpheresCgal)->Name("spheres of 500,000/CGAL")->Apply(AtOneAndEight);
+BENCHMARK(CastOurs)->Name("cast minus a ball/ours")->Apply(AtOneAndEight);
+BENCHMARK(CastCgal)->Name("cast minus a ball/CGAL")->Apply(AtOneAndEight);

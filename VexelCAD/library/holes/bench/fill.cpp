@@ -9,8 +9,8 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/RemoveComponents.h"
 #include "VexelCAD/library/holes/fill_rim.h"
-#include "VexelCAD/library/mesh/CopyMesh.h"
-#include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/library/remesh/crossings.h"
+#include "testing/bench/Cast.h"
 #include "testing/bench/Threads.h"
 
 /// The cap missing from a ball of 10 mm, whose rim has 800 edges. The filled surface should be the ball's again.
@@ -92,6 +92,7 @@ void Cgal(benchmark::State& state) {
     std::vector<ml::vec3d> points;
     std::vector<std::array<int, 3>> triangles;
     for (auto _ : state) {
+        state.PauseTiming();
         surface mesh;
         std::vector<surface::Vertex_index> ids;
         for (const vec3f& p : ball.points) ids.push_back(mesh.add_vertex({p.x, p.y, p.z}));
@@ -101,8 +102,10 @@ void Cgal(benchmark::State& state) {
             if (mesh.is_border(h) && mesh.target(h).idx() < Around) rim = h;
         std::vector<surface::Face_index> faces;
         std::vector<surface::Vertex_index> added;
+        state.ResumeTiming();
         CGAL::Polygon_mesh_processing::triangulate_refine_and_fair_hole(mesh, rim, std::back_inserter(faces),
                                                                         std::back_inserter(added));
+        state.PauseTiming();
         points.clear();
         triangles.clear();
         for (const auto v : mesh.vertices())
@@ -113,6 +116,7 @@ void Cgal(benchmark::State& state) {
             for (const auto v : mesh.vertices_around_face(mesh.halfedge(f))) t[k++] = static_cast<int>(v.idx());
             triangles.push_back(t);
         }
+        state.ResumeTiming();
     }
     Judge(state, points, triangles);
 }
@@ -141,40 +145,17 @@ void JudgeVolume(benchmark::State& state, xPolyData& mesh) {
     state.counters["triangles"] = static_cast<double>(mesh.GetNumberOfPolys());
 }
 
-void ManyOurs(benchmark::State& state) {
-    const Threads threads(state);
-    const xPolyDataPtr mesh = MakePolyData();
-    for (auto _ : state) {
-        state.PauseTiming();
-        xMeshLibrary::CopyMesh(&Bitten(), mesh.get(), false, false);
-        mesh->point_poly_connectivity();  // the other mesh knows its neighbours too
-        state.ResumeTiming();
-        if (!xMeshLibrary::FillAllHoles(mesh.get(), 0, false, false, false)) state.SkipWithError("failed");
-    }
-    JudgeVolume(state, *mesh);
-}
-BENCHMARK(ManyOurs)->Name("holes of a scan/ours")->Apply(AtOneAndEight);
+using CgalSurface = CGAL::Surface_mesh<CGAL::Simple_cartesian<double>::Point_3>;
 
-void ManyCgal(benchmark::State& state) {
-    using kernel = CGAL::Simple_cartesian<double>;
-    using surface = CGAL::Surface_mesh<kernel::Point_3>;
-    surface mesh;
-    for (auto _ : state) {
-        state.PauseTiming();
-        mesh.clear();
-        for (const vec3f& p : Bitten().Points()) mesh.add_vertex({p.x, p.y, p.z});
-        const auto id = [](long long i) { return surface::Vertex_index(static_cast<unsigned>(i)); };
-        for (const auto& [a, b, c] : Bitten().Triangles()) mesh.add_face(id(a), id(b), id(c));
-        state.ResumeTiming();
-        std::vector<surface::Halfedge_index> rims;
-        CGAL::Polygon_mesh_processing::extract_boundary_cycles(mesh, std::back_inserter(rims));
-        for (const auto rim : rims) {
-            std::vector<surface::Face_index> faces;
-            std::vector<surface::Vertex_index> added;
-            CGAL::Polygon_mesh_processing::triangulate_refine_and_fair_hole(mesh, rim, std::back_inserter(faces),
-                                                                            std::back_inserter(added));
-        }
-    }
+CgalSurface ForCgal(xPolyData& from) {
+    CgalSurface mesh;
+    for (const vec3f& p : from.Points()) mesh.add_vertex({p.x, p.y, p.z});
+    const auto id = [](long long i) { return CgalSurface::Vertex_index(static_cast<unsigned>(i)); };
+    for (const auto& [a, b, c] : from.Triangles()) mesh.add_face(id(a), id(b), id(c));
+    return mesh;
+}
+
+xPolyDataPtr FromCgal(const CgalSurface& mesh) {
     std::vector<vec3f> points;
     std::vector<triangle_ids> triangles;
     for (const auto v : mesh.vertices())
@@ -183,8 +164,63 @@ void ManyCgal(benchmark::State& state) {
         const auto h = mesh.halfedge(f);
         triangles.push_back({mesh.source(h), mesh.target(h), mesh.target(mesh.next(h))});
     }
-    JudgeVolume(state, *MakeMesh(points, triangles));
+    return MakeMesh(points, triangles);
 }
-BENCHMARK(ManyCgal)->Name("holes of a scan/CGAL")->Apply(AtOneAndEight);
+
+/// Both get a mesh of their own kind that they have never seen.
+xPolyDataPtr FillOurs(benchmark::State& state, xPolyData& open) {
+    const Threads threads(state);
+    xPolyDataPtr mesh;
+    for (auto _ : state) {
+        state.PauseTiming();
+        mesh = Fresh(&open);
+        state.ResumeTiming();
+        if (!xMeshLibrary::FillAllHoles(mesh.get(), 0, false, false, false)) state.SkipWithError("failed");
+    }
+    return mesh;
+}
+xPolyDataPtr FillCgal(benchmark::State& state, xPolyData& open) {
+    CgalSurface mesh;
+    for (auto _ : state) {
+        state.PauseTiming();
+        mesh = ForCgal(open);
+        state.ResumeTiming();
+        std::vector<CgalSurface::Halfedge_index> rims;
+        CGAL::Polygon_mesh_processing::extract_boundary_cycles(mesh, std::back_inserter(rims));
+        for (const auto rim : rims) {
+            std::vector<CgalSurface::Face_index> faces;
+            std::vector<CgalSurface::Vertex_index> added;
+            CGAL::Polygon_mesh_processing::triangulate_refine_and_fair_hole(mesh, rim, std::back_inserter(faces),
+                                                                            std::back_inserter(added));
+        }
+    }
+    return FromCgal(mesh);
+}
+
+void ManyOurs(benchmark::State& state) {
+    JudgeVolume(state, *FillOurs(state, Bitten()));
+}
+BENCHMARK(ManyOurs)->Name("holes of a ball/ours")->Apply(AtOneAndEight);
+void ManyCgal(benchmark::State& state) {
+    JudgeVolume(state, *FillCgal(state, Bitten()));
+}
+BENCHMARK(ManyCgal)->Name("holes of a ball/CGAL")->Apply(AtOneAndEight);
+
+/// How many triangles more pass through each other than before.
+void JudgeCrossings(benchmark::State& state, xPolyData& mesh) {
+    const auto count = [](xPolyData& m) {
+        return static_cast<double>(ml::csg::find_crossings(m.Points(), m.Triangles()).size());
+    };
+    state.counters["error crossings"] = count(mesh) - count(*Cast());
+    state.counters["triangles"] = static_cast<double>(mesh.GetNumberOfPolys());
+}
+void CastOurs(benchmark::State& state) {
+    JudgeCrossings(state, *FillOurs(state, *Cast()));
+}
+BENCHMARK(CastOurs)->Name("holes of a cast/ours")->Apply(AtOneAndEight);
+void CastCgal(benchmark::State& state) {
+    JudgeCrossings(state, *FillCgal(state, *Cast()));
+}
+BENCHMARK(CastCgal)->Name("holes of a cast/CGAL")->Apply(AtOneAndEight);
 
 }  // namespace
