@@ -45,47 +45,71 @@ bool is_sealed(const surface& s, const merged& all) {
 
 namespace {
 
+/// Which cells of a coarse grid are marked. Running sums, which may wrap around, tell it for any box in one step.
+class marked_cells {
+public:
+    using place = std::array<short, 3>;
+    void mark(const place& low, const place& high) {
+        for (int x = low[0]; x <= high[0]; ++x)
+            for (int y = low[1]; y <= high[1]; ++y)
+                for (int z = low[2]; z <= high[2]; ++z) m_counts[at(x + 1, y + 1, z + 1)] = 1;
+    }
+    void count() {
+        for (const int step : {at(1, 0, 0), at(0, 1, 0), at(0, 0, 1)})
+            for (std::size_t i = static_cast<std::size_t>(step); i < m_counts.size(); ++i)
+                m_counts[i] += m_counts[i - static_cast<std::size_t>(step)];
+    }
+    bool any(const place& low, const place& high) const {
+        const auto below = [&](int x, int y) { return m_counts[at(x, y, high[2] + 1)] - m_counts[at(x, y, low[2])]; };
+        return below(high[0] + 1, high[1] + 1) - below(low[0], high[1] + 1) - below(high[0] + 1, low[1]) +
+                   below(low[0], low[1]) !=
+               0;
+    }
+    static constexpr int Cells = 32;
+
+private:
+    static int at(int x, int y, int z) { return (x * (Cells + 1) + y) * (Cells + 1) + z; }
+    std::vector<unsigned> m_counts = std::vector<unsigned>((Cells + 1) * (Cells + 1) * (Cells + 1));
+};
+
 /// The triangles of the surface that lie near fillings: all that these can touch.
 struct surroundings {
     surroundings(const surface& s, const merged& all) {
-        // A coarse grid in which the cells around the fillings are marked.
-        constexpr int Cells = 48;
+        constexpr int Last = marked_cells::Cells - 1;
+        using place = marked_cells::place;
         box3f room;
         for (const vec3f& p : all.points) room.add(p);
         const vec3f size = room.max - room.min;
-        const float scale = (Cells - 2) / std::max({size.x, size.y, size.z, 1e-30f});
-        using place = std::array<short, 3>;
+        const float scale = (Last - 1) / std::max({size.x, size.y, size.z, 1e-30f});
         std::vector<place> at(all.points.size());
         std::ranges::transform(all.points, at.begin(), [&](const vec3f& p) {
             place own;
             for (int axis = 0; axis < 3; ++axis) own[axis] = static_cast<short>((p[axis] - room.min[axis]) * scale);
             return own;
         });
-        std::vector<char> marked(Cells * Cells * Cells, 0);
-        const auto any = [&](const triangle_ids& t, int margin, const auto& visit) {
+        const auto cells = [&](const triangle_ids& t, int margin) {
             const place &a = at[t[0]], &b = at[t[1]], &c = at[t[2]];
-            place low, high;
+            std::pair<place, place> box;
             for (int axis = 0; axis < 3; ++axis) {
-                low[axis] = std::max<short>(0, std::min({a[axis], b[axis], c[axis]}) - margin);
-                high[axis] = std::min<short>(Cells - 1, std::max({a[axis], b[axis], c[axis]}) + margin);
+                const auto [low, high] = std::minmax({a[axis], b[axis], c[axis]});
+                box.first[axis] = static_cast<short>(std::max(0, low - margin));
+                box.second[axis] = static_cast<short>(std::min(Last, high + margin));
             }
-            for (int x = low[0]; x <= high[0]; ++x)
-                for (int y = low[1]; y <= high[1]; ++y)
-                    for (int z = low[2]; z <= high[2]; ++z)
-                        if (visit(marked[(x * Cells + y) * Cells + z])) return true;
-            return false;
+            return box;
         };
-        for (std::size_t t = s.triangles.size(); t < all.triangles.size(); ++t)
-            any(all.triangles[t], 1, [](char& c) {
-                c = 1;
-                return false;
-            });
+        marked_cells marked;
+        for (std::size_t t = s.triangles.size(); t < all.triangles.size(); ++t) {
+            const auto [low, high] = cells(all.triangles[t], 1);
+            marked.mark(low, high);
+        }
+        marked.count();
         std::vector<triangle_ids> near;
-        for (int t = 0; t < static_cast<int>(s.triangles.size()); ++t)
-            if (any(s.triangles[t], 0, [](char c) { return c != 0; })) {
-                ids.push_back(t);
-                near.push_back(s.triangles[t]);
-            }
+        for (int t = 0; t < static_cast<int>(s.triangles.size()); ++t) {
+            const auto [low, high] = cells(s.triangles[t], 0);
+            if (!marked.any(low, high)) continue;
+            ids.push_back(t);
+            near.push_back(s.triangles[t]);
+        }
         tree = rtree::triangles(s.points, near);
     }
     rtree::triangles tree;
