@@ -9,6 +9,7 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TPolyObjectVTK.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/report/ImplantReport.h"
@@ -134,9 +135,18 @@ QImage PlanCamera::Above(int jaw, const std::vector<const TItem3D*>& items, int 
     }
     if (edge) (jaw < 0 ? above : below).v[2] = *edge;
     look.SetClippingPlanes(true, &below, &above);
+    // Scans of the other jaw would cover this one.
+    std::vector<TSurface*> beyond;
+    for (TObject3D* const item : m_form.Item3DCollection->AllItems()) {
+        auto* const scan = dynamic_cast<TSurface*>(item);
+        if (edge && scan && !scan->IsDeleted() && scan->IsVisible() && (scan->GetOrigin().v[2] - *edge) * jaw < 0)
+            beyond.push_back(scan);
+    }
+    for (TSurface* const scan : beyond) scan->SetVisible(false);
     m_view.SetAxialView(jaw);
     AimAtJaw();
     const QImage picture = Capture(height);
+    for (TSurface* const scan : beyond) scan->SetVisible(true);
     look.SetClippingPlanes(wasClipped, &low, &high);
     return picture;
 }
