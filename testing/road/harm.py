@@ -42,9 +42,8 @@ def most_memory():
     return int(status.split("VmHWM:")[1].split()[0]) / 1024
 
 
-def place_implant(tooth, size="3.0x8"):
+def place_implant(tooth):
     press(chart, at=tooth)
-    row("listwidget_implant_sizes", size, window="ImplantLibrary")
     press("btnApply", window="ImplantLibrary")
     gone("ImplantLibrary")
 

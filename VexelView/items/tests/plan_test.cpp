@@ -13,6 +13,7 @@
 #include "VexelView/items/MeshContact.h"
 #include "VexelView/items/Shapes.h"
 #include "VexelView/items/tests/PlanWindow.h"
+#include "foundation/settings/xIni.h"
 
 using ml::vec3d;
 
@@ -167,6 +168,15 @@ TEST(Plan, KnowsTheCanalsHoweverThePatientLies) {
             nerve->SetSubType(_RIGHT_NERVE_OBJECT);
             turn(-degrees, axis);
         }
+
+    // That is told also to those who want no warnings of collisions.
+    WriteIntegerSetting("Implant", "Show_Collision_Message", 0);
+    nerve->SetSubType(_LEFT_NERVE_OBJECT);
+    window.Items.CheckForImplantCollisions();
+    EXPECT_EQ(window.Warnings.last(),
+              nerve->GetName() + "\nA point of this left nerve lies on the patient's right side.\n ");
+    nerve->SetSubType(_RIGHT_NERVE_OBJECT);
+    WriteIntegerSetting("Implant", "Show_Collision_Message", 1);
 
     // Nobody knows what is beyond the images.
     left->Move({{0, 0, 3 * window.Volume()->Get3DDims()[2]}});
