@@ -107,6 +107,8 @@ struct CrownDesign : Design {
     virtual Result<std::vector<ml::vec3f>> NeckOf(int tooth) const { return margins.at(tooth).points; }
     /// The inside of that tooth's crown may go on from its edge, as it does through the gum around an implant.
     virtual Result<xPolyDataPtr> LeadOn(int /*tooth*/, xPolyDataPtr inside, Job&) const { return inside; }
+    /// Crowns that were just merged end at their teeth, unless gum was modelled around them.
+    virtual Status KeepGum(const std::vector<int>& /*teeth*/, Job&) { return {}; }
     /// Where a crown of its own ends that it will carry, with the way off; without points when it carries none.
     virtual xMarginLine ThimbleEdge(int /*tooth*/) const { return {}; }
     /// Also in a bridge: what it sits on is glued into it, and comes from below.

@@ -81,7 +81,8 @@ Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) 
                                   design.OutsideSeatOf(tooth))
             .map([&](xPolyDataPtr&& merged) { return KeepClear(std::move(merged), design, tooth, bite.get()); });
     });
-    return made ? NeedRoomForPontics(teeth, design) : made;
+    const Status kept = made ? design.KeepGum(teeth, job) : made;
+    return kept ? NeedRoomForPontics(teeth, design) : kept;
 }
 
 /// Brushes may have pulled it through itself.

@@ -12,6 +12,7 @@ struct WaxupBridgeDesign : CrownDesign {
     float crownTolerance = 0.02f;  ///< by which the ways there are wider
 
     Result<xPolyDataPtr> LeadOn(int tooth, xPolyDataPtr inside, Job& job) const override;
+    Status KeepGum(const std::vector<int>& teeth, Job& job) override;
     xMarginLine ThimbleEdge(int tooth) const override;
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);

@@ -14,6 +14,7 @@
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
+#include "VexelCAD/reconstructions/waxups/PinkWax.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/SpacerBridge.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
@@ -111,6 +112,7 @@ Status WaxupWorkflow::OpenFolded(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
         xPolyData *const wax = design.Mesh(Crown, tooth), *const inside = design.Mesh(Bottom, tooth);
         if (!inside || wax == design.Mesh(Shaped, tooth) || !xMeshLibrary::IsMeshClosed(wax)) continue;
+        if (HasPinkWax(design, tooth)) continue;
         const ml::vec3f direction = design.DirectionOf(tooth);
         const auto merged = crowns::MergeCrown(wax, inside, direction, 0.8f, job, design.seat);
         if (merged && !crowns::FinishCrown(merged->get(), inside, direction, design.BottomOf(tooth).MinimalThickness,

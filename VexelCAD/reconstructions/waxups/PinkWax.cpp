@@ -1,0 +1,85 @@
+#include "VexelCAD/reconstructions/waxups/PinkWax.h"
+
+#include <ranges>
+
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bottoms/sheet.h"
+#include "VexelCAD/library/holes/ExtrudeMesh.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/waxups/GumProfile.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
+
+using namespace CrownWorkflow;
+
+bool HasPinkWax(const CrownDesign& design, int tooth) {
+    // It goes on from one tooth to the next right above the jaw; crowns meet higher up.
+    constexpr float Same = 0.01f, Above = 0.25f;  // of the height
+    xPolyData* const wax = design.Mesh(Crown, tooth);
+    if (!design.implants.Registered(tooth) || !wax || !xMeshLibrary::IsMeshClosed(wax)) return false;
+    const ml::vec3f up = ml::normalized(design.DirectionOf(tooth));
+    const auto height = [&](const ml::vec3f& p) { return dot(p, up); };
+    const auto [low, high] = std::ranges::minmax(wax->Points() | std::views::transform(height));
+    const float least = low + Above * (high - low);
+    return std::ranges::any_of(design.Restored(), [&](int other) {
+        xPolyData* const beside = other == tooth ? nullptr : design.Mesh(Crown, other);
+        if (!beside) return false;
+        const auto surface = beside->polygon_tree();
+        return std::ranges::any_of(
+            wax->Points(), [&](const ml::vec3f& p) { return height(p) < least && surface->closest(p, Same * Same); });
+    });
+}
+
+namespace {
+
+/// All wax around the crown, which ends on its inside, with a way for the base from below.
+Result<xPolyDataPtr> AddWax(const CrownDesign& design, int tooth, Job& job) {
+    constexpr float Deep = 8, Wall = 1.5f, Way = 1.1f;  // of the least thickness, which both keep
+    xPolyData* const inside = design.Mesh(Bottom, tooth);
+    const ml::vec3f direction = design.DirectionOf(tooth);
+    const float least = design.BottomOf(tooth).MinimalThickness;
+    auto crown = crowns::FinishCrown(design.Mesh(Merged, tooth), inside, direction, Wall * least, job);
+    if (!crown)  // it folds where it is led to a narrow base from afar
+        crown = waxups::OpenWax(design.Mesh(Crown, tooth), inside, direction)
+                    .and_then([&](const xPolyDataPtr& open) {
+                        return crowns::MergeCrown(open.get(), inside, direction, design.preservation, job);
+                    })
+                    .and_then([&](const xPolyDataPtr& merged) {
+                        return crowns::FinishCrown(merged.get(), inside, direction, Wall * least, job);
+                    });
+    if (!crown) return tl::unexpected(crown.error());
+    // The wax gives way as far as the crown's own wall fills it again.
+    auto way = crowns::MakeMinimalThickness(inside, direction, Way * least, job);
+    if (!way) return way;
+    xMeshLibrary::ExtrudeMesh(way->get(), Deep, direction.data(), true, true, 1);
+    if (Status closed = xMeshLibrary::FillAllHoles(way->get(), 0, true, false, false, job); !closed)
+        return tl::unexpected(closed.error());
+    const std::string step = QObject::tr("Waxup").toStdString();
+    return SolidChain(design.Mesh(Crown, tooth), 3, job)
+        .Subtract(step, way->get())
+        .Unite(step, crown->body.get())
+        .KeepLargest(step)
+        .Take()
+        .map([&](const xPolyDataPtr& body) { return crowns::OutsideOf(crowns::sheet(body.get()), {inside}).ToMesh(); });
+}
+
+}  // namespace
+
+Status WaxupBridgeDesign::KeepGum(const std::vector<int>& teeth, Job& job) {
+    std::vector<int> own;
+    for (const int tooth : teeth)
+        if (!profiles.count(tooth) && HasPinkWax(*this, tooth)) own.push_back(tooth);
+    return MakeForEach(own, *this, Merged, [&](int tooth) -> Result<xPolyDataPtr> {
+        auto whole = AddWax(*this, tooth, job);
+        const auto canFinish = [&](const xPolyDataPtr& merged) {
+            return crowns::FinishCrown(merged.get(), Mesh(Bottom, tooth), DirectionOf(tooth),
+                                       BottomOf(tooth).MinimalThickness, job);
+        };
+        if (job.IsCancelled() || whole.and_then(canFinish)) return whole;
+        xPolyDataPtr crown = MakePolyData();  // ends at its base like any other
+        crown->ShallowCopy(Mesh(Merged, tooth));
+        return crown;
+    });
+}
