@@ -1,6 +1,7 @@
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 
 #include "VexelCAD/library/holes/MergeMeshes.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
@@ -39,7 +40,11 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
         }
         auto neck = design.NeckOf(tooth);
         if (!neck) return OfTooth(tooth, neck.error());
-        sites.push_back({tooth, std::move(*neck), design.margins.at(tooth).direction});
+        ml::vec3f up = design.margins.at(tooth).direction;
+        // A tooth stands in its row, however its implant leans.
+        if (design.implants.Registered(tooth))
+            up = ml::vec3f(teeth::FindBiteDirection(design.Mesh(Roles::Model), ml::vec3d(up)));
+        sites.push_back({tooth, std::move(*neck), up});
         for (const NaturalTooth& natural : left)
             if (natural.tooth == tooth) sites.back().margin = natural.neck;
     }
