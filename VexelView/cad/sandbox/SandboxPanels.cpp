@@ -7,6 +7,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 #include "VexelCAD/tools/base/EditTools.h"
@@ -115,6 +116,24 @@ private:
     QToolButton *m_one, *m_all, *m_reject;
 };
 
+/// Voxels can only fill a body. Tiny holes close with them.
+bool IsClosedBody(const xVisualObject& object) {
+    constexpr double Tiny = 0.6;  // around a hole, in mm
+    const auto* const mesh = dynamic_cast<const xMeshLabel*>(&object);
+    if (!mesh || !sandboxobjects::IsMesh(object)) return false;
+    const xPolyDataPtr there = MakePolyData();
+    mesh->GetTransformedMesh(there.get());
+    std::vector<xPolyDataPtr> holes;
+    xMeshLibrary::BoundaryEdges(there.get(), holes);
+    return std::ranges::all_of(holes, [](const xPolyDataPtr& hole) {
+        double around = 0;
+        const auto points = hole->Points();
+        const auto line = hole->Lines()[0];
+        for (std::size_t i = 0; i + 1 < line.size(); ++i) around += ml::distance(points[line[i]], points[line[i + 1]]);
+        return around < Tiny;
+    });
+}
+
 void RegisterObjectTool(const char* name, const ObjectToolPanel::Tool& tool) {
     WorkflowPanels::Register(name, [tool](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* {
         return new ObjectToolPanel(tool, parent);
@@ -143,7 +162,12 @@ void RegisterSandboxPanels() {
     RegisterObjectTool("SandboxBoolean", {.kind = xMeshBooleanWidget::Kind, .label = QObject::tr("Object A:")});
     RegisterObjectTool("SandboxAlignment", {.kind = xMeshAlignmentWidget::Kind});
     RegisterObjectTool("SandboxText", {.kind = xVolumeAddTextWidget::Kind, .isOnce = true});
-    RegisterObjectTool("SandboxVolumes", {.kind = xVolumeEditWidget::Kind});
+    RegisterObjectTool("SandboxVolumes",
+                       {.kind = xVolumeEditWidget::Kind,
+                        .label = QObject::tr("Select closed (without holes) STL file to edit"),
+                        .suits = IsClosedBody,
+                        .nothing = QObject::tr("No closed objects found. To use this tool, an object must be without "
+                                               "holes.")});
     RegisterObjectTool("SandboxEdit", {.panel = MakeSandboxEditPanel});
     using Panel = QWidget*;
     WorkflowPanels::Register("SandboxPrimitives", [](xReconstruction&, TMainForm& form, QWidget* parent) -> Panel {
