@@ -249,26 +249,43 @@ Status ShowCarrierPlane(StackedGuideDesign& design, Job&) {
     return {};
 }
 
-/// Through the middle of all supports.
+/// Where a bar has to end to join a sleeve's column to the guide around the ridge. None where that holds it already.
+static std::optional<vec3d> FindHold(const StackedGuideDesign& design, const StackedSite& site) {
+    constexpr double Deep = 1.5;  // into the guide's wall
+    const stacked::GuideLevels levels = LevelsOf(design);
+    const vec3d &up = levels.Reduction.z, way = normalized(site.sleeve.Direction);
+    const double height = dot(levels.Reduction.origin - site.sleeve.Origin, up) + levels.Platform / 2;
+    const vec3d foot = site.sleeve.Origin + way * (height / dot(way, up));
+    const auto near = design.Mesh(Platform)->polygon_tree()->closest(vec3f(foot));
+    const vec3d out = vec3d(near.point) - foot;
+    if (length(out) < site.shape.Diameter / 2 - Deep) return {};
+    return vec3d(near.point) + normalized(out) * Deep;
+}
+
+/// Through the middle of all supports, and from both ends to the guide.
 Status InitializeBars(StackedGuideDesign& design, Job&) {
     constexpr float Diameter = 2.6f;
-    const stacked::GuideLevels levels = LevelsOf(design);
-    BarPath path;
+    design.bar = {};
+    design.meshes.erase({Bar, 0});
+    std::vector<vec3d> places;
+    std::vector<const StackedSite*> sites;
     for (const int number : SitesOf(design, false)) {
         const StackedSite& site = design.sites.at(number);
         if (!site.create) continue;
-        const vec3d middle = site.sleeve.Origin + normalized(site.sleeve.Direction) * (site.sleeve.Height / 2);
-        path.points.push_back({middle.x, middle.y, middle.z});
-        path.constraints.push_back(0);
-        xParametricCrossSection& section = path.sections.emplace_back();
+        sites.push_back(&site);
+        places.push_back(site.sleeve.Origin + normalized(site.sleeve.Direction) * (site.sleeve.Height / 2));
+    }
+    if (places.size() < 2) return {};
+    if (const auto hold = FindHold(design, *sites.front())) places.insert(places.begin(), *hold);
+    if (const auto hold = FindHold(design, *sites.back())) places.push_back(*hold);
+    for (const vec3d& place : places) {
+        design.bar.points.push_back({place.x, place.y, place.z});
+        design.bar.constraints.push_back(0);
+        xParametricCrossSection& section = design.bar.sections.emplace_back();
         section.shape = TCrossSectionShape::Circle;
         section.minorDiameter = Diameter;
     }
-    design.bar = {};
-    design.meshes.erase({Bar, 0});
-    if (path.points.size() < 2) return {};
-    design.bar = path;
-    design.Set(Bar, 0, BarWorkflow::Sweep(path, vec3f(levels.Reduction.z)));
+    design.Set(Bar, 0, BarWorkflow::Sweep(design.bar, vec3f(LevelsOf(design).Reduction.z)));
     return {};
 }
 

@@ -21,7 +21,7 @@ Status NeedProsthesis(StackedGuideDesign& design, Job& job);
 Status NeedProsthesisDown(StackedGuideDesign& design, Job& job);
 /// Where the outline is drawn.
 Status ShowCarrierPlane(StackedGuideDesign& design, Job& job);
-/// Through the middle of all supports.
+/// Through the middle of all supports, and from both ends to the guide.
 Status InitializeBars(StackedGuideDesign& design, Job& job);
 Status AttachBars(StackedGuideDesign& design, Job& job);
 /// The plate becomes part of the carrier guide, and carries the sleeves.
