@@ -9,6 +9,7 @@
 #include "VexelCAD/library/grafts/tests/areas.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
+#include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/library/stackedguides/tests/planned.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
@@ -493,6 +494,13 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
              around.push_back(vec3f(Pinned().level.origin) +
                               vec3f(45 * std::cos(i * 0.1047f), 45 * std::sin(i * 0.1047f), 0));
          return ChangeStacked(workflow, StackedGuideWorkflow::SetOutline(around, 1.5f));
+     }},
+    {"StackedEdit",
+     [](xReconstruction& workflow) {
+         using namespace StackedGuideWorkflow;
+         const ml::vec3d at(workflow.Take().front()->Mesh(Base)->Points().front()), half(0.3, 0.3, 0.3);
+         const MeshPtr letters = MakeBoxes({{at - half, at + half}}, {ml::vec3d(1, 0, 0), {0, 1, 0}, {0, 0, 1}});
+         return ChangeStacked(workflow, AddText(Base, letters, true));
      }},
     {"DentureMarginLine", DrawInside},
     {"BarLocators", PutLocator},
