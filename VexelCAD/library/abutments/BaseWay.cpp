@@ -100,7 +100,7 @@ float FindNeck(xPolyData* body, const Seat& seat, float high) {
             if (!inside) return 0;
             constexpr double Past = 0.01;
             const auto outside = surface->first_hit({from, way}, inside.t + Past, Far);
-            thinnest = std::min(thinnest, outside ? outside.t - inside.t : 0.);
+            if (outside) thinnest = std::min<double>(thinnest, outside.t - inside.t);  // else it runs along the bar
         }
     return static_cast<float>(thinnest);
 }

@@ -9,6 +9,7 @@
 #include "VexelCAD/library/abutments/PostEdits.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MeshFigures.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
 #include "VexelCAD/library/volume/tests/arch.h"
@@ -413,8 +414,13 @@ TEST(BaseWay, LetsABodyWithSoundWallsDownOntoALeaningBase) {
                 const vec3f p = rings[ring][7 * ring] - up * down;
                 EXPECT_TRUE(p.z < seat.platform.z || xMeshLibrary::IsPointInsideClosedMesh(p.data(), way.get()));
             }
-        auto body =
-            SolidChain(MakeBaseSleeve(base.get(), seat, up, Wall), 1, Job::Silent()).Subtract("", way.get()).Take();
+        std::array<vec3f, 8> corners;  // of a bar that goes on to the next implant
+        for (int i = 0; i < 8; ++i)
+            corners[i] = seat.platform + vec3f(i < 4 ? 0 : 20, i % 4 == 1 || i % 4 == 2 ? 1 : -1, i % 4 < 2 ? 1 : 3);
+        auto body = SolidChain(MakeBaseSleeve(base.get(), seat, up, Wall), 2, Job::Silent())
+                        .Unite("", MakeBlock(corners).get())
+                        .Subtract("", way.get())
+                        .Take();
         ASSERT_TRUE(body) << body.error().text;
         EXPECT_GT(FindNeck(body->get(), seat, 2), Wall - 0.1f);
     }
