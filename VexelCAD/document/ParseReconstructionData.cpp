@@ -23,6 +23,8 @@ Result<std::vector<ReconstructionHeader>> ParseReconstructionData(const QString&
             ReadArray(one.firstChildElement("Type"), &header.type);
             ReadArray(one.firstChildElement("Id"), &header.id);
             ReadArray(one.firstChildElement("Hash"), &header.hash);
+            if (const QDomElement plan = one.firstChildElement("PlanTransform"); !plan.isNull())
+                ReadArray(plan, header.plan.emplace().data(), 16);
         }
     return headers;
 }

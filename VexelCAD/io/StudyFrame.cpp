@@ -5,7 +5,8 @@
 
 using studyframe::Matrix;
 
-static Matrix currentPlan = studyframe::Identity, currentStudy = studyframe::Identity, toFile = studyframe::Identity;
+static Matrix currentPlan = studyframe::Identity, currentStudy = studyframe::Identity, shownPlan = studyframe::Identity,
+              toFile = studyframe::Identity;
 
 static Matrix Product(const Matrix& a, const Matrix& b) {
     Matrix both;
@@ -19,14 +20,19 @@ static Matrix Inverse(const Matrix& matrix) {
     return inverse;
 }
 
-void studyframe::Set(const Matrix& plan, const Matrix& study) {
+void studyframe::Set(const Matrix& plan, const Matrix& study, const Matrix& begun) {
     currentPlan = plan;
     currentStudy = study;
-    toFile = Inverse(study);
+    shownPlan = begun;
+    toFile = Product(Inverse(study), ToPlan(begun));
 }
 
 const Matrix& studyframe::GetPlan() {
-    return currentPlan;
+    return shownPlan;
+}
+
+Matrix studyframe::FromPlan() {
+    return shownPlan == currentPlan ? Identity : Inverse(ToPlan(shownPlan));
 }
 
 Matrix studyframe::ToPlan(const Matrix& begun) {
@@ -45,16 +51,23 @@ const Matrix& studyframe::ToFile() {
     return toFile;
 }
 
+ml::vec3d studyframe::MovePlace(const ml::vec3d& place, const Matrix& by) {
+    return MoveDirection(place, by) + ml::vec3d(by[3], by[7], by[11]);
+}
+
+ml::vec3d studyframe::MoveDirection(const ml::vec3d& from, const Matrix& by) {
+    ml::vec3d to;
+    for (int row = 0; row < 3; ++row)
+        to[row] = by[4 * row] * from.x + by[4 * row + 1] * from.y + by[4 * row + 2] * from.z;
+    return to;
+}
+
 ml::vec3f studyframe::PlaceInFile(const ml::vec3f& place) {
-    return DirectionInFile(place) + ml::vec3f(ml::vec3d(toFile[3], toFile[7], toFile[11]));
+    return ml::vec3f(MovePlace(ml::vec3d(place), toFile));
 }
 
 ml::vec3f studyframe::DirectionInFile(const ml::vec3f& direction) {
-    const ml::vec3d from(direction);
-    ml::vec3d to;
-    for (int row = 0; row < 3; ++row)
-        to[row] = toFile[4 * row] * from.x + toFile[4 * row + 1] * from.y + toFile[4 * row + 2] * from.z;
-    return ml::vec3f(to);
+    return ml::vec3f(MoveDirection(ml::vec3d(direction), toFile));
 }
 
 void studyframe::Move(xPolyData& mesh, const Matrix& by) {

@@ -38,7 +38,7 @@ void AddPlanContext(const TMainForm& form, xDocument& document) {
         if (item->IsDeleted()) continue;
         for (const Part& part : PartsOf(*item)) {
             if (!part.Body) continue;
-            const xPolyDataPtr mesh = planmesh::InPatient(*part.Body, *form.Volume());
+            const xPolyDataPtr mesh = planmesh::InCad(*part.Body, *form.Volume());
             auto label = std::make_shared<xMeshLabel>(item->GetDisplayText(), TCADObjectType(part.Type),
                                                       document.GetFirstAvailableObjectId(), mesh.get());
             label->SetColor(xColor(part.Body->GetColor()), false);

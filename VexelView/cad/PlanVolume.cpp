@@ -8,11 +8,13 @@
 #include <vtkRenderWindow.h>
 #include <vtkVolume.h>
 
+#include "VexelCAD/io/StudyFrame.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/core/TRawData.h"
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/views/RayCastMapper.h"
 #include "VexelView/views/ScoutPlanes.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -29,8 +31,15 @@ constexpr TViewMode Slices[]{TViewMode::Sagittal, TViewMode::Coronal, TViewMode:
 constexpr double FastFrames = 30, GoodFrames = 1;  // a second
 constexpr int RestAfter = 250;                     // ms
 
-VolumeVector Direction(const vec3d& v) {
+// From where the module shows the volume to where the plan has it.
+VolumeVector Direction(const vec3d& shown) {
+    const vec3d v = studyframe::MoveDirection(shown, studyframe::ToPlan(studyframe::GetPlan()));
     return {{v.x, v.y, v.z}};
+}
+
+VolumePoint Place(const vec3d& shown, const TRawData& volume) {
+    const vec3d p = studyframe::MovePlace(shown, studyframe::ToPlan(studyframe::GetPlan()));
+    return volume.Convertmm_3D({{p.x, p.y, p.z}});
 }
 
 }  // namespace
@@ -38,10 +47,11 @@ VolumeVector Direction(const vec3d& v) {
 PlanVolume::PlanVolume(TMainForm& form, xViewLayout& views, xDataset& dataset)
     : m_form(form), m_views(views), m_dataset(dataset), m_space(*views.GetViewWidget(TViewMode::View3D)) {
     const TRawData& volume = *form.Volume();
-    const MmPoint origin = volume.Convert3D_mm({});
-    for (int axis = 0; axis < 3; ++axis) {
-        m_place->SetElement(axis, axis, volume.GetDataSpacing());
-        m_place->SetElement(axis, 3, origin.v[axis]);
+    const vec3d origin = planmesh::InCad(VolumePoint(), volume);
+    for (int row = 0; row < 3; ++row) {
+        for (int axis = 0; axis < 3; ++axis)
+            m_place->SetElement(row, axis, volume.GetDataSpacing() * studyframe::FromPlan()[4 * row + axis]);
+        m_place->SetElement(row, 3, origin[row]);
     }
     vtkActor* const crossings = m_crossings.Add(m_lines, xColor(1, 1, 1));
     crossings->UseBoundsOff();
@@ -97,8 +107,8 @@ std::optional<vec3d> PlanVolume::Pick(const vec3d& start, const vec3d& direction
     if (!GetVisibility()) return {};
     const TRawData& volume = *m_form.Volume();
     const xVolumeVTK& look = *m_form.LayoutManager->Get3DWindow()->Widget3D()->GetViewVolume();
-    const auto seen = look.Pick(volume.Convertmm_3D({{start.x, start.y, start.z}}), Direction(direction));
-    return seen ? std::optional(vec3d(volume.Convert3D_mm(*seen).data())) : std::nullopt;
+    const auto seen = look.Pick(::Place(start, volume), Direction(direction));
+    return seen ? std::optional(planmesh::InCad(*seen, volume)) : std::nullopt;
 }
 
 void PlanVolume::Widen() {
@@ -158,11 +168,11 @@ void PlanVolume::FollowSlices() {
             const vec3d normal(view.GetPlane()->GetNormal()), up = normalized(vec3d(view.GetCamera()->GetViewUp()));
             const vec3d origin(view.GetPlane()->GetOrigin());
             const auto [window, level] = view.GetScalarRange();
-            slices.push_back({{m_form.Volume()->Convertmm_3D({{origin.x, origin.y, origin.z}}), Direction(normal),
-                               Direction(up), Direction(cross(normal, up))},
-                              x2DViewWidget::GetSliceColor(mode),
-                              window,
-                              level});
+            slices.push_back(
+                {{::Place(origin, *m_form.Volume()), Direction(normal), Direction(up), Direction(cross(normal, up))},
+                 x2DViewWidget::GetSliceColor(mode),
+                 window,
+                 level});
         }
         m_scout->Show(slices, m_mode == TScoutMode::Planes);
         m_scout->SeenAlong(Direction(vec3d(m_space.GetCamera()->GetDirectionOfProjection())));

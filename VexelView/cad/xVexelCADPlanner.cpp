@@ -1,5 +1,8 @@
 #include "VexelView/cad/xVexelCADPlanner.h"
 
+#include <vtkImageReslice.h>
+#include <vtkMatrix4x4.h>
+
 #include <QDir>
 #include <QEvent>
 #include <QMenu>
@@ -58,6 +61,7 @@
 #include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/views/TPresenterWindow.h"
@@ -93,13 +97,24 @@ private:
     }
 };
 
-/// The planner's voxels, without a copy, where they lie in the patient.
-vtkSmartPointer<vtkImageData> InMillimetres(const TRawData& volume) {
+/// The planner's voxels in millimetres, without a copy unless they were turned since the designs were begun.
+vtkSmartPointer<vtkImageData> TakeImages(const TRawData& volume) {
     auto image = vtkSmartPointer<vtkImageData>::New();
     image->ShallowCopy(volume.Image());
     image->SetSpacing(volume.GetRawSpacing().data());
     image->SetOrigin(volume.Origin().data());
-    return image;
+    const studyframe::Matrix toPlan = studyframe::ToPlan(studyframe::GetPlan());
+    if (toPlan == studyframe::Identity) return image;
+    vtkNew<vtkMatrix4x4> axes;
+    axes->DeepCopy(toPlan.data());
+    vtkNew<vtkImageReslice> turned;
+    turned->SetInputData(image);
+    turned->SetResliceAxes(axes);
+    turned->SetInterpolationModeToLinear();
+    turned->AutoCropOutputOn();
+    turned->SetBackgroundLevel(volume.ScalarRange()[0]);
+    turned->Update();
+    return turned->GetOutput();
 }
 
 }  // namespace
@@ -148,12 +163,13 @@ bool xVexelCADPlanner::MayLeave() {
 void xVexelCADPlanner::Load(const Step& step) {
     TRawData* const volume = m_form.Volume();
     const StudyPlace place = volume ? StudyPlace::Of(*volume) : StudyPlace();
-    studyframe::Set(place.Plan(), place.IsKnown() ? place.Images() : studyframe::Identity);
+    studyframe::Set(place.Plan(), place.IsKnown() ? place.Images() : studyframe::Identity,
+                    step.passing ? place.Plan() : FindBegun(step.page->cadMode).value_or(place.Plan()));
     m_document->SetMode(step.page->cadMode);
     m_document->SetActiveJaw(m_form.IsMaxillaOrientation() ? xDocument::Maxilla : xDocument::Mandible);
     m_cover = new Cover(m_form.ViewArea());
     if (volume && volume->HasImages()) {
-        m_dataset = std::make_unique<xDataset>(InMillimetres(*volume));
+        m_dataset = std::make_unique<xDataset>(TakeImages(*volume));
         if (const auto* const slice = m_form.LayoutManager->FindPresenterWindow(TImageType::Axial, true)) {
             const auto [width, level] = slice->GetWindowWL();
             m_dataset->window = width;
@@ -256,6 +272,11 @@ QString xVexelCADPlanner::Folder() const {
     return m_form.PrivateFolder() + "cad_proj";
 }
 
+std::optional<studyframe::Matrix> xVexelCADPlanner::FindBegun(TMode mode) const {
+    const auto designs = ParseReconstructionData(Folder(), cadfiles::Name, mode);
+    return designs && !designs->empty() ? designs->back().plan : std::nullopt;
+}
+
 void xVexelCADPlanner::LoadDesign() {
     if (!m_document->ExistsProject(Folder(), cadfiles::Name)) return;
     const Status loaded = m_document->LoadProject(Folder(), cadfiles::Name, false);
@@ -347,7 +368,7 @@ bool xVexelCADPlanner::AddPanorama() {
     const TCPRCurve* const curve = FindCurrentCPR(*m_form.Item3DCollection);
     if (!curve || !m_dataset || curve->GetPointCount() < 3) return false;
     const TRawData& volume = *m_form.Volume();
-    const auto place = [&](const VolumePoint& point) { return ml::vec3d(volume.Convert3D_mm(point).data()); };
+    const auto place = [&](const VolumePoint& point) { return planmesh::InCad(point, volume); };
     std::vector<ml::vec3d> points;
     for (const VolumePoint& point : (curve->GetSpline() ? *curve->GetSpline() : curve->InputSpline()).Points())
         points.push_back(place(point));

@@ -8,6 +8,7 @@
 #include <set>
 
 #include "VexelCAD/document/observers/InputEvents.h"
+#include "VexelCAD/io/StudyFrame.h"
 #include "VexelCAD/io/project/TMode.h"
 #include "VexelView/project/CadFiles.h"
 #include "VexelView/window/CadModule.h"
@@ -83,6 +84,8 @@ private:
     void Unload(bool keep);
     /// What the window designed so far lies in its private folder.
     QString Folder() const;
+    /// How the plan lay when the newest design was begun: so the module shows it.
+    std::optional<studyframe::Matrix> FindBegun(TMode mode) const;
     void LoadDesign();
     Status StoreDesign();
     /// Adds the panorama along the plan's curve. False when there is none.

@@ -204,13 +204,12 @@ QStringList sources::Changes(const QString& text, const TObject3DCollection& ite
     const auto* const plan = dynamic_cast<const TItem3DCollection*>(&items);
     const TRawData* const volume = plan ? plan->Host().Volume() : nullptr;
     if (made.IsEmpty() || !volume) return {};
-    const bool isKnown = made.planTransform != Matrix{}, inCad = where == Where::InCad;
-    QStringList changes = Compare(made, *plan, isKnown ? Back(*volume, made.planTransform) : Unmoved);
-    if (inCad && isKnown && made.planTransform != StudyPlace::Of(*volume).Plan())
-        changes << Text("position of the images");
+    const bool isKnown = made.planTransform != Matrix{};
+    const QStringList changes = Compare(made, *plan, isKnown ? Back(*volume, made.planTransform) : Unmoved);
     // Older ones don't tell how the plan lay: mostly as the study did.
-    if (!inCad && !isKnown && !changes.isEmpty() && Compare(made, *plan, Back(*volume, Unmoved)).isEmpty()) return {};
-    return changes;
+    const bool isAsInStudy = where == Where::InPlan && !isKnown && !changes.isEmpty() &&
+                             Compare(made, *plan, Back(*volume, Unmoved)).isEmpty();
+    return isAsInStudy ? QStringList() : changes;
 }
 
 QStringList sources::Changes(const TSurface& design) {

@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 
 #include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/io/StudyFrame.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
@@ -85,6 +86,24 @@ xPolyDataPtr planmesh::InPatient(const TPolyObjectVTK& body, const TRawData& vol
         mesh->GetPointData()->AddArray(own);
     }
     return mesh;
+}
+
+xPolyDataPtr planmesh::InCad(const TItem3D& object, const TRawData& volume) {
+    return object.GetPolyObjectVTK() ? InCad(*object.GetPolyObjectVTK(), volume) : nullptr;
+}
+
+xPolyDataPtr planmesh::InCad(const TPolyObjectVTK& body, const TRawData& volume) {
+    xPolyDataPtr mesh = InPatient(body, volume);
+    studyframe::Move(*mesh, studyframe::FromPlan());
+    return mesh;
+}
+
+ml::vec3d planmesh::InCad(const VolumePoint& place, const TRawData& volume) {
+    return studyframe::MovePlace(ml::vec3d(volume.Convert3D_mm(place).data()), studyframe::FromPlan());
+}
+
+ml::vec3d planmesh::InCad(const VolumeVector& direction) {
+    return studyframe::MoveDirection(ml::vec3d(direction.v), studyframe::FromPlan());
 }
 
 ItemMeshPtr planmesh::InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& volume) {

@@ -44,6 +44,11 @@ QColor ColorOf(const QString& name);
 /// The object's surface as it stands in the plan; null when it has none.
 xPolyDataPtr InPatient(const TItem3D& object, const TRawData& volume);
 xPolyDataPtr InPatient(const TPolyObjectVTK& body, const TRawData& volume);
+/// The same where the CAD module shows the plan, see studyframe.
+xPolyDataPtr InCad(const TItem3D& object, const TRawData& volume);
+xPolyDataPtr InCad(const TPolyObjectVTK& body, const TRawData& volume);
+ml::vec3d InCad(const VolumePoint& place, const TRawData& volume);
+ml::vec3d InCad(const VolumeVector& direction);
 /// The other way: a surface for an object that keeps its place.
 ItemMeshPtr InItem(xPolyData& mesh, const TPolyObjectVTK& body, const TRawData& volume);
 /// All surfaces that are in the plan.

@@ -178,7 +178,7 @@ bool TImageWizard::MayMove(const QString& warning) {
     if (!designs || (*designs && HoldsDesigns((*designs)->path())))
         reasons << tr(
             "Guides and other designs of the CAD project stay as they are. Their files go on fitting the study, "
-            "but what isn't finished won't follow the plan.");
+            "and there the images are shown as they lay before.");
     if (reasons.isEmpty()) return true;
     reasons << tr("Continue anyway?");
     return xError::ShowError(reasons.join("\n\n"), tr("Warning"), true, &m_form, true, true) == 0;

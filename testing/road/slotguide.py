@@ -70,8 +70,8 @@ press(label="Edit Existing", window="showWarningDialog")
 find("btnExport", patience=LOAD)
 write_files("turned.stl", 1, "btnExport")
 assert triangles(home / "turned_Custom_Volume.stl") == guide
+picture("slotguide-3-turned")  # the images lie here as they did
 press("nextButton")
-press("okButton", window="showWarningDialog")  # further steps would take the images as they lie now
 find("btnExportManufacturingTools", patience=LOAD)
 write_files("plan.stl", 8, "btnExportManufacturingTools")
 for a, b in zip(guide, triangles(home / "plan_RidoDid Guide.stl")):

@@ -90,7 +90,7 @@ public:
         const auto take = [tooth = m_tooth](CrownReconstruction&) {
             const auto* const form = dynamic_cast<const TMainForm*>(frmmainform.data());
             const TItem3D* const planned = form ? FindPlanned(*form, tooth) : nullptr;
-            MeshPtr crown = planned ? planmesh::InPatient(*planned, *form->Volume()) : nullptr;
+            MeshPtr crown = planned ? planmesh::InCad(*planned, *form->Volume()) : nullptr;
             return crown ? ReplaceCrown(tooth, std::move(crown)) : Act<CrownDesign>();
         };
         Connect(menu.addAction(QObject::tr("Planner")), take, QObject::tr("Replace"));

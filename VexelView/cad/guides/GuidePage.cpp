@@ -47,11 +47,11 @@ Result<WorkflowCase> Begin(TMainForm& form) {
             QObject::tr("Unassigned sleeves detected. Please check if all sleeves are assigned correctly."),
             QObject::tr("Warning"));
     if (!scans.empty())
-        (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
+        (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InCad(*scans.front(), *form.Volume());
     if (prosthesis &&
         (scans.empty() || xError::ShowError(QObject::tr("Do you want to use the prosthesis as a surgical guide body?"),
                                             QObject::tr(prosthesisGuideName), true, &form, true) == 0))
-        begin.prosthesis = planmesh::InPatient(*prosthesis, *form.Volume());
+        begin.prosthesis = planmesh::InCad(*prosthesis, *form.Volume());
     return begin;
 }
 
@@ -83,13 +83,13 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
                                  : std::optional(known[static_cast<std::size_t>(place - guides.begin())]->GetId());
 }
 
-Result<MeshPtr> Finished(const GuideDesign& design, TMainForm& form, QString& teeth) {
+Result<MeshPtr> Finished(const xReconstruction& workflow, const GuideDesign& design, TMainForm& form, QString& teeth) {
     if (!design.Mesh(GuideWorkflow::Guide))
         return Fail(Failure::Kind::BadInput,
                     (design.prosthesis ? QObject::tr("Please create a prosthesis surgical guide object.")
                                        : QObject::tr("Please create a surgical guide object."))
                         .toStdString());
-    if (const QStringList changes = FindGuideChanges(design, form); !changes.isEmpty())
+    if (const QStringList changes = FindGuideChanges(workflow, form); !changes.isEmpty())
         return Fail(Failure::Kind::BadInput,
                     QObject::tr("The plan changed since the guide was created: %1. Create the guide anew.")
                         .arg(changes.join(", "))
@@ -128,7 +128,7 @@ bool MayBeInPieces(xPolyData& guide, TMainForm& form) {
 void HandOver(xReconstruction& workflow, TMainForm& form) {
     const GuideDesign design = dynamic_cast<Reconstruction<GuideDesign>&>(workflow).Take().front();
     QString teeth;
-    const auto mesh = Finished(design, form, teeth);
+    const auto mesh = Finished(workflow, design, form, teeth);
     if (!Succeeded(mesh, QObject::tr(guideName))) return;
     if (!MayBeInPieces(**mesh, form)) return;
     for (const int type : {TypeOfGuide(design), undercutType, indexType, textType})
@@ -136,7 +136,8 @@ void HandOver(xReconstruction& workflow, TMainForm& form) {
 
     const QString name = design.prosthesis ? prosthesisGuideName : guideName, shown = Unused(teeth, name, form);
     const auto put = [&](xPolyData& body, const QString& what, int type, const QColor& color, const QString& text) {
-        planmesh::Add(form, body, what, color, [&](TSurface& object) {
+        const MeshPtr placed = InPlan(workflow, MeshPtr(MeshPtr(), &body));
+        planmesh::Add(form, *placed, what, color, [&](TSurface& object) {
             const bool isGuide = type == TypeOfGuide(design);
             object.SetCADItem(type, PlanNumber(workflow));
             object.SetDisplayText(text);

@@ -7,8 +7,9 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/JawView.h"
-#include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/PageForm.h"
@@ -48,9 +49,9 @@ TSurface* FindGuideBase(const GuideDesign& design, const TMainForm& form) {
     return found == scans.end() ? nullptr : *found;
 }
 
-QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form) {
-    if (!design.Mesh(GuideWorkflow::Guide)) return {};
-    return sources::Changes(design.plan, *form.Item3DCollection, sources::Where::InCad);
+QStringList FindGuideChanges(const xReconstruction& workflow, const TMainForm& form) {
+    const GuideDesign design = dynamic_cast<const Reconstruction<GuideDesign>&>(workflow).Take().front();
+    return design.Mesh(GuideWorkflow::Guide) ? designsources::Changes(workflow, design.plan, form) : QStringList();
 }
 
 GuidePanel::GuidePanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, QWidget* parent)
@@ -93,9 +94,12 @@ MeshPtr GuidePanel::FindChangedBase() const {
     const GuideDesign design = Design();
     const TSurface* const base = FindGuideBase(design, m_form);
     if (!base) return nullptr;
-    const MeshPtr surface = planmesh::InPatient(*base, *m_form.Volume());
+    const MeshPtr surface = planmesh::InCad(*base, *m_form.Volume());
     xPolyData* const known = design.Mesh(design.prosthesis ? GuideWorkflow::Prosthesis : Roles::Model);
-    return known && known->GetHash(0) == surface->GetHash(0) ? nullptr : surface;
+    constexpr float Same = 0.001f;  // mm, by rounding
+    const bool isKnown =
+        known && known->GetNumberOfPolys() == surface->GetNumberOfPolys() && HaveSamePoints(*known, *surface, Same);
+    return isKnown ? nullptr : surface;
 }
 
 QString GuidePanel::FindMissingBase() const {
@@ -108,7 +112,7 @@ QString GuidePanel::FindMissingBase() const {
 }
 
 void GuidePanel::ShowOutdated() {
-    const QStringList changes = FindGuideChanges(Design(), m_form);
+    const QStringList changes = FindGuideChanges(m_workflow, m_form);
     QStringList notes{m_problem, FindMissingBase()};
     if (!changes.isEmpty())
         notes << tr("The guide is outdated. Changed since it was created: %1").arg(changes.join(", "));

@@ -22,7 +22,7 @@ TSurface* FindProsthesis(const TMainForm& form);
 /// gone.
 TSurface* FindGuideBase(const GuideDesign& design, const TMainForm& form);
 /// What changed in the plan since the guide was made, by name.
-QStringList FindGuideChanges(const GuideDesign& design, const TMainForm& form);
+QStringList FindGuideChanges(const xReconstruction& workflow, const TMainForm& form);
 
 /// What the panels of both steps have in common: the plan's bodies beside the design, and a line that tells when the
 /// plan has moved on.

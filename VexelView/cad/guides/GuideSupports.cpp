@@ -43,7 +43,7 @@ void FollowBores(PlannedSleeve& planned) {
 PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     PlannedSleeve planned;
     planned.IsPin = pin.GetType() == _PIN_OBJECT;
-    const auto look = [&](const TPolyObjectVTK* part) { return part ? planmesh::InPatient(*part, volume) : nullptr; };
+    const auto look = [&](const TPolyObjectVTK* part) { return part ? planmesh::InCad(*part, volume) : nullptr; };
     if (const auto* const implant = dynamic_cast<const TImplant*>(&pin)) {
         planned.Number = TTeethUtil::ToFdi(implant->GetName());
         planned.ConnectionSides = implant->GetImplantInfo().connectionSides;
@@ -51,7 +51,7 @@ PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
         planned.AbutmentAxis = look(implant->GetCenterlines()[0]);
         planned.ImplantAxis = look(implant->GetCenterlines()[1]);
     }
-    planned.Body = planmesh::InPatient(pin, volume);
+    planned.Body = planmesh::InCad(pin, volume);
     planned.Sleeve = look(pin.GetSleevePolyObject());
     planned.SeatDiameter = SeatWidth(pin.SleeveInfo());
     planned.LeastDiameter = planned.SeatDiameter + 2 * LeastWall;
@@ -60,19 +60,19 @@ PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     planned.SleeveName = QString::fromStdString(sleeve.model.empty() ? sleeve.name : sleeve.model);
     if (const auto hole =
             pin.MakeModelTool(planned.IsPin ? solids::ModelPart::BottomExtrusion : solids::ModelPart::AnalogExtrusion))
-        planned.Hole = planmesh::InPatient(*hole, volume);
+        planned.Hole = planmesh::InCad(*hole, volume);
     using enum solids::GuidePart;
     // A library's own mesh is all that the sleeve needs.
     const bool whole = pin.SleeveInfo().negativeMesh != nullptr;
     for (const auto part : whole ? std::vector{Extrusion} : std::vector{Collar, Body})
-        if (const auto bore = pin.MakeGuide(part)) planned.Bores.push_back(planmesh::InPatient(*bore, volume));
+        if (const auto bore = pin.MakeGuide(part)) planned.Bores.push_back(planmesh::InCad(*bore, volume));
 
     if (const auto support = pin.MakeGuide(Support)) {
-        const ml::vec3d top(volume.Convert3D_mm(support->Top()).data());
-        const ml::vec3d bottom(volume.Convert3D_mm(support->Bottom()).data());
+        const ml::vec3d top = planmesh::InCad(support->Top(), volume);
+        const ml::vec3d bottom = planmesh::InCad(support->Bottom(), volume);
         const ml::box3f& box = support->Mesh().Bounds();
-        planned.Column = planmesh::InPatient(*support, volume);
-        planned.Support.Sleeve = {top, normalized(bottom - top), ml::vec3d(pin.Pose().Up.v),
+        planned.Column = planmesh::InCad(*support, volume);
+        planned.Support.Sleeve = {top, normalized(bottom - top), planmesh::InCad(pin.Pose().Up),
                                   std::max(double(box.max.x - box.min.x), planned.LeastDiameter), length(bottom - top)};
     }
     planned.Support.Name = pin.GetDisplayText().toStdString();
@@ -112,7 +112,7 @@ std::vector<std::pair<QString, ml::vec3d>> GuidePlaces(const TMainForm& form, bo
     std::vector<std::pair<QString, ml::vec3d>> places;
     for (const TPin* const pin : FindSites(form, upper))
         if (const auto support = pin->MakeGuide(solids::GuidePart::Support))
-            places.emplace_back(pin->GetDisplayText(), form.Volume()->Convert3D_mm(support->Top()).data());
+            places.emplace_back(pin->GetDisplayText(), planmesh::InCad(support->Top(), *form.Volume()));
     return places;
 }
 

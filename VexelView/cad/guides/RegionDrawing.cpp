@@ -5,6 +5,7 @@
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/panorama/Panorama.h"
 #include "VexelView/panorama/TCPRCurve.h"
 #include "VexelView/window/TMainForm.h"
@@ -47,7 +48,7 @@ std::optional<std::vector<ml::vec3d>> ProposeRegion(const TMainForm& form, xPoly
     const TCPRCurve* const curve = FindCurrentCPR(*form.Item3DCollection);
     if (curve && curve->InputSpline().Count() > 1)
         for (const VolumePoint& p : curve->InputSpline().Points())
-            needs.Arch.emplace_back(form.Volume()->Convert3D_mm(p).data());
+            needs.Arch.push_back(planmesh::InCad(p, *form.Volume()));
     else if (scan)
         needs.Arch = FindArch(scan, needs.Up);
     if (needs.Arch.empty()) {

@@ -166,7 +166,7 @@ void UndercutPanel::ChooseScan(const QString& name) {
     chosen.scan = name;
     const TSurface* const scan = FindGuideBase(chosen, m_form);
     if (!scan) return;
-    const MeshPtr surface = planmesh::InPatient(*scan, *m_form.Volume());
+    const MeshPtr surface = planmesh::InCad(*scan, *m_form.Volume());
     const bool upper = IsForUpperJaw(m_form, *scan);
     const Act<GuideDesign> take = [surface, name, upper](GuideDesign& design, Job&) -> Status {
         design.scan = name;

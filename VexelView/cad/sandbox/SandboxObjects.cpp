@@ -111,10 +111,10 @@ int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
         xPolyDataPtr mesh;
         std::optional<TCADObjectType> type;
         if (const auto* const nerve = dynamic_cast<const TNerve*>(item)) {
-            if (nerve->GetPolyObject()) mesh = planmesh::InPatient(*nerve->GetPolyObject(), *form.Volume());
+            if (nerve->GetPolyObject()) mesh = planmesh::InCad(*nerve->GetPolyObject(), *form.Volume());
             type = nerveType;
         } else if (const auto* const body = dynamic_cast<const TItem3D*>(item)) {
-            mesh = planmesh::InPatient(*body, *form.Volume());
+            mesh = planmesh::InCad(*body, *form.Volume());
             if (item->GetType() == _TOOTH_OBJECT)
                 type = toothType;
             else if (item->GetType() == _PIN_OBJECT)

@@ -76,8 +76,8 @@ Result<WorkflowCase> Begin(TMainForm& form) {
     begin.stackedPlan = TakePlan(*sleeves);
     begin.implants = TakePlannedImplants(form);
     if (const TSurface* const prosthesis = FindProsthesis(form))
-        begin.prosthesis = planmesh::InPatient(*prosthesis, *form.Volume());
-    (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InPatient(*scans.front(), *form.Volume());
+        begin.prosthesis = planmesh::InCad(*prosthesis, *form.Volume());
+    (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InCad(*scans.front(), *form.Volume());
     return begin;
 }
 

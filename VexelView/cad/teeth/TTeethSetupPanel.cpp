@@ -433,7 +433,7 @@ void TTeethSetupPanel::AskForPlannedPlanes() {
             for (const TObject3D* const object : given) {
                 const auto* const item = dynamic_cast<const TItem3D*>(object);
                 if (!label || !item || item->GetName() != label->GetDisplayText()) continue;
-                const xPolyDataPtr planned = planmesh::InPatient(*item, *m_form.Volume());
+                const xPolyDataPtr planned = planmesh::InCad(*item, *m_form.Volume());
                 if (!planned || planned->Points().size() != mesh->Points().size() || IsSame(*mesh, *planned)) continue;
                 const auto there = planned->Points();
                 moved[{design.jaw, part.second}].assign(there.begin(), there.end());
@@ -486,7 +486,7 @@ void TTeethSetupPanel::AskForPlannedTeeth() {
     for (const TObject3D* const item : m_form.Item3DCollection->AllItems()) {
         const auto* const marker = dynamic_cast<const TToothMarker*>(item);
         const int tooth = marker && !marker->IsDeleted() ? TTeethUtil::ToFdi(marker->GetName()) : 0;
-        if (tooth) marked[tooth] = ml::vec3f(ml::vec3d(m_form.Volume()->Convert3D_mm(marker->GetOrigin()).v));
+        if (tooth) marked[tooth] = ml::vec3f(planmesh::InCad(marker->GetOrigin(), *m_form.Volume()));
     }
     std::vector<int> fresh, gone;
     std::set<int> present;

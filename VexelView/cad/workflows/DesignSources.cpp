@@ -28,10 +28,16 @@ void designsources::Begin(xReconstruction& workflow, const std::vector<TSurface*
     for (TSurface* const surface : surfaces) designedon::Remember(*surface, workflow.GetHash(), workflow.GetName());
 }
 
+QStringList designsources::Changes(const xReconstructionBase& workflow, const QString& made, const TMainForm& form) {
+    QStringList changes = sources::Changes(made, *form.Item3DCollection, sources::Where::InCad);
+    if (PlanLink::Of(workflow).transform != studyframe::GetPlan()) changes << QObject::tr("position of the images");
+    return changes;
+}
+
 bool designsources::MayGoOn(const xReconstructionBase& workflow, TMainForm& form) {
     if (PlanLink::Of(workflow).isTold) return true;
     const QString made = Known(workflow, PlanLink::Of(workflow).ToGoOn(), form);
-    const QStringList changes = sources::Changes(made, *form.Item3DCollection, sources::Where::InCad);
+    const QStringList changes = Changes(workflow, made, form);
     if (changes.isEmpty()) return true;
     if (!form.AskCautiously(
             QObject::tr("Warning"),

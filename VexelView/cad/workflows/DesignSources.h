@@ -14,6 +14,8 @@ namespace designsources {
 
 /// Also keeps the planned implants that its first design stands on.
 void Begin(xReconstruction& workflow, const std::vector<TSurface*>& surfaces, const TMainForm& form);
+/// What is no longer as `made` says, by name. It may also be that the module shows the plan otherwise than it lay then.
+QStringList Changes(const xReconstructionBase& workflow, const QString& made, const TMainForm& form);
 /// Before the next step; asks once about each change.
 bool MayGoOn(const xReconstructionBase& workflow, TMainForm& form);
 /// Before files of it leave the program.

@@ -12,6 +12,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/io/StudyFrame.h"
 #include "VexelCAD/library/models/ModelWall.h"
 #include "VexelCAD/library/models/xBoundaryExtrude.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
@@ -581,14 +582,16 @@ void RegisterModelPanels() {
             for (TPin* const pin : form ? planmodel::Analogs(*form) : std::vector<TPin*>()) {
                 const auto analog = planmodel::HasAnalog(*pin) ? planmodel::AnalogOf(*pin, *form->Volume()) : nullptr;
                 if (!analog) continue;
+                const studyframe::Matrix shown = studyframe::FromPlan();
                 const xModelBuilder::Extrusion& way = analog->Extrusion;
-                holes.push_back({way.IsPin ? 0 : TTeethUtil::ToFdi(pin->GetName()), way.IsPin,
-                                 MeshPtr(std::move(analog->Body)), ml::vec3f(way.Direction),
-                                 static_cast<float>(way.Access)});
+                studyframe::Move(*analog->Body, shown);
+                holes.push_back(
+                    {way.IsPin ? 0 : TTeethUtil::ToFdi(pin->GetName()), way.IsPin, MeshPtr(std::move(analog->Body)),
+                     ml::vec3f(studyframe::MoveDirection(way.Direction, shown)), static_cast<float>(way.Access)});
                 const TModelInfo& model = pin->GetModelInfo();
                 if (way.IsPin || model.mesh) continue;  // the library's own mesh leaves all free that is needed
                 ModelWorkflow::PlannedHole& hole = holes.back();
-                hole.platform = ml::vec3f(analog->Platform);
+                hole.platform = ml::vec3f(studyframe::MovePlace(analog->Platform, shown));
                 hole.topDiameter = static_cast<float>(model.supportR);
                 hole.topLength = static_cast<float>(model.supportLength);
                 hole.bottomDiameter = static_cast<float>(model.bottomExtrusionR);

@@ -39,7 +39,7 @@ void PlanImport::TeethAsWaxup(TMainForm& form, xDocument& document) {
         const auto* const tooth = dynamic_cast<const TItem3D*>(item);
         if (!tooth || !IsTooth(*tooth)) continue;
         const int number = TTeethUtil::ToFdi(tooth->GetName());
-        if (xPolyDataPtr mesh = planmesh::InPatient(*tooth, *form.Volume())) {
+        if (xPolyDataPtr mesh = planmesh::InCad(*tooth, *form.Volume())) {
             Arch& arch = jaws[teeth::IsUpper(number)];
             arch.teeth.push_back(number);
             arch.bodies.push_back(std::move(mesh));
@@ -73,14 +73,14 @@ void PlanImport::Implants(TMainForm& form, xDocument& document) {
         const auto add = [&](xPolyDataPtr mesh, int kind) {
             if (mesh) objects.push_back(Take(std::move(mesh), implant->GetDisplayText(), kind, upper));
         };
-        add(planmesh::InPatient(*implant, *form.Volume()), type);
+        add(planmesh::InCad(*implant, *form.Volume()), type);
         const bool second = implant->GetPartPolyObject(_SECONDARY_SCAN_ABUTMENT_OBJECT);
         for (const auto& [part, kind] :
              {std::pair(_ABUTMENT_OBJECT, 52),
               {_SECONDARY_ABUTMENT_OBJECT, 64},
               {second ? _SECONDARY_SCAN_ABUTMENT_OBJECT : _PRIMARY_SCAN_ABUTMENT_OBJECT, second ? 78 : 79}})
             if (const TPolyObjectVTK* const body = implant->GetPartPolyObject(part))
-                add(planmesh::InPatient(*body, *form.Volume()), kind);
+                add(planmesh::InCad(*body, *form.Volume()), kind);
     }
     if (objects.empty())
         return (void)xError::ShowError(QObject::tr("The plan has no implants."), QObject::tr("Planned Implants"));

@@ -17,8 +17,8 @@ ToothImplants TakePlannedImplants(const TMainForm& form) {
         if (!planned || planned->IsDeleted() || !planned->GetPolyObjectVTK()) continue;
         const int tooth = TTeethUtil::ToFdi(planned->GetName());
         if (!tooth) continue;
-        const ml::vec3d top(form.Volume()->Convert3D_mm(planned->GetRotateOrigin(TurnAbout::Top)).data());
-        const ml::frame frame = ml::frame::upright(top, ml::normalized(ml::vec3d(planned->GetProstheticAxis().v)));
+        const ml::vec3d top = planmesh::InCad(planned->GetRotateOrigin(TurnAbout::Top), *form.Volume());
+        const ml::frame frame = ml::frame::upright(top, ml::normalized(planmesh::InCad(planned->GetProstheticAxis())));
         const teeth::ToothPose pose{frame.x, frame.y, frame.z, top};
         const auto implant = std::make_shared<xImplantLibraryEntry>();
         implant->displayInformations = QStringList{QString::fromStdString(planned->GetImplantInfo().manufacturerName),
@@ -29,10 +29,10 @@ ToothImplants TakePlannedImplants(const TMainForm& form) {
             body->PointsModified();
             implant->SetMesh(part, std::move(body));
         };
-        put(ImplantPart::Implant, planmesh::InPatient(*planned, *form.Volume()));
+        put(ImplantPart::Implant, planmesh::InCad(*planned, *form.Volume()));
         if (const TPolyObjectVTK* const abutment = planned->GetPartPolyObject(_ABUTMENT_OBJECT);
             abutment && planned->GetPartVisibility(_ABUTMENT_OBJECT))
-            put(ImplantPart::Abutment, planmesh::InPatient(*abutment, *form.Volume()));
+            put(ImplantPart::Abutment, planmesh::InCad(*abutment, *form.Volume()));
         xMarkerRegistration& found = implants[tooth];
         found.implant = implant;
         found.transform = pose;

@@ -245,7 +245,7 @@ MeshPtr SourceScans::GetMesh(int scan) {
     if (scan < 0) return {};
     Scan& one = m_scans[scan];
     if (!one.mesh)
-        one.mesh = one.label ? PatientMesh(*one.label) : MeshPtr(planmesh::InPatient(*one.object, *m_form.Volume()));
+        one.mesh = one.label ? PatientMesh(*one.label) : MeshPtr(planmesh::InCad(*one.object, *m_form.Volume()));
     return one.mesh;
 }
 

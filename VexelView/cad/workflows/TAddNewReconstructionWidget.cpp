@@ -56,12 +56,11 @@ void TakePlannedTeeth(const TMainForm& form, WorkflowCase& material) {
         const int tooth = marker && !marker->IsDeleted() ? TTeethUtil::ToFdi(marker->GetName()) : 0;
         if (!tooth) continue;
         if (const auto* const body = dynamic_cast<const TItem3D*>(items.FindItem(marker->GetName(), _TOOTH_OBJECT)))
-            if (MeshPtr mesh = planmesh::InPatient(*body, *form.Volume())) {
+            if (MeshPtr mesh = planmesh::InCad(*body, *form.Volume())) {
                 material.standing[tooth] = mesh;
                 continue;
             }
-        const MmPoint place = form.Volume()->Convert3D_mm(marker->GetOrigin());
-        material.markers[tooth] = ml::vec3f(ml::vec3d(place.v));
+        material.markers[tooth] = ml::vec3f(planmesh::InCad(marker->GetOrigin(), *form.Volume()));
     }
 }
 

@@ -170,7 +170,7 @@ void TProjectSetupWizard::ImportFromPlan() {
         return (void)xError::ShowError(tr("The plan has no surfaces."), tr("3D Objects"));
     std::vector<std::shared_ptr<xVisualObject>> objects;
     for (const auto& [object, type] : TImportFromPlannerUpdatedWidget(m_form).showDialog())
-        if (xPolyDataPtr mesh = planmesh::InPatient(*object, *m_form.Volume()))
+        if (xPolyDataPtr mesh = planmesh::InCad(*object, *m_form.Volume()))
             objects.push_back(
                 ScanImport::Object({{std::move(mesh), {}, {}}, object->GetDisplayText(), {}, {}}, type, {}));
     ScanImport::Add(m_document, objects, tr("Import Object"));

@@ -7,7 +7,7 @@
 static constexpr studyframe::Matrix Turned{0, -1, 0, 10, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
 TEST(ConstructionWriter, TellsPlacesAsTheStudyHasThemHoweverItsImagesWereTurned) {
-    studyframe::Set(Turned, Turned);
+    studyframe::Set(Turned, Turned, Turned);
     // The same place and direction of the patient, in designs from before and after the turn.
     const std::tuple<studyframe::Matrix, ml::vec3f, ml::vec3f> designs[]{{studyframe::Identity, {1, 2, 3}, {1, 0, 0}},
                                                                          {Turned, {8, 1, 3}, {0, 1, 0}}};
@@ -28,5 +28,5 @@ TEST(ConstructionWriter, TellsPlacesAsTheStudyHasThemHoweverItsImagesWereTurned)
         EXPECT_LT(distance(read("Axis", {"x", "y", "z"}), ml::vec3f(1, 0, 0)), 1e-5f);
         EXPECT_LT(distance(read("Pose", {"_30", "_31", "_32"}), ml::vec3f(1, 2, 3)), 1e-5f);
     }
-    studyframe::Set(studyframe::Identity, studyframe::Identity);
+    studyframe::Set(studyframe::Identity, studyframe::Identity, studyframe::Identity);
 }
