@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/crowns/xCrownRootDeformation.h"
+#include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 using ml::vec3d;
@@ -44,6 +45,14 @@ MeshPtr MoveTo(xPolyDataPtr shape, xPolyData& standing, const vec3f& up) {
 }
 
 }  // namespace
+
+bool CrownWorkflow::CoversNeck(xPolyData& crown, const std::vector<ml::vec3f>& neck, const ml::vec3f& direction) {
+    const ml::vec3d middle = ml::crest::middle_of(neck);
+    double radius = 0;
+    for (const ml::vec3f& p : neck) radius = std::max(radius, ml::distance(ml::vec3d(p), middle));
+    const ml::vec3d way = ml::vec3d(crown.GetPointsCenter()) - middle, up(direction);
+    return ml::length(way - up * ml::dot(way, up)) < radius && std::abs(ml::dot(way, up)) < 3 * radius;
+}
 
 MeshPtr CrownWorkflow::StandIn(xPolyData& shape, xPolyData& standing, const vec3f& up) {
     return MoveTo(Copy(shape), standing, up);

@@ -31,15 +31,6 @@ bool Replaces(xPolyData& crown, xPolyData* pontic) {
     return pontic && ml::distance(ml::vec3d(crown.GetPointsCenter()), ml::vec3d(pontic->GetPointsCenter())) < Near;
 }
 
-/// Whether the crown's middle lies within the line around its neck, seen from where it comes off, or near to it.
-bool Covers(xPolyData& crown, const std::vector<ml::vec3f>& neck, const ml::vec3f& direction) {
-    const ml::vec3d middle = ml::crest::middle_of(neck);
-    double radius = 0;
-    for (const ml::vec3f& p : neck) radius = std::max(radius, ml::distance(ml::vec3d(p), middle));
-    const ml::vec3d way = ml::vec3d(crown.GetPointsCenter()) - middle, up(direction);
-    return ml::length(way - up * ml::dot(way, up)) < radius && std::abs(ml::dot(way, up)) < 3 * radius;
-}
-
 /// A tooth that still stands there takes nearly all of a pontic.
 Status NeedRoomForPontics(const std::vector<int>& teeth, CrownDesign& design) {
     constexpr double Least = 0.3;
@@ -68,19 +59,40 @@ xPolyDataPtr KeepClear(xPolyDataPtr merged, const CrownDesign& design, int tooth
     return merged;
 }
 
+/// As the hand had left them on other insides, which they are led to. Those that stand elsewhere now begin anew.
+std::map<int, MeshPtr> TakeSculpted(const std::vector<int>& teeth, const CrownDesign& design) {
+    std::map<int, MeshPtr> sculpted;
+    for (const int tooth : teeth)
+        if (const auto own = design.past.shaped.find({Merged, tooth}); own != design.past.shaped.end() &&
+                                                                       !design.past.changed.count({Crown, tooth}) &&
+                                                                       !design.copings.count(tooth))
+            sculpted[tooth] = own->second;
+    return sculpted;
+}
+
 Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
     const auto areas = design.cutAreas.find(0);
     const MeshPtr gum =
         PaintedPart(design, Model, areas == design.cutAreas.end() ? std::vector<float>() : areas->second.pontic);
     const MeshPtr bite = teeth.empty() ? nullptr : BiteOf(design);
-    const Status made = MakeForEach(teeth, design, Merged, [&](int tooth) {
+    std::map<int, MeshPtr> sculpted = TakeSculpted(teeth, design);
+    const auto merge = [&](int tooth, xPolyData* shape, float preservation) {
         if (IsPontic(design, tooth))
-            return bridges::RestOnGum(design.Mesh(Crown, tooth), gum.get(), design.DirectionOf(tooth), design.gum, job);
-        return crowns::MergeCrown(design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
-                                  design.margins.at(tooth).direction, design.preservation, job,
-                                  design.OutsideSeatOf(tooth))
-            .map([&](xPolyDataPtr&& merged) { return KeepClear(std::move(merged), design, tooth, bite.get()); });
+            return bridges::RestOnGum(shape, gum.get(), design.DirectionOf(tooth), design.gum, job);
+        return crowns::MergeCrown(shape, design.Mesh(Bottom, tooth), design.margins.at(tooth).direction, preservation,
+                                  job, design.OutsideSeatOf(tooth));
+    };
+    const Status made = MakeForEach(teeth, design, Merged, [&](int tooth) -> Result<xPolyDataPtr> {
+        if (const auto own = sculpted.find(tooth); own != sculpted.end()) {
+            if (auto led = merge(tooth, own->second.get(), 1)) return led;
+            own->second = nullptr;
+        }
+        auto merged = merge(tooth, design.Mesh(Crown, tooth), design.preservation);
+        if (!merged || IsPontic(design, tooth)) return merged;
+        return KeepClear(std::move(*merged), design, tooth, bite.get());
     });
+    for (const auto& [tooth, shape] : sculpted)
+        if (shape) design.past.Take(Merged, tooth);
     const Status kept = made ? design.KeepGum(teeth, job) : made;
     return kept ? NeedRoomForPontics(teeth, design) : kept;
 }
@@ -144,7 +156,7 @@ Act<CrownDesign> CrownWorkflow::ReplaceCrown(int tooth, MeshPtr crown) {
         MeshPtr placed = crown;
         const auto neck = IsPontic(design, tooth) ? std::vector<ml::vec3f>() : design.NeckOf(tooth);
         if (!neck) return OfTooth(tooth, neck.error());
-        if (neck->empty() ? !Replaces(*crown, standing) : !Covers(*crown, *neck, design.DirectionOf(tooth))) {
+        if (neck->empty() ? !Replaces(*crown, standing) : !CoversNeck(*crown, *neck, design.DirectionOf(tooth))) {
             if (!standing)
                 return OfTooth(tooth, {Failure::Kind::BadInput, QT_TR_NOOP("The crown doesn't lie over the tooth.")});
             placed = StandIn(*crown, *standing, design.DirectionOf(tooth));

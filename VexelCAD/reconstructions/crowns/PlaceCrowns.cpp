@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/teeth/ToothOrder.h"
+#include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
@@ -23,6 +24,18 @@ MeshPtr CrownWorkflow::BiteOf(const CrownDesign& design) {
     const MeshPtr all(MakePolyData());
     xMeshLibrary::MergePolys(parts, all.get(), true, false);
     return all;
+}
+
+/// One that the user has worked on stays where it was, unless the tooth is elsewhere now.
+static MeshPtr TakeWorked(CrownDesign& design, const teeth::CrownSite& site, xPolyData& placed) {
+    constexpr double Near = 2;
+    const auto known = design.past.shaped.find({Crown, site.tooth});
+    if (known == design.past.shaped.end()) return {};
+    xPolyData& own = *known->second;
+    const bool isThere =
+        site.margin.empty() ? ml::distance(ml::vec3d(own.GetPointsCenter()), ml::vec3d(placed.GetPointsCenter())) < Near
+                            : CoversNeck(own, site.margin, site.direction);
+    return isThere ? design.past.Take(Crown, site.tooth) : nullptr;
 }
 
 Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
@@ -61,7 +74,10 @@ Status CrownWorkflow::PlaceCrowns(CrownDesign& design, Job& job) {
                 FitToTooth(*placed, natural);
                 teeth::ClearBite(*placed, natural.tooth, (*poses)[i].z, (*poses)[i].x, bite.get());
             }
-        design.Set(Crown, sites[i].tooth, std::move(placed));
+        if (const MeshPtr own = TakeWorked(design, sites[i], *placed))
+            design.meshes[{Crown, sites[i].tooth}] = own;
+        else
+            design.Set(Crown, sites[i].tooth, std::move(placed));
     }
     return ShapeCopings(design);
 }

@@ -37,6 +37,18 @@ struct Tooth {
     bool operator==(const Tooth&) const = default;
 };
 
+/// What the user had further on before he went back, for acts on the way there again.
+struct Past {
+    /// Parts of teeth that his hand has shaped, there or later. An act that makes one anew may lead the old one on.
+    std::map<Part, MeshPtr> shaped;
+    std::set<Part> changed;  ///< by him, since he went back
+
+    MeshPtr Take(const Role& role, int tooth) {
+        const auto found = shaped.extract({role, tooth});
+        return found ? found.mapped() : nullptr;
+    }
+};
+
 /// All that a workflow makes and remembers for one jaw, as a plain value: what acts work on. Each workflow derives its
 /// own, with more values, which it lists in `Fields`.
 struct Design {
@@ -54,6 +66,7 @@ struct Design {
     std::map<Part, MeshPtr> meshes;  ///< where they lie in the patient
     /// The workflow that stood in for the step, for acts that take its results over.
     const xReconstruction* guest = nullptr;
+    Past past;
     const Design* opposite = nullptr;  ///< that of the other jaw, while acts run; theirs may have run already
     std::set<std::string> agreed;      ///< what the user confirmed for the present acts
     std::string question;              ///< that stopped them

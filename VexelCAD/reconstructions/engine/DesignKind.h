@@ -67,6 +67,10 @@ struct DesignKind {
         std::function<void(Design&, Design&)> exchange;
         std::function<void(const Design&, QDomDocument&, QDomElement& parent, xSaveProject*)> write;
         std::function<void(Design&, const QDomElement&, xLoadProject*)> read;
+        /// Of values that each tooth has of its own; null for others.
+        std::function<std::vector<int>(const Design&)> teeth;
+        std::function<bool(const Design&, const Design&, int tooth)> equalFor;
+        std::function<void(Design& to, const Design& from, int tooth)> takeFor;
     };
     std::function<std::shared_ptr<Design>(const Design* source)> make;  ///< null: a new one
     std::vector<Field> fields;
@@ -83,6 +87,30 @@ struct DesignKind {
     }
 
 private:
+    template <class D, class T>
+    static void AddTeeth(Field&, T D::*, const auto&) {}
+    template <class D, class T>
+    requires std::same_as < std::pair<const int, typename T::mapped_type>,
+    typename T::value_type > static void AddTeeth(Field& field, T D::*value, const auto& own) {
+        field.teeth = [=](const Design& design) {
+            std::vector<int> teeth;
+            for (const auto& [tooth, one] : own(design).*value) teeth.push_back(tooth);
+            return teeth;
+        };
+        field.equalFor = [=](const Design& a, const Design& b, int tooth) {
+            const auto one = (own(a).*value).find(tooth), other = (own(b).*value).find(tooth);
+            const bool has = one != (own(a).*value).end(), hasOther = other != (own(b).*value).end();
+            return has == hasOther && (!has || one->second == other->second);
+        };
+        field.takeFor = [=](Design& to, const Design& from, int tooth) {
+            const auto one = (own(from).*value).find(tooth);
+            if (one == (own(from).*value).end())
+                (own(to).*value).erase(tooth);
+            else
+                (own(to).*value).insert_or_assign(tooth, one->second);
+        };
+    }
+
     template <class D>
     static DesignKind Make() {
         const auto own = [](auto& design) -> auto& {
@@ -105,7 +133,8 @@ private:
             };
         D::Fields([&](const char* name, auto value) {
             kind.fields.push_back(
-                {name, [=](const Design& a, const Design& b) { return own(a).*value == own(b).*value; },
+                {name,
+                 [=](const Design& a, const Design& b) { return own(a).*value == own(b).*value; },
                  [=](Design& a, Design& b) { std::swap(own(a).*value, own(b).*value); },
                  [=](const Design& design, QDomDocument& document, QDomElement& parent, xSaveProject* project) {
                      const auto& stored = own(design).*value;
@@ -120,7 +149,11 @@ private:
                          stored.Read(element, project);
                      else
                          DesignStorage::Read(element, stored);
-                 }});
+                 },
+                 {},
+                 {},
+                 {}});
+            AddTeeth(kind.fields.back(), value, own);
         });
         return kind;
     }

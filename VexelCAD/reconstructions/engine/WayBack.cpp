@@ -20,14 +20,28 @@ std::size_t PrintOf(xPolyData& mesh) {
     return hash(mesh.Points()) * 31 + hash(mesh.Triangles());
 }
 
+constexpr float PlaceWidth = 2;  ///< of those in which a scan may change, in mm
+
+std::array<int, 3> CellOf(const ml::vec3f& p) {
+    const auto at = [](float value) { return static_cast<int>(std::floor(value / PlaceWidth)); };
+    return {at(p.x), at(p.y), at(p.z)};
+}
+
 }  // namespace
 
 xReconstruction::Prints xReconstruction::PrintOf(const Designs& designs) const {
     Prints prints;
     for (const auto& design : designs) {
-        Print& print = prints.emplace_back(Print{m_table.kind->make(design.get()), {}});
-        for (const auto& [part, mesh] : design->meshes)
-            if (mesh) print.meshes[part] = ::PrintOf(*mesh);
+        Print& print = prints.emplace_back(Print{m_table.kind->make(design.get()), {}, {}});
+        for (const auto& [part, mesh] : design->meshes) {
+            if (!mesh) continue;
+            print.meshes[part] = ::PrintOf(*mesh);
+            if (part.second > 0) continue;
+            Places& places = print.scans[part];
+            for (const ml::vec3f& p : mesh->Points())  // in whatever order
+                places[CellOf(p)] +=
+                    std::hash<float>()(p.x) + 3 * std::hash<float>()(p.y) + 7 * std::hash<float>()(p.z);
+        }
         print.values->meshes.clear();
     }
     return prints;
@@ -36,7 +50,7 @@ xReconstruction::Prints xReconstruction::PrintOf(const Designs& designs) const {
 xReconstruction::Prints xReconstruction::PrintOf(const Designs& before, const Designs& after) const {
     Prints prints;
     for (std::size_t i = 0; i < after.size(); ++i) {
-        Print& print = prints.emplace_back(Print{m_table.kind->make(after[i].get()), {}});
+        Print& print = prints.emplace_back(Print{m_table.kind->make(after[i].get()), {}, {}});
         print.values->meshes.clear();
         for (const auto& [part, mesh] : after[i]->meshes)
             if (const auto old = before[i]->meshes.find(part);
@@ -51,22 +65,28 @@ void xReconstruction::RememberComputed(const Prints& made) {
         for (const auto& [part, print] : jaw.meshes) m_computed.insert(print);
 }
 
-bool xReconstruction::IsSame(const Ahead& ahead, const Designs& now) const {
+bool xReconstruction::IsSame(const Ahead& ahead, const Prints& now) const {
     const auto isSame = [this](const Print& a, const Print& b) {
         return a.meshes == b.meshes && a.values->used == b.values->used &&
                std::ranges::all_of(m_table.kind->fields, [&](const auto& f) { return f.equal(*a.values, *b.values); });
     };
-    return ahead.teeth == GetTeethLibraryGUID(*this) && std::ranges::equal(ahead.before, PrintOf(now), isSame);
+    return ahead.teeth == GetTeethLibraryGUID(*this) && std::ranges::equal(ahead.before, now, isSame);
 }
 
+/// Another tooth may have brought a step that wasn't there then, so what is ahead may wait at an earlier one.
 std::optional<xReconstruction::Ahead> xReconstruction::TakeAhead(const WorkflowTable::Way& way) {
-    const auto known = std::ranges::find_if(m_ahead, [&](const Ahead& ahead) {
-        return ahead.to == way.to && (ahead.choice < 0 || ahead.choice == way.choice);
-    });
-    if (known == m_ahead.end()) return {};
-    Ahead taken = std::move(*known);
-    m_ahead.erase(known);
-    return taken;
+    std::vector<std::vector<Ahead>*> all{&m_ahead};
+    for (auto stage = m_road.rbegin(); stage != m_road.rend(); ++stage) all.push_back(&stage->others);
+    for (std::vector<Ahead>* const aheads : all) {
+        const auto known = std::ranges::find_if(*aheads, [&](const Ahead& ahead) {
+            return ahead.to == way.to && (ahead.choice < 0 || ahead.choice == way.choice || aheads != &m_ahead);
+        });
+        if (known == aheads->end()) continue;
+        Ahead taken = std::move(*known);
+        aheads->erase(known);
+        return taken;
+    }
+    return {};
 }
 
 void xReconstruction::Return(Ahead ahead) {
@@ -80,45 +100,205 @@ void xReconstruction::Return(Ahead ahead) {
     Arrive(ahead.to);
 }
 
-/// Values that the user had changed count again, unless the way there has led to others now.
-bool xReconstruction::TakeValues(const Difference& forth, const Print& made, Design& design) const {
-    std::vector<const DesignKind::Field*> changed;
-    for (const std::size_t field : forth.changed) {
-        const DesignKind::Field& own = m_table.kind->fields[field];
-        if (!made.values) return false;
-        if (own.equal(*forth.values, *made.values)) continue;
-        if (!own.equal(design, *made.values)) return false;
-        changed.push_back(&own);
+namespace {
+
+using Box = std::array<ml::vec3f, 2>;
+
+/// Of all that the design has for that tooth, with what is near; nothing without any.
+std::optional<Box> BoxOf(const Design& design, int tooth) {
+    constexpr float Near = 3;
+    std::optional<Box> box;
+    for (const auto& [part, mesh] : design.meshes) {
+        if (part.second != tooth || !mesh || !mesh->HasPointsPolys()) continue;
+        const double* const bounds = mesh->GetBounds();
+        if (!box) box = {ml::vec3f(1e9f, 1e9f, 1e9f), ml::vec3f(-1e9f, -1e9f, -1e9f)};
+        for (int axis = 0; axis < 3; ++axis) {
+            (*box)[0][axis] = std::min((*box)[0][axis], static_cast<float>(bounds[2 * axis]) - Near);
+            (*box)[1][axis] = std::max((*box)[1][axis], static_cast<float>(bounds[2 * axis + 1]) + Near);
+        }
     }
-    const auto values = m_table.kind->make(forth.values.get());
-    for (const auto* const field : changed) field->exchange(*values, design);
-    return true;
+    return box;
 }
 
-/// What the user made of meshes goes into the designs where these have come out as they did then. Tells what doesn't.
-QStringList xReconstruction::KeepHandwork(const Ahead& ahead, const Designs& after) const {
+/// Where one of both has other points.
+template <class Places>
+std::vector<std::array<int, 3>> FindChanged(const Places& one, const Places& other) {
+    std::vector<std::array<int, 3>> changed;
+    for (const auto* const places : {&one, &other})
+        for (const auto& [place, print] : *places) {
+            const auto a = one.find(place), b = other.find(place);
+            if (a == one.end() || b == other.end() || a->second != b->second) changed.push_back(place);
+        }
+    return changed;
+}
+
+}  // namespace
+
+/// The teeth for which all is as it was then. What was made for them since doesn't count, nor does a scan that has
+/// changed elsewhere.
+std::set<int> xReconstruction::FindUnchanged(const Print& then, const Print& now, const Design& design) const {
+    if (!then.values) return {};
+    const auto& fields = m_table.kind->fields;
+    if (!std::ranges::all_of(fields, [&](const auto& f) { return f.equalFor || f.equal(*then.values, *now.values); }))
+        return {};
+    std::vector<std::array<int, 3>> changed;
+    for (const auto& [part, places] : then.scans) {
+        const auto own = now.scans.find(part);
+        if (own == now.scans.end()) return {};
+        if (then.meshes.at(part) == now.meshes.at(part)) continue;
+        const auto more = FindChanged(places, own->second);
+        changed.insert(changed.end(), more.begin(), more.end());
+    }
+    std::set<int> unchanged;
+    for (const auto& [tooth, kind] : now.values->teeth) {
+        const auto isSame = [&, tooth = tooth](const auto& f) {
+            return !f.equalFor || f.equalFor(*then.values, *now.values, tooth);
+        };
+        const auto isThere = [&, tooth = tooth](const auto& own) {
+            const auto found = now.meshes.find(own.first);
+            return own.first.second != tooth || (found != now.meshes.end() && found->second == own.second);
+        };
+        if (!std::ranges::all_of(fields, isSame) || !std::ranges::all_of(then.meshes, isThere)) continue;
+        const auto box = changed.empty() ? std::nullopt : BoxOf(design, tooth);
+        const auto isNear = [&](const std::array<int, 3>& place) {
+            for (int axis = 0; axis < 3; ++axis) {
+                const float low = static_cast<float>(place[axis]) * PlaceWidth;
+                if (box && (low > (*box)[1][axis] || low + PlaceWidth < (*box)[0][axis])) return false;
+            }
+            return true;
+        };
+        if (std::ranges::none_of(changed, isNear)) unchanged.insert(tooth);
+    }
+    return unchanged;
+}
+
+/// Whether it isn't as an act has made it.
+bool xReconstruction::IsHandwork(const Ahead& ahead, std::size_t jaw, const Part& part) const {
+    const auto& object = ahead.forth[jaw].objects.at(part);
+    if (!object) return false;
+    const std::size_t print = ::PrintOf(*PatientMesh(*object));
+    if (jaw >= ahead.made.size() || !ahead.made[jaw].meshes.count(part)) return !m_computed.count(print);
+    return ahead.made[jaw].meshes.at(part) != print;
+}
+
+/// There or further on.
+bool xReconstruction::HasHandwork(const Ahead& ahead, std::size_t jaw, int tooth) const {
+    return std::ranges::any_of(ahead.forth[jaw].objects,
+                               [&](const auto& one) {
+                                   return one.first.second == tooth && m_table.ownParts.count(one.first.first) &&
+                                          IsHandwork(ahead, jaw, one.first);
+                               }) ||
+           std::ranges::any_of(ahead.further, [&](const Ahead& next) { return HasHandwork(next, jaw, tooth); });
+}
+
+/// What acts may lead on, and what is neither as it was then nor as the way here has made it.
+void xReconstruction::Remember(const Ahead& ahead, const Prints& now, const Designs& designs) const {
+    for (std::size_t i = 0; i < designs.size(); ++i) {
+        Past& past = designs[i]->past;
+        for (const auto& [tooth, kind] : designs[i]->teeth) {
+            if (!HasHandwork(ahead, i, tooth)) continue;
+            for (const auto& [part, object] : ahead.forth[i].objects)
+                if (object && part.second == tooth && m_table.ownParts.count(part.first))
+                    past.shaped[part] = PatientMesh(*object);
+        }
+        for (const auto& own : now[i].meshes) {
+            const auto isIn = [&](const Prints& known) {
+                return i < known.size() && std::ranges::count(known[i].meshes, own) > 0;
+            };
+            if (!isIn(ahead.before) && (m_road.empty() || !isIn(m_road.back().made))) past.changed.insert(own.first);
+        }
+    }
+}
+
+/// For which teeth the way has led to other values than then, and where those that the user had set are lost by that.
+struct xReconstruction::Others {
+    static constexpr int Jaw = -1;
+    std::set<int> values, lost;
+};
+
+/// Values that the user had changed count again, unless the way there has led to others now.
+xReconstruction::Others xReconstruction::TakeValues(const Difference& forth, const Print& made, Design& design) const {
+    Others others;
+    const Design& was = made.values ? *made.values : *forth.values;
+    const auto isGone = [&](int tooth) { return tooth > 0 && tooth < 50 && !design.teeth.count(tooth); };
+    for (const std::size_t field : forth.changed) {
+        const DesignKind::Field& own = m_table.kind->fields[field];
+        if (!own.equalFor) {
+            if (made.values && own.equal(*forth.values, was)) continue;
+            if (own.equal(design, was))
+                own.exchange(*m_table.kind->make(forth.values.get()), design);
+            else
+                others.lost.insert(Others::Jaw);
+            continue;
+        }
+        std::set<int> teeth;
+        for (const auto& known : {own.teeth(*forth.values), own.teeth(was), own.teeth(design)})
+            teeth.insert(known.begin(), known.end());
+        for (const int tooth : teeth) {
+            if (isGone(tooth)) continue;
+            const bool isSame = own.equalFor(design, was, tooth);
+            if (!isSame) others.values.insert(tooth);
+            if (made.values && own.equalFor(*forth.values, was, tooth)) continue;
+            if (isSame)
+                own.takeFor(design, *forth.values, tooth);
+            else
+                others.lost.insert(tooth);
+        }
+    }
+    return others;
+}
+
+/// What the user made of meshes goes into the designs where these have come out as they did then, and all that rests on
+/// a tooth alone with which nothing has changed. Tells what is lost. `left`: what no act has led on.
+QStringList xReconstruction::KeepHandwork(const Ahead& ahead, const std::vector<std::set<int>>& unchanged,
+                                          const std::vector<Past>& left, const Designs& after) const {
     QStringList lost;
     for (std::size_t i = 0; i < after.size(); ++i) {
         Design& design = *after[i];
         const Print made = i < ahead.made.size() ? ahead.made[i] : Print();
-        const bool mayKeep = TakeValues(ahead.forth[i], made, design);
+        const Others others = TakeValues(ahead.forth[i], made, design);
         for (const auto& [part, object] : ahead.forth[i].objects) {
-            if (!object || (part.second > 0 && !design.teeth.count(part.second))) continue;
-            const MeshPtr own = PatientMesh(*object);
+            const int tooth = part.second;
+            const bool isOwn = m_table.ownParts.count(part.first) > 0;
+            if (isOwn && unchanged[i].count(tooth) && !others.values.count(tooth)) {
+                if (object)
+                    design.meshes[part] = PatientMesh(*object);
+                else
+                    design.meshes.erase(part);
+                continue;
+            }
+            if (!object || (tooth > 0 && !design.teeth.count(tooth)) || !IsHandwork(ahead, i, part)) continue;
             const auto was = made.meshes.find(part);
-            const std::size_t print = ::PrintOf(*own);
-            if (was == made.meshes.end() ? m_computed.count(print) > 0 : was->second == print) continue;
             const auto is = design.meshes.find(part);
-            if (mayKeep && was != made.meshes.end() && is != design.meshes.end() &&
-                ::PrintOf(*is->second) == was->second)
-                is->second = own;
-            else if (!lost.contains(object->GetDisplayText()))
+            if (!others.lost.count(tooth) && !others.lost.count(Others::Jaw) && was != made.meshes.end() &&
+                is != design.meshes.end() && ::PrintOf(*is->second) == was->second)
+                is->second = PatientMesh(*object);
+            else if (!(isOwn && !left[i].shaped.count(part)) && !lost.contains(object->GetDisplayText()))
                 lost << object->GetDisplayText();
         }
     }
     if (ahead.guest && (!ahead.guest->m_road.empty() || !ahead.guest->m_ahead.empty()))
         lost << QObject::tr(At(ahead.to).title);
     return lost;
+}
+
+Status xReconstruction::WizardReturn(int step) {
+    const auto isKnown = [this](int to) {
+        const auto leadsThere = [to](const Ahead& ahead) { return ahead.to == to; };
+        return std::ranges::any_of(m_ahead, leadsThere) ||
+               std::ranges::any_of(m_road, [&](const Stage& s) { return std::ranges::any_of(s.others, leadsThere); });
+    };
+    std::set<int> passed;
+    while (m_wizardStep != step && passed.insert(m_wizardStep).second && !(Guest() && !Guest()->Ways().empty())) {
+        const Designs now = Take();
+        std::map<int, int> open;  // the steps that the choices lead to
+        for (const auto& way : Here().ways)
+            if (IsOpen(way, now)) open.emplace(way.choice, way.to);
+        if (open.empty()) break;
+        const auto known = std::ranges::find_if(open, [&](const auto& way) { return isKnown(way.second); });
+        if (Status went = WizardNext((known == open.end() ? open.begin() : known)->first); !went) return went;
+    }
+    return {};
 }
 
 /// Its objects leave the document until it is needed again.

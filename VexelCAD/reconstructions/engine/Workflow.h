@@ -37,11 +37,12 @@ struct WorkflowTable {
     const DesignKind* kind;
     std::set<Role> uses;  ///< objects of the user
     std::map<int, Step> steps;
-    bool waxup = false;    ///< it begins with the scan of one
-    bool waxes = false;    ///< or has the user design one
-    bool pontics = false;  ///< the user may choose missing teeth, too
-    bool markers = false;  ///< scan bodies may be in a scan of their own (steps/Implants.h)
-    bool byTooth = false;  ///< the tree of objects has a group for each tooth, otherwise for each kind
+    std::set<Role> ownParts{};  ///< each rests on its tooth alone, so others may change without it
+    bool waxup = false;         ///< it begins with the scan of one
+    bool waxes = false;         ///< or has the user design one
+    bool pontics = false;       ///< the user may choose missing teeth, too
+    bool markers = false;       ///< scan bodies may be in a scan of their own (steps/Implants.h)
+    bool byTooth = false;       ///< the tree of objects has a group for each tooth, otherwise for each kind
 
     /// It works on the project's own objects, which are seen as the user wants.
     bool HasHub() const {

@@ -353,11 +353,23 @@ Status xReconstruction::WizardNext(int choice) {
     if (auto& input = xDocument::GetInputMode()) input->ResetTools(false);
 
     std::optional<Ahead> ahead = TakeAhead(*way);
-    if (ahead && IsSame(*ahead, before)) return Return(std::move(*ahead)), Status();
+    const Prints now = ahead ? PrintOf(before) : Prints();
+    if (ahead && IsSame(*ahead, now)) return Return(std::move(*ahead)), Status();
 
-    const Result<Designs> after = Apply(QObject::tr(At(way->to).title), before, way->acts);
+    const Result<Designs> after = Apply(QObject::tr(At(way->to).title), before, way->acts, [&](const Designs& designs) {
+        if (ahead) Remember(*ahead, now, designs);
+    });
+    std::vector<Past> left;
+    if (after)
+        for (const auto& design : *after) left.push_back(std::exchange(design->past, {}));
     Prints made = after ? PrintOf(before, *after) : Prints();
-    const QStringList lost = ahead && after ? KeepHandwork(*ahead, *after) : QStringList();
+    QStringList lost;
+    if (ahead && after) {
+        std::vector<std::set<int>> unchanged;
+        for (std::size_t i = 0; i < before.size(); ++i)
+            unchanged.push_back(FindUnchanged(ahead->before[i], now[i], *before[i]));
+        lost = KeepHandwork(*ahead, unchanged, left, *after);
+    }
     const bool goesOn = after && (lost.isEmpty() || !Ask ||
                                   Ask(QObject::tr("What was made by hand will be lost, as what it was made from has "
                                                   "changed: %1.\n\nGo on all the same?")
@@ -471,12 +483,14 @@ Status xReconstruction::Change(const QString& what, const std::vector<AnyAct>& a
 }
 
 Result<xReconstruction::Designs> xReconstruction::Apply(const QString& title, const Designs& before,
-                                                        const std::vector<AnyAct>& acts) const {
+                                                        const std::vector<AnyAct>& acts,
+                                                        const std::function<void(const Designs&)>& prepare) const {
     std::vector<std::set<std::string>> agreed(before.size());
     for (;;) {
         Designs after;
         for (std::size_t i = 0; i < before.size(); ++i)
             after.emplace_back(m_table.kind->make(before[i].get()))->agreed = agreed[i];
+        if (prepare) prepare(after);
         const Status done = Run(title, after, acts);
         if (done) return after;
         const auto asked = std::ranges::find_if(after, [](const auto& design) { return !design->question.empty(); });

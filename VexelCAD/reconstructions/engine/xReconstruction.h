@@ -40,6 +40,9 @@ public:
     /// What Back took away comes back where nothing before it has changed. What was made by hand and has to go is asked
     /// about.
     Status WizardNext(int choice);
+    /// Leads on to that step by the ways that Back has come, or to where something is missing that only the user can
+    /// give.
+    Status WizardReturn(int step);
     bool CanWizardBack() const;
     /// The way here led through that step, so that Back gets to it.
     bool HasPassed(int step) const;
@@ -141,10 +144,13 @@ private:
         std::map<Part, std::shared_ptr<xMeshLabel>> objects;  ///< null: there is none
     };
     using Differences = std::vector<Difference>;
+    /// Where a surface has which points.
+    using Places = std::map<std::array<int, 3>, std::size_t>;
     /// What a jaw had, to tell whether it has changed.
     struct Print {
         std::shared_ptr<Design> values;  ///< null: not known
         std::map<Part, std::size_t> meshes;
+        std::map<Part, Places> scans;  ///< and all else that belongs to no tooth
     };
     using Prints = std::vector<Print>;
     /// What Back took away, and how Next gets it back.
@@ -170,18 +176,25 @@ private:
 
     static bool IsOpen(const WorkflowTable::Way& way, const Designs& designs);
     static Status Run(const QString& title, Designs& designs, const std::vector<AnyAct>& acts);
-    /// What the acts make of the designs, which stay as they are.
-    Result<Designs> Apply(const QString& title, const Designs& before, const std::vector<AnyAct>& acts) const;
+    /// What the acts make of the designs, which stay as they are. `prepare`: before that.
+    Result<Designs> Apply(const QString& title, const Designs& before, const std::vector<AnyAct>& acts,
+                          const std::function<void(const Designs&)>& prepare = {}) const;
     Differences Compare(const Designs& before, const Designs& after) const;
     Prints PrintOf(const Designs& designs) const;
     /// Only of what acts have made.
     Prints PrintOf(const Designs& before, const Designs& after) const;
     void RememberComputed(const Prints& made);
-    bool IsSame(const Ahead& ahead, const Designs& now) const;
+    bool IsSame(const Ahead& ahead, const Prints& now) const;
     std::optional<Ahead> TakeAhead(const WorkflowTable::Way& way);
     void Return(Ahead ahead);
-    QStringList KeepHandwork(const Ahead& ahead, const Designs& after) const;
-    bool TakeValues(const Difference& forth, const Print& made, Design& design) const;
+    std::set<int> FindUnchanged(const Print& then, const Print& now, const Design& design) const;
+    void Remember(const Ahead& ahead, const Prints& now, const Designs& designs) const;
+    bool IsHandwork(const Ahead& ahead, std::size_t jaw, const Part& part) const;
+    bool HasHandwork(const Ahead& ahead, std::size_t jaw, int tooth) const;
+    QStringList KeepHandwork(const Ahead& ahead, const std::vector<std::set<int>>& unchanged,
+                             const std::vector<Past>& left, const Designs& after) const;
+    struct Others;
+    Others TakeValues(const Difference& forth, const Print& made, Design& design) const;
     void Sleep();
     void Wake();
     void Exchange(Differences& differences);

@@ -13,6 +13,8 @@ using CrownWorkflow::Crown;
 
 namespace {
 
+constexpr int Landmarks = 0, Assignment = 2;
+
 /// Where the teeth are marked in the scan, and arranged.
 const WorkflowTable& SetupTable() {
     static const WorkflowTable table = [] {
@@ -56,58 +58,38 @@ Status TakeTeeth(CrownDesign& design, Job& job) {
 
 }  // namespace
 
+// clang-format off
 const WorkflowTable& Hybrid::Table() {
     static const WorkflowTable table = [] {
-        const auto any = &Workflow<CrownDesign>::Any;
+        using namespace Steps;
         WorkflowTable own = MakeTable(
-            {34,
-             "HybridReconstruction",
-             QT_TR_NOOP("Library Crown & Bridge"),
-             "HOpposingReconstructionsMap",
-             &DesignKind::Of<HybridDesign>(),
-             Row::Mixed,
-             {{&Steps::ScanBodies, RegisterScanAbutments},
-              {&Steps::BottomMargins, SupportBottoms},
-              {&Steps::GumProfiles, EmergenceProfiles},
-              {&Steps::Modelation, Modelation},
-              {&Steps::ScrewAccesses, ScrewAccesses},
-              {&Steps::Anatomical, ScrewAccessBridgeFromMergedCrowns},
-              {&Steps::Connectors, Connectors},
-              {&Steps::ConnectedBridge, Bridge},
-              {&Steps::Shrink, Shrink},
-              {&Steps::ShrinkConnectors, ShrinkingConnectors},
-              {&Steps::ShrunkBridge, ShrunkBridge},
-              {&Steps::ShrunkCrowns, ShrunkCrowns},
-              {&Steps::MillingDirection, MillingDirection},
-              {&Steps::MillingSubtraction, MillingSubtraction},
-              {&Steps::MillingEnd, Finished},
-              {&Steps::Overpress, Overpress},
-              {&Steps::Abutments, ParametricAbutments},
-              {&Steps::AbutmentNotches, AbutmentNotch},
-              {&Steps::FinishedAbutments, AbutmentOnlyFreeForm},
-              {&Steps::CrownsOnAbutments, CrownBridgeAbutments},
-              {&Steps::ModelSetup, ModelBuilder}},
-             {{&Steps::Modelation, QT_TR_NOOP("Modelation")}, {&Steps::Anatomical, QT_TR_NOOP("Anatomical Crowns")}}});
-        auto& setup = own.steps[TeethLandmarks];
+            {34, "HybridReconstruction", QT_TR_NOOP("Library Crown & Bridge"), "HOpposingReconstructionsMap",
+             &DesignKind::Of<HybridDesign>(), Row::Mixed,
+             {{&TeethAssignment, Assignment}, {&MarginLines, 3}, {&Steps::ScanBodies, 4}, {&InsideParts, 5},
+              {&BottomMargins, 6}, {&GumProfiles, 8}, {&Modelation, 9}, {&ScrewAccesses, 11}, {&Anatomical, 12},
+              {&Connectors, 13}, {&ConnectedBridge, 14}, {&Shrink, 15}, {&ShrinkConnectors, 16}, {&ShrunkBridge, 17},
+              {&ShrunkCrowns, 19}, {&MillingDirection, 20}, {&MillingSubtraction, 21}, {&MillingEnd, 28},
+              {&Steps::Overpress, 22}, {&Abutments, 23}, {&AbutmentNotches, 25}, {&FinishedAbutments, 26},
+              {&CrownsOnAbutments, 29}, {&ModelSetup, 30}},
+             {{&InsideParts, QT_TR_NOOP("Regular Bridge")}, {&BottomMargins, QT_TR_NOOP("Regular Bridge")},
+              {&Modelation, QT_TR_NOOP("Modelation")}, {&Anatomical, QT_TR_NOOP("Anatomical Crowns")}}});
+        auto& setup = own.steps[Landmarks];
         setup.title = QT_TR_NOOP("Teeth Landmark");
         setup.guest = OpenSetup;
-        setup.ways = {{0, TeethAssignment, QT_TR_NOOP("Next Step"), {any(TakeTeeth)}, {}}};
-        const StepNumbers steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
-        std::vector<WorkflowTable::Way> next =
-            ToInsides(steps, QT_TR_NOOP("Regular Bridge"), {any(ScanAbutmentWorkflow::TakeShapes)});
-        next.push_back({1, ModelBuilder, QT_TR_NOOP("Model Setup"), {}, {}});
-        AddSteps(own, steps, next);
-        own.steps.at(TeethAssignment).shows[Crown] = 1;
+        setup.ways = {
+            {0, Assignment, QT_TR_NOOP("Next Step"), {Workflow<CrownDesign>::Any(TakeTeeth)}, {}}};
+        own.steps.at(Assignment).shows[Crown] = 1;
         return own;
     }();
     return table;
 }
+// clang-format on
 
 void Hybrid::Register() {
     StepTeeth::Register(*Table().kind, IsAbout);
     Guests::Register<SetupDesign>(SetupTable());
     Workflows::Register(
-        {&Table(), [](const WorkflowCase& material) { return Begin(material, TeethLandmarks); }, "CrownBridge",
+        {&Table(), [](const WorkflowCase& material) { return Begin(material, Landmarks); }, "CrownBridge",
          QT_TR_NOOP(
              "<b>TEETH LIBRARY BASED</b> workflow that includes:<ul><li>Fully anatomical and reduced Crowns & "
              "Bridges reconstructions based on<ul><li>Natural preps<li>Implant libraries (scanbodies)<li>Scanned "

@@ -1,6 +1,5 @@
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 
-#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/hybrids/SplitBar.h"
 #include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -9,74 +8,26 @@ using namespace HybridWaxup;
 using namespace HybridTeeth;
 using WaxupWorkflow::Waxup;
 
-namespace {
-
-Status NeedWaxup(CrownDesign& design, Job&) {
-    if (design.Mesh(Waxup)) return {};
-    return Fail(Failure::Kind::BadInput, QObject::tr("Waxup has to be selected first.").toStdString());
-}
-
-Status TakeDigitalWaxup(CrownDesign& design, Job& job) {
-    const auto& guest = dynamic_cast<const Reconstruction<SetupDesign>&>(*design.guest);
-    if (xPolyDataPtr made = ::DigitalWaxup::TakeOutside(guest.TakeJaw(design.jaw)))
-        design.Set(Waxup, 0, std::move(made));
-    return NeedWaxup(design, job);
-}
-
-bool HasWaxup(const Design& design) {
-    return design.Mesh(Waxup);
-}
-
-}  // namespace
-
+// clang-format off
 const WorkflowTable& HybridWaxup::Table() {
     static const WorkflowTable table = [] {
-        const auto any = &Workflow<CrownDesign>::Any;
-        WorkflowTable own = MakeTable({38,
-                                       "HybridWaxupReconstruction",
-                                       QT_TR_NOOP("Waxup Crown & Bridge"),
-                                       "HWOpposingReconstructionsMap",
-                                       &DesignKind::Of<HybridDesign>(),
-                                       Row::Waxup | Row::Mixed,
-                                       {{&Steps::ScanBodies, RegisterScanAbutments},
-                                        {&Steps::BottomMargins, SupportBottoms},
-                                        {&Steps::GumProfiles, EmergenceProfiles},
-                                        {&Steps::Modelation, Modelation},
-                                        {&Steps::ScrewAccesses, ScrewAccesses},
-                                        {&Steps::Anatomical, ScrewAccessBridgeFromMergedCrowns},
-                                        {&Steps::Shrink, Shrink},
-                                        {&Steps::ShrunkCrowns, ShrunkCrowns},
-                                        {&Steps::MillingDirection, MillingDirection},
-                                        {&Steps::MillingSubtraction, MillingSubtraction},
-                                        {&Steps::MillingEnd, Finished},
-                                        {&Steps::Overpress, Overpress},
-                                        {&Steps::Abutments, ParametricAbutments},
-                                        {&Steps::AbutmentNotches, AbutmentNotch},
-                                        {&Steps::FinishedAbutments, AbutmentOnlyFreeForm},
-                                        {&Steps::CrownsOnAbutments, CrownBridgeAbutments},
-                                        {&Steps::ModelSetup, ModelBuilder}},
-                                       {{&Steps::Modelation, QT_TR_NOOP("Modelation")}}});
-        own.waxes = true;
-        SplitBar::AddStep(own, ScrewAccesses, SplitBarMargin);
-
-        const StepNumbers steps{TeethAssignment, MarginLines, RegisterScanAbutments, CrownBottoms, SupportBottoms};
-        AddSteps(own, steps,
-                 {{0, WaxupEdit, QT_TR_NOOP("Waxup"), {}, HasWaxup},
-                  {1, HybridWaxup::DigitalWaxup, QT_TR_NOOP("Digital Waxup"), {}, {}},
-                  {2, ModelBuilder, QT_TR_NOOP("Model Setup"), {}, {}}});
-        auto& digital = own.steps[HybridWaxup::DigitalWaxup];
-        digital.title = QT_TR_NOOP("Digital Waxup");
-        digital.guest = ::DigitalWaxup::Open;
-        digital.ways = {{0, WaxupEdit, QT_TR_NOOP("Next Step"), {any(TakeDigitalWaxup)}, {}}};
-        auto& edit = own.steps[WaxupEdit];
-        edit.title = QT_TR_NOOP("Waxup Edit");
-        edit.panel = "WaxupEdit";
-        edit.shows = {{Roles::Model, 0.5}, {Waxup, 1}};
-        edit.ways = ToInsides(steps, QT_TR_NOOP("Next Step"), {any(NeedWaxup)});
+        using namespace Steps;
+        WorkflowTable own = MakeTable(
+            {38, "HybridWaxupReconstruction", QT_TR_NOOP("Waxup Crown & Bridge"), "HWOpposingReconstructionsMap",
+             &DesignKind::Of<HybridDesign>(), Row::Waxup | Row::Mixed,
+             {{&Steps::TeethAssignment, HybridWaxup::TeethAssignment}, {&MarginLines, 1}, {&Steps::ScanBodies, 2},
+              {&Steps::DigitalWaxup, 24}, {&WaxupEdit, 26}, {&InsideParts, 3}, {&BottomMargins, 4}, {&GumProfiles, 6},
+              {&Modelation, 7}, {&ScrewAccesses, 9}, {&Anatomical, 10}, {&Shrink, 11}, {&ShrunkCrowns, 12},
+              {&MillingDirection, 13}, {&MillingSubtraction, 14}, {&MillingEnd, 19}, {&Steps::Overpress, 15},
+              {&Abutments, 16}, {&AbutmentNotches, 17}, {&FinishedAbutments, 21}, {&CrownsOnAbutments, 20},
+              {&ModelSetup, 23}},
+             {{&WaxupEdit, QT_TR_NOOP("Waxup")}, {&Modelation, QT_TR_NOOP("Modelation")}}});
+        SplitBar::AddStep(own, *Find(own, ScrewAccesses), SplitBarMargin);
         return own;
     }();
     return table;
 }
+// clang-format on
 
 const WorkflowTable& HybridWaxup::StructureTable() {
     static const WorkflowTable table = [] {

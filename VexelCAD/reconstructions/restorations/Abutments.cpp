@@ -77,7 +77,7 @@ void AddPillars(RowTable& table) {
     const bool placed = table.Has(Steps::TeethPlacement);
     const SharedStep& from = placed ? Steps::TeethPlacement : Steps::InsideParts;
     const Acts need = placed ? Acts{NeedMerged} : Acts{NeedBottoms};
-    table.Way(from, Steps::Pillars, QT_TR_NOOP("Telescopic Pillars"),
+    table.Way(from, Steps::Pillars, table.Label(Steps::Pillars, QT_TR_NOOP("Telescopic Pillars")),
               need + Acts{PlanTelescopes, WaxupAbutments::Shape(Telescope)});
     AddBody(table, Steps::Pillars, Steps::FinishedPillars);
     table.Way(Steps::Pillars, Steps::FinishedPillars, QT_TR_NOOP("Next Step"), {});
@@ -89,6 +89,9 @@ void AddPillars(RowTable& table) {
 
 void AddModelSetup(RowTable& table) {
     const bool marked = table.Has(Steps::ScanBodies);
+    if (table.Is(Row::Mixed))
+        table.Way(Steps::MarginLines, Steps::ModelSetup, QT_TR_NOOP("Model Setup"), {NeedMargins},
+                  HybridTeeth::None(HybridTeeth::HasScanBody));
     table.Way(marked ? Steps::ScanBodies : Steps::MarginLines, Steps::ModelSetup, QT_TR_NOOP("Model Setup"),
               marked ? Acts{ModelWorkflow::NeedsScan, ::ScanBodies::TakeJawScan} : Acts{NeedMargins});
     table.Add(Steps::ModelSetup, {}, {});

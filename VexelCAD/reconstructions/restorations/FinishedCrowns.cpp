@@ -58,7 +58,7 @@ void AddFinishedCrowns(RowTable& table) {
                   If(waxed, {WaxupWorkflow::KeepJoints}));
     table.Way(shaped, Steps::Connectors, QT_TR_NOOP("Fully Anatomical Connectors"),
               leave + Acts{FinishCrowns(Whole), FindConnectors}, HasSeveral);
-    table.Way(shaped, Steps::Anatomical, QT_TR_NOOP("Fully Anatomical"),
+    table.Way(shaped, Steps::Anatomical, table.Label(Steps::Anatomical, QT_TR_NOOP("Fully Anatomical")),
               leave + Acts{FinishCrowns(Whole), JoinTouching} + clear + open);
     table.Way(Steps::Connectors, Steps::ConnectedBridge, QT_TR_NOOP("Next Step"), Acts{CreateBridges} + open);
 

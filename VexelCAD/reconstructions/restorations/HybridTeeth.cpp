@@ -13,9 +13,6 @@ using namespace HybridTeeth;
 
 namespace {
 
-const auto any = &Workflow<CrownDesign>::Any;
-const auto known = &Workflow<Design>::Any;
-
 HybridDesign& Own(Design& design) {
     return static_cast<HybridDesign&>(design);
 }
@@ -49,33 +46,6 @@ void SetCrown(HybridDesign& design, int tooth, ToothKind kind) {
     if (HasLine(kind)) design.margins[tooth].tooth = tooth;
     design.copings.erase(tooth);
     if (kind == ToothKind::CementedCoping) design.copings[tooth] = 1;
-}
-
-/// On implants they are made anew: values for prepared teeth may have reached them.
-Status StartSupports(CrownDesign& design, Job& job) {
-    for (const int tooth : design.Crowned()) design.meshes.erase({Bottom, tooth});
-    return ScanAbutmentWorkflow::InitializeSupportBottoms(design, job);
-}
-
-std::function<bool(const Design&)> Both(const std::function<bool(const Design&)>& one,
-                                        const std::function<bool(const Design&)>& other) {
-    if (!other) return one;
-    return [=](const Design& design) { return one(design) && other(design); };
-}
-
-/// The same ways after these acts, where that holds.
-std::vector<WorkflowTable::Way> After(const std::vector<WorkflowTable::AnyAct>& acts,
-                                      std::vector<WorkflowTable::Way> ways,
-                                      const std::function<bool(const Design&)>& when) {
-    for (WorkflowTable::Way& way : ways) {
-        way.acts.insert(way.acts.begin(), acts.begin(), acts.end());
-        way.when = when ? Both(when, way.when) : way.when;
-    }
-    return ways;
-}
-
-void Append(std::vector<WorkflowTable::Way>& ways, const std::vector<WorkflowTable::Way>& more) {
-    ways.insert(ways.end(), more.begin(), more.end());
 }
 
 }  // namespace
@@ -182,68 +152,6 @@ std::function<bool(const Design&)> HybridTeeth::Any(bool (*isOne)(ToothKind)) {
 
 std::function<bool(const Design&)> HybridTeeth::None(bool (*isOne)(ToothKind)) {
     return [has = Any(isOne)](const Design& design) { return !has(design); };
-}
-
-void HybridTeeth::AddSteps(WorkflowTable& table, const StepNumbers& steps,
-                           const std::vector<WorkflowTable::Way>& next) {
-    const std::vector<WorkflowTable::AnyAct> lines{For(HasLine, NeedMargins), For(HasLine, CutPreparedTeeth),
-                                                   For(HasLine, NeedOwnMargins)};
-    const std::vector<WorkflowTable::AnyAct> bodies{For(HasScanBody, known(ScanBodies::NeedImplants)),
-                                                    For(HasScanBody, known(ScanBodies::NeedSameScan)),
-                                                    For(HasScanBody, known(ScanBodies::RemoveMarkersFromModel)),
-                                                    known(ScanBodies::RemoveMarkersFromAntagonist),
-                                                    known(ScanBodies::TakeJawScan),
-                                                    For(HasScanBody, ScanAbutmentWorkflow::LoadFromImplantLibrary),
-                                                    any(FindDirections)};
-
-    auto& assignment = table.steps[steps.assignment];
-    assignment.title = QT_TR_NOOP("Teeth Assignment");
-    assignment.panel = "TeethAssignment";
-    assignment.makes = {WaxupWorkflow::Shaped};
-    assignment.shows.insert({{Roles::Model, 1}, {Antagonist, 0}});
-    assignment.ways = {{0, steps.margins, QT_TR_NOOP("Next Step"), {}, Any(HasLine)},
-                       {0, steps.scanBodies, QT_TR_NOOP("Next Step"), {}, None(HasLine)}};
-
-    auto& margins = table.steps[steps.margins];
-    margins.title = QT_TR_NOOP("Margin Lines");
-    margins.panel = "CrownMargins";
-    margins.shows = {{Roles::Model, 1}};
-    margins.ways = {{0, steps.scanBodies, QT_TR_NOOP("Next Step"), lines, Any(HasScanBody)}};
-    std::vector<WorkflowTable::AnyAct> all = lines;
-    all.insert(all.end(), bodies.begin(), bodies.end());  // the other jaw may have implants
-    Append(margins.ways, After(all, next, None(HasScanBody)));
-
-    auto& scanBodies = table.steps[steps.scanBodies];
-    scanBodies.title = QT_TR_NOOP("Register Scan Abutment");
-    scanBodies.panel = "ScanBodies";
-    scanBodies.makes = {Roles::ScanBody, Roles::Implant, WaxupWorkflow::Shaped};
-    scanBodies.shows = {
-        {Roles::Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}, {Roles::JawScan, 0}, {Prepared, 0}};
-    scanBodies.ways = After(bodies, next, {});
-
-    auto& supports = table.steps.at(steps.supports);
-    auto& insides = table.steps[steps.insides];
-    insides.title = QT_TR_NOOP("Inside Parts");
-    insides.panel = "CrownBottoms";
-    insides.shows = {{Roles::Model, 1}, {Bottom, 1}};
-    const auto needBottoms = For(HasLine, NeedBottoms);
-    insides.ways = {{0,
-                     steps.supports,
-                     QT_TR_NOOP("Bottom Margin"),
-                     {needBottoms, For(HasScanBody, StartSupports), any(NeedBottoms)},
-                     Any(HasScanBody)}};
-    Append(insides.ways, After({}, supports.ways, None(HasScanBody)));
-    // What is made on the way here goes on the way back without being named.
-    for (const Role& role : std::set<Role>(supports.makes)) supports.shows.insert({role, 0});
-    supports.makes.clear();
-}
-
-std::vector<WorkflowTable::Way> HybridTeeth::ToInsides(const StepNumbers& steps, const char* label,
-                                                       const std::vector<WorkflowTable::AnyAct>& before) {
-    return After(before,
-                 {{0, steps.insides, label, {For(HasLine, NeedBottoms)}, Any(HasLine)},
-                  {0, steps.supports, label, {For(HasScanBody, StartSupports), any(NeedBottoms)}, None(HasLine)}},
-                 {});
 }
 
 bool HybridTeeth::IsAbout(const Design& any, const QString& panel, int tooth) {

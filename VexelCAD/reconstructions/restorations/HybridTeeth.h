@@ -55,16 +55,6 @@ inline WorkflowTable::AnyAct For(bool (*isOne)(ToothKind), const Act<CrownDesign
 std::function<bool(const Design&)> Any(bool (*isOne)(ToothKind));
 std::function<bool(const Design&)> None(bool (*isOne)(ToothKind));
 
-/// How a workflow begins: each tooth gets its kind, and what crowns of that kind need.
-struct StepNumbers {
-    int assignment, margins, scanBodies, insides, supports;
-};
-/// `next`: the ways on once all is known of the teeth. The steps `insides` and `supports` lead where the last one did.
-void AddSteps(WorkflowTable& table, const StepNumbers& steps, const std::vector<WorkflowTable::Way>& next);
-/// For the way to the insides. The first ones are made there.
-std::vector<WorkflowTable::Way> ToInsides(const StepNumbers& steps, const char* label,
-                                          const std::vector<WorkflowTable::AnyAct>& before);
-
 /// Which teeth a step is about, for StepTeeth.
 bool IsAbout(const Design& design, const QString& panel, int tooth);
 

@@ -1,6 +1,8 @@
 #include "VexelCAD/reconstructions/restorations/RowTable.h"
 
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
+#include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/ShellWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 
@@ -9,17 +11,34 @@ RowTable::RowTable(const Row& own) : row(own), table{own.type, own.element, own.
     table.waxes = Has(Steps::DigitalWaxup);
     table.markers = Has(Steps::ScanBodies);
     table.pontics = table.byTooth = true;
+    using namespace CrownWorkflow;
+    table.ownParts = {Prepared,
+                      Bottom,
+                      MinimalThickness,
+                      Crown,
+                      Merged,
+                      ScrewAccess,
+                      GumSteps::Profile,
+                      ShrinkBase,
+                      Shrunk,
+                      WaxupAbutments::Abutment,
+                      WaxupAbutments::Top};
 }
 
 bool RowTable::Has(const SharedStep& step) const {
     return std::ranges::count(row.steps, &step, &std::pair<const SharedStep*, int>::first) > 0;
 }
 
-Acts RowTable::OnImplants(const Acts& acts) const {
+Acts RowTable::On(bool (*isOne)(ToothKind), const Acts& acts) const {
     if (!Is(Row::Mixed)) return acts;
     Acts own;
-    for (const auto& act : acts) own.push_back(HybridTeeth::For(HybridTeeth::IsScrewed, act));
+    for (const auto& act : acts) own.push_back(HybridTeeth::For(isOne, act));
     return own;
+}
+
+const char* RowTable::Label(const SharedStep& to, const char* usual) const {
+    const auto own = row.labels.find(&to);
+    return own == row.labels.end() ? usual : own->second;
 }
 
 WorkflowTable::Step& RowTable::operator[](const SharedStep& step) {
@@ -39,10 +58,9 @@ void RowTable::Way(const SharedStep& from, const SharedStep& to, const char* lab
                    const When& when) {
     const auto there = std::ranges::find(row.steps, &to, &std::pair<const SharedStep*, int>::first);
     if (there == row.steps.end()) return;
-    const auto own = &from == &Steps::GumProfiles ? row.labels.end() : row.labels.find(&to);
     auto& ways = (*this)[from].ways;
     const int choice = ways.empty() ? 0 : ways.back().choice + 1;
-    ways.push_back({choice, there->second, own == row.labels.end() ? label : own->second, acts, when});
+    ways.push_back({choice, there->second, label, acts, when});
 }
 
 void RowTable::Else(const SharedStep& from, const SharedStep& to, const char* label, const Acts& acts,

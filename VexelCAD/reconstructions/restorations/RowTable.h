@@ -3,6 +3,8 @@
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/restorations/Row.h"
 
+enum class ToothKind : int;
+
 /// What a way does, one after the other.
 struct Acts : std::vector<WorkflowTable::AnyAct> {
     Acts() = default;
@@ -36,14 +38,15 @@ public:
     bool HasChannels() const {
         return Has(Steps::ScrewAccesses) || Has(Steps::Spacers) || (IsGuest() && Is(Row::Waxup));
     }
-    /// As if the jaw had only teeth on implants, in rows where others stand beside them.
-    Acts OnImplants(const Acts& acts) const;
+    /// As if the jaw had only such teeth, in rows where others stand beside them.
+    Acts On(bool (*isOne)(ToothKind), const Acts& acts) const;
     /// Where the crowns have their shapes, and all ways to finished bodies begin.
     const SharedStep& Shaped() const { return Has(Steps::ScrewAccesses) ? Steps::ScrewAccesses : Steps::Modelation; }
 
     WorkflowTable::Step& operator[](const SharedStep& step);
     void Add(const SharedStep& step, std::set<Role> makes, std::map<Role, double> shows);
-    /// `label`: unless the row has its own for the direct way.
+    /// The row's own for the way there, or the usual one.
+    const char* Label(const SharedStep& to, const char* usual) const;
     void Way(const SharedStep& from, const SharedStep& to, const char* label, const Acts& acts, const When& when = {});
     /// Where the way before isn't open, this one takes its place.
     void Else(const SharedStep& from, const SharedStep& to, const char* label, const Acts& acts, const When& when);

@@ -157,14 +157,11 @@ void Restorations::Register() {
     for (const WorkflowTable& table : Tables())
         if (table.type == OnAbutments || table.type == WaxedOnAbutments) Guests::Register<CrownDesign>(table);
 
-    Offer<WaxupBridgeDesign>({Crowns}, "Crowns",
-                             QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                                        "<li>Scan of the other jaw, for the bite</ul>"),
-                             CrownWorkflow::Begin);
-    Offer<ShellDesign>({Shells}, "Crowns",
-                       QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
-                                  "<li>Scan of the other jaw, for the bite</ul>"),
-                       CrownWorkflow::Begin);
+    const char* const onStumps = QT_TR_NOOP(
+        "<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
+        "<li>Scan of the other jaw, for the bite</ul>");
+    Offer<WaxupBridgeDesign>({Crowns}, "Crowns", onStumps, CrownWorkflow::Begin);
+    Offer<ShellDesign>({Shells}, "Crowns", onStumps, CrownWorkflow::Begin);
     Offer<WaxupBridgeDesign>({Waxed}, "Crowns",
                              QT_TR_NOOP("<b>Requirements:<ul><li>Scan of the jaw with the prepared teeth"
                                         "<li>Scan of the waxup, matched to it. Without one you design it"

@@ -1,3 +1,5 @@
+#include <span>
+
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelCAD/reconstructions/restorations/RowTable.h"
@@ -8,6 +10,7 @@
 
 using namespace CrownWorkflow;
 using namespace ScanAbutmentWorkflow;
+using HybridTeeth::HasLine, HybridTeeth::HasScanBody, HybridTeeth::IsScrewed;
 using Roles::Model, Roles::Support;
 using WaxupWorkflow::Waxup;
 
@@ -15,6 +18,11 @@ namespace {
 
 bool HasWaxup(const Design& design) {
     return design.Mesh(Waxup);
+}
+
+RowTable::When Both(const RowTable::When& one, const RowTable::When& other) {
+    if (!other) return one;
+    return [=](const Design& design) { return one(design) && other(design); };
 }
 
 Status ShapeAllCopings(CrownDesign& design, Job&) {
@@ -25,22 +33,34 @@ Status ShapeAllCopings(CrownDesign& design, Job&) {
 struct Made {
     Acts acts;
     std::set<Role> roles;
+    Made& operator+=(const Made& more) {
+        acts = acts + more.acts;
+        roles.insert(more.roles.begin(), more.roles.end());
+        return *this;
+    }
 };
 
 /// Once the step has what only the user can give.
 Made Leave(const RowTable& table, const SharedStep& step, const SharedStep& to) {
+    // Where teeth on implants may stand beside the others, directions are found once all is known of them.
+    const Acts turn = If(table.Is(Row::Mixed), {FindDirections});
     if (&step == &Steps::MarginLines)
-        return {{NeedMargins, CutPreparedTeeth, NeedOwnMargins, FindDirections}, {Prepared}};
+        return {table.On(HasLine, {NeedMargins, CutPreparedTeeth, NeedOwnMargins}) +
+                    If(!table.Is(Row::Mixed), {FindDirections}),
+                {Prepared}};
     if (&step == &Steps::ScanBodies) {
         // Spacers open the gum themselves.
-        Acts acts = Acts{::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan} +
-                    If(table.Has(Steps::BottomMargins), {::ScanBodies::RemoveMarkersFromModel}) +
-                    Acts{::ScanBodies::RemoveMarkersFromAntagonist, ::ScanBodies::TakeJawScan};
+        const Acts acts =
+            table.On(HasScanBody, Acts{::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan} +
+                                      If(table.Has(Steps::BottomMargins), {::ScanBodies::RemoveMarkersFromModel})) +
+            Acts{::ScanBodies::RemoveMarkersFromAntagonist, ::ScanBodies::TakeJawScan};
         if (&to == &Steps::Spacers) return {acts, {}};
         std::set<Role> made = GetLibraryRoles();
         made.insert(Prepared);
-        return {acts + Acts{LoadFromImplantLibrary}, made};
+        return {acts + table.On(HasScanBody, {LoadFromImplantLibrary}) + turn, made};
     }
+    if (&step == &Steps::WaxupEdit) return {{WaxupWorkflow::NeedWaxup}, {}};
+    if (&step == &Steps::InsideParts && &to == &Steps::BottomMargins) return {table.On(HasLine, {NeedBottoms}), {}};
     // Implants and abutments have directions of their own, but a bridge comes off along one.
     if (&step == &Steps::InsideParts || &step == &Steps::BottomMargins)
         return {If(table.IsGuest(), {FindDirections}) + Acts{NeedBottoms, ShowMinimalThickness}, {MinimalThickness}};
@@ -49,14 +69,16 @@ Made Leave(const RowTable& table, const SharedStep& step, const SharedStep& to) 
 
 Made Arrive(const RowTable& table, const SharedStep& step) {
     if (&step == &Steps::Spacers) return {{SpacerBridge::MakeSpacers}, {Prepared, ScrewAccess}};
-    if (&step == &Steps::InsideParts) return {{}, {Bottom}};
-    if (&step == &Steps::BottomMargins) return {{InitializeSupportBottoms, NeedBottoms}, {Bottom}};
+    if (&step == &Steps::InsideParts) return {If(table.Is(Row::Mixed), table.On(HasLine, {NeedBottoms})), {Bottom}};
+    if (&step == &Steps::BottomMargins)
+        return {table.On(HasScanBody, {InitializeSupportBottoms}) + Acts{NeedBottoms}, {Bottom}};
     if (&step == &Steps::TeethPlacement) {
-        if (table.Has(Steps::ScanBodies)) return {{PlaceCrowns, TakeShapes}, {Crown}};
+        if (table.Has(Steps::ScanBodies)) return {{PlaceCrowns}, {Crown}};
         return {{PlaceCrowns}, {Crown, Merged}};  // they have their insides already
     }
     if (&step == &Steps::ScrewAccesses)
-        return {Acts{NeedMerged} + table.OnImplants({PlaceScrewAccesses}), {ScrewAccess}};
+        return {Acts{NeedMerged} + table.On(IsScrewed, {PlaceScrewAccesses}), {ScrewAccess}};
+    if (&step != &Steps::Modelation) return {};
     if (!table.Is(Row::Waxup)) return {If(table.Is(Row::Mixed), {ShapeAllCopings}) + Acts{NeedMerged}, {Merged}};
     const bool capped = table.Has(Steps::Spacers) && table.Has(Steps::InsideParts);
     return {Acts{WaxupWorkflow::TakeWaxup} + If(capped, {SpacerBridge::CoverSpacers}) + Acts{WaxupWorkflow::MergeWaxup},
@@ -67,7 +89,15 @@ void Show(RowTable& table) {
     std::map<Role, double> scans{{Model, 1}}, bodies{{Model, 1}, {Roles::ScanBody, 1}, {Roles::Implant, 1}};
     if (table.Is(Row::Waxup)) scans[Waxup] = bodies[Waxup] = 0;
     table.Add(Steps::MarginLines, {}, scans);
+    // Older projects may hold crowns there that were to keep their shapes.
     table.Add(Steps::ScanBodies, {Roles::ScanBody, Roles::Implant, Roles::JawScan, WaxupWorkflow::Shaped}, bodies);
+    if (table.Is(Row::Mixed)) {
+        // It isn't the first one, so Back leaves the scans that the work began with.
+        table[Steps::ScanBodies].makes.erase(Roles::JawScan);
+        table[Steps::ScanBodies].shows.insert({{Roles::JawScan, 0}, {Prepared, 0}});
+        table.Add(Steps::TeethAssignment, {WaxupWorkflow::Shaped}, {{Model, 1}, {Antagonist, 0}});
+        table.Add(Steps::WaxupEdit, {}, {{Model, 0.5}, {Waxup, 1}});
+    }
     table.Add(Steps::Spacers, {}, {{Model, 1}, {Prepared, 1}, {ScrewAccess, 0.5}});
     table.Add(Steps::InsideParts, {}, {{Model, 1}, {Bottom, 1}});
     table.Add(Steps::BottomMargins, {}, {{Model, 0.5}, {Support, 1}, {Bottom, 1}});
@@ -88,25 +118,105 @@ void Show(RowTable& table) {
 
 /// Who has no waxup designs one, before the usual way goes on.
 void AddDigitalWaxup(RowTable& table, const SharedStep& next, const Acts& usual) {
-    if (!table.Has(Steps::DigitalWaxup)) return;
-    table.Add(Steps::DigitalWaxup, {}, {});
-    table[Steps::DigitalWaxup].guest = WaxupWorkflow::DesignWaxup;
     table[Steps::MarginLines].ways.back().when = HasWaxup;
     table.Else(Steps::MarginLines, Steps::DigitalWaxup, QT_TR_NOOP("Digital Waxup"), {NeedMargins},
                std::not_fn(HasWaxup));
-    table.Way(Steps::DigitalWaxup, next, QT_TR_NOOP("Next Step"), Acts{WaxupWorkflow::TakeDigitalWaxup} + usual);
+    table.Way(Steps::DigitalWaxup, next, table.Label(next, QT_TR_NOOP("Next Step")),
+              Acts{WaxupWorkflow::TakeDigitalWaxup} + usual);
 }
 
 /// The insides may lead through the gum first.
-void AddProfiles(RowTable& table, const SharedStep& insides) {
-    const bool waxed = table.Is(Row::Waxup);
+void AddProfiles(RowTable& table, const SharedStep& insides, decltype(&RowTable::Way) add, const RowTable::When& when) {
     const bool capped = table.Has(Steps::Spacers) && table.Has(Steps::InsideParts);
-    table.Way(insides, Steps::GumProfiles, QT_TR_NOOP("Emergence Profile"),
-              Acts{NeedBottoms} + If(waxed && table.Is(Row::Mixed), {WaxupWorkflow::TakeWaxup}) +
-                  table.OnImplants({GumSteps::FindProfiles}) + If(capped, {SpacerBridge::CoverSpacers}));
+    (table.*add)(insides, Steps::GumProfiles, QT_TR_NOOP("Emergence Profile"),
+                 Acts{NeedBottoms} + If(table.Is(Row::Waxup) && table.Is(Row::Mixed), {WaxupWorkflow::TakeWaxup}) +
+                     table.On(IsScrewed, {GumSteps::FindProfiles}) + If(capped, {SpacerBridge::CoverSpacers}),
+                 when);
+}
+
+void LeaveProfiles(RowTable& table) {
+    const bool waxed = table.Is(Row::Waxup);
     table.Way(Steps::GumProfiles, Steps::Modelation, QT_TR_NOOP("Next Step"),
               Acts{GumSteps::LeadInsides, ShowMinimalThickness} + If(waxed, {WaxupWorkflow::TakeWaxup}) +
                   Acts{GumSteps::OpenWax} + (waxed ? Acts{WaxupWorkflow::MergeWaxup} : Acts{NeedMerged}));
+}
+
+using IsOne = bool (*)(ToothKind);
+
+/// Of which teeth a jaw must have one, or there is no such step; null: it is always there.
+IsOne TeethOf(const RowTable& table, const SharedStep& step) {
+    if (!table.Is(Row::Mixed)) return nullptr;
+    if (&step == &Steps::MarginLines || &step == &Steps::InsideParts) return HasLine;
+    if (&step == &Steps::ScanBodies || &step == &Steps::BottomMargins) return HasScanBody;
+    return &step == &Steps::ScrewAccesses ? IsScrewed : nullptr;
+}
+
+/// The steps in which crowns get their shapes, one after the other.
+std::vector<const SharedStep*> RoadOf(const Row& row) {
+    std::vector<const SharedStep*> road;
+    for (const auto& [step, number] : row.steps)
+        if (std::ranges::count(
+                std::array{&Steps::TeethAssignment, &Steps::MarginLines, &Steps::ScanBodies, &Steps::WaxupEdit,
+                           &Steps::Spacers, &Steps::InsideParts, &Steps::BottomMargins, &Steps::TeethPlacement,
+                           &Steps::Modelation, &Steps::ScrewAccesses},
+                step))
+            road.push_back(step);
+    return road;
+}
+
+/// With all that happens from the first of these steps to the last one.
+Made Lead(const RowTable& table, std::span<const SharedStep* const> steps) {
+    Made made;
+    for (std::size_t i = 1; i < steps.size(); ++i) {
+        made += Leave(table, *steps[i - 1], *steps[i]);
+        made += Arrive(table, *steps[i]);
+    }
+    return made;
+}
+
+/// Leads from the first one to the last. Those between are about teeth that no jaw has then.
+void Connect(RowTable& table, std::span<const SharedStep* const> steps, const RowTable::When& when = {}) {
+    const SharedStep &from = *steps.front(), &to = *steps.back();
+    const bool isNext = steps.size() == 2;
+    const auto add = isNext ? &RowTable::Way : &RowTable::Else;
+    const Made made = Lead(table, steps);
+    std::set<Role>& makes = table[to].makes;
+    if (table.Is(Row::Mixed) && &to != &Steps::Modelation && &to != &Steps::ScrewAccesses)
+        for (const Role& role : made.roles) table[to].shows.insert({role, 0});  // goes as it came
+    else if (isNext)
+        makes.insert(made.roles.begin(), made.roles.end());
+
+    if (&to == &Steps::WaxupEdit) {
+        (table.*add)(from, to, table.Label(to, QT_TR_NOOP("Next Step")), made.acts, Both(HasWaxup, when));
+        table.Way(from, Steps::DigitalWaxup, QT_TR_NOOP("Digital Waxup"), made.acts, when);
+        return;
+    }
+    const bool isInside = &from == &Steps::InsideParts || &from == &Steps::BottomMargins;
+    if (isInside && &to == &Steps::Modelation && table.IsScrewed() && table.Has(Steps::GumProfiles)) {
+        AddProfiles(table, from, add, when);
+        table.Way(from, to, table.Label(to, QT_TR_NOOP("Next Step")), made.acts, when);
+        makes.erase(Crown);  // Back must leave what was there before
+        return;
+    }
+    const bool isOther = &from == &Steps::InsideParts && &to == &Steps::BottomMargins;
+    (table.*add)(from, to, isOther ? QT_TR_NOOP("Bottom Margin") : table.Label(to, QT_TR_NOOP("Next Step")), made.acts,
+                 when);
+    if (&from == &Steps::MarginLines && table.Has(Steps::DigitalWaxup) && !table.Has(Steps::WaxupEdit))
+        AddDigitalWaxup(table, to, made.acts);
+}
+
+/// From there to whatever step follows for the teeth that there are. Every crown stands on a line or on a scan body.
+void LeadOn(RowTable& table, std::span<const SharedStep* const> road) {
+    IsOne here = TeethOf(table, *road.front());
+    RowTable::When without;
+    for (std::size_t length = 2; length <= road.size(); ++length) {
+        const IsOne own = TeethOf(table, *road[length - 1]);
+        const bool isThere = !own || own == here;
+        Connect(table, road.first(length), isThere ? without : Both(HybridTeeth::Any(own), without));
+        if (isThere) return;
+        without = Both(HybridTeeth::None(own), without);
+        if (!here) here = own == HasLine ? HasScanBody : HasLine;
+    }
 }
 
 }  // namespace
@@ -122,32 +232,22 @@ void AddShapedCrowns(RowTable& table) {
         for (const SharedStep* const step : {&Steps::TeethPlacement, &Steps::Modelation})
             table[*step].shows[ScrewAccess] = 0.5;
     }
-    std::vector<const SharedStep*> road;
-    for (const auto& [step, number] : table.row.steps)
-        if (std::ranges::count(
-                std::array{&Steps::MarginLines, &Steps::ScanBodies, &Steps::Spacers, &Steps::InsideParts,
-                           &Steps::BottomMargins, &Steps::TeethPlacement, &Steps::Modelation, &Steps::ScrewAccesses},
-                step))
-            road.push_back(step);
-    const auto connect = [&](const SharedStep& from, const SharedStep& to, const char* label) {
-        const Made left = Leave(table, from, to), made = Arrive(table, to);
-        table.Way(from, to, label, left.acts + made.acts,
-                  &to == &Steps::ScrewAccesses && table.Is(Row::Mixed) ? HybridTeeth::Any(HybridTeeth::IsScrewed)
-                                                                       : RowTable::When());
-        for (const auto* const roles : {&left.roles, &made.roles}) table[to].makes.insert(roles->begin(), roles->end());
-        if (&from == &Steps::MarginLines) AddDigitalWaxup(table, to, left.acts + made.acts);
-    };
-    for (std::size_t i = 1; i < road.size(); ++i) {
-        const SharedStep &from = *road[i - 1], &to = *road[i];
-        const bool isBeforeCrowns = &from == &Steps::InsideParts || &from == &Steps::BottomMargins;
-        const bool isLed = isBeforeCrowns && table.IsScrewed() && table.Has(Steps::GumProfiles);
-        if (isLed) AddProfiles(table, from);
-        connect(from, to, QT_TR_NOOP("Next Step"));
-        // Back must leave what was there before.
-        if (isLed) table[to].makes.erase(Crown);
-        if (&from == &Steps::ScanBodies && &to == &Steps::Spacers && table.Has(Steps::BottomMargins)) {
-            connect(from, Steps::BottomMargins, QT_TR_NOOP("Supports"));
-            table[Steps::BottomMargins].makes.erase(Prepared);
-        }
+    const std::vector<const SharedStep*> road = RoadOf(table.row);
+    for (std::size_t i = 0; i + 1 < road.size(); ++i) {
+        LeadOn(table, std::span(road).subspan(i));
+        if (road[i] != &Steps::ScanBodies || road[i + 1] != &Steps::Spacers || !table.Has(Steps::BottomMargins))
+            continue;
+        const std::array past{&Steps::ScanBodies, &Steps::BottomMargins};
+        const Made made = Lead(table, past);
+        table.Way(Steps::ScanBodies, Steps::BottomMargins, QT_TR_NOOP("Supports"), made.acts);
+        table[Steps::BottomMargins].makes.insert(made.roles.begin(), made.roles.end());
+        table[Steps::BottomMargins].makes.erase(Prepared);
     }
+    if (table.IsScrewed()) LeaveProfiles(table);
+    if (table.Has(Steps::DigitalWaxup)) {
+        table.Add(Steps::DigitalWaxup, {}, {});
+        table[Steps::DigitalWaxup].guest = WaxupWorkflow::DesignWaxup;
+    }
+    if (table.Has(Steps::WaxupEdit))
+        table.Way(Steps::DigitalWaxup, Steps::WaxupEdit, QT_TR_NOOP("Next Step"), {WaxupWorkflow::TakeDigitalWaxup});
 }

@@ -21,7 +21,6 @@ using Roles::Support;
 using ScanAbutmentWorkflow::InitializeSupportBottoms;
 using ScanAbutmentWorkflow::LoadFromImplantLibrary;
 using ScanAbutmentWorkflow::PlaceScrewAccesses;
-using ScanAbutmentWorkflow::TakeShapes;
 using WaxupBridge::ScrewAccess;
 
 namespace {
@@ -77,20 +76,12 @@ Status ScanAbutmentWorkflow::LoadFromImplantLibrary(CrownDesign& design, Job& jo
     return FindDirections(design, job);
 }
 
-Status ScanAbutmentWorkflow::TakeShapes(CrownDesign& design, Job&) {
-    for (const int tooth : design.Restored())
-        if (const MeshPtr shaped = design.Shared(WaxupWorkflow::Shaped, tooth)) {
-            design.meshes[{Crown, tooth}] = shaped;
-            design.meshes.erase({WaxupWorkflow::Shaped, tooth});
-        }
-    return {};
-}
-
 Status ScanAbutmentWorkflow::InitializeSupportBottoms(CrownDesign& design, Job&) {
     PerTooth<TMilledBottomParams> bottoms;
     for (const int tooth : design.Crowned()) bottoms[tooth] = ScanAbutmentWorkflow::UsualBottom(design, tooth);
     bottoms.merge(design.bottoms);
     design.bottoms = std::move(bottoms);
+    for (const int tooth : design.Crowned()) design.meshes.erase({Bottom, tooth});
     return {};
 }
 
@@ -146,18 +137,6 @@ Status ScanAbutmentWorkflow::TurnSupports(CrownDesign& design, Job& job) {
         if (Status made = MakeBottoms(design.BottomOf(tooth), tooth)(design, job); !made) return made;
     }
     return {};
-}
-
-Act<CrownDesign> ScanAbutmentWorkflow::KeepShapes(const std::vector<CrownDesign>& before) {
-    return [=](CrownDesign& design, Job&) -> Status {
-        for (const CrownDesign& own : before) {
-            if (own.jaw != design.jaw) continue;
-            for (const int tooth : own.Restored())
-                if (const MeshPtr shape = own.Shared(own.Mesh(Merged, tooth) ? Merged : Crown, tooth))
-                    design.meshes[{WaxupWorkflow::Shaped, tooth}] = shape;
-        }
-        return {};
-    };
 }
 
 bool ScanAbutmentWorkflow::AllowsBorder(const CrownDesign& design, int tooth) {

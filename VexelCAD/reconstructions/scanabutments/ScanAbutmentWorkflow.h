@@ -18,7 +18,7 @@ inline constexpr Role Interface{"InterfaceId", TCADObjectType{99}, "Interface"};
 std::set<Role> GetLibraryRoles();
 /// All that the implants' libraries have, in its place, and the crowns' seats on it.
 Status LoadFromImplantLibrary(CrownDesign& design, Job& job);
-/// The usual values for insides that aren't made yet.
+/// The usual values for insides, which are to be made anew with them.
 Status InitializeSupportBottoms(CrownDesign& design, Job& job);
 /// As the implants' libraries have them, along the implants' axes.
 Status PlaceScrewAccesses(CrownDesign& design, Job& job);
@@ -33,9 +33,5 @@ TMilledBottomParams UsualBottom(const CrownDesign& design, int tooth);
 
 /// What stands on implants that were turned follows them.
 Status TurnSupports(CrownDesign& design, Job& job);
-/// For whoever goes back to the scan bodies: on the way on the crowns get these shapes again.
-Act<CrownDesign> KeepShapes(const std::vector<CrownDesign>& before);
-/// There they take them.
-Status TakeShapes(CrownDesign& design, Job& job);
 
 }  // namespace ScanAbutmentWorkflow

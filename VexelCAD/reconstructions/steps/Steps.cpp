@@ -1,8 +1,10 @@
 #include "VexelCAD/reconstructions/steps/Steps.h"
 
+const SharedStep Steps::TeethAssignment{QT_TR_NOOP("Teeth Assignment"), "TeethAssignment"};
 const SharedStep Steps::MarginLines{QT_TR_NOOP("Margin Lines"), "CrownMargins"};
 const SharedStep Steps::ScanBodies{QT_TR_NOOP("Register Scan Abutment"), "ScanBodies"};
 const SharedStep Steps::DigitalWaxup{QT_TR_NOOP("Digital Waxup"), ""};
+const SharedStep Steps::WaxupEdit{QT_TR_NOOP("Waxup Edit"), "WaxupEdit"};
 const SharedStep Steps::Spacers{QT_TR_NOOP("Spacers"), "WaxupSpacers"};
 const SharedStep Steps::InsideParts{QT_TR_NOOP("Inside Parts"), "CrownBottoms"};
 const SharedStep Steps::BottomMargins{QT_TR_NOOP("Bottom Margin"), "SupportMargins"};

@@ -12,8 +12,8 @@ struct SharedStep {
 namespace Steps {
 
 // What a restoration stands on, and its shape.
-extern const SharedStep MarginLines, ScanBodies, DigitalWaxup, Spacers, InsideParts, BottomMargins, GumProfiles,
-    TeethPlacement, Modelation, ScrewAccesses;
+extern const SharedStep TeethAssignment, MarginLines, ScanBodies, DigitalWaxup, WaxupEdit, Spacers, InsideParts,
+    BottomMargins, GumProfiles, TeethPlacement, Modelation, ScrewAccesses;
 // Whole crowns, joined where they touch or by connectors; cut back; milled; with a layer over them.
 extern const SharedStep Anatomical, Connectors, ConnectedBridge, Shrink, ShrunkCrowns, ShrinkConnectors, ShrunkBridge,
     MillingDirection, MillingSubtraction, MillingEnd, Overpress;

@@ -55,8 +55,9 @@ std::unique_ptr<xReconstruction> WaxupWorkflow::DesignWaxup(const WorkflowTable:
         const ml::vec3f up(SetupWorkflow::FindUp(design));
         std::vector<teeth::CrownSite> sites;
         for (const auto& [tooth, kind] : design.teeth) {
-            const auto line = design.margins.find(tooth);
-            sites.push_back({tooth, line == design.margins.end() ? std::vector<ml::vec3f>() : line->second.points, up});
+            const bool isSeated = kind.type == Tooth::Type::Crown && design.margins.count(tooth);
+            const auto neck = isSeated ? design.NeckOf(tooth) : std::vector<ml::vec3f>();
+            sites.push_back({tooth, neck.value_or(std::vector<ml::vec3f>()), up});
         }
         const auto poses = teeth::PlaceCrowns(sites, design.Mesh(Roles::Model), design.Mesh(Antagonist));
         if (!poses) continue;  // the user marks them
@@ -81,9 +82,14 @@ Status WaxupWorkflow::MergeWaxup(CrownDesign& design, Job& job) {
 Status WaxupWorkflow::TakeDigitalWaxup(CrownDesign& design, Job&) {
     xPolyDataPtr made =
         DigitalWaxup::TakeOutside(dynamic_cast<const Reconstruction<SetupDesign>&>(*design.guest).TakeJaw(design.jaw));
-    if (!made) return Fail(Failure::Kind::NotFound, QObject::tr("Finish the digital waxup first.").toStdString());
-    design.Set(WaxupWorkflow::Waxup, 0, std::move(made));
-    return {};
+    if (made) design.Set(WaxupWorkflow::Waxup, 0, std::move(made));
+    if (design.Mesh(Waxup)) return {};
+    return Fail(Failure::Kind::NotFound, QObject::tr("Finish the digital waxup first.").toStdString());
+}
+
+Status WaxupWorkflow::NeedWaxup(CrownDesign& design, Job&) {
+    if (design.Mesh(Waxup)) return {};
+    return Fail(Failure::Kind::BadInput, QObject::tr("Waxup has to be selected first.").toStdString());
 }
 
 Status WaxupWorkflow::TakeWaxup(CrownDesign& design, Job& job) {

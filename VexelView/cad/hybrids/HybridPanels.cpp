@@ -34,11 +34,7 @@ bool LeadToKinds(CrownReconstruction& workflow, TMainForm& form) {
     const auto step = FindStep(workflow, "TeethAssignment");
     TWorkflowPage* const page = TWorkflowPage::FindOpen(form);
     if (!step || !page) return false;
-    const auto keep = [&workflow, before = workflow.Take()] {
-        (void)workflow.Change(QObject::tr("Modify Reconstruction Type"),
-                              {ScanAbutmentWorkflow::KeepShapes(before)});  // can't fail
-    };
-    page->GoBackTo(*step, keep, {});
+    page->GoBackTo(*step, {}, {});
     return true;
 }
 

@@ -33,10 +33,7 @@ int FindTooth(const CrownReconstruction& workflow, const xVisualObject& object) 
 }
 
 void FindScanBody(CrownReconstruction& workflow, TWorkflowPage& page, int tooth, bool replace) {
-    GoToScanBody(page, FindStep(workflow, "ScanBodies").value_or(0), tooth, replace,
-                 [&workflow, before = workflow.Take()] {
-                     (void)workflow.Change(QObject::tr("Marker Registration"), {KeepShapes(before)});  // can't fail
-                 });
+    GoToScanBody(page, FindStep(workflow, "ScanBodies").value_or(0), tooth, replace, {});
 }
 
 /// Crowns that were cut back or finished are made anew after that.

@@ -88,6 +88,8 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
     m_name->setProperty("hintText", true);
     m_rename = page::IconButton(row, "btnRename", "ik_editObject", tr("Rename"), false);
     connect(m_rename, &QToolButton::clicked, this, [this] { dispatch([this] { Rename(); }); });
+    m_return = page::Button(items, "btnApplyChanges", tr("Apply Changes"));
+    connect(m_return, &QToolButton::clicked, this, [this] { dispatch([this] { Return(); }); });
     items->addLayout(m_items = new QVBoxLayout, 1);
     m_cad.AddStep(m_layout,
                   {[this] { Open(); }, [this] { Close(); }, [this](int direction) { return GoOn(direction); }});
@@ -398,6 +400,10 @@ void TWorkflowPage::ShowButtons() {
         tabs.setEnabledForNextButton(true);
         return tabs.setEnabledForPrevButton(true);
     }
+    if (m_left.workflow != m_workflow || Workflow()->GetWizardStep() == m_left.step ||
+        Workflow()->HasPassed(m_left.step))
+        m_left = {};
+    m_return->setVisible(m_left.workflow >= 0 && !Edited() && !Aside());
     const auto ways = Ways();
     const bool ends = ways.empty() && WorkflowPanels::GetEnd(Workflow()->GetCurrent().GetElementName());
     const bool returns = ways.empty() && !ends && m_place.element.isEmpty();  // finished as it is
@@ -474,6 +480,7 @@ void TWorkflowPage::GoBackTo(int step, std::function<void()> arrived, std::funct
         const auto arrives = [&] { return (ofHost ? *Workflow() : Workflow()->GetCurrent()).GetWizardStep() == step; };
         if (!arrives() && !Workflow()->GetCurrent().HasPassed(step)) return;
         ClosePanel();
+        if (ofHost && !arrives() && m_left.workflow != m_workflow) m_left = {m_workflow, Workflow()->GetWizardStep()};
         while (!arrives() && Workflow()->WizardBack()) {
         }
         if (arrived) arrived();
@@ -488,6 +495,15 @@ void TWorkflowPage::Next(int choice) {
     if (!WorkflowPanels::MayTake(Workflow()->GetCurrent(), m_form, choice)) return;
     ClosePanel();
     const Status went = Workflow()->WizardNext(choice);
+    ShowStep();
+    Succeeded(went, m_title->text());
+}
+
+void TWorkflowPage::Return() {
+    if (!Workflow()) return;
+    if (auto* const panel = dynamic_cast<AsksBeforeNext*>(m_panel); panel && !panel->MayGoOn()) return;
+    ClosePanel();
+    const Status went = Workflow()->WizardReturn(m_left.step);
     ShowStep();
     Succeeded(went, m_title->text());
 }

@@ -48,7 +48,8 @@ public:
 
     void onShow() override;
     /// Leads the open workflow back to a step on its way, once what asks for it is done. `arrived`, which may be empty,
-    /// changes something there before the step's panel opens; `opened` gets that panel.
+    /// changes something there before the step's panel opens; `opened` gets that panel. "Apply Changes" then leads on
+    /// again.
     void GoBackTo(int step, std::function<void()> arrived, std::function<void(QWidget& panel)> opened);
     /// From the hub of the open workflow (Workflow::hub) to the step where that choice leads.
     void OpenTool(int choice) {
@@ -73,6 +74,7 @@ private:
     void Close();
     bool GoOn(int direction);
     void Next(int choice);
+    void Return();
     void Finish();
     void Rename();
     void Leave();
@@ -105,7 +107,7 @@ private:
     QWidget* m_step;
     QLabel* m_title;
     TMultilineLabel* m_name;
-    QToolButton* m_rename;
+    QToolButton *m_rename, *m_return;
     QVBoxLayout* m_items;
     QWidget *m_picture = nullptr, *m_panel = nullptr, *m_asides = nullptr;
     struct {
@@ -113,6 +115,9 @@ private:
         int workflow = -1;
         QString step;  ///< it goes with the step
     } m_aside;
+    struct {
+        int workflow = -1, step = 0;
+    } m_left;  ///< where the user went back from, for something else
     std::unique_ptr<ToothNumberLabels> m_numbers;
     std::unique_ptr<ToothSlices> m_slices;
     int m_workflow = -1;                    ///< its number

@@ -535,7 +535,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
 class Walk {
 public:
     Walk(const WorkflowEntry& known, const WorkflowCase& material)
-        : m_known(known), m_table(Fragile(*known.table)), m_entry(known) {
+        : m_offered(known), m_table(Fragile(*known.table)), m_entry(known) {
         m_document.Create({});
         m_entry.table = &m_table;
         DocumentClasses::RegisterReconstruction(m_table.element, [this] { return m_entry.make(m_table); });
@@ -556,7 +556,7 @@ public:
     /// Others may have it as their guest.
     ~Walk() {
         DocumentClasses::RegisterReconstruction(m_table.element,
-                                                [&known = m_known] { return known.make(*known.table); });
+                                                [&known = m_offered] { return known.make(*known.table); });
     }
 
     /// False when it needs something else than this case has.
@@ -574,6 +574,7 @@ private:
             EXPECT_TRUE(done) << done.error().text;
         }
         SaveAndLoad();
+        if (IsKnown(step)) return;
         // It has a walk of its own, and nothing follows it here.
         if (HasGuest() && IsOffered(m_work->GetCurrent()) && (m_table.steps.at(step).ways.empty() || LeadsToHub(step)))
             return;
@@ -604,9 +605,23 @@ private:
             }
         }
     }
+    /// What becomes of crowns is written once for all rows. Each leads there and back, but one is enough to go on.
+    bool IsKnown(int step) {
+        static const std::set<std::string> shared{"CrownConnectors",       "CrownFinish",  "CrownMilling",
+                                                  "CrownMillingDirection", "CrownShrink",  "WaxupAbutmentFinish",
+                                                  "WaxupAbutments",        "WaxupNotches", "WaxupThimbles"};
+        static std::set<std::string> walked;
+        const auto& own = m_table.steps.at(step);
+        if (m_table.ownParts.empty() || !shared.count(own.panel)) return false;
+        std::string what = std::string(own.title) + own.panel + (m_table.waxup ? " of a waxup" : "");
+        for (const auto& way : own.ways) what += std::string(" > ") + way.label;
+        if (walked.insert(what).second) return false;
+        m_known.insert(step);
+        return true;
+    }
     /// What is reached whatever the user designs.
     void ListOpen(int step, std::set<int>& open) const {
-        if (!open.insert(step).second) return;
+        if (!open.insert(step).second || m_known.count(step)) return;
         for (const auto& way : m_table.steps.at(step).ways)
             if (!way.when) ListOpen(way.to, open);
     }
@@ -657,11 +672,12 @@ private:
 
     xDocument m_document{"", "", ""};
     const QTemporaryDir m_folder;
-    const WorkflowEntry& m_known;
+    const WorkflowEntry& m_offered;
     const WorkflowTable m_table;
     WorkflowEntry m_entry;
     xReconstruction* m_work = nullptr;
     std::set<std::pair<int, int>> m_seen;  ///< with the step of a guest
+    std::set<int> m_known;                 ///< from another row
 };
 
 WorkflowCase WaxedBridge(int triangles = 100'000, int waxed = 15'000) {

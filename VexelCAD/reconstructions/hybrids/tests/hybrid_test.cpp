@@ -10,6 +10,7 @@
 #include "VexelCAD/reconstructions/crowns/ImplantClashes.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/Steps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using ml::vec3d;
@@ -29,9 +30,10 @@ void Place(Design& design, const phantom::Head& head) {
     }
 }
 
-void Go(HybridDesign& design, std::initializer_list<int> steps) {
+void Go(HybridDesign& design, std::initializer_list<const SharedStep*> steps) {
     const auto& table = HybridWaxup::Table();
-    for (const int to : steps) {
+    for (const SharedStep* const step : steps) {
+        const int to = step ? *Steps::Find(table, *step) : HybridWaxup::SplitBarMargin;
         const auto& ways = table.steps.at(design.step).ways;
         const auto way = std::ranges::find_if(
             ways, [&](const auto& one) { return one.to == to && (!one.when || one.when(design)); });
@@ -68,14 +70,14 @@ protected:
         for (const auto& p : wax.points) points.emplace_back(p[0], p[1], p[2]);
         for (const auto& t : wax.triangles) triangles.push_back({t[0], t[1], t[2]});
         design.Set(WaxupWorkflow::Waxup, 0, MakeMesh(points, triangles));
-        ASSERT_NO_FATAL_FAILURE(Go(design, {HybridWaxup::RegisterScanAbutments}));
+        ASSERT_NO_FATAL_FAILURE(Go(design, {&Steps::ScanBodies}));
         Place(design, Patient());
-        ASSERT_NO_FATAL_FAILURE(Go(design, {HybridWaxup::WaxupEdit, HybridWaxup::SupportBottoms,
-                                            HybridWaxup::Modelation, HybridWaxup::ScrewAccesses}));
+        ASSERT_NO_FATAL_FAILURE(
+            Go(design, {&Steps::WaxupEdit, &Steps::BottomMargins, &Steps::Modelation, &Steps::ScrewAccesses}));
         AtScrews = design;
     }
     static void TearDownTestSuite() { AtScrews = {}; }
-    void SetUp() override { ASSERT_EQ(design.step, HybridWaxup::ScrewAccesses); }
+    void SetUp() override { ASSERT_EQ(design.step, Steps::Find(HybridWaxup::Table(), Steps::ScrewAccesses)); }
     /// One closed piece, through which each screw has its way.
     static void Check(xPolyData* body) {
         ASSERT_TRUE(body);
@@ -120,7 +122,7 @@ protected:
 }  // namespace
 
 TEST_F(Hybrid, IsOneBodyOnDivergingImplants) {
-    ASSERT_NO_FATAL_FAILURE(Go(design, {HybridWaxup::ScrewAccessBridgeFromMergedCrowns}));
+    ASSERT_NO_FATAL_FAILURE(Go(design, {&Steps::Anatomical}));
     EXPECT_EQ(design.remarks.toStdString(), "");
     EXPECT_EQ(design.TeethOf(design.BodyOf(33)), Row);
     Check(design.Mesh(CrownWorkflow::Finished, design.BodyOf(33)));
@@ -130,7 +132,7 @@ TEST_F(Hybrid, IsOneBodyOnDivergingImplants) {
 TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     xDocument document{"", "", ""};
     document.Create({});
-    ASSERT_NO_FATAL_FAILURE(Go(design, {HybridWaxup::SplitBarMargin}));
+    ASSERT_NO_FATAL_FAILURE(Go(design, {nullptr}));
     const auto guest = HybridWaxup::Table().steps.at(design.step).guest({std::make_shared<HybridDesign>(design)});
     const auto go = [&](const char* label) {
         const auto ways = guest->Ways();
