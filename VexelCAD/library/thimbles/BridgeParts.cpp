@@ -205,6 +205,33 @@ Result<std::vector<BridgePart>> PartBridge(const std::vector<BridgeTooth>& row, 
     return parts;
 }
 
+/// Ways out through the points of a neck around the frame's axis. They never turn back, also where the neck climbs
+/// along a joint: walls along them would pass through each other.
+static std::vector<vec3d> WaysOut(const std::vector<vec3f>& neck, const ml::frame& frame) {
+    constexpr double Round = 2 * std::numbers::pi, Even = 0.01;
+    std::vector<double> turns;
+    for (const vec3f& p : neck) {
+        const vec3d own = frame.In(p);
+        const double turn = std::atan2(own.y, own.x);
+        turns.push_back(turns.empty() ? turn : turns.back() + std::remainder(turn - turns.back(), Round));
+    }
+    const double start = turns.front(), sense = turns.back() < start ? -1 : 1;
+    std::vector<double> least(turns.size()), most(turns.size());
+    double highest = 0, lowest = Round;
+    for (std::size_t i = 0, back = turns.size(); i < turns.size(); ++i) {
+        least[i] = highest = std::max(highest, (turns[i] - start) * sense);
+        --back;
+        most[back] = lowest = std::min(lowest, (turns[back] - start) * sense);
+    }
+    std::vector<vec3d> ways;
+    for (std::size_t i = 0; i < turns.size(); ++i) {
+        const double even = Round * static_cast<double>(i) / static_cast<double>(turns.size());
+        const double turn = start + sense * ((1 - Even) * (least[i] + most[i]) / 2 + Even * even);
+        ways.push_back(frame.x * std::cos(turn) + frame.y * std::sin(turn));
+    }
+    return ways;
+}
+
 xPolyDataPtr RoomOver(xPolyData* thimble, const BridgePart& part, const vec3f& direction) {
     constexpr double Clear = 0.5, Over = Gap / 2, Above = 3;  // mm
     crowns::sheet room(thimble);
@@ -217,10 +244,10 @@ xPolyDataPtr RoomOver(xPolyData* thimble, const BridgePart& part, const vec3f& d
         wide = std::max(wide, std::hypot(own.x, own.y)), high = std::max(high, own.z);
     }
     std::vector<vec3f> floor, top;
-    for (const vec3f& p : neck) {
-        const vec3d own = frame.In(p);
+    const std::vector<vec3d> ways = WaysOut(neck, frame);
+    for (std::size_t i = 0; i < neck.size(); ++i) {
+        const vec3d own = frame.In(neck[i]), &out = ways[i];
         const double radius = std::hypot(own.x, own.y);
-        const vec3d out = frame.x * (own.x / radius) + frame.y * (own.y / radius);
         double reach = wide + Clear;
         for (const Side& side : part.sides)
             if (const double towards = dot(out, side.way); towards > 0)

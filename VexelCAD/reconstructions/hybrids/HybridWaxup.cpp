@@ -20,7 +20,7 @@ const WorkflowTable& HybridWaxup::Table() {
               {&Modelation, 7}, {&ScrewAccesses, 9}, {&Anatomical, 10}, {&Shrink, 11}, {&ShrunkCrowns, 12},
               {&MillingDirection, 13}, {&MillingSubtraction, 14}, {&MillingEnd, 19}, {&Steps::Overpress, 15},
               {&Abutments, 16}, {&AbutmentNotches, 17}, {&FinishedAbutments, 21}, {&CrownsOnAbutments, 20},
-              {&ModelSetup, 23}},
+              {&Thimbles, 22}, {&ThimbleBridge, 47}, {&CrownsOnThimbles, 48}, {&ModelSetup, 23}},
              {{&WaxupEdit, QT_TR_NOOP("Waxup")}, {&Modelation, QT_TR_NOOP("Modelation")}}});
         SplitBar::AddStep(own, *Find(own, ScrewAccesses), SplitBarMargin);
         return own;

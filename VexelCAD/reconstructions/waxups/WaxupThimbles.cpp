@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/thimbles/BridgeParts.h"
@@ -34,6 +35,10 @@ Result<std::vector<thimbles::BridgePart>> TakeApart(const CrownDesign& design, J
     return thimbles::PartBridge(row, design.currentArea, job);
 }
 
+xPolyDataPtr RoomOver(const CrownDesign& design, int tooth, const thimbles::BridgePart& part) {
+    return thimbles::RoomOver(design.Mesh(Thimble, tooth), part, DirectionOf(design, tooth));
+}
+
 Status MakeThimbles(CrownDesign& design, const std::vector<int>& teeth, Job& job) {
     const auto parts = TakeApart(design, job);
     if (!parts) return tl::unexpected(parts.error());
@@ -47,7 +52,11 @@ Status MakeThimbles(CrownDesign& design, const std::vector<int>& teeth, Job& job
         const thimbles::BridgePart& part = partOf(tooth);
         const abutments::Plan& plan = own.thimbles.at(tooth);
         return thimbles::PrepareTooth(part.crown.get(), part.neck, plan.direction, plan.params,
-                                      {design.Mesh(Bottom, tooth), design.BottomOf(tooth).MinimalThickness});
+                                      {design.Mesh(Bottom, tooth), design.BottomOf(tooth).MinimalThickness})
+            .map([&](xPolyDataPtr&& made) {
+                xMeshLibrary::SmoothFolds(made.get(), job);  // narrow ones have some at their edges
+                return std::move(made);
+            });
     });
 }
 
@@ -60,8 +69,7 @@ Status WaxupThimbles::CutThimbles(CrownDesign& design, Job& job) {
     const std::vector<int> row = design.Restored();
     for (std::size_t i = 0; i < row.size(); ++i) {
         constexpr double Crumb = 0.02;
-        const xPolyDataPtr room =
-            thimbles::RoomOver(design.Mesh(Thimble, row[i]), (*parts)[i], DirectionOf(design, row[i]));
+        const xPolyDataPtr room = RoomOver(design, row[i], (*parts)[i]);
         const Status cut = ReworkBody(design, row[i], 2, job, [&](SolidChain& chain) {
             chain.Subtract(step, room.get()).DropSmall(step, Crumb);
         });
@@ -87,17 +95,31 @@ Status WaxupThimbles::CutThimbles(CrownDesign& design, Job& job) {
     return {};
 }
 
-Status WaxupThimbles::NeedThimbles(CrownDesign& design, Job&) {
-    constexpr float Wall = 0.1f;
-    for (const int tooth : design.Restored()) {
+Status WaxupThimbles::NeedThimbles(CrownDesign& design, Job& job) {
+    constexpr float Wall = 0.1f, On = 0.01f;
+    const auto parts = TakeApart(design, job);
+    if (!parts) return tl::unexpected(parts.error());
+    const std::vector<int> row = design.Restored();
+    std::vector<xPolyDataPtr> rooms;
+    for (std::size_t i = 0; i < row.size(); ++i) rooms.push_back(RoomOver(design, row[i], (*parts)[i]));
+    for (std::size_t i = 0; i < row.size(); ++i) {
         const AbutmentPlans& channels = Own(design).channels;
-        const auto isOpen = [&](const ml::vec3f& p) {
-            const auto channel = channels.find(tooth);
-            return channel != channels.end() && design.Mesh(ScrewAccess, tooth) &&
-                   abutments::DistanceToChannel(channel->second.seat, channel->second.channel, p) < Wall;
+        const auto channel = channels.find(row[i]);
+        const bool isOpen = channel != channels.end() && design.Mesh(ScrewAccess, row[i]);
+        // Crowns beside it may have taken a little of its shoulder.
+        const auto isTaken = [&](const ml::vec3f& p) {
+            for (std::size_t beside = i == 0 ? 1 : i - 1; beside < std::min(row.size(), i + 2); beside += 2)
+                if (const auto tree = rooms[beside]->polygon_tree();
+                    tree->closest(p, On * On) || tree->hits({ml::vec3d(p), {0.3, 0.5, 0.8}}).size() % 2)
+                    return true;
+            return false;
         };
-        const Status same =
-            NeedSameShape(tooth, design.Mesh(Thimble, tooth), design.Mesh(Finished, design.BodyOf(tooth)), isOpen);
+        const Status same = NeedSameShape(
+            row[i], design.Mesh(Thimble, row[i]), design.Mesh(Finished, design.BodyOf(row[i])), [&](const auto& p) {
+                return (isOpen &&
+                        abutments::DistanceToChannel(channel->second.seat, channel->second.channel, p) < Wall) ||
+                       isTaken(p);
+            });
         if (!same) return same;
     }
     return {};

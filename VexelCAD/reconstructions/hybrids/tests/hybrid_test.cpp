@@ -172,6 +172,10 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
         }
 }
 
+TEST_F(Hybrid, CarriesCrownsOnThimbles) {
+    ASSERT_NO_FATAL_FAILURE(Go(design, {&Steps::Thimbles, &Steps::ThimbleBridge, &Steps::CrownsOnThimbles}));
+}
+
 TEST_F(Hybrid, KeepsItsImplantUnderAnotherKindOfCrown) {
     for (const auto& [kind, keeps] : {std::pair(ToothKind::ScanBodyAbutment, true),
                                       {ToothKind::ScanBodyScrew, true},
