@@ -20,6 +20,16 @@ std::size_t PrintOf(xPolyData& mesh) {
     return hash(mesh.Points()) * 31 + hash(mesh.Triangles());
 }
 
+/// Further parts of the same kind count on by hundreds.
+int ToothOf(const Part& part) {
+    return part.second % 100;
+}
+
+/// With its tooth. Other numbers are no teeth's.
+bool IsGone(int number, const Design& design) {
+    return number > 10 && number < 49 && !design.teeth.count(number);
+}
+
 constexpr float PlaceWidth = 2;  ///< of those in which a scan may change, in mm
 
 std::array<int, 3> CellOf(const ml::vec3f& p) {
@@ -185,7 +195,7 @@ bool xReconstruction::IsHandwork(const Ahead& ahead, std::size_t jaw, const Part
 bool xReconstruction::HasHandwork(const Ahead& ahead, std::size_t jaw, int tooth) const {
     return std::ranges::any_of(ahead.forth[jaw].objects,
                                [&](const auto& one) {
-                                   return one.first.second == tooth && m_table.ownParts.count(one.first.first) &&
+                                   return ToothOf(one.first) == tooth && m_table.ownParts.count(one.first.first) &&
                                           IsHandwork(ahead, jaw, one.first);
                                }) ||
            std::ranges::any_of(ahead.further, [&](const Ahead& next) { return HasHandwork(next, jaw, tooth); });
@@ -198,7 +208,7 @@ void xReconstruction::Remember(const Ahead& ahead, const Prints& now, const Desi
         for (const auto& [tooth, kind] : designs[i]->teeth) {
             if (!HasHandwork(ahead, i, tooth)) continue;
             for (const auto& [part, object] : ahead.forth[i].objects)
-                if (object && part.second == tooth && m_table.ownParts.count(part.first))
+                if (object && ToothOf(part) == tooth && m_table.ownParts.count(part.first))
                     past.shaped[part] = PatientMesh(*object);
         }
         for (const auto& own : now[i].meshes) {
@@ -220,7 +230,6 @@ struct xReconstruction::Others {
 xReconstruction::Others xReconstruction::TakeValues(const Difference& forth, const Print& made, Design& design) const {
     Others others;
     const Design& was = made.values ? *made.values : *forth.values;
-    const auto isGone = [&](int tooth) { return tooth > 0 && tooth < 50 && !design.teeth.count(tooth); };
     for (const std::size_t field : forth.changed) {
         const DesignKind::Field& own = m_table.kind->fields[field];
         if (!own.equalFor) {
@@ -235,7 +244,7 @@ xReconstruction::Others xReconstruction::TakeValues(const Difference& forth, con
         for (const auto& known : {own.teeth(*forth.values), own.teeth(was), own.teeth(design)})
             teeth.insert(known.begin(), known.end());
         for (const int tooth : teeth) {
-            if (isGone(tooth)) continue;
+            if (IsGone(tooth, design)) continue;
             const bool isSame = own.equalFor(design, was, tooth);
             if (!isSame) others.values.insert(tooth);
             if (made.values && own.equalFor(*forth.values, was, tooth)) continue;
@@ -258,7 +267,7 @@ QStringList xReconstruction::KeepHandwork(const Ahead& ahead, const std::vector<
         const Print made = i < ahead.made.size() ? ahead.made[i] : Print();
         const Others others = TakeValues(ahead.forth[i], made, design);
         for (const auto& [part, object] : ahead.forth[i].objects) {
-            const int tooth = part.second;
+            const int tooth = ToothOf(part);
             const bool isOwn = m_table.ownParts.count(part.first) > 0;
             if (isOwn && unchanged[i].count(tooth) && !others.values.count(tooth)) {
                 if (object)
@@ -267,7 +276,7 @@ QStringList xReconstruction::KeepHandwork(const Ahead& ahead, const std::vector<
                     design.meshes.erase(part);
                 continue;
             }
-            if (!object || (tooth > 0 && !design.teeth.count(tooth)) || !IsHandwork(ahead, i, part)) continue;
+            if (!object || IsGone(tooth, design) || !IsHandwork(ahead, i, part)) continue;
             const auto was = made.meshes.find(part);
             const auto is = design.meshes.find(part);
             if (!others.lost.count(tooth) && !others.lost.count(Others::Jaw) && was != made.meshes.end() &&

@@ -18,9 +18,10 @@ RowTable::RowTable(const Row& own) : row(own), table{own.type, own.element, own.
                       Crown,
                       Merged,
                       ScrewAccess,
-                      GumSteps::Profile,
                       ShrinkBase,
                       Shrunk,
+                      GumSteps::Profile,
+                      AbutmentNotches::Notch,
                       WaxupAbutments::Abutment,
                       WaxupAbutments::Top};
 }

@@ -84,7 +84,9 @@ protected:
     void Return(int step) {
         Status failure;
         for (int i = 0; i < 3 && work.GetWizardStep() != step; ++i) {
-            if (i > 0) ASSERT_NO_FATAL_FAILURE(Give());
+            if (i > 0) {
+                ASSERT_NO_FATAL_FAILURE(Give());
+            }
             failure = work.WizardReturn(step);
         }
         ASSERT_EQ(work.GetWizardStep(), step)
