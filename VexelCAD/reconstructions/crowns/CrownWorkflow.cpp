@@ -91,9 +91,10 @@ Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) 
         if (!merged || IsPontic(design, tooth)) return merged;
         return KeepClear(std::move(*merged), design, tooth, bite.get());
     });
+    std::vector<int> others = teeth;
     for (const auto& [tooth, shape] : sculpted)
-        if (shape) design.past.Take(Merged, tooth);
-    const Status kept = made ? design.KeepGum(teeth, job) : made;
+        if (shape && design.past.Take(Merged, tooth)) std::erase(others, tooth);
+    const Status kept = made ? design.KeepGum(others, job) : made;
     return kept ? NeedRoomForPontics(teeth, design) : kept;
 }
 
