@@ -60,7 +60,8 @@ def check_bore(guide, part):
     inside = _middle(points)
     axis = _middle([[value * math.dist(point, inside) for value in sub(point, inside)] for point in points])
     axis = [value / math.hypot(*axis) for value in axis]
-    wall = [one for one in guide if all(math.hypot(*cross(sub(point, inside), axis)) < 4 for point in one)]
+    near = (one for one in guide if math.dist(one[0], inside) < 25)
+    wall = [one for one in near if all(math.hypot(*cross(sub(point, inside), axis)) < 4 for point in one)]
     for height in (-2, 0, 1):
         place = add(inside, axis, height)
         off = math.dist(middle_of_hole(wall, place, axis), place)
@@ -123,15 +124,16 @@ class _Columns:
         return [t for t in (hit((x, y, 0), (0, 0, 1), one) for one in self.cells[math.floor(x), math.floor(y)]) if t]
 
 
-def check_lifts_off(piece, under, up, beside=0.0, count=1000):
-    """Wherever the piece is, all of the one under it lies lower, also when it is moved to the side by that."""
-    piece, under = _Columns(piece, up), _Columns(under, up)
-    for triangle in piece.surface[:: max(1, len(piece.surface) // count)]:
-        x, y, _ = _middle(triangle)
-        lowest = min(piece.heights(x, y), default=math.inf)
-        for i, j in ((0, 0), (beside, 0), (-beside, 0), (0, beside), (0, -beside)):
-            deep = max(under.heights(x + i, y + j), default=-math.inf) - lowest
-            assert deep < 0.001, f"it is caught {deep:.3f} mm deep at {x:.1f}, {y:.1f}"
+def check_lifts_off(pieces, under, up, beside=0.0, count=1000):
+    """Wherever one of the pieces is, all of what it stands on lies lower, also when that is moved to the side."""
+    under = _Columns(under, up)
+    for piece in (_Columns(piece, up) for piece in pieces):
+        for triangle in piece.surface[:: max(1, len(piece.surface) // count)]:
+            x, y, _ = _middle(triangle)
+            lowest = min(piece.heights(x, y), default=math.inf)
+            for i, j in ((0, 0), (beside, 0), (-beside, 0), (0, beside), (0, -beside)):
+                deep = max(under.heights(x + i, y + j), default=-math.inf) - lowest
+                assert deep < 0.001, f"it is caught {deep:.3f} mm deep at {x:.1f}, {y:.1f}"
 
 
 def places(surface):

@@ -82,11 +82,9 @@ base, pin_guide, implant_guide, carrier, bone, prosthesis = (
 for piece in (base, pin_guide, implant_guide, carrier, prosthesis):
     check_solid(piece, least=1000, most=12000)
 up = largest_face(base)
-for guide in (pin_guide, implant_guide, carrier):
-    check_lifts_off(guide, base, up, beside=0.08)
-for guide in (base, implant_guide, carrier):
-    check_lifts_off(guide, bone, up)
-check_lifts_off(prosthesis, carrier, up, beside=0.08)
+check_lifts_off([pin_guide, implant_guide, carrier], base, up, beside=0.08)
+check_lifts_off([base, implant_guide, carrier], bone, up)
+check_lifts_off([prosthesis], carrier, up, beside=0.08)
 sleeves = [one for one in bodies(triangles(home / "plan_Sleeves.stl")) if len(one) > 1000]  # those of pins are plain
 pins = [*bodies(triangles(home / "plan_Pins.stl"))]
 assert (len(sleeves), len(pins)) == (4, 3)
