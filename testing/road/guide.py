@@ -1,5 +1,6 @@
 """A guide for two implants, with a sleeve that shapes its support, a name and a sleeve index, is exported. Each of its
 bores lies where the plan has the sleeve."""
+import math
 from pathlib import Path
 
 from driving import *
@@ -45,3 +46,17 @@ sleeves = [*bodies(triangles(home / "all_Sleeves.stl"))]
 assert len(sleeves) == 2
 for sleeve in sleeves:
     check_bore(guide, sleeve)
+
+# The images are turned: the guide is gone on with where it fits, and stays as it is.
+press(label="Images")
+press("btnRotateAxial90Plus")
+press("okButton", window="showWarningDialog")
+press(label="Surgical Guide")
+press(label="Edit existing Guide", patience=LOAD)
+find(label="Delete Guide", patience=LOAD)
+picture("guide-3-turned")
+press("nextButton")
+find("btnExportGuide", patience=LOAD)
+write_files("turned.stl", 1, "btnExportGuide")
+turned = triangles(home / "turned_36-46 (Surgical Guide).stl")
+assert all(math.dist(p, q) < 0.01 for one, other in zip(guide, turned) for p, q in zip(one, other))
