@@ -51,7 +51,8 @@ Rings FindOutlines(xPolyData* base, const Seat& seat, const vec3f& up, double wi
     std::ranges::sort(post, std::greater(), &vec3d::z);
     const double top = post.front().z - underTop;
     Rings rings;
-    for (double height = top; height > from - Step; height -= Step) {
+    for (int row = 0, rows = std::max(1, static_cast<int>(std::ceil((top - from) / Step))); row <= rows; ++row) {
+        const double height = top + (from - top) * row / rows;  // none below, where the foot is
         const auto end = std::ranges::find_if(post, [&](const vec3d& p) { return p.z < height - Step; });
         if (Ring ring = Outline(frame, {post.begin(), end}, height, wider); !ring.empty())
             rings.push_back(std::move(ring));
