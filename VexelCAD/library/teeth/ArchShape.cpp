@@ -42,20 +42,6 @@ std::vector<std::complex<double>> MeanArch(bool upper) {
     return places;
 }
 
-/// How far it stands out above most others.
-double RiseOf(int number) {
-    switch (PlaceOf(number)) {
-        case 1:
-            return IsUpper(number) ? .7 : 0;
-        case 3:
-            return .45;
-        case 4:
-            return .2;
-        default:
-            return 0;
-    }
-}
-
 /// Turns one direction onto another.
 ToothPose Turning(const vec3d& from, const vec3d& to) {
     const vec3d a = ml::normalized(from), b = ml::normalized(to), axis = cross(a, b);
@@ -115,6 +101,19 @@ void Swing(const std::vector<RowTooth*>& arch, std::span<const std::optional<vec
 }
 
 }  // namespace
+
+double RiseOf(int number) {
+    switch (PlaceOf(number)) {
+        case 1:
+            return IsUpper(number) ? .7 : 0;
+        case 3:
+            return .45;
+        case 4:
+            return .2;
+        default:
+            return 0;
+    }
+}
 
 std::vector<vec3d> SpreadMoves(std::span<const std::optional<vec3d>> held) {
     const auto n = static_cast<Eigen::Index>(held.size());

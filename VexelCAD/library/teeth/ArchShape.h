@@ -23,6 +23,9 @@ struct ToothPlace {
 /// jaw.
 std::vector<ml::vec3d> FitArch(std::span<const ToothPlace> known, const ml::vec3d& up);
 
+/// How far it usually stands out above most others, in mm.
+double RiseOf(int number);
+
 /// One tooth is dragged, and its arch follows smoothly, each tooth turned and, with `scales`, sized as the arch is at
 /// its place. The anchors stay. Teeth of the other jaw may be in the list.
 struct ArchMove {

@@ -37,6 +37,10 @@ Room BoxOf(auto&& points) {
     return box;
 }
 
+bool IsFront(int tooth) {
+    return tooth % 10 <= 3;
+}
+
 /// As the gap and the margin ask for it.
 Room FirstRoom(const Seat& seat, const Room& crown) {
     const Room line = BoxOf(seat.line);
@@ -51,7 +55,9 @@ Room FirstRoom(const Seat& seat, const Room& crown) {
         to = std::max(from + usual, line.high.y + .5);
     const double width = (to - from) / size.y;
     const double top = seat.top > kLeastHeight ? seat.top : size.z * width;
-    const double depth = std::max(size.x * std::clamp(width, .85, 1.15), line.high.x - line.low.x + 1);
+    // Front teeth hardly bulge over their necks.
+    const double bulge = IsFront(seat.tooth) ? .6 : 1;
+    const double depth = std::max(.8 * size.x * std::clamp(width, .85, 1.15), line.high.x - line.low.x + bulge);
     // Crowns narrow towards their necks. One that ended above the margin would be drawn out to it again, with a waist.
     const double neck = std::max(line.low.z, top - 1.4 * size.z);
     return {{middle.x - depth / 2, from, neck}, {middle.x + depth / 2, to, top}};
@@ -115,10 +121,6 @@ double TooHigh(std::span<const vec3f> points, const Room& crown, const ToothPose
     return ways.size() < upper.size() / 20 ? 0 : std::max(0.0, -Quantile(ways, Most));
 }
 
-bool IsFront(int tooth) {
-    return tooth % 10 <= 3;
-}
-
 /// Upper front teeth pass in front of the lower ones. `inwards`: to the tongue.
 vec3d TowardsOtherJaw(int tooth, const vec3d& inwards) {
     return ml::normalized(inwards) * (IsUpper(tooth) ? 1. : -1.);
@@ -145,17 +147,31 @@ double FindLean(const Seat& seat, std::span<const vec3f> points, const ToothPose
     return lean < -Most ? 0 : lean * (IsUpper(seat.tooth) ? 1 : -1);
 }
 
+/// The same that brings its edge into the row of the others'.
+double LeanInRow(const Seat& seat, std::span<const vec3f> points, const ToothPose& pose) {
+    constexpr double Most = .35, Below = .5;  // of 1; and mm
+    if (!seat.edge) return 0;
+    const ToothPose place = seat.frame.Inverse() * pose;
+    double top = 0, edge = 0;
+    int count = 0;
+    for (const vec3f& p : points) top = std::max(top, place(vec3d(p)).z);
+    for (const vec3f& p : points)
+        if (const vec3d q = place(vec3d(p)); q.z > top - Below) edge += q.x, ++count;
+    return std::clamp((*seat.edge - edge / count) / top, -Most, Most);
+}
+
 /// Widens or narrows the crown until it touches its neighbours, and finds its height in the bite.
 Result<ToothPose> Touch(const Seat& seat, xPolyData* body, const std::vector<const ml::rtree::triangles*>& beside,
                         xPolyData* opposite) {
     const std::span<const vec3f> points = body->Points();
     const Room crown = BoxOf(points);
     Room room = FirstRoom(seat, crown);
-    double lean = 0;
+    double lean = LeanInRow(seat, points, seat.frame * Fill(room, crown));
     const auto touchNeighbours = [&] {
         for (int round = 0; round < 6; ++round) {
             const ToothPose pose = seat.frame * Fill(room, crown, lean);
-            const double lowest = .2 * room.high.z;
+            // Between short crowns the gum reaches far up.
+            const double lowest = std::max(.2 * room.high.z, std::min(1.5, .4 * room.high.z));
             const double right = FreeWay(points, crown, pose, seat.frame, seat.frame.y, lowest, beside);
             const double left = FreeWay(points, crown, pose, seat.frame, -seat.frame.y, lowest, beside);
             if (right < kFar) room.high.y = std::min(room.high.y + right, seat.mostHigh);
@@ -163,8 +179,11 @@ Result<ToothPose> Touch(const Seat& seat, xPolyData* body, const std::vector<con
         }
     };
     touchNeighbours();
-    if (opposite && IsFront(seat.tooth)) lean = FindLean(seat, points, seat.frame * Fill(room, crown), opposite);
-    if (lean != 0) touchNeighbours();
+    if (opposite && IsFront(seat.tooth)) {
+        const double more = FindLean(seat, points, seat.frame * Fill(room, crown, lean), opposite);
+        lean += more;
+        if (more != 0) touchNeighbours();
+    }
     const vec3d usual = crown.high - crown.low;
     if (room.high.y - room.low.y < usual.y * kNarrowest)
         return Fail(Failure::Kind::NoResult,

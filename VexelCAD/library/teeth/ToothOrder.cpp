@@ -184,7 +184,7 @@ std::vector<int> FindExchangedTeeth(xPolyData* jaw, std::vector<teeth::ToothPlac
     return FindExchanged(fits.front().arch, plane, teeth);
 }
 
-vec3d teeth::FindBiteDirection(xPolyData* jaw, const vec3d& up) {
+teeth::Bite teeth::FindBite(xPolyData* jaw, const vec3d& up) {
     constexpr double Likely = .85, Wide = 5;  // of the cosine; and mm
     Plane plane(up);
     const vec3d rough = plane.z;
@@ -194,12 +194,12 @@ vec3d teeth::FindBiteDirection(xPolyData* jaw, const vec3d& up) {
     for (int round = 0; round < 12; ++round) {
         std::vector<double> heights;
         for (const vec3d& p : row) heights.push_back(ml::dot(p, plane.z));
-        if (heights.empty()) return rough;
+        if (heights.empty()) return {rough, {}};
         const auto high = heights.begin() + static_cast<long>(static_cast<double>(heights.size()) * share);
         std::ranges::nth_element(heights, high);
         row = FindTops(jaw, plane);
         std::erase_if(row, [&](const vec3d& p) { return ml::dot(p, plane.z) < *high - kDeepest; });
-        if (LayOnTop(row, plane, true).empty() || ml::dot(plane.z, rough) < Likely) return rough;
+        if (LayOnTop(row, plane, true).empty() || ml::dot(plane.z, rough) < Likely) return {rough, {}};
         share = .85;
     }
     const double count = static_cast<double>(row.size());
@@ -213,5 +213,10 @@ vec3d teeth::FindBiteDirection(xPolyData* jaw, const vec3d& up) {
         size += std::norm(away) / count, stretch += away * away / count;
     }
     const double narrow = std::sqrt(std::max(0., (size - std::abs(stretch)) / 2));
-    return narrow > Wide ? plane.z : rough;
+    if (narrow < Wide) return {rough, {}};
+    return {plane.z, std::move(row)};
+}
+
+vec3d teeth::FindBiteDirection(xPolyData* jaw, const vec3d& up) {
+    return FindBite(jaw, up).direction;
 }

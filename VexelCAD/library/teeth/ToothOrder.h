@@ -13,8 +13,13 @@ std::vector<int> FindExchangedTeeth(xPolyData* jaw, std::vector<teeth::ToothPlac
 
 namespace teeth {
 
-/// Out of the gum, across the plane in which the jaw's teeth bite. `up`: the same roughly, which it stays where the
-/// scan doesn't tell.
+/// How the teeth that are left bite.
+struct Bite {
+    ml::vec3d direction;          ///< out of the gum, across the plane in which they do
+    std::vector<ml::vec3d> tops;  ///< one for each few mm of them; empty where the scan doesn't tell
+};
+/// `up`: the direction roughly, which it stays where the scan doesn't tell.
+Bite FindBite(xPolyData* jaw, const ml::vec3d& up);
 ml::vec3d FindBiteDirection(xPolyData* jaw, const ml::vec3d& up);
 
 }  // namespace teeth

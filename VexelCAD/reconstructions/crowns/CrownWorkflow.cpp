@@ -7,7 +7,9 @@
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/teeth/AdaptToBite.h"
+#include "VexelCAD/library/teeth/ClearNeighbours.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/CutSteps.h"
@@ -46,6 +48,16 @@ Status NeedRoomForPontics(const std::vector<int>& teeth, CrownDesign& design) {
                               .toStdString());
 }
 
+/// The new crowns beside it that no bridge joins with it.
+std::vector<xPolyData*> FindBeside(const CrownDesign& design, int tooth) {
+    std::vector<xPolyData*> beside;
+    const std::vector<int> bridge = design.BridgeOf(tooth);
+    for (const int other : design.Restored())
+        if (std::abs(teeth::OrderOf(other) - teeth::OrderOf(tooth)) == 1 && !std::ranges::count(bridge, other))
+            if (xPolyData* const crown = design.Mesh(Merged, other)) beside.push_back(crown);
+    return beside;
+}
+
 /// Its rim is far from the margin at times, and draws the whole crown along. It doesn't get into the other jaw by that.
 xPolyDataPtr KeepClear(xPolyDataPtr merged, const CrownDesign& design, int tooth, xPolyData* bite) {
     constexpr float Touch = -0.05f;
@@ -70,6 +82,16 @@ std::map<int, MeshPtr> TakeSculpted(const std::vector<int>& teeth, const CrownDe
     return sculpted;
 }
 
+/// Nor into the teeth beside it. Around implants there is gum above its edge.
+void KeepApart(CrownDesign& design, int tooth) {
+    xPolyData *const model = design.Mesh(Model), *const inside = design.Mesh(Bottom, tooth);
+    if (IsPontic(design, tooth) || design.implants.count(tooth) || !model || !inside) return;
+    xPolyDataPtr merged = MakePolyData();
+    merged->DeepCopy(design.Mesh(Merged, tooth));
+    teeth::ClearNeighbours(*merged, *inside, ml::vec3d(design.DirectionOf(tooth)), *model, FindBeside(design, tooth));
+    design.Set(Merged, tooth, std::move(merged));
+}
+
 Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
     const auto areas = design.cutAreas.find(0);
     const MeshPtr gum =
@@ -91,10 +113,12 @@ Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) 
         if (!merged || IsPontic(design, tooth)) return merged;
         return KeepClear(std::move(*merged), design, tooth, bite.get());
     });
+    if (!made) return made;
     std::vector<int> others = teeth;
     for (const auto& [tooth, shape] : sculpted)
         if (shape && design.past.Take(Merged, tooth)) std::erase(others, tooth);
-    const Status kept = made ? design.KeepGum(others, job) : made;
+    for (const int tooth : others) KeepApart(design, tooth);
+    const Status kept = design.KeepGum(others, job);
     return kept ? NeedRoomForPontics(teeth, design) : kept;
 }
 

@@ -69,6 +69,14 @@ void FindWalls(const FinishedBody& body, std::vector<Finding>& found) {
     }
 }
 
+/// As the gum does, which crowns on implants press aside far above their edges. Teeth touch at steep walls.
+bool IsFlat(xPolyData& scan, int triangle, const vec3f& up) {
+    constexpr float Steep = 0.5f;
+    const auto t = scan.Triangles()[triangle];
+    const auto points = scan.Points();
+    return dot(normalized(cross(points[t[1]] - points[t[0]], points[t[2]] - points[t[0]])), up) > Steep;
+}
+
 struct Contact {
     float depth = 0;  ///< below 0
     vec3f place;
@@ -89,6 +97,7 @@ std::map<int, Contact> FindDeepest(const FinishedBody& body, xPolyData* other, b
         if (distances[i] > -StrongContact) continue;
         const Tooth& tooth = Nearest(body, points[i]);
         if (dot(points[i], tooth.up) < above[tooth.number]) continue;
+        if (neighbours && IsFlat(*other, surface->closest(points[i]).id, tooth.up)) continue;
         // Beyond the end of a scan of the other jaw nothing is in the way.
         if (!neighbours && !surface->first_hit({vec3d(points[i]), -vec3d(tooth.up)}, 0, Deepest)) continue;
         Contact& contact = deepest[tooth.number];

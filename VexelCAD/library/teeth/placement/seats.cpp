@@ -1,13 +1,18 @@
 #include "VexelCAD/library/teeth/placement/seats.h"
 
+#include <Eigen/Dense>
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "VexelCAD/library/margins/MarginLine.h"
 #include "VexelCAD/library/ml/parallel.h"
+#include "VexelCAD/library/teeth/ArchShape.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/library/teeth/generic/CrownForm.h"
+#include "VexelCAD/library/teeth/placement/midline.h"
 
 namespace teeth {
 
@@ -42,12 +47,21 @@ constexpr double kPapilla = 2;    ///< up to here over the margin there may be g
 constexpr double kCrown = 9;      ///< what a crown is wide along the row
 constexpr double kWall = 1;       ///< how far a crown reaches beside its margin
 constexpr double kContact = 2.5;  ///< from the row's line to the sides, where neighbours touch
+constexpr double kUneven = 2.5;   ///< more than that a tooth doesn't differ from what its neighbours let expect
+
+/// But for a few points, which may be noise.
+template <class T, class By = std::identity>
+T Highest(std::vector<T>& points, By height = {}) {
+    const auto high = points.begin() + static_cast<long>(static_cast<double>(points.size()) * .995);
+    std::ranges::nth_element(points, high, {}, height);
+    return *high;
+}
 
 class SeatSearch {
 public:
     /// `given`: the same before pontics got a margin.
-    SeatSearch(std::span<const CrownSite> sites, std::span<const CrownSite> given, xPolyData* jaw)
-        : m_sites(sites), m_jaw(jaw) {
+    SeatSearch(std::span<const CrownSite> sites, std::span<const CrownSite> given, xPolyData* jaw, Bite bite)
+        : m_sites(sites), m_jaw(jaw), m_bite(std::move(bite)) {
         for (std::size_t i = 0; i < sites.size(); ++i) {
             m_seats.push_back(StandUp(sites[i]));
             m_seats.back().isPontic = given[i].margin.empty();
@@ -152,7 +166,7 @@ private:
     void MeasureGap(std::size_t which) {
         Seat& seat = m_seats[which];
         const ToothPose back = seat.frame.Inverse();
-        std::vector<std::pair<double, double>> crowns;  // how far away, and how high
+        std::vector<vec3d> crowns;
         auto limit = [&](double y) {
             if (y > 0)
                 seat.high = seat.hasHigh ? std::min(seat.high, y) : y, seat.hasHigh = true;
@@ -163,7 +177,7 @@ private:
             if (ml::distance(p, seat.frame.origin) > 2 * kReach) continue;
             const vec3d q = back(p);
             if (q.z < kPapilla || q.z > 14) continue;
-            if (q.z > kLeastHeight) crowns.emplace_back(std::hypot(q.x, q.y), q.z);
+            if (q.z > kLeastHeight) crowns.push_back(q);
             if (std::abs(q.x) < kContact && std::abs(q.y) < 10) limit(q.y);
         }
         // Two prepared teeth side by side share the room between them.
@@ -182,15 +196,91 @@ private:
             }
             limit(border * (way.y > 0 ? 1 : -1));
         }
-        if (crowns.size() < 50) return;
-        // The nearest crown, or both when they are equally near, in their whole width. Central incisors are as high as
-        // canines, and lateral ones a little lower.
-        const double first = std::ranges::min_element(crowns)->first;
-        const double far = first + kCrown * (seat.tooth % 10 == 1 ? 2 : 1);
-        std::erase_if(crowns, [&](const auto& point) { return point.first > far; });
-        const auto high = crowns.begin() + static_cast<long>(crowns.size() * .98);
-        std::ranges::nth_element(crowns, high, {}, &std::pair<double, double>::second);
-        seat.top = high->second;
+        seat.top = TopBeside(seat, crowns);
+        if (PlaceOf(seat.tooth) <= 3) seat.edge = EdgeBetween(crowns);
+        // Rows rise and fall, on both sides in the same way.
+        const vec3d same = TopOfSame(seat);
+        if (same.z == 0 || (seat.top > 0 && std::abs(same.z - seat.top) > kUneven)) return;
+        seat.top = same.z;
+        if (seat.edge) seat.edge = (*seat.edge + same.x) / 2;
+    }
+
+    /// As high as the next teeth to both sides, less what these stand out, and more what it does. Lateral incisors are
+    /// shorter than both their neighbours, and tell little alone.
+    double TopBeside(const Seat& seat, std::span<const vec3d> crowns) const {
+        double sum = 0, weights = 0;
+        for (const int side : {-1, 1}) {
+            const int next = NextTo(seat, side), beyond = PlaceOf(seat.tooth) == 1 ? 1 : 0;
+            double first = 1e9;
+            for (const vec3d& q : crowns)
+                if (q.y * side > 0) first = std::min(first, std::hypot(q.x, q.y));
+            for (int i = 0; i <= beyond; ++i) {
+                std::vector<double> heights;
+                for (const vec3d& q : crowns)
+                    if (const double away = std::hypot(q.x, q.y) - first - i * kCrown;
+                        q.y * side > 0 && away >= 0 && away < kCrown)
+                        heights.push_back(q.z);
+                if (heights.size() < 25) continue;
+                const double weight = 1 / (1 + first * first) / (1 + i);
+                sum += weight * (Highest(heights) - RiseOf(Along(next, side * i))), weights += weight;
+            }
+        }
+        return weights > 0 ? sum / weights + RiseOf(seat.tooth) : 0;
+    }
+
+    /// Some teeth on along the row. Seen from the tongue, with the crowns upwards, it runs the other way in the upper
+    /// jaw.
+    static int Along(int tooth, int steps) {
+        const int order = OrderOf(tooth) + (IsUpper(tooth) ? -steps : steps);
+        return order >= 0 && order / 16 == OrderOf(tooth) / 16 ? NumberOf(order) : tooth;
+    }
+    /// The first one there that isn't prepared, too. `side`: along y.
+    int NextTo(const Seat& seat, int side) const {
+        int tooth = Along(seat.tooth, side);
+        for (std::size_t i = 0; i < m_seats.size() && std::ranges::count(m_seats, tooth, &Seat::tooth); ++i)
+            tooth = Along(tooth, side);
+        return tooth;
+    }
+
+    /// The highest place of the same tooth on the other side, mirrored; at 0 when it isn't there.
+    vec3d TopOfSame(const Seat& seat) const {
+        const auto midline = FindMidline(m_bite.tops, m_bite.direction, seat.tooth, seat.frame.origin);
+        if (!midline) return {};
+        const ToothPose back = seat.frame.Inverse();
+        const double half = .3 * generic_teeth::CrownForm::Of(PlaceOf(seat.tooth), IsUpper(seat.tooth)).width;
+        std::vector<vec3d> crown;
+        for (const vec3d& p : m_around) {
+            const vec3d q = back(midline->Reflect(p));
+            if (std::abs(q.y) < half && std::abs(q.x) < kCrown / 2 && q.z > kLeastHeight && q.z < 14)
+                crown.push_back(q);
+        }
+        if (crown.size() < 10) return {};
+        return Highest(crown, &vec3d::z);
+    }
+
+    /// Edges of front teeth lie in a curve.
+    static std::optional<double> EdgeBetween(std::span<const vec3d> crowns) {
+        constexpr double Step = 1, Reach = 13, Lower = 2.5, Bend = 1 / 36., Certain = 2e3;
+        std::map<int, vec3d> tops;
+        double highest = 0;
+        for (const vec3d& q : crowns) {
+            if (std::abs(q.y) > Reach) continue;
+            vec3d& top = tops[static_cast<int>(std::floor(q.y / Step))];
+            if (q.z > top.z) top = q;
+            highest = std::max(highest, q.z);
+        }
+        // x = a + b y + c y2, and c is likely as in most jaws.
+        Eigen::Matrix3d sums = Eigen::Matrix3d::Zero();
+        Eigen::Vector3d goal = Eigen::Vector3d::Zero();
+        int count = 0;
+        for (const auto& [at, top] : tops) {
+            if (top.z < highest - Lower) continue;
+            const Eigen::Vector3d row(1, top.y, top.y * top.y);
+            sums += row * row.transpose(), goal += row * top.x, ++count;
+        }
+        if (count < 5) return {};
+        sums(2, 2) += Certain, goal[2] += Certain * Bend;
+        return sums.ldlt().solve(goal)[0];
     }
 
     /// Where no neighbour stands, the next prepared tooth that has one tells how high the bite is.
@@ -211,6 +301,7 @@ private:
 
     std::span<const CrownSite> m_sites;
     xPolyData* m_jaw;
+    Bite m_bite;
     std::vector<Seat> m_seats;
     std::vector<vec3d> m_around;
     ml::rtree::triangles m_tree;
@@ -224,15 +315,16 @@ Result<Seats> FindSeats(std::span<const CrownSite> sites, xPolyData* jaw, Job& j
         if (!site.margin.empty() && (site.margin.size() < 3 || ml::length(site.direction) == 0))
             return Fail(Failure::Kind::BadInput,
                         "Tooth " + ToothText(site.tooth).toStdString() + " has no margin line.");
-    if (Status found = FindRoomForPontics(all, jaw); !found) return tl::unexpected(found.error());
-    // Crowns bite like their neighbours, however they come off. Back teeth lean, and their chewing surfaces do so half as
-    // much: a level crown would cut into its stump.
+    if (Status room = FindRoomForPontics(all, jaw); !room) return tl::unexpected(room.error());
+    // Crowns bite like their neighbours, however they come off. Back teeth lean, and their chewing surfaces do so half
+    // as much: a level crown would cut into its stump.
     vec3d up;
     for (const CrownSite& site : all) up += ml::normalized(vec3d(site.direction));
-    const vec3f bite(FindBiteDirection(jaw, up));
+    Bite found = FindBite(jaw, up);
+    const vec3f bite(found.direction);
     for (CrownSite& site : all)
         site.direction = site.tooth % 10 > 3 ? ml::normalized(bite + ml::normalized(site.direction)) : bite;
-    return SeatSearch(all, sites, jaw).Run(job);
+    return SeatSearch(all, sites, jaw, std::move(found)).Run(job);
 }
 
 }  // namespace teeth

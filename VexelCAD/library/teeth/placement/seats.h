@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "VexelCAD/library/ml/rtree.h"
@@ -18,7 +19,8 @@ struct Seat {
     bool hasLow = false, hasHigh = false;
     /// Beyond that a pontic would stand in the wall of a crown beside it.
     double leastLow = -1e9, mostHigh = 1e9;
-    double top = 0;  ///< of the neighbours; 0 without any
+    double top = 0;                ///< as the teeth that are left let expect; 0 without any
+    std::optional<double> edge{};  ///< of a front tooth, along x: the row of the others' edges
 
     /// Above the margin or a little beside it; there the surface of neighbours looks at this place.
     bool IsStump(const ml::vec3d& p, const ml::vec3d& normal) const;
@@ -28,7 +30,7 @@ private:
 };
 
 /// What is lower over the margin isn't a neighbour's crown.
-inline constexpr double kLeastHeight = 3;
+inline constexpr double kLeastHeight = 2.5;
 
 struct Seats {
     std::vector<Seat> all;            ///< as the sites

@@ -136,6 +136,41 @@ TEST(PlacedCrowns, OfFrontTeethPassTheOtherJawInsteadOfEndingBeforeIt) {
     }
 }
 
+TEST(PlacedCrowns, FollowTheFallAndTheLeanOfTheTeethThatAreLeft) {
+    phantom::HeadOptions options;
+    options.missing = {18, 28, 38, 48};
+    const phantom::Head whole(options);
+    for (const int tooth : {36, 11}) {
+        options.stumps = {tooth};
+        const phantom::Head prepared(options);
+        const bool upper = teeth::IsUpper(tooth);
+        const xPolyDataPtr scan =
+            ToMesh(prepared.Scan({.jaw = upper ? phantom::Jaw::Upper : phantom::Jaw::Lower, .triangles = 200'000}));
+        std::vector<teeth::CrownSite> sites = Sites(prepared);
+        const xPolyDataPtr before = ToMesh(whole.Tooth(tooth));
+        const vec3f middle(before->GetPointsCenter()), margin = sites[0].margin[0];
+        // First molars stand low between their neighbours, and front teeth lean to the lip.
+        const auto bend = [&](vec3f& p) {
+            const float away = (p.y - middle.y) / 6;
+            if (upper)
+                p.y += .2f * (p.z - margin.z);
+            else
+                p.z -= 1.5f * std::exp(-away * away);
+        };
+        for (const std::span<vec3f> points : {scan->Points(), before->Points(), std::span(sites[0].margin)})
+            std::ranges::for_each(points, bend);
+        scan->PointsModified(), before->PointsModified();
+        const auto poses = teeth::PlaceCrowns(sites, scan.get(), nullptr);
+        ASSERT_TRUE(poses) << poses.error().text;
+        const auto crown = teeth::PlacedTooth((*teeth::FindLibraryTooth(tooth))->crown.get(), (*poses)[0]);
+        const auto top = [&](xPolyData* mesh) {
+            return *std::ranges::max_element(mesh->Points(), {}, [&](const vec3f& p) { return upper ? -p.z : p.z; });
+        };
+        EXPECT_NEAR(top(crown.get()).z, top(before.get()).z, .5) << tooth;
+        EXPECT_NEAR(top(crown.get()).y, top(before.get()).y, upper ? 1 : 5);
+    }
+}
+
 TEST(PlacedCrowns, PonticsFillTheGapOfABridge) {
     phantom::HeadOptions options;
     options.missing = {36};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <span>
+
+#include "VexelCAD/library/mesh/xPolyData.h"
+
+namespace teeth {
+
+/// What of a crown would cut into the teeth beside it gives way, along the row. `inside`: where it sits on its own
+/// tooth, which counts as little as the gum does. `crowns` are new ones beside it.
+void ClearNeighbours(xPolyData& crown, xPolyData& inside, const ml::vec3d& up, xPolyData& jaw,
+                     std::span<xPolyData* const> crowns);
+
+}  // namespace teeth
