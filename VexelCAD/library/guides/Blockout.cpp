@@ -101,6 +101,24 @@ xPolyDataPtr AddWalls(xPolyData* scan, const ml::vec3d& axis, double depth) {
     return whole;
 }
 
+namespace {
+
+/// Closes the volume, too.
+Result<xPolyDataPtr> TakeSurface(vtkImageData* volume, vtkTransform* place, float offset, Job& job) {
+    double range[2];
+    volume->GetScalarRange(range);
+    xVolumeLibrary::CloseUndercutVolume(volume, range[1], true, true);
+    xPolyDataPtr surface = MakePolyData();
+    if (const Status made = xVolumeLibrary::MeshVolumeReconstruct(surface.get(), volume, offset, false, nullptr, false,
+                                                                  xVolumeLibrary::Inside::Below, job);
+        !made)
+        return tl::unexpected(made.error());
+    surface->TransformPoints(place, false);
+    return surface;
+}
+
+}  // namespace
+
 Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& direction, const BlockoutShape& shape,
                                        Job& job) {
     if (!scan || !scan->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "The scan has no surface.");
@@ -145,23 +163,27 @@ Result<xPolyDataPtr> BlockOutUndercuts(xPolyData* scan, const ml::vec3d& directi
         tool.Axis = -direction;
         vtkNew<vtkImageData> before;
         if (shape.ToolSmoothness > 0) xVolumeLibrary::CopyVolume(volume, before, false);
-        if (const Status milled = tool.MakeRoom(volume, place, scan, shape.Offset, job, walled.get()); !milled)
+        // A body may be hollow, as a framework is. What fills it now needs no room for its inner walls.
+        xPolyDataPtr filled;
+        if (!walled) {
+            vtkNew<vtkImageData> copy;
+            xVolumeLibrary::CopyVolume(volume, copy, false);
+            auto outside = TakeSurface(copy, place, 0, job);
+            if (!outside) return outside;
+            filled = std::move(*outside);
+        }
+        if (const Status milled =
+                tool.MakeRoom(volume, place, filled ? filled.get() : scan, shape.Offset, job, walled.get());
+            !milled)
             return tl::unexpected(milled.error());
         if (shape.ToolSmoothness > 0) {
             SmoothChanges(volume, before, shape.ToolSmoothness);
             xVolumeLibrary::VolumeMerge(volume, least, false);
         }
     }
-    double range[2];
-    volume->GetScalarRange(range);
-    xVolumeLibrary::CloseUndercutVolume(volume, range[1], true, true);
-    xPolyDataPtr surface = MakePolyData();
-    if (const Status made = xVolumeLibrary::MeshVolumeReconstruct(surface.get(), volume, shape.Offset, false, nullptr,
-                                                                  false, xVolumeLibrary::Inside::Below, job);
-        !made)
-        return tl::unexpected(made.error());
-    surface->TransformPoints(place, false);
-    GiveEdgesRoom(surface.get(), scan, shape.Offset, ml::normalized(direction), shape.Retention <= 0, job);
+    auto surface = TakeSurface(volume, place, shape.Offset, job);
+    if (!surface) return surface;
+    GiveEdgesRoom(surface->get(), scan, shape.Offset, ml::normalized(direction), shape.Retention <= 0, job);
     if (job.IsCancelled()) return Cancelled();
     return surface;
 }

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 #include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/library/teeth/ArchShape.h"
@@ -26,6 +27,26 @@ double Unevenness(std::span<const vec3d> tops, const Midline& midline) {
         sum += std::sqrt(nearest);
     }
     return sum / static_cast<double>(tops.size());
+}
+
+/// How much higher the teeth of one side stand than those of the other, for each mm between them. Where some are
+/// prepared or lost, the bite's direction is a little off.
+double FindSlope(std::span<const vec3d> tops, const Midline& midline, const vec3d& up) {
+    constexpr double Beside = 5, Same = 2;  // mm
+    std::vector<double> slopes;
+    for (const vec3d& p : tops) {
+        if (std::abs(midline.Distance(p)) < Beside) continue;
+        const vec3d image = midline.Reflect(p);
+        for (const vec3d& other : tops) {
+            const vec3d way = image - other;
+            const double rise = ml::dot(way, up);
+            if (ml::length(way - up * rise) < Same) slopes.push_back(rise / (2 * midline.Distance(p)));
+        }
+    }
+    if (slopes.empty()) return 0;
+    const auto middle = slopes.begin() + static_cast<long>(slopes.size() / 2);
+    std::ranges::nth_element(slopes, middle);
+    return *middle;
 }
 
 /// From the midline to where such a tooth usually stands.
@@ -65,7 +86,8 @@ std::optional<Midline> FindMidline(std::span<const vec3d> tops, const vec3d& up,
     tryAll(4 * Degree, 1 * Degree, 1.5, .5);
     if (best.uneven > Even) return {};
     const vec3d normal = plane.x * std::cos(best.angle) + plane.y * std::sin(best.angle);
-    return Midline{middle + normal * best.shift, normal};
+    const Midline level{middle + normal * best.shift, normal};
+    return Midline{level.origin, ml::normalized(normal + plane.z * FindSlope(tops, level, plane.z))};
 }
 
 }  // namespace teeth

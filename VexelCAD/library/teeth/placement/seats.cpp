@@ -1,5 +1,8 @@
 #include "VexelCAD/library/teeth/placement/seats.h"
 
+#include <vtkNew.h>
+#include <vtkPoints.h>
+
 #include <Eigen/Dense>
 #include <algorithm>
 #include <cmath>
@@ -208,6 +211,7 @@ private:
     /// As high as the next teeth to both sides, less what these stand out, and more what it does. Lateral incisors are
     /// shorter than both their neighbours, and tell little alone.
     double TopBeside(const Seat& seat, std::span<const vec3d> crowns) const {
+        const vec3d bite = seat.frame.Inverse().Turn(m_bite.direction);  // back teeth lean away from it
         double sum = 0, weights = 0;
         for (const int side : {-1, 1}) {
             const int next = NextTo(seat, side), beyond = PlaceOf(seat.tooth) == 1 ? 1 : 0;
@@ -219,13 +223,13 @@ private:
                 for (const vec3d& q : crowns)
                     if (const double away = std::hypot(q.x, q.y) - first - i * kCrown;
                         q.y * side > 0 && away >= 0 && away < kCrown)
-                        heights.push_back(q.z);
+                        heights.push_back(ml::dot(q, bite));
                 if (heights.size() < 25) continue;
                 const double weight = 1 / (1 + first * first) / (1 + i);
                 sum += weight * (Highest(heights) - RiseOf(Along(next, side * i))), weights += weight;
             }
         }
-        return weights > 0 ? sum / weights + RiseOf(seat.tooth) : 0;
+        return weights > 0 ? (sum / weights + RiseOf(seat.tooth)) / bite.z : 0;
     }
 
     /// Some teeth on along the row. Seen from the tongue, with the crowns upwards, it runs the other way in the upper
@@ -307,6 +311,31 @@ private:
     ml::rtree::triangles m_tree;
 };
 
+/// The points of the scan but for the prepared teeth, which are lower than they were.
+xPolyDataPtr TakeOthers(xPolyData* jaw, std::span<const CrownSite> sites) {
+    struct Stump {
+        vec3d middle, up;
+        double radius;
+    };
+    std::vector<Stump> stumps;
+    for (const CrownSite& site : sites) {
+        const vec3d middle = Mean(site.margin);
+        stumps.push_back({middle, ml::normalized(vec3d(site.direction)), ml::distance(middle, vec3d(site.margin[0]))});
+    }
+    vtkNew<vtkPoints> others;
+    for (const vec3f& p : jaw->Points()) {
+        const bool isStump = std::ranges::any_of(stumps, [&](const Stump& stump) {
+            const vec3d way = vec3d(p) - stump.middle;
+            const double height = ml::dot(way, stump.up);
+            return height > -1 && ml::length(way - stump.up * height) < stump.radius;
+        });
+        if (!isStump) others->InsertNextPoint(p.data());
+    }
+    xPolyDataPtr left = MakePolyData();
+    left->SetPoints(others);
+    return left;
+}
+
 }  // namespace
 
 Result<Seats> FindSeats(std::span<const CrownSite> sites, xPolyData* jaw, Job& job) {
@@ -320,7 +349,7 @@ Result<Seats> FindSeats(std::span<const CrownSite> sites, xPolyData* jaw, Job& j
     // as much: a level crown would cut into its stump.
     vec3d up;
     for (const CrownSite& site : all) up += ml::normalized(vec3d(site.direction));
-    Bite found = FindBite(jaw, up);
+    Bite found = FindBite(TakeOthers(jaw, all).get(), up);
     const vec3f bite(found.direction);
     for (CrownSite& site : all)
         site.direction = site.tooth % 10 > 3 ? ml::normalized(bite + ml::normalized(site.direction)) : bite;
