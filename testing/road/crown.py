@@ -117,10 +117,10 @@ for tooth in truth["teeth"]:
     assert 0.9 < share < 1, f"{tooth['fdi']}: cut-back crown and pressed layer are {share:.2f} of the whole"
     over = [(at, out) for at, out in places(cut) if dot(out, tooth["axis"]) > 0.5]
     measured = [way for way in ways(over, layer) if way > -0.5]  # beyond its border the layer is only behind a place
-    least, (flat, *_, half, _, _, _, _) = min(measured), statistics.quantiles(measured, n=10)
-    told = f"{tooth['fdi']}: the layer is {least:.3f}, {flat:.3f} and {half:.3f} mm above"
+    least, (quarter, half, _) = min(measured), statistics.quantiles(measured)
+    told = f"{tooth['fdi']}: the layer is {least:.3f}, {quarter:.3f} and {half:.3f} mm above"
     # Sharp ridges aren't milled into the layer: above them it is farther away.
-    assert least > 0.01 and abs(flat - 0.03) < 0.01 and half < 0.1, told
+    assert least > 0.01 and abs(quarter - 0.03) < 0.01 and half < 0.05, told
     if tooth["fdi"] == 35:
         assert check_solid(triangles(home / "milled_35.stl")) < left - 5, "nothing was milled"
     measured = cuts(cut, crown, tooth)
