@@ -32,7 +32,7 @@ double Unevenness(std::span<const vec3d> tops, const Midline& midline) {
 /// How much higher the teeth of one side stand than those of the other, for each mm between them. Where some are
 /// prepared or lost, the bite's direction is a little off.
 double FindSlope(std::span<const vec3d> tops, const Midline& midline, const vec3d& up) {
-    constexpr double Beside = 5, Same = 2;  // mm
+    constexpr double Beside = 10, Same = 2, Most = .06;  // mm, and of 1
     std::vector<double> slopes;
     for (const vec3d& p : tops) {
         if (std::abs(midline.Distance(p)) < Beside) continue;
@@ -46,7 +46,7 @@ double FindSlope(std::span<const vec3d> tops, const Midline& midline, const vec3
     if (slopes.empty()) return 0;
     const auto middle = slopes.begin() + static_cast<long>(slopes.size() / 2);
     std::ranges::nth_element(slopes, middle);
-    return *middle;
+    return std::clamp(*middle, -Most, Most);
 }
 
 /// From the midline to where such a tooth usually stands.
@@ -60,12 +60,12 @@ double UsualDistance(int tooth) {
 }  // namespace
 
 std::optional<Midline> FindMidline(std::span<const vec3d> tops, const vec3d& up, int tooth, const vec3d& place) {
-    constexpr double Even = 1.6, Unlike = 5;  // mm
+    constexpr double Even = 1.6;  // mm
     if (tops.size() < 12) return {};
     const ml::frame plane = ml::frame::upright({}, ml::normalized(up));
     vec3d middle;
     for (const vec3d& p : tops) middle += p / static_cast<double>(tops.size());
-    const double usual = UsualDistance(tooth);
+    const double usual = UsualDistance(tooth), unlike = 1.5 + .15 * usual;
     struct {
         double angle = 0, shift = 0, uneven = 1e9;
     } best;
@@ -76,7 +76,7 @@ std::optional<Midline> FindMidline(std::span<const vec3d> tops, const vec3d& up,
                 const double turn = from.angle + angle, away = from.shift + shift;
                 const vec3d normal = plane.x * std::cos(turn) + plane.y * std::sin(turn);
                 const Midline midline{middle + normal * away, normal};
-                if (std::abs(std::abs(midline.Distance(place)) - usual) > Unlike) continue;
+                if (std::abs(std::abs(midline.Distance(place)) - usual) > unlike) continue;
                 const double uneven = Unevenness(tops, midline);
                 if (uneven < best.uneven) best = {turn, away, uneven};
             }
