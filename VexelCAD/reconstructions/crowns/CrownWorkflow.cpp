@@ -82,7 +82,7 @@ std::map<int, MeshPtr> TakeSculpted(const std::vector<int>& teeth, const CrownDe
     return sculpted;
 }
 
-/// Nor into the teeth beside it. Around implants there is gum above its edge.
+/// A merged crown stays out of the teeth beside it. Around implants there is gum above its edge.
 void KeepApart(CrownDesign& design, int tooth) {
     xPolyData *const model = design.Mesh(Model), *const inside = design.Mesh(Bottom, tooth);
     if (IsPontic(design, tooth) || design.implants.count(tooth) || !model || !inside) return;
