@@ -43,7 +43,7 @@ TEST(SculptedCrowns, AreLedToOtherMarginsAndOutliveNewNeighbours) {
     const double middle = crown.GetMesh()->GetPointsCenter()[2];
     std::vector<ml::vec3f> shaped;
     for (ml::vec3f& p : crown.GetMesh()->Points())
-        if (p.z > middle + 1) shaped.push_back(p += ml::vec3f(0, 0, 0.4f));
+        if (p.z > middle + 1.3) shaped.push_back(p += ml::vec3f(0, 0, 0.4f));
     crown.PointsModified();
 
     // A neighbour joins in, and then the first one gets another edge.
