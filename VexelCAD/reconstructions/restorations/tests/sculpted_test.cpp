@@ -43,7 +43,8 @@ TEST(SculptedCrowns, AreLedToOtherMarginsAndOutliveNewNeighbours) {
     const double middle = crown.GetMesh()->GetPointsCenter()[2];
     std::vector<ml::vec3f> shaped;
     for (ml::vec3f& p : crown.GetMesh()->Points())
-        if (p.z > middle + 1.3) shaped.push_back(p += ml::vec3f(0, 0, 0.4f));
+        if (const auto above = static_cast<float>(p.z - middle - 1); above > 0)  // as a brush does, without a step
+            shaped.push_back(p += ml::vec3f(0, 0, 0.4f * std::min(above, 1.f)));
     crown.PointsModified();
 
     // A neighbour joins in, and then the first one gets another edge.
