@@ -48,23 +48,40 @@ xPolyDataPtr WithoutRecess(xPolyData& marker) {
     return head;
 }
 
-/// At each place where a flat can be, and between: n a flat, - none, ? covered. Gum may hide a flat, but can't look
-/// like one.
-std::string RimOf(const ml::rtree::triangles& surface, const ToothPose& pose, double radius, double top) {
-    constexpr double Above = 3, Cut = 0.25, Whole = 0.12, Most = 0.7;
-    const vec3d down = pose.Turn({0, 0, -1});
-    std::string rim;
-    for (const double middle : {0., 65., 120., 180., 240., 295.}) {
-        int cut = 0, whole = 0, all = 0;
-        for (double angle = middle - 10; angle <= middle + 10; angle += 2)
+/// How the top's rim looks from above around a direction, in which a head may have a flat.
+struct RimPiece {
+    int cut = 0, whole = 0, open = 0, all = 0;
+
+    RimPiece(const ml::rtree::triangles& surface, const ToothPose& pose, double radius, double top, double middle,
+             double half) {
+        constexpr double Above = 3, Cut = 0.25, Whole = 0.12;
+        const vec3d down = pose.Turn({0, 0, -1});
+        for (double angle = middle - half; angle <= middle + half; angle += 2)
             for (const double in : {0.2, 0.3}) {
                 const double r = radius - in, c = std::cos(angle * kDegree), s = std::sin(angle * kDegree);
                 const auto hit = surface.first_hit({pose({r * c, r * s, top + Above}), down});
                 ++all;
+                open += !hit;
                 cut += !hit ? 0 : hit.t - Above > Cut;
                 whole += !hit ? 0 : std::abs(hit.t - Above) < Whole;
             }
-        rim += cut > Most * all ? 'n' : whole > Most * all ? '-' : '?';
+    }
+    /// n a flat, - none, ? covered. Gum may hide a flat, but can't look like one.
+    char Name(double most) const { return cut > most ? 'n' : whole > most ? '-' : '?'; }
+};
+
+/// At each place where a flat can be, and between.
+std::string RimOf(const ml::rtree::triangles& surface, const ToothPose& pose, double radius, double top) {
+    constexpr double Most = 0.7, Nearly = 0.95, Fewest = 0.25;
+    std::string rim;
+    for (const double middle : {0., 65., 120., 180., 240., 295.}) {
+        const RimPiece piece(surface, pose, radius, top, middle, 10);
+        rim += piece.Name(Most * piece.all);
+        if (rim.back() != '?' || !piece.open) continue;
+        // What is left beside a hole shows it as well, when all of it looks alike: flats are wider.
+        const RimPiece wide(surface, pose, radius, top, middle, 20);
+        const int seen = wide.all - wide.open;
+        if (seen > Fewest * wide.all) rim.back() = wide.Name(Nearly * seen);
     }
     return rim;
 }
@@ -215,7 +232,7 @@ Result<CodedMarkerReading> CodedMarkers::Read(xPolyData& scan, const vec3d& clic
     }
     if (right.empty() && isCovered)
         return tl::unexpected(
-            Unreadable("The healing abutment's rim is covered. Free it all around, and scan it again."));
+            Unreadable("The healing abutment's rim isn't seen all around. Free it, and scan it again."));
     if (right.empty()) return tl::unexpected(Unreadable("The healing abutment isn't a known one."));
     if (right.size() > 1) return tl::unexpected(Unreadable("The scan doesn't show which healing abutment it is."));
 

@@ -32,6 +32,11 @@ bool ScanBody::Scan::IsAtEnd(int triangle) const {
     return std::ranges::any_of(m_triangles[triangle], [&](int id) { return m_ends.count(id) > 0; });
 }
 
+float ScanBody::Scan::LengthOf(int triangle) const {
+    const auto& [a, b, c] = m_triangles[triangle];
+    return std::max({distance(m_all[a], m_all[b]), distance(m_all[b], m_all[c]), distance(m_all[c], m_all[a])});
+}
+
 vec3d ScanBody::Scan::Normal(int triangle) const {
     const auto& corners = m_triangles[triangle];
     const vec3d a(m_all[corners[0]]), b(m_all[corners[1]]), c(m_all[corners[2]]);

@@ -19,6 +19,8 @@ public:
         return m_tree->closest(ml::vec3f(place), reach == ml::rtree::Anywhere ? reach : reach * reach);
     }
     ml::vec3d Normal(int triangle) const;
+    /// Of its longest side.
+    float LengthOf(int triangle) const;
     /// The surface ends at the triangle, as beside a hole.
     bool IsAtEnd(int triangle) const;
     /// How the surface faces around the place, without its edges.

@@ -325,19 +325,25 @@ ScanBody::Pose ScanBody::Settle(const Scan& scan, Pose pose, int most, double* t
 }
 
 ScanBody::Evidence ScanBody::Compare(const Scan& scan, const Pose& pose) const {
-    constexpr float Near = 0.12f, Least = 0.05f, Noise = 5;
+    constexpr float Near = 0.12f, Least = 0.05f, Noise = 5, MostBlunt = 0.25f;
     std::vector<float> distances;
-    std::vector<float> beside;  // a hole, which says nothing
+    std::vector<float> beside;  // a hole or a blunt edge, which says nothing
     Evidence evidence;
+    // Triangles cut sharp edges off, by half their length at most.
+    const auto isBlunt = [&](const Spot& spot, int triangle, float away) {
+        const float size = std::min(MostBlunt, scan.LengthOf(triangle));
+        return away < size / 2 && m_edges->closest(ml::vec3f(spot.place), size * size);
+    };
     for (const Spot& spot : m_spots) {
         const vec3d at = pose(spot.place);
         const auto near = scan.Closest(at);
         const vec3d normal = scan.Normal(near.id), way = at - vec3d(near.point);
         const double above = dot(way, normal);
         const float away = std::sqrt(near.distance2);
+        const bool isUnsure = scan.IsAtEnd(near.id) || isBlunt(spot, near.id, away);
         if (away < Near && dot(normal, pose.Turn(spot.normal)) > 0.7) {
-            (scan.IsAtEnd(near.id) ? beside : distances).push_back(away);
-        } else if (!scan.IsPiece && above > 0.3 * away && !scan.IsAtEnd(near.id)) {
+            (isUnsure ? beside : distances).push_back(away);
+        } else if (!scan.IsPiece && above > 0.3 * away && !isUnsure) {
             // The scan passes below. What lies deeper is under the gum.
             ++evidence.missing;
         }

@@ -22,6 +22,7 @@ struct ScannedMarker {
         double out = 1.5;             ///< how far the middle of its top stands above the gum
         double rise = 0.2, side = 1;  ///< the gum rises by 1.6 times as much, in that direction (radians)
         double noise = 0.03;
+        int coarse = 1;  ///< so many tenths of a millimetre are triangles long
         unsigned seed = 1;
     };
 
@@ -63,7 +64,7 @@ struct ScannedMarker {
             1);
         Smooth(field);
         AddNoise(field, options.noise, [&] { return gauss(chance); });
-        TakeSurface(field);
+        TakeSurface(field, options.coarse);
     }
 
 private:
@@ -98,13 +99,18 @@ private:
             },
             5000);
     }
-    void TakeSurface(const std::vector<float>& field) {
+    void TakeSurface(const std::vector<float>& field, int coarse) {
+        const int across = (Across - 1) / coarse + 1, up = (Up - 1) / coarse + 1;
         vtkNew<vtkImageData> image;
-        image->SetDimensions(Across, Across, Up);
-        image->SetSpacing(Step, Step, Step);
+        image->SetDimensions(across, across, up);
+        image->SetSpacing(Step * coarse, Step * coarse, Step * coarse);
         image->SetOrigin(-Half, -Half, Low);
         image->AllocateScalars(VTK_FLOAT, 1);
-        std::ranges::copy(field, static_cast<float*>(image->GetScalarPointer()));
+        auto* value = static_cast<float*>(image->GetScalarPointer());
+        for (int k = 0; k < up; ++k)
+            for (int j = 0; j < across; ++j)
+                for (int i = 0; i < across; ++i)
+                    *value++ = field[(static_cast<std::size_t>(k) * Across + j) * Across * coarse + i * coarse];
         vtkNew<vtkFlyingEdges3D> edges;
         edges->SetInputData(image);
         edges->SetValue(0, 0);

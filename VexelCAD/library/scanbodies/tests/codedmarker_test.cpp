@@ -30,9 +30,12 @@ const Meshes& Generic() {
 
 constexpr std::size_t kConical = 0, kHex = 3;
 
-Result<CodedMarkerReading> Read(const ScannedMarker& scan, double top) {
+Result<CodedMarkerReading> Read(xPolyData& mesh, const teeth::ToothPose& pose, double top) {
     static const CodedMarkers markers(Generic());
-    return markers.Read(*scan.mesh, scan.pose({1.2, 0.9, top}));
+    return markers.Read(mesh, pose({1.2, 0.9, top}));
+}
+Result<CodedMarkerReading> Read(const ScannedMarker& scan, double top) {
+    return Read(*scan.mesh, scan.pose, top);
 }
 
 double Degrees(const vec3d& a, const vec3d& b) {
@@ -48,6 +51,25 @@ TEST(CodedMarkers, AreReadWithTheirPlaceAndTurn) {
     EXPECT_EQ(read->markers, (std::vector{kHex, kConical}));
     EXPECT_LT(distance(read->fit.pose.origin, scan.pose.origin), 0.05);
     EXPECT_LT(Degrees(read->fit.pose.x, scan.pose.x), 1);
+}
+
+TEST(CodedMarkers, AreReadInCoarseScansBesideSmallHoles) {
+    const ScannedMarker scan(*Generic()[kConical], {.noise = 0.015, .coarse = 2});
+    const auto readWithHole = [&](double size) {
+        const vec3d hole = scan.pose({2.25, 0, 5 - 1.5});  // where a flat tells the turn
+        vtkNew<vtkCellArray> kept;
+        for (const ml::triangle_ids& t : scan.mesh->Triangles())
+            if (distance(vec3d(scan.mesh->Points()[t[0]]), hole) > size) kept->InsertNextCell({t[0], t[1], t[2]});
+        const xPolyDataPtr rest = MakePolyData();
+        rest->SetPoints(scan.mesh->GetPoints());
+        rest->SetPolys(kept);
+        return Read(*rest, scan.pose, 5);
+    };
+    const auto read = readWithHole(0.5);
+    ASSERT_TRUE(read) << read.error().text;
+    EXPECT_EQ(read->markers.front(), kConical);
+    EXPECT_LT(distance(read->fit.pose.origin, scan.pose.origin), 0.05);
+    EXPECT_FALSE(readWithHole(2.2));
 }
 
 TEST(CodedMarkers, AreRefusedWhereTheGumCoversTheirRim) {
