@@ -40,7 +40,7 @@ void AddPlanContext(const TMainForm& form, xDocument& document) {
             if (!part.Body) continue;
             const xPolyDataPtr mesh = planmesh::InCad(*part.Body, *form.Volume());
             auto label = std::make_shared<xMeshLabel>(item->GetDisplayText(), TCADObjectType(part.Type),
-                                                      document.GetFirstAvailableObjectId(), mesh.get());
+                                                      document.GetFirstAvailableObjectId(), mesh.get(), true);
             label->SetColor(xColor(part.Body->GetColor()), false);
             label->SetAuxiliary(true);
             label->SetPickable(false, false);

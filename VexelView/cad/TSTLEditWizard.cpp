@@ -104,7 +104,8 @@ void TSTLEditWizard::Open() {
     for (TSurface* const original : planmesh::All(m_form)) {
         const xPolyDataPtr mesh = planmesh::InPatient(*original, *m_form.Volume());
         const int id = document.GetFirstAvailableObjectId();
-        auto label = std::make_shared<xMeshLabel>(original->GetDisplayText(), TCADObjectType::Model, id, mesh.get());
+        auto label =
+            std::make_shared<xMeshLabel>(original->GetDisplayText(), TCADObjectType::Model, id, mesh.get(), true);
         label->SetColor(xColor(original->GetColor()), false);
         label->SetVisibility(original == m_edited, false);
         label->SetObjectEditingFlags(MayRemove | MayDuplicate);
