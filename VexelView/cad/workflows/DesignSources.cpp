@@ -17,14 +17,29 @@ static QString Known(const xReconstructionBase& workflow, const QString& own, co
     return own.isEmpty() ? designedon::Find(*form.Item3DCollection, workflow.GetHash()).ToText() : own;
 }
 
-void designsources::Begin(xReconstruction& workflow, const std::vector<TSurface*>& surfaces, const TMainForm& form) {
+/// Of one surface the design has an older state, which is what was taken from it.
+static void Include(plan::Sources& made, plan::Sources design, const TItem3DCollection& items) {
+    if (made.IsEmpty()) made.planTransform = design.planTransform;
+    if (made.planTransform != design.planTransform) design = sources::Renewed(design, items);
+    for (const plan::Source& one : design.of) {
+        std::erase_if(made.of, [&one](const plan::Source& own) { return !one.id.isEmpty() && own.id == one.id; });
+        made.of.push_back(one);
+    }
+}
+
+void designsources::Begin(xReconstruction& workflow, const std::vector<TSurface*>& surfaces, const TMainForm& form,
+                          const std::vector<const xReconstructionBase*>& designs) {
     std::vector<const TItem3D*> all(surfaces.begin(), surfaces.end());
     for (const auto& design : workflow.Take())
         for (const TObject3D* const item : form.Item3DCollection->AllItems())
             if (const auto* const implant = dynamic_cast<const TImplant*>(item);
                 implant && !implant->IsDeleted() && design->implants.count(TTeethUtil::ToFdi(implant->GetName())))
                 all.push_back(implant);
-    PlanLink::Of(workflow).sources = sources::Of(all, plan::Place | plan::Shape | plan::Lean | plan::Needed).ToText();
+    plan::Sources made = sources::Of(all, plan::Place | plan::Shape | plan::Lean | plan::Needed);
+    for (const xReconstructionBase* const design : designs)
+        Include(made, plan::Sources::FromText(Known(*design, PlanLink::Of(*design).sources, form)),
+                static_cast<const TItem3DCollection&>(*form.Item3DCollection));
+    PlanLink::Of(workflow).sources = made.ToText();
     for (TSurface* const surface : surfaces) designedon::Remember(*surface, workflow.GetHash(), workflow.GetName());
 }
 

@@ -62,6 +62,7 @@ void SourceScans::FindDesigns() {
                                                         : known->GetName();
                 Scan& own = m_scans.emplace_back(Scan{name, isUpper ? UpperWaxup : Waxup, waxup.get()});
                 own.mesh = waxup;
+                own.design = known.get();
                 own.waxup = std::static_pointer_cast<const SetupDesign>(design);
             }
             MeshPtr scan = design->Shared(Roles::JawScan);  // without scan bodies
@@ -69,6 +70,7 @@ void SourceScans::FindDesigns() {
             if (!scan || (!areCrowns && design->implants.empty())) continue;
             Scan& own = m_scans.emplace_back(Scan{known->GetName(), isUpper ? UpperJaw : LowerJaw, known.get()});
             own.mesh = scan;
+            own.design = known.get();
             for (const auto& [tooth, kind] : design->teeth)
                 if (kind.type != Tooth::Type::Pontic) own.teeth[tooth];
         }
@@ -86,6 +88,7 @@ void SourceScans::FindBars() {
                                                       jaw == xDocument::Maxilla ? UpperJaw : LowerJaw, mesh.get()});
                 own.mesh = mesh;
                 own.hasBar = true;
+                own.design = known.get();
             }
     }
 }

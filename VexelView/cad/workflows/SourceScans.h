@@ -12,6 +12,7 @@ class TSurface;
 class TMainForm;
 class xDocument;
 class xMeshLabel;
+class xReconstructionBase;
 class xVisualObject;
 struct SetupDesign;
 
@@ -48,6 +49,8 @@ public:
     bool HasBar(int scan) const { return scan >= 0 && m_scans[scan].hasBar; }
     /// Null for those that aren't in the plan.
     TSurface* GetObject(int scan) const { return scan < 0 ? nullptr : m_scans[scan].object; }
+    /// Whose it is; null for most.
+    const xReconstructionBase* GetDesign(int scan) const { return scan < 0 ? nullptr : m_scans[scan].design; }
 
 private:
     struct Scan {
@@ -61,6 +64,7 @@ private:
         std::map<int, Tooth> teeth = {};  ///< of a design
         std::shared_ptr<const SetupDesign> waxup = {};
         bool hasBar = false;
+        const xReconstructionBase* design = nullptr;
     };
     static std::optional<Kind> KindOf(const xMeshLabel& label);
     void FindDesigns();

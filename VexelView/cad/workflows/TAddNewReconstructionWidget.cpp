@@ -627,8 +627,11 @@ bool TAddNewReconstructionWidget::Validate() {
 void TAddNewReconstructionWidget::Add() {
     if (!m_chosen.way || !Validate()) return;
     std::vector<TSurface*> originals;
-    for (const auto& [kind, list] : m_sources)
+    std::vector<const xReconstructionBase*> designs;
+    for (const auto& [kind, list] : m_sources) {
         if (TSurface* const object = m_scans.GetObject(Chosen(kind))) originals.push_back(object);
+        if (const xReconstructionBase* const design = m_scans.GetDesign(Chosen(kind))) designs.push_back(design);
+    }
     if (!sources::MayLeave(m_form, {originals.begin(), originals.end()})) return;
     const auto scan = [this](Kind kind) { return m_scans.GetMesh(Chosen(kind)); };
     const bool dentures = m_chosen.way->fromDentures;
@@ -653,7 +656,7 @@ void TAddNewReconstructionWidget::Add() {
     chosen.implants = TakePlannedImplants(m_form);
     const auto added = Workflows::Add(*m_chosen.way->entry, chosen, true);
     if (added) {
-        designsources::Begin(**added, originals, m_form);
+        designsources::Begin(**added, originals, m_form, designs);
         return CountUse(m_chosen), accept();
     }
     xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);

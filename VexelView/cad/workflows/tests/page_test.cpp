@@ -15,6 +15,7 @@
 #include <QTimer>
 #include <QToolButton>
 
+#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/drawing/xRendererInterface.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
@@ -35,6 +36,7 @@
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
 #include "VexelView/cad/PatientPicture.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/PlanImport.h"
 #include "VexelView/cad/workflows/SourceScans.h"
 #include "VexelView/cad/workflows/TAddNewReconstructionWidget.h"
@@ -47,6 +49,7 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/items/TImplant.h"
+#include "VexelView/items/TSurface.h"
 #include "VexelView/items/ToothNames.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/Pages.h"
@@ -165,6 +168,25 @@ TEST(SourceScans, OfferADigitalWaxupForItsJaw) {
         scans.Fill(list, kind);
         EXPECT_EQ(list.currentData().toInt() >= 0, kind == SourceScans::UpperWaxup);
     }
+}
+
+TEST(DesignSources, HoldForWhatIsMadeOfAnotherDesign) {
+    const DesignOnBothJaws design;
+    TMainForm& form = *design.window;
+    xReconstruction& first = **design.work;
+    TSurface* const scan = planmesh::Add(form, *MakeArch({.triangles = 500}), "Anatomy", Qt::white);
+    designsources::Begin(first, {scan}, form);
+    const Result<xReconstruction*> second = Workflows::Add(
+        *std::ranges::find(Workflows::GetAll(), &EditWorkflow::Table, [](const auto& known) { return known.table; }),
+        {.lowerJaw = MakeArch({.triangles = 500})});
+    ASSERT_TRUE(second);
+    const auto changes = [&] { return designsources::Changes(**second, PlanLink::Of(**second).sources, form); };
+    designsources::Begin(**second, {}, form, {&first});
+    EXPECT_EQ(changes(), QStringList());
+    scan->Move({{1, 0, 0}});
+    EXPECT_EQ(changes(), QStringList("Anatomy"));
+    designsources::Begin(**second, {scan}, form, {&first});
+    EXPECT_EQ(changes(), QStringList("Anatomy")) << "the first one has the scan as it was";
 }
 
 TEST(SourceScans, KnowTheJawsOfATurnedPatient) {
