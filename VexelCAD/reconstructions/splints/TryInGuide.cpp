@@ -1,13 +1,17 @@
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
 
+#include <numbers>
+
 #include "VexelCAD/catalogues/GeometricPrimitive.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dentures/ReferenceWall.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/guides/KeepOff.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/milling/MillingCut.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 
 using namespace TryInGuide;
@@ -28,6 +32,10 @@ struct Plane {
 
 /// Half way between the ridges, as they lie in the bite. Gum behind them, which may nearly meet, doesn't count.
 Plane FindPlane(const TryInDesign& design) {
+    if (const auto& turned = design.turnedPlane; turned.size() == 2) {
+        const vec3d place(turned[0]), up = normalized(vec3d(turned[1]) - place);
+        return {place + up * design.planeShift, up};
+    }
     const vec3d own = normalized(design.up);
     xPolyData &jaw = *design.Mesh(Roles::Model), &other = *design.Mesh(OtherJaw);
     const vec3d across = normalized(FindBiteDirection(&jaw, own) - FindBiteDirection(&other, -own)),
@@ -43,15 +51,73 @@ Plane FindPlane(const TryInDesign& design) {
     return {middle + up * design.planeShift, up};
 }
 
+/// From the patient's right to his left.
+std::vector<int> LandmarksOf(int jaw) {
+    return jaw == xDocument::Maxilla ? std::vector{17, 13, 11, 23, 27} : std::vector{47, 43, 41, 33, 37};
+}
+
+/// With one missing or astray the wall would stand on one side only.
+Status CheckLandmarks(const TryInDesign& design) {
+    std::vector<vec3d> row;
+    QStringList missing;
+    const std::vector<int> wanted = LandmarksOf(design.jaw);
+    for (const int tooth : wanted) {
+        const auto marker = std::ranges::find(design.markers, tooth, &ToothMarker::tooth);
+        if (marker == design.markers.end())
+            missing << ToothText(tooth);
+        else
+            row.emplace_back(marker->place);
+    }
+    if (!missing.isEmpty())
+        return Fail(
+            Failure::Kind::BadInput,
+            QObject::tr("Teeth landmarks have to be placed first. Missing: %1.").arg(missing.join(", ")).toStdString());
+    const vec3d across = row.back() - row.front(), front = row[2] - (row.front() + row.back()) / 2.;
+    const bool mirrored = (dot(cross(across, front), design.up) < 0) == (design.jaw == xDocument::Maxilla);
+    for (std::size_t i = 1; i < row.size(); ++i)
+        if (mirrored || dot(row[i] - row[i - 1], across) <= 0)
+            return Fail(
+                Failure::Kind::BadInput,
+                QObject::tr("The landmarks of teeth %1 and %2 lie the wrong way round.")
+                    .arg(ToothText(wanted[mirrored ? 0 : i - 1]), ToothText(wanted[mirrored ? wanted.size() - 1 : i]))
+                    .toStdString());
+    return {};
+}
+
+constexpr int Quarter = 15;  // of a disc, in points of its rim
+
+/// Begins with its middle.
+xPolyDataPtr MakeDisc(const Plane& plane) {
+    constexpr double Radius = 40;
+    const vec3d x = normalized(cross(std::abs(plane.up.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), plane.up)),
+                y = cross(plane.up, x);
+    vtkNew<vtkPoints> points;
+    points->InsertNextPoint(plane.place.data());
+    std::vector<ml::triangle_ids> fan;
+    for (int i = 0; i < 4 * Quarter; ++i) {
+        const double turn = std::numbers::pi / 2 * i / Quarter;
+        points->InsertNextPoint((plane.place + (x * std::cos(turn) + y * std::sin(turn)) * Radius).data());
+        fan.push_back({0, i + 1, (i + 1) % (4 * Quarter) + 1});
+    }
+    xPolyDataPtr disc = MakePolyData();
+    disc->SetPoints(points);
+    disc->SetPolys(ml::vtk::memory::make_polys(fan));
+    disc->ComputeNormals(false);
+    return disc;
+}
+
 Status MakeWall(TryInDesign& design, Job&) {
+    if (Status placed = CheckLandmarks(design); !placed) return placed;
     std::vector<ToothMarker> row = design.markers;
     std::ranges::sort(row, {}, [](const ToothMarker& marker) { return teeth::OrderOf(marker.tooth); });
     std::vector<vec3d> ridge;
     for (const ToothMarker& marker : row) ridge.emplace_back(marker.place);
-    if (ridge.size() < 3) return Fail(Failure::Kind::BadInput, Tr("Teeth landmarks have to be placed first."));
     const Plane plane = FindPlane(design);
     return dentures::MakeReferenceWall(design.Mesh(Plate), ridge, design.up, plane.place, plane.up, design.bottomOffset)
-        .map([&](xPolyDataPtr&& wall) { design.Set(Wall, 0, std::move(wall)); });
+        .map([&](xPolyDataPtr&& wall) {
+            design.Set(Wall, 0, std::move(wall));
+            if (design.jaw == xDocument::Maxilla) design.Set(WallPlane, 0, MakeDisc(plane));
+        });
 }
 
 /// Base and wall become one, and new front teeth stand in the upper one, a little beyond the plane.
@@ -102,8 +168,7 @@ Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
             const auto own = std::make_shared<TryInDesign>();
             static_cast<SetupDesign&>(*own) = setup;
             own->step = TryInGuide::Blockout;
-            own->waiting =
-                own->jaw == xDocument::Maxilla ? std::vector{17, 13, 11, 23, 27} : std::vector{47, 43, 41, 33, 37};
+            own->waiting = LandmarksOf(own->jaw);
             designs.push_back(own);
         }
         return designs;
@@ -135,8 +200,8 @@ const Workflow<TryInDesign> TryInGuide::Table =
             .next(0, TeethLandmark, QT_TR_NOOP("Next Step"), {DentureWorkflow::NeedBase})
         .step(TeethLandmark, QT_TR_NOOP("Teeth Landmark"), "MockupLandmarks").shows({{Roles::Model, 1}})
             .next(0, TryInGuide::ReferenceWall, QT_TR_NOOP("Next Step"), {MakeWall})
-        .step(TryInGuide::ReferenceWall, QT_TR_NOOP("Reference Wall"), "ReferenceWall").makes({Wall})
-            .shows({{Roles::Model, 1}, {Plate, 1}, {Wall, 1}})
+        .step(TryInGuide::ReferenceWall, QT_TR_NOOP("Reference Wall"), "ReferenceWall").makes({Wall, WallPlane})
+            .shows({{Roles::Model, 1}, {Plate, 1}, {Wall, 1}, {WallPlane, 0.3}})
             .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {StandOnWall})
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
@@ -157,6 +222,17 @@ Act<TryInDesign> TryInGuide::ShapeWalls(float bottomOffset, float planeShift) {
     return [=](TryInDesign& design, Job& job) -> Status {
         design.bottomOffset = bottomOffset;
         design.planeShift = planeShift;
+        return MakeWall(design, job);
+    };
+}
+
+Act<TryInDesign> TryInGuide::TurnWalls(MeshPtr plane) {
+    return [plane](TryInDesign& design, Job& job) -> Status {
+        const Plane before = FindPlane(design);
+        const auto disc = plane->Points();
+        const vec3d normal(normalized(cross(disc[1] - disc[0], disc[1 + Quarter] - disc[0]))),
+            up = dot(normal, before.up) < 0 ? -normal : normal, place = vec3d(disc[0]) - up * design.planeShift;
+        design.turnedPlane = {ml::vec3f(place), ml::vec3f(place + up)};
         return MakeWall(design, job);
     };
 }

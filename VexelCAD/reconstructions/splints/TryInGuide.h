@@ -12,6 +12,8 @@ struct TTryInLandmarks {
 struct TryInDesign : DentureDesign, TTryInLandmarks {
     float bottomOffset = 2.5f;  ///< half the wall's width on the base
     float planeShift = 0;       ///< of the plane in which both walls end, towards the upper jaw
+    /// That plane as the user has turned it: its middle, and a place above that. Empty: half way between the ridges.
+    std::vector<ml::vec3f> turnedPlane;
     TStrips strips;
     float stripRoundness = 0.1f;  ///< of the edges that they leave, in mm
 
@@ -22,6 +24,7 @@ struct TryInDesign : DentureDesign, TTryInLandmarks {
         DentureDesign::Fields(field);
         field("BottomOffset", &TryInDesign::bottomOffset);
         field("PlaneShift", &TryInDesign::planeShift);
+        field("PlanePoints", &TryInDesign::turnedPlane);
         field("LandmarksDiameter", &TryInDesign::Diameter);
         field("LandmarksRoundness", &TryInDesign::Roundness);
         field("LandmarksSubtract", &TryInDesign::Subtract);
@@ -47,6 +50,8 @@ enum Step : int {
 };
 
 inline constexpr Role Wall{"WallIds", TCADObjectType{243}, "Denture Wall"};
+/// In which the walls of both jaws end; the upper one has it.
+inline constexpr Role WallPlane{"WallPlaneIds", TCADObjectType{199}, "Reference Plane"};
 /// Numbered from 1 through both jaws.
 inline constexpr Role Landmark{"AttachmentIds", TCADObjectType{153}, "Landmark"};
 
@@ -57,6 +62,8 @@ extern const Workflow<TryInDesign> Table;
 
 /// The same for both jaws, so that their walls still meet.
 Act<TryInDesign> ShapeWalls(float bottomOffset, float planeShift);
+/// So that they end where the user has moved their plane to, which is given as a mesh.
+Act<TryInDesign> TurnWalls(MeshPtr plane);
 
 MeshPtr MakeLandmark(const ml::vec3d& place, float diameter);
 Act<TryInDesign> AddLandmark(int jaw, int number, const ml::vec3d& place);

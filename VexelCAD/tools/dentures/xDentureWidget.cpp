@@ -53,7 +53,7 @@ void xDentureBaseParams::SetMade(bool made) {
     SetDeleteBaseEnable(made);
 }
 
-xDentureWidget::xDentureWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw), m_contour(jaw, this) {
+xDentureWidget::xDentureWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw, false), m_contour(jaw, this) {
     m_parts.Add(m_contour);
     m_projections.Add(m_outlines, xColor(0.2f, 0.6f, 1, 0.5f));
     m_projections.SetVisibility(false);

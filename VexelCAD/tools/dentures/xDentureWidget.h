@@ -34,6 +34,7 @@ class xDentureWidget : public xMeshEditWidget {
 public:
     static constexpr TTool Kind{84};
     explicit xDentureWidget(xMeshLabel* jaw);
+    bool IgnoreUndoWidget() const override { return true; }  ///< its owner follows whatever is undone
 
     /// As they were left, with what the base is to be.
     void Set(const std::vector<ml::vec3f>& contour, const TDentureParams& values, bool made);

@@ -91,9 +91,12 @@ public:
         QObject::connect(m_strips, &QToolButton::toggled, this, [this, column](bool on) {
             EndPlacing();
             delete std::exchange(m_laying, nullptr);
+            if (auto* const upper = findChild<QToolButton*>("btnMaxilla"); upper && on) upper->click();  // it has them
             if (on) column->insertWidget(column->indexOf(m_strips) + 1, m_laying = new StripsPanel(m_workflow, this));
         });
         column->addWidget(WorkflowPanels::Open("DentureGingiva", workflow, form, this), 1);
+        if (auto* const lower = findChild<QToolButton*>("btnMandible"))
+            QObject::connect(lower, &QToolButton::clicked, m_strips, [this] { m_strips->setChecked(false); });
 
         Show(static_cast<const TryInDesign&>(*workflow.Take().front()));
         m_preSets.Show();

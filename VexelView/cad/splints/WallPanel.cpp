@@ -2,13 +2,18 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
+#include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
 #include "VexelView/cad/splints/LandmarksPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/widgets/Succeeded.h"
@@ -16,11 +21,40 @@
 using namespace TryInGuide;
 using DentureWorkflow::Finished;
 
+namespace {
+
+/// Turns and moves the plane in which the walls end.
+class xReferenceWallWidget : public xWidget {
+public:
+    static constexpr TTool Kind{190};
+
+    explicit xReferenceWallWidget(xMeshLabel* plane) : xWidget(false), m_handles(plane) {
+        m_handles.SetScaleOptions(0);
+        m_handles.OnTransformEnd = [this] {
+            if (Moved) Moved();
+        };
+        m_parts.Add(m_handles);
+        SetHint(QObject::tr("Rings turn the plane in which the walls end, and cones move it."));
+    }
+    std::function<void()> Moved;
+
+    QString GetLabel() const override { return QObject::tr("Reference Wall"); }
+    bool IgnoreUndoWidget() const override { return true; }  ///< its panel follows whatever is undone
+
+private:
+    xMeshLabelTransformWidget m_handles;
+};
+
+}  // namespace
+
 WallPanel::WallPanel(Reconstruction<SetupDesign>& workflow, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_controls(new TActiveToolWidget(&m_params, this)) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->addWidget(m_controls);
+    auto* const tool = new TActiveToolWidget(this);
+    tool->SetEnabledFor({xReferenceWallWidget::Kind});
+    column->addWidget(tool);
     column->addStretch();
     const auto design = std::static_pointer_cast<const TryInDesign>(workflow.xReconstruction::Take().front());
     m_params.SetPlaneEmit(design->planeShift, false);
@@ -34,16 +68,42 @@ WallPanel::WallPanel(Reconstruction<SetupDesign>& workflow, QWidget* parent)
     }
     LookFromFront(20);
     xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+    OfferHandles();
 }
 
 WallPanel::~WallPanel() {
+    EndStepTool<xReferenceWallWidget>();
     delete m_controls;  // they read the parameters as long as they live
 }
 
 void WallPanel::Shape() {
     const QString what = tr("Reference Wall");
     const auto act = Workflow<TryInDesign>::Any(ShapeWalls(m_params.BottomOffset.Value, m_params.Plane.Value));
+    EndStepTool<xReferenceWallWidget>();  // it holds the plane as it was
     (void)Succeeded(m_workflow.xReconstruction::Change(what, {act}), what);
+    OfferHandles();
+}
+
+void WallPanel::OfferHandles() {
+    if (auto* const tool = StartStepTool<xReferenceWallWidget>(m_workflow.Find({WallPlane, 0}, xDocument::Maxilla)))
+        tool->Moved = [this] { dispatch([this] { TakePlane(); }); };
+}
+
+/// The plane's move and what becomes of the walls are one step of undo.
+void WallPanel::TakePlane() {
+    EndStepTool<xReferenceWallWidget>();
+    const QString what = tr("Reference Wall");
+    MeshPtr plane;
+    for (const auto& design : m_workflow.xReconstruction::Take())
+        if (const MeshPtr own = design->Shared(WallPlane)) plane = own;
+    const auto& history = xDocument::GetUndoManager();
+    const bool merged = plane && history->Merge(what, TUndoEvent::Repaint, false);
+    const bool done =
+        plane &&
+        Succeeded(m_workflow.xReconstruction::Change(what, {Workflow<TryInDesign>::Any(TurnWalls(plane))}), what);
+    if (merged) history->Pop();
+    if (merged && !done) history->Undo();
+    OfferHandles();
 }
 
 static void ExportGuides(xReconstruction& workflow, TMainForm& form) {
@@ -59,6 +119,7 @@ void RegisterTryInPanels() {
     WorkflowPanels::Register("ReferenceWall", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new WallPanel(dynamic_cast<Reconstruction<SetupDesign>&>(workflow), parent);
     });
+    RegisterMeshTool<xReferenceWallWidget>();
     RegisterLandmarksPanel();
     WorkflowPanels::RegisterExport(Table.element, Finished, ExportGuides);
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {

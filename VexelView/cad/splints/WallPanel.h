@@ -13,7 +13,8 @@ class xReferenceWallParams : public QObject {
     PARAM_NUMBER(float, BottomOffset, QObject::tr("Bottom Offset"), "mm", 2.5f, 1.5f, 5, 0.1f, 1)
 };
 
-/// The step "Reference Wall": where the walls of both jaws meet, and how wide they are.
+/// The step "Reference Wall": where the walls of both jaws meet, and how wide they are. The plane between them has
+/// handles.
 class WallPanel : public QWidget, private qv::enable_dispatch_t {
 public:
     WallPanel(Reconstruction<SetupDesign>& workflow, QWidget* parent);
@@ -21,6 +22,8 @@ public:
 
 private:
     void Shape();
+    void OfferHandles();
+    void TakePlane();
 
     Reconstruction<SetupDesign>& m_workflow;
     xReferenceWallParams m_params;

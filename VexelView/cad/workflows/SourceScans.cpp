@@ -176,16 +176,19 @@ int SourceScans::Find() {
     const auto isKnown = [this](const void* source) {
         return std::ranges::any_of(m_scans, [source](const Scan& scan) { return scan.source == source; });
     };
-    for (TSurface* const object : planmesh::All(m_form))
-        if (!isKnown(object))
-            m_scans.push_back(
-                {object->GetDisplayText(),
-                 ByTeeth(planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2], object->GetPolyObjectVTK()->Mesh()),
-                 object, object});
+    // What was brought into the project, or made there, is nearer to what the user is at than the plan's scans. Those
+    // come before finished work.
     for (xVisualObject* const object : m_document.GetUnarrangedVisualObjects())
         if (const auto* const label = dynamic_cast<const xMeshLabel*>(object);
             label && !IsPicture(label->GetType()) && !isKnown(label))
             m_scans.push_back({label->GetDisplayText(), KindOf(*label), label, nullptr, label});
+    for (const bool finished : {false, true})
+        for (TSurface* const object : planmesh::All(m_form))
+            if (!isKnown(object) && (object->Record.CadDesign >= 0) == finished)
+                m_scans.push_back({object->GetDisplayText(),
+                                   ByTeeth(planmesh::Facing(object->GetPolyObjectVTK()->Mesh())[2],
+                                           object->GetPolyObjectVTK()->Mesh()),
+                                   object, object});
     DropPieces();
     return static_cast<int>(m_scans.size() - before);
 }

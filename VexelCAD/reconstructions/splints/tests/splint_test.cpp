@@ -196,3 +196,22 @@ TEST(TryInGuideLandmarks, AreCutOutOfTheGuideOrStandOnIt) {
         EXPECT_FALSE(TryInGuide::JoinLandmarks(design, Job::Silent())) << "beside the guide";
     }
 }
+
+TEST(TryInGuideWalls, NeedAllLandmarksInTheirRow) {
+    const std::map<int, ml::vec3f> row{
+        {17, {-20, 30, 0}}, {13, {-12, 5, 0}}, {11, {-3, 0, 0}}, {23, {12, 5, 0}}, {27, {20, 30, 0}}};
+    const auto refuse = [&row](const std::map<int, int>& places) {
+        TryInDesign design;
+        design.jaw = xDocument::Maxilla;
+        design.up = {0, 0, -1};
+        for (const auto& [tooth, place] : places) design.markers.push_back({tooth, row.at(place)});
+        const Status made =
+            TryInGuide::Table.steps.at(TryInGuide::TeethLandmark).ways.front().acts.front()(design, Job::Silent());
+        return made ? std::string() : made.error().text;
+    };
+    EXPECT_NE(refuse({{13, 13}, {11, 11}, {23, 23}, {27, 27}}).find("Missing: 17"), std::string::npos);
+    const std::string swapped = refuse({{17, 17}, {13, 11}, {11, 13}, {23, 23}, {27, 27}});
+    EXPECT_NE(swapped.find("13 and 11"), std::string::npos) << swapped;
+    const std::string mirrored = refuse({{17, 27}, {13, 23}, {11, 11}, {23, 13}, {27, 17}});
+    EXPECT_NE(mirrored.find("17 and 27"), std::string::npos) << mirrored;
+}
