@@ -10,7 +10,7 @@
 #include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/library/milling/MillingCut.h"
-#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ArchShape.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 
@@ -88,7 +88,7 @@ constexpr int Quarter = 15;  // of a disc, in points of its rim
 
 /// Begins with its middle.
 xPolyDataPtr MakeDisc(const Plane& plane) {
-    constexpr double Radius = 40;
+    constexpr double Radius = 30;
     const vec3d x = normalized(cross(std::abs(plane.up.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), plane.up)),
                 y = cross(plane.up, x);
     vtkNew<vtkPoints> points;
@@ -108,10 +108,11 @@ xPolyDataPtr MakeDisc(const Plane& plane) {
 
 Status MakeWall(TryInDesign& design, Job&) {
     if (Status placed = CheckLandmarks(design); !placed) return placed;
-    std::vector<ToothMarker> row = design.markers;
-    std::ranges::sort(row, {}, [](const ToothMarker& marker) { return teeth::OrderOf(marker.tooth); });
-    std::vector<vec3d> ridge;
-    for (const ToothMarker& marker : row) ridge.emplace_back(marker.place);
+    std::vector<teeth::ToothPlace> known;
+    for (const ToothMarker& marker : design.markers) known.push_back({marker.tooth, vec3d(marker.place)});
+    std::vector<vec3d> ridge = teeth::FitArch(known, design.up);
+    ridge.pop_back();  // from the second molar to the other one
+    ridge.erase(ridge.begin());
     const Plane plane = FindPlane(design);
     return dentures::MakeReferenceWall(design.Mesh(Plate), ridge, design.up, plane.place, plane.up, design.bottomOffset)
         .map([&](xPolyDataPtr&& wall) {

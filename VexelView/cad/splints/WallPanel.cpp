@@ -85,7 +85,9 @@ void WallPanel::Shape() {
 }
 
 void WallPanel::OfferHandles() {
-    if (auto* const tool = StartStepTool<xReferenceWallWidget>(m_workflow.Find({WallPlane, 0}, xDocument::Maxilla)))
+    xMeshLabel* const plane = m_workflow.Find({WallPlane, 0}, xDocument::Maxilla);
+    if (plane) plane->InitializeOrigin();  // it turns about its middle
+    if (auto* const tool = StartStepTool<xReferenceWallWidget>(plane))
         tool->Moved = [this] { dispatch([this] { TakePlane(); }); };
 }
 
