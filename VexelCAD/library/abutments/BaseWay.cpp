@@ -40,14 +40,14 @@ Ring Outline(const Frame& frame, const std::vector<vec3d>& seen, double height, 
 }
 
 /// The outlines of what passes at each height on its way up, from the lowest one.
-Rings FindOutlines(xPolyData* base, const Seat& seat, const vec3f& up, double wider, double from, double underTop) {
+Rings FindOutlines(xPolyData* base, const Seat& seat, double wider, double from, double underTop) {
     constexpr double Step = 0.2;  // mm
     constexpr float Shoulder = 0.05f;
-    const Frame frame(seat.platform, up), own(seat.platform, seat.axis);
+    const Frame frame(seat.platform, seat.axis);
     std::vector<vec3d> post;
     const xPolyDataPtr stump = MakeBaseStump(base, seat);
     for (const vec3f& p : stump->Points())
-        if (const vec3d in = own.In(p); std::hypot(in.x, in.y) < seat.radius - Shoulder) post.push_back(frame.In(p));
+        if (const vec3d in = frame.In(p); std::hypot(in.x, in.y) < seat.radius - Shoulder) post.push_back(in);
     std::ranges::sort(post, std::greater(), &vec3d::z);
     const double top = post.front().z - underTop;
     Rings rings;
@@ -69,31 +69,23 @@ xPolyDataPtr Close(const Rings& rings, const vec3f& up) {
 
 }  // namespace
 
-xPolyDataPtr MakeBaseWay(xPolyData* base, const Seat& seat, const vec3f& up) {
-    // Where its wall would nearly fall together with the one that the base has already, neither stayed smooth.
-    constexpr double Wider = 0.03, Below = 1.5;
-    return Close(FindOutlines(base, seat, up, Wider, -Below, 0), up);
-}
-
-xPolyDataPtr MakeBaseSleeve(xPolyData* base, const Seat& seat, const vec3f& up, float wall) {
+xPolyDataPtr MakeBaseSleeve(xPolyData* base, const Seat& seat, float wall) {
     constexpr double UnderTop = 0.8, Over = 0.05;
     constexpr float OverShoulder = 0.02f;
-    const float rise = std::max(0.1f, dot(seat.axis, up));
-    const double lean = length(cross(seat.axis, up)) / rise;
-    Rings rings = FindOutlines(base, seat, up, wall, (seat.radius + wall) * 1.5 * lean + Over, UnderTop);
+    Rings rings = FindOutlines(base, seat, wall, Over, UnderTop);
     Ring foot = rings.front();
-    for (vec3f& p : foot) p -= up * ((dot(p - seat.platform, seat.axis) - OverShoulder) / rise);
+    for (vec3f& p : foot) p -= seat.axis * (dot(p - seat.platform, seat.axis) - OverShoulder);
     rings.insert(rings.begin(), std::move(foot));
-    return Close(rings, up);
+    return Close(rings, seat.axis);
 }
 
 float FindNeck(xPolyData* body, const Seat& seat, float high) {
-    constexpr double Over = 0.3, Step = 0.2, Far = 12;
+    constexpr double Over = 0.3, Step = 0.2, Far = 12, UnderTop = 0.1;
     constexpr int Ways = 72;
     const Frame frame(seat.platform, seat.axis);
     const auto surface = body->polygon_tree();
     double thinnest = Far;
-    for (double height = Over; height < high; height += Step)
+    for (double height = Over; height < high - UnderTop; height += Step)
         for (int i = 0; i < Ways; ++i) {
             const double angle = 2 * std::numbers::pi * i / Ways;
             const vec3d from(frame.Out({0, 0, height})), way = frame.x * std::cos(angle) + frame.y * std::sin(angle);
@@ -104,6 +96,13 @@ float FindNeck(xPolyData* body, const Seat& seat, float high) {
             if (outside) thinnest = std::min<double>(thinnest, outside.t - inside.t);  // else it runs along the bar
         }
     return static_cast<float>(thinnest);
+}
+
+float FindOpenShoulder(xPolyData* body, std::span<const vec3f> edge) {
+    const auto surface = body->polygon_tree();
+    float widest = 0;
+    for (const vec3f& p : edge) widest = std::max(widest, surface->closest(p).distance2);
+    return std::sqrt(widest);
 }
 
 }  // namespace abutments

@@ -39,7 +39,7 @@ namespace BarRoles {
 inline constexpr Role Abutment{"AbutmentShrunkId", TCADObjectType{68}, "Abutment"};
 /// What has to stay free within an abutment: a closed body.
 inline constexpr Role Room{"AbutmentRoomId", TCADObjectType::Generic, "Abutment Room"};
-/// A base that is screwed down before the bar is put onto it, as its library has it.
+/// A base that is glued into the bar from below, as its library has it.
 inline constexpr Role Base{"AbutmentBaseId", TCADObjectType::Generic, "Abutment Base"};
 /// The scan without what is within the abutments.
 inline constexpr Role Gum{"GingivaId", TCADObjectType{15}, "Gingiva"};

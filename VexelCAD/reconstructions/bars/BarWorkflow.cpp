@@ -174,24 +174,16 @@ Status MergeBar(BarDesign& design, Job& job) {
     xMeshLibrary::CopyMesh(bar, copy.get(), false, false);
     const std::string step = Tr("Bar Merge");
     const auto& all = design.abutments;
-    SolidChain chain(std::move(copy), 5 * static_cast<int>(all.size()), job);
+    SolidChain chain(std::move(copy), 4 * static_cast<int>(all.size()), job);
     for (const auto& [tooth, plan] : all)
         for (const xPolyDataPtr& pillar : bars::MakePillar(plan, bar)) chain.Unite(step, pillar.get());
-    for (const auto& [tooth, plan] : all) chain.Subtract(step, design.Mesh(BarRoles::Room, tooth));
-    for (const auto& [tooth, plan] : all) chain.Unite(step, design.Mesh(BarRoles::Abutment, tooth));
-    // Where a base leans, the bar needs more room on its way, and a wall around that.
     constexpr float Spare = 0.1f;
     const float wall = design.material.MinimalThickness.usual + Spare;
-    const auto forBases = [&](auto&& call) {
-        for (const auto& [tooth, plan] : all)
-            if (xPolyData* const base = design.Mesh(BarRoles::Base, tooth)) call(base, plan.seat);
-    };
-    forBases([&](xPolyData* base, const abutments::Seat& seat) {
-        chain.Unite(step, abutments::MakeBaseSleeve(base, seat, design.up, wall).get());
-    });
-    forBases([&](xPolyData* base, const abutments::Seat& seat) {
-        chain.Subtract(step, abutments::MakeBaseWay(base, seat, design.up).get());
-    });
+    for (const auto& [tooth, plan] : all)
+        if (xPolyData* const base = design.Mesh(BarRoles::Base, tooth))
+            chain.Unite(step, abutments::MakeBaseSleeve(base, plan.seat, wall).get());
+    for (const auto& [tooth, plan] : all) chain.Subtract(step, design.Mesh(BarRoles::Room, tooth));
+    for (const auto& [tooth, plan] : all) chain.Unite(step, design.Mesh(BarRoles::Abutment, tooth));
     auto united = chain.Take();
     if (!united) return tl::unexpected(united.error());
     const double whole = (*united)->ComputeVolume();

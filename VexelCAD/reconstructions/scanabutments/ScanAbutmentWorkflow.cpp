@@ -124,6 +124,11 @@ Result<std::vector<ml::vec3f>> ScanAbutmentDesign::NeckOf(int tooth) const {
         .map([](const abutments::Ring& ring) { return abutments::Sample(ring); });
 }
 
+bool ScanAbutmentDesign::ComesOffAlone(int tooth) const {
+    const xMarkerRegistration* const found = implants.Registered(tooth);
+    return found && Mesh(Support, tooth) && found->implant->abutmentType.value_or(0) == 0;
+}
+
 Status ScanAbutmentWorkflow::TurnSupports(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
         const xMarkerRegistration* const implant = design.implants.Registered(tooth);

@@ -7,6 +7,8 @@ struct ScanAbutmentDesign : SpacerBridgeDesign {
     Result<xPolyDataPtr> Prepare(int tooth, Job& job) const override;
     MeshPtr StumpOf(int tooth) const override;
     Result<std::vector<ml::vec3f>> NeckOf(int tooth) const override;
+    /// Glued onto its base from below, it is screwed on with it.
+    bool ComesOffAlone(int tooth) const override;
 };
 
 /// What the implants' libraries have for crowns and bridges, with teeth of the library or a waxup.

@@ -6,6 +6,8 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/library/abutments/BaseWay.h"
+#include "VexelCAD/library/abutments/MakeAbutment.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/reconstructions/bars/BarInfo.h"
 #include "VexelCAD/reconstructions/bars/BarVerification.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
@@ -40,7 +42,7 @@ std::vector<FinishedBody> TakeBars(const CrownReconstruction& workflow) {
     return all;
 }
 
-/// With the pillars that are too thin for the material beside their bases.
+/// With the pillars that are too thin for the material beside their bases, or stay away from these.
 std::vector<Finding> FindKnownOfBars(const CrownReconstruction& workflow) {
     std::vector<Finding> found = FindKnown(workflow);
     for (const auto& one : workflow.xReconstruction::Take()) {
@@ -54,6 +56,8 @@ std::vector<Finding> FindKnownOfBars(const CrownReconstruction& workflow) {
             for (const ml::vec3f& p : base->Points())
                 high = std::max(high, dot(p - plan.seat.platform, plan.seat.axis));
             const float neck = abutments::FindNeck(body, plan.seat, high);
+            const std::vector<ml::vec3f> edge = crowns::BorderOf(abutments::MakeBaseStump(base, plan.seat).get());
+            AddOpenBase(tooth, body, edge, found);
             if (neck < wanted)
                 found.push_back({tooth, true,
                                  QObject::tr("pillar of %1 mm beside the base, needs %2 mm")

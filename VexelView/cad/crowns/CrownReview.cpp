@@ -6,6 +6,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/abutments/BaseWay.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
@@ -95,9 +96,27 @@ static void FindConnections(const CrownDesign& design, std::vector<Finding>& fou
                          ml::vec3f(ml::vec3d(design.Mesh(Finished, design.BodyOf(tooth))->GetPointsCenter()))});
 }
 
+void AddOpenBase(int tooth, xPolyData* body, std::span<const ml::vec3f> edge, std::vector<Finding>& found) {
+    constexpr float Seen = 0.1f;
+    if (const float gap = abutments::FindOpenShoulder(body, edge); gap > Seen)
+        found.push_back(
+            {tooth, true, QObject::tr("stays %1 mm away from the edge of its base").arg(gap, 0, 'f', 2), edge.front()});
+}
+
+static void FindOpenBases(const CrownDesign& design, std::vector<Finding>& found) {
+    for (const auto& [tooth, line] : design.margins) {
+        xPolyData* const body = design.Mesh(Finished, design.BodyOf(tooth));
+        if (body && design.implants.Registered(tooth) && design.Mesh(Prepared, tooth) && line.IsDefined())
+            AddOpenBase(tooth, body, line.points, found);
+    }
+}
+
 std::vector<Finding> FindKnown(const CrownReconstruction& workflow) {
     std::vector<Finding> found;
-    for (const CrownDesign& design : workflow.Take()) FindConnections(design, found);
+    for (const CrownDesign& design : workflow.Take()) {
+        FindConnections(design, found);
+        FindOpenBases(design, found);
+    }
     for (const CrownDesign& design : workflow.Take())
         for (const ImplantClash& clash : FindImplantClashes(design))
             found.push_back({clash.tooth, true,

@@ -9,6 +9,8 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
 /// What the design itself tells: how thick connectors are, which ones are missing, and implants that don't take a body
 /// together.
 std::vector<Finding> FindKnown(const CrownReconstruction& workflow);
+/// Where the body leaves a gap to the edge of the base that it should stand on.
+void AddOpenBase(int tooth, xPolyData* body, std::span<const ml::vec3f> edge, std::vector<Finding>& found);
 /// The step with that panel, if the way has led there: each workflow with crowns has it under a number of its own.
 std::optional<int> FindStep(const CrownReconstruction& workflow, const QString& panel);
 std::optional<int> FindModelation(const CrownReconstruction& workflow);

@@ -390,7 +390,7 @@ TEST(Opening, IsFoundByTheRimOfALeaningBase) {
     }
 }
 
-TEST(BaseWay, LetsABodyWithSoundWallsDownOntoALeaningBase) {
+TEST(BaseWay, LeavesABodyWithSoundWallsOnTheBasesShoulder) {
     constexpr float Wall = 0.4f, High = 3.5f;
     const Seat seat{{1, 2, 3}, {0, 0, 1}, 2.25f};
     const Frame frame(seat.platform, seat.axis);
@@ -404,24 +404,18 @@ TEST(BaseWay, LetsABodyWithSoundWallsDownOntoALeaningBase) {
     }
     const vec3f below = seat.platform - seat.axis, above = seat.platform + seat.axis * High;
     const xPolyDataPtr base = MakeSurface(rings, &below, &above);
-    for (const float lean : {0.f, 0.1f, 0.2f}) {
-        SCOPED_TRACE(lean);
-        const vec3f up = normalized(vec3f(lean, 0, 1));
-        const xPolyDataPtr way = MakeBaseWay(base.get(), seat, up);
-        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(way.get()));
-        for (std::size_t ring = 2; ring < rings.size(); ++ring)
-            for (const float down : {0.f, 0.5f, 1.f, 2.f, 3.f}) {
-                const vec3f p = rings[ring][7 * ring] - up * down;
-                EXPECT_TRUE(p.z < seat.platform.z || xMeshLibrary::IsPointInsideClosedMesh(p.data(), way.get()));
-            }
-        std::array<vec3f, 8> corners;  // of a bar that goes on to the next implant
-        for (int i = 0; i < 8; ++i)
-            corners[i] = seat.platform + vec3f(i < 4 ? 0 : 20, i % 4 == 1 || i % 4 == 2 ? 1 : -1, i % 4 < 2 ? 1 : 3);
-        auto body = SolidChain(MakeBaseSleeve(base.get(), seat, up, Wall), 2, Job::Silent())
-                        .Unite("", MakeBlock(corners).get())
-                        .Subtract("", way.get())
-                        .Take();
-        ASSERT_TRUE(body) << body.error().text;
-        EXPECT_GT(FindNeck(body->get(), seat, 2), Wall - 0.1f);
-    }
+    std::array<vec3f, 8> corners;  // of a bar that goes on to the next implant
+    for (int i = 0; i < 8; ++i)
+        corners[i] = seat.platform + vec3f(i < 4 ? 0 : 20, i % 4 == 1 || i % 4 == 2 ? 1 : -1, i % 4 < 2 ? 1 : 3);
+    auto body = SolidChain(MakeBaseSleeve(base.get(), seat, Wall), 2, Job::Silent())
+                    .Unite("", MakeBlock(corners).get())
+                    .Subtract("", base.get())
+                    .Take();
+    ASSERT_TRUE(body) << body.error().text;
+    EXPECT_GT(FindNeck(body->get(), seat, High), Wall - 0.1f);
+    Ring edge = rings[1];
+    for (vec3f& p : edge) p = seat.platform + (p - seat.platform) * 1.1f;  // within the sleeve's wall
+    EXPECT_LT(FindOpenShoulder(body->get(), edge), 0.05f);
+    for (vec3f& p : edge) p -= seat.axis * 0.3f;
+    EXPECT_NEAR(FindOpenShoulder(body->get(), edge), 0.32f, 0.05f);
 }
