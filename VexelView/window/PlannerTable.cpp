@@ -66,8 +66,6 @@ int Create(short* voxels, int* dims, double* spacing, double* cosines, double* p
     callbacks = {};
     delete window;
     try {
-        if (extra && (extra->task == PlannerTask::Decoding || extra->task == PlannerTask::TryInGuide))
-            return Refuse({Failure::Kind::BadInput, "Only studies and scans can be opened."}, browser);
         auto source = Source(voxels, dims, spacing, cosines, positions, level, width, released);
         if (!source) return Refuse(source.error(), browser);
         window = new TMainForm({client, library, projects, extra ? *extra : ProjectExtraInfo(), mode, flags, browser});

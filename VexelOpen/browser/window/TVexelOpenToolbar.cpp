@@ -53,13 +53,24 @@ TVexelOpenToolbar::TVexelOpenToolbar(QWidget* parent)
                                                      {"", tr("Other")}};
     for (const auto& [kind, text] : kinds) objects->addAction(text)->setData(QString("import_object:") + kind);
     m_forOnePatient << objects->menuAction();
+    QMenu* const doubleScan = m_importMenu->addMenu(ThemedIcon("ik_open"), tr("Double scan"));
+    m_forOnePatient << doubleScan->menuAction();
+    for (const auto& [jaw, text] : {std::pair("Upper jaw", tr("Upper jaw prosthesis DICOM")),
+                                    std::pair("Lower jaw", tr("Lower jaw prosthesis DICOM"))}) {
+        QMenu* const ways = doubleScan->addMenu(text);
+        for (const auto& [from, name] : {std::pair("import_file", tr("Import file (.dcm/.zip)")),
+                                         std::pair("import_directory", tr("Import DICOM folder"))})
+            ways->addAction(name)->setData(QString("double_scan:%1:%2").arg(from, jaw));
+    }
     const std::tuple<const char*, const char*, QString> files[] = {
         {"ik_imageFromFile", "import_pictures", tr("Import 2D Pics")},
         {"pdf-icon", "import_documents", tr("Import Documents")},
         {"TB_26", "import_scanner", tr("Import from Scanner")},
         {"ik_cloud", "import_itero", tr("Import from iTero")},
         {"ik_cloud", "import_3shape", tr("Import from 3Shape")},
-        {"ik_addReconstruction", "create_cad", tr("New CAD Project")}};
+        {"ik_addReconstruction", "create_cad", tr("New CAD Project")},
+        {"ik_tessaly", "create_decoding", tr("New Tessaly%1 Conversion").arg(QChar(0xAE))},
+        {"IK_TryInRxGuide", "create_try_in", tr("New Try-In/Rx GUIDE")}};
     for (const auto& [icon, data, text] : files) {
         if (qstrcmp(data, "create_cad") == 0) m_forOnePatient << m_importMenu->addSeparator();
         m_forOnePatient << m_importMenu->addAction(ThemedIcon(icon), text);

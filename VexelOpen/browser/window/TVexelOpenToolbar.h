@@ -12,7 +12,8 @@ public:
 
     /// Each action's data says what to import: "import_file", "import_zip", "import_directory" or
     /// "import_directory_axial"; for one patient also "import_pictures", "import_documents", "import_scanner",
-    /// "create_cad", "import_itero", "import_3shape", or "import_object:" and what a surface shows.
+    /// "create_cad", "create_decoding", "create_try_in", "import_itero", "import_3shape", "import_object:" and what a
+    /// surface shows, or "double_scan:", one of the first and third, and the jaw of a prosthesis.
     QMenu* importMenu() const { return m_importMenu; }
     /// What doesn't say whose it is, is only offered where a patient was chosen.
     void OfferObjects(bool on);

@@ -157,33 +157,48 @@ bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStud
         return AddFiles(targetStudy, "Documents", tr("PDF documents (*.pdf);;ZIP files (*.zip)"));
     if (what == "import_scanner") return importFromScanner(targetStudy);
     if (what == "import_itero" || what == "import_3shape") return importFromPortal(what, targetStudy);
-    if (what == "create_cad") return createCadProject(targetStudy);
+    if (what == "create_cad") return createProject(LoadRequest::Kind::CadProject, targetStudy);
+    if (what == "create_decoding") return createProject(LoadRequest::Kind::DecodingProject, targetStudy);
+    if (what == "create_try_in") return createProject(LoadRequest::Kind::TryInGuide, targetStudy);
+    if (what.startsWith("double_scan:"))
+        return importDoubleScan(what.section(':', 2), what.section(':', 1, 1), targetStudy);
+    const QStringList sources = ChooseImages(what);
+    if (sources.isEmpty()) return false;
+    ImportRequest request;
+    request.sources = sources;
+    request.targetStudy = targetStudy;
+    request.onlyAxial = what == "import_directory_axial";
+    return Import(request);
+}
+
+QStringList VexelOpen::ChooseImages(const QString& what) {
     const QString last = ReadStringSetting("Import", "ImportFile", QDir::homePath());
     QStringList sources;
-    const bool onlyAxial = what == "import_directory_axial";
-    if (what == "import_directory" || onlyAxial)
+    if (what.startsWith("import_directory"))
         sources << QFileDialog::getExistingDirectory(this, tr("Open Directory"), last);
     else if (what == "import_zip")
         sources << QFileDialog::getOpenFileName(this, tr("Open ZIP"), last, tr("Zip Files (*.zip)"));
     else
         sources << QFileDialog::getOpenFileNames(this, tr("Open Dicom file"), last, tr("All files (*)"));
     sources.removeAll({});
-    if (sources.isEmpty()) return false;
-    WriteStringSetting("Import", "ImportFile", QFileInfo(sources.front()).path());
-    return importSources(sources, targetStudy, onlyAxial);
+    if (!sources.isEmpty()) WriteStringSetting("Import", "ImportFile", QFileInfo(sources.front()).path());
+    return sources;
 }
 
-bool VexelOpen::importSources(const QStringList& sources, const QString& targetStudy, bool onlyAxial) {
+bool VexelOpen::importSources(const QStringList& sources, const QString& targetStudy) {
     ImportRequest request;
     request.sources = sources;
     request.targetStudy = targetStudy;
-    request.onlyAxial = onlyAxial;
+    return Import(request);
+}
+
+bool VexelOpen::Import(const ImportRequest& request) {
     checkFreeDiskSpaceInGB();
     const std::optional<ImportReport> report = RunImport(m_database, request, this);
     if (!report) return false;
-    ShowStudy(!report->studyId.isEmpty() ? report->studyId
-              : !targetStudy.isEmpty()   ? targetStudy
-                                         : report->studies.value(0));
+    ShowStudy(!report->studyId.isEmpty()       ? report->studyId
+              : !request.targetStudy.isEmpty() ? request.targetStudy
+                                               : report->studies.value(0));
     return true;
 }
 

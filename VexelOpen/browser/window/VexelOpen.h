@@ -9,6 +9,7 @@ class BrowserCloud;
 class PatientList;
 class TDatabase;
 struct Project;
+struct ImportRequest;
 class TVexelOpenToolbar;
 
 /// The patient browser, the program's first window: lists patients, imports, and opens studies in the
@@ -23,7 +24,7 @@ public:
     /// Tells of a project that a crash has left half done.
     void checkProjectAutoSave();
     /// True when something was added; the patient is chosen then.
-    bool importSources(const QStringList& sources, const QString& targetStudy = {}, bool onlyAxial = false);
+    bool importSources(const QStringList& sources, const QString& targetStudy = {});
     /// Files the folder that a scanner's program hands over: "norvikd", "velmora" or "medit". The second is opened too.
     void importScannerFolder(const QString& scanner, const QString& folder);
     /// Writes what a patient's disc holds of these images into a folder, or onto a disc.
@@ -64,6 +65,9 @@ private:
     void AnswerLoader();
     void ServeCloud();
 
+    /// `what`: one of the toolbar's actions for images.
+    QStringList ChooseImages(const QString& what);
+    bool Import(const ImportRequest& request);
     void openStudy(const QString& studyId);
     void openProject(const QString& studyId, const QString& projectName);
     void openSeries(const QString& studyId, const QString& seriesId);
@@ -73,8 +77,10 @@ private:
     bool importObject(QString kind, const QString& targetStudy);
     /// Lets the user choose files for this folder of the study.
     bool AddFiles(const QString& targetStudy, const QString& folder, const QString& filter);
+    /// The CT of a prosthesis, which takes the place of the one that the patient has for this jaw.
+    bool importDoubleScan(const QString& jaw, const QString& from, const QString& targetStudy);
     /// Opens the planner without a CT, for designs on scans.
-    bool createCadProject(const QString& targetStudy);
+    bool createProject(LoadRequest::Kind kind, const QString& targetStudy);
     /// Runs the program of a scanner, and files what it leaves.
     bool importFromScanner(const QString& targetStudy);
     bool importFromPortal(const QString& portal, const QString& targetStudy);

@@ -6,8 +6,12 @@
 #include "VexelOpen/browser/import/ScannerProgram.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/browser/window/StudiesUtil.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
+#include "VexelOpen/study/TDatabase.h"
+#include "VexelOpen/study/TSeries.h"
 #include "VexelOpen/study/import/StudyFiles.h"
+#include "VexelOpen/study/importDir.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Succeeded.h"
@@ -26,9 +30,33 @@ bool VexelOpen::AddFiles(const QString& targetStudy, const QString& folder, cons
     return true;
 }
 
-bool VexelOpen::createCadProject(const QString& targetStudy) {
+bool VexelOpen::importDoubleScan(const QString& jaw, const QString& from, const QString& targetStudy) {
+    QStringList replaced;
+    for (const TSeries& series : m_database.loadSeriesData(targetStudy, "*"))
+        if (series.description == jaw) replaced << series.seriesId;
+    if (!replaced.isEmpty() &&
+        xError::ShowError(tr("This type already exists. Replace existing file?"), tr("Warning"), true, this, true) != 0)
+        return false;
+    ImportRequest request;
+    request.sources = ChooseImages(from);
+    request.targetStudy = targetStudy;
+    request.scanType = jaw;
+    if (request.sources.isEmpty() || !Import(request)) return false;
+    // The same images again stay where they are.
+    const QList<TSeries> all = m_database.loadSeriesData(targetStudy, "*");
+    const bool isNew = std::any_of(all.begin(), all.end(), [&](const TSeries& series) {
+        return series.description == jaw && !replaced.contains(series.seriesId);
+    });
+    if (!isNew) return true;
+    for (const QString& series : replaced)
+        if (!Succeeded(StudiesUtil::deleteSeries(m_database, targetStudy, series), tr("Import"), this)) break;
+    ShowStudy(targetStudy);
+    return true;
+}
+
+bool VexelOpen::createProject(LoadRequest::Kind kind, const QString& targetStudy) {
     LoadRequest request;
-    request.kind = LoadRequest::Kind::CadProject;
+    request.kind = kind;
     request.studyId = targetStudy;
     request.projectFolder = m_list->database().studyFolder(targetStudy) + "/Projects/";
     return LoadFiles(request);

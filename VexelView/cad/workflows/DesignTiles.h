@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "VexelView/cad/workflows/TileArea.h"
+#include "foundation/widgets/TileArea.h"
 
 /// Designs or the ways to one, as large buttons with pictures. The one that is pointed at is described.
 class DesignTiles : public TileArea {

@@ -536,6 +536,13 @@ TLayoutType TAddNewReconstructionWidget::Run(TMainForm& form, xDocument& documen
             dialog.libraryBack->hide();
             dialog.ChooseDesign(design);
         }
+    for (const ReconstructionDesign& design : dialog.m_designs)
+        for (const ReconstructionWay& way : design.ways)
+            if (way.entry->table->element == known.workflow) {
+                dialog.ChooseWay({&design, &way});
+                dialog.libraryBack->hide();
+                dialog.modifyWorkflowBtn->hide();
+            }
     const auto dimmed = xBackgroundOverlay::ShowScoped(&form, 0.5);
     dialog.move(form.mapToGlobal(form.rect().center()) - dialog.rect().center());
     if (dialog.exec() != Accepted) return _NOT_DEFINED_TYPE;

@@ -30,6 +30,7 @@ public:
     struct Known {
         QString design = {};            ///< the key of the only one that is offered
         std::optional<int> setup = {};  ///< the workflow whose arranged teeth it goes on from
+        QString workflow = {};          ///< the element of the only one that is offered
     };
     /// Where the new workflow is: on the page that asked, or on one of its own. _NOT_DEFINED_TYPE when the user
     /// cancelled.

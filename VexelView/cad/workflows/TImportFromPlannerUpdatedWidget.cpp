@@ -5,7 +5,6 @@
 #include <QPushButton>
 
 #include "VexelView/cad/workflows/ScanImport.h"
-#include "VexelView/cad/workflows/TileArea.h"
 #include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/scans/T3DObjectWidget.h"
@@ -13,6 +12,7 @@
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TileArea.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 #include "plan/Kinds.h"
 

@@ -7,10 +7,10 @@
 #include <QToolButton>
 
 #include "VexelView/cad/workflows/TImageOrientationWidget.h"
-#include "VexelView/cad/workflows/TileArea.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TileArea.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 
 TImportImageFromPlannerUpdatedWidget::TImportImageFromPlannerUpdatedWidget(const QStringList& files, QWidget* parent)

@@ -47,6 +47,17 @@
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
+namespace {
+
+/// The one that the window was opened for; empty: the user chooses.
+QString WorkflowOf(PlannerTask task) {
+    return task == PlannerTask::Decoding     ? "TessalyDecodingReconstruction"
+           : task == PlannerTask::TryInGuide ? "TryInRxGuideReconstruction"
+                                             : "";
+}
+
+}  // namespace
+
 void TWorkflowPage::Add(TMainForm& form, PlannerPage page, WorkflowPlace place) {
     xVexelCADPlanner* const cad = xVexelCADPlanner::Of(form);
     if (!cad) return;
@@ -149,6 +160,13 @@ void TWorkflowPage::onShow() {
     if (Workflow()) return ShowStep();
     if (!m_place.element.isEmpty()) return (void)dispatch([this] { Begin(); });
     ShowSetup();
+    if (const QString wanted = WorkflowOf(m_form.Services.Extra.task); !wanted.isEmpty())
+        dispatch([this, wanted] {
+            const auto& known = m_cad.GetDocument().GetReconstructions();
+            if (!known.empty() || std::exchange(m_asked, true)) return;  // a saved project has it
+            m_setup->AddReconstruction({{}, {}, wanted});
+            if (known.empty()) m_form.close();
+        });
     // Who comes without a plan gathers scans first.
     if (!m_form.Volume()->HasImages() && m_cad.GetDocument().GetReconstructions().empty()) return ShowProject();
     if (m_cad.GetDocument().GetReconstructions().empty() && !std::exchange(m_asked, true))

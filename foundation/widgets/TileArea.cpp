@@ -1,4 +1,4 @@
-#include "VexelView/cad/workflows/TileArea.h"
+#include "foundation/widgets/TileArea.h"
 
 #include <QGridLayout>
 
