@@ -102,6 +102,34 @@ Call<void> AddToChat(const QString& study, const QString& text) {
     return Do("project/chat", {{"project_name", study}, {"file_name", "chat_test"}, {"text", text}});
 }
 
+Call<void> AddFileToChat(const QString& study, const QString& text, const QString& fileName) {
+    const QJsonObject message{{"text", text}, {"imageName", fileName}};
+    return Do("project/chat/media", {{"project_name", study},
+                                     {"channel", "CHAT"},
+                                     {"text", QJsonDocument(message).toJson(QJsonDocument::Compact)}});
+}
+
+Call<void> CreateOrder(const NewOrder& order) {
+    Call<void> call = Do("project/prescription", {{"project_name", order.id},
+                                                  {"origin_project_name", order.study},
+                                                  {"origin_project_file_name", order.project},
+                                                  {"patient_data", Text(order.patient)}});
+    call.read = [](const Answer& answer) -> Status {
+        const QJsonObject result = QJsonDocument::fromJson(answer.body).object();
+        if (result["success"].toBool()) return {};
+        return Fail(Failure::Kind::BadInput, "There was an error while creating a Zazadaz order.");
+    };
+    return call;
+}
+Call<void> AcceptRevision(const PrescriptionOrder& order) {
+    const QString path = "zazadaz/productionCenter/%1/prescription/%2/revision/%3/accept";
+    return {{path.arg(order.productionCenterId).arg(order.id).arg(order.revisionPfId), false, {}, {}, {}, {}},
+            &ReadNothing};
+}
+
+Call<void> AddLogs(const QString& text) {
+    return Do("logs", {{"text", text}});
+}
 Call<void> AddDrillReport(const QString& path, const QString& patient) {
     return {{"drillReport", true, {{"patient_name", patient}}, {}, path, {}}, &ReadNothing};
 }

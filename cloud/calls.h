@@ -41,8 +41,20 @@ Call<void> SetEditableAsPro(const QString& study, const QString& name, bool edit
 /// All messages, in their order.
 Call<QList<ChatMessage>> Chat(const QString& study);
 Call<void> AddToChat(const QString& study, const QString& text);
+/// The file has to be among the study's.
+Call<void> AddFileToChat(const QString& study, const QString& text, const QString& fileName);
+
+// Orders at production centres.
+struct NewOrder {
+    QString id;  ///< of the order's own study
+    QString study, project;
+    Patient patient;
+};
+Call<void> CreateOrder(const NewOrder& order);
+Call<void> AcceptRevision(const PrescriptionOrder& order);
 
 Call<void> AddDrillReport(const QString& path, const QString& patient);
+Call<void> AddLogs(const QString& text);
 
 // Libraries.
 Call<QByteArray> LibraryCatalogue();

@@ -14,6 +14,7 @@ struct User {
     QString name;
     bool isElearningEnabled = false;
     QString elearningURL;
+    bool legacyProductionCenterEnabled = false;
 
     static void Fields(auto&& field) {
         field("id", &User::id);
@@ -21,6 +22,7 @@ struct User {
         field("name", &User::name);
         field("isElearningEnabled", &User::isElearningEnabled);
         field("elearningURL", &User::elearningURL);
+        field("legacyProductionCenterEnabled", &User::legacyProductionCenterEnabled);
     }
 };
 
@@ -105,6 +107,31 @@ struct ProjectFile {
     }
 };
 
+/// What a production centre makes for a patient. The order has a study of its own in the cloud.
+struct PrescriptionOrder {
+    qint64 id = 0, revisionPfId = 0;  ///< the second: the file in which the centre has changed the project
+    int productionCenterId = 0, projectId = 0;
+    QString originProjectReference, originProjectFileReference;  ///< the study and project that it was made from
+    QString projectName;                                         ///< its own study
+    QString step, status, caseNumber;
+    bool allowsUserEditing = false, awaitUserConfirmation = false;
+
+    static void Fields(auto&& field) {
+        field("id", &PrescriptionOrder::id);
+        field("revisionPfId", &PrescriptionOrder::revisionPfId);
+        field("productionCenterId", &PrescriptionOrder::productionCenterId);
+        field("projectId", &PrescriptionOrder::projectId);
+        field("originProjectReference", &PrescriptionOrder::originProjectReference);
+        field("originProjectFileReference", &PrescriptionOrder::originProjectFileReference);
+        field("projectName", &PrescriptionOrder::projectName);
+        field("step", &PrescriptionOrder::step);
+        field("status", &PrescriptionOrder::status);
+        field("caseNumber", &PrescriptionOrder::caseNumber);
+        field("allowsUserEditing", &PrescriptionOrder::allowsUserEditing);
+        field("awaitUserConfirmation", &PrescriptionOrder::awaitUserConfirmation);
+    }
+};
+
 /// A study in the cloud: the server calls it a project, and its planning projects are among the files.
 struct Project {
     qint64 id = 0;
@@ -116,6 +143,7 @@ struct Project {
     User owner;
     QList<ProjectFile> files;
     QString lastProjectStep;
+    QList<PrescriptionOrder> orders;  ///< that it belongs to
 
     static void Fields(auto&& field) {
         field("id", &Project::id);
@@ -128,16 +156,19 @@ struct Project {
         field("owner", &Project::owner);
         field("files", &Project::files);
         field("lastProjectStep", &Project::lastProjectStep);
+        field("orders", &Project::orders);
     }
 };
 
 struct ChatMessage {
-    int id = 0;
+    enum Type { Notification = 1 };
+    int id = 0, type = 0;
     QString fromUser, text;
     QDateTime date;
 
     static void Fields(auto&& field) {
         field("id", &ChatMessage::id);
+        field("type", &ChatMessage::type);
         field("fromUser", &ChatMessage::fromUser);
         field("text", &ChatMessage::text);
         field("date", &ChatMessage::date);

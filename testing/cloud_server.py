@@ -17,11 +17,11 @@ import time
 import urllib.parse
 from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
 
-USERS = {"a@clinic.test": {"id": 1, "name": "Dr. A"}, "b@clinic.test": {"id": 2, "name": "Dr. B"}}
+USERS = {"a@clinic.test": {"id": 1, "name": "Dr. A", "legacyProductionCenterEnabled": True}, "b@clinic.test": {"id": 2, "name": "Dr. B"}}
 lock = threading.RLock()
 sessions, projects, faults, seen, listeners = {}, {}, [], [], []
 portals = {"itero": False, "threeShape": False, "cases": [], "files": {}, "saved": []}  # who is signed in, what is there
-library = {"catalogue": b"{}", "meshes": {}, "assets": {}, "reports": []}  # as a script fills it
+library = {"catalogue": b"{}", "meshes": {}, "assets": {}, "reports": [], "logs": []}  # as a script fills it
 
 
 def now():
@@ -58,7 +58,7 @@ def seen_by(project, name):
     record = {k: project[k] for k in ("id", "name", "type", "patientData", "createDate", "changeDate")}
     if share and share["anonymized"]:
         record["patientData"] = {}
-    record.update(mine=mine, owner=user(project["owner"]), files=[])
+    record.update(mine=mine, owner=user(project["owner"]), files=[], orders=project.get("orders", []))
     for f in files:
         record["files"].append({k: v for k, v in f.items() if k != "content"} | {"editable": mine or share["editable"]})
     return record
@@ -224,6 +224,9 @@ class Handler(BaseHTTPRequestHandler):
         if path == "drillReport":
             library["reports"].append(values["file"])
             return {}
+        if path == "logs":
+            library["logs"].append(values["text"])
+            return {}
         if path == "stllib/getSTLCatalogue":
             return (library["catalogue"],)
         if path.startswith("stllib/stlFile/"):
@@ -234,12 +237,21 @@ class Handler(BaseHTTPRequestHandler):
             return (library["assets"][values["name"]],)
         if path == "info/url":
             return {"url": f"https://pages.test/{values['']['kind']}"}
-        if path == "project" and study not in projects:
+        if accepted := re.fullmatch(r"zazadaz/productionCenter/(\d+)/prescription/(\d+)/revision/(\d+)/accept", path):
+            project = next(p for p in projects.values() for o in p.get("orders", []) if o["id"] == int(accepted[2]))
+            project["orders"][0]["awaitUserConfirmation"] = False
+            tell("PROJECT_UPDATED", project)
+            return {}
+        if path in ("project", "project/prescription") and study not in projects:
             if study.startswith("full"):
                 raise Refused("too-many-patients")
-            projects[study] = {"id": len(projects) + 1, "name": study, "type": values["project_type"], "owner": name,
+            kind = values.get("project_type", "prescription")
+            projects[study] = {"id": len(projects) + 1, "name": study, "type": kind, "owner": name,
                                "patientData": json.loads(values["patient_data"]), "createDate": now(), "changeDate": now(),
                                "files": {}}
+            if path == "project/prescription":
+                projects[study]["origin"] = (values["origin_project_name"], values["origin_project_file_name"])
+                return {"success": True, "id": projects[study]["id"], "message": ""}
         project = projects.get(study)
         record = project and seen_by(project, name)
         if not record and not (project and path == "project"):
@@ -259,7 +271,7 @@ class Handler(BaseHTTPRequestHandler):
             project["changeDate"] = now()
             tell("PROJECT_FILE_UPDATED", project, file)
             return {k: v for k, v in file.items() if k != "content"} | {"editable": True}
-        if path == "project/chat":
+        if path in ("project/chat", "project/chat/media"):
             chat = project.setdefault("chat", [])
             if "text" in values:
                 chat.append({"id": len(chat) + 1, "fromUser": USERS[name]["name"], "text": values["text"], "date": now(), "type": 0})

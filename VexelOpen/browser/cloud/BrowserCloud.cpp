@@ -11,9 +11,7 @@
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
-#include "VexelOpen/browser/portals/IteroPortal.h"
 #include "VexelOpen/browser/portals/PortalDialog.h"
-#include "VexelOpen/browser/portals/ThreeShapePortal.h"
 #include "VexelOpen/study/TLoader.h"
 #include "VexelOpen/study/studyNames.h"
 #include "cloud/calls.h"
@@ -88,6 +86,7 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
       m_window(window) {
     InstallHelp();
     InstallPlannerServices(client);
+    FollowLogs();
     connect(&list, &PatientList::studySelectionChanged, this, &BrowserCloud::FetchPreviews);
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
     connect(&client, &ssc::Client::signedOut, this, [this] {
@@ -123,11 +122,21 @@ void BrowserCloud::showLogin() {
 void BrowserCloud::fillMenu(QMenu& menu) {
     const auto page = [](const char* path) { QDesktopServices::openUrl(ServerApi().resolved(QUrl(path))); };
     const bool isOpen = m_client.isSessionOpen();
-    if (isOpen)
-        menu.addAction(tr("User Account"),
-                       [this] { OpenServerPage("ACCOUNT_DASHBOARD", tr("Failed to open profile information.")); });
-    else
+    if (isOpen) {
+        menu.addAction(tr("User Account"), [this] {
+            OpenServerPage({{"kind", "ACCOUNT_DASHBOARD"}}, tr("Failed to open profile information."));
+        });
+        menu.addAction(tr("Notifications"), this, &BrowserCloud::showNotifications);
+        QAction* const logs = menu.addAction(tr("Send log files"));
+        logs->setCheckable(true);
+        logs->setChecked(m_uploadsLogs);
+        connect(logs, &QAction::toggled, this, [this](bool may) {
+            WriteIntegerSetting("Cloud", "UploadLogs", may);
+            FollowLogs();
+        });
+    } else {
         menu.addAction(tr("Login"), this, &BrowserCloud::showLogin);
+    }
     menu.addAction(tr("Reset password"), [page] { page("/auth/forgot-password"); });
     menu.addAction(tr("Settings"), this, &BrowserCloud::settingsWanted);
     if (isOpen)
@@ -138,8 +147,8 @@ void BrowserCloud::fillMenu(QMenu& menu) {
         menu.addAction(tr("Create new user"), [page] { page("/auth/register"); });
 }
 
-void BrowserCloud::OpenServerPage(const QString& kind, const QString& failure) {
-    m_client.Start<QString>(ssc::calls::ServerLink({{"kind", kind}}), this, [=, this](const Result<QString>& address) {
+void BrowserCloud::OpenServerPage(const QJsonObject& page, const QString& failure) {
+    m_client.Start<QString>(ssc::calls::ServerLink(page), this, [=, this](const Result<QString>& address) {
         if (address && IsSafeAddress(*address))
             QDesktopServices::openUrl(*address);
         else
@@ -149,10 +158,8 @@ void BrowserCloud::OpenServerPage(const QString& kind, const QString& failure) {
 
 bool BrowserCloud::fetchCase(const QString& portal, const QString& folder) {
     const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
-    IteroPortal itero(m_client);
-    ThreeShapePortal threeShape(m_client);
-    ScannerPortal& chosen = portal == "import_itero" ? static_cast<ScannerPortal&>(itero) : threeShape;
-    return PortalDialog(chosen, folder, m_window).exec() == QDialog::Accepted;
+    const auto chosen = portal == "import_itero" ? MakeIteroPortal(m_client) : MakeThreeShapePortal(m_client);
+    return PortalDialog(*chosen, folder, m_window).exec() == QDialog::Accepted;
 }
 
 bool BrowserCloud::mayEnd() {
@@ -197,6 +204,11 @@ void BrowserCloud::Hear(const QString& type, const QJsonObject& message) {
     }
     if (type == "PROJECT_DELETED" || type == "patient-list-changed")
         return FetchPage(1, std::make_shared<QSet<QString>>());
+    if (type.startsWith("ZAZADAZ_ORDER_")) {
+        ssc::PrescriptionOrder order;
+        ssc::FromJson(message["data"], order);
+        return m_list.database().mergeOrders({order});
+    }
     if (!type.startsWith("PROJECT_")) return;
     ssc::Project study;
     ssc::FromJson(message["data"], study);
@@ -243,7 +255,9 @@ void BrowserCloud::FetchPicture(const QString& studyId, const ssc::ProjectFile& 
     const QString path = PreviewFolder(studyId) + file.name, partial = path + ".part";
     const auto show = [=, this, versions = m_versions](const Status& got) {
         QFile::remove(path);
-        if (got && versions == m_versions && QFile::rename(partial, path)) m_list.updateStudy(studyId);
+        if (!got || versions != m_versions || !QFile::rename(partial, path)) return;
+        m_list.updateStudy(studyId);
+        if (auto* const chat = m_window->findChild<ChatDialog*>()) chat->Fetch();
     };
     m_client.Start<void>(ssc::calls::FetchFile(studyId, file.name, partial), this, show);
 }

@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <QSet>
+#include <atomic>
 #include <deque>
 #include <functional>
 
@@ -29,6 +30,7 @@ class BrowserCloud : public QObject {
 public:
     /// All but `client` belong to the browser's window, the parent.
     BrowserCloud(ssc::Client& client, TDatabase& database, PatientList& list, TLoader& loader, QWidget* window);
+    ~BrowserCloud() override;
 
     /// With the account that was remembered, if there is one.
     void signInAgain();
@@ -57,6 +59,14 @@ public:
     void uploadStudy(const QString& studyId);
     void shareStudy(const QString& studyId);
     void openChat(const QString& studyId);
+    /// Those of all patients.
+    void showNotifications();
+
+    /// Sends the project to a production centre. The rest of the order is filled in on a web page.
+    void order(const QString& studyId, const QString& projectName);
+    void openOrder(const QString& studyId, const QString& projectName);
+    /// Takes over what the production centre has changed in the project.
+    void acceptRevision(const QString& studyId, const QString& projectName);
 
     /// Lets the user choose a case at a scanner maker's portal, "import_itero" or "import_3shape". False without one.
     bool fetchCase(const QString& portal, const QString& folder);
@@ -91,12 +101,15 @@ private:
     void WhenIdle(std::function<void()> work);
     Status FileProject(const QString& studyId, const ssc::ProjectFile& file, const QString& unpacked);
     Status AddStudy(const QString& studyId);
-    void OpenServerPage(const QString& kind, const QString& failure);
+    void OpenServerPage(const QJsonObject& page, const QString& failure);
+    bool AcceptLiability(const ProjectDataModel& project);
+    /// Sends logs while the user allows it.
+    void FollowLogs();
     ProjectDataModel* Find(const QString& studyId, const QString& projectName) const;
     CloudStudy Whose(const QString& studyId) const;
     ProjectPlace PlaceOf(const ProjectDataModel& project) const;
     StudyContent ContentOf(const QString& studyId) const;
-    std::optional<ssc::calls::ShareWith> AskWithWhom();
+    std::optional<ssc::calls::ShareWith> AskWithWhom(const QString& productionCenter = {});
     Status FileFetched(const QString& studyId, const ssc::ProjectFile& file, const QString& path);
 
     ssc::Client& m_client;
@@ -108,6 +121,7 @@ private:
     QHash<QString, QString> m_previews;         ///< versions of the summaries that are here
     std::shared_ptr<KnownVersions> m_versions;  ///< null while nobody is signed in
     std::deque<std::function<void()>> m_waiting;
+    std::atomic<bool> m_uploadsLogs = false;
     int m_timer = 0;
     int m_unread = 0;  ///< chat messages that came since a chat was opened
 };

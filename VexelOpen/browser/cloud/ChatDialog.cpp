@@ -1,5 +1,6 @@
 #include "VexelOpen/browser/cloud/ChatDialog.h"
 
+#include <QFileDialog>
 #include <QJsonDocument>
 #include <QLabel>
 #include <QLineEdit>
@@ -7,20 +8,46 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QTextBrowser>
+#include <QUrl>
 #include <QVBoxLayout>
 
 #include "cloud/Client.h"
 #include "cloud/calls.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
 
-ChatDialog::ChatDialog(ssc::Client& client, const QString& study, const QString& patient, QWidget* parent)
+namespace {
+
+/// One that came with a file is an object.
+QJsonObject PartsOf(const ssc::ChatMessage& message) {
+    return QJsonDocument::fromJson(message.text.toUtf8()).object();
+}
+
+}  // namespace
+
+QString ChatText(const ssc::ChatMessage& message, const QString& heading, const QString& picture) {
+    const QJsonObject parts = PartsOf(message);
+    const QString text =
+        parts.isEmpty() ? message.text : parts["text"].toString() + '\n' + parts["imageName"].toString();
+    const QString day = QLocale::system().toString(message.date.toLocalTime(), QLocale::ShortFormat);
+    const QString shown = picture.isEmpty()
+                              ? QString()
+                              : "<br><img width=\"320\" src=\"" + QUrl::fromLocalFile(picture).toEncoded() + "\">";
+    return "<p><b>" + heading.toHtmlEscaped() + "</b> " + day + "<br>" +
+           text.trimmed().toHtmlEscaped().replace('\n', "<br>") + shown + "</p>";
+}
+
+ChatDialog::ChatDialog(ssc::Client& client, const QString& study, const QString& patient, Files files, QWidget* parent)
     : QDialog(parent),
       m_client(client),
       m_study(study),
+      m_files(std::move(files)),
       m_view(Named(new QTextBrowser, "messages")),
-      m_text(Named(new QLineEdit, "messageText")) {
+      m_text(Named(new QLineEdit, "messageText")),
+      m_attach(Named(new QPushButton(tr("Attach")), "attachButton")) {
     setObjectName("chatDialog");
     setWindowTitle(tr("Chat"));
     auto* const column = new QVBoxLayout(this);
@@ -34,10 +61,13 @@ ChatDialog::ChatDialog(ssc::Client& client, const QString& study, const QString&
     auto* const send = Named(new QPushButton(tr("Send")), "sendButton");
     auto* const close = Named(new QPushButton(tr("Close")), "closeButton");
     row->addWidget(m_text, 1);
+    row->addWidget(m_attach);
     row->addWidget(send);
     row->addWidget(close);
     send->setDefault(true);
     close->setAutoDefault(false);
+    m_attach->setAutoDefault(false);
+    connect(m_attach, &QPushButton::clicked, this, &ChatDialog::Attach);
     resize(adjustWidth(640), adjustHeight(560));
     connect(send, &QPushButton::clicked, this, &ChatDialog::Send);
     connect(close, &QPushButton::clicked, this, &QDialog::accept);
@@ -54,16 +84,33 @@ void ChatDialog::Fetch() {
     m_client.Start<QList<ssc::ChatMessage>>(ssc::calls::Chat(m_study), this, show);
 }
 
+void ChatDialog::Attach() {
+    const QString file = QFileDialog::getOpenFileName(
+        this, tr("Select filename"), ReadStringSetting("MainSettings", "AddObjectPath", {}),
+        tr("Pictures, 3D files, documents") + " (*.png *.jpg *.jpeg *.bmp *.stl *.ply *.obj *.off *.x3d *.pdf *.zip)");
+    if (file.isEmpty()) return;
+    m_attached = file;
+    m_attach->setText(QFileInfo(file).fileName());
+}
+
 void ChatDialog::Send() {
-    const QString text = m_text->text().trimmed();
-    if (text.isEmpty()) return;
+    const QString text = m_text->text().trimmed(), name = QFileInfo(m_attached).fileName();
+    if (text.isEmpty() && name.isEmpty()) return;
+    if (!name.isEmpty()) {
+        const Status sent = RunWithProgress(tr("Upload"), [this](Job& job) { return m_files.send(m_attached, job); });
+        if (!Succeeded(sent, windowTitle(), this)) return;
+    }
     m_text->setEnabled(false);
-    m_client.Start<void>(ssc::calls::AddToChat(m_study, text), this, [this](const Status& sent) {
+    const auto call =
+        name.isEmpty() ? ssc::calls::AddToChat(m_study, text) : ssc::calls::AddFileToChat(m_study, text, name);
+    m_client.Start<void>(call, this, [this](const Status& sent) {
         m_text->setEnabled(true);
         m_text->setFocus();
         // What didn't arrive can be sent again.
         if (!Succeeded(sent, windowTitle(), this)) return;
         m_text->clear();
+        m_attached.clear();
+        m_attach->setText(tr("Attach"));
         Fetch();
     });
 }
@@ -71,13 +118,8 @@ void ChatDialog::Send() {
 void ChatDialog::Show(const QList<ssc::ChatMessage>& messages) {
     QString shown;
     for (const ssc::ChatMessage& message : messages) {
-        // One with a picture is an object.
-        const QJsonObject parts = QJsonDocument::fromJson(message.text.toUtf8()).object();
-        const QString text =
-            parts.isEmpty() ? message.text : parts["text"].toString() + '\n' + parts["imageName"].toString();
-        const QString day = QLocale::system().toString(message.date.toLocalTime(), QLocale::ShortFormat);
-        shown += "<p><b>" + message.fromUser.toHtmlEscaped() + "</b> " + day + "<br>" +
-                 text.trimmed().toHtmlEscaped().replace('\n', "<br>") + "</p>";
+        const QString file = PartsOf(message)["imageName"].toString();
+        shown += ChatText(message, message.fromUser, file.isEmpty() ? QString() : m_files.findPicture(file));
     }
     m_view->setHtml(shown.isEmpty() ? tr("There are no messages yet.") : shown);
     m_view->verticalScrollBar()->setValue(m_view->verticalScrollBar()->maximum());

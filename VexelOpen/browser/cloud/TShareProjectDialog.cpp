@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QRadioButton>
 
 #include "cloud/Client.h"
 #include "foundation/paths/server.h"
@@ -24,8 +25,11 @@ TSwitcher* Switch(const char* name, const QString& text) {
 
 }  // namespace
 
-TShareProjectDialog::TShareProjectDialog(ssc::Client& client, QWidget* parent)
+TShareProjectDialog::TShareProjectDialog(ssc::Client& client, const QString& productionCenter, QWidget* parent)
     : QDialog(parent),
+      m_productionCenter(productionCenter),
+      m_toCenter(Named(new QRadioButton(tr("Production Center")), "btnShareProd")),
+      m_toUser(Named(new QRadioButton(tr("Another user")), "btnShareUser")),
       m_email(Named(new QComboBox, "lineeditEmail")),
       m_message(Named(new QPlainTextEdit, "textEditMessage")),
       m_anonymize(Switch("checkboxAnon", tr("Anonymize patient"))),
@@ -42,6 +46,14 @@ TShareProjectDialog::TShareProjectDialog(ssc::Client& client, QWidget* parent)
     column->setContentsMargins(24, 20, 24, 18);
     column->setSpacing(14);
     auto* const recipient = new QFormLayout;
+    auto* const targets = new QHBoxLayout;
+    for (QRadioButton* const target : {m_toCenter, m_toUser}) {
+        targets->addWidget(target);
+        target->setVisible(!productionCenter.isEmpty());
+    }
+    m_toUser->setChecked(true);
+    connect(m_toUser, &QRadioButton::toggled, this, &TShareProjectDialog::updateGuiState);
+    column->addLayout(targets);
     recipient->addRow(tr("User email:"), m_email);
     column->addLayout(recipient);
     column->addWidget(new QLabel(tr("Write a short message here for the recipient:")));
@@ -88,9 +100,19 @@ TShareProjectDialog::TShareProjectDialog(ssc::Client& client, QWidget* parent)
     });
 }
 
+/// The centre works for this patient, so it has to know him.
+void TShareProjectDialog::updateGuiState() {
+    const bool toUser = m_toUser->isChecked();
+    m_email->setEnabled(toUser);
+    m_editable->setChecked(true);
+    m_editable->setEnabled(toUser);
+    m_anonymize->setEnabled(toUser);
+    if (!toUser) m_anonymize->setChecked(false);
+}
+
 void TShareProjectDialog::okClicked() {
     const QString missing = !m_agreement->isChecked() ? tr("Please accept the Privacy Policy and EULA to continue.")
-                            : m_email->currentText().trimmed().isEmpty()
+                            : m_toUser->isChecked() && m_email->currentText().trimmed().isEmpty()
                                 ? tr("Please enter the recipient's email address.")
                             : m_message->toPlainText().isEmpty() ? tr("Please fill in the message for the recipient.")
                                                                  : QString();
@@ -99,6 +121,6 @@ void TShareProjectDialog::okClicked() {
 }
 
 ssc::calls::ShareWith TShareProjectDialog::choice() const {
-    return {m_email->currentText().trimmed(), m_message->toPlainText(), m_anonymize->isChecked(),
-            m_editable->isChecked()};
+    return {m_toUser->isChecked() ? m_email->currentText().trimmed() : m_productionCenter, m_message->toPlainText(),
+            m_anonymize->isChecked(), m_editable->isChecked()};
 }

@@ -6,6 +6,7 @@
 
 class QComboBox;
 class QPlainTextEdit;
+class QRadioButton;
 class TSwitcher;
 namespace ssc {
 class Client;
@@ -15,13 +16,17 @@ class Client;
 class TShareProjectDialog : public QDialog {
     Q_OBJECT
 public:
-    TShareProjectDialog(ssc::Client& client, QWidget* parent);
+    /// `productionCenter`: its e-mail address. Without one it isn't offered.
+    TShareProjectDialog(ssc::Client& client, const QString& productionCenter, QWidget* parent);
 
     ssc::calls::ShareWith choice() const;
 
 private:
+    void updateGuiState();
     void okClicked();
 
+    const QString m_productionCenter;
+    QRadioButton *m_toCenter, *m_toUser;
     QComboBox* m_email;
     QPlainTextEdit* m_message;
     TSwitcher *m_anonymize, *m_editable, *m_agreement;

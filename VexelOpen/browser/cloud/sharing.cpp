@@ -16,6 +16,7 @@
 #include "VexelOpen/study/import/ModificationFiles.h"
 #include "VexelOpen/study/import/StorageFiles.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
@@ -32,11 +33,17 @@ Status ShareWithoutIdentity(ssc::Client& client, KnownVersions& versions, const 
     return ShareStudy(client, *copy, with, job);
 }
 
+QString CloudTypeOf(const QString& file) {
+    const QString suffix = QFileInfo(file).suffix().toLower();
+    if (suffix == "pdf" || suffix == "zip") return "document";
+    return QStringList{"png", "jpg", "jpeg", "bmp"}.contains(suffix) ? "image" : "stl";
+}
+
 }  // namespace
 
-std::optional<ssc::calls::ShareWith> BrowserCloud::AskWithWhom() {
+std::optional<ssc::calls::ShareWith> BrowserCloud::AskWithWhom(const QString& productionCenter) {
     const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
-    TShareProjectDialog dialog(m_client, m_window);
+    TShareProjectDialog dialog(m_client, productionCenter, m_window);
     if (dialog.exec() != QDialog::Accepted) return {};
     return dialog.choice();
 }
@@ -44,8 +51,11 @@ std::optional<ssc::calls::ShareWith> BrowserCloud::AskWithWhom() {
 void BrowserCloud::share(const QString& studyId, const QString& projectName) {
     const ProjectDataModel* const project = Find(studyId, projectName);
     if (!project || !project->project().cloud) return;
-    const auto with = AskWithWhom();
-    if (!with) return;
+    const QString center = m_client.getSessionUser().legacyProductionCenterEnabled
+                               ? ReadStringSetting("Cloud", "ProductionCenterEmail", {})
+                               : QString();
+    const auto with = AskWithWhom(center);
+    if (!with || (with->email == center && !AcceptLiability(*project))) return;
     if (with->anonymize && !project->project().isHere) {
         xError::ShowError(tr("The project must first be downloaded before it can be shared anonymized."), tr("Share"),
                           false, m_window);
@@ -152,5 +162,12 @@ void BrowserCloud::openChat(const QString& studyId) {
     m_unread = 0;
     ShowUser();
     const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
-    ChatDialog(m_client, studyId, study->patientName(), m_window).exec();
+    const auto findPicture = [=, this](const QString& name) {
+        const FileItemModel* const file = m_list.database().getFileByName(studyId, name);
+        return file && file->type() == "image" ? file->previewUrl().toLocalFile() : QString();
+    };
+    const auto send = [=, this, versions = m_versions, whose = Whose(studyId)](const QString& path, Job& job) {
+        return UploadFile(m_client, *versions, whose, path, CloudTypeOf(path), job);
+    };
+    ChatDialog(m_client, studyId, study->patientName(), {findPicture, send}, m_window).exec();
 }

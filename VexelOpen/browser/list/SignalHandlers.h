@@ -49,6 +49,10 @@ signals:
     void transferOwnership(const QString& studyId, const QString& projectName);
     void shareAsPro(const QString& studyId, const QString& projectName);
     void shareWithThirdParty(const QString& studyId, const QString& projectName);
+    // Orders at production centres.
+    void sendToZazadaz(const QString& studyId, const QString& projectName);
+    void openInZazadaz(const QString& studyId, const QString& projectName);
+    void acceptRevision(const QString& studyId, const QString& projectName);
 };
 
 class SeriesSignalHandler : public QObject {

@@ -18,3 +18,10 @@ void ProjectDataModel::setProject(const Project& record, ProjectLoadStep step) {
     setCreatedWithVersion(record.createdWithVersion);
     setLastModifiedDateTime(record.lastModified);
 }
+
+void ProjectDataModel::setOrder(const ssc::PrescriptionOrder& order) {
+    m_order = order;
+    const QString number = order.caseNumber.isEmpty() ? QString() : " (" + order.caseNumber + ')';
+    setOrderText(order.id ? (order.status + ' ' + order.step).trimmed() + number : QString());
+    setIsRevised(order.awaitUserConfirmation && m_project.cloud && m_project.cloud->id == order.revisionPfId);
+}

@@ -25,6 +25,10 @@ class ProjectDataModel : public QObject {
     QV_PROPERTY(bool, qv6Project, setQV6Project)
     QV_PROPERTY(QString, createdWithVersion, setCreatedWithVersion)
     QV_PROPERTY(QString, cloudText, setCloudText)
+    /// How far the production centre is; empty without an order.
+    QV_PROPERTY(QString, orderText, setOrderText)
+    /// The production centre has changed it and waits for the user's word.
+    QV_PROPERTY(bool, isRevised, setIsRevised)
 
 public:
     using QObject::QObject;
@@ -32,9 +36,13 @@ public:
     /// Refreshes every property from the record. GUI thread.
     void setProject(const Project& record, ProjectLoadStep step);
     const Project& project() const { return m_project; }
+    void setOrder(const ssc::PrescriptionOrder& order);
+    /// The latest for which it was sent, or that it belongs to. Without one its id is 0.
+    const ssc::PrescriptionOrder& order() const { return m_order; }
     ProjectLoadStep loadState() const { return m_loadState; }
 
 private:
     Project m_project;
+    ssc::PrescriptionOrder m_order;
     ProjectLoadStep m_loadState = ProjectLoadStep::NONE;
 };

@@ -187,7 +187,18 @@ void QVPatientsProjectDatabase::mergeCloud(const QList<ssc::Project>& studies,
         }
         study->setCloud(record);
         mergeCloudProjects(study, record, versions);
+        mergeOrders(record.orders);
         if (isNew) emit patientAdded(study);
+    }
+}
+
+void QVPatientsProjectDatabase::mergeOrders(const QList<ssc::PrescriptionOrder>& orders) {
+    for (const ssc::PrescriptionOrder& order : orders) {
+        ProjectDataModel* const origin =
+            getProjectByName(order.originProjectReference, order.originProjectFileReference);
+        if (origin && order.id >= origin->order().id) origin->setOrder(order);
+        if (const StudyModel* const own = getStudyById(order.projectName))
+            for (ProjectDataModel* const project : own->projects()) project->setOrder(order);
     }
 }
 
@@ -233,6 +244,9 @@ void QVPatientsProjectDatabase::dropCloudSide(StudyModel* study, ProjectDataMode
 }
 
 void QVPatientsProjectDatabase::clearCloud(const QSet<QString>& except) {
+    if (except.isEmpty())
+        for (const StudyModel* const study : m_studies)
+            for (ProjectDataModel* const project : study->projects()) project->setOrder({});
     for (StudyModel* study : std::vector(m_studies)) {
         if (!study->isInCloud() || except.contains(study->studyInstanceUID())) continue;
         study->setIsInCloud(false);

@@ -37,6 +37,9 @@ public:
     /// Takes the cloud's side away from all rows, or from all but those of the studies that it still lists.
     void clearCloud(const QSet<QString>& except = {});
 
+    /// Tells projects about the orders that were made of them, and those that lie in an order.
+    void mergeOrders(const QList<ssc::PrescriptionOrder>& orders);
+
     /// Reads everything that the project's files tell once more.
     void readAgain(const QString& studyId, const QString& name);
 

@@ -1,11 +1,11 @@
-#include "VexelOpen/browser/portals/IteroPortal.h"
-
 #include <QCoreApplication>
 #include <QLocale>
 #include <QTemporaryDir>
 #include <thread>
 
+#include "VexelOpen/browser/portals/ScannerPortal.h"
 #include "cloud/Client.h"
+#include "cloud/portals.h"
 #include "foundation/archive/ArchiveUtil.h"
 
 using namespace ssc;
@@ -35,7 +35,33 @@ QString PatientOf(const itero::Order& order) {
     return order.patientName.isEmpty() ? (order.firstName + ' ' + order.lastName).trimmed() : order.patientName;
 }
 
+class IteroPortal : public ScannerPortal {
+public:
+    explicit IteroPortal(Client& client) : m_client(client) {}
+
+    QString name() const override { return "iTero"; }
+    QStringList columns() const override;
+    Result<Login> CheckLogin(Job& job) override;
+    Status Leave(Job& job) override;
+    Result<QStringList> FindAccounts(Job& job) override;
+    Result<QList<Case>> FindCases(int account, Job& job) override;
+    Result<QImage> GetPicture(int number, Job& job) override;
+    Status Fetch(int number, const QString& folder, Job& job) override;
+
+private:
+    Client& m_client;
+    itero::Token m_token;
+    QList<itero::Account> m_accounts;
+    qint64 m_account = 0;
+    itero::Place m_place;
+    QList<itero::Order> m_orders;
+};
+
 }  // namespace
+
+std::unique_ptr<ScannerPortal> MakeIteroPortal(Client& client) {
+    return std::make_unique<IteroPortal>(client);
+}
 
 QStringList IteroPortal::columns() const {
     return {Text("Patient"), Text("Chart number"), Text("Order"), Text("Date")};

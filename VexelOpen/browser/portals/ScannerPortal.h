@@ -2,9 +2,14 @@
 
 #include <QImage>
 #include <QStringList>
+#include <memory>
 
 #include "foundation/Job.h"
 #include "foundation/Result.h"
+
+namespace ssc {
+class Client;
+}
 
 /// A scanner maker's place in the network where the user's cases lie. Calls wait for the server, so they belong on
 /// workers, one at a time.
@@ -37,3 +42,7 @@ public:
     /// All files of the case, in the folders from which a study takes them.
     virtual Status Fetch(int number, const QString& folder, Job& job) = 0;
 };
+
+// Both are signed in to by way of the cloud server, so the client must outlive them.
+std::unique_ptr<ScannerPortal> MakeIteroPortal(ssc::Client& client);
+std::unique_ptr<ScannerPortal> MakeThreeShapePortal(ssc::Client& client);

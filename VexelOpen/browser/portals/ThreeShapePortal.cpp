@@ -1,11 +1,11 @@
-#include "VexelOpen/browser/portals/ThreeShapePortal.h"
-
 #include <QCoreApplication>
 #include <QDir>
 #include <QLocale>
 #include <QSet>
 
+#include "VexelOpen/browser/portals/ScannerPortal.h"
 #include "cloud/Client.h"
+#include "cloud/portals.h"
 
 using namespace ssc;
 
@@ -58,7 +58,27 @@ QString FolderOf(const QString& suffix) {
     return small == "png" || small == "jpg" || small == "jpeg" || small == "bmp" ? "SavedImages/" : QString();
 }
 
+class ThreeShapePortal : public ScannerPortal {
+public:
+    explicit ThreeShapePortal(Client& client) : m_client(client) {}
+
+    QString name() const override { return "3Shape"; }
+    QStringList columns() const override;
+    Result<Login> CheckLogin(Job& job) override;
+    Status Leave(Job& job) override;
+    Result<QList<Case>> FindCases(int account, Job& job) override;
+    Status Fetch(int number, const QString& folder, Job& job) override;
+
+private:
+    Client& m_client;
+    QList<threeShape::Case> m_cases;
+};
+
 }  // namespace
+
+std::unique_ptr<ScannerPortal> MakeThreeShapePortal(Client& client) {
+    return std::make_unique<ThreeShapePortal>(client);
+}
 
 QStringList ThreeShapePortal::columns() const {
     return {Text("State"), Text("Patient"), Text("Case Number"), Text("Collaborator(s)"),

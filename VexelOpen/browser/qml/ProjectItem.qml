@@ -6,7 +6,7 @@ Rectangle {
     readonly property var project: projectObject
     property bool showsImplants: false
 
-    height: 232
+    height: Math.max(232, facts.height + 74)
     radius: 6
     color: ThemeStyle.not_selected_item
 
@@ -59,7 +59,8 @@ Rectangle {
                 [qsTr("Version"), card.project.createdWithVersion],
                 [qsTr("Format"), card.project.qv6Project ? "Quvero Web" : "Quvero 5"],
                 [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")],
-                [qsTr("Cloud"), card.project.cloudText]
+                [qsTr("Cloud"), card.project.cloudText],
+                [qsTr("Order"), card.project.orderText]
             ].filter(fact => fact[1])
             Row {
                 StandardText { width: 96; text: modelData[0]; color: ThemeStyle.alt_text_color }
@@ -172,6 +173,27 @@ Rectangle {
                 icon: "ik_zazAdaz"
                 text: qsTr("Share with third party")
                 onTaken: projectHandler.shareWithThirdParty(card.project.studyId, card.project.name)
+            }
+            MenuEntry {
+                menu: menu
+                visible: handler.isOnline && card.project.uiState.openButtonVisible
+                icon: "ik_zazAdaz"
+                text: qsTr("Send Project to ZazAdaz")
+                onTaken: projectHandler.sendToZazadaz(card.project.studyId, card.project.name)
+            }
+            MenuEntry {
+                menu: menu
+                visible: handler.isOnline && card.project.orderText !== ""
+                icon: "ik_zazAdaz"
+                text: qsTr("Open in Zazadaz")
+                onTaken: projectHandler.openInZazadaz(card.project.studyId, card.project.name)
+            }
+            MenuEntry {
+                menu: menu
+                visible: handler.isOnline && card.project.isRevised
+                icon: "TB_18_a"
+                text: qsTr("Accept revision")
+                onTaken: projectHandler.acceptRevision(card.project.studyId, card.project.name)
             }
         }
     }

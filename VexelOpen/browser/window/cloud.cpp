@@ -4,10 +4,12 @@
 #include <QTemporaryDir>
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
+#include "VexelOpen/browser/import/ScanTypesDialog.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/list/SignalHandlers.h"
 #include "VexelOpen/browser/window/TVexelOpenToolbar.h"
 #include "VexelOpen/browser/window/VexelOpen.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/TButton.h"
 #include "foundation/widgets/xError.h"
 
@@ -30,6 +32,9 @@ void VexelOpen::ServeCloud() {
     serve(&m_list->projects(), &ProjectSignalHandler::transferOwnership, &BrowserCloud::transferOwnership);
     serve(&m_list->projects(), &ProjectSignalHandler::shareAsPro, &BrowserCloud::shareAsPro);
     serve(&m_list->projects(), &ProjectSignalHandler::shareWithThirdParty, &BrowserCloud::shareWithThirdParty);
+    serve(&m_list->projects(), &ProjectSignalHandler::sendToZazadaz, &BrowserCloud::order);
+    serve(&m_list->projects(), &ProjectSignalHandler::openInZazadaz, &BrowserCloud::openOrder);
+    serve(&m_list->projects(), &ProjectSignalHandler::acceptRevision, &BrowserCloud::acceptRevision);
     serve(&m_list->studies(), &StudySignalHandler::uploadStudy, &BrowserCloud::uploadStudy);
     serve(&m_list->studies(), &StudySignalHandler::shareStudy, &BrowserCloud::shareStudy);
     serve(&m_list->studies(), &StudySignalHandler::openChat, &BrowserCloud::openChat);
@@ -43,8 +48,10 @@ void VexelOpen::ServeCloud() {
 }
 
 bool VexelOpen::importFromPortal(const QString& portal, const QString& targetStudy) {
-    const QTemporaryDir folder;
-    return m_cloud && m_cloud->fetchCase(portal, folder.path()) && importSources({folder.path()}, targetStudy);
+    const QTemporaryDir folder, chosen;
+    return m_cloud && m_cloud->fetchCase(portal, folder.path()) &&
+           Succeeded(ChooseScans(folder.path(), chosen.path(), this), tr("Import"), this) &&
+           importSources({chosen.path()}, targetStudy);
 }
 
 void VexelOpen::openLink(const QString& link) {

@@ -166,6 +166,13 @@ void VexelOpen::openProject(const QString& studyId, const QString& projectName) 
                           this);
         request.readOnly = true;
     }
+    if (const ssc::PrescriptionOrder& order = project->order();
+        order.id && order.projectName == studyId && !order.allowsUserEditing) {
+        xError::ShowError(tr("You can't edit this project while an order is active. Ask your operator to allow "
+                             "editing. The project will be opened in read only mode!"),
+                          tr("Project is read-only"), false, this);
+        request.readOnly = true;
+    }
     request.studyId = studyId;
     request.projectFolder = project->projectDir();
     request.projectFile = project->projectDir() + project->name();

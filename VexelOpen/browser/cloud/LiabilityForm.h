@@ -1,0 +1,11 @@
+#pragma once
+
+#include "foundation/Result.h"
+
+/// What a doctor signs before a production centre works for his patient.
+struct LiabilityForm {
+    QString doctor, patient, project, date;
+
+    /// As a PDF file; one that is there is replaced.
+    Status Print(const QString& file) const;
+};

@@ -1,0 +1,115 @@
+// What BrowserCloud orders from production centres.
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QUuid>
+
+#include "VexelOpen/browser/cloud/BrowserCloud.h"
+#include "VexelOpen/browser/cloud/LiabilityForm.h"
+#include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/browser/models/StudyModel.h"
+#include "cloud/calls.h"
+#include "cloud/transfers/ProjectTransfer.h"
+#include "foundation/jobs/RunWithProgress.h"
+#include "foundation/paths/server.h"
+#include "foundation/settings/xIni.h"
+#include "foundation/study/ReadableName.h"
+#include "foundation/widgets/Succeeded.h"
+
+namespace {
+
+/// The same project gives the same order, so that a try that was cut short goes on.
+QString OrderId(const QString& study, const QString& project) {
+    static const QUuid space("{5b1c3c0e-7f0a-4d55-9d0f-6a3f5f1f8e21}");
+    return QUuid::createUuidV5(space, study + project).toString(QUuid::Id128);
+}
+
+}  // namespace
+
+void BrowserCloud::order(const QString& studyId, const QString& projectName) {
+    const ProjectDataModel* const project = Find(studyId, projectName);
+    if (!project || !project->project().isHere) return;
+    // The order's own copy goes where it came from.
+    if (project->order().projectName == studyId) return upload(studyId, projectName);
+    QString made = projectName;
+    if (project->order().id) {
+        const QString question =
+            tr("A project for this patient has already been shared via ZazAdaz. Do you want to "
+               "create a new order? If not, please contact your Production Center.");
+        if (xError::ShowError(question, tr("Warning"), true, m_window, true) != 0) return;
+        made += '_' + QString::number(QDateTime::currentSecsSinceEpoch());
+    }
+    ProjectPlace place = PlaceOf(*project);
+    place.study.id = OrderId(studyId, made);
+    // The last try may have ended in the middle.
+    const StudyModel* const known = m_list.database().getStudyById(place.study.id);
+    const bool isBegun = known && known->isInCloud();
+    const auto send = [&, versions = m_versions](Job& job) -> Result<QJsonObject> {
+        const auto& [id, patient] = place.study;
+        const auto create = ssc::calls::CreateOrder({id, studyId, projectName, patient});
+        if (Status created = isBegun ? Status() : m_client.Run(create, job); !created)
+            return tl::unexpected(created.error());
+        if (Status sent = UploadProject(m_client, *versions, place, job); !sent) return tl::unexpected(sent.error());
+        const auto there = m_client.Run(ssc::calls::CreateProject(id, patient), job);
+        if (!there) return tl::unexpected(there.error());
+        QJsonObject page{{"kind", "ZAZADAZ_EMPTY_PRESCRIPTION"}, {"project", QString::number(there->id)}};
+        for (const ssc::ProjectFile& file : there->files)
+            if (file.name == CloudFileName(projectName)) page["fileId"] = file.id;
+        return page;
+    };
+    const auto page = RunWithProgress(tr("Uploading attachments to the Zazadaz order"), send);
+    if (!Succeeded(page, tr("Order creation failed"), m_window)) return;
+    OpenServerPage(*page, tr("Attachments uploaded successfully, but the portal could not be opened, please contact "
+                             "support."));
+}
+
+void BrowserCloud::openOrder(const QString& studyId, const QString& projectName) {
+    const ProjectDataModel* const project = Find(studyId, projectName);
+    if (!project || !project->order().id) return;
+    const ssc::PrescriptionOrder& order = project->order();
+    QJsonObject page{{"kind", "ZAZADAZ_PROJECT"}, {"presviaProjectId", QString::number(order.projectId)}};
+    if (order.productionCenterId > 0) page["productionCenterId"] = order.productionCenterId;
+    OpenServerPage(page, tr("Could not open Zazadaz project."));
+}
+
+void BrowserCloud::acceptRevision(const QString& studyId, const QString& projectName) {
+    const ProjectDataModel* const project = Find(studyId, projectName);
+    if (!project || !project->isRevised()) return;
+    if (xError::ShowError(tr("Are you sure you want to accept this modification to the project?"),
+                          tr("Zazadaz Order Revision"), true, m_window, true) != 0)
+        return;
+    const Status accepted = RunWithProgress(tr("Accepting revision"), [&, order = project->order()](Job& job) {
+        return m_client.Run(ssc::calls::AcceptRevision(order), job);
+    });
+    if (!accepted && accepted.error().kind == Failure::Kind::Cancelled) return;
+    xError::ShowError(accepted ? tr("Revision accepted") : tr("Error while accepting revision"),
+                      accepted ? tr("Success") : tr("Error"), false, m_window);
+    RefreshStudy(studyId);
+}
+
+/// A production centre gets a project only with the doctor's signature below it.
+bool BrowserCloud::AcceptLiability(const ProjectDataModel& project) {
+    const ssc::User user = m_client.getSessionUser();
+    const bool isMonthFirst = ReadIntegerSetting("MainSettings", "UseUSToothMap", 0) != 0;
+    const CloudStudy whose = Whose(project.studyId());
+    const LiabilityForm form{
+        (user.name.isEmpty() ? user.username : user.name).trimmed(),
+        ReadableName(m_list.database().getStudyById(whose.id)->study().patient_name), project.name(),
+        project.lastModifiedDateTime().toString(isMonthFirst ? "MM/dd/yyyy, hh:mm:ss" : "dd.MM.yyyy, hh:mm:ss")};
+    const QString folder = m_list.database().studyFolder(whose.id) + "/Documents/";
+    const QString file = folder + project.name() + "_liability.pdf", title = tr("Liability form");
+    QDir().mkpath(folder);
+    if (!Succeeded(form.Print(file), title, m_window)) return false;
+    if (xError::AskQuestion(tr("A liability form has been created. Please review it by clicking on the View button."),
+                            title, QStringList{tr("View")}, m_window) != 0)
+        return false;
+    QDesktopServices::openUrl(QUrl::fromLocalFile(file));
+    if (xError::AskQuestion(tr("Please accept liability form by clicking on the Accept button."),
+                            tr("Confirmation needed"), QStringList{tr("Accept"), tr("Refuse")}, m_window) != 0)
+        return false;
+    const Status sent = RunWithProgress(tr("Upload"), [&, versions = m_versions](Job& job) {
+        return UploadFile(m_client, *versions, whose, file, "document", job);
+    });
+    return Succeeded(sent, title, m_window);
+}
