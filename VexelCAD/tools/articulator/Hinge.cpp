@@ -2,6 +2,10 @@
 
 #include <vtkMatrix4x4.h>
 
+#include <algorithm>
+#include <cmath>
+
+#include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/fit/PlacedMeshes.h"
 
 using articulator::TMovementMode;
@@ -26,11 +30,29 @@ bool AreColliding(xPolyData* moved, const ToothPose& place, xPolyData* standing)
     return xMeshLibrary::AreColliding(moved, matrix, standing);
 }
 
+/// The jaw without the bone at its joints, which scans out of a CT have. It rubs there in every position, while no
+/// opening parts it.
+std::shared_ptr<xPolyData> WithoutJoints(std::shared_ptr<xPolyData> jaw, const ToothPose& articulator) {
+    constexpr double Joints = 45;  // mm around the hinge axis; the last molars are farther from it
+    if (!jaw) return jaw;
+    const ToothPose toArticulator = articulator.Inverse();
+    std::vector<int> counts;
+    for (const ml::vec3f& p : jaw->Points()) {
+        const ml::vec3d at = toArticulator(ml::vec3d(p));
+        counts.push_back(std::hypot(at.y, at.z) > Joints);
+    }
+    if (std::ranges::count(counts, 0) == 0) return jaw;
+    xPolyDataPtr left = MakePolyData();
+    xMeshLibrary::ExtractMeshFromMask(jaw.get(), left.get(), counts.data(), 1);
+    return left;
+}
+
 }  // namespace
 
 Hinge::Hinge(const xArticulatorLibrary& articulator, std::shared_ptr<xPolyData> lowerJaw,
              std::shared_ptr<xPolyData> upperJaw)
-    : m_lowerJaw(std::move(lowerJaw)), m_upperJaw(std::move(upperJaw)) {
+    : m_lowerJaw(WithoutJoints(std::move(lowerJaw), articulator.place)),
+      m_upperJaw(WithoutJoints(std::move(upperJaw), articulator.place)) {
     Set(articulator);
 }
 
@@ -65,14 +87,23 @@ ToothPose Hinge::InPatient(const ToothPose& lower) const {
 
 ToothPose Hinge::Move(TMovementMode mode, double amount) {
     constexpr double Nothing = 0.001;  // mm
-    if (amount - GetRest(mode) < Nothing && m_articulator.Get(Movement::OpeningOfBite) == 0)
-        return m_opening = 0, ToothPose();
+    const bool isAtRest = amount - GetRest(mode) < Nothing;
+    const double bite = m_articulator.Get(Movement::OpeningOfBite);
+    if (isAtRest && bite == 0) return m_opening = 0, ToothPose();
     const articulator::Excursion there = articulator::Move(m_joints, mode, amount);
-    m_opening = articulator::CloseJaw([&](double opening) { return Collides(there.At(opening)); }, m_opening);
+    // The needle alone opens the bite. Teeth only keep it from being closed farther.
+    const bool isOpened = isAtRest && bite > 0;
+    m_opening = articulator::CloseJaw(
+        [&](double opening) {
+            const ToothPose lower = there.At(opening);
+            return isOpened ? IsNeedleInTable(lower) : Collides(lower);
+        },
+        m_opening);
+    if (isAtRest && bite < 0) m_opening = std::min(m_opening, 0.);
     return there.At(m_opening);
 }
 
-bool Hinge::Collides(const ToothPose& lower) const {
+bool Hinge::IsNeedleInTable(const ToothPose& lower) const {
     for (const auto& plate : m_articulator.parts) {
         if (!plate.mesh || !plate.type.startsWith("IncisalPlateMain")) continue;
         for (const auto& needle : m_articulator.parts)
@@ -82,6 +113,10 @@ bool Hinge::Collides(const ToothPose& lower) const {
                              needle.mesh.get()))
                 return true;
     }
-    return !m_ignoresTeeth && m_lowerJaw && m_upperJaw &&
-           AreColliding(m_lowerJaw.get(), InPatient(lower), m_upperJaw.get());
+    return false;
+}
+
+bool Hinge::Collides(const ToothPose& lower) const {
+    return IsNeedleInTable(lower) || (!m_ignoresTeeth && m_lowerJaw && m_upperJaw &&
+                                      AreColliding(m_lowerJaw.get(), InPatient(lower), m_upperJaw.get()));
 }

@@ -27,6 +27,7 @@ public:
     teeth::ToothPose InPatient(const teeth::ToothPose& lower) const;
 
 private:
+    bool IsNeedleInTable(const teeth::ToothPose& lower) const;
     bool Collides(const teeth::ToothPose& lower) const;
 
     xArticulatorLibrary m_articulator;

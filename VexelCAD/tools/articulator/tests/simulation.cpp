@@ -5,6 +5,7 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/tools/articulator/Hinge.h"
 #include "VexelCAD/tools/articulator/MovingJaw.h"
 #include "foundation/Context.h"
@@ -48,6 +49,23 @@ TEST(Hinge, OpensUntilTheNeedleStandsOnItsTable) {
     const ToothPose opened = hinge.Move(TMovementMode::Protrusion, 0);
     EXPECT_NEAR(opened({0, 98.5, -80}).z, -85, 0.3) << "the needle came down by 5 mm";
     EXPECT_LT(distance(opened({55, 0, 0}), {55, 0, 0}), 1e-9);
+
+    // Jaws out of a CT have bone at their joints, and teeth that touch.
+    const auto jaw = [&] {
+        const auto joint = Box({-60, -9, -9}, {60, 9, 9}), tooth = Box({-3, 70, -50}, {3, 80, -40});
+        std::shared_ptr<xPolyData> both = MakePolyData();
+        ml::vtk::poly::concat(std::array<vtkPolyData*, 2>{joint.get(), tooth.get()}, both.get(), false);
+        for (vec3f& p : both->Points()) p = vec3f(articulator.place(vec3d(p)));
+        return both;
+    };
+    Hinge withBone(articulator, jaw(), jaw());
+    EXPECT_EQ(withBone.Move(TMovementMode::Protrusion, 0), opened) << "only the needle opens the bite";
+    articulator.settings[2].value = 0;
+    withBone.Set(articulator);
+    EXPECT_NEAR(withBone.Move(TMovementMode::Protrusion, 4)({0, 80, -40}).z, -50.5, 1) << "below the other tooth";
+    articulator.settings[2].value = -4;
+    withBone.Set(articulator);
+    EXPECT_EQ(withBone.Move(TMovementMode::Protrusion, 0), ToothPose()) << "the teeth are closed";
 }
 
 TEST(Hinge, LetsTheTeethLeadTheJaw) {
