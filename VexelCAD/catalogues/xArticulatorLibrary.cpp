@@ -114,7 +114,7 @@ const std::vector<Row>& Rows() {
          "°",
          "RotationFrontplateZParam",
          {6}},
-        {Movement::OpeningOfBite, QT_TRANSLATE_NOOP("QObject", "Opening Of Bite"),
+        {Movement::OpeningOfBite, QT_TRANSLATE_NOOP("QObject", "Opening Of Bite Parameter"),
          QT_TRANSLATE_NOOP("QObject", "Opening Of Bite"), "mm", "HeightIncisalNeedleOffsetParam", all}};
     return rows;
 }

@@ -14,6 +14,7 @@
 #include "VexelCAD/tools/articulator/xArticulatorPlacementWidget.h"
 #include "VexelCAD/tools/articulator/xArticulatorSimulationWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
+#include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/articulator/FaceBowPanel.h"
 #include "VexelView/cad/articulator/JawMotionPanel.h"
@@ -31,9 +32,10 @@ using Simulation = xArticulatorSimulationWidget;
 using Placement = xArticulatorPlacementWidget;
 using Anatomical = xAnatomicalArticulatorPlacementWidget;
 using Excluding = xArticulatorExclusionAreasWidget;
+using TeethPlacement = xFreeTransformObjectsByTypeWidget;
 
 /// What the panel does with the views. Undo makes the panel anew, and it goes on there.
-enum class Mode { None, Landmarks, Placement, ExclusionAreas, Simulation, Freeform };
+enum class Mode { None, Landmarks, Placement, ExclusionAreas, Simulation, TeethPlacement, Freeform };
 struct {
     unsigned long long workflow = 0;
     Mode mode = Mode::None;
@@ -86,8 +88,14 @@ ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, Q
     mode("btnExclusionAreas", tr("Exclusion Areas"), Mode::ExclusionAreas);
     mode("btnSimulation", tr("Simulation"), Mode::Simulation);
     mode("btnFreeform", tr("Freeform"), Mode::Freeform);
+    QToolButton* const teeth = m_modes[Mode::TeethPlacement] =
+        page::Button(m_items, "btnGeneralTeethPlacement", tr("General Teeth Placement"), true);
+    connect(
+        teeth, &QToolButton::clicked, this, [this](bool on) { Open(on ? Mode::TeethPlacement : Mode::Simulation); },
+        Qt::QueuedConnection);
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({Anatomical::Kind, Placement::Kind, Excluding::Kind, Simulation::Kind});
+    controls->SetEnabledFor(
+        {Anatomical::Kind, Placement::Kind, Excluding::Kind, Simulation::Kind, TeethPlacement::Kind});
     m_items->addWidget(controls);
     m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
@@ -200,11 +208,13 @@ void ArticulatorPanel::Open(Mode mode) {
     input.DisableFreeformTools(TToolLayer::Default);
     input.ResetTools();
     if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
+    m_modes.at(Mode::TeethPlacement)->setVisible(m_workflow.GetArticulator() && !FindLooseTeeth().empty());
     const auto start = [&](TTool tool) { input.SetTool(tool, nullptr, TToolLayer::Default, true, nullptr, true); };
     if (mode == Mode::Landmarks) start(Anatomical::Kind);
     if (mode == Mode::Placement) start(Placement::Kind);
     if (mode == Mode::ExclusionAreas) start(Excluding::Kind);
     if (mode == Mode::Simulation) start(Simulation::Kind);
+    if (mode == Mode::TeethPlacement) PlaceTeeth();
     if (mode == Mode::Freeform) BeginFreeform();
     if (wasPainting && mode != Mode::ExclusionAreas) LookAtAll();
     if (auto* const landmarks = FindStepTool<Anatomical>()) Begin(*landmarks);

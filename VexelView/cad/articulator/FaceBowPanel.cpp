@@ -13,6 +13,7 @@
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+#include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelView/cad/articulator/JawMotionPanel.h"
 #include "VexelView/cad/articulator/RecorderPlace.h"
 #include "VexelView/cad/libraries/ArticulatorCatalogue.h"
@@ -29,9 +30,10 @@ namespace {
 
 using Showing = xArticulatorMovementWidget;
 using Matching = xSTLRegistrationWidget;
+using TeethPlacement = xFreeTransformObjectsByTypeWidget;
 
 /// Undo makes the panel anew, and it goes on there.
-enum class Mode { Default, RegisterMarker, Simulation };
+enum class Mode { Default, RegisterMarker, Simulation, TeethPlacement };
 struct {
     unsigned long long workflow = 0;
     Mode mode = Mode::Default;
@@ -95,10 +97,10 @@ private:
 FaceBowPanel::FaceBowPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
     : JawMotionPanel(workflow, form, parent), m_state(page::Text(m_items, "lblMovements", {})) {
     m_state->setWordWrap(true);
-    const auto mode = [this](const char* name, const QString& text, Mode kind) {
+    const auto mode = [this](const char* name, const QString& text, Mode kind, Mode after = Mode::Default) {
         m_modes[kind] = page::Button(m_items, name, text, true);
         connect(
-            m_modes[kind], &QToolButton::clicked, this, [this, kind](bool on) { Open(on ? kind : Mode::Default); },
+            m_modes[kind], &QToolButton::clicked, this, [=, this](bool on) { Open(on ? kind : after); },
             Qt::QueuedConnection);
     };
     AddAction("btnImportFromReconstruction", tr("Import From Reconstruction"), [this] { ImportFromReconstruction(); });
@@ -108,8 +110,9 @@ FaceBowPanel::FaceBowPanel(xReconstruction& workflow, TMainForm& form, QWidget* 
     AddAction("btnImportMovements", tr("Import Movements"), [this] { ImportMovements(); });
     AddAction("btnClearMovements", tr("Clear Movements"), [this] { ClearMovements(); });
     mode("btnSimulation", tr("Simulation"), Mode::Simulation);
+    mode("btnGeneralTeethPlacement", tr("General Teeth Placement"), Mode::TeethPlacement, Mode::Simulation);
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({Showing::Kind, Matching::Kind});
+    controls->SetEnabledFor({Showing::Kind, Matching::Kind, TeethPlacement::Kind});
     m_items->addWidget(controls);
     m_items->addStretch();
     if (last.workflow != workflow.GetHash()) last = {workflow.GetHash(), Mode::Default, {}};
@@ -149,6 +152,7 @@ void FaceBowPanel::ShowState() {
     enable("btnImportMovements", marker != nullptr);
     enable("btnClearMovements", movements != nullptr);
     enable("btnSimulation", movements && isPlaced);
+    m_modes.at(Mode::TeethPlacement)->setVisible(movements && isPlaced && !FindLooseTeeth().empty());
 }
 
 bool FaceBowPanel::Set(std::shared_ptr<const xMovementMarkerLibrary> marker,
@@ -255,6 +259,7 @@ void FaceBowPanel::OpenTool(Mode mode) {
         if (tool && scan) tool->SetOther(*scan);
         return;
     }
+    if (mode == Mode::TeethPlacement) return PlaceTeeth();
     FindHinge();
     const auto recording = FindRecording(m_workflow);
     if (!recording) return;

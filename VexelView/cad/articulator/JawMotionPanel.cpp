@@ -5,10 +5,15 @@
 
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
+#include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/articulator/CutByMovements.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
@@ -56,6 +61,40 @@ bool JawMotionPanel::Sweep(const std::vector<teeth::ToothPose>& places, bool cut
     if (!Succeeded(told, tr("Swept Surface"))) return false;
     if (!told->isEmpty()) m_form.ShowInfo(*told);
     return true;
+}
+
+std::map<int, xMeshLabel*> JawMotionPanel::FindLooseTeeth() const {
+    const xReconstruction& current = m_workflow.GetCurrent();
+    const std::vector<xVisualObject*> made = current.GetFreeformObjects();
+    std::map<int, xMeshLabel*> loose;
+    for (int order = 0; order < 32; ++order)
+        for (const Role& placed : {CrownWorkflow::Crown, SetupWorkflow::Body})
+            if (xMeshLabel* const object = current.Find({placed, teeth::NumberOf(order)});
+                object && object->GetVisibility() && std::ranges::count(made, object))
+                loose[teeth::NumberOf(order)] = object;
+    return loose;
+}
+
+void JawMotionPanel::PlaceTeeth(int tooth) {
+    const auto loose = FindLooseTeeth();
+    if (loose.empty()) return;
+    std::vector<xTeethSetupWidget::Tooth> all;
+    for (const auto& [number, object] : loose)
+        all.push_back({number, object->GetId(), ml::vec3d(object->GetUndercutDirection())});
+    const auto chosen = loose.find(tooth);
+    const xMeshLabel* const first = chosen == loose.end() ? loose.begin()->second : chosen->second;
+    auto* const tool = StartStepTool<xFreeTransformObjectsByTypeWidget>(first);
+    if (!tool) return;
+    tool->SetTeeth(std::move(all));
+    tool->ToothChosen = [this](int other, bool added) {
+        if (!added) dispatch([this, other] { PlaceTeeth(other); });
+    };
+    // The jaws' movements tell what collides.
+    xFreeTransformAdditionalOptionsParams& options = tool->Options();
+    options.SetMorphingVisible(false);
+    options.SetCollisionOptionsVisible(false);
+    options.SetResolveWithOcclusionVisible(false);
+    options.SetResolveWithoutOcclusionVisible(false);
 }
 
 void JawMotionPanel::LookAtAll() {

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <QWidget>
+#include <map>
 
 #include "VexelView/cad/articulator/JawsInStep.h"
 #include "foundation/dispatch/dispatch.h"
 
 class QVBoxLayout;
 class TMainForm;
+class xMeshLabel;
 class xReconstruction;
 
 /// What the panels have in common that let a workflow's jaws move. They open again after an undo.
@@ -24,6 +26,10 @@ protected:
     xReconstruction* AskForOther(const std::function<bool(const xReconstruction&)>& has, const QString& nothing) const;
     /// Where the other jaw comes to over restorations; `cut`: what it passes through is taken off.
     bool Sweep(const std::vector<teeth::ToothPose>& places, bool cut) const;
+    /// Those that the step places, and that nothing is joined with yet, by their numbers.
+    std::map<int, xMeshLabel*> FindLooseTeeth() const;
+    /// The user moves them, beginning with this one, while he sees what else moves the jaws.
+    void PlaceTeeth(int tooth = 0);
     static void LookAtAll();
     static void EndTools();
 
