@@ -10,6 +10,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/io/ArrayNames.h"
 #include "VexelCAD/library/boolean/Boolean.h"
+#include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
@@ -69,6 +70,27 @@ void JoinColors(const std::array<const xMeshLabel*, 2>& objects, xPolyData& resu
     result.GetPointData()->AddArray(joined);
 }
 
+/// Between surfaces that nearly lie in each other, as those of a tooth and its socket, tiny hollows stay. Some touch
+/// the outside along an edge, which no printer understands.
+void FillSlits(xPolyData& united) {
+    constexpr double Slit = 5;  // mm3
+    const auto triangles = united.Triangles();
+    const auto points = united.Points();
+    std::vector<long long> regions(triangles.size());
+    std::vector<std::pair<int, float>> sizes;
+    xMeshLibrary::ExtractMeshRegions(&united, regions.data(), sizes, nullptr);
+    std::map<long long, double> volumes;
+    for (std::size_t i = 0; i < triangles.size(); ++i) {
+        const auto [a, b, c] = std::array{ml::vec3d(points[triangles[i][0]]), ml::vec3d(points[triangles[i][1]]),
+                                          ml::vec3d(points[triangles[i][2]])};
+        volumes[regions[i]] += dot(a, cross(b, c)) / 6;
+    }
+    std::vector<int> solid;
+    for (const auto& [region, volume] : volumes)
+        if (volume >= 0 || volume < -Slit) solid.push_back(static_cast<int>(region));
+    if (solid.size() < volumes.size()) xMeshLibrary::ExtractMeshRegion(&united, regions.data(), solid, &united, true);
+}
+
 }  // namespace
 
 xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(object) {
@@ -89,7 +111,11 @@ xMeshBooleanWidget::xMeshBooleanWidget(xMeshLabel* object) : xMeshEditWidget(obj
     xInfoOverlayCAD::SetObjectDropdownItemGenerator([this](xVisualObject& other) {
         std::vector<xInfoOverlayCAD::ObjectDropdownItem> offered;
         const auto& ids = m_params.ObjectB.Items;
-        if (std::find(ids.begin(), ids.end(), other.GetId()) != ids.end())
+        const bool isListed = std::find(ids.begin(), ids.end(), other.GetId()) != ids.end();
+        if (OwnChosen && (isListed || &other == m_object))
+            offered.push_back(
+                {QObject::tr("Set as Object A"), [this, id = other.GetId()] { OwnChosen(id); }, &other != m_object});
+        if (isListed)
             offered.push_back({QObject::tr("Set as Object B"),
                                [this, id = other.GetId()] { m_params.SetObjectBSelectedItemEmit(id, true); },
                                &other != FindChosen(m_params.ObjectB)});
@@ -101,6 +127,17 @@ xMeshBooleanWidget::~xMeshBooleanWidget() {
     xInfoOverlayCAD::SetObjectDropdownItemGenerator(nullptr);
     if (const auto& input = xDocument::GetInputMode()) input->xUndoManagerEventSource::Unregister(this);
     xInfoOverlayCAD::ResetObjectInfoColors();
+}
+
+xMeshBooleanWidget::Choice xMeshBooleanWidget::GetChoice() const {
+    const xMeshLabel* const other = FindChosen(m_params.ObjectB);
+    return {m_params.Operation.Selected, other ? other->GetId() : -1};
+}
+
+void xMeshBooleanWidget::SetChoice(const Choice& choice) {
+    m_params.SetOperationSelectedItemEmit(choice.operation, false);
+    m_params.SetObjectBSelectedItemEmit(choice.other, false);
+    Prepare();
 }
 
 void xMeshBooleanWidget::ListObjects() {
@@ -170,6 +207,7 @@ Status xMeshBooleanWidget::Combine(xPolyData& own, xMeshLabel* other, xPolyData*
     if (!done) return Fail(Failure::Kind::NoResult, why.toStdString());
     if (!result->HasPointsPolys())
         return Fail(Failure::Kind::NoResult, QObject::tr("Selected objects are not properly aligned!").toStdString());
+    if (operation == BooleanOperationType::Merge) FillSlits(*result);
     if (m_params.Roundness.Value > 0 && curves->HasPointsLines())
         if (const Status rounded = xMeshLibrary::RoundMeshAlongCurves(result, curves.get(), m_params.Roundness.Value,
                                                                       nullptr, nullptr, job);

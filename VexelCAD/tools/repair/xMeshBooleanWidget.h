@@ -32,6 +32,15 @@ public:
     QString GetLabel() const override { return QObject::tr("Mesh Boolean"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
+    /// The user wants to begin with another object. Only offered when someone does that.
+    std::function<void(int object)> OwnChosen;
+    /// What he has chosen besides, which goes along then.
+    struct Choice {
+        int operation = 0, other = -1;
+    };
+    Choice GetChoice() const;
+    void SetChoice(const Choice& choice);
+
 private:
     enum class BooleanOperationType { Merge, Subtract, Intersect, RemoveIntersections, CutWithSurface };
     void Apply();

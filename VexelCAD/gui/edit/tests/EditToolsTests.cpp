@@ -6,6 +6,8 @@
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/gui/edit/tests/ScanToEdit.h"
 #include "VexelCAD/io/ArrayNames.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/tools/cutting/xMeshCutByAreaWidget.h"
@@ -555,6 +557,24 @@ TEST_F(EditedScan, IsCombinedWithAnotherObject) {
     EXPECT_TRUE(other->GetVisibility());
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_NEAR(other->GetMesh()->ComputeVolume(), ball, 0.01 * ball);
+}
+
+TEST_F(EditedScan, HoldsNoSlitsWhereItIsMergedWithWhatLiesOnIt) {
+    const xPolyDataPtr dented = Sphere(5, 60);
+    const auto points = dented->Points();
+    std::ranges::max_element(points, {}, &ml::vec3f::x)->x -= 0.5f;
+    scan->UpdateMesh(dented.get(), true);
+    const ml::vec3f low(4.9f, -2, -2), high(7, 2, 2);
+    const xPolyDataPtr lid = MakeBlock({low, ml::vec3f(high.x, low.y, low.z), ml::vec3f(high.x, high.y, low.z),
+                                        ml::vec3f(low.x, high.y, low.z), ml::vec3f(low.x, low.y, high.z),
+                                        ml::vec3f(high.x, low.y, high.z), high, ml::vec3f(low.x, high.y, high.z)});
+    document.AddVisualObject(
+        std::make_shared<xMeshLabel>("Lid", TCADObjectType::Generic, document.GetFirstAvailableObjectId(), lid.get()),
+        false);
+    Open<xMeshBooleanWidget>();
+    Press("Apply");
+    ASSERT_EQ(document.GetVisualObjects().size(), 3u);
+    EXPECT_EQ(xMeshLibrary::GetNumberOfConnectedComponents(document.GetVisualObjects().back()->GetMesh()), 1);
 }
 
 /// A body stays closed, and a depth limits the cut, on slopes too.
