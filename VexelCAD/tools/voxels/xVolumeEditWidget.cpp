@@ -27,7 +27,7 @@ namespace {
 constexpr TToolLayer innerLayer = TToolLayer::Second;
 /// In mm. Larger bodies get coarser voxels, so that there are never more than this many along a side.
 constexpr double voxel = 0.15;
-constexpr int mostVoxels = 400;
+constexpr int mostVoxels = 400, fewestVoxels = 10, finestVoxels = 600;
 constexpr float room = 10;  ///< to grow, in mm
 
 }  // namespace
@@ -103,7 +103,8 @@ void xVolumeEditWidget::OnStarted() {
             return Fail(
                 Failure::Kind::BadInput,
                 QObject::tr("Only a closed body can be edited as a volume. Fill its holes first.").toStdString());
-        const int samples = xVolumeLibrary::EstimateVolumeSamples(&mesh, ToOwn(voxel), mostVoxels);
+        const double usual = xVolumeLibrary::EstimateVolumeSamples(&mesh, ToOwn(voxel), mostVoxels);
+        const int samples = std::clamp(static_cast<int>(std::lround(usual * m_resolution)), fewestVoxels, finestVoxels);
         const auto filled = xVolumeLibrary::MeshVolumeOffset(&mesh, volume->GetVolume(), 0, true,
                                                              static_cast<float>(ToOwn(room)), samples, {}, job);
         if (!filled) return tl::unexpected(filled.error());

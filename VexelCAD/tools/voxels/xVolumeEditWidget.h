@@ -45,6 +45,8 @@ public:
     explicit xVolumeEditWidget(xMeshLabel* object);
     ~xVolumeEditWidget() override;
 
+    /// How fine the voxels are: 1 is the usual. Counts when the tool has just been started.
+    void SetResolution(double resolution) { m_resolution = resolution; }
     /// Null until the voxels are there.
     xVolumeLabel* GetVolume() const { return m_volume >= 0 ? GetVolumeLabelById(m_volume) : nullptr; }
 
@@ -71,5 +73,6 @@ private:
     std::optional<BorrowedLook> m_hidden;
     int m_volume = -1;
     bool m_cancelled = false;
+    double m_resolution = 1;
     vtkNew<vtkImageData> m_original;
 };

@@ -40,7 +40,10 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
 
     const auto tool = [&](const char* name, const QString& text, const char* icon, int step, std::size_t needs,
                           std::size_t chosen = 0) {
-        AddButton(column, name, text, icon, needs, [=, this] { Open(step, text, chosen); });
+        AddButton(column, name, text, icon, needs, [=, this] {
+            const auto objects = chosen ? sandboxobjects::Choose(text, chosen, m_form) : std::vector<int>();
+            if (objects.size() == chosen) Open(step, text, objects);
+        });
     };
     page::Section(column, "lblCreate", tr("Create"));
     tool("btnGeometricPrimitives", tr("Geometric Primitives"), "ik_geometricPrimitives_128", Primitives, 0);
@@ -59,7 +62,10 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
     tool("btnVolumeSplitting", tr("Volume Splitting"), "ik_volumeSplitting_128", VolumeSplitting, 1, 1);
     tool("btnAddConnectors", tr("Add Connectors"), "ik_addConnectors_128", Connectors, 2, 2);
     tool("btnEdit", tr("Edit Object"), "ik_editObject_128", EditObject, 1);
-    tool("btnVolumeEdit", tr("Edit STL As Volume"), "ik_editSurfaceAsVolume_128", EditAsVolume, 1);
+    AddButton(column, "btnVolumeEdit", tr("Edit STL As Volume"), "ik_editSurfaceAsVolume_128", 1, [this] {
+        if (const int body = sandboxobjects::ChooseBody(m_form); body >= 0)
+            Open(EditAsVolume, tr("Edit STL As Volume"), {body});
+    });
     tool("btnCarveObject", tr("Carve Object"), "ik_carveObject_128", CarveObject, 1, 1);
     tool("btnAlignment", tr("Object Placement"), "ik_objectPlacement_128", Alignment, 2);
     tool("btnText", tr("Add Text"), "ik_addText_128", Text, 1);
@@ -85,12 +91,7 @@ void HubPanel::AddButton(QBoxLayout* column, const char* name, const QString& te
     m_buttons.emplace_back(button, needs);
 }
 
-void HubPanel::Open(int step, const QString& title, std::size_t chosen) {
-    std::vector<int> objects;
-    if (chosen > 0) {
-        objects = sandboxobjects::Choose(title, chosen, m_form);
-        if (objects.empty()) return;
-    }
+void HubPanel::Open(int step, const QString& title, const std::vector<int>& objects) {
     auto& own = dynamic_cast<Reconstruction<SandboxDesign>&>(m_workflow);
     if (!Succeeded(own.Change(title, {SandboxWorkflow::Choose(objects)}), title)) return;
     if (TWorkflowPage* const page = TWorkflowPage::FindOpen(m_form)) page->OpenTool(step);

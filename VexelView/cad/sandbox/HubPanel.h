@@ -20,8 +20,8 @@ private:
     /// `needs`: so many objects.
     void AddButton(QBoxLayout* column, const char* name, const QString& text, const char* icon, std::size_t needs,
                    std::function<void()> press);
-    /// Leads to a tool. One for certain objects asks for them first.
-    void Open(int step, const QString& title, std::size_t chosen);
+    /// Leads to a tool, which may be for certain objects.
+    void Open(int step, const QString& title, const std::vector<int>& objects);
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
     void UpdateButtons();
 

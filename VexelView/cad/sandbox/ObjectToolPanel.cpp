@@ -65,8 +65,12 @@ void ObjectToolPanel::Open(int id) {
         delete std::exchange(m_content, nullptr);
         m_column->addWidget(m_content = m_tool.panel(*object, this), 1);
     } else {
-        xDocument::GetInputMode()->SetTool(m_tool.kind, ToolFor(object), TToolLayer::Default, true, nullptr, true);
+        Start(*object);
     }
+}
+
+void ObjectToolPanel::Start(const xVisualObject& object) {
+    xDocument::GetInputMode()->SetTool(m_tool.kind, ToolFor(&object), TToolLayer::Default, true, nullptr, true);
 }
 
 void ObjectToolPanel::OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) {
@@ -85,7 +89,8 @@ void ObjectToolPanel::Fill() {
     m_objects->setCurrentIndex(std::max(0, row));
     if (row >= 0 || objects.empty()) return;
     // Tools that start must find the panel on the screen.
-    dispatch([this, id = objects.front()->GetId()] {
+    const int first = m_objects->findData(m_tool.first) >= 0 ? m_tool.first : objects.front()->GetId();
+    dispatch([this, id = first] {
         if (m_objects->findData(m_opened) < 0) Open(id);
     });
 }

@@ -19,6 +19,7 @@ public:
         /// In place of the tool's controls.
         std::function<QWidget*(xVisualObject& object, QWidget* parent)> panel = {};
         sandboxobjects::Suits suits = {};
+        int first = -1;       ///< the object that it begins with, when that suits
         bool isOnce = false;  ///< the tool ends with each thing that it makes, and begins again
         QString nothing = {};
     };
@@ -27,6 +28,9 @@ public:
 
     /// Chooses an object that is there.
     void Open(int id);
+
+protected:
+    virtual void Start(const xVisualObject& object);
 
 private:
     void Fill();

@@ -11,6 +11,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/choose/ObjectsPreview.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/core/TRawData.h"
@@ -19,15 +20,35 @@
 #include "VexelView/items/TNerve.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/AnswerButtons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
 #include "plan/Kinds.h"
 
 bool sandboxobjects::IsMesh(const xVisualObject& object) {
     return dynamic_cast<const xMeshLabel*>(&object) && object.GetMesh()->HasPointsPolys();
+}
+
+/// Voxels can only fill a body. Tiny holes close with them.
+bool sandboxobjects::IsClosedBody(const xVisualObject& object) {
+    constexpr double Tiny = 0.6;  // around a hole, in mm
+    const auto* const mesh = dynamic_cast<const xMeshLabel*>(&object);
+    if (!mesh || !IsMesh(object)) return false;
+    const xPolyDataPtr there = MakePolyData();
+    mesh->GetTransformedMesh(there.get());
+    std::vector<xPolyDataPtr> holes;
+    xMeshLibrary::BoundaryEdges(there.get(), holes);
+    return std::ranges::all_of(holes, [](const xPolyDataPtr& hole) {
+        double around = 0;
+        const auto points = hole->Points();
+        const auto line = hole->Lines()[0];
+        for (std::size_t i = 0; i + 1 < line.size(); ++i) around += ml::distance(points[line[i]], points[line[i + 1]]);
+        return around < Tiny;
+    });
 }
 
 std::vector<xVisualObject*> sandboxobjects::Find(const Suits& suits) {
@@ -38,19 +59,25 @@ std::vector<xVisualObject*> sandboxobjects::Find(const Suits& suits) {
     return found;
 }
 
-/// So many of them, or with 0 as many as the user wants.
+/// So many of them, or with 0 as many as the user wants. `more` is shown below the list.
 static std::vector<const xVisualObject*> Select(const QString& title, const std::vector<const xVisualObject*>& offered,
-                                                std::size_t count, TMainForm& form) {
+                                                std::size_t count, TMainForm& form, const QString& task = {},
+                                                const std::vector<QWidget*>& more = {}) {
     QDialog dialog(&form);
     dialog.setObjectName("SelectMultipleObjectsWidget");
     dialog.setWindowTitle(title);
     auto* const column = new QVBoxLayout(&dialog);
-    if (count == 1) column->addWidget(Named(new QLabel(QObject::tr("Select STL file to edit")), "lblObjects"));
+    if (count == 1)
+        column->addWidget(
+            Named(new QLabel(task.isEmpty() ? QObject::tr("Select STL file to edit") : task), "lblObjects"));
     auto* const row = new QHBoxLayout;
     column->addLayout(row, 1);
     auto* const list = Named(new QListWidget, "lstObjects");
     list->setSelectionMode(count == 1 ? QListWidget::SingleSelection : QListWidget::MultiSelection);
-    row->addWidget(list, 2);
+    auto* const left = new QVBoxLayout;
+    row->addLayout(left, 2);
+    left->addWidget(list);
+    for (QWidget* const one : more) left->addWidget(one);
     auto* const preview = new ObjectsPreview(&dialog);
     row->addWidget(preview, 3);
     column->addLayout(AnswerButtons(dialog));
@@ -86,6 +113,41 @@ std::vector<int> sandboxobjects::Choose(const QString& title, std::size_t count,
     for (const xVisualObject* const object : Select(title, {objects.begin(), objects.end()}, count, form))
         ids.push_back(object->GetId());
     return ids;
+}
+
+QString sandboxobjects::NothingClosed() {
+    return QObject::tr("No closed objects found. To use this tool, an object must be without holes.");
+}
+
+constexpr auto ResolutionGroup = "CAD_SANDBOX", ResolutionKey = "Mesh_To_Volume_Quality";
+constexpr double Percent = 100;
+
+double sandboxobjects::GetResolution() {
+    constexpr double Least = 10;
+    const double kept = ReadFloatSetting(ResolutionGroup, ResolutionKey, Percent);
+    return (kept < Least ? Percent : kept) / Percent;
+}
+
+int sandboxobjects::ChooseBody(TMainForm& form) {
+    const auto bodies = Find(IsClosedBody);
+    if (bodies.empty()) return xError::ShowError(NothingClosed(), QObject::tr("Warning")), -1;
+    auto* const resolution = Named(new TDoubleSpinboxSlider, "sldQuality");
+    resolution->setLabel(QObject::tr("Resolution"));
+    resolution->setUnit("%");
+    resolution->setDecimals(0);
+    resolution->setRange(10, 200);
+    resolution->setSingleStep(1);
+    resolution->setValue(GetResolution() * Percent);
+    QObject::connect(resolution, &TDoubleSpinboxSlider::valueChanged, resolution,
+                     [](double value) { WriteFloatSetting(ResolutionGroup, ResolutionKey, value); });
+    auto* const warning = Named(new QLabel(QObject::tr("Note: Some surface details may be lost during conversion. An "
+                                                       "increased resolution could slow down the editing of larger "
+                                                       "converted object.")),
+                                "lblWarning");
+    warning->setWordWrap(true);
+    const auto chosen = Select(QObject::tr("Edit STL As Volume"), {bodies.begin(), bodies.end()}, 1, form,
+                               QObject::tr("Select closed (without holes) STL file to edit"), {resolution, warning});
+    return chosen.empty() ? -1 : chosen.front()->GetId();
 }
 
 /// As the plan calls it, where that tells more than the shape does. Scans of jaws tell by their shapes which one they

@@ -15,6 +15,13 @@ using Suits = std::function<bool(const xVisualObject&)>;
 /// Surfaces, or whatever else suits. Those that are shown come first.
 std::vector<xVisualObject*> Find(const Suits& suits = {});
 bool IsMesh(const xVisualObject& object);
+bool IsClosedBody(const xVisualObject& object);
+/// What there is to say when none is.
+QString NothingClosed();
+/// One to be edited as a volume; below 0: none. The user also says how fine that is to be.
+int ChooseBody(TMainForm& form);
+/// 1 is the usual one.
+double GetResolution();
 
 /// The user chooses so many of them. Empty when he cancels, or after he was told that there aren't enough.
 std::vector<int> Choose(const QString& title, std::size_t count, TMainForm& form);

@@ -7,7 +7,6 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
-#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 #include "VexelCAD/tools/base/EditTools.h"
@@ -22,6 +21,7 @@
 #include "VexelView/cad/sandbox/MergePanels.h"
 #include "VexelView/cad/sandbox/ObjectToolPanel.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
@@ -46,6 +46,45 @@ QWidget* MakeSandboxEditPanel(xVisualObject& object, QWidget* parent) {
         1);
     return panel;
 }
+
+/// What the user has chosen stays when he goes on with another object.
+class BooleanPanel : public ObjectToolPanel {
+public:
+    explicit BooleanPanel(QWidget* parent)
+        : ObjectToolPanel({.kind = xMeshBooleanWidget::Kind, .label = QObject::tr("Object A:")}, parent) {}
+
+private:
+    void Start(const xVisualObject& object) override {
+        const auto* const before = FindStepTool<xMeshBooleanWidget>();
+        auto choice = before ? before->GetChoice() : xMeshBooleanWidget::Choice();
+        if (choice.other == object.GetId()) choice.other = m_own;
+        m_own = object.GetId();
+        ObjectToolPanel::Start(object);
+        auto* const tool = FindStepTool<xMeshBooleanWidget>();
+        if (!tool) return;
+        if (before) tool->SetChoice(choice);
+        tool->OwnChosen = [this](int id) { dispatch([this, id] { Open(id); }); };
+    }
+    int m_own = -1;
+};
+
+/// Edits closed bodies as volumes, as fine as the user has asked for.
+class VolumePanel : public ObjectToolPanel {
+public:
+    VolumePanel(int first, QWidget* parent)
+        : ObjectToolPanel({.kind = xVolumeEditWidget::Kind,
+                           .label = QObject::tr("Select closed (without holes) STL file to edit"),
+                           .suits = sandboxobjects::IsClosedBody,
+                           .first = first,
+                           .nothing = sandboxobjects::NothingClosed()},
+                          parent) {}
+
+private:
+    void Start(const xVisualObject& object) override {
+        ObjectToolPanel::Start(object);
+        if (auto* const tool = FindStepTool<xVolumeEditWidget>()) tool->SetResolution(sandboxobjects::GetResolution());
+    }
+};
 
 /// Bars are laid over all that is shown.
 class BarPanel : public QWidget, public qv::enable_dispatch_t {
@@ -116,24 +155,6 @@ private:
     QToolButton *m_one, *m_all, *m_reject;
 };
 
-/// Voxels can only fill a body. Tiny holes close with them.
-bool IsClosedBody(const xVisualObject& object) {
-    constexpr double Tiny = 0.6;  // around a hole, in mm
-    const auto* const mesh = dynamic_cast<const xMeshLabel*>(&object);
-    if (!mesh || !sandboxobjects::IsMesh(object)) return false;
-    const xPolyDataPtr there = MakePolyData();
-    mesh->GetTransformedMesh(there.get());
-    std::vector<xPolyDataPtr> holes;
-    xMeshLibrary::BoundaryEdges(there.get(), holes);
-    return std::ranges::all_of(holes, [](const xPolyDataPtr& hole) {
-        double around = 0;
-        const auto points = hole->Points();
-        const auto line = hole->Lines()[0];
-        for (std::size_t i = 0; i + 1 < line.size(); ++i) around += ml::distance(points[line[i]], points[line[i + 1]]);
-        return around < Tiny;
-    });
-}
-
 void RegisterObjectTool(const char* name, const ObjectToolPanel::Tool& tool) {
     WorkflowPanels::Register(name, [tool](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* {
         return new ObjectToolPanel(tool, parent);
@@ -159,15 +180,15 @@ void RegisterSandboxPanels() {
     WorkflowPanels::Register("Sandbox", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new HubPanel(workflow, form, parent);
     });
-    RegisterObjectTool("SandboxBoolean", {.kind = xMeshBooleanWidget::Kind, .label = QObject::tr("Object A:")});
+    WorkflowPanels::Register("SandboxBoolean", [](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* {
+        return new BooleanPanel(parent);
+    });
     RegisterObjectTool("SandboxAlignment", {.kind = xMeshAlignmentWidget::Kind});
     RegisterObjectTool("SandboxText", {.kind = xVolumeAddTextWidget::Kind, .isOnce = true});
-    RegisterObjectTool("SandboxVolumes",
-                       {.kind = xVolumeEditWidget::Kind,
-                        .label = QObject::tr("Select closed (without holes) STL file to edit"),
-                        .suits = IsClosedBody,
-                        .nothing = QObject::tr("No closed objects found. To use this tool, an object must be without "
-                                               "holes.")});
+    WorkflowPanels::Register("SandboxVolumes", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        const auto chosen = dynamic_cast<Reconstruction<SandboxDesign>&>(workflow).Take().front().chosen;
+        return new VolumePanel(chosen.empty() ? -1 : chosen.front(), parent);
+    });
     RegisterObjectTool("SandboxEdit", {.panel = MakeSandboxEditPanel});
     using Panel = QWidget*;
     WorkflowPanels::Register("SandboxPrimitives", [](xReconstruction&, TMainForm& form, QWidget* parent) -> Panel {
