@@ -48,6 +48,17 @@ std::vector<std::shared_ptr<xVisualObject>> FreeObjects::Find() {
     return found;
 }
 
+bool FreeObjects::HaveChanged() const {
+    const auto now = Find();
+    return now.size() != m_kept.size() || std::ranges::any_of(m_kept, [&](const Kept& kept) {
+               constexpr int Numbers = 16;
+               const double* const place = kept.object->GetTransform()->GetMatrix()->GetData();
+               return !std::ranges::count(now, kept.object) ||
+                      !std::equal(place, place + Numbers, kept.place->GetData()) ||
+                      (!kept.copy && kept.object->GetMesh()->GetMTime() != kept.changed);
+           });
+}
+
 void FreeObjects::Restore() {
     if (m_isLoaded) return RestoreLook();
     xDocument& document = *xDocument::GetInstance();

@@ -14,6 +14,8 @@ public:
     explicit FreeObjects(const QString& seen);
     ~FreeObjects();
     QString GetSeen() const { return m_seen.join(','); }
+    /// Whether objects came, went, moved or got other shapes since.
+    bool HaveChanged() const;
     /// All of them are as they were then; those that came since go. Once.
     void Restore();
     /// Those that are still there are seen as they were.

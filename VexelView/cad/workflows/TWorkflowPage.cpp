@@ -21,6 +21,7 @@
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/workflows/DesignSources.h"
+#include "VexelView/cad/workflows/HubVisit.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/KeepTeethLibrary.h"
 #include "VexelView/cad/workflows/ModelPanels.h"
@@ -153,6 +154,7 @@ void TWorkflowPage::Close() {
     ClosePanel();
     m_setup->Clear();
     m_workflow = -1;
+    m_visit.reset();
 }
 
 void TWorkflowPage::onShow() {
@@ -273,6 +275,7 @@ void TWorkflowPage::ShowSetup() {
     ClosePanel();
     xDocument::GetInputMode()->ResetTools(false);
     m_workflow = -1;
+    m_visit.reset();
     m_cad.GetDocument().SetActiveReconstructionStepTitle({}, nullptr);
     m_pages->setCurrentWidget(m_setup);
     ScrollToTop(*this);
@@ -315,6 +318,11 @@ void TWorkflowPage::ShowStep() {
             if (object.get() != edited) object->SetVisibility(false, false);
     ShowPanel();
     ShowButtons();
+    // After what the panel itself brings.
+    if (workflow->IsAtHub() && !m_visit)
+        dispatch([this] {
+            if (Workflow() && Workflow()->IsAtHub() && !m_visit) m_visit = std::make_unique<HubVisit>();
+        });
 }
 
 void TWorkflowPage::Rename() {
@@ -465,6 +473,7 @@ bool TWorkflowPage::GoOn(int direction) {
             xError::ShowError(tr("Clicking on OK will discard all the operations performed in this tool!"),
                               tr("Warning"), true) != 0)
             return true;
+        if (m_visit && workflow->IsAtHub() && !m_visit->MayEnd(&m_form)) return true;
         ClosePanel();
         if (workflow->WizardBack())
             ShowStep();

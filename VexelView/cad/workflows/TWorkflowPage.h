@@ -11,6 +11,7 @@ class QMenu;
 class QStackedWidget;
 class QToolButton;
 class QVBoxLayout;
+class HubVisit;
 class TMultilineLabel;
 class ToothNumberLabels;
 class ToothSlices;
@@ -120,6 +121,7 @@ private:
     } m_left;  ///< where the user went back from, for something else
     std::unique_ptr<ToothNumberLabels> m_numbers;
     std::unique_ptr<ToothSlices> m_slices;
+    std::unique_ptr<HubVisit> m_visit;      ///< while a workflow with a hub is open
     int m_workflow = -1;                    ///< its number
     xReconstruction* m_followed = nullptr;  ///< tells when it has changed
     bool m_asked = false;
