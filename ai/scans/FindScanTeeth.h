@@ -19,6 +19,12 @@ struct ScanTooth {
     ml::vec3f place;  ///< on the middle of the crown
 };
 
+struct ScanSight;
+/// Of a tooth that a sight has at that place.
+int NumberOf(int place, Jaw jaw);
+/// By their numbers in that jaw.
+std::vector<ScanTooth> TeethOf(const ScanSight& sight, Jaw jaw);
+
 /// The teeth of a scanned jaw, however it lies. NoResult if it shows none.
 Result<std::vector<ScanTooth>> FindScanTeeth(const Scan& scan, Jaw jaw, const Models& models, Job& job);
 

@@ -21,6 +21,8 @@ public:
     Tensor Input() const;
     bool IsThere(int column, int row) const { return m_heights[At(column, row)] > kNothing; }
     ml::vec3d Place(int column, int row) const;
+    /// Towards the viewer; only its differences mean something.
+    float Height(int column, int row) const { return m_heights[At(column, row)]; }
 
 private:
     static constexpr float kNothing = -1e9f;

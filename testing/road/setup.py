@@ -65,9 +65,7 @@ press(label="CAD Project")
 begin("Teeth Setup", cmbUpperJaw="Anatomy 2")
 at_step("Set Teeth Markers")
 go_on("Crown Segmentation", way="Crown Segmentation")
-separate(places, 47, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 37)
-press("btnMaxilla")
-separate(places, 17, 16, 15, 14, 13, 12, 11, 21, 22, 23, 25, 26, 27)
+press("btnMaxilla")  # the teeth of each jaw are found when it is looked at first
 picture("setup-1-separated")
 for step in ("Edit Crown Segmentation", "Edit Segmented Crowns", "Teeth Setup"):
     go_on(step)

@@ -6,9 +6,11 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/matching/PictureMatch.h"
 #include "VexelCAD/tools/registration/FitByEdges.h"
+#include "VexelCAD/tools/registration/MatchBySmile.h"
 #include "VexelCAD/tools/registration/PicturePlane.h"
 #include "VexelCAD/tools/registration/PictureRefinement.h"
 #include "VexelCAD/views/xViewWidget.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/xError.h"
 
 using ml::vec3d;
@@ -56,6 +58,7 @@ xMeshToImageRegistrationByPointsWidget::xMeshToImageRegistrationByPointsWidget(x
         if (m_refinement) m_refinement->SetReOrientate(on);
     };
     Bind(m_params.Fit, [this] { Fit(); });
+    Bind(m_params.Assisted, [this] { FitBySmile(); });
     Bind(m_params.Adjust, [this] { Refine(vtkNew<vtkMatrix4x4>()); });
     Bind(m_params.Apply, [this] { Apply(); });
     Bind(m_params.Edit, [this] { EndRefinement(); });
@@ -97,6 +100,7 @@ void xMeshToImageRegistrationByPointsWidget::UpdateButtons() {
     m_params.SetClearLastFromPointVisible(marks);
     m_params.SetClearPointsVisible(marks);
     m_params.SetFitVisible(marks);
+    m_params.SetAssistedVisible(marks && m_object->GetType() == TCADObjectType::FrontPicture);
     m_params.SetAdjustVisible(marks && m_object->GetMatched());
     m_params.SetReOrientateWidgetVisible(!marks);
     m_params.SetApplyVisible(!marks);
@@ -105,6 +109,7 @@ void xMeshToImageRegistrationByPointsWidget::UpdateButtons() {
     m_params.SetClearLastFromPointEnable(right);
     m_params.SetClearPointsEnable(left || right);
     m_params.SetFitEnable(other && left && right);
+    m_params.SetAssistedEnable(other);
     SetHint(!other  ? QObject::tr("There is no other object to match with.")
             : marks ? QObject::tr("Turn the object at the left to how the picture shows it, mark the same places on "
                                   "both, and press Fit.")
@@ -139,6 +144,23 @@ void xMeshToImageRegistrationByPointsWidget::Fit() {
         if (Miss(picture, surface, front, corrected) < Miss(picture, surface, front, move) + Careless)
             move->DeepCopy(corrected);
     }
+    Refine(move);
+}
+
+void xMeshToImageRegistrationByPointsWidget::FitBySmile() {
+    const xMeshLabel* const other = GetOther();
+    if (!other || !IsObjectAlive()) return;
+    vtkNew<vtkMatrix4x4> move;
+    const Status done = RunWithProgress(QObject::tr("Registering Landmarks"),
+                                        [&](Job& job) { return MatchBySmile(*m_object, *other, move, job); });
+    if (!done) {
+        if (done.error().kind != Failure::Kind::Cancelled)
+            xError::ShowError(QObject::tr("Automatic matching failed! Match objects manually.") + "\n\n" +
+                                  QString::fromStdString(done.error().text),
+                              QObject::tr("Warning"));
+        return;
+    }
+    if (const auto lips = FindSmilingLips(*m_object)) FitByEdges(*m_object, *lips, *other, move);
     Refine(move);
 }
 

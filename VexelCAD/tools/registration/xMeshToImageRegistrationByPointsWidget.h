@@ -12,6 +12,7 @@ class xMeshToImageRegistrationByPointsParams : public QObject {
     PARAM_BUTTON(ClearLastFromPoint, QObject::tr("Remove Right Point"), 1)
     PARAM_BUTTON(ClearPoints, QObject::tr("Clear All Points"), 2)
     PARAM_BUTTON(Fit, QObject::tr("Fit"), 3)
+    PARAM_BUTTON(Assisted, QObject::tr("Assisted"), 3)
     PARAM_BUTTON(Adjust, QObject::tr("Adjust Placement"), 4)
     PARAM_SWITCH(ReOrientateWidget, QObject::tr("Re-Orientate Widget"), false, 5)
     PARAM_BUTTON(Apply, QObject::tr("Apply"), 6)
@@ -45,6 +46,8 @@ private:
     void FacePicture();
     void UpdateButtons() override;
     void Fit();
+    /// Without any marks, by the patient's smile.
+    void FitBySmile();
     /// The user corrects the picture after this move.
     void Refine(vtkMatrix4x4* move);
     void Apply();

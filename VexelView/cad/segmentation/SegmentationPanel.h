@@ -57,8 +57,8 @@ private:
     xCrownSegmentationOneClickWidget* Tool() const;
     void Follow() override;
     void Keep(const std::vector<ToothMark>& marks, const QString& step);
-    /// Marks all teeth that a network finds on the scan.
-    void MarkTeeth();
+    /// Marks all teeth that a network finds on the scan. Whoever hasn't asked for it doesn't read why it failed.
+    void MarkTeeth(bool asked);
     void FindTeeth();
     /// For whoever needs them at once. False when that was cancelled or failed.
     bool WaitForTeeth();
@@ -70,6 +70,7 @@ private:
     SegmentationOptions m_options;
     QWidget* m_controls = nullptr;
     Preview m_finding;
+    std::set<int> m_looked;  ///< the jaws that weren't left to the user
 };
 
 /// The borders are led to where they belong: those of the teeth, or that of the gingiva.

@@ -122,13 +122,17 @@ void ToothMarksPanel::Follow() {
         const int place = Tooth() ? PlaceOf(Tooth()) + way : way > 0 ? 1 : 16;
         if (place >= 1 && place <= 16) Choose(ToothAt(place, Jaw()));
     };
-    Tool()->Automatic = [this] { MarkTeeth(); };
+    Tool()->Automatic = [this] { MarkTeeth(true); };
     Tool()->Export = [this] {
         if (WaitForTeeth()) ExportSegmentation(Design(), this);
     };
     Tool()->Keep = [this](const auto& marks, const QString& step) { Keep(marks, step); };
     Tool()->Ready = [this] { FindTeeth(); };
-    FindTeeth();
+    // Standing in for a step of another workflow, it begins with the teeth that one wants.
+    if (!design.choosesMode && design.marks.empty() && m_looked.insert(design.jaw).second)
+        dispatch([this] { MarkTeeth(false); });
+    else
+        FindTeeth();
 }
 
 void ToothMarksPanel::FindTeeth() {
@@ -154,7 +158,7 @@ bool ToothMarksPanel::WaitForTeeth() {
     return true;
 }
 
-void ToothMarksPanel::MarkTeeth() {
+void ToothMarksPanel::MarkTeeth(bool asked) {
     const SegmentationDesign design = Design();
     xPolyData* const scan = design.Mesh(Roles::Model);
     if (!scan) return;
@@ -164,12 +168,14 @@ void ToothMarksPanel::MarkTeeth() {
                                  ai::Models::OfProgram(), job);
     });
     if (!teeth) {
-        if (teeth.error().kind != Failure::Kind::Cancelled) xAIErrorText::ShowError(teeth.error(), this);
+        if (asked && teeth.error().kind != Failure::Kind::Cancelled) xAIErrorText::ShowError(teeth.error(), this);
         return;
     }
     std::vector<ToothMark> marks;
-    for (const ai::ScanTooth& tooth : *teeth) marks.push_back({tooth.number, tooth.place});
-    Keep(marks, tr("Automatic Segmentation"));
+    for (const ai::ScanTooth& tooth : *teeth)
+        if (asked || design.teeth.empty() || design.teeth.count(tooth.number))
+            marks.push_back({tooth.number, tooth.place});
+    if (!marks.empty()) Keep(marks, tr("Automatic Segmentation"));
 }
 
 bool ToothMarksPanel::MayGoOn() {

@@ -6,8 +6,10 @@
 #include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/reconstructions/smile/SmileDesign.h"
 #include "VexelCAD/tools/base/OtherObjects.h"
+#include "VexelCAD/tools/registration/MatchBySmile.h"
 #include "VexelCAD/tools/smile/xSmileDesignLipLineWidget.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "foundation/jobs/RunWithProgress.h"
 
 static OfStudy<int> lastPicture(-1);  ///< undo makes the panel anew
 
@@ -50,9 +52,20 @@ void TSmileDesignLipLineWidgetParams::Start() {
     if (!tool) return;
     const int id = picture->GetId();
     const SmileDesign smile = m_design.GetSmile();
-    if (const auto known = smile.lips.find(id); known != smile.lips.end()) tool->SetLipLine(known->second);
+    if (const auto known = smile.lips.find(id); known != smile.lips.end())
+        tool->SetLipLine(known->second);
+    else if (picture->GetType() == TCADObjectType::FrontPicture && m_looked.insert(id).second)
+        dispatch([this] { FindLips(); });
     tool->Keep = [this, id](const xSmileDesignLipLineWidget::Line& line) { m_design.SetLipLine(id, line); };
     tool->FacePicture();
     *lastPicture = id;
     NotifyLipLineImageImageModified();
+}
+
+/// Whoever sees none drawn draws them himself.
+void TSmileDesignLipLineWidgetParams::FindLips() {
+    const xMeshLabel* const picture = FindChosen(LipLineCombobox);
+    if (!picture || m_design.GetSmile().lips.count(picture->GetId())) return;
+    const auto lips = RunWithProgress(tr("Lip Line"), [&](Job&) { return FindSmilingLips(*picture); });
+    if (lips && m_design.SetLipLine(picture->GetId(), *lips)) Start();
 }

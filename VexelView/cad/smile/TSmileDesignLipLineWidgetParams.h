@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "VexelCAD/tools/params/TWidgetParam.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "foundation/dispatch/dispatch.h"
@@ -21,6 +23,9 @@ public:
 
 private:
     void Start();
+    /// As the photograph shows them, for the user to correct.
+    void FindLips();
 
     xSmileDesignReconstruction& m_design;
+    std::set<int> m_looked;
 };

@@ -13,12 +13,18 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/volumes/VolumeFile.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
+#include "VexelView/cad/workflows/TellJawsApart.h"
 #include "VexelView/scans/ScanNames.h"
 #include "VexelView/scans/SideFiles.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
+
+/// Only such ones are taken for jaws without being asked: a closed one may be anything.
+static bool IsOpen(xPolyData& mesh) {
+    return length(xModelBuilder::FindUp(&mesh)) > 0;
+}
 
 TCADObjectType ScanImport::TypeOf(xPolyData& mesh, const QString& file) {
     const ScannedPart part = PartOf(file);
@@ -70,7 +76,7 @@ static void ColorizeVisualObject(xVisualObject& object, std::ptrdiff_t others) {
 }
 
 void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chosen) {
-    const auto& [files, type, sameAs, again, matches] = chosen;
+    const auto& [files, type, sameAs, again, matches, upright] = chosen;
     std::vector<xFileUtils::ImportedMesh> read;
     std::vector<std::shared_ptr<xVisualObject>> objects;
     QStringList meshes, problems, moved;
@@ -103,12 +109,17 @@ void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chos
         return {};
     });
     if (!Succeeded(done, QObject::tr("Error"))) return;
+    std::vector<NewScan> jaws;
     for (std::size_t i = 0; i < read.size(); ++i)
         if (const QString& file = meshes[static_cast<int>(i)]; read[i].content.mesh) {
-            objects.push_back(Object(read[i], type ? *type : TypeOf(*read[i].content.mesh, file), file));
+            const auto object = Object(read[i], type ? *type : TypeOf(*read[i].content.mesh, file), file);
+            objects.push_back(object);
             // Where its files had it stays known, for those that come later.
-            if (sameAs) objects.back()->SetTransform(PlaceLike(*sameAs, read[i].transform));
+            if (sameAs) object->SetTransform(PlaceLike(*sameAs, read[i].transform));
+            const bool isTold = PartOf(file) != ScannedPart::Unknown;
+            if (!type && (upright || (!isTold && IsOpen(*read[i].content.mesh)))) jaws.push_back({object, isTold});
         }
+    if (!jaws.empty() && !TellJawsApart(jaws, upright && !sameAs, frmmainform) && upright) return;
     const auto isGeneric = [](const auto& object) { return object->GetType() == TCADObjectType::Generic; };
     std::ptrdiff_t generic = std::ranges::count_if(document.GetUnarrangedVisualObjects(), isGeneric);
     for (const auto& object : objects)

@@ -48,6 +48,7 @@ struct Choice {
     const xVisualObject* sameAs = nullptr;    ///< they lie as this one does
     bool again = false;                       ///< he wants to take more
     bool matches = false;                     ///< he brings them onto another object next
+    bool upright = false;                     ///< jaws are turned as the patient stands
 };
 /// Surfaces of any kind that the program reads, and bodies that were marked in volume files. Tells what couldn't be
 /// read.

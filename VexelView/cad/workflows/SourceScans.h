@@ -31,9 +31,10 @@ public:
     void Fill(QComboBox& list, Kind kind, bool designs = false) const;
     /// Of the last ones that were found the one of that kind; without one, the last.
     int FindLast(int count, Kind kind) const;
+    bool IsOf(int scan, Kind kind) const { return scan >= 0 && m_scans[scan].kind == kind; }
     /// Whether it clearly shows the other jaw than that one.
     bool IsOtherJaw(int scan, Kind jaw) const {
-        return scan >= 0 && m_scans[scan].kind == (jaw == LowerJaw ? UpperJaw : LowerJaw);
+        return IsOf(scan, jaw == LowerJaw ? UpperJaw : LowerJaw);
     }
     /// Whether there is one of that kind among others than these.
     bool HasOther(Kind kind, const std::vector<int>& than) const;

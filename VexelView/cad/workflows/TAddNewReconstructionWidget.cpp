@@ -21,6 +21,7 @@
 #include "VexelView/cad/workflows/DesignTiles.h"
 #include "VexelView/cad/workflows/ExistingModels.h"
 #include "VexelView/cad/workflows/FolderImport.h"
+#include "VexelView/cad/workflows/FindTeethFor.h"
 #include "VexelView/cad/workflows/FurtherObjects.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/cad/workflows/PictureSlots.h"
@@ -39,7 +40,10 @@
 #include "VexelView/pages/TOverWidget.h"
 #include "VexelView/pages/TTeethView.h"
 #include "VexelView/window/TMainForm.h"
+#include "ai/dialogs/xAIErrorText.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
@@ -99,11 +103,15 @@ TAddNewReconstructionWidget::TAddNewReconstructionWidget(TMainForm& form, xDocum
     column->addLayout(buttons);
     buttons->addStretch();
     btnOk = Named(new QPushButton(tr("OK")), "okButton");
+    btnOkAI = Named(new QPushButton(ThemedIcon("AIStars"), tr("Find Jaws And Teeth")), "btnOkAI");
+    btnOkAI->setToolTip(tr("Tells the scans of both jaws apart and chooses the teeth that ask for this design"));
     auto* const cancel = Named(new QPushButton(tr("Cancel")), "cancelButton");
     btnOk->setDefault(true);
+    buttons->addWidget(btnOkAI);
     buttons->addWidget(btnOk);
     buttons->addWidget(cancel);
     connect(btnOk, &QPushButton::clicked, this, &TAddNewReconstructionWidget::Add, Qt::QueuedConnection);
+    connect(btnOkAI, &QPushButton::clicked, this, &TAddNewReconstructionWidget::Recognize, Qt::QueuedConnection);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     resize(adjustSz({1180, 720}).boundedTo(form.size() * 0.95));
     BackToDesigns();
@@ -148,6 +156,7 @@ void TAddNewReconstructionWidget::BackToDesigns() {
     m_chosen = {};
     m_pages->setCurrentIndex(0);
     btnOk->setEnabled(false);
+    btnOkAI->hide();
 }
 
 void TAddNewReconstructionWidget::Describe(const QString& title, const QString& picture, const QString& about) {
@@ -179,6 +188,7 @@ void TAddNewReconstructionWidget::ChooseDesign(const ReconstructionDesign& desig
     Describe(design.name, design.picture, design.about);
     modifyWorkflowBtn->hide();
     btnOk->setEnabled(false);
+    btnOkAI->hide();
     m_pages->setCurrentIndex(1);
 }
 
@@ -242,6 +252,8 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     m_steps->setCurrentWidget(m_body);
     m_pages->setCurrentIndex(1);
     btnOk->setEnabled(true);
+    btnOkAI->show();
+    lblRecognized->hide();
     btnOk->setFocus();
     ShowScans();
 }
@@ -319,6 +331,8 @@ void TAddNewReconstructionWidget::AddTeeth(QBoxLayout& row) {
         connect(chart, &JawChart::objectIdLeftClick, this, click);
     }
     new TOverWidget(charts);
+    lblRecognized = page::Text(column, "lblRecognized", tr("Found on the scans. Correct what is wrong before you go on."));
+    lblRecognized->hide();
     column->addStretch();
 }
 
@@ -445,6 +459,42 @@ void TAddNewReconstructionWidget::Import(Kind kind) {
     QComboBox& list = *m_sources.at(kind);
     const bool isForUpper = isWaxup && !m_chosen.way->waxupOfEachJaw && StandAny(true);
     list.setCurrentIndex(list.findData(m_scans.FindLast(found, isForUpper ? SourceScans::UpperWaxup : kind)));
+}
+
+bool TAddNewReconstructionWidget::ImportJaws() {
+    const auto hasJaw = [this] { return Chosen(SourceScans::LowerJaw) >= 0 || Chosen(SourceScans::UpperJaw) >= 0; };
+    for (bool again = !hasJaw(); again;) {
+        ScanImport::Choice chosen = TImportFromFileWidget::Ask(m_document, std::nullopt, this);
+        if (chosen.files.isEmpty()) break;
+        chosen.upright = true;
+        ScanImport::Import(m_form, m_document, chosen);
+        again = chosen.again;
+        const int found = m_scans.Find();
+        FindScans();
+        for (const Kind jaw : {SourceScans::LowerJaw, SourceScans::UpperJaw})
+            if (const int scan = m_scans.FindLast(found, jaw); m_scans.IsOf(scan, jaw))
+                m_sources.at(jaw)->setCurrentIndex(m_sources.at(jaw)->findData(scan));
+    }
+    return hasJaw();
+}
+
+void TAddNewReconstructionWidget::Recognize() {
+    if (!ImportJaws()) return;
+    std::map<int, Tooth> teeth;
+    for (const Kind jaw : {SourceScans::LowerJaw, SourceScans::UpperJaw}) {
+        const MeshPtr scan = m_scans.GetMesh(Chosen(jaw));
+        if (!scan) continue;
+        const auto found = RunWithProgress(
+            tr("Teeth Localization"), [&](Job& job) { return FindTeethFor(*m_chosen.way, *scan, jaw == SourceScans::UpperJaw, job); });
+        if (!found && found.error().kind != Failure::Kind::Cancelled) xAIErrorText::ShowError(found.error(), this);
+        if (!found) return;
+        teeth.insert(found->begin(), found->end());
+    }
+    lblRecognized->show();
+    if (!m_chosen.way->teeth.empty()) return;
+    m_teeth = std::move(teeth);
+    ShowTeeth();
+    Outline({});
 }
 
 void TAddNewReconstructionWidget::FindScans() {

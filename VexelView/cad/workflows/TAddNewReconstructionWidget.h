@@ -64,6 +64,9 @@ private:
     void BackToDesigns();
     void Describe(const QString& title, const QString& picture, const QString& about);
     void Import(Kind kind);
+    /// Jaws and teeth out of the scans, for the user to correct. Without any scan he is asked for some first.
+    void Recognize();
+    bool ImportJaws();
     void FindScans();
     /// The scan of a design brings its teeth along.
     void TakeTeeth(Kind jaw);
@@ -106,12 +109,12 @@ private:
     QStackedWidget *m_pages, *m_steps;
     QWidget* m_body;
     QToolButton *btnCrown, *btnPontic, *libraryBack, *modifyWorkflowBtn;
-    QLabel *lblDescription, *reconstructionTypeLbl, *largePreview, *workflowDescription;
+    QLabel *lblDescription, *reconstructionTypeLbl, *largePreview, *workflowDescription, *lblRecognized;
     QLineEdit* leReconstructionName;
     QComboBox *cmbTeethLibrary, *cmbSelectSmileSetup;
     FurtherObjects* m_further;
     PictureSlots* wdgImage;
     MaterialChooser* wdgMaterials;
     ObjectsPreview* m_preview;
-    QPushButton* btnOk;
+    QPushButton *btnOk, *btnOkAI;
 };
