@@ -1,20 +1,28 @@
 #include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 
+#include <QActionGroup>
 #include <QEvent>
+#include <QLineEdit>
+#include <QMenu>
 #include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
+#include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/ViewPanel.h"
 
 TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent)
-    : QFrame(parent), m_title(Named(new QToolButton, "objectsTreeTitle")), m_tree(new TTreeListWidget) {
+    : QFrame(parent),
+      m_title(Named(new QToolButton, "objectsTreeTitle")),
+      m_search(Named(new QLineEdit, "objectsTreeSearch")),
+      m_options(Named(new QToolButton, "objectsTreeOptions")),
+      m_tree(new TTreeListWidget) {
     setObjectName("ObjectsTreeListWidget");
     setAttribute(Qt::WA_NoMousePropagation);  // the view below would turn
     setStyleSheet(ViewPanelStyle(objectName()) +
-                  "#treeListWidget, #objectsTreeTitle { background: transparent; border: none; }"
+                  "#treeListWidget, #objectsTreeTitle, #objectsTreeOptions { background: transparent; border: none; }"
                   "#treeListWidget { selection-background-color: rgba(128, 128, 128, 80); }"
                   "#objectsTreeTitle { font-weight: 600; text-align: left; }");
     m_title->setText(tr("Objects"));
@@ -27,8 +35,26 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent)
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(adjustWidth(6), adjustHeight(4), adjustWidth(4), adjustHeight(4));
     column->setSpacing(adjustHeight(2));
-    column->addWidget(m_title);
+    auto* const head = new QHBoxLayout;
+    head->addWidget(m_title);
+    head->addWidget(m_search, 1);
+    head->addWidget(m_options);
+    column->addLayout(head);
     column->addWidget(m_tree);
+    m_search->setPlaceholderText(tr("Search"));
+    m_search->setClearButtonEnabled(true);
+    m_search->installEventFilter(this);
+    m_options->setToolTip(tr("Options"));
+    m_options->setIcon(Icon("list_group"));
+    m_options->setIconSize(adjustSz({18, 18}));
+    m_options->setFocusPolicy(Qt::NoFocus);
+    const auto search = [this] {
+        m_chosen = true;  // what was found stays in sight
+        m_tree->FindAndExpandItem(m_search->text());
+    };
+    connect(m_search, &QLineEdit::textChanged, this, search);
+    connect(m_search, &QLineEdit::returnPressed, this, search);
+    connect(m_options, &QToolButton::clicked, this, &TObjectsTreeListWidget::ShowOptions);
     connect(m_title, &QToolButton::clicked, this, [this] {
         m_chosen = true;
         UpdateHeight();
@@ -46,7 +72,7 @@ void TObjectsTreeListWidget::UpdateHeight() {
     if (!m_chosen) m_title->setChecked(rows < under.height() / 8);
     const bool open = m_title->isChecked();
     m_title->setArrowType(open ? Qt::DownArrow : Qt::RightArrow);
-    m_tree->setVisible(open);
+    for (QWidget* const part : std::initializer_list<QWidget*>{m_tree, m_search, m_options}) part->setVisible(open);
     m_tree->setFixedHeight(std::min(rows, std::max(under.height() / 2, adjustHeight(60))));
     const int wanted = open ? std::max(adjustWidth(265), 200) : adjustWidth(110);
     setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap, 0)));
@@ -54,7 +80,25 @@ void TObjectsTreeListWidget::UpdateHeight() {
     move(under.width() - width() - gap, gap);
 }
 
+void TObjectsTreeListWidget::ShowOptions() {
+    auto* const menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    auto* const order = new QActionGroup(menu);
+    for (const auto& [text, az] : {std::pair(tr("Sort A-Z"), true), {tr("Sort Z-A"), false}}) {
+        QAction* const action = order->addAction(menu->addAction(text, [this, az = az] { m_tree->SortModel(az); }));
+        action->setCheckable(true);
+        action->setChecked(m_tree->IsSortedAZ() == az);
+    }
+    menu->addAction(tr("Delete selected"), m_tree, &TTreeListWidget::DeleteSelected)
+        ->setEnabled(m_tree->selectionModel()->hasSelection());
+    menu->popup(m_options->mapToGlobal(QPoint(0, m_options->height())));
+}
+
 bool TObjectsTreeListWidget::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Resize) UpdateHeight();
+    if (watched == m_search) {
+        if (event->type() == QEvent::FocusOut) m_tree->ClearStoredSearchItemText();
+    } else if (event->type() == QEvent::Resize) {
+        UpdateHeight();
+    }
     return QFrame::eventFilter(watched, event);
 }

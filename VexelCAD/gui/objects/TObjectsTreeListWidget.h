@@ -2,12 +2,13 @@
 
 #include <QFrame>
 
+class QLineEdit;
 class QToolButton;
 class TTreeListWidget;
 
 /// The object tree in its panel, at the upper right of the view that is its parent. It is as high as its rows need, up
 /// to half of the view, and folds into its title: until the user says otherwise, where it would cover what the view
-/// shows. Without objects it isn't there.
+/// shows. Without objects it isn't there. Beside the title an object is searched by its name, and the rows are sorted.
 class TObjectsTreeListWidget : public QFrame {
     Q_OBJECT
 
@@ -21,8 +22,11 @@ protected:
 
 private:
     void UpdateHeight();
+    void ShowOptions();
 
     QToolButton* m_title;
+    QLineEdit* m_search;
+    QToolButton* m_options;
     TTreeListWidget* m_tree;
     bool m_chosen = false;  ///< the user has folded or opened it
 };

@@ -85,6 +85,7 @@ void TTreeListWidget::OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObje
 
 void TTreeListWidget::LoadObjects() {
     m_waiting = false;
+    m_sorted.reset();
     std::map<QString, bool> open;
     const std::function<void(const QStandardItem*, const QString&)> note = [&](const QStandardItem* parent,
                                                                                const QString& path) {
@@ -210,6 +211,28 @@ int TTreeListWidget::VisibleItemsHeight() const {
     return rows == 0 ? 0 : rows * sizeHintForRow(0);
 }
 
+// Finding and sorting.
+
+void TTreeListWidget::FindAndExpandItem(const QString& text) {
+    const bool again = text == m_searched;
+    m_searched = text;
+    collapseAll();
+    if (text.isEmpty()) return;
+    const QList<QStandardItem*> found = m_model->findItems(text, Qt::MatchContains | Qt::MatchRecursive);
+    if (found.isEmpty()) return;
+    for (const QStandardItem* const item : found)
+        for (QModelIndex row = item->index(); row.isValid(); row = row.parent()) expand(row);
+    m_match = again ? (m_match + 1) % found.size() : 0;
+    const QModelIndex row = found[m_match]->index();
+    selectionModel()->select(row, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    scrollTo(row);
+}
+
+void TTreeListWidget::SortModel(bool az) {
+    m_sorted = az;
+    m_model->sort(Name, az ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
 // The user's changes.
 
 std::vector<int> TTreeListWidget::NumbersOf(const QModelIndex& row, Role role) const {
@@ -240,7 +263,10 @@ std::vector<xVisualObject*> TTreeListWidget::SelectedObjects() const {
 }
 
 void TTreeListWidget::keyPressEvent(QKeyEvent* event) {
-    if (event->key() != Qt::Key_Delete) return QTreeView::keyPressEvent(event);
+    event->key() == Qt::Key_Delete ? DeleteSelected() : QTreeView::keyPressEvent(event);
+}
+
+void TTreeListWidget::DeleteSelected() {
     std::vector<int> measures;
     for (const QModelIndex& row : selectionModel()->selectedRows())
         for (const int measure : NumbersOf(row, MeasureId)) measures.push_back(measure);

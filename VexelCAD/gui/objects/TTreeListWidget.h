@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QTreeView>
+#include <optional>
 
 #include "VexelCAD/document/observers/DocumentEvents.h"
 #include "foundation/dispatch/dispatch.h"
@@ -33,6 +34,14 @@ public:
     /// Of all rows that aren't folded away.
     int VisibleItemsHeight() const;
 
+    /// Folds all but the rows whose text has this in it, and selects one of them: the next one when asked again.
+    void FindAndExpandItem(const QString& text);
+    void ClearStoredSearchItemText() { m_searched.clear(); }
+    /// Until the rows are built anew.
+    void SortModel(bool az);
+    std::optional<bool> IsSortedAZ() const { return m_sorted; }
+    void DeleteSelected();
+
 signals:
     void HeightChanged();
 
@@ -64,4 +73,7 @@ private:
     bool m_waiting = false;
     int m_dragged = -1;  ///< the object whose opacity follows the mouse
     double m_opacityBefore = 1;
+    QString m_searched;
+    int m_match = 0;
+    std::optional<bool> m_sorted;
 };

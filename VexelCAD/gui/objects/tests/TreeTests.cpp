@@ -3,6 +3,7 @@
 #include <vtkProperty.h>
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QMenu>
 #include <QTest>
 
@@ -111,6 +112,34 @@ TEST_F(Tree, DeleteRemovesWhatIsSelectedInOneStep) {
     EXPECT_EQ(names(), "Upper scan, Lower scan, Another");
     EXPECT_TRUE(xDocument::GetUndoManager()->Undo());
     EXPECT_EQ(document.GetVisualObjects().size(), 4u);
+}
+
+TEST_F(Tree, SearchingLeadsFromMatchToMatch) {
+    auto* const field = panel->findChild<QLineEdit*>("objectsTreeSearch");
+    const auto selected = [&] {
+        const QModelIndexList rows = panel->Tree()->selectionModel()->selectedRows();
+        return rows.isEmpty() ? QString() : rows.front().data().toString();
+    };
+    QTest::keyClicks(field, "SCAN");
+    EXPECT_EQ(selected(), "Upper scan");
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_EQ(selected(), "Lower scan");
+    kit::Save(window, "object-tree-search");
+    QTest::keyClick(field, Qt::Key_Return);
+    EXPECT_EQ(selected(), "Upper scan");
+    EXPECT_FALSE(panel->Tree()->isExpanded(panel->Tree()->model()->index(1, 0))) << "the splint's kind";
+}
+
+TEST_F(Tree, SortsObjectsWithinTheirKinds) {
+    const QAbstractItemModel& rows = *panel->Tree()->model();
+    const auto scans = [&] { return rows.rowCount(rows.index(0, 0)) == 2 ? 0 : 1; };
+    const auto first = [&] { return rows.index(0, 0, rows.index(scans(), 0)).data().toString(); };
+    panel->Tree()->SortModel(false);
+    EXPECT_EQ(first(), "Upper scan");
+    panel->Tree()->SortModel(true);
+    EXPECT_EQ(first(), "Lower scan");
+    Click(scans(), 0, TTreeListWidget::Eye);
+    EXPECT_TRUE(upper->GetVisibility() && !lower->GetVisibility()) << "rows still stand for their own objects";
 }
 
 TEST_F(Tree, ADragSetsTheOpacityInOneStep) {
