@@ -7,6 +7,19 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
+#include "foundation/widgets/xError.h"
+
+/// Canals are followed in the panorama, and shown by its cross-sections.
+static void OpenNerves(TMainForm& form) {
+    TMainTabWidget& tabs = *form.MainTabWidget;
+    const TObject3D* const curve = form.GetCurrentCPR();
+    if (curve && curve->GetPointCount() >= 2)
+        return tabs.showLayoutAndNotify(TabWidgetTab::Nerve, _WIZARD_DRAW_NERVE_LAYOUT);
+    xError::ShowError(TMainForm::tr("Please draw Pano before creating the nerve."), TMainForm::tr("Pano warning"),
+                      false, &form);
+    if (form.GetLayoutType() == _WIZARD_DRAW_CPR_LAYOUT) return tabs.updateTabIconLabel();
+    tabs.showLayoutAndNotify(TabWidgetTab::PanoramicCurve, _WIZARD_DRAW_CPR_LAYOUT);
+}
 
 static void AddPages(TMainForm& form) {
     TMainTabWidget& tabs = *form.MainTabWidget;
@@ -28,6 +41,7 @@ static void AddPages(TMainForm& form) {
                   .view = _DRAW_NERVE_VIEW,
                   .remembersView = false,
                   .mouse = PlannerPage::Mouse::DrawsNerves});
+    tabs.executeFunctionOnTab(TabWidgetTab::Nerve, [&form] { OpenNerves(form); });
     tabs.addPage({.layout = _IMPLANT_LAYOUT,
                   .tab = TabWidgetTab::ImplantPlanning,
                   .title = TMainTabWidget::tr("Implants"),

@@ -186,12 +186,21 @@ TEST_F(PlanningPages, KeepPinsWithinTheJaw) {
     }
 }
 
-TEST_F(PlanningPages, ForgetACurveThatIsLeftAtItsFirstPoint) {
+TEST_F(PlanningPages, AskForACurveBeforeNervesAndForgetOneThatIsLeftAtItsFirstPoint) {
     ClickTab(TabWidgetTab::ImplantPlanning);
     AddCprCurve(Form(), "Mandible_CPR")->AppendPoint(At(Truth().lowerArch.front()));
     ClickTab(TabWidgetTab::PanoramicCurve);
     ASSERT_TRUE(StartCPRDrawing(Form()));
+    bool told = false;
+    kit::WhenOpen("showWarningDialog", [&](QDialog& dialog) {
+        told = true;
+        dialog.accept();
+    });
     ClickTab(TabWidgetTab::Nerve);
+    EXPECT_TRUE(told);
+    EXPECT_EQ(Form().GetLayoutType(), _WIZARD_DRAW_CPR_LAYOUT);
+    EXPECT_TRUE(Form().GetCurrentCPR());
+    ClickTab(TabWidgetTab::ImplantPlanning);
     EXPECT_FALSE(Form().GetCurrentCPR());
 }
 

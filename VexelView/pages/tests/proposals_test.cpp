@@ -115,7 +115,8 @@ TEST_F(Proposals, LeadToACurveAndToNervesThatWaitForTheUser) {
 }
 
 TEST_F(Proposals, AreCancelledWithinASecond) {
-    Open(TabWidgetTab::Nerve);
+    Form().MainTabWidget->showLayoutAndNotify(TabWidgetTab::Nerve, _WIZARD_DRAW_NERVE_LAYOUT);
+    kit::Settle(4000);
     Widget<QToolButton>("btnDetectNerves").click();
     QTest::qWait(1500);
     QElapsedTimer time;
