@@ -7,6 +7,7 @@
 #include <QListWidget>
 #include <QToolButton>
 #include <QVBoxLayout>
+#include <array>
 #include <set>
 
 #include "VexelCAD/document/objects/JawOf.h"
@@ -97,7 +98,7 @@ protected:
     QVBoxLayout* const m_column;
 };
 
-class PrimitivesPanel : public WithButtons {
+class PrimitivesPanel : public WithButtons, private IxObjectsChangeEvent {
 public:
     PrimitivesPanel(TMainForm& form, QWidget* parent) : WithButtons(parent) {
         for (const xMeshLabel* const known : Primitives()) m_known.insert(known->GetId());
@@ -105,7 +106,7 @@ public:
             if (const int id = CustomObjects::AddPrimitive(form, Primitive, NameOf(Primitive)); id >= 0)
                 m_placing->Open(id);
         });
-        Button("btnDuplicateLast", tr("Duplicate Last"), [this] {
+        m_ofAdded[0] = Button("btnDuplicateLast", tr("Duplicate Last"), [this] {
             const auto added = Added();
             if (added.empty()) return;
             const QString name = NameOf(Primitive);
@@ -116,13 +117,13 @@ public:
                 m_placing->Open(id);
             }
         });
-        Button("btnRemoveLast", tr("Remove Last"), [this] { Remove(true); });
-        Button("btnRemoveAll", tr("Remove All"), [this] { Remove(false); });
-        Button("btnMerge", tr("Merge All Visible Primitives"), [] {
-            auto seen = Primitives();
-            std::erase_if(seen, [](const xMeshLabel* one) { return !one->GetVisibility(); });
-            if (seen.size() > 1) Unite(seen, Primitive, tr("Merge Objects"), true);
+        m_ofAdded[1] = Button("btnRemoveLast", tr("Remove Last"), [this] { Remove(true); });
+        m_ofAdded[2] = Button("btnRemoveAll", tr("Remove All"), [this] { Remove(false); });
+        m_merge = Button("btnMerge", tr("Merge All Visible Geometric Primitives"), [] {
+            if (const auto seen = Visible(); seen.size() > 1) Unite(seen, Primitive, tr("Merge Objects"), true);
         });
+        xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
+        UpdateButtons();
         m_column->addWidget(m_placing = new ObjectToolPanel(
                                 {.kind = xMeshAlignmentWidget::Kind,
                                  .suits = [](const xVisualObject& one) { return one.GetType() == Primitive; },
@@ -130,12 +131,31 @@ public:
                                 this),
                             1);
     }
+    ~PrimitivesPanel() override {
+        if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
+    }
 
 private:
+    void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override {
+        dispatch([this] { UpdateButtons(); });
+    }
+    void OnObjectsPropertyChange(IxObjectsChangeEvent*, xVisualObject*, TVisualObjectProperty property) override {
+        if (property == TVisualObjectProperty::Visibility) dispatch([this] { UpdateButtons(); });
+    }
+    void UpdateButtons() {
+        const bool any = !Added().empty();
+        for (QToolButton* const button : m_ofAdded) button->setEnabled(any);
+        m_merge->setEnabled(Visible().size() > 1);
+    }
     static std::vector<xMeshLabel*> Primitives() {
         auto all = FindMeshes({static_cast<int>(Primitive)});
         std::ranges::sort(all, {}, &xMeshLabel::GetId);
         return all;
+    }
+    static std::vector<xMeshLabel*> Visible() {
+        auto seen = Primitives();
+        std::erase_if(seen, [](const xMeshLabel* one) { return !one->GetVisibility(); });
+        return seen;
     }
     /// Since the step was opened.
     std::vector<xMeshLabel*> Added() const {
@@ -147,11 +167,15 @@ private:
         const auto added = Added();
         if (added.empty()) return;
         std::vector<xVisualObject*> gone(last ? added.end() - 1 : added.begin(), added.end());
+        const xUndoStep step(xDocument::GetUndoManager().get(),
+                             last ? tr("Remove Last Object") : tr("Remove All Objects"));
         Doc().DeleteVisualObjects(gone, true);
         xDocument::GetDocumentState()->SceneRepaint();
     }
 
     std::set<int> m_known;
+    std::array<QToolButton*, 3> m_ofAdded;
+    QToolButton* m_merge;
     ObjectToolPanel* m_placing;
 };
 
