@@ -2,6 +2,7 @@
 
 #include <QComboBox>
 #include <QLabel>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -10,6 +11,7 @@
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/tools/bones/xBoneGraftWidget.h"
 #include "VexelView/cad/sandbox/SandboxObjects.h"
+#include "VexelView/cad/workflows/ImportButton.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -39,6 +41,7 @@ public:
         m_objects->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         m_nothing = page::Text(column, "lblNothing", tr("There is no surface to work on. Import one first."));
         m_nothing->setWordWrap(true);
+        m_import = AddImportButton(column, form);
         auto* const controls = new TActiveToolWidget(this);
         controls->SetEnabledFor({xBoneGraftWidget::Kind});
         column->addWidget(controls);
@@ -96,6 +99,7 @@ private:
         m_objects->setEnabled(!isGiven && !design.Mesh(Graft));
         m_objects->setVisible(m_objects->count() > 0);
         m_nothing->setVisible(m_objects->count() == 0);
+        m_import->setVisible(m_objects->count() == 0);
     }
 
     void Choose(int id) {
@@ -144,6 +148,7 @@ private:
     const Name m_name;
     QComboBox* m_objects;
     QLabel* m_nothing;
+    QToolButton* m_import;
     bool m_waiting = false;
 };
 

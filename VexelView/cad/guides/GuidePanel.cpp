@@ -1,6 +1,7 @@
 #include "VexelView/cad/guides/GuidePanel.h"
 
 #include <QLabel>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/PlanLink.h"
@@ -9,6 +10,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelView/cad/workflows/DesignSources.h"
+#include "VexelView/cad/workflows/ImportButton.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/meshes/PlanMesh.h"
@@ -59,6 +61,7 @@ GuidePanel::GuidePanel(Reconstruction<GuideDesign>& workflow, TMainForm& form, Q
     m_items->setContentsMargins(0, 0, 0, 0);
     m_notice = page::Text(m_items, "lblOutdated", {});
     m_notice->setWordWrap(true);
+    m_import = AddImportButton(m_items, form);
     PlanLink::Of(workflow).isTold = true;
     ShowPlan();
     ShowOutdated();
@@ -121,6 +124,7 @@ void GuidePanel::ShowOutdated() {
         if (xMeshLabel* const jaw = Find(role)) jaw->SetColor(xColor(0.93f, 0.83f, 0.62f), false);
     m_notice->setVisible(!notes.isEmpty());
     m_notice->setText(notes.join('\n'));
+    m_import->setVisible(!FindMissingBase().isEmpty() && Design().scan.isEmpty() && !Design().prosthesis);
     if (xMeshLabel* const guide = Find(GuideWorkflow::Guide))
         guide->SetColor(changes.isEmpty() ? xColor::Palette(TCADObjectType::Guide) : xColor(0.8f, 0.2f, 0.2f), false);
 }

@@ -8,6 +8,7 @@
 #include "foundation/dispatch/dispatch.h"
 
 class QLabel;
+class QToolButton;
 class QVBoxLayout;
 class TActiveToolWidget;
 class TSurface;
@@ -59,5 +60,6 @@ protected:
 private:
     std::optional<PlanBodies> m_bodies;
     QLabel* m_notice;
+    QToolButton* m_import;
     QString m_problem;  ///< why the plan's sleeves can't be had
 };
