@@ -46,6 +46,7 @@
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -671,10 +672,11 @@ void TeethToPlan(xReconstruction& workflow, TMainForm& form) {
         give(mesh, name, QColor(76, 76, 76), ReferencePlane, _REFERENCE_PLANE_OBJECT);
     std::set<int>& given = (*inPlan)[PlanNumber(workflow)];
     given.clear();
+    const QColor own = ReadColorSetting("Implant", "Teeth_Color", Qt::white);
     for (const auto& [tooth, mesh] : teeth) {
         given.insert(tooth);
         const QString name = ToothText(tooth);
-        give(mesh, name, QColor(238, 228, 205), Body, _TOOTH_OBJECT);
+        give(mesh, name, own, Body, _TOOTH_OBJECT);
         const ml::vec3d middle(InPlan(workflow, mesh)->GetPointsCenter());
         dynamic_cast<TItem3DCollection&>(*form.Item3DCollection)
             .AddToothMarker(form.Volume()->Convertmm_3D({{middle.x, middle.y, middle.z}}), name);

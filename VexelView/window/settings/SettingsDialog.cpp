@@ -130,14 +130,14 @@ QWidget* SettingsDialog::GeneralPage() {
                                 {"MainSettings", "UseUSToothMap"}, false);
     Switch(grid, 3, 2, "snapToImplant", tr("Snap To Implant"), {"MainSettings", "AlwaysSnapToImplant"}, false)
         ->setToolTip(tr("Always align the axis to the implant"));
-    Switch(grid, 4, 0, "RefreshAll2D", tr("Refresh all 2D images while moving implants"),
+    Switch(grid, 4, 0, "RefreshAll2D", tr("Refresh all 2D images while moving implants and objects"),
            {"MainSettings", "RefreshAll2D"}, true);
     Switch(grid, 4, 2, "useAllAbutmentManufacturers", tr("Show all the abutment manufacturers"),
            {{}, "ShowAllAbutmentManufacturers"}, false);
     Switch(grid, 5, 0, "showCPRScoutPlane", tr("Show CPR Scout Plane"), {{}, "Show_CPR_Scout_Plane"}, false);
     Switch(grid, 5, 2, "cbShowHints", tr("Show hint window"), {"MainSettings", "ShowHint"}, true);
-    Switch(grid, 6, 0, "swMouseMode", tr("Use left mouse button for rotation in 3D"), {"MainSettings", "MouseMode3D"},
-           true);
+    Switch(grid, 6, 0, "swMouseMode", tr("Use left mouse button instead of right for rotation in 3D"),
+           {"MainSettings", "MouseMode3D"}, true);
     Switch(grid, 6, 2, "swLightGizmo", tr("Use light 3D transform gizmo"), {"Custom", "LIGHT_GIZMO_ON"}, false);
     auto* const letters = Labelled<NumberBox>(grid, 7, 0, "infoTextScaleFactor", tr("Info Text Scale Factor:"));
     letters->setDecimals(1);
@@ -244,6 +244,7 @@ QWidget* SettingsDialog::ImplantPage() {
     color("modelColorBtn", tr("model tools color"), {"ModelTools", "Color"}, {0, 0, 255});
     color("guidesColorBtn", tr("guides color"), {"Guides", "Color"}, {236, 180, 9});
     color("sleevesColorBtn", tr("sleeves color"), {"Sleeves", "Color"}, {0, 170, 0});
+    color("teeth_objectColorBtn", tr("teeth color"), {"Implant", "Teeth_Color"}, Qt::white);
     page->addStretch();
     return page->parentWidget();
 }
