@@ -113,7 +113,7 @@ void TSideTabbar::EnableAll(bool on) {
 int TSideTabbar::getMinimmumButtonHeight() const {
     // The style sheet gives the buttons a font of their own.
     const QFontMetrics text = buttons.empty() ? QFontMetrics(QApplication::font()) : buttons.front()->fontMetrics();
-    return adjustHeight(iconSize) + text.height() + adjustHeight(11);
+    return adjustHeight(iconSize) + text.height() + adjustHeight(iconSize > 0 ? 11 : 6);
 }
 
 int TSideTabbar::getEstimatedExpandedButtonHeight() const {
@@ -124,7 +124,9 @@ int TSideTabbar::getEstimatedExpandedButtonHeight() const {
 void TSideTabbar::SetLook(bool withText) {
     const int height = withText ? getMinimmumButtonHeight() : adjustHeight(37);
     for (QToolButton* const button : buttons) {
-        button->setToolButtonStyle(withText ? Qt::ToolButtonTextUnderIcon : Qt::ToolButtonIconOnly);
+        button->setToolButtonStyle(!withText      ? Qt::ToolButtonIconOnly
+                                   : iconSize > 0 ? Qt::ToolButtonTextUnderIcon
+                                                  : Qt::ToolButtonTextOnly);
         button->setToolTip(withText ? QString() : button->text());
         button->setIconSize(adjustSz(withText ? QSize(iconSize, iconSize) : QSize(32, 32)));
         button->setFixedHeight(height);
@@ -145,9 +147,9 @@ void TSideTabbar::updateCollapseExpand() {
     const int room = scrollArea->viewport()->height();
     if (room < 1) return;
     const int before = iconSize;
-    // Smaller pictures tell more than pictures without words.
+    // Smaller pictures tell more than pictures without words, and so do words alone.
     bool fits = false;
-    for (const int size : {32, 26, 22}) {
+    for (const int size : {32, 26, 22, 0}) {
         iconSize = size;
         if ((fits = room >= getEstimatedExpandedButtonHeight())) break;
     }

@@ -59,6 +59,6 @@ private:
     std::vector<QToolButton*> buttons;
     bool disabled = false;
     bool expanded = false;
-    int iconSize = 32;  ///< of buttons with text
+    int iconSize = 32;  ///< of buttons with text; 0: text alone
     const bool isSubmenuBar;
 };

@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QToolButton>
 
+#include "VexelView/window/toolbar/THintWidget.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -45,6 +46,11 @@ void WarningBar::Place() {
     setFixedWidth(width);
     adjustSize();
     move((parentWidget()->width() - width) / 2, parentWidget()->height() - height() - adjustHeight(16));
+    // The mouse legend keeps its corner.
+    if (const auto* const legend = parentWidget()->findChild<THintWidget*>(); legend && legend->isVisible()) {
+        const QRect taken(legend->mapTo(parentWidget(), QPoint()), legend->size());
+        if (taken.intersects(geometry())) move(x(), taken.top() - height() - adjustHeight(8));
+    }
     raise();
 }
 
