@@ -232,7 +232,7 @@ void TMPRToolbar::SaveContrast() {
 }
 
 void TMPRToolbar::ShowLengths(TButton* below, const std::vector<double>& values, double current, const QString& title,
-                              const std::function<void(double)>& choose) {
+                              const QString& label, const std::function<void(double)>& choose) {
     QMenu menu;
     for (std::size_t i = 0; i < values.size(); ++i) {
         QAction* const action = menu.addAction(Mm(values[i], i == 0 || below == spacingButton ? 1 : 0));
@@ -247,7 +247,7 @@ void TMPRToolbar::ShowLengths(TButton* below, const std::vector<double>& values,
     double length = chosen->data().toDouble();
     if (chosen == custom) {
         bool accepted = false;
-        length = QInputDialog::getDouble(&form, title, title + ':', current, 0, values.back(), 1, &accepted);
+        length = QInputDialog::getDouble(&form, title, label, current, 0, values.back(), 1, &accepted);
         if (!accepted) return;
     }
     choose(length);
@@ -255,8 +255,8 @@ void TMPRToolbar::ShowLengths(TButton* below, const std::vector<double>& values,
 }
 
 void TMPRToolbar::ShowThicknesses() {
-    ShowLengths(thicknessButton, Thicknesses(), ToMm(MainView()->GetFilterThickness()), tr("Slice thickness"),
-                [this](double mm) { Slices().SetThickness(ToUnits(mm)); });
+    ShowLengths(thicknessButton, Thicknesses(), ToMm(MainView()->GetFilterThickness()), tr("Set MIP thickness"),
+                tr("Thickness:"), [this](double mm) { Slices().SetThickness(ToUnits(mm)); });
 }
 
 void TMPRToolbar::ShowSpacings() {
@@ -265,7 +265,7 @@ void TMPRToolbar::ShowSpacings() {
     double spacing, extent;
     view->GetSpacingAndTotalThick_mm(spacing, extent);
     ShowLengths(spacingButton, SpacingValues(spacing, extent / Slices().GetCrossSectionCount()),
-                ToMm(Slices().GetSpacing()), tr("Cross section spacing"),
+                ToMm(Slices().GetSpacing()), tr("Set crosssection spacing"), tr("Spacing:"),
                 [this](double mm) { Slices().SetSpacing(ToUnits(mm)); });
 }
 

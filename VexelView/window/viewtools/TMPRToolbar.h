@@ -38,7 +38,7 @@ private:
     void ShowContrasts();
     /// Lists lengths; `choose` gets the chosen one, or one that the user types.
     void ShowLengths(TButton* below, const std::vector<double>& values, double current, const QString& title,
-                     const std::function<void(double mm)>& choose);
+                     const QString& label, const std::function<void(double mm)>& choose);
     double ToMm(double units) const;
     double ToUnits(double mm) const;
 
