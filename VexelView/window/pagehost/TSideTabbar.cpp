@@ -128,7 +128,7 @@ void TSideTabbar::SetLook(bool withText) {
                                    : iconSize > 0 ? Qt::ToolButtonTextUnderIcon
                                                   : Qt::ToolButtonTextOnly);
         button->setToolTip(withText ? QString() : button->text());
-        button->setIconSize(adjustSz(withText ? QSize(iconSize, iconSize) : QSize(32, 32)));
+        button->setIconSize(adjustSz(withText && iconSize > 0 ? QSize(iconSize, iconSize) : QSize(32, 32)));
         button->setFixedHeight(height);
         button->setProperty("expandedToolbarButton", withText);
         button->style()->unpolish(button);

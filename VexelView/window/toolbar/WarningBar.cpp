@@ -47,14 +47,17 @@ void WarningBar::Place() {
     adjustSize();
     move((parentWidget()->width() - width) / 2, parentWidget()->height() - height() - adjustHeight(16));
     // The mouse legend keeps its corner.
-    if (const auto* const legend = parentWidget()->findChild<THintWidget*>(); legend && legend->isVisible()) {
+    if (auto* const legend = parentWidget()->findChild<THintWidget*>()) {
+        legend->installEventFilter(this);
         const QRect taken(legend->mapTo(parentWidget(), QPoint()), legend->size());
-        if (taken.intersects(geometry())) move(x(), taken.top() - height() - adjustHeight(8));
+        if (legend->isVisible() && taken.intersects(geometry())) move(x(), taken.top() - height() - adjustHeight(8));
     }
     raise();
 }
 
 bool WarningBar::eventFilter(QObject* watched, QEvent* event) {
-    if (event->type() == QEvent::Resize && isVisible()) Place();
+    const QEvent::Type type = event->type();
+    const bool legend = watched != parentWidget() && (type == QEvent::Move || type == QEvent::Show);
+    if ((type == QEvent::Resize || legend) && isVisible()) Place();
     return QFrame::eventFilter(watched, event);
 }
