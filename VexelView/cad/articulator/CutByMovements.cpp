@@ -58,7 +58,7 @@ Act<D> Keep(const std::map<int, MeshPtr>& swept) {
 }  // namespace
 
 Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<teeth::ToothPose>& places, bool cut) {
-    const QString title = QObject::tr("Swept Surface");
+    const QString title = cut ? QObject::tr("Cut Reconstructions") : QObject::tr("Swept Surface");
     const ArticulatedJaws jaws = FindArticulatedJaws(workflow);
     std::map<int, MeshPtr> swept;
     const Status done = RunWithProgress(QObject::tr("Create Swept Surface"), [&](Job& job) -> Status {

@@ -62,6 +62,9 @@ private:
         ObjectToolPanel::Start(object);
         auto* const tool = FindStepTool<xMeshBooleanWidget>();
         if (!tool) return;
+        static_cast<xMeshBooleanParams*>(tool->GetParams().front().mParams)->Roundness.Label =
+            QObject::tr("Intersection Roundness");
+        xDocument::GetInputMode()->NotifyToolParamsChange(nullptr, TToolLayer::Default);
         if (before) tool->SetChoice(choice);
         tool->OwnChosen = [this](int id) { dispatch([this, id] { Open(id); }); };
     }
