@@ -47,6 +47,15 @@ const Workflow<GraftDesign> GraftWorkflow::Table =
             .next(0, 1, QT_TR_NOOP("Next Step"), {Needs(QT_TR_NOOP("Bone graft has to be created first."))})
         .step(1, QT_TR_NOOP("Free Form Modeling"), "GraftModeling").shows({{Graft, 1}});
 
+const Workflow<GraftDesign>& GraftWorkflow::GridTable() {
+    static const auto table =
+        Workflow<GraftDesign>(35, "BoneGridReconstruction", QT_TR_NOOP("Bone Grid"))
+            .step(0, QT_TR_NOOP("Bone Grid"), "BoneGraft").makes({Base, Grid}).shows({{Base, 1}, {Grid, 1}})
+                .next(0, 1, QT_TR_NOOP("Next Step"), {Needs(QT_TR_NOOP("Bone graft has to be created first."))})
+            .step(1, QT_TR_NOOP("Free Form Modeling"), "GraftModeling").shows({{Grid, 1}});
+    return table;
+}
+
 const Workflow<GraftDesign>& GraftWorkflow::VolumeTable() {
     static const auto table =
         Workflow<GraftDesign>(-1, "SandboxVolumeReconstruction", QT_TR_NOOP("Volume Generation"))
@@ -120,4 +129,6 @@ void GraftWorkflow::Register() {
     Guests::Register<GraftDesign>(GuideTable());
     Workflows::Register<GraftDesign>(
         Table, "BoneGraft", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from segmentation</ul>"), Begin);
+    Workflows::Register<GraftDesign>(
+        GridTable(), "BoneGraft", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from segmentation</ul>"), Begin);
 }

@@ -29,12 +29,15 @@ struct GraftDesign : Design, GraftShape, GraftMarks {
 namespace GraftWorkflow {
 
 inline constexpr Role Base{"BaseMeshId", TCADObjectType::Generic, "Bone"};
-/// The same part of a design under three names.
+/// The same part of a design under four names.
 inline constexpr Role Graft{"GraftId", TCADObjectType{87}, "Bone Graft"};
+inline constexpr Role Grid{"GraftId", TCADObjectType{242}, "Bone Grid"};
 inline constexpr Role Volume{"GraftId", TCADObjectType{165}, "Custom Volume"};
 inline constexpr Role Guide{"GraftId", TCADObjectType{165}, "RidoDid Guide"};
 
 extern const Workflow<GraftDesign> Table;
+/// For what holds a graft in its place.
+const Workflow<GraftDesign>& GridTable();
 /// For the sandbox.
 const Workflow<GraftDesign>& VolumeTable();
 std::unique_ptr<xReconstruction> OpenVolume();

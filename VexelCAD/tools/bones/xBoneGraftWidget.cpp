@@ -132,6 +132,13 @@ void xBoneGraftWidget::Begin(const GraftMarks& marks, bool protects, bool made, 
         m_params.SetDefinePatternVisible(false);
         m_mode = TAreaSelectionMode::Brush;
     }
+    if (name == Name::Grid) {
+        m_params.CreateGraft.Label = QObject::tr("Generate Grid");
+        m_params.DeleteGraft.Label = QObject::tr("Delete Grid");
+        m_params.InvertGraftRegion.Label = QObject::tr("Invert Grid Region");
+        m_params.ProtectBottom.Label = QObject::tr("Protect Grid Region");
+        m_params.GraftOffset.Label = QObject::tr("Grid Offset");
+    }
     if (name == Name::Volume) {
         m_params.CreateGraft.Label = QObject::tr("Generate Volume");
         m_params.DeleteGraft.Label = QObject::tr("Delete Volume");

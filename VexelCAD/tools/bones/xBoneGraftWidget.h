@@ -28,7 +28,7 @@ public:
     std::function<void(const GraftMarks&)> Marked;
 
     /// What the controls call it.
-    enum class Name { Graft, Volume, Guide };
+    enum class Name { Graft, Grid, Volume, Guide };
     /// Goes on with what was marked before. `protects`: the graft keeps off the bone, which each one does until the
     /// user turns that off for it. `made`: there is a graft of it.
     void Begin(const GraftMarks& marks, bool protects, bool made, Name name);

@@ -32,6 +32,7 @@ public:
         : QWidget(parent),
           m_workflow(workflow),
           m_name(workflow.GetElementName() == Table.element          ? Name::Graft
+                 : workflow.GetElementName() == GridTable().element  ? Name::Grid
                  : workflow.GetElementName() == GuideTable().element ? Name::Guide
                                                                      : Name::Volume) {
         auto* const column = new QVBoxLayout(this);
@@ -51,7 +52,7 @@ public:
         xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
         // The tool must find the panel on the screen.
         dispatch([this, &form] {
-            if (m_name == Name::Graft && sandboxobjects::Find(IsBone).empty())
+            if ((m_name == Name::Graft || m_name == Name::Grid) && sandboxobjects::Find(IsBone).empty())
                 sandboxobjects::ImportPlan(form, *xDocument::GetInstance());
             m_workflow.WizardShow();
             if (m_name == Name::Guide) ShowSlots();
@@ -116,7 +117,10 @@ private:
     void Start() {
         auto* const tool = StartStepTool<xBoneGraftWidget>(m_workflow.Find({Base, 0}));
         if (!tool) return;
-        const Role& role = m_name == Name::Graft ? Graft : m_name == Name::Guide ? Guide : Volume;
+        const Role& role = m_name == Name::Graft   ? Graft
+                           : m_name == Name::Grid  ? Grid
+                           : m_name == Name::Guide ? Guide
+                                                   : Volume;
         const QString name = tr(role.name);
         tool->Create = [this, role, name](const xBoneGraftWidget::Order& order) {
             const bool made = Succeeded(m_workflow.Change(tr("Region"), {Mark(order.shape, order.marks)}), name) &&
@@ -169,5 +173,9 @@ void RegisterGraftPanels() {
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
         ToPlan(workflow, form, {{Graft, QObject::tr("Bone Graft")}},
                QObject::tr("The bone graft is in the plan. Its file is written on the export page."));
+    });
+    WorkflowPanels::RegisterEnd(GridTable().element, [](xReconstruction& workflow, TMainForm& form) {
+        ToPlan(workflow, form, {{Grid, QObject::tr("Bone Grid")}},
+               QObject::tr("The bone grid is in the plan. Its file is written on the export page."));
     });
 }

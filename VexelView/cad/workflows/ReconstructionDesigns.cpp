@@ -23,6 +23,7 @@ enum Known {
     PreOp,
     Clarvet,
     BoneGraft,
+    BoneGrid,
     BoneFromCT,
     TeethFromCT
 };
@@ -47,6 +48,7 @@ const KnownDesign designs[]{
     {"RD_QUENRA_IMPLANT_CHECK", QT_TRANSLATE_NOOP("QObject", "Clarvet"), "Quenra",
      QT_TRANSLATE_NOOP("QObject", "<b>Clarvet</b> workflow that includes:"), false},
     {"RD_BONE_GRAFT", QT_TRANSLATE_NOOP("QObject", "Bone Graft"), "BoneGraft", "", false, false, false, true},
+    {"RD_BONE_GRID", QT_TRANSLATE_NOOP("QObject", "Bone Grid"), "BoneGraft", "", false, false, false, true},
     {"RD_BONE_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Bone From CT"), "BoneFromCT", "", false, false, false, true},
     {"RD_TEETH_FROM_CT", QT_TRANSLATE_NOOP("QObject", "Tooth Segmentation"), "TeethFromCT", "", false, false, false,
      true},
@@ -128,6 +130,7 @@ const Way ways[]{
     {"QuenraCompareReconstruction", Clarvet, "WF_QUENRA_I_C_COMPARE", "Compare", 0, false,
      QT_TRANSLATE_NOOP("QObject", "Compare")},
     {"BoneGraftReconstruction", BoneGraft, "WF_NONE", "BoneGraft", 0},
+    {"BoneGridReconstruction", BoneGrid, "WF_NONE", "BoneGraft", 0},
     {"BoneSegmentationReconstruction", BoneFromCT, "WF_NONE", "BoneFromCT", 0},
     {"ToothSegmentationReconstruction", TeethFromCT, "WF_NONE", "TeethFromCT", 0},
 };
