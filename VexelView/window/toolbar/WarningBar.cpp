@@ -43,8 +43,7 @@ void WarningBar::ShowWarning(const QString& text) {
 
 void WarningBar::Place() {
     const int width = std::min(parentWidget()->width() - 40, adjustWidth(560));
-    setFixedWidth(width);
-    adjustSize();
+    setFixedSize(width, heightForWidth(width));
     move((parentWidget()->width() - width) / 2, parentWidget()->height() - height() - adjustHeight(16));
     // The mouse legend keeps its corner.
     if (auto* const legend = parentWidget()->findChild<THintWidget*>()) {
