@@ -71,7 +71,7 @@ Result<ScannerPortal::Login> IteroPortal::CheckLogin(Job& job) {
     auto token = m_client.Run(itero::GetToken(), job);
     if (!token) return tl::unexpected(token.error());
     m_token = std::move(*token);
-    return Login{m_token.isLoggedIn, m_token.loginUrl};
+    return Login{m_token.isLoggedIn, QUrl(m_token.loginUrl)};
 }
 
 Status IteroPortal::Leave(Job& job) {

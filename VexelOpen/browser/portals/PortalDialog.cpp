@@ -98,14 +98,18 @@ void PortalDialog::ShowCases(bool areShown) {
     m_next->hide();
 }
 
+Result<ScannerPortal::Login> PortalDialog::AskPortal() {
+    return RunWithProgress(tr("Please wait"), [this](Job& job) { return m_portal.CheckLogin(job); });
+}
+
 void PortalDialog::CheckLogin(const QString& failure) {
-    const auto login = RunWithProgress(tr("Please wait"), [this](Job& job) { return m_portal.CheckLogin(job); });
+    const Result<ScannerPortal::Login> login = AskPortal();
     m_status->setText(login ? failure : QString::fromStdString(login.error().text));
     if (login && login->isOpen) FillAccounts();
 }
 
 void PortalDialog::Login() {
-    const auto login = RunWithProgress(tr("Please wait"), [this](Job& job) { return m_portal.CheckLogin(job); });
+    const Result<ScannerPortal::Login> login = AskPortal();
     if (login && login->isOpen) return FillAccounts();
     if (!login || !IsSafeAddress(login->page) || !QDesktopServices::openUrl(login->page)) {
         m_status->setText(tr("Unable to start login, please try again"));

@@ -18,6 +18,7 @@ public:
     PortalDialog(ScannerPortal& portal, const QString& folder, QWidget* parent);
 
 private:
+    Result<ScannerPortal::Login> AskPortal();
     void CheckLogin(const QString& failure);
     void Login();
     void ChangeAccount();

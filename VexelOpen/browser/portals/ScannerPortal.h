@@ -2,6 +2,7 @@
 
 #include <QImage>
 #include <QStringList>
+#include <QUrl>
 #include <memory>
 
 #include "foundation/Job.h"
@@ -23,7 +24,7 @@ public:
 
     struct Login {
         bool isOpen = false;
-        QString page;  ///< where the user can sign in, in his web browser
+        QUrl page;  ///< where the user can sign in, in his web browser
     };
     virtual Result<Login> CheckLogin(Job& job) = 0;
     virtual Status Leave(Job& job) = 0;

@@ -89,7 +89,7 @@ Result<ScannerPortal::Login> ThreeShapePortal::CheckLogin(Job& job) {
     auto token = m_client.Run(threeShape::GetToken(), job);
     if (token && !token->loggedIn) token = m_client.Run(threeShape::GetLogin(), job);
     if (!token) return tl::unexpected(token.error());
-    return Login{token->loggedIn, token->loginUrl};
+    return Login{token->loggedIn, QUrl(token->loginUrl)};
 }
 
 Status ThreeShapePortal::Leave(Job& job) {
