@@ -140,12 +140,12 @@ Call<QByteArray> LibraryCatalogue() {
 Call<QByteArray> LibraryMesh(quint64 id) {
     return {{QString("stllib/stlFile/%1").arg(id), false, {}, {}, {}, {}}, &ReadBytes};
 }
-Call<QStringList> Assets() {
-    return {{"asset", false, {}, {}, {}, {}}, [](const Answer& answer) -> Result<QStringList> {
-                QStringList names;
+Call<QMap<QString, QString>> Assets() {
+    return {{"asset", false, {}, {}, {}, {}}, [](const Answer& answer) -> Result<QMap<QString, QString>> {
+                QMap<QString, QString> assets;
                 for (const QJsonValue& asset : QJsonDocument::fromJson(answer.body).array())
-                    names << asset["name"].toString();
-                return names;
+                    assets[asset["name"].toString()] = asset["file"]["changeDate"].toString();
+                return assets;
             }};
 }
 Call<void> FetchAsset(const QString& name, const QString& target) {

@@ -59,8 +59,8 @@ Call<void> AddLogs(const QString& text);
 // Libraries.
 Call<QByteArray> LibraryCatalogue();
 Call<QByteArray> LibraryMesh(quint64 id);
-/// Archives for the CAD module.
-Call<QStringList> Assets();
+/// Archives for the CAD module, with the dates of their last changes.
+Call<QMap<QString, QString>> Assets();
 Call<void> FetchAsset(const QString& name, const QString& target);
 
 /// A page that the server makes for the signed-in user.

@@ -232,7 +232,8 @@ class Handler(BaseHTTPRequestHandler):
         if path.startswith("stllib/stlFile/"):
             return (library["meshes"][int(path.split("/")[-1])],)
         if path == "asset":
-            return [{"name": asset} for asset in library["assets"]]
+            return [{"name": name, "file": {"changeDate": f"version {len(content)}"}}
+                    for name, content in library["assets"].items()]
         if path == "asset/file":
             return (library["assets"][values["name"]],)
         if path == "info/url":

@@ -1,7 +1,8 @@
 #pragma once
 
 #include <QByteArray>
-#include <QStringList>
+#include <QMap>
+#include <QString>
 #include <functional>
 
 #include "foundation/Job.h"
@@ -16,8 +17,8 @@ struct OnlineLibraries {
     std::function<Result<QByteArray>(Job&)> catalogue;
     std::function<Result<QByteArray>(quint64 mesh, Job&)> mesh;
 
-    /// Archives with libraries of the CAD module.
-    std::function<Result<QStringList>(Job&)> assets;
+    /// Archives with libraries of the CAD module, and the server's date of each, which names its version.
+    std::function<Result<QMap<QString, QString>>(Job&)> assets;
     std::function<Status(const QString& asset, const QString& target, Job&)> fetchAsset;
 
     static OnlineLibraries& installed();

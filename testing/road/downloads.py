@@ -57,3 +57,16 @@ press(kind="QToolButton", window="downloadsDialog")
 gone("progressBar", window="downloadsDialog", patience=LOAD)
 press("closeButton", window="downloadsDialog")
 picture("downloads-7-assets")
+
+# A library is offered again once the server has another version.
+press("btnDownload")
+assert not exists(kind="QToolButton", window="downloadsDialog")
+press("closeButton", window="downloadsDialog")
+with zipfile.ZipFile(archive, "a") as packed:
+    packed.writestr("new.txt", "new")
+cloud_server.library["assets"]["Kestrel teeth.zip"] = archive.getvalue()
+press("btnDownload")
+press(kind="QToolButton", window="downloadsDialog")
+gone("progressBar", window="downloadsDialog", patience=LOAD)
+press("closeButton", window="downloadsDialog")
+assert list(Path.home().rglob("Kestrel teeth/new.txt"))

@@ -2,6 +2,8 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QTemporaryDir>
 
 #include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
@@ -39,6 +41,19 @@ std::optional<Pool> PoolOf(const QDir& library) {
     const auto description = ReadLibraryDescription(library.path());
     if (!description) return {};
     return description->elementsByTagName("ModelLabAnalogEntry").isEmpty() ? Implant : Analog;
+}
+
+constexpr char versionFile[] = "/resource_info.txt", changeDate[] = "changeDate";
+
+/// Of a library that came from the server; empty for others.
+QString VersionOf(const QString& folder) {
+    QFile file(folder + versionFile);
+    return file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll())[changeDate].toString() : QString();
+}
+bool NoteVersion(const QString& folder, const QString& version) {
+    QFile file(folder + versionFile);
+    return file.open(QIODevice::WriteOnly) &&
+           file.write(QJsonDocument(QJsonObject{{changeDate, version}}).toJson()) > 0 && file.flush();
 }
 
 class AssetCatalogue : public Catalogue {
@@ -102,27 +117,31 @@ public:
 private:
     std::optional<QStringList> Fetch(QWidget* parent) {
         const QString title = QObject::tr("Manage Downloads");
-        auto names = RunWithProgress(title, [](Job& job) { return OnlineLibraries::installed().assets(job); });
-        if (!Succeeded(names, title, parent)) return {};
-        const auto isHere = [this](const QString& archive) {
+        const auto assets = RunWithProgress(title, [](Job& job) { return OnlineLibraries::installed().assets(job); });
+        if (!Succeeded(assets, title, parent)) return {};
+        const auto isHere = [&](const QString& archive) {
             return std::any_of(m_folders.begin(), m_folders.end(), [&](const QString& folder) {
-                return QFileInfo(folder).fileName() == QFileInfo(archive).completeBaseName();
+                return QFileInfo(folder).fileName() == QFileInfo(archive).completeBaseName() &&
+                       VersionOf(folder) == assets->value(archive);
             });
         };
-        names->erase(std::remove_if(names->begin(), names->end(), isHere), names->end());
-        const auto fetch = [](const QString& name, Job& job) -> Status {
+        QStringList names = assets->keys();
+        names.erase(std::remove_if(names.begin(), names.end(), isHere), names.end());
+        const auto fetch = [&](const QString& name, Job& job) -> Status {
             const QTemporaryDir folder;
             const QString archive = folder.filePath(QFileInfo(name).fileName());
             if (Status got = OnlineLibraries::installed().fetchAsset(name, archive, job); !got) return got;
-            const auto installed = Install(archive, [] { return true; });
+            const auto installed = Install(
+                archive, [] { return true; }, assets->value(name));
             return installed ? Status() : tl::unexpected(installed.error());
         };
-        const QStringList fetched = ShowDownloads({title, *names, fetch}, parent);
+        const QStringList fetched = ShowDownloads({title, names, fetch}, parent);
         return fetched.isEmpty() ? std::nullopt : std::optional<QStringList>(std::in_place);
     }
 
     /// Complete before it is seen; an older one of that name goes only then.
-    static Result<QStringList> Install(const QString& archive, const std::function<bool()>& mayReplace) {
+    static Result<QStringList> Install(const QString& archive, const std::function<bool()>& mayReplace,
+                                       const QString& version = {}) {
         const QString assets = QString::fromStdString(getCADAssetDir());
         const auto fail = [](const QString& why) { return Fail(Failure::Kind::BadFile, why.toStdString()); };
         QDir().mkpath(assets);
@@ -135,6 +154,8 @@ private:
         if (!PoolOf(library) && folders.size() == 1) library.cd(name = folders.first());
         const auto pool = PoolOf(library);
         if (!pool) return fail(QObject::tr("The archive holds no library that can be read."));
+        if (!version.isEmpty() && !NoteVersion(library.path(), version))
+            return fail(QObject::tr("The library can't be written."));
         const QString target = QString::fromStdString(pools[*pool].folder()) + '/' + name;
         if (QFile::exists(target)) {
             if (!mayReplace()) return Cancelled();
