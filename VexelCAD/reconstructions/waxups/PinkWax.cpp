@@ -2,7 +2,9 @@
 
 #include <ranges>
 
+#include "VexelCAD/library/abutments/Rings.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/bottoms/CrownBottom.h"
 #include "VexelCAD/library/bottoms/sheet.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
@@ -34,8 +36,20 @@ bool HasPinkWax(const CrownDesign& design, int tooth) {
 
 namespace {
 
+/// Wax may hang lower than the crown's edge, and would lie against that from below.
+xPolyDataPtr RoomUnderEdge(xPolyData* inside, const ml::vec3f& direction) {
+    constexpr float Deep = 8, Wider = 0.05f, Over = 0.1f;
+    abutments::Ring edge = crowns::BorderOf(inside);
+    const ml::vec3f middle = abutments::Middle(edge), up = ml::normalized(direction);
+    for (ml::vec3f& p : edge) p += ml::normalized(p - middle) * Wider + up * Over;
+    abutments::Ring deep = edge;
+    for (ml::vec3f& p : deep) p -= up * Deep;
+    const ml::vec3f below = abutments::Middle(deep), above = abutments::Middle(edge);
+    return abutments::MakeSurface({deep, edge}, &below, &above);
+}
+
 /// All wax around the crown, which ends on its inside, with a way for the base from below.
-Result<xPolyDataPtr> AddWax(const CrownDesign& design, int tooth, Job& job) {
+Result<xPolyDataPtr> AddWax(const CrownDesign& design, int tooth, bool isAboveEdge, Job& job) {
     constexpr float Deep = 8, Wall = 1.5f, Way = 1.1f;  // of the least thickness, which both keep
     xPolyData* const inside = design.Mesh(Bottom, tooth);
     const ml::vec3f direction = design.DirectionOf(tooth);
@@ -57,8 +71,9 @@ Result<xPolyDataPtr> AddWax(const CrownDesign& design, int tooth, Job& job) {
     if (Status closed = xMeshLibrary::FillAllHoles(way->get(), 0, true, false, false, job); !closed)
         return tl::unexpected(closed.error());
     const std::string step = QObject::tr("Waxup").toStdString();
-    return SolidChain(design.Mesh(Crown, tooth), 3, job)
+    return SolidChain(design.Mesh(Crown, tooth), 4, job)
         .Subtract(step, way->get())
+        .Subtract(step, isAboveEdge ? RoomUnderEdge(inside, direction).get() : nullptr)
         .Unite(step, crown->body.get())
         .KeepLargest(step)
         .Take()
@@ -72,12 +87,14 @@ Status WaxupBridgeDesign::KeepGum(const std::vector<int>& teeth, Job& job) {
     for (const int tooth : teeth)
         if (!profiles.count(tooth) && HasPinkWax(*this, tooth)) own.push_back(tooth);
     return MakeForEach(own, *this, Merged, [&](int tooth) -> Result<xPolyDataPtr> {
-        auto whole = AddWax(*this, tooth, job);
         const auto canFinish = [&](const xPolyDataPtr& merged) {
             return crowns::FinishCrown(merged.get(), Mesh(Bottom, tooth), DirectionOf(tooth),
                                        BottomOf(tooth).MinimalThickness, job);
         };
-        if (job.IsCancelled() || whole.and_then(canFinish)) return whole;
+        for (const bool isAboveEdge : {false, true}) {
+            auto whole = AddWax(*this, tooth, isAboveEdge, job);
+            if (job.IsCancelled() || whole.and_then(canFinish)) return whole;
+        }
         xPolyDataPtr crown = MakePolyData();  // ends at its base like any other
         crown->ShallowCopy(Mesh(Merged, tooth));
         return crown;
