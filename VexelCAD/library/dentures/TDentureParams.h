@@ -9,6 +9,7 @@ struct TDentureParams {
     float GingivaThickness = 5;     ///< how far around the teeth it reaches
     float GingivaSmoothness = 1.5f;
     float TeethOffset = 0.2f;           ///< the gap between a tooth and its pocket, for the glue
+    float ToothHeelsOffset = 0;         ///< of the base around teeth that are cut off below, besides the gap
     float MinDentureThickness = 1;      ///< of what stays between a tooth and the jaw
     bool ToothReductionCoping = false;  ///< the teeth are made apart and glued into pockets, else all is one body
 

@@ -7,6 +7,7 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
+#include "VexelCAD/reconstructions/dentures/DentureGuide.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 
@@ -82,7 +83,12 @@ std::vector<DentureFile> DentureFiles::Find(const DentureDesign& design, int& bo
         return files;
     }
     const QString all = Join(MockupWorkflow::TeethOf(design));
-    if (!design.ToothReductionCoping) {
+    const bool isGuide = design.Mesh(DentureGuide::Guide);
+    if (isGuide) {
+        add(all + "-splintguide_cad", DentureGuide::Splint);
+        add(all + "-prostheticguide_cad", DentureGuide::Guide);
+    }
+    if (!design.ToothReductionCoping && !isGuide) {
         add(all + "-prostheticmonoblock_cad", Finished, "ProstheticMonoblock",
             "Teeth " + all + " - Prosthetic monoblock");
         return files;
@@ -105,6 +111,26 @@ std::vector<DentureFile> DentureFiles::Find(const DentureDesign& design, int& bo
     return files;
 }
 
+bool DentureFiles::HasBoughtTeeth(const DentureDesign& design) {
+    const xTeethDatabase known(xTeethDatabase::Folders());
+    return std::ranges::any_of(MockupWorkflow::TeethOf(design), [&](int tooth) {
+        const xTeethLibrary* const library = LibraryOf(known, design, tooth);
+        return library && library->prefabricated;
+    });
+}
+
+bool DentureFiles::AreGenuine(const std::vector<DentureDesign>& designs) {
+    const xTeethDatabase known(xTeethDatabase::Folders());
+    std::set<QString> libraries;
+    for (const DentureDesign& design : designs)
+        for (const int tooth : MockupWorkflow::TeethOf(design)) {
+            const xTeethLibrary* const library = LibraryOf(known, design, tooth);
+            if (!library || !library->name.startsWith("ruthinium", Qt::CaseInsensitive)) return false;
+            libraries.insert(library->guid);
+        }
+    return libraries.size() == 1;
+}
+
 QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, const QString& stem) {
     ConstructionWriter writer;
     QDomElement list = writer.Add(writer.root, "Teeth"), files = writer.Add(writer.root, "ConstructionFileList");
@@ -112,6 +138,7 @@ QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, con
     int count = 0, bought = 0;
     for (const DentureDesign& design : designs) {
         for (const DentureFile& file : Find(design, bought)) {
+            if (!*file.type) continue;  // guides are only printed
             const bool base = !QString(file.type).contains("Tooth") && !QString(file.type).contains("Bridge");
             QDomElement own = writer.Add(files, "ConstructionFile");
             writer.Text(own, "Filename", stem + '_' + file.name + ".stl");

@@ -23,6 +23,11 @@ QByteArray MakePoints(const DentureDesign& design);
 /// The same of the line between its top and its bottom; empty without one.
 QByteArray MakeTopMargin(const DentureDesign& design);
 
+/// Ready-made ones, which aren't produced.
+bool HasBoughtTeeth(const DentureDesign& design);
+/// Whether all teeth are of one library of the maker for whose teeth denture guides are meant.
+bool AreGenuine(const std::vector<DentureDesign>& designs);
+
 /// "Mandible" or "Maxilla", in files.
 QString JawName(const DentureDesign& design);
 

@@ -15,6 +15,8 @@
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/dentures/DentureFiles.h"
+#include "VexelCAD/reconstructions/dentures/DentureGuide.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 
@@ -260,7 +262,9 @@ Status DentureWorkflow::FinalizeDenture(DentureDesign& design, Job& job) {
         tool = {.Diameter = design.toolDiameter, .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
     const auto ground = GroundOf(design, set.teeth, job);
     if (!ground) return tl::unexpected(ground.error());
-    auto made = dentures::Finish(design.Mesh(Base), ground->get(), set.teeth, design, tool, job);
+    TDentureParams shape = design;
+    if (shape.ToothHeelsOffset > 0 && !DentureFiles::HasBoughtTeeth(design)) shape.ToothHeelsOffset = 0;
+    auto made = dentures::Finish(design.Mesh(Base), ground->get(), set.teeth, shape, tool, job);
     if (!made) return tl::unexpected(made.error());
     design.Set(Finished, 0, std::move(made->base));
     if (!design.ToothReductionCoping) return {};
@@ -417,7 +421,7 @@ std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<DentureDesig
 }  // namespace
 
 // clang-format off
-const Workflow<DentureDesign> DentureWorkflow::Table =
+const Workflow<DentureDesign> DentureWorkflow::Table = DentureGuide::AddTo(
     Workflow<DentureDesign>(14, "DentureReconstruction", QT_TR_NOOP("Denture"))
         .use({OtherJaw})
         .step(DentureWorkflow::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
@@ -457,11 +461,11 @@ const Workflow<DentureDesign> DentureWorkflow::Table =
             .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}})
         .step(FinalizedZer4Urivoda, QT_TR_NOOP("Zer4Urivoda"), "DentureParts")
             .makes({Caps, Pockets, Top, Bottom, CapsWhole, PocketsWhole, Finished})
-            .shows({{Caps, 1}, {Pockets, 1}, {Top, 1}, {Bottom, 1}});
+            .shows({{Caps, 1}, {Pockets, 1}, {Top, 1}, {Bottom, 1}}));
 
 /// The steps of those that begin with a whole denture, whose teeth stand on its base. `ready`: before the first of them.
 static Workflow<DentureDesign> WithRest(Workflow<DentureDesign> table, const std::vector<Act<DentureDesign>>& ready = {}) {
-    return table
+    return DentureGuide::AddTo(table
         .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
             .shows({{Base, 1}, {MockupWorkflow::Merged, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), ready)
@@ -473,7 +477,7 @@ static Workflow<DentureDesign> WithRest(Workflow<DentureDesign> table, const std
         .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
             .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
         .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({Finished, DentureWorkflow::Tooth})
-            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}});
+            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}}));
 }
 
 const Workflow<DentureDesign> DentureWorkflow::CopyTable = WithRest(

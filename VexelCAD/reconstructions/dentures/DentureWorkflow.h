@@ -19,6 +19,7 @@ struct DentureDesign : SetupDesign, TDentureParams {
     bool flatTool = false;
     float toolDiameter = 1.04f;
     float flatPercentage = 80;
+    int guidePlace = 0;  ///< of a denture guide: 1 and 2 for the first and the second of two jaws
 
     static void Fields(auto&& field) {
         SetupDesign::Fields(field);
@@ -29,6 +30,7 @@ struct DentureDesign : SetupDesign, TDentureParams {
         field("GingivaThickness", &DentureDesign::GingivaThickness);
         field("GingivaSmoothness", &DentureDesign::GingivaSmoothness);
         field("TeethOffset", &DentureDesign::TeethOffset);
+        field("ToothHeelsOffset", &DentureDesign::ToothHeelsOffset);
         field("MinDentureThickness", &DentureDesign::MinDentureThickness);
         field("ToothReductionCoping", &DentureDesign::ToothReductionCoping);
         field("BaseContour", &DentureDesign::contour);
@@ -39,6 +41,7 @@ struct DentureDesign : SetupDesign, TDentureParams {
         field("FlatTool", &DentureDesign::flatTool);
         field("ToolDiameter", &DentureDesign::toolDiameter);
         field("ToolFlatPercentage", &DentureDesign::flatPercentage);
+        field("DentureGuidePlace", &DentureDesign::guidePlace);
     }
 };
 

@@ -40,8 +40,9 @@ Status Merge(ConnectorsDesign& design, Job& job) {
 }  // namespace
 
 QString ConnectorsDesign::NameOf(const Part& part) const {
-    if (!(part.first == Merged)) return {};
-    return (part.second == 1 ? firstName : secondName) + " - " + QObject::tr("Connector");
+    const QString& own = part.second == 1 ? firstName : secondName;
+    if (part.first == Body) return own;
+    return part.first == Merged ? own + " - " + QObject::tr("Connector") : QString();
 }
 
 // clang-format off

@@ -224,6 +224,7 @@ QByteArray SplintWorkflow::MakeInfo(const SetupDesign& design, const QString& me
 }
 
 void SplintWorkflow::Register() {
+    ServeDentureGuides();
     Workflows::Register({&Table, Start, "BiteSplint", QT_TR_NOOP("<b>Bite Splint</b>"), Make});
     Workflows::Register({&OrthoticTable, Start, "BiteSplint", QT_TR_NOOP("<b>Orthotic Bite</b>"), Make});
 }

@@ -35,6 +35,8 @@ Act<SetupDesign> CutOcclusal(const std::vector<SetupDesign>& jaws, float offset,
 /// What milling partners read beside the mesh, as XML.
 QByteArray MakeInfo(const SetupDesign& design, const QString& meshFile);
 
+/// Splints and connectors take part in the guides of dentures.
+void ServeDentureGuides();
 void Register();
 
 }  // namespace SplintWorkflow

@@ -3,10 +3,13 @@
 #include <QFileInfo>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/library/dentures/Thicken.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/reconstructions/dentures/DentureFiles.h"
+#include "VexelCAD/reconstructions/dentures/DentureGuide.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/cad/dentures/BasePanel.h"
 #include "VexelView/cad/dentures/FinalizePanel.h"
 #include "VexelView/cad/dentures/ImportFolder.h"
@@ -30,6 +33,13 @@ void RegisterEditPanel(const char* name, const Role& role) {
                                 },
                             .nothing = QObject::tr("Denture bases have to be defined first."),
                             .panel = MakeEditPanel});
+}
+
+/// The same tools, but texts come first.
+QWidget* MakeTextPanel(xVisualObject& guide, QWidget* parent) {
+    QWidget* const panel = MakeEditPanel(guide, parent);
+    if (auto* const edit = panel->findChild<TModelEditPanel*>()) edit->GetParams().SetTool(xVolumeAddTextWidget::Kind);
+    return panel;
 }
 
 /// The side on the jaw has to fit: brushes leave it alone.
@@ -68,7 +78,7 @@ void ExportDentures(xReconstruction& workflow, TMainForm& form) {
         if (const QByteArray margin = DentureFiles::MakeTopMargin(design); !margin.isEmpty())
             parts.push_back(TextPart(jaw + "_TopCaps_Reduced_Addition.txt", margin));
     }
-    if (workflow.GetWizardStep() == FinalizedRegular)
+    if (workflow.GetWizardStep() == FinalizedRegular || workflow.GetWizardStep() == DentureGuide::GenuineCheck)
         parts.push_back({"_ConstructionInfo.xml", [designs](const QString& path) {
                              const QString stem = QFileInfo(path).completeBaseName().section('_', 0, -2);
                              return WriteFile(path, DentureFiles::MakeInfo(designs, stem));
@@ -81,15 +91,25 @@ void ExportDentures(xReconstruction& workflow, TMainForm& form) {
 
 void GiveToPlan(xReconstruction& workflow, TMainForm& form) {
     const QString done = QObject::tr("The denture is in the plan. Its file is written on the export page.");
-    if (workflow.GetWizardStep() == FinalizedRegular)
+    if (workflow.GetWizardStep() == DentureGuide::GenuineCheck)
+        ToPlan(workflow, form, {{DentureGuide::Guide, "Denture Guide"}, {DentureGuide::Splint, "Bite Splint"}}, done,
+               true);
+    else if (workflow.GetWizardStep() == FinalizedRegular)
         ToPlan(workflow, form, {{Finished, "Denture"}, {DentureWorkflow::Tooth, "Denture Tooth"}}, done, true);
     else
         ToPlan(workflow, form, {{Top, Top.name}, {Bottom, Bottom.name}, {Pockets, Pockets.name}, {Caps, Caps.name}},
                done, true);
 }
 
+void TellWhetherGenuine(const xReconstruction& workflow) {
+    xError::ShowError(DentureFiles::AreGenuine(Take(workflow)) ? QObject::tr("Teeth are genuine.")
+                                                               : QObject::tr("Teeth are not genuine."),
+                      QObject::tr("Genuine Check"));
+}
+
 /// A thin base breaks.
 bool AskForThickness(xReconstruction& workflow, TMainForm&, int choice) {
+    if (workflow.GetWizardStep() == DentureGuide::Texts) TellWhetherGenuine(workflow);
     if (workflow.GetWizardStep() != Gingiva || choice != 0) return true;
     const QString title = QObject::tr("Minimal thickness");
     if (xError::ShowError(QObject::tr("Do you want to anticipate minimal thickness?"), title, true, true) != 0)
@@ -127,6 +147,13 @@ void RegisterDenturePanels() {
                                  return WorkflowPanels::Open("DentureGingivaTools", workflow, form, parent);
                              });
     RegisterEditPanel("DentureFinalized", Finished);
+    RegisterToolPage("DentureTexts", {.object =
+                                          [](const xReconstruction& workflow, int jaw) {
+                                              return workflow.Find({DentureGuide::Guide, 0}, jaw);
+                                          },
+                                      .nothing = QObject::tr("Denture bases have to be defined first."),
+                                      .panel = MakeTextPanel});
+    RegisterEditPanel("DentureGuides", DentureGuide::Guide);
     RegisterEditPanel("DentureParts", Top);
     for (const auto* const table : {&Table, &CopyTable, &ImportTable}) {
         WorkflowPanels::RegisterExport(table->element, Finished, ExportDentures);

@@ -3,7 +3,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
-#include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
+#include "VexelCAD/reconstructions/dentures/DentureFiles.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/window/TMainForm.h"
@@ -21,6 +21,7 @@ xDentureFinalizeParams::xDentureFinalizeParams() {
 void xDentureFinalizeParams::ShowWhatCounts() {
     const bool apart = ToothReductionCoping.Value, milled = apart && AnticipateMilling.Value;
     SetTeethOffsetVisible(apart);
+    SetHeelProtectionThicknessVisible(apart && m_hasBoughtTeeth);
     SetAnticipateMillingVisible(apart);
     SetFlatToolVisible(milled);
     SetDiameterVisible(milled);
@@ -30,6 +31,8 @@ void xDentureFinalizeParams::ShowWhatCounts() {
 void xDentureFinalizeParams::Show(const DentureDesign& design) {
     SetTeethOffsetEmit(design.TeethOffset, false);
     SetMinDentureThicknessEmit(design.MinDentureThickness, false);
+    SetHeelProtectionThicknessEmit(design.ToothHeelsOffset, false);
+    m_hasBoughtTeeth = DentureFiles::HasBoughtTeeth(design);
     SetToothReductionCopingEmit(design.ToothReductionCoping, false);
     SetAnticipateMillingEmit(design.anticipatesMilling, false);
     SetFlatToolEmit(design.flatTool, false);
@@ -41,6 +44,7 @@ void xDentureFinalizeParams::Show(const DentureDesign& design) {
 void xDentureFinalizeParams::Take(DentureDesign& design) const {
     design.TeethOffset = TeethOffset.Value;
     design.MinDentureThickness = MinDentureThickness.Value;
+    design.ToothHeelsOffset = HeelProtectionThickness.Value;
     design.ToothReductionCoping = ToothReductionCoping.Value;
     design.anticipatesMilling = AnticipateMilling.Value;
     design.flatTool = FlatTool.Value;

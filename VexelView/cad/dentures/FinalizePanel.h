@@ -15,6 +15,7 @@ class xDentureFinalizeParams : public QObject {
     PARAM_NUMBER(float, TeethOffset, QObject::tr("Teeth Offset"), "mm", 0.2f, 0, 1, 0.01f, 0)
     PARAM_NUMBER(float, MinDentureThickness, QObject::tr("Min. Denture Thickness"), "mm", 1, 1, 3, 0.1f, 1)
     PARAM_SWITCH(ToothReductionCoping, QObject::tr("Generate Tooth Reduction Coping"), false, 2)
+    PARAM_NUMBER(float, HeelProtectionThickness, QObject::tr("Heel Protection Thickness"), "mm", 0, 0, 3, 0.1f, 3)
     PARAM_SWITCH(AnticipateMilling, QObject::tr("Anticipate Milling"), true, 4)
     PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 5)
     PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1.04f, 0.1f, 2, 0.01f, 6)
@@ -30,6 +31,8 @@ public:
 private:
     /// Only teeth that are made apart have pockets.
     void ShowWhatCounts();
+
+    bool m_hasBoughtTeeth = false;
 };
 
 /// The step "Finalize": how teeth and base come together, for each jaw.

@@ -176,6 +176,26 @@ TEST_P(DenturesOfJaw, LieOnTheJawAndHoldTheTeeth) {
     }
 }
 
+TEST(Dentures, CoverTheHeelsOfBoughtTeethButNotTheJaw) {
+    const Case patient(phantom::Jaw::Lower);
+    TDentureParams shape{.Offset = 0.1f, .Thickness = 2, .PerimeterThickness = 2};
+    const auto base = dentures::MakeBase(patient.ground.get(), {{patient.outline}}, shape);
+    ASSERT_TRUE(base) << base.error().text;
+    const dentures::Tooth& tooth = patient.setup[1];
+    const xPolyDataPtr low = teeth::PlacedTooth(tooth.body, teeth::ToothPose().Moved(patient.up * -5.));
+    const std::array<dentures::Tooth, 1> teeth{{{tooth.number, low.get(), {}, tooth.up}}};
+    shape.ToothReductionCoping = true;
+    const auto bare = dentures::Finish(base->get(), patient.ground.get(), teeth, shape);
+    ASSERT_TRUE(bare) << bare.error().text;
+    ASSERT_FALSE(bare->teeth.empty());
+    shape.ToothHeelsOffset = 1;
+    const auto covered = dentures::Finish(base->get(), patient.ground.get(), teeth, shape);
+    ASSERT_TRUE(covered) << covered.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(covered->base.get()));
+    EXPECT_GT(covered->base->ComputeVolume(), bare->base->ComputeVolume() + 1);
+    EXPECT_FALSE(Meet(covered->base.get(), patient.ground.get()));
+}
+
 TEST(Dentures, TeethStayAboveTheEdgeOfTheScan) {
     const Case patient(phantom::Jaw::Lower);
     // The scan ends right behind the front teeth, anywhere in space.

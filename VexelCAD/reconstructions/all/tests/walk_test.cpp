@@ -364,7 +364,19 @@ Status FindTooth(xReconstruction& workflow) {
 
 Status PutConnector(xReconstruction& workflow) {
     const ConnectorsWorkflow::NewConnector one{Block({-1, -1, -2}, {1, 1, 0}), Block({-1, -1, 0}, {1, 1, 2})};
-    const auto put = ConnectorsWorkflow::Add(one, ml::frame::upright({10, 5, 5}, {0, 0, 1}));
+    ml::frame place = ml::frame::upright({10, 5, 5}, {0, 0, 1});
+    if (xDocument::GetInstance()->GetReconstructions().at(0)->GetElementName().startsWith("Denture")) {
+        // Where the splint and the base come nearest.
+        const auto bodies = workflow.Take().front();
+        const auto base = bodies->Mesh(ConnectorsWorkflow::Body, 2)->polygon_tree();
+        float nearest = 1000;
+        for (const vec3f& p : bodies->Mesh(ConnectorsWorkflow::Body, 1)->Points())
+            if (const auto found = base->closest(p); found.distance2 < nearest) {
+                nearest = found.distance2;
+                place = ml::frame::upright(ml::vec3d(p + found.point) / 2., normalized(ml::vec3d(p - found.point)));
+            }
+    }
+    const auto put = ConnectorsWorkflow::Add(one, place);
     return workflow.Change("Add Connector", {Workflow<ConnectorsDesign>::Any(put)});
 }
 
