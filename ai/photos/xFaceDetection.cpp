@@ -106,7 +106,8 @@ FacePoints FindPoints(const Photo& photo, const Square& face, const SmallNet& ne
 Square Around(const FacePoints& points) {
     const auto middle = [&](int first, int last) {
         PhotoPoint sum;
-        for (int i = first; i <= last; ++i) sum.x += points[i].x / (last - first + 1), sum.y += points[i].y / (last - first + 1);
+        for (int i = first; i <= last; ++i)
+            sum.x += points[i].x / (last - first + 1), sum.y += points[i].y / (last - first + 1);
         return sum;
     };
     const PhotoPoint right = middle(36, 41), left = middle(42, 47);

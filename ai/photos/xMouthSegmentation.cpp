@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VexelCAD/library/ml/polygon.h"
 
@@ -27,8 +28,14 @@ double Quantile(std::vector<int>& values, double part) {
     return *nth;
 }
 
-/// Teeth are brighter than lips, in any light and also on grey photographs.
-bool ShowsTeeth(const Photo& photo, const FacePoints& face) {
+int Brightness(const Photo& photo, int x, int y) {
+    const std::uint8_t* const rgb = &photo.rgb[(std::size_t(y) * std::size_t(photo.width) + std::size_t(x)) * 3];
+    return rgb[0] + rgb[1] + rgb[2];
+}
+
+/// How bright a pixel of a tooth is at least: teeth are brighter than lips, in any light and also on grey photographs.
+/// Nothing when none show.
+std::optional<double> FindTeeth(const Photo& photo, const FacePoints& face) {
     const std::vector<vec3d> outer = Line(face, OuterLips, InnerLips), inner = Line(face, InnerLips, End);
     const auto [left, right] = std::ranges::minmax(outer, {}, &vec3d::x);
     const auto [high, low] = std::ranges::minmax(outer, {}, &vec3d::y);
@@ -36,20 +43,37 @@ bool ShowsTeeth(const Photo& photo, const FacePoints& face) {
     for (int y = std::max(0, int(high.y)); y < std::min(photo.height, int(low.y) + 1); ++y)
         for (int x = std::max(0, int(left.x)); x < std::min(photo.width, int(right.x) + 1); ++x) {
             const vec3d at(x + .5, y + .5, 0);
-            const std::uint8_t* const rgb = &photo.rgb[(std::size_t(y) * std::size_t(photo.width) + std::size_t(x)) * 3];
             if (ml::geom::room_inside(inner, at) > 0)
-                mouth.push_back(rgb[0] + rgb[1] + rgb[2]);
+                mouth.push_back(Brightness(photo, x, y));
             else if (ml::geom::room_inside(outer, at) > 0)
-                lips.push_back(rgb[0] + rgb[1] + rgb[2]);
+                lips.push_back(Brightness(photo, x, y));
         }
     constexpr double open = .15, brighter = 1.05;  // of the pixels within the lips; than lips
-    if (lips.empty() || double(mouth.size()) < open * double(mouth.size() + lips.size())) return false;
-    return Quantile(mouth, .8) > brighter * Quantile(lips, .5);
+    if (lips.empty() || double(mouth.size()) < open * double(mouth.size() + lips.size())) return {};
+    const double teeth = Quantile(mouth, .8), lip = Quantile(lips, .5);
+    return teeth > brighter * lip ? std::optional((teeth + lip) / 2) : std::nullopt;
+}
+
+/// The network draws the lips too close together where the mouth is wide open.
+PhotoPoint BeyondTeeth(const Photo& photo, const PhotoPoint& inner, const PhotoPoint& outer, double teeth) {
+    PhotoPoint edge = inner;
+    for (double way = 0; way < .8; way += .04) {
+        const PhotoPoint at{inner.x + (outer.x - inner.x) * way, inner.y + (outer.y - inner.y) * way};
+        const int x = int(at.x), y = int(at.y);
+        if (x < 0 || y < 0 || x >= photo.width || y >= photo.height || Brightness(photo, x, y) < teeth) break;
+        edge = at;
+    }
+    return edge;
 }
 
 }  // namespace
 
 Result<std::vector<PhotoPoint>> xMouthSegmentation::Segmentation(const Photo& photo, const FacePoints& face) {
-    if (!ShowsTeeth(photo, face)) return Fail(Failure::Kind::NoResult, "The photograph shows no teeth.");
-    return std::vector<PhotoPoint>(face.begin() + InnerLips, face.end());
+    const auto teeth = FindTeeth(photo, face);
+    if (!teeth) return Fail(Failure::Kind::NoResult, "The photograph shows no teeth.");
+    std::vector<PhotoPoint> lips(face.begin() + InnerLips, face.end());
+    constexpr std::array<int, 8> beside{48, 50, 51, 52, 54, 56, 57, 58};  // on the outer edge
+    for (const std::size_t i : {1, 2, 3, 5, 6, 7})
+        lips[i] = BeyondTeeth(photo, lips[i], face[std::size_t(beside[i])], *teeth);
+    return lips;
 }

@@ -15,7 +15,8 @@ constexpr int kSide = HeightMap::kSide / 2;
 constexpr double kPixel = 2 * HeightMap::kPixel;
 
 /// Seen from above, from the middle to the back, in mm2.
-constexpr std::array upperAreas{48., 33., 50., 58., 57., 97., 82., 75.}, lowerAreas{23., 28., 42., 48., 53., 105., 103., 100.};
+constexpr std::array upperAreas{48., 33., 50., 58., 57., 97., 82., 75.},
+    lowerAreas{23., 28., 42., 48., 53., 105., 103., 100.};
 
 /// One tooth as it is seen from above.
 struct Form {
@@ -146,8 +147,9 @@ ScanWork FindWork(const ScanSight& sight, Jaw jaw) {
         if (std::ranges::count(forms, place, &Form::place)) continue;
         constexpr double near = 5;  // mm
         const auto was = WhereWas(place, forms, jaw);
-        const bool hasTower =
-            was && std::ranges::any_of(towers, [&](const auto& tower) { return (tower.template head<2>() - *was).norm() < near; });
+        const bool hasTower = was && std::ranges::any_of(towers, [&](const auto& tower) {
+                                  return (tower.template head<2>() - *was).norm() < near;
+                              });
         (hasTower ? work.implants : work.missing).push_back(NumberOf(place, jaw));
     }
     return work;

@@ -5,8 +5,8 @@
 
 namespace ai {
 
-/// What there is to do in a scanned jaw, as far as the forms of its teeth tell. Numbers from 11 to 48; wisdom teeth that
-/// aren't there aren't missed.
+/// What there is to do in a scanned jaw, as far as the forms of its teeth tell. Numbers from 11 to 48; wisdom teeth
+/// that aren't there aren't missed.
 struct ScanWork {
     std::vector<int> prepared;  ///< for crowns
     std::vector<int> hollow;    ///< for inlays

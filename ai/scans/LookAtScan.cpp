@@ -38,7 +38,9 @@ Result<ScanSight> Look(std::span<const ml::vec3f> points, const ScanPose& pose, 
     }
     constexpr double largest = 160;  // mm2 seen from above
     // Scan bodies are as high as teeth, but thinner. What is left of prepared ones isn't.
-    const auto smallest = [](int place) { return std::abs(place - 7.5) > 5 ? 40 : std::abs(place - 7.5) > 2 ? 22 : 12; };
+    const auto smallest = [](int place) {
+        return std::abs(place - 7.5) > 5 ? 40 : std::abs(place - 7.5) > 2 ? 22 : 12;
+    };
     const auto clear = [](int place) { return place == 0 || place == kPlaces - 1 ? .95 : .6; };  // gum looks like one
     constexpr double pixel = 4 * HeightMap::kPixel * HeightMap::kPixel;
     ScanSight sight{.pose = pose, .map = map, .places = std::vector<std::int8_t>(area, -1)};
@@ -66,6 +68,23 @@ Eigen::Matrix3d Axes(std::span<const ml::vec3f> points) {
 
 ml::vec3d ToVec(const Eigen::Vector3d& v) {
     return {v.x(), v.y(), v.z()};
+}
+
+/// By the plane of the teeth, and by the way from those on one side to the same ones on the other.
+ScanPose Level(const ScanSight& sight) {
+    std::vector<ml::vec3f> places;
+    ml::vec3d across(0, 0, 0);
+    for (const auto& [place, middle] : sight.teeth) {
+        places.push_back(middle);
+        const auto other = std::ranges::find(sight.teeth, kPlaces - 1 - place, &ScanSight::Tooth::place);
+        if (other != sight.teeth.end()) across += ml::vec3d(middle) * (place < other->place ? -1. : 1.);
+    }
+    ScanPose pose = sight.pose;
+    constexpr std::size_t enough = 7;
+    const ml::vec3d plane = ToVec(Axes(places).col(0)), up = ml::dot(plane, pose.up) < 0 ? -plane : plane;
+    if (places.size() >= enough && ml::dot(up, pose.up) > .8) pose.up = up;
+    if (ml::length(across) > 0) pose.front = ml::cross(pose.up, across);
+    return pose;
 }
 
 /// Where the crowns may point. An open scan is seen from its outside only, which its surface tells.
@@ -108,16 +127,11 @@ Result<ScanSight> LookAtScan(const Scan& scan, const Models& models, Job& job) {
     }
     if (best->teeth.size() < 3) return none();
     // Straight from above, and from between the front teeth, it is surer.
-    std::vector<ml::vec3f> places;
-    for (const ScanSight::Tooth& tooth : best->teeth) places.push_back(tooth.middle);
-    const ml::vec3d plane = ToVec(Axes(places).col(0));
-    const ml::vec3d across = ml::vec3d(places.back() - places.front());
-    const ml::vec3d up = ml::dot(plane, best->pose.up) < 0 ? -plane : plane;
-    if (places.size() > 6 && ml::dot(up, best->pose.up) > .8) {
-        auto sight = Look(points, {up, ml::cross(up, across)}, **model, job);
-        if (!sight) return tl::unexpected(sight.error());
-        if (!best || sight->sure > best->sure) best = std::move(*sight);
-    }
+    const ScanPose level = Level(*best);
+    auto sight = Look(points, level, **model, job);
+    if (!sight) return tl::unexpected(sight.error());
+    if (sight->sure > best->sure) best = std::move(*sight);
+    best->pose = level;
     return std::move(*best);
 }
 

@@ -11,7 +11,7 @@ struct ScanSight {
         ml::vec3f middle;
     };
     double sure = 0;  ///< grows with the teeth and how clear they are
-    ScanPose pose;
+    ScanPose pose;    ///< how its teeth lie
     std::vector<Tooth> teeth;
     HeightMap map;
     std::vector<std::int8_t> places;  ///< of each second pixel in each second row; -1: no tooth

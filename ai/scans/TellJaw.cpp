@@ -9,7 +9,8 @@ namespace ai {
 namespace {
 
 /// Of crowns along the arch, from the middle to the back, in mm.
-constexpr std::array upperWidths{8.6, 6.6, 7.6, 7.1, 6.8, 10.2, 10., 9.}, lowerWidths{5.3, 5.9, 6.9, 7.1, 7.2, 11.2, 10.6, 10.8};
+constexpr std::array upperWidths{8.6, 6.6, 7.6, 7.1, 6.8, 10.2, 10., 9.},
+    lowerWidths{5.3, 5.9, 6.9, 7.1, 7.2, 11.2, 10.6, 10.8};
 
 double Width(int place, const std::array<double, 8>& widths) {
     return widths[place < 8 ? 7 - place : place - 8];
@@ -34,7 +35,8 @@ double Misfit(const ScanSight& sight, const std::array<double, 8>& widths) {
                 const auto& [from, start] = sight.teeth[i];
                 const auto& [to, end] = sight.teeth[k];
                 if (to - from > farthest) break;
-                const double off = (ml::length(end - start) - size * WayBetween(from, to, widths)) / (scatter * (to - from));
+                const double off =
+                    (ml::length(end - start) - size * WayBetween(from, to, widths)) / (scatter * (to - from));
                 misfit += std::min(off * off, 9.) / farthest;
             }
         least = std::min(least, misfit);

@@ -22,7 +22,8 @@ double Away(const ml::vec3f& place, const phantom::Mesh& tooth) {
 }
 
 const ai::Models& Models() {
-    static const ai::Models models({std::filesystem::canonical("/proc/self/exe").parent_path() / "../Resources/models"});
+    static const ai::Models models(
+        {std::filesystem::canonical("/proc/self/exe").parent_path() / "../Resources/models"});
     return models;
 }
 
@@ -76,9 +77,10 @@ TEST_F(ScanTeeth, TellBothJawsApartAndStandThemUprightInTheirBite) {
             const ml::vec3f place{float(p[0]), float(p[1]), float(p[2])};
             return places[std::size_t(jaw)].In(turned ? Turned(place) : place);
         };
-        const ml::vec3d up = stood({0, 0, 10}, 0) - stood({0, 0, 0}, 0), back = stood({0, 10, 0}, 0) - stood({0, 0, 0}, 0);
-        EXPECT_GT(up.z, turned ? 9.8 : 9.999);
-        EXPECT_GT(back.y, turned ? 9.8 : 9.999);
+        const ml::vec3d up = stood({0, 0, 10}, 0) - stood({0, 0, 0}, 0),
+                        back = stood({0, 10, 0}, 0) - stood({0, 0, 0}, 0);
+        EXPECT_GT(up.z, turned ? 9.95 : 9.999);
+        EXPECT_GT(back.y, turned ? 9.95 : 9.999);
         EXPECT_LT(ml::length(stood({5, 20, -3}, 0) - stood({5, 20, -3}, 1)), 1e-3) << "they lost their bite";
     }
 }
@@ -95,8 +97,10 @@ TEST_F(ScanTeeth, TellWhatThereIsToDo) {
         const auto sight = LookAtScan(Surface(head, upper).Get(), Models(), Job::Silent());
         ASSERT_TRUE(sight) << sight.error().text;
         const ai::ScanWork work = FindWork(*sight, upper ? ai::Jaw::Upper : ai::Jaw::Lower);
-        for (const auto& [all, own] : {std::pair(&prepared, &work.prepared), {&hollow, &work.hollow},
-                                       {&implants, &work.implants}, {&missing, &work.missing}})
+        for (const auto& [all, own] : {std::pair(&prepared, &work.prepared),
+                                       {&hollow, &work.hollow},
+                                       {&implants, &work.implants},
+                                       {&missing, &work.missing}})
             all->insert(all->end(), own->begin(), own->end());
     }
     const auto sorted = [](std::vector<int> teeth) { return std::ranges::sort(teeth), teeth; };

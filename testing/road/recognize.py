@@ -1,16 +1,12 @@
 """Two scans whose names tell nothing lie anyhow. A new design finds out which jaw each shows, lays them as the patient
-stands and chooses the prepared teeth; a teeth setup begins with all teeth separated."""
-import json
+stands and chooses the prepared teeth."""
 import math
-import random
 import struct
 from pathlib import Path
 
 from driving import *
 from driving.designs import *
-from driving.measures import *
 from driving.studies import *
-from driving.teeth import *
 
 home = Path.home()
 
@@ -41,6 +37,8 @@ for button in ("RD_CROWN_BRIDGE", "CrownBridgeReconstruction"):
 file_dialog(home / "a.stl", home / "b.stl")
 press("btnOkAI", **dialog)
 find("lblRecognized", patience=LOAD, **dialog)
+assert text("cmbUpperJaw", **dialog) == "b" and text("cmbLowerJaw", **dialog) == "a", "the jaws are mixed up"
 picture("recognize-1-found")
 press("okButton", **dialog)
+at_step("Margin Lines")  # which only prepared teeth have
 picture("recognize-2-begun")

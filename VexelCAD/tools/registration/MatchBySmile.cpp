@@ -70,7 +70,8 @@ struct Pose {
 /// At the edge of the upper front teeth. Also tells how far the head is turned to the patient's left, in radians.
 std::pair<Pose, double> OnFace(const Smile& smile, const OnPicture& at) {
     constexpr int rightEye = 36, leftEye = 45, noseTip = 30, upperLip = 62, lowerLip = 66;
-    constexpr double eyes = 88, nose = 40, edge = .85;  // mm between the outer corners, and before them; from lip to lip
+    constexpr double eyes = 88, nose = 40,
+                     edge = .85;  // mm between the outer corners, and before them; from lip to lip
     const auto place = [&](int i) { return at(smile.face[std::size_t(i)]); };
     const vec3d way = place(leftEye) - place(rightEye), x = normalized(way), y = cross(at.Front(), x);
     const double aside = dot(place(noseTip) - (place(leftEye) + place(rightEye)) / 2, x) / length(way) * eyes / nose;

@@ -13,6 +13,6 @@ class xMeshLabel;
 /// without teeth between its lips.
 Result<std::vector<ml::vec3f>> FindSmilingLips(const xMeshLabel& picture);
 
-/// How a photograph of the smiling patient has to move to lie before a scan of his teeth: about as his eyes, his nose and
-/// his lips tell.
+/// How a photograph of the smiling patient has to move to lie before a scan of his teeth: about as his eyes, his nose
+/// and his lips tell.
 Status MatchBySmile(const xMeshLabel& picture, const xMeshLabel& scan, vtkMatrix4x4* move, Job& job);

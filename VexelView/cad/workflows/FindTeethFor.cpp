@@ -29,7 +29,8 @@ bool IsCarried(int tooth, int way, const std::map<int, Tooth>& crowns, const std
 
 }  // namespace
 
-std::map<int, Tooth> TeethFor(const ReconstructionWay& way, const ai::ScanWork& work, const std::vector<int>& standing) {
+std::map<int, Tooth> TeethFor(const ReconstructionWay& way, const ai::ScanWork& work,
+                              const std::vector<int>& standing) {
     const WorkflowTable* const table = way.entry->table;
     if (table == &SegmentationWorkflow::Table || table == &TeethLibraryWorkflow::Table) return Crowns(standing);
     if (way.key == "WF_I_O_TEETH_LIBRARY") return Crowns(work.hollow);

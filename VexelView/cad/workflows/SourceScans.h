@@ -33,9 +33,7 @@ public:
     int FindLast(int count, Kind kind) const;
     bool IsOf(int scan, Kind kind) const { return scan >= 0 && m_scans[scan].kind == kind; }
     /// Whether it clearly shows the other jaw than that one.
-    bool IsOtherJaw(int scan, Kind jaw) const {
-        return IsOf(scan, jaw == LowerJaw ? UpperJaw : LowerJaw);
-    }
+    bool IsOtherJaw(int scan, Kind jaw) const { return IsOf(scan, jaw == LowerJaw ? UpperJaw : LowerJaw); }
     /// Whether there is one of that kind among others than these.
     bool HasOther(Kind kind, const std::vector<int>& than) const;
 

@@ -20,8 +20,8 @@
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/cad/workflows/DesignTiles.h"
 #include "VexelView/cad/workflows/ExistingModels.h"
-#include "VexelView/cad/workflows/FolderImport.h"
 #include "VexelView/cad/workflows/FindTeethFor.h"
+#include "VexelView/cad/workflows/FolderImport.h"
 #include "VexelView/cad/workflows/FurtherObjects.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
 #include "VexelView/cad/workflows/PictureSlots.h"
@@ -331,7 +331,8 @@ void TAddNewReconstructionWidget::AddTeeth(QBoxLayout& row) {
         connect(chart, &JawChart::objectIdLeftClick, this, click);
     }
     new TOverWidget(charts);
-    lblRecognized = page::Text(column, "lblRecognized", tr("Found on the scans. Correct what is wrong before you go on."));
+    lblRecognized =
+        page::Text(column, "lblRecognized", tr("Found on the scans. Correct what is wrong before you go on."));
     lblRecognized->hide();
     column->addStretch();
 }
@@ -484,8 +485,9 @@ void TAddNewReconstructionWidget::Recognize() {
     for (const Kind jaw : {SourceScans::LowerJaw, SourceScans::UpperJaw}) {
         const MeshPtr scan = m_scans.GetMesh(Chosen(jaw));
         if (!scan) continue;
-        const auto found = RunWithProgress(
-            tr("Teeth Localization"), [&](Job& job) { return FindTeethFor(*m_chosen.way, *scan, jaw == SourceScans::UpperJaw, job); });
+        const auto found = RunWithProgress(tr("Teeth Localization"), [&](Job& job) {
+            return FindTeethFor(*m_chosen.way, *scan, jaw == SourceScans::UpperJaw, job);
+        });
         if (!found && found.error().kind != Failure::Kind::Cancelled) xAIErrorText::ShowError(found.error(), this);
         if (!found) return;
         teeth.insert(found->begin(), found->end());

@@ -111,7 +111,9 @@ void Judge(const phantom::Head& head, const Kind& kind, bool upper, const ai::Mo
 }
 
 void JudgeSynthetic(const ai::Models& models) {
-    std::puts("| Jaws | Teeth | Right | Wrong number | Missed | Invented | Jaw unsure, mistaken | Stumps | Cavities | Scan bodies |");
+    std::puts(
+        "| Jaws | Teeth | Right | Wrong number | Missed | Invented | Jaw unsure, mistaken | Stumps | Cavities | Scan "
+        "bodies |");
     std::puts("|---|---|---|---|---|---|---|---|---|---|");
     for (const Kind& kind : kinds) {
         Score s;
