@@ -53,7 +53,7 @@ xPolyDataPtr NeighboursIn(xPolyData* piece, const Site& site, const Vec& rayHitP
     if (!cutter.build<float>(piece, cutField, 0) || cutter.empty(ml::csg::classification::below)) return rest;
     if (!rest->Adopt(cutter.take(ml::csg::classification::below, false).mesh)) return rest;
     xMeshLibrary::CleanPolys(rest.get(), rest.get(), false);
-    if (!xMeshLibrary::FillAllHoles(rest.get(), 0.2f, true, false, false)) rest->ResetMesh();
+    if (!xMeshLibrary::FillAllHoles(rest.get(), {.edgeLength = 0.2f, .taut = true})) rest->ResetMesh();
     return rest;
 }
 

@@ -237,7 +237,7 @@ sheet OutsideOf(const sheet& body, const std::vector<xPolyData*>& insides) {
 Status CloseHoles(sheet& surface, bool taut, Job& job) {
     if (CountBorders(surface) < 2) return {};
     const xPolyDataPtr filled = surface.ToMesh();
-    Status done = xMeshLibrary::FillAllHoles(filled.get(), 0, taut, false, true, job);
+    Status done = xMeshLibrary::FillAllHoles(filled.get(), {.taut = taut, .keepLongest = true}, job);
     if (done) surface = sheet(filled.get());
     return done;
 }

@@ -71,7 +71,8 @@ xPolyDataPtr Bridge(const std::vector<vec3f>& first, std::vector<vec3f> second) 
 Result<xPolyDataPtr> Solid(xPolyDataPtr mesh, Job& job) {
     constexpr float Edge = 0.5f;
     if (!xMeshLibrary::IsMeshClosed(mesh.get()))
-        if (const Status closed = xMeshLibrary::FillAllHoles(mesh.get(), Edge, true, false, false, job); !closed)
+        if (const Status closed = xMeshLibrary::FillAllHoles(mesh.get(), {.edgeLength = Edge, .taut = true}, job);
+            !closed)
             return tl::unexpected(closed.error());
     if (mesh->ComputeVolume() < 0) mesh->ReversePolys();
     mesh->ClearNormals();

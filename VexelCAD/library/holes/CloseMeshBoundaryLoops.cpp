@@ -45,9 +45,7 @@ Result<xPolyDataPtr> CloseMeshBoundaryLoops(xPolyData* mesh, TMeshFaceOrientatio
     xPolyDataPtr copy = MakePolyData();
     if (!mesh || !mesh->HasPointsPolys()) return copy;
     CopyMesh(mesh, copy.get(), false, false);
-    const bool fairing = mode == FairedFill || mode == FairedPoissonFill;
-    const bool poisson = mode == FairedPoissonFill || mode == PoissonFill;
-    const Status done = FillAllHoles(copy.get(), edgeLength, fairing, poisson, false, job);
+    const Status done = FillAllHoles(copy.get(), {.edgeLength = edgeLength, .taut = mode == FairedFill}, job);
     if (!done) return tl::unexpected(done.error());
     return copy;
 }

@@ -227,12 +227,12 @@ Status fill_all(xPolyData* mesh, float edgeLength, shape large, bool keepLongest
 
 }  // namespace
 
-Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest, Job& job) {
+Status FillAllHoles(xPolyData* mesh, const HoleOptions& options, Job& job) {
     if (!mesh || !mesh->HasPointsPolys() || !HasBoundaryEdges(mesh)) return {};
     if (!ml::have_valid_places(mesh->Points())) return invalid_places();
     const xPolyDataPtr mended = mend_border(mesh);
-    const shape large = fairing && !poisson ? shape::taut : shape::curved;
-    const Status done = fill_all(mended ? mended.get() : mesh, edgeLength, large, keepLongest, job);
+    const shape large = options.taut ? shape::taut : shape::curved;
+    const Status done = fill_all(mended ? mended.get() : mesh, options.edgeLength, large, options.keepLongest, job);
     if (done && mended) CopyMesh(mended.get(), mesh, false, false);
     return done;
 }

@@ -11,12 +11,15 @@ class vtkPoints;
 /// only. Where the border touches itself in a point, the triangles there are taken out first.
 namespace xMeshLibrary {
 
-/// Closes every hole, with `keepLongest` all but the one with the longest rim. Above an `edgeLength` of 0 the rims are
-/// first thinned to edges up to that length. Holes with a rim of more than 5 mm go on as the surface around them bends;
-/// with `fairing` and without `poisson` they are drawn taut instead. Triangles at edges that three or more share go
-/// when a hole can't be closed for them. Fails when one stays open all the same.
-Status FillAllHoles(xPolyData* mesh, float edgeLength, bool fairing, bool poisson, bool keepLongest,
-                    Job& job = Job::Silent());
+struct HoleOptions {
+    float edgeLength = 0;      ///< above 0 the rims are first thinned to edges up to that length
+    bool taut = false;         ///< holes with a rim of more than 5 mm are drawn taut, not led on as the surface bends
+    bool keepLongest = false;  ///< the hole with the longest rim stays open
+};
+
+/// Closes every hole. Triangles at edges that three or more share go when a hole can't be closed for them. Fails when
+/// one stays open all the same.
+Status FillAllHoles(xPolyData* mesh, const HoleOptions& options = {}, Job& job = Job::Silent());
 
 /// Adds what would close each hole to `patches`. The mesh keeps its holes, with thinned rims.
 Status FillAllHolesPatches(xPolyData* mesh, float edgeLength, bool, xPolyData* patches, Job& job = Job::Silent());

@@ -53,7 +53,7 @@ Result<std::vector<xPolyDataPtr>> Prepare(xPolyData* scan, Job& job) {
     xMeshLibrary::ExtractMeshes(clean.get(), pieces, false);
     while (pieces.size() > 1 && pieces.back()->ComputeArea() < Speck) pieces.pop_back();
     for (const xPolyDataPtr& piece : pieces)
-        if (const Status filled = xMeshLibrary::FillAllHoles(piece.get(), 0, false, false, true, job); !filled)
+        if (const Status filled = xMeshLibrary::FillAllHoles(piece.get(), {.keepLongest = true}, job); !filled)
             return tl::unexpected(filled.error());
     std::ranges::stable_partition(pieces,
                                   [](const xPolyDataPtr& piece) { return !xMeshLibrary::IsMeshClosed(piece.get()); });
@@ -212,7 +212,7 @@ Result<xModelBuilder::ModelBase> xModelBuilder::CreateBase(xPolyData* scan, cons
     if (const auto trimmed = FixExtrusionLoops(surface, vec3d(axis), job); !trimmed)
         return tl::unexpected(trimmed.error());
     // A cut can leave a small hole beside the rim.
-    if (const Status filled = xMeshLibrary::FillAllHoles(surface, 0, false, false, true, job); !filled)
+    if (const Status filled = xMeshLibrary::FillAllHoles(surface, {.keepLongest = true}, job); !filled)
         return tl::unexpected(filled.error());
 
     xBoundaryExtrude base(surface, shape.Height, axis.data(), any.data(), 0);

@@ -26,9 +26,10 @@ Result<xPolyDataPtr> Cut(xPolyData* scan, const std::vector<float>& values, ml::
 /// As the surface bends around; where it is too rough for that, with a taut skin.
 Status Close(xPolyData* crown, Job& job) {
     constexpr float edge = 0.1f, coarse = 0.3f;
-    Status closed = xMeshLibrary::FillAllHoles(crown, edge, true, true, false, job);
+    Status closed = xMeshLibrary::FillAllHoles(crown, {.edgeLength = edge}, job);
     for (const float length : {edge, coarse})
-        if (!closed && !job.IsCancelled()) closed = xMeshLibrary::FillAllHoles(crown, length, true, false, false, job);
+        if (!closed && !job.IsCancelled())
+            closed = xMeshLibrary::FillAllHoles(crown, {.edgeLength = length, .taut = true}, job);
     return closed;
 }
 

@@ -97,7 +97,7 @@ xPolyDataPtr Beyond(const Side& side, const vec3d& up) {
 Result<xPolyDataPtr> CutFree(const BridgeTooth& tooth, const std::vector<Side>& sides, Job& job) {
     xPolyDataPtr whole = MakePolyData();
     xMeshLibrary::CopyMesh(tooth.outside, whole.get(), false, false);
-    if (const Status closed = xMeshLibrary::FillAllHoles(whole.get(), 0, true, false, false, job); !closed)
+    if (const Status closed = xMeshLibrary::FillAllHoles(whole.get(), {.taut = true}, job); !closed)
         return tl::unexpected(closed.error());
     SolidChain chain(std::move(whole), 2 * static_cast<int>(sides.size()), job);
     for (const Side& side : sides)

@@ -164,7 +164,7 @@ Result<xPolyDataPtr> RootIn(xPolyData* model, xPolyData* prepared, const vec3f& 
     xPolyDataPtr body = MakePolyData();
     body->DeepCopy(prepared);
     xMeshLibrary::ExtrudeMesh(body.get(), *middle + Into, direction.data(), true, true, 1);
-    if (const Status closed = xMeshLibrary::FillAllHoles(body.get(), 0, true, false, false, job); !closed)
+    if (const Status closed = xMeshLibrary::FillAllHoles(body.get(), {.taut = true}, job); !closed)
         return tl::unexpected(closed.error());
     return body;
 }
@@ -224,7 +224,7 @@ Result<CutCrown> CutAtNeck(xPolyData* crown, std::span<const vec3f> neck, const 
     const xPolyDataPtr ground = GroundUnder(neck, direction);
     xPolyDataPtr whole = MakePolyData();
     xMeshLibrary::CopyMesh(crown, whole.get(), false, false);
-    if (const Status closed = xMeshLibrary::FillAllHoles(whole.get(), 0, true, false, false, job); !closed)
+    if (const Status closed = xMeshLibrary::FillAllHoles(whole.get(), {.taut = true}, job); !closed)
         return tl::unexpected(closed.error());
     const auto cut = SolidChain(std::move(whole), 2, job).Subtract("Neck", ground.get()).KeepLargest("Neck").Take();
     if (!cut) return tl::unexpected(cut.error());
@@ -261,7 +261,8 @@ Result<xPolyDataPtr> TakeTeethOff(xPolyData* scan, const ToothLabels& labels, co
     auto gum = ExtractGingiva(scan, gone);
     if (!gum) return gum;
     const bool isOpen = !xMeshLibrary::IsMeshClosed(scan);
-    if (const Status closed = xMeshLibrary::FillAllHoles(gum->get(), 0, true, false, isOpen, job); !closed)
+    if (const Status closed = xMeshLibrary::FillAllHoles(gum->get(), {.taut = true, .keepLongest = isOpen}, job);
+        !closed)
         return tl::unexpected(closed.error());
     (*gum)->ComputeNormals(false);
     return gum;

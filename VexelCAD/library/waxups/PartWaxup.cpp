@@ -151,7 +151,7 @@ Status Close(xPolyData* piece, const std::vector<const place*>& own, Job& job) {
                                           " here. Close it, or scan the waxup again.");
     }
     if (rims.empty()) return {};
-    const Status filled = xMeshLibrary::FillAllHoles(piece, 0, true, false, false, job);
+    const Status filled = xMeshLibrary::FillAllHoles(piece, {.taut = true}, job);
     if (job.IsCancelled()) return Cancelled();
     if (filled && xMeshLibrary::IsMeshClosed(piece)) return {};
     return Refuse(*own.front()->site, "The waxup can't be closed. Mend its scan first.");

@@ -36,7 +36,7 @@ Status BarOnCustomAbutments::MakeRooms(CrownDesign& design, Job& job) {
         for (ml::vec3f& p : room->Points()) p = middle + (p - middle) * Wider;
         room->PointsModified();
         xMeshLibrary::ExtrudeMesh(room.get(), Deep, design.DirectionOf(tooth).data(), true, true, 1);
-        if (Status closed = xMeshLibrary::FillAllHoles(room.get(), 0, true, false, false, job); !closed)
+        if (Status closed = xMeshLibrary::FillAllHoles(room.get(), {.taut = true}, job); !closed)
             return OfTooth(tooth, closed.error());
         design.Set(BarRoles::Room, tooth, std::move(room));
     }

@@ -19,7 +19,7 @@ Status MakeRooms(AbutmentDesign& design, Job& job) {
         xPolyDataPtr room = abutments::MakeBaseStump(base, plan.seat);
         for (ml::vec3f& p : room->Points()) p = plan.seat.platform + (p - plan.seat.platform) * Wider;
         room->PointsModified();
-        if (Status closed = xMeshLibrary::FillAllHoles(room.get(), 0, true, false, false, job); !closed)
+        if (Status closed = xMeshLibrary::FillAllHoles(room.get(), {.taut = true}, job); !closed)
             return OfTooth(tooth, closed.error());
         design.Set(BarRoles::Room, tooth, std::move(room));
     }

@@ -32,7 +32,7 @@ Result<xPolyDataPtr> CloseWax(const OverdentureDesign& design, Job& job) {
     xMeshLibrary::CopyMesh(scan, wax.get(), false, false);
     if (xMeshLibrary::IsMeshClosed(wax.get())) return wax;
     xMeshLibrary::ExtrudeMesh(wax.get(), Deep, ml::vec3f(design.up).data(), true, true, 1);
-    if (Status closed = xMeshLibrary::FillAllHoles(wax.get(), 0, true, false, false, job); !closed)
+    if (Status closed = xMeshLibrary::FillAllHoles(wax.get(), {.taut = true}, job); !closed)
         return tl::unexpected(closed.error());
     return wax;
 }

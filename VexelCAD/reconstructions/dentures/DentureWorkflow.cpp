@@ -321,7 +321,7 @@ Status TakeCopy(DentureDesign& design, Job& job) {
     xPolyDataPtr base = MakePolyData();
     base->DeepCopy(design.Mesh(Gum));
     constexpr float Edge = 0.5f;
-    if (const Status closed = xMeshLibrary::FillAllHoles(base.get(), Edge, true, false, false, job); !closed)
+    if (const Status closed = xMeshLibrary::FillAllHoles(base.get(), {.edgeLength = Edge, .taut = true}, job); !closed)
         return closed;
     design.Set(Base, 0, std::move(base));
     return {};

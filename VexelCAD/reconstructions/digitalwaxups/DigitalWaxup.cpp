@@ -73,7 +73,8 @@ Status ReplaceOwnTeeth(SetupDesign& design, Job& job) {
     xPolyDataPtr gum = MakePolyData();
     gum->DeepCopy(design.Mesh(Gum));
     const bool open = !xMeshLibrary::IsMeshClosed(design.Mesh(Roles::Model));
-    if (const Status closed = xMeshLibrary::FillAllHoles(gum.get(), 0, true, false, open, job); !closed) return closed;
+    if (const Status closed = xMeshLibrary::FillAllHoles(gum.get(), {.taut = true, .keepLongest = open}, job); !closed)
+        return closed;
     gum->ClearNormals();
     design.Set(Gum, 0, std::move(gum));
 
@@ -341,7 +342,7 @@ xPolyDataPtr DigitalWaxup::TakeOutside(const SetupDesign& design) {
     outside->DeepCopy(waxup);
     outside->SetPolys(ml::vtk::memory::make_polys(seen));
     ml::vtk::poly::merge_points(outside.get(), outside.get(), false);
-    return xMeshLibrary::FillAllHoles(outside.get(), 0, true, false, false) ? std::move(outside) : nullptr;
+    return xMeshLibrary::FillAllHoles(outside.get(), {.taut = true}) ? std::move(outside) : nullptr;
 }
 
 Act<SetupDesign> DigitalWaxup::SetGingiva(int jaw, const TGingivaParams& params) {

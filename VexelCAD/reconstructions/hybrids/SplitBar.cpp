@@ -43,7 +43,7 @@ Status Offset(xPolyData* body, float by, double grid, xPolyData* made, Job& job)
 Result<xPolyDataPtr> CloseWaxup(const CrownDesign& design, Job& job) {
     xPolyDataPtr waxup = MakePolyData();
     xMeshLibrary::CopyMesh(design.Mesh(WaxupWorkflow::Waxup), waxup.get(), false, false);
-    if (Status closed = xMeshLibrary::FillAllHoles(waxup.get(), 0, true, false, false, job); !closed)
+    if (Status closed = xMeshLibrary::FillAllHoles(waxup.get(), {.taut = true}, job); !closed)
         return tl::unexpected(closed.error());
     FaceOutwards(*waxup);
     return waxup;

@@ -54,7 +54,7 @@ Result<std::vector<int>> CoverSeats(CrownDesign& design, const SeatCover& how, J
         if (Status agreed = design.Confirm(QObject::tr(how.question).arg(changed.join(", ")).toStdString()); !agreed)
             return tl::unexpected(agreed.error());
     for (const auto& [tooth, wall] : walls) {
-        if (Status closed = xMeshLibrary::FillAllHoles(wall.get(), 0, true, false, false, job); !closed)
+        if (Status closed = xMeshLibrary::FillAllHoles(wall.get(), {.taut = true}, job); !closed)
             return OfTooth(tooth, closed.error());
         auto wider =
             SolidChain(design.Mesh(Crown, tooth), 1, job).Unite(QObject::tr("Crown").toStdString(), wall.get()).Take();

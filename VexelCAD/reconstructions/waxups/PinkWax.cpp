@@ -68,7 +68,7 @@ Result<xPolyDataPtr> AddWax(const CrownDesign& design, int tooth, bool isAboveEd
     auto way = crowns::MakeMinimalThickness(inside, direction, Way * least, job);
     if (!way) return way;
     xMeshLibrary::ExtrudeMesh(way->get(), Deep, direction.data(), true, true, 1);
-    if (Status closed = xMeshLibrary::FillAllHoles(way->get(), 0, true, false, false, job); !closed)
+    if (Status closed = xMeshLibrary::FillAllHoles(way->get(), {.taut = true}, job); !closed)
         return tl::unexpected(closed.error());
     const std::string step = QObject::tr("Waxup").toStdString();
     return SolidChain(design.Mesh(Crown, tooth), 4, job)

@@ -37,7 +37,7 @@ Status WaxupWorkflow::ClearSeats(CrownDesign& design, Job& job) {
         xMeshLibrary::CopyMesh(design.Mesh(Bottom, tooth), seat.get(), false, false);
         constexpr float Deep = 5;
         xMeshLibrary::ExtrudeMesh(seat.get(), Deep, design.DirectionOf(tooth).data(), true, true, 1);
-        if (Status closed = xMeshLibrary::FillAllHoles(seat.get(), 0, true, false, false, job); !closed)
+        if (Status closed = xMeshLibrary::FillAllHoles(seat.get(), {.taut = true}, job); !closed)
             return OfTooth(tooth, closed.error());
         const std::string step = QObject::tr("Cut").toStdString();
         const Status cleared = ReworkBody(
@@ -67,8 +67,7 @@ std::unique_ptr<xReconstruction> WaxupWorkflow::DesignWaxup(const WorkflowTable:
             const auto& shape = sites[i].margin.empty() ? (*found)->pontic : (*found)->crown;
             xPolyDataPtr body =
                 teeth::PlacedCrown({sites[i].tooth, {}, up}, shape.get(), (*poses)[i], design.Mesh(Antagonist));
-            if (xMeshLibrary::FillAllHoles(body.get(), 0, true, false, false))
-                standing[sites[i].tooth] = std::move(body);
+            if (xMeshLibrary::FillAllHoles(body.get(), {.taut = true})) standing[sites[i].tooth] = std::move(body);
         }
     }
     return DigitalWaxup::OpenPart(DigitalWaxup::Table, hosts, {}, standing);

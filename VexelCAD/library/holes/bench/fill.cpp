@@ -175,7 +175,7 @@ xPolyDataPtr FillOurs(benchmark::State& state, xPolyData& open) {
         state.PauseTiming();
         mesh = Fresh(&open);
         state.ResumeTiming();
-        if (!xMeshLibrary::FillAllHoles(mesh.get(), 0, false, false, false)) state.SkipWithError("failed");
+        if (!xMeshLibrary::FillAllHoles(mesh.get())) state.SkipWithError("failed");
     }
     return mesh;
 }

@@ -47,14 +47,14 @@ TEST(FillAllHoles, ClosesAScan) {
     const long before = static_cast<long>(ml::csg::find_crossings(scan->Points(), scan->Triangles()).size());
     for (const bool fairing : {false, true}) {
         const xPolyDataPtr mesh = Copy(scan.get());
-        ASSERT_TRUE(FillAllHoles(mesh.get(), 0, fairing, false, false));
+        ASSERT_TRUE(FillAllHoles(mesh.get(), {.taut = fairing}));
         EXPECT_TRUE(IsMeshClosed(mesh.get()));
         EXPECT_TRUE(IsMeshManifold(mesh.get()));
         EXPECT_EQ(ml::csg::find_crossings(mesh->Points(), mesh->Triangles()).size(), before);
         EXPECT_GT(mesh->ComputeVolume(), 0);
     }
     const xPolyDataPtr mesh = Copy(scan.get());
-    ASSERT_TRUE(FillAllHoles(mesh.get(), 0, false, false, true));
+    ASSERT_TRUE(FillAllHoles(mesh.get(), {.keepLongest = true}));
     std::vector<xPolyDataPtr> rims;
     BoundaryEdges(mesh.get(), rims);
     EXPECT_EQ(rims.size(), 1u);
@@ -65,8 +65,8 @@ TEST(FillAllHoles, FollowsTheSurface) {
     const double whole = ball->ComputeVolume();
     const xPolyDataPtr open = Open(ball.get(), [](const vec3f& p) { return p.x > 8; });
     const xPolyDataPtr curved = Copy(open.get()), taut = Copy(open.get());
-    ASSERT_TRUE(FillAllHoles(curved.get(), 0, false, false, false));
-    ASSERT_TRUE(FillAllHoles(taut.get(), 0, true, false, false));
+    ASSERT_TRUE(FillAllHoles(curved.get()));
+    ASSERT_TRUE(FillAllHoles(taut.get(), {.taut = true}));
     ExpectClosed(curved.get());
     ExpectClosed(taut.get());
     EXPECT_NEAR(curved->ComputeVolume(), whole, 0.01 * whole);
@@ -150,7 +150,7 @@ TEST(FillAllHoles, OddRims) {
     }();
     for (const auto& [name, mesh] : cases) {
         SCOPED_TRACE(name);
-        ASSERT_TRUE(FillAllHoles(mesh.get(), 0, false, false, false));
+        ASSERT_TRUE(FillAllHoles(mesh.get()));
         ExpectClosed(mesh.get());
     }
 }
@@ -188,7 +188,7 @@ TEST(FillAllHoles, FlatBorders) {
         SCOPED_TRACE(name);
         RemoveUnusedPoints(mesh.get());
         const std::vector<ml::triangle_ids> before(mesh->Triangles().begin(), mesh->Triangles().end());
-        EXPECT_EQ(FillAllHoles(mesh.get(), 0, false, false, false).has_value(), closes);
+        EXPECT_EQ(FillAllHoles(mesh.get()).has_value(), closes);
         ASSERT_GE(mesh->Triangles().size(), before.size());
         EXPECT_TRUE(std::equal(before.begin(), before.end(), mesh->Triangles().begin())) << "the surface stays whole";
         EXPECT_EQ(IsMeshClosed(mesh.get()), closes);
@@ -199,7 +199,7 @@ TEST(FillAllHoles, CracksAreSewn) {
     for (const int pieces : {1, 2, 7}) {
         SCOPED_TRACE(pieces);
         const xPolyDataPtr cube = MakeCrackedCube(pieces);
-        ASSERT_TRUE(FillAllHoles(cube.get(), 0, false, false, false));
+        ASSERT_TRUE(FillAllHoles(cube.get()));
         ExpectClosed(cube.get());
         EXPECT_NEAR(cube->ComputeVolume(), 1, 1e-4);
         EXPECT_NEAR(cube->GetBounds()[5], 1, 1e-4);
@@ -228,7 +228,7 @@ TEST(FillAllHoles, BoxesGetALidAndBallsADome) {
     };
     const xPolyDataPtr box = tube(false), ball = tube(true);
     for (xPolyData* const mesh : {box.get(), ball.get()}) {
-        ASSERT_TRUE(FillAllHoles(mesh, 0, false, false, false));
+        ASSERT_TRUE(FillAllHoles(mesh));
         ExpectClosed(mesh);
     }
     EXPECT_NEAR(box->GetBounds()[5], 0, 1e-4);
@@ -244,7 +244,7 @@ TEST(FillAllHoles, NoLidPassesThroughASoundSurface) {
     for (const vec3f& p : pole->Points()) points.emplace_back(4 * p.x - 2, 4 * p.y - 2, 45 * p.z - 5);
     for (const auto& [a, b, c] : pole->Triangles()) triangles.push_back({a + first, b + first, c + first});
     const xPolyDataPtr both = MakeMesh(points, triangles);
-    EXPECT_FALSE(FillAllHoles(both.get(), 0, false, false, false));
+    EXPECT_FALSE(FillAllHoles(both.get()));
     EXPECT_EQ(both->Triangles().size(), triangles.size());
 }
 
@@ -252,12 +252,12 @@ TEST(FillAllHoles, RimsWithPointsAtOnePlace) {
     // A rim folded onto itself, and one with a point twice under two ids.
     const xPolyDataPtr folded = MakeMesh({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {1, 1, 1}, {1, 1, 1}},
                                          {{0, 1, 4}, {1, 2, 4}, {2, 3, 5}, {3, 0, 5}});
-    ASSERT_TRUE(FillAllHoles(folded.get(), 0, false, false, false));
+    ASSERT_TRUE(FillAllHoles(folded.get()));
     EXPECT_FALSE(HasBoundaryEdges(folded.get()));
     const xPolyDataPtr broken = MakeMesh({{0, 0, 0}, {INFINITY, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
-    EXPECT_FALSE(FillAllHoles(broken.get(), 0, false, false, false));
+    EXPECT_FALSE(FillAllHoles(broken.get()));
     const xPolyDataPtr single = MakeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
-    ASSERT_TRUE(FillAllHoles(single.get(), 0, false, false, false));
+    ASSERT_TRUE(FillAllHoles(single.get()));
     EXPECT_TRUE(IsMeshClosed(single.get()));
 }
 
@@ -284,14 +284,14 @@ TEST(FillAllHoles, LongRimAndCancel) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         job.Cancel();
     });
-    const auto cancelled = FillAllHoles(open.get(), 0, false, false, false, job);
+    const auto cancelled = FillAllHoles(open.get(), {}, job);
     user.join();
     ASSERT_FALSE(cancelled);
     EXPECT_EQ(cancelled.error().kind, Failure::Kind::Cancelled);
     EXPECT_EQ(open->GetNumberOfPolys(), triangles);
 
     const auto start = std::chrono::steady_clock::now();
-    ASSERT_TRUE(FillAllHoles(open.get(), 0, false, false, false));
+    ASSERT_TRUE(FillAllHoles(open.get()));
     RecordProperty("seconds",
                    std::to_string(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count()));
     EXPECT_TRUE(IsMeshClosed(open.get()));

@@ -57,7 +57,7 @@ std::vector<Operation> Operations() {
             return xVolumeLibrary::MeshVolumeOffset(body, distance, true, 0, false, 80, true).map([](auto) {});
         };
     };
-    const auto fill = [](xPolyData* body) { return xMeshLibrary::FillAllHoles(body, 0, false, false, false); };
+    const auto fill = [](xPolyData* body) { return xMeshLibrary::FillAllHoles(body); };
     const auto remesh = [fill](xPolyData* body) -> Status {
         return fill(body).and_then([&] { return xMeshLibrary::IsotropicRemesher(body, 1, false, body); });
     };
