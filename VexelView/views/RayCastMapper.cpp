@@ -136,31 +136,60 @@ bool RayCastMapper::ReadDepth(vtkRenderer* renderer, const RayView& view, int wi
     return true;
 }
 
+bool RayCastMapper::CastStill(vtkRenderer* renderer, int width, int height) {
+    RayView view = View(renderer, width, height);
+    view.Step = 0.5;
+    const bool known = m_still.Revision > 0 && m_still.Revision == m_caster->Revision() && m_still.View == view;
+    if (m_rate > 0 && !known) return false;
+    const std::size_t size = std::size_t(width) * height;
+    if (!ReadDepth(renderer, view, width, height)) m_depth.assign(size, RayView::NoDepth);
+    if (known) {
+        constexpr float Same = 0.05f;  // volume units; the range of the buffer changes with what is shown
+        m_kept.resize(size);
+        std::size_t kept = 0;
+        for (std::size_t i = 0; i < size; ++i) kept += m_kept[i] = std::abs(m_depth[i] - m_still.Depth[i]) < Same;
+        if (m_rate > 0 && size - kept > size / 8) {
+            m_still.Revision = 0;
+            return false;
+        }
+        for (std::size_t i = 0; i < size; ++i)
+            if (!m_kept[i]) m_still.Depth[i] = m_depth[i];
+    } else {
+        m_still.Revision = m_caster->Revision(), m_still.View = view, m_still.Depth = m_depth;
+    }
+    view.Depth = m_still.Depth.data();
+    view.Kept = known ? m_kept.data() : nullptr;
+    m_caster->Cast(view, m_still.Pixels);
+    return true;
+}
+
+void RayCastMapper::CastFast(vtkRenderer* renderer, int width, int height) {
+    // As many pixels as the time allows.
+    const double shrink = std::clamp(std::sqrt(width * double(height) * m_costPerPixel * m_rate), 1.0, 8.0);
+    m_view = View(renderer, std::max(1, int(width / shrink)), std::max(1, int(height / shrink)));
+    m_view.Smooth = false;
+    if (ReadDepth(renderer, m_view, width, height)) m_view.Depth = m_depth.data();
+    const auto start = std::chrono::steady_clock::now();
+    m_caster->Cast(m_view, m_pixels);
+    const std::chrono::duration<double> spent = std::chrono::steady_clock::now() - start;
+    m_costPerPixel += (spent.count() / (double(m_view.Width) * m_view.Height) - m_costPerPixel) / 2;
+}
+
 void RayCastMapper::Render(vtkRenderer* renderer, vtkVolume* volume) {
     if (!m_caster) return;
     int width, height, x, y;
     renderer->GetTiledSizeAndOrigin(&width, &height, &x, &y);
     if (width < 1 || height < 1) return;
     FindPlace(*volume);
-
-    // Fast frames have as many pixels as the time allows.
-    double shrink = 1;
-    if (m_rate > 0) shrink = std::clamp(std::sqrt(width * double(height) * m_costPerPixel * m_rate), 1.0, 8.0);
-    RayView view = View(renderer, std::max(1, int(width / shrink)), std::max(1, int(height / shrink)));
-    view.Step = m_rate > 0 ? 1 : 0.5;
-    view.Smooth = m_rate <= 0;
-    if (ReadDepth(renderer, view, width, height)) view.Depth = m_depth.data();
-
-    const auto start = std::chrono::steady_clock::now();
-    m_caster->Cast(view, m_pixels);
-    const std::chrono::duration<double> spent = std::chrono::steady_clock::now() - start;
-    if (m_rate > 0) m_costPerPixel += (spent.count() / (double(view.Width) * view.Height) - m_costPerPixel) / 2;
+    const bool still = CastStill(renderer, width, height);
+    if (!still) CastFast(renderer, width, height);
 
     // In front of everything: the rays know already what hides them.
     const float nearest = 1e-5f;
+    const RayView& view = still ? m_still.View : m_view;
     int size[2] = {view.Width, view.Height}, origin[2] = {0, 0};
     m_display->RenderTexture(volume, renderer, size, size, size, origin, nearest,
-                             reinterpret_cast<unsigned char*>(m_pixels.data()));
+                             reinterpret_cast<unsigned char*>((still ? m_still.Pixels : m_pixels).data()));
 }
 
 void RayCastMapper::ReleaseGraphicsResources(vtkWindow* window) {

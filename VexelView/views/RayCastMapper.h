@@ -44,6 +44,10 @@ private:
     /// Views may measure the world in other units: their volume's matrix tells where it lies there.
     void FindPlace(vtkVolume& volume);
     bool ReadDepth(vtkRenderer* renderer, const RayView& view, int width, int height);
+    /// The whole picture at its best. While the camera rests, only what geometry newly hides or sets free is cast.
+    /// False when fast frames are wanted and too much changed for that.
+    bool CastStill(vtkRenderer* renderer, int width, int height);
+    void CastFast(vtkRenderer* renderer, int width, int height);
 
     std::shared_ptr<RayCaster> m_caster;
     vtkRayCastImageDisplayHelper* m_display;
@@ -53,6 +57,15 @@ private:
     VolumeVector m_shift{{0, 0, 0}};
     double m_rate = 0;
     double m_costPerPixel = 2e-7;  // seconds, of the last fast frames
+    RayView m_view;
     std::vector<std::uint32_t> m_pixels;
     std::vector<float> m_depth;
+
+    struct Still {
+        std::uint64_t Revision = 0;  ///< of the look; 0: there is no picture
+        RayView View;
+        std::vector<std::uint32_t> Pixels;
+        std::vector<float> Depth;  ///< that each pixel was cast with
+    } m_still;
+    std::vector<char> m_kept;
 };

@@ -7,6 +7,7 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstring>
 
@@ -70,6 +71,8 @@ void RayCaster::FindRanges() {
 }
 
 void RayCaster::SetLook(RayLook look) {
+    static std::atomic<std::uint64_t> looks = 0;
+    m_revision = ++looks;  // never 0
     m_look = std::move(look);
     m_sums.assign(65537, {});
     for (int v = 0; v < 65536; ++v) {
@@ -313,11 +316,14 @@ RayColor RayCaster::Brightest(const Ray& ray, const RayView& view) const {
 }
 
 void RayCaster::Cast(const RayView& view, std::vector<std::uint32_t>& pixels) const {
-    pixels.assign(std::size_t(view.Width) * view.Height, 0);
+    if (!view.Kept) pixels.assign(std::size_t(view.Width) * view.Height, 0);
     if (!m_grid.Voxels || *std::min_element(m_grid.Dims.begin(), m_grid.Dims.end()) < 2) return;
     tbb::parallel_for(tbb::blocked_range2d<int>(0, view.Height, 16, 0, view.Width, 32), [&](const auto& part) {
         for (int j = part.rows().begin(); j != part.rows().end(); ++j) {
             for (int i = part.cols().begin(); i != part.cols().end(); ++i) {
+                const std::size_t pixel = std::size_t(j) * view.Width + i;
+                if (view.Kept && view.Kept[pixel]) continue;
+                pixels[pixel] = 0;
                 double start[3], direction[3];
                 for (int a = 0; a < 3; ++a) {
                     start[a] = view.Corner[a] + i * view.Right[a] + j * view.Up[a];
@@ -333,7 +339,6 @@ void RayCaster::Cast(const RayView& view, std::vector<std::uint32_t>& pixels) co
                     ray.Step[a] = float(direction[a]) * m_scale[a];
                     ray.World[a] = float(direction[a]);
                 }
-                const std::size_t pixel = std::size_t(j) * view.Width + i;
                 ray.From = 0;
                 ray.To = float(view.Length);
                 if (view.Depth) ray.To = std::min(ray.To, std::abs(view.Depth[pixel]));

@@ -36,13 +36,18 @@ struct RayView {
     /// Length of each pixel's ray, or NoDepth where nothing solid ends it. Below 0: the volume before it stays solid,
     /// whatever the look's opacity.
     const float* Depth = nullptr;
+    /// Marks the pixels that stay as they are. Null: all are cast.
+    const char* Kept = nullptr;
     std::array<double, 3> Low{}, High{};  ///< only this box is seen
     struct Plane {
         std::array<double, 3> Origin, Normal;
+        bool operator==(const Plane&) const = default;
     };
     std::vector<Plane> Clipping;  ///< only what lies on the side of each normal is seen
     double Step = 1;              ///< volume units between samples
     bool Smooth = true;           ///< better normals, at twice the time
+
+    bool operator==(const RayView&) const = default;
 };
 
 /// Renders a volume on the processor, straight from the voxels. Beside them it keeps a small map of where
@@ -54,6 +59,8 @@ public:
     ~RayCaster();
 
     void SetLook(RayLook look);
+    /// Another number for each look of each volume.
+    std::uint64_t Revision() const { return m_revision; }
     /// RGBA with premultiplied colour, row 0 first. On all cores.
     void Cast(const RayView& view, std::vector<std::uint32_t>& pixels) const;
 
@@ -80,4 +87,5 @@ private:
     std::vector<std::array<double, 4>> m_sums;   // opacity and weighted colours of all values below each
     std::vector<std::uint8_t> m_empty;           // blocks to the nearest visible one, 0 for a visible one
     RayLook m_look;
+    std::uint64_t m_revision = 0;
 };

@@ -93,6 +93,36 @@ TEST_P(Solid, HidesAndIsHidden) {
 INSTANTIATE_TEST_SUITE_P(Views, Solid, testing::Bool(),
                          [](const auto& info) { return info.param ? "card" : "processor"; });
 
+TEST_F(Space, GeometryLeavesNoTraceInTheVolumeWhereItMoved) {
+    vtkNew<vtkSphereSource> ball;
+    ball->SetRadius(6);
+    vtkNew<vtkPolyDataMapper> mapper;
+    mapper->SetInputConnection(ball->GetOutputPort());
+    vtkNew<vtkActor> actor;
+    actor->SetMapper(mapper);
+    View.AddActor(actor, 0);
+    View.GetViewVolume()->SetVolumeOpacity(1);
+    const auto picture = [&] {
+        View.Render3DHigh();
+        return kit::Grab(View);
+    };
+    for (const double x : {20., 26., 33.}) {
+        actor->SetPosition(x, 13, 30);  // a part of it looks out of the bone
+        picture();
+    }
+    const QImage moved = picture();
+    View.GetViewVolume()->SetVolumeOpacity(0.5);
+    EXPECT_NE(picture(), moved);
+    View.GetViewVolume()->SetVolumeOpacity(1);
+    const QImage fresh = picture();
+    int different = 0;
+    for (int y = 0; y < fresh.height(); ++y)
+        for (int x = 0; x < fresh.width(); ++x)
+            different += std::abs(qGray(fresh.pixel(x, y)) - qGray(moved.pixel(x, y))) > 3;
+    EXPECT_EQ(different, 0);
+    View.RemoveActor(actor);
+}
+
 TEST_F(Space, AThinSlabFollowsTheCamera) {
     const auto seen = [&] { return Middle().red() > 120; };
     EXPECT_TRUE(seen());
