@@ -45,7 +45,7 @@ const Workflow<Design>& CompareWorkflow::Table() {
         Workflow<Design> own(56, "QuenraCompareReconstruction", QT_TR_NOOP("Clarvet Compare"), "QuenraCompareJaws");
         own.step(0, QT_TR_NOOP("Preliminary Matching"), "MatchingGenerics").shows(all)
                 .next(0, 1, QT_TR_NOOP("Next Step"))
-            .step(1, QT_TR_NOOP("Scan Orientering"), "CopyOrientation").shows(all)
+            .step(1, QT_TR_NOOP("Scan Orientering"), "ScanOrientering").shows(all)
                 .next(0, 2, QT_TR_NOOP("Next Step"))
             .step(2, QT_TR_NOOP("Scan Edit"), "FreeformModels").shows(all)
                 .next(0, 3, QT_TR_NOOP("Next Step"))

@@ -67,7 +67,7 @@ void AddBridge(Workflow<CopyDesign>& table) {
 
 // clang-format off
 void AddScans(Workflow<CopyDesign>& table, int after) {
-    table.step(ScanOrientering, QT_TR_NOOP("Scan Orientering"), "CopyOrientation")
+    table.step(ScanOrientering, QT_TR_NOOP("Scan Orientering"), "ScanOrientering")
             .shows({{Model, 1}, {Waxup, 1}, {JawScan, 1}, {Antagonist, 1}})
             .next(0, WaxupEdit, QT_TR_NOOP("Next Step"))
         .step(WaxupEdit, QT_TR_NOOP("Waxup Edit"), "WaxupEdit").shows({{Waxup, 1}})
@@ -121,7 +121,7 @@ Workflow<CopyDesign> MakeFromDenture() {
                                "QFDOpposingReconstructionsMap");
     table.step(MatchingMarker, QT_TR_NOOP("Matching Marker"), "MatchingWaxup").shows({{Model, 1}, {Waxup, 1}})
             .next(0, DentureOrientering, QT_TR_NOOP("Next Step"), {LayMarkers})
-        .step(DentureOrientering, QT_TR_NOOP("Scan Orientering"), "CopyOrientation")
+        .step(DentureOrientering, QT_TR_NOOP("Scan Orientering"), "ScanOrientering")
             .shows({{Model, 1}, {Waxup, 1}, {Antagonist, 1}})
             .next(0, ScanEdit, QT_TR_NOOP("Next Step"))
         .step(ScanEdit, QT_TR_NOOP("Scan Edit"), "FreeformModels").shows({{Model, 1}, {Waxup, 1}})

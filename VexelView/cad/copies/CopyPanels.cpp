@@ -217,7 +217,7 @@ void RegisterCopyPanels() {
                                              "goes to its place by them."),
                                  parent);
     });
-    WorkflowPanels::Register("CopyOrientation", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+    WorkflowPanels::Register("ScanOrientering", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new OrientationPanel(workflow, parent);
     });
     WorkflowPanels::Register("MatchingGenerics",

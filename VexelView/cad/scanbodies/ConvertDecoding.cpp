@@ -11,6 +11,8 @@
 #include "VexelCAD/library/scanbodies/TurnScanBodies.h"
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/reconstructions/scanabutments/TessalyDecoding.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/paths/edition.h"
@@ -70,15 +72,18 @@ Result<ConvertedJaw> Convert(const Design& design, const xTessalyDatabase& table
 
 }  // namespace
 
-Status CanExportTessalyDecoding(const std::vector<std::shared_ptr<Design>>& jaws) {
+Status CanExportTessalyDecoding(const xReconstruction& workflow) {
     bool isAny = false, isCoded = true;
-    for (const auto& design : jaws)
+    for (const auto& design : workflow.Take())
         for (const auto& [tooth, known] : design->implants) {
             if (!known.IsRegistered()) continue;
             isAny = true;
             isCoded = isCoded && known.implant->IsCoded();
         }
-    if (!isAny) return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Markers have to be registered first."));
+    if (!isAny)
+        return Fail(Failure::Kind::BadInput, workflow.GetElementName() == TessalyDecoding::Table.element
+                                                 ? QT_TR_NOOP("Al least one marker has to be registered first.")
+                                                 : QT_TR_NOOP("Markers have to be registered first."));
     if (!isCoded) return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Export is enabled just for the tessaly markers."));
     return {};
 }

@@ -2,6 +2,8 @@
 
 #include "VexelCAD/reconstructions/steps/Implants.h"
 
+class xReconstruction;
+
 /// Whose files other programs shall read.
 enum class TTessalyDecodingExportType : int { ThreeShape, Exocad, DWOS };
 
@@ -15,7 +17,7 @@ struct ConvertedJaw {
 };
 
 /// Refuses, with the reason, unless all implants that were found were told by coded healing abutments.
-Status CanExportTessalyDecoding(const std::vector<std::shared_ptr<Design>>& jaws);
+Status CanExportTessalyDecoding(const xReconstruction& workflow);
 /// Leaves out jaws without implants. `clear`: so far around the healing abutments the gum is made anew, in mm.
 Result<std::vector<ConvertedJaw>> ConvertDecoding(const std::vector<std::shared_ptr<Design>>& jaws, double clear,
                                                   Job& job);

@@ -182,9 +182,7 @@ void ScanBodiesPanel::ReplaceTessaly() {
 }
 
 void ScanBodiesPanel::ExportConversion() {
-    if (const Status can = CanExportTessalyDecoding(m_workflow.Take()); !can)
-        return void(xError::ShowError(tr(can.error().text.c_str()), tr("Error")));
-    TTessalyDecodingPreviewWidget(m_workflow, window()).exec();
+    TTessalyDecodingPreviewWidget::Run(m_workflow, false, window());
 }
 
 void ScanBodiesPanel::ExportScrewDetection() {

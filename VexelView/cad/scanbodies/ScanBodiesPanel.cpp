@@ -22,6 +22,7 @@
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/libraries/CataloguePreview.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
+#include "VexelView/cad/scanbodies/DecodingEnd.h"
 #include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
@@ -405,6 +406,7 @@ QStringList ScanBodiesPanel::FindUncertainTurns() const {
 }
 
 void RegisterScanBodyPanels() {
+    RegisterDecodingEnd();
     RegisterMeshTool<xMarkerRegistrationWidget>();
     OfferObjectEntries([](QMenu& menu, const xVisualObject& object) {
         if (auto* const panel = frmmainform ? frmmainform->findChild<ScanBodiesPanel*>() : nullptr)

@@ -19,16 +19,28 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 static const QString settings = "TessalyDecodingExport";
 
-TTessalyDecodingPreviewWidget::TTessalyDecodingPreviewWidget(const xReconstruction& workflow, QWidget* parent)
+std::optional<bool> TTessalyDecodingPreviewWidget::Run(const xReconstruction& workflow, bool repeats, QWidget* parent) {
+    if (const Status can = CanExportTessalyDecoding(workflow); !can) {
+        xError::ShowError(tr(can.error().text.c_str()), tr("Error"), false, parent);
+        return {};
+    }
+    TTessalyDecodingPreviewWidget preview(workflow, repeats, parent);
+    return preview.exec() == QDialog::Accepted ? std::optional(preview.m_repeat) : std::nullopt;
+}
+
+TTessalyDecodingPreviewWidget::TTessalyDecodingPreviewWidget(const xReconstruction& workflow, bool repeats,
+                                                             QWidget* parent)
     : QDialog(parent),
       m_workflow(workflow),
       m_type(Named(new QComboBox, "cmbExportType")),
       m_offset(Named(new QDoubleSpinBox, "spnToleranceOffset")),
       m_preview(new CataloguePreview(this, {.tilt = 40})),
-      m_export(Named(new QPushButton(tr("Export")), "btnExport")) {
+      m_export(Named(new QPushButton(repeats ? tr("Export && Exit") : tr("Export")), "btnExport")),
+      m_exportRepeat(Named(new QPushButton(tr("Export && Repeat")), "btnExportRepeat")) {
     setObjectName("TessalyDecodingPreviewWidget");
     setWindowTitle(tr("Tessaly%1 Conversion Preview").arg(QChar(0xae)));
     m_type->addItems({"3Shape", "Exocad", "DWOS"});
@@ -48,12 +60,17 @@ TTessalyDecodingPreviewWidget::TTessalyDecodingPreviewWidget(const xReconstructi
     auto* const buttons = new QHBoxLayout;
     auto* const cancel = Named(new QPushButton(tr("Cancel")), "btnCancel");
     buttons->addStretch();
+    buttons->addWidget(m_exportRepeat);
     buttons->addWidget(m_export);
     buttons->addWidget(cancel);
     column->addLayout(buttons);
     resize(800, 640);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
-    connect(m_export, &QPushButton::clicked, this, &TTessalyDecodingPreviewWidget::Export, Qt::QueuedConnection);
+    m_exportRepeat->setVisible(repeats);
+    connect(
+        m_export, &QPushButton::clicked, this, [this] { Export(false); }, Qt::QueuedConnection);
+    connect(
+        m_exportRepeat, &QPushButton::clicked, this, [this] { Export(true); }, Qt::QueuedConnection);
     connect(
         m_offset, qOverload<double>(&QDoubleSpinBox::valueChanged), this, [this] { Convert(); }, Qt::QueuedConnection);
     Convert();
@@ -71,10 +88,10 @@ void TTessalyDecodingPreviewWidget::Convert() {
         bodies.push_back({jaw.bodies, xColor::Palette(TCADObjectType{14}), tr("Marker")});
     }
     m_preview->Show(bodies);
-    m_export->setEnabled(!m_jaws.empty());
+    for (QPushButton* const button : {m_export, m_exportRepeat}) button->setEnabled(!m_jaws.empty());
 }
 
-void TTessalyDecodingPreviewWidget::Export() {
+void TTessalyDecodingPreviewWidget::Export(bool repeat) {
     const QString folder = QFileDialog::getExistingDirectory(
         this, tr("Select Export Folder"), ReadStringSetting(settings, "Path", QCoreApplication::applicationDirPath()));
     if (folder.isEmpty()) return;
@@ -103,5 +120,7 @@ void TTessalyDecodingPreviewWidget::Export() {
         }
         return {};
     });
-    if (Succeeded(done, windowTitle(), this)) accept();
+    if (!Succeeded(done, windowTitle(), this)) return;
+    m_repeat = repeat;
+    accept();
 }

@@ -14,16 +14,21 @@ class QPushButton;
 class TTessalyDecodingPreviewWidget : public QDialog {
     Q_OBJECT
 public:
-    TTessalyDecodingPreviewWidget(const xReconstruction& workflow, QWidget* parent);
+    /// `repeats`: another case may follow.
+    TTessalyDecodingPreviewWidget(const xReconstruction& workflow, bool repeats, QWidget* parent);
+    /// Tells why when the workflow has nothing to export. True: another case is to follow. Nothing: nothing was
+    /// written.
+    static std::optional<bool> Run(const xReconstruction& workflow, bool repeats, QWidget* parent);
 
 private:
     void Convert();
-    void Export();
+    void Export(bool repeat);
 
     const xReconstruction& m_workflow;
     QComboBox* m_type;
     QDoubleSpinBox* m_offset;
     CataloguePreview* m_preview;
-    QPushButton* m_export;
+    QPushButton *m_export, *m_exportRepeat;
+    bool m_repeat = false;
     std::vector<ConvertedJaw> m_jaws;
 };

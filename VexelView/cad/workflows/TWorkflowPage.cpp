@@ -21,6 +21,7 @@
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/workflows/DesignSources.h"
+#include "VexelView/cad/workflows/EndLabels.h"
 #include "VexelView/cad/workflows/HubVisit.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/KeepTeethLibrary.h"
@@ -435,6 +436,7 @@ void TWorkflowPage::ShowButtons() {
     const bool returns = ways.empty() && !ends && m_place.element.isEmpty();  // finished as it is
     const bool atHub = Workflow()->IsAtHub();
     tabs.updateNextButtonText(returns && !atHub ? tr("Reconstruction Setup")
+                              : ends            ? EndLabels::Get(Workflow()->GetCurrent().GetElementName())
                               : ways.empty()    ? tr("Finalize")
                               : ways.size() > 1 ? tr("Proceed with")
                                                 : ways.begin()->second);
