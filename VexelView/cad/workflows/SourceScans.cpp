@@ -255,6 +255,21 @@ MeshPtr SourceScans::GetMesh(int scan) {
     return one.mesh;
 }
 
+/// Copies keep the order of the points, also when several became one waxup.
+static bool Holds(xPolyData& mesh, xPolyData& part) {
+    const auto isSame = [](const ml::vec3f& a, const ml::vec3f& b) { return distance2(a, b) < 1e-4f; };
+    return !std::ranges::search(mesh.Points(), part.Points(), isSame).empty();
+}
+
+std::vector<TSurface*> SourceScans::GetOriginals(int scan) {
+    if (scan < 0 || !m_scans[scan].label)
+        return scan >= 0 && m_scans[scan].object ? std::vector{m_scans[scan].object} : std::vector<TSurface*>();
+    std::vector<TSurface*> originals;
+    for (TSurface* const surface : planmesh::All(m_form))
+        if (Holds(*GetMesh(scan), *planmesh::InCad(*surface, *m_form.Volume()))) originals.push_back(surface);
+    return originals;
+}
+
 MeshPtr SourceScans::GetWaxup(int scan) {
     const MeshPtr outside =
         scan >= 0 && m_scans[scan].waxup ? MeshPtr(DigitalWaxup::TakeOutside(*m_scans[scan].waxup)) : nullptr;

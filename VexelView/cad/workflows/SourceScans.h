@@ -46,8 +46,8 @@ public:
     /// Those that it was designed for; empty for a scan that is no design's.
     std::map<int, Tooth> GetTeeth(int scan) const { return scan < 0 ? std::map<int, Tooth>() : m_scans[scan].teeth; }
     bool HasBar(int scan) const { return scan >= 0 && m_scans[scan].hasBar; }
-    /// Null for those that aren't in the plan.
-    TSurface* GetObject(int scan) const { return scan < 0 ? nullptr : m_scans[scan].object; }
+    /// The plan's surface that it is, or those that it was copied from.
+    std::vector<TSurface*> GetOriginals(int scan);
     /// Whose it is; null for most.
     const xReconstructionBase* GetDesign(int scan) const { return scan < 0 ? nullptr : m_scans[scan].design; }
 

@@ -688,7 +688,7 @@ void TAddNewReconstructionWidget::Add() {
     std::vector<TSurface*> originals;
     std::vector<const xReconstructionBase*> designs;
     for (const auto& [kind, list] : m_sources) {
-        if (TSurface* const object = m_scans.GetObject(Chosen(kind))) originals.push_back(object);
+        for (TSurface* const object : m_scans.GetOriginals(Chosen(kind))) originals.push_back(object);
         if (const xReconstructionBase* const design = m_scans.GetDesign(Chosen(kind))) designs.push_back(design);
     }
     if (!sources::MayLeave(m_form, {originals.begin(), originals.end()})) return;

@@ -141,7 +141,8 @@ TEST(PlanImport, MakesAWaxupOfTheTeethOfEachJaw) {
     const Program program;
     const OpenWindow window({1366, 768}, {100, 100, 80}, 1.2);
     for (const int tooth : {35, 25, 37})
-        planmesh::Add(*window, *MakeArch({.triangles = 500}), ToothText(tooth), Qt::white)->SetType(_TOOTH_OBJECT);
+        planmesh::Add(*window, *MakeArch({.triangles = 500 + 100 * tooth}), ToothText(tooth), Qt::white)
+            ->SetType(_TOOTH_OBJECT);
     WhenOpen<TAddNewReconstructionWidget>([](TAddNewReconstructionWidget& dialog) { dialog.reject(); });
     window->MainTabWidget->getTabButton(TabWidgetTab::CADProject)->click();
     kit::Settle(20000);
@@ -150,6 +151,12 @@ TEST(PlanImport, MakesAWaxupOfTheTeethOfEachJaw) {
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
         waxups.emplace_back(object->GetName(), object->GetMaxilla());
     EXPECT_EQ(waxups, (std::vector<std::pair<QString, bool>>{{"35 - 37 - Waxup", false}, {"25 - Waxup", true}}));
+    SourceScans scans(*window, *xDocument::GetInstance());
+    QComboBox list;
+    scans.Fill(list, SourceScans::Waxup);
+    QStringList originals;
+    for (const TSurface* const tooth : scans.GetOriginals(list.currentData().toInt())) originals << tooth->GetName();
+    EXPECT_EQ(originals, QStringList({"35", "37"})) << "a crown made of the waxup is outdated when they change";
 }
 
 TEST(SourceScans, OfferADigitalWaxupForItsJaw) {
@@ -176,9 +183,11 @@ TEST(DesignSources, HoldForWhatIsMadeOfAnotherDesign) {
     xReconstruction& first = **design.work;
     TSurface* const scan = planmesh::Add(form, *MakeArch({.triangles = 500}), "Anatomy", Qt::white);
     designsources::Begin(first, {scan}, form);
+    WorkflowCase jaw;
+    jaw.lowerJaw = MakeArch({.triangles = 500});
     const Result<xReconstruction*> second = Workflows::Add(
         *std::ranges::find(Workflows::GetAll(), &EditWorkflow::Table, [](const auto& known) { return known.table; }),
-        {.lowerJaw = MakeArch({.triangles = 500})});
+        jaw);
     ASSERT_TRUE(second);
     const auto changes = [&] { return designsources::Changes(**second, PlanLink::Of(**second).sources, form); };
     designsources::Begin(**second, {}, form, {&first});
