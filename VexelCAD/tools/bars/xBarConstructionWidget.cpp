@@ -41,7 +41,7 @@ xBarConstructionWidget::xBarConstructionWidget(xMeshLabel* bar)
     };
     Bind(m_params.HardConstraints, [this] { SetConstraints(true); });
     Bind(m_params.SoftConstraints, [this] { SetConstraints(false); });
-    Bind(m_params.EditCrossSection, [this] { ChangeSection(0, BarSections::Get().edit); });
+    Bind(m_params.EditCrossSection, [this] { EditSections(0); });
     Bind(m_params.DeselectPoints, [this] { m_handles.Deselect(); });
     Bind(m_params.KeepDistance, [this] {
         if (KeepDistance) KeepDistance(m_params.Distance.Value);
@@ -127,6 +127,12 @@ void xBarConstructionWidget::ChangeSection(std::size_t point, const Choose& choo
     Take(path);
 }
 
+void xBarConstructionWidget::EditSections(std::size_t first) {
+    const auto& edit = BarSections::Get().edit;
+    BarPath path = m_path;
+    if (edit && edit(path.sections, first) && !(path == m_path)) Take(path);
+}
+
 void xBarConstructionWidget::ShowMenu(std::size_t point) {
     auto* const menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
@@ -142,7 +148,8 @@ void xBarConstructionWidget::ShowMenu(std::size_t point) {
         });
     };
     const BarSections& sections = BarSections::Get();
-    choose(QObject::tr("Edit Cross-Section"), sections.edit);
+    menu->addAction(QObject::tr("Edit Cross-Section"), &m_params, [=, this] { EditSections(point); })
+        ->setEnabled(bool(sections.edit));
     menu->addSeparator();
     choose(QObject::tr("Load From File"), sections.fromFile);
     choose(QObject::tr("Load From Library"), sections.fromLibrary);

@@ -57,6 +57,7 @@ private:
     void SetConstraints(bool hard);
     using Choose = std::function<std::optional<BarSections::Chosen>(const xParametricCrossSection&)>;
     void ChangeSection(std::size_t point, const Choose& choose);
+    void EditSections(std::size_t first);
     void ShowMenu(std::size_t point);
 
     xBarConstructionParams m_params;

@@ -71,10 +71,11 @@ void RegisterLibraries() {
     };
     using Chosen = std::optional<BarSections::Chosen>;
     BarSections& sections = BarSections::Get();
-    sections.edit = [](const xParametricCrossSection& section) -> Chosen {
-        TEditCrossSectionWidget dialog(section, QApplication::activeWindow(), true);
-        if (dialog.exec() != QDialog::Accepted) return {};
-        return BarSections::Chosen{dialog.GetSection(), dialog.IsForAll()};
+    sections.edit = [](std::vector<xParametricCrossSection>& all, std::size_t first) {
+        TEditCrossSectionWidget dialog(all, first, QApplication::activeWindow());
+        const bool isApplied = dialog.exec() == QDialog::Accepted;
+        if (isApplied) all = dialog.GetSections();
+        return isApplied;
     };
     sections.fromFile = [](const xParametricCrossSection&) -> Chosen {
         auto read = AskForCrossSection(QApplication::activeWindow());

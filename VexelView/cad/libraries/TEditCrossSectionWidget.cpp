@@ -1,6 +1,7 @@
 #include "VexelView/cad/libraries/TEditCrossSectionWidget.h"
 
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QPushButton>
 #include <QToolButton>
 
@@ -16,8 +17,12 @@
 using Shape = TCrossSectionShape;
 using Draws = CrossSectionCanvas::Draws;
 
-TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section, QWidget* parent, bool forAll)
-    : QDialog(parent), m_section(std::move(section)) {
+TEditCrossSectionWidget::TEditCrossSectionWidget(const xParametricCrossSection& section, QWidget* parent)
+    : TEditCrossSectionWidget(std::vector{section}, 0, parent) {}
+
+TEditCrossSectionWidget::TEditCrossSectionWidget(std::vector<xParametricCrossSection> sections, std::size_t first,
+                                                 QWidget* parent)
+    : QDialog(parent), m_sections(std::move(sections)), m_at(first), m_section(m_sections.at(first)) {
     setObjectName("EditCrossSectionWidget");
     setWindowTitle(tr("Edit Cross-Section"));
     auto* const column = new QVBoxLayout(this);
@@ -26,6 +31,7 @@ TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section
     column->addLayout(row, 1);
     auto* const left = new QVBoxLayout;
     row->addLayout(left, 1);
+    if (m_sections.size() > 1) AddSteps(*left);
     AddShapes(*left);
     left->addWidget(m_controls = new TActiveToolWidget(&m_params, nullptr));
     AddDrawing(*left);
@@ -43,7 +49,7 @@ TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section
                    2);
     QHBoxLayout* const answers = AnswerButtons(*this, tr("Apply"));
     column->addLayout(answers);
-    if (forAll) {
+    if (m_sections.size() > 1) {
         auto* const all = Named(new QPushButton(tr("Apply To All")), "btnOkAll");
         answers->insertWidget(answers->count() - 1, all);
         connect(all, &QPushButton::clicked, this, [this] {
@@ -62,8 +68,32 @@ TEditCrossSectionWidget::TEditCrossSectionWidget(xParametricCrossSection section
         m_canvas->update();
     };
     BindChanges();
-    Take(m_section);
+    StepTo(m_at);
     resize(820, 620);
+}
+
+void TEditCrossSectionWidget::AddSteps(QVBoxLayout& column) {
+    auto* const row = new QHBoxLayout;
+    column.addLayout(row);
+    m_previous = page::Button(row, "btnPrevSection", "<");
+    m_step = Named(new QLabel, "lblSectionNavigation");
+    m_step->setAlignment(Qt::AlignCenter);
+    row->addWidget(m_step, 1);
+    m_next = page::Button(row, "btnNextSection", ">");
+    for (QToolButton* const button : {m_previous, m_next})
+        connect(button, &QToolButton::clicked, this, [this, button] {
+            m_sections[m_at] = m_section;
+            StepTo(button == m_next ? m_at + 1 : m_at - 1);
+        });
+}
+
+void TEditCrossSectionWidget::StepTo(std::size_t section) {
+    m_at = section;
+    Take(m_sections[section]);
+    if (!m_step) return;
+    m_step->setText(tr("%1 / %2").arg(m_at + 1).arg(m_sections.size()));
+    m_previous->setEnabled(m_at > 0);
+    m_next->setEnabled(m_at + 1 < m_sections.size());
 }
 
 void TEditCrossSectionWidget::BindChanges() {
@@ -172,7 +202,15 @@ void TEditCrossSectionWidget::SaveToLibrary(xParametricCrossSection kept, QWidge
 }
 
 void TEditCrossSectionWidget::accept() {
-    if (bars::MakePiece(m_section.GetOutline(), 1)) return QDialog::accept();
+    m_sections[m_at] = m_section;
+    std::vector all = m_isForAll ? std::vector(m_sections.size(), m_section) : m_sections;
+    const auto wrong =
+        std::ranges::find_if(all, [](const auto& section) { return !bars::MakePiece(section.GetOutline(), 1); });
+    if (wrong == all.end()) {
+        m_sections = std::move(all);
+        return QDialog::accept();
+    }
+    if (!m_isForAll) StepTo(wrong - all.begin());
     xError::ShowError(m_section.IsClosed() ? tr("Invalid cross-section!") : tr("Cross-Section has to be closed!"),
                       tr("Error"), false, this);
 }

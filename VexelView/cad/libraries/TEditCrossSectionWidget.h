@@ -20,15 +20,16 @@ class xCrossSectionParams : public QObject {
     PARAM_BUTTON(Offset, QObject::tr("Apply Offset"), 6)
 };
 
-/// Lets the user shape a cross-section, or draw one. It closes only with a closed outline.
+/// Lets the user shape a cross-section, or draw one. It closes only with a closed outline. Through those of a bar he
+/// steps from point to point.
 class TEditCrossSectionWidget : public QDialog {
     Q_OBJECT
 public:
-    /// `forAll`: with a second button, which applies it to all places of a bar.
-    TEditCrossSectionWidget(xParametricCrossSection section, QWidget* parent, bool forAll = false);
+    TEditCrossSectionWidget(const xParametricCrossSection& section, QWidget* parent);
+    TEditCrossSectionWidget(std::vector<xParametricCrossSection> sections, std::size_t first, QWidget* parent);
     ~TEditCrossSectionWidget() override;
     const xParametricCrossSection& GetSection() const { return m_section; }
-    bool IsForAll() const { return m_isForAll; }
+    const std::vector<xParametricCrossSection>& GetSections() const { return m_sections; }
 
     /// Under a name that the user gives.
     static void SaveToLibrary(xParametricCrossSection section, QWidget* parent);
@@ -36,6 +37,8 @@ public:
     void accept() override;
 
 private:
+    void AddSteps(class QVBoxLayout& column);
+    void StepTo(std::size_t section);
     void AddShapes(class QVBoxLayout& column);
     void AddDrawing(class QVBoxLayout& column);
     /// It stays on the side of the jaw that it is for.
@@ -44,11 +47,15 @@ private:
     void BindChanges();
     void LoadFromFile();
 
+    std::vector<xParametricCrossSection> m_sections;
+    std::size_t m_at;
     xParametricCrossSection m_section;
     bool m_isForAll = false;
     xCrossSectionParams m_params;
     std::vector<QToolButton*> m_shapes;
     QWidget *m_controls, *m_drawing;
+    QToolButton *m_previous = nullptr, *m_next = nullptr;
+    class QLabel* m_step = nullptr;
     QToolButton *m_polyline, *m_arc, *m_removeLast, *m_clear;
     CrossSectionCanvas* m_canvas;
 };
