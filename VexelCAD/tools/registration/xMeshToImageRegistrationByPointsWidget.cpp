@@ -160,7 +160,9 @@ void xMeshToImageRegistrationByPointsWidget::FitBySmile() {
                               QObject::tr("Warning"));
         return;
     }
-    if (const auto lips = FindSmilingLips(*m_object)) FitByEdges(*m_object, *lips, *other, move);
+    std::vector<ml::vec3f> lips = FindLips ? FindLips(*m_object) : std::vector<ml::vec3f>();
+    if (lips.empty()) lips = FindSmilingLips(*m_object).value_or(lips);  // nobody has drawn any
+    FitByEdges(*m_object, lips, *other, move);
     Refine(move);
 }
 
