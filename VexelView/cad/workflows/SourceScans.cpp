@@ -255,18 +255,19 @@ MeshPtr SourceScans::GetMesh(int scan) {
     return one.mesh;
 }
 
-/// Copies keep the order of the points, also when several became one waxup.
+/// Copies keep the order of the points, also when several became one waxup, and their mesh when they are moved.
 static bool Holds(xPolyData& mesh, xPolyData& part) {
     const auto isSame = [](const ml::vec3f& a, const ml::vec3f& b) { return distance2(a, b) < 1e-4f; };
     return !std::ranges::search(mesh.Points(), part.Points(), isSame).empty();
 }
 
 std::vector<TSurface*> SourceScans::GetOriginals(int scan) {
-    if (scan < 0 || !m_scans[scan].label)
-        return scan >= 0 && m_scans[scan].object ? std::vector{m_scans[scan].object} : std::vector<TSurface*>();
+    if (scan < 0) return {};
+    const Scan& one = m_scans[scan];
+    if (!one.label) return one.object ? std::vector{one.object} : std::vector<TSurface*>();
     std::vector<TSurface*> originals;
     for (TSurface* const surface : planmesh::All(m_form))
-        if (Holds(*GetMesh(scan), *planmesh::InCad(*surface, *m_form.Volume()))) originals.push_back(surface);
+        if (Holds(*one.label->GetMesh(), *planmesh::InCad(*surface, *m_form.Volume()))) originals.push_back(surface);
     return originals;
 }
 

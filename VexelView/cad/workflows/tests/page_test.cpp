@@ -151,6 +151,9 @@ TEST(PlanImport, MakesAWaxupOfTheTeethOfEachJaw) {
     for (const auto& object : xDocument::GetInstance()->GetVisualObjects())
         waxups.emplace_back(object->GetName(), object->GetMaxilla());
     EXPECT_EQ(waxups, (std::vector<std::pair<QString, bool>>{{"35 - 37 - Waxup", false}, {"25 - Waxup", true}}));
+    vtkNew<vtkTransform> straight;
+    straight->RotateX(20);
+    xDocument::GetInstance()->GetVisualObjects().front()->SetTransform(straight);
     SourceScans scans(*window, *xDocument::GetInstance());
     QComboBox list;
     scans.Fill(list, SourceScans::Waxup);
