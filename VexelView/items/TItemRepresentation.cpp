@@ -178,9 +178,10 @@ void TItemRepresentation::Flatten(const TPolyObjectVTK& body, const xViewWidgetC
         surface->UpdateCurveSource();
         std::vector<float> side;
         std::vector<char> beyond;  // the ends of the curve, where the picture has no columns
+        int sample = -1;
         for (const vec3f& corner : body.Mesh().Points()) {
             const VolumePoint p = body.At(vec3d(corner));
-            const int sample = surface->FindNearestPoint(p.v);
+            sample = surface->FindNearestPoint(p.v, sample);
             beyond.push_back(sample < 1 || sample >= curve.Count() - 1);
             flat.emplace_back(view.Convert3D_CPR(p, sample, false).v);
             side.push_back(flat.back().y == 0 ? 1e-7f : flat.back().y);

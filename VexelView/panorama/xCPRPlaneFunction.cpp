@@ -118,7 +118,7 @@ void xCPRPlaneFunction::EvaluateGradient(double x[3], double gradient[3]) {
     for (int a = 0; a < 3; ++a) gradient[a] = sample < 0 ? 0 : m_normals[std::size_t(sample) * 3 + a];
 }
 
-int xCPRPlaneFunction::FindNearestPoint(const double x[3]) const {
+int xCPRPlaneFunction::FindNearestPoint(const double x[3], int guess) const {
     const float p[3] = {float(x[0]), float(x[1]), float(x[2])};
-    return Nearest(p, -1);
+    return Nearest(p, guess);
 }

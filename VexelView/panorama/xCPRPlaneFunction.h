@@ -26,7 +26,7 @@ public:
     /// One value for each point. Never 0, so that a contour doesn't pass through vertices.
     void EvaluateFunction(vtkPoints* points, float* values) const;
     void EvaluateGradient(double x[3], double gradient[3]) override;
-    int FindNearestPoint(const double x[3]) const;  ///< -1: no samples
+    int FindNearestPoint(const double x[3], int guess = -1) const;  ///< quick where the guess is near; -1: no samples
 
 protected:
     xCPRPlaneFunction() = default;

@@ -232,6 +232,7 @@ void TMainTabWidget::updateButtonsForLayoutType(TLayoutType layout) {
     nextButton->setText(page.next.isEmpty() ? tr("Next step") : page.next);
     prevButton->setVisible(page.hasPrevious && closeButton->isHidden());
     if (page.hasPrevious) prevButton->setText(page.previous.isEmpty() ? tr("Previous step") : page.previous);
+    ShareWidth();
     prevButton->setEnabled(!ends(-1));
     nextButton->setEnabled(!ends(1) && (!drawsCurve || CurveIsLongEnough()));
     if (drawsCurve && getWizardPanelVisibility()) wizardUpdate();
