@@ -1,6 +1,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QCursor>
+#include <QDateTime>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QVariant>
@@ -49,10 +50,14 @@ std::unique_ptr<QEvent> MakeEvent(const GUIEvent& event, const ReplayTarget& tar
             return mouse(QEvent::MouseButtonRelease);
         case KeyPress:
             return std::make_unique<QKeyEvent>(QEvent::KeyPress, event.keyOrDelta, modifiers, event.desc1, event.x > 0);
-        case Wheel:
-            return std::make_unique<QWheelEvent>(target.localPos, target.globalPos, QPoint(),
-                                                 QPoint(0, event.keyOrDelta), Qt::NoButton, modifiers,
-                                                 Qt::NoScrollPhase, false, Qt::MouseEventSynthesizedByApplication);
+        case Wheel: {
+            auto wheel = std::make_unique<QWheelEvent>(
+                target.localPos, target.globalPos, QPoint(), QPoint(0, event.keyOrDelta), Qt::NoButton, modifiers,
+                Qt::NoScrollPhase, false, Qt::MouseEventSynthesizedByApplication);
+            // Lists in QML move by how quickly these follow each other, and ignore those without a time.
+            wheel->setTimestamp(static_cast<ulong>(QDateTime::currentMSecsSinceEpoch()));
+            return wheel;
+        }
         default:
             return nullptr;
     }
