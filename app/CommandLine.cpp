@@ -7,6 +7,7 @@
 #include "VexelOpen/study/copies/DatabaseFolder.h"
 #include "foundation/projects/xProjectFileUtil.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/xError.h"
 #include "platform/deepLinks.h"
 
 namespace {
@@ -31,6 +32,7 @@ CommandLine::CommandLine(const QStringList& arguments) {
         {"norvikd", "Folder to scans", "norvikfolder"},
         {"velmora", "Folder to scans", "velmorafolder"},
         {"medit", "Folder to scans", "meditfolder"},
+        {"exocad-tessaly-convertor", "Open tessaly conversion in the provided folder as a standalone mode", "folder"},
         {"lang", "Defines language.", "blang"},
         {"doublescan", "Specifies that the dicom is a doublescan."},
         {"dicomfiles", "Specifies the list of original dicom files for the project.", "df"},
@@ -67,7 +69,10 @@ CommandLine::CommandLine(const QStringList& arguments) {
     }
     const QFileInfo source(m_source);
     const QString suffix = source.suffix().toLower();
-    if (parser.isSet("burntofolder")) {
+    if (parser.isSet("exocad-tessaly-convertor")) {
+        m_source = parser.value("exocad-tessaly-convertor").trimmed();
+        m_kind = Kind::Decoding;
+    } else if (parser.isSet("burntofolder")) {
         m_discFolder = parser.value("burntofolder");
         m_kind = Kind::BurnToFolder;
     } else if (parser.isSet("burn"))
@@ -113,6 +118,15 @@ void CommandLine::Open(VexelOpen& browser) const {
         case Kind::Project:
             request.projectFile = source.absolutePath() + '/' + xProjectFileUtil::GetProjectName(m_source);
             request.files = LinesOf(m_fileList);
+            break;
+        case Kind::Decoding:
+            if (!source.isDir())
+                return (void)xError::ShowError(QObject::tr("Tessaly conversion folder does not exist."),
+                                               QObject::tr("Error"));
+            request.kind = LoadRequest::Kind::DecodingProject;
+            request.projectFolder = source.absoluteFilePath() + '/';
+            // That is where the scans are chosen.
+            WriteStringSetting("ImportFromFile", "Path", source.absoluteFilePath());
             break;
         case Kind::Mesh:
             request.kind = LoadRequest::Kind::CadFile;

@@ -28,7 +28,7 @@ public:
     QString language;
 
 private:
-    enum class Kind { None, Project, Mesh, Folder, Burn, BurnToFolder } m_kind = Kind::None;
+    enum class Kind { None, Project, Mesh, Folder, Decoding, Burn, BurnToFolder } m_kind = Kind::None;
     QStringList Images() const;
 
     QString m_source;

@@ -53,9 +53,9 @@ QByteArray Text(const QJsonValue& json) {
 /// The server's refusals, as the user reads them.
 Failure Refusal(const Answer& answer) {
     static const QHash<QString, const char*> texts = {
-        {"already-shared", "The project is shared with this user already."},
-        {"cant-share-with-self", "You can't share a project with yourself."},
-        {"cant-share-with-owner", "You can't share a project with its owner."},
+        {"already-shared", "Project already shared with this user"},
+        {"cant-share-with-self", "You can't share project with yourself"},
+        {"cant-share-with-owner", "User is the owner of this project"},
         {"user-not-found", "There is no user with this e-mail address."},
         {"too-many-patients", "Too many patients. Please delete some cloud patients before creating a new one."},
         {"changed-meanwhile", "Somebody has changed the project in the cloud meanwhile."}};

@@ -39,6 +39,7 @@ def share(title, anonymously=False):
     picture(title)
     press("btnOk", window="projectsharedialog")
     gone("projectsharedialog", patience=LOAD)
+    press("okButton", window="showWarningDialog", patience=LOAD)
 
 
 def change_plan():
@@ -115,7 +116,6 @@ sign_in("a@clinic.test")
 press("studyToolsButton")
 press(label="Share patient")
 share("cloud-8-anonymous", anonymously=True)
-press("okButton", window="showWarningDialog", patience=LOAD)
 _, copy = cloud_server.projects.values()
 assert len(copy["files"]) == 3 and not traces(copy), traces(copy)
 press(label="Extra")

@@ -33,8 +33,7 @@ press(label="Projects")
 
 press(label="Extra")
 press(label="Send Project to ZazAdaz")
-gone("TProgressSplash", patience=LOAD)
-wait_for(label="Extra", patience=LOAD)
+press("okButton", window="showWarningDialog", patience=LOAD)  # no browser here
 (order,) = (study for study in cloud_server.projects.values() if study["type"] == "prescription")
 assert order["files"]["Plan.zip"]["type"] == "project" and order["origin"][1] == "Plan"
 
@@ -59,7 +58,7 @@ press("btnOk", window="projectsharedialog")
 press(label="View", patience=LOAD)
 picture("orders-3-liability")
 press(label="Accept")
-gone("projectsharedialog", patience=LOAD)
+press(label="OK", window="showWarningDialog", patience=LOAD)
 wait_for("shareButton", patience=LOAD)
 sent = cloud_server.projects[study]["files"]
 assert sent["Plan_liability.pdf"]["content"].startswith(b"%PDF")

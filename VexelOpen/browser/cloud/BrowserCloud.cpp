@@ -141,18 +141,19 @@ void BrowserCloud::fillMenu(QMenu& menu) {
     menu.addAction(tr("Settings"), this, &BrowserCloud::settingsWanted);
     if (isOpen)
         menu.addAction(tr("Logout"), [this] {
-            if (mayEnd()) m_client.Close();
+            if (mayEnd(tr("Projects are still being sent or fetched. Stop that?"))) m_client.Close();
         });
     else
         menu.addAction(tr("Create new user"), [page] { page("/auth/register"); });
 }
 
-void BrowserCloud::OpenServerPage(const QJsonObject& page, const QString& failure) {
+void BrowserCloud::OpenServerPage(const QJsonObject& page, const QString& failure, const QString& success) {
     m_client.Start<QString>(ssc::calls::ServerLink(page), this, [=, this](const Result<QString>& address) {
-        if (address && IsSafeAddress(*address))
-            QDesktopServices::openUrl(*address);
-        else
+        const bool isOpen = address && IsSafeAddress(*address) && QDesktopServices::openUrl(*address);
+        if (!isOpen)
             xError::ShowError(failure, tr("Error"), false, m_window);
+        else if (!success.isEmpty())
+            xError::ShowError(success, tr("Attachments uploaded successfully"), false, m_window);
     });
 }
 
@@ -162,11 +163,9 @@ bool BrowserCloud::fetchCase(const QString& portal, const QString& folder) {
     return PortalDialog(*chosen, folder, m_window).exec() == QDialog::Accepted;
 }
 
-bool BrowserCloud::mayEnd() {
+bool BrowserCloud::mayEnd(const QString& question) {
     if (!m_transfers.isBusy()) return true;
-    if (xError::ShowError(tr("Projects are still being sent or fetched. Stop that?"), tr("Cloud"), true, m_window,
-                          true))
-        return false;
+    if (xError::ShowError(question, tr("Warning"), true, m_window, true) != 0) return false;
     m_transfers.CancelAll();
     return true;
 }

@@ -37,8 +37,8 @@ public:
     void showLogin();
     /// What can be done with the account.
     void fillMenu(QMenu& menu);
-    /// Asks first when something would be lost. False to go on with the transfers.
-    bool mayEnd();
+    /// Asks first when something is on its way. False to go on with it.
+    bool mayEnd(const QString& question);
 
     void upload(const QString& studyId, const QString& projectName);
     void download(const QString& studyId, const QString& projectName);
@@ -101,7 +101,8 @@ private:
     void WhenIdle(std::function<void()> work);
     Status FileProject(const QString& studyId, const ssc::ProjectFile& file, const QString& unpacked);
     Status AddStudy(const QString& studyId);
-    void OpenServerPage(const QJsonObject& page, const QString& failure);
+    /// Tells about a failure and, if there is something to say, about success.
+    void OpenServerPage(const QJsonObject& page, const QString& failure, const QString& success = {});
     bool AcceptLiability(const ProjectDataModel& project);
     /// Sends logs while the user allows it.
     void FollowLogs();

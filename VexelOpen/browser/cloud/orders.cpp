@@ -60,8 +60,10 @@ void BrowserCloud::order(const QString& studyId, const QString& projectName) {
     };
     const auto page = RunWithProgress(tr("Uploading attachments to the Zazadaz order"), send);
     if (!Succeeded(page, tr("Order creation failed"), m_window)) return;
-    OpenServerPage(*page, tr("Attachments uploaded successfully, but the portal could not be opened, please contact "
-                             "support."));
+    const QString opened = tr("Attachments uploaded successfully, the portal has been opened in your browser.");
+    OpenServerPage(*page,
+                   tr("Attachments uploaded successfully, but the portal could not be opened, please contact support."),
+                   opened);
 }
 
 void BrowserCloud::openOrder(const QString& studyId, const QString& projectName) {

@@ -121,6 +121,7 @@ void BrowserCloud::transferOwnership(const QString& studyId, const QString& proj
     if (!accepted) return;
     const Status done = RunWithProgress(
         title, [&](Job& job) { return m_client.Run(ssc::calls::SetOwner(studyId, email.trimmed()), job); });
+    if (done) xError::ShowError(tr("Patient ownership transfered."), title, false, m_window);
     Finish(title, studyId, done);
 }
 

@@ -67,7 +67,8 @@ void BrowserCloud::share(const QString& studyId, const QString& projectName) {
         return with->anonymize ? ShareWithoutIdentity(m_client, *versions, content, whose, *with, job)
                                : ShareStudy(m_client, content, *with, job);
     });
-    Succeeded(shared, tr("Share"), m_window);
+    if (Succeeded(shared, tr("Share failed"), m_window))
+        xError::ShowError(tr("Project share succesful"), tr("Share successful"), false, m_window);
     RefreshStudy(studyId);
 }
 

@@ -37,7 +37,8 @@ QString Shown(const TStudy& study, const Field& field) {
 
 }  // namespace
 
-TEditStudyDialog::TEditStudyDialog(const TStudy& study, const QList<TDoctorInfo>& doctors, QWidget* parent)
+TEditStudyDialog::TEditStudyDialog(const TStudy& study, const QList<TDoctorInfo>& doctors, QWidget* parent,
+                                   bool isShared)
     : QDialog(parent), m_study(study), m_doctors(doctors) {
     setObjectName("TEditStudyDialog");
     setWindowTitle(tr("Edit Study"));
@@ -49,8 +50,16 @@ TEditStudyDialog::TEditStudyDialog(const TStudy& study, const QList<TDoctorInfo>
     auto* const form = new QFormLayout;
     form->setSpacing(10);
     column->addLayout(form);
+    if (isShared) {
+        auto* const about = Named(
+            new QLabel(tr("Only Doctor name and Note can be edited locally for patients that were shared with you.")),
+            "sharedInfo");
+        about->setWordWrap(true);
+        form->addRow(about);
+    }
     for (const Field& field : fields) {
         m_edits.push_back(Named(new QLineEdit(Shown(study, field)), field.name));
+        m_edits.back()->setEnabled(!isShared || field.text == &TStudy::study_description);
         form->addRow(tr(field.label), m_edits.back());
     }
 
@@ -66,6 +75,7 @@ TEditStudyDialog::TEditStudyDialog(const TStudy& study, const QList<TDoctorInfo>
     form->addRow(tr("Doctor:"), m_doctor);
 
     m_birth = Named(new QLineEdit, "birthDate");
+    m_birth->setEnabled(!isShared);
     m_birth->setInputMask("00/00/0000");
     m_birth->setText(QDate::fromString(study.patient_dob, storedDate).toString(shownDate));
     form->addRow(tr("DOB (DD/MM/YYYY)"), m_birth);

@@ -12,7 +12,9 @@ class QLineEdit;
 class TEditStudyDialog : public QDialog {
     Q_OBJECT
 public:
-    TEditStudyDialog(const TStudy& study, const QList<TDoctorInfo>& doctors, QWidget* parent = nullptr);
+    /// `isShared`: the patient is another user's, who alone can change what names him.
+    TEditStudyDialog(const TStudy& study, const QList<TDoctorInfo>& doctors, QWidget* parent = nullptr,
+                     bool isShared = false);
 
     /// The study with what the user has changed. A doctor whose name isn't in the list comes with a new id.
     TStudy study() const { return m_study; }

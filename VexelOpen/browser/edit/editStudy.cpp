@@ -11,9 +11,10 @@
 namespace {
 
 /// False when the user has changed his mind.
-bool Edit(TStudy& study, const QList<TDoctorInfo>& doctors, const QString& title, QWidget* parent) {
+bool Edit(TStudy& study, const QList<TDoctorInfo>& doctors, const QString& title, QWidget* parent,
+          bool isShared = false) {
     const auto dimmed = xBackgroundOverlay::ShowScoped(parent ? parent->window() : nullptr, 0.5);
-    TEditStudyDialog dialog(study, doctors, parent);
+    TEditStudyDialog dialog(study, doctors, parent, isShared);
     if (!title.isEmpty()) dialog.setWindowTitle(title);
     if (dialog.exec() != QDialog::Accepted) return false;
     study = dialog.study();
@@ -37,13 +38,13 @@ bool IsKnown(const TDatabase& database, const QString& name) {
 
 }  // namespace
 
-Result<bool> StudiesUtil::editStudy(TDatabase& database, const QString& studyId, QWidget* parent) {
+Result<bool> StudiesUtil::editStudy(TDatabase& database, const QString& studyId, bool isShared, QWidget* parent) {
     if (Status may = database.checkWritable(); !may) return tl::unexpected(may.error());
     const QList<TStudy> studies = database.loadStudyData(studyId);
     if (studies.isEmpty()) return Fail(Failure::Kind::NotFound, "The patient isn't in the list any more.");
     const QList<TDoctorInfo> doctors = database.loadDoctorData();
     TStudy study = studies[0];
-    if (!Edit(study, doctors, {}, parent)) return false;
+    if (!Edit(study, doctors, {}, parent, isShared)) return false;
 
     DatabaseChange change;
     if (study.doctor_uuid != studies[0].doctor_uuid) ListDoctor(study, doctors, change);

@@ -17,6 +17,7 @@
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/PLManager.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
+#include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/browser/window/TVexelOpenToolbar.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/import/ScannerFolders.h"
@@ -93,7 +94,8 @@ void VexelOpen::closeEvent(QCloseEvent* event) {
         event->ignore();
         return;
     }
-    if (m_cloud && !m_cloud->mayEnd()) {
+    if (m_cloud &&
+        !m_cloud->mayEnd(tr("Downloads/Uploads are currently in progress. Are you sure you want to exit?"))) {
         event->ignore();
         return;
     }
@@ -228,6 +230,8 @@ void VexelOpen::addPatient(const QString& doctorId) {
 }
 
 void VexelOpen::editStudy(const QString& studyId) {
-    const Result<bool> edited = StudiesUtil::editStudy(m_database, studyId, this);
+    const StudyModel* const study = m_list->database().getStudyById(studyId);
+    const bool isShared = study && study->isInCloud() && !study->cloud().mine;
+    const Result<bool> edited = StudiesUtil::editStudy(m_database, studyId, isShared, this);
     if (!Succeeded(edited, tr("Edit Study"), this) || *edited) m_list->reloadAndSelectStudy(studyId);
 }
