@@ -28,12 +28,14 @@ static std::unique_ptr<xReconstruction> OpenSplint(const std::vector<DentureDesi
 
 static std::unique_ptr<xReconstruction> OpenConnectors(const std::vector<DentureDesign>& hosts) {
     const auto design = std::make_shared<ConnectorsDesign>();
+    QString jaw;
     if (!hosts.empty()) {
+        if (hosts.front().guidePlace) jaw = ' ' + xDocument::GetBoneType(hosts.front().jaw);
         design->meshes[{ConnectorsWorkflow::Body, 1}] = hosts.front().Shared(DentureGuide::Splint);
         design->meshes[{ConnectorsWorkflow::Body, 2}] = hosts.front().Shared(DentureWorkflow::Finished);
     }
-    design->firstName = QObject::tr(DentureGuide::Splint.name);
-    design->secondName = QObject::tr(DentureWorkflow::Finished.name);
+    design->firstName = QObject::tr(DentureGuide::Splint.name) + jaw;
+    design->secondName = QObject::tr(DentureWorkflow::Finished.name) + jaw;
     return Guests::Open<ConnectorsDesign>(ConnectorsWorkflow::Table, {design});
 }
 

@@ -1,9 +1,11 @@
 #include "VexelView/cad/dentures/DenturePanels.h"
 
 #include <QFileInfo>
+#include <QToolButton>
+#include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
-#include "VexelCAD/gui/edit/TModelEditPanel.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/dentures/Thicken.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/reconstructions/dentures/DentureFiles.h"
@@ -15,9 +17,11 @@
 #include "VexelView/cad/dentures/ImportFolder.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
 #include "foundation/files/WriteFile.h"
 #include "foundation/widgets/Succeeded.h"
 
@@ -35,10 +39,33 @@ void RegisterEditPanel(const char* name, const Role& role) {
                             .panel = MakeEditPanel});
 }
 
-/// The same tools, but texts come first.
+/// Texts are written into the guide one after the other.
 QWidget* MakeTextPanel(xVisualObject& guide, QWidget* parent) {
-    QWidget* const panel = MakeEditPanel(guide, parent);
-    if (auto* const edit = panel->findChild<TModelEditPanel*>()) edit->GetParams().SetTool(xVolumeAddTextWidget::Kind);
+    using Text = xVolumeAddTextWidget;
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    QToolButton* const add = page::Button(column, "btnAddText", QObject::tr("Add Text"), true);
+    auto* const controls = new TActiveToolWidget(panel);
+    controls->SetEnabledFor({Text::Kind});
+    column->addWidget(controls);
+    column->addStretch();
+    const auto press = [id = guide.GetId()] {
+        if (FindStepTool<Text>()) return EndStepTool<Text>();  // pressed again: rather not
+        xMeshLabel* const own = xDocument::GetInstance()->GetMeshLabelById(id);
+        if (!own) return;
+        xSelection only;
+        only.Add(own);
+        xDocument::GetInstance()->SetSelection(only, nullptr, false);
+        StartStepTool<Text>(own);
+    };
+    QObject::connect(add, &QToolButton::clicked, panel, press, Qt::QueuedConnection);
+    xDocument::GetInputMode()->RegisterLambda(
+        panel, [add](TTool now, TTool, TToolLayer, xInputMode::TToolEndChange) { add->setChecked(now == Text::Kind); });
+    QObject::connect(panel, &QObject::destroyed, [panel] {
+        if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(panel);
+        EndStepTool<Text>();
+    });
     return panel;
 }
 
