@@ -58,15 +58,17 @@ gone("progressBar", window="downloadsDialog", patience=LOAD)
 press("closeButton", window="downloadsDialog")
 picture("downloads-7-assets")
 
-# A library is offered again once the server has another version.
+# A library is offered again once the server has another version, and so it is after signing in.
 press("btnDownload")
 assert not exists(kind="QToolButton", window="downloadsDialog")
 press("closeButton", window="downloadsDialog")
+press(label="Cancel", window="CatalogueWidget")
+leave()
 with zipfile.ZipFile(archive, "a") as packed:
     packed.writestr("new.txt", "new")
 cloud_server.library["assets"]["Kestrel teeth.zip"] = archive.getvalue()
-press("btnDownload")
-press(kind="QToolButton", window="downloadsDialog")
-gone("progressBar", window="downloadsDialog", patience=LOAD)
-press("closeButton", window="downloadsDialog")
+menu("Logout", "accountButton")
+sign_in("a@clinic.test")
+press("okButton", window="showWarningDialog", patience=LOAD)
+wait_for("settingsButton", patience=LOAD)
 assert list(Path.home().rglob("Kestrel teeth/new.txt"))

@@ -187,6 +187,7 @@ void BrowserCloud::FollowSession() {
     m_versions = std::make_shared<KnownVersions>(m_client.account());
     ShowUser();
     FetchPage(1, std::make_shared<QSet<QString>>());
+    CheckLibraries();
 }
 
 void BrowserCloud::ShowUser() {

@@ -103,6 +103,7 @@ private:
     Status AddStudy(const QString& studyId);
     /// Tells about a failure and, if there is something to say, about success.
     void OpenServerPage(const QJsonObject& page, const QString& failure, const QString& success = {});
+    void CheckLibraries();
     bool AcceptLiability(const ProjectDataModel& project);
     /// Sends logs while the user allows it.
     void FollowLogs();

@@ -2,8 +2,6 @@
 
 #include <QDir>
 #include <QFileDialog>
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QTemporaryDir>
 
 #include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
@@ -12,6 +10,7 @@
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelView/cad/libraries/TCatalogueWidget.h"
 #include "foundation/archive/TZIPUtil.h"
+#include "foundation/cloud/LibraryVersion.h"
 #include "foundation/cloud/OnlineLibraries.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/paths/folders.h"
@@ -41,19 +40,6 @@ std::optional<Pool> PoolOf(const QDir& library) {
     const auto description = ReadLibraryDescription(library.path());
     if (!description) return {};
     return description->elementsByTagName("ModelLabAnalogEntry").isEmpty() ? Implant : Analog;
-}
-
-constexpr char versionFile[] = "/resource_info.txt", changeDate[] = "changeDate";
-
-/// Of a library that came from the server; empty for others.
-QString VersionOf(const QString& folder) {
-    QFile file(folder + versionFile);
-    return file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll())[changeDate].toString() : QString();
-}
-bool NoteVersion(const QString& folder, const QString& version) {
-    QFile file(folder + versionFile);
-    return file.open(QIODevice::WriteOnly) &&
-           file.write(QJsonDocument(QJsonObject{{changeDate, version}}).toJson()) > 0 && file.flush();
 }
 
 class AssetCatalogue : public Catalogue {
@@ -122,7 +108,7 @@ private:
         const auto isHere = [&](const QString& archive) {
             return std::any_of(m_folders.begin(), m_folders.end(), [&](const QString& folder) {
                 return QFileInfo(folder).fileName() == QFileInfo(archive).completeBaseName() &&
-                       VersionOf(folder) == assets->value(archive);
+                       LibraryVersion(folder) == assets->value(archive);
             });
         };
         QStringList names = assets->keys();
@@ -154,7 +140,7 @@ private:
         if (!PoolOf(library) && folders.size() == 1) library.cd(name = folders.first());
         const auto pool = PoolOf(library);
         if (!pool) return fail(QObject::tr("The archive holds no library that can be read."));
-        if (!version.isEmpty() && !NoteVersion(library.path(), version))
+        if (!version.isEmpty() && !NoteLibraryVersion(library.path(), version))
             return fail(QObject::tr("The library can't be written."));
         const QString target = QString::fromStdString(pools[*pool].folder()) + '/' + name;
         if (QFile::exists(target)) {
