@@ -20,7 +20,14 @@ static QString Known(const xReconstructionBase& workflow, const QString& own, co
 /// Of one surface the design has an older state, which is what was taken from it.
 static void Include(plan::Sources& made, plan::Sources design, const TItem3DCollection& items) {
     if (made.IsEmpty()) made.planTransform = design.planTransform;
-    if (made.planTransform != design.planTransform) design = sources::Renewed(design, items);
+    if (made.planTransform != design.planTransform) {
+        // What lies as it did gets its place in the turned images. The rest stays different from all that is there.
+        const QStringList changed = sources::Changes(design.ToText(), items);
+        const plan::Sources now = sources::Renewed(design, items);
+        std::erase_if(design.of, [&changed](const plan::Source& one) { return !changed.contains(one.name); });
+        for (const plan::Source& one : now.of)
+            if (!changed.contains(one.name)) design.of.push_back(one);
+    }
     for (const plan::Source& one : design.of) {
         std::erase_if(made.of, [&one](const plan::Source& own) { return !one.id.isEmpty() && own.id == one.id; });
         made.of.push_back(one);

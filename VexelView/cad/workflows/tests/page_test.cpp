@@ -48,6 +48,8 @@
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/core/StudyPlace.h"
+#include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/items/TSurface.h"
 #include "VexelView/items/ToothNames.h"
@@ -199,6 +201,17 @@ TEST(DesignSources, HoldForWhatIsMadeOfAnotherDesign) {
     EXPECT_EQ(changes(), QStringList("Anatomy"));
     designsources::Begin(**second, {scan}, form, {&first});
     EXPECT_EQ(changes(), QStringList("Anatomy")) << "the first one has the scan as it was";
+
+    const auto moveImages = [&] {
+        StudyPlace::Of(*form.Volume()).Move({1, 0, 0, 6, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+        scan->Move({{6 / form.Volume()->GetDataSpacing(), 0, 0}});
+        designsources::Begin(**second, {scan}, form, {&first});
+    };
+    moveImages();
+    EXPECT_EQ(changes(), QStringList("Anatomy"));
+    designsources::Begin(first, {scan}, form);
+    moveImages();
+    EXPECT_EQ(changes(), QStringList());
 }
 
 TEST(SourceScans, KnowTheJawsOfATurnedPatient) {
