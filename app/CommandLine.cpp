@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr char conversionKey[] = "EXOCAD_TESSALY_CONVERTOR_FOLDER";
+
 QStringList LinesOf(const QString& path) {
     QFile file(path);
     if (path.isEmpty() || !file.open(QIODevice::ReadOnly | QIODevice::Text)) return {};
@@ -89,6 +91,7 @@ CommandLine::CommandLine(const QStringList& arguments) {
 
 void CommandLine::StoreSettings() const {
     WriteStringSetting("Custom", "CP_IMPORT_FOLDER", m_inputFolder);
+    WriteStringSetting("Custom", conversionKey, {});
     WriteStringSetting("Custom", "CP_OUTPUT_FOLDER", m_outputFolder);
     WriteStringSetting("Custom", "dicomCFGOption", m_printSettings);
     WriteStringSetting("Custom", "dicomAPPOption", m_printProgram);
@@ -125,8 +128,9 @@ void CommandLine::Open(VexelOpen& browser) const {
                                                QObject::tr("Error"));
             request.kind = LoadRequest::Kind::DecodingProject;
             request.projectFolder = source.absoluteFilePath() + '/';
-            // That is where the scans are chosen.
+            // That is where the scans are chosen, and where the results go.
             WriteStringSetting("ImportFromFile", "Path", source.absoluteFilePath());
+            WriteStringSetting("Custom", conversionKey, source.absoluteFilePath());
             break;
         case Kind::Mesh:
             request.kind = LoadRequest::Kind::CadFile;
@@ -138,4 +142,5 @@ void CommandLine::Open(VexelOpen& browser) const {
             break;
     }
     browser.LoadFiles(request);
+    WriteStringSetting("Custom", conversionKey, {});
 }

@@ -178,7 +178,10 @@ bool TMainForm::IsModified() const {
 
 void TMainForm::closeEvent(QCloseEvent* event) {
     if (Cad && !Cad->MayLeave()) return event->ignore();
-    if (Project && Project->ShouldProjectBeSaved()) {
+    // What another program had decoded is in its folder.
+    const bool isConversion =
+        Services.Extra.task == PlannerTask::Decoding && Services.SaveMode == EProjectSaveMode::CommandLine;
+    if (!isConversion && Project && Project->ShouldProjectBeSaved()) {
         const int answer = xError::AskQuestion(
             tr("Do you want to save the changes into Project file?"), tr("Save Project"),
             QList<xError::QuestionOption>{{tr("Yes"), {}}, {tr("No"), {}}, {tr("Cancel"), "TB_04_a"}}, this);

@@ -1,8 +1,10 @@
 """Coded healing abutments are read for another program, and nothing is designed."""
 from pathlib import Path
 
+import driving
 from driving import *
 from driving.designs import *
+from driving.program import Program
 from driving.studies import *
 
 home = Path.home()
@@ -44,3 +46,27 @@ press("btnExport", **conversion)
 find("btnAddReconstruction", patience=LOAD)
 assert len([*home.glob("*.conversioninfo")]) == 1
 picture("decoding-3-exported")
+
+# Another program starts this one for a folder: it only decodes, and leaves files there.
+folder = home / "case"
+folder.mkdir()
+old = driving.program
+old.end()
+driving.program = Program([old.process.args[0], "--exocad-tessaly-convertor", str(folder)], old.pictures)
+wait_for("AddNewReconstructionWidget", patience=LOAD)
+file_dialog(home / "lower.stl")
+press("btnImport_cmbLowerJaw")
+wait_for("cmbLowerJaw", patience=LOAD)
+press("okButton", window="AddNewReconstructionWidget")
+at_step("Register Scan Abutment")
+press("gwMandible", at=TEETH[36])
+click((1148, 372))
+press("TessalyDecoding")
+find("okButton", patience=LOAD, **library)
+press("okButton", **library)
+press("nextButton")
+find("btnExportRepeat", patience=LOAD, **conversion)
+picture("decoding-4-only")
+press("btnExport", **conversion)
+assert driving.program.process.wait(60) == 0
+assert len([*folder.glob("*.conversioninfo")]) == 1

@@ -92,10 +92,15 @@ void TTessalyDecodingPreviewWidget::Convert() {
 }
 
 void TTessalyDecodingPreviewWidget::Export(bool repeat) {
-    const QString folder = QFileDialog::getExistingDirectory(
-        this, tr("Select Export Folder"), ReadStringSetting(settings, "Path", QCoreApplication::applicationDirPath()));
-    if (folder.isEmpty()) return;
-    WriteStringSetting(settings, "Path", folder);
+    // Another program started this one for its folder.
+    QString folder = ReadStringSetting("Custom", "EXOCAD_TESSALY_CONVERTOR_FOLDER", {});
+    if (folder.isEmpty()) {
+        folder = QFileDialog::getExistingDirectory(
+            this, tr("Select Export Folder"),
+            ReadStringSetting(settings, "Path", QCoreApplication::applicationDirPath()));
+        if (folder.isEmpty()) return;
+        WriteStringSetting(settings, "Path", folder);
+    }
     WriteIntegerSetting(settings, "ExportType", m_type->currentIndex());
     WriteFloatSetting(settings, "ToleranceOffset", static_cast<float>(m_offset->value()));
     const auto type = static_cast<TTessalyDecodingExportType>(m_type->currentIndex());

@@ -77,6 +77,9 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
     column->addWidget(m_pages = new PageStack);
     m_pages->addWidget(m_setup = new TReconstructionSetupWizard(form, cad.GetDocument()));
     m_setup->Added = [this] {
+        // Who only decodes doesn't lay scans straight before.
+        auto* const added = dynamic_cast<xReconstruction*>(m_cad.GetDocument().GetActiveReconstruction());
+        if (added && m_form.Services.Extra.task == PlannerTask::Decoding) (void)added->WizardNext(0);
         ShowStep();
         xDocument::GetDocumentState()->SceneRepaint(true);  // its objects are new to the views
     };
