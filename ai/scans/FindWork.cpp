@@ -123,6 +123,26 @@ std::optional<Eigen::Vector2d> WhereWas(int place, const std::vector<Form>& form
 
 }  // namespace
 
+std::vector<ScanTooth> PlacesOf(const std::vector<int>& teeth, const ScanSight& sight, Jaw jaw) {
+    std::vector<Form> forms;
+    for (const ScanSight::Tooth& tooth : sight.teeth) forms.push_back(FormOf(sight, tooth.place, jaw));
+    std::vector<ScanTooth> places;
+    for (int place = 0; place < 16; ++place) {
+        const int number = NumberOf(place, jaw);
+        if (!std::ranges::count(teeth, number)) continue;
+        const auto found = std::ranges::find(sight.teeth, place, &ScanSight::Tooth::place);
+        if (found != sight.teeth.end()) {
+            places.push_back({number, found->middle});
+        } else if (const auto was = WhereWas(place, forms, jaw)) {
+            const int column = int(was->x() / HeightMap::kPixel), row = int(was->y() / HeightMap::kPixel);
+            if (column >= 0 && row >= 0 && column < HeightMap::kSide && row < HeightMap::kSide &&
+                sight.map.IsThere(column, row))
+                places.push_back({number, ml::vec3f(sight.map.Place(column, row))});
+        }
+    }
+    return places;
+}
+
 ScanWork FindWork(const ScanSight& sight, Jaw jaw) {
     std::vector<Form> forms;
     std::vector<double> sizes;

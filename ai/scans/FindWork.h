@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ai/head/TissueMap.h"
+#include "ai/scans/FindScanTeeth.h"
 #include "ai/scans/LookAtScan.h"
 
 namespace ai {
@@ -14,5 +14,9 @@ struct ScanWork {
     std::vector<int> missing;   ///< without one
 };
 ScanWork FindWork(const ScanSight& sight, Jaw jaw);
+
+/// Where these teeth stand on the scan, or where on the gum they stood. Those of which neither can be told are left
+/// out.
+std::vector<ScanTooth> PlacesOf(const std::vector<int>& teeth, const ScanSight& sight, Jaw jaw);
 
 }  // namespace ai

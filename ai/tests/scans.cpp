@@ -96,6 +96,11 @@ TEST_F(ScanTeeth, TellWhatThereIsToDo) {
     for (const bool upper : {true, false}) {
         const auto sight = LookAtScan(Surface(head, upper).Get(), Models(), Job::Silent());
         ASSERT_TRUE(sight) << sight.error().text;
+        for (const auto& [tooth, place] : PlacesOf({15, 46}, *sight, upper ? ai::Jaw::Upper : ai::Jaw::Lower)) {
+            const auto& gap = *std::ranges::find(head.Truth().gaps, tooth, &phantom::GapTruth::fdi);
+            const ml::vec3f crest(ml::vec3d(gap.crest.data()));
+            EXPECT_LT(ml::length(place - Turned(crest)), 4) << tooth << ", of which some is gum";
+        }
         const ai::ScanWork work = FindWork(*sight, upper ? ai::Jaw::Upper : ai::Jaw::Lower);
         for (const auto& [all, own] : {std::pair(&prepared, &work.prepared),
                                        {&hollow, &work.hollow},

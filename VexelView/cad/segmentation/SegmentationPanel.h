@@ -70,7 +70,6 @@ private:
     SegmentationOptions m_options;
     QWidget* m_controls = nullptr;
     Preview m_finding;
-    std::set<int> m_looked;  ///< the jaws that weren't left to the user
 };
 
 /// The borders are led to where they belong: those of the teeth, or that of the gingiva.

@@ -2,6 +2,7 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
@@ -20,6 +21,9 @@
 using namespace SegmentationWorkflow;
 
 namespace {
+
+/// The jaws that weren't left to the user. Undo makes the panel anew, and must not begin again.
+OfStudy<std::set<std::pair<unsigned long long, int>>> looked;
 
 std::vector<int> Clicked(const std::vector<ToothMark>& marks) {
     std::vector<int> teeth;
@@ -129,7 +133,7 @@ void ToothMarksPanel::Follow() {
     Tool()->Keep = [this](const auto& marks, const QString& step) { Keep(marks, step); };
     Tool()->Ready = [this] { FindTeeth(); };
     // Standing in for a step of another workflow, it begins with the teeth that one wants.
-    if (!design.choosesMode && design.marks.empty() && m_looked.insert(design.jaw).second)
+    if (!design.choosesMode && design.marks.empty() && looked->insert({m_workflow.GetHash(), design.jaw}).second)
         dispatch([this] { MarkTeeth(false); });
     else
         FindTeeth();

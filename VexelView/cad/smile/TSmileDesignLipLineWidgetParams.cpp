@@ -11,7 +11,9 @@
 #include "VexelView/cad/workflows/StepTool.h"
 #include "foundation/jobs/RunWithProgress.h"
 
-static OfStudy<int> lastPicture(-1);  ///< undo makes the panel anew
+// Undo makes the panel anew.
+static OfStudy<int> lastPicture(-1);
+static OfStudy<std::set<int>> looked;  ///< the pictures on which the lips weren't left to the user
 
 TSmileDesignLipLineWidgetParams::TSmileDesignLipLineWidgetParams(xSmileDesignReconstruction& design)
     : m_design(design) {
@@ -54,7 +56,7 @@ void TSmileDesignLipLineWidgetParams::Start() {
     const SmileDesign smile = m_design.GetSmile();
     if (const auto known = smile.lips.find(id); known != smile.lips.end())
         tool->SetLipLine(known->second);
-    else if (picture->GetType() == TCADObjectType::FrontPicture && m_looked.insert(id).second)
+    else if (picture->GetType() == TCADObjectType::FrontPicture && looked->insert(id).second)
         dispatch([this] { FindLips(); });
     tool->Keep = [this, id](const xSmileDesignLipLineWidget::Line& line) { m_design.SetLipLine(id, line); };
     tool->FacePicture();

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <set>
-
 #include "VexelCAD/tools/params/TWidgetParam.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "foundation/dispatch/dispatch.h"
@@ -27,5 +25,4 @@ private:
     void FindLips();
 
     xSmileDesignReconstruction& m_design;
-    std::set<int> m_looked;
 };

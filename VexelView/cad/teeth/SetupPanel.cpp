@@ -19,6 +19,8 @@
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
+#include "ai/scans/FindWork.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace SetupWorkflow;
@@ -27,6 +29,8 @@ namespace {
 
 OfStudy<int> lastJaw(-1);  ///< stays from step to step, and when undo makes the panel anew
 OfStudy<int> selected;     ///< the tooth whose marker is looked at
+/// The jaws whose markers weren't left to the user. Undo must not begin again.
+OfStudy<std::set<std::pair<unsigned long long, int>>> looked;
 
 }  // namespace
 
@@ -88,6 +92,30 @@ TSetTeethMarkersPanel::~TSetTeethMarkersPanel() {
 
 xSetTeethMarkersWidget* TSetTeethMarkersPanel::Tool() const {
     return FindStepTool<xSetTeethMarkersWidget>();
+}
+
+void TSetTeethMarkersPanel::OnJawShown() {
+    Follow();
+    const SetupDesign design = m_workflow.TakeJaw(Jaw());
+    if (!design.teeth.empty() && design.markers.empty() && looked->insert({m_workflow.GetHash(), Jaw()}).second)
+        dispatch([this] { PlaceMarkers(); });
+}
+
+void TSetTeethMarkersPanel::PlaceMarkers() {
+    const SetupDesign design = m_workflow.TakeJaw(Jaw());
+    xPolyData* const scan = design.Mesh(Roles::Model);
+    if (!scan) return;
+    const auto sight = RunWithProgress(tr("Automatic Landmark Placement"), [&](Job& job) {
+        return LookAtScan({scan->Points(), scan->Triangles()}, ai::Models::OfProgram(), job);
+    });
+    if (!sight) return;  // he marks them himself
+    std::vector<int> wanted;
+    for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
+    TeethMarks marks = design;
+    const ai::Jaw jaw = Jaw() == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower;
+    for (const auto& [tooth, place] : PlacesOf(wanted, *sight, jaw)) marks.markers.push_back({tooth, place});
+    if (!marks.markers.empty()) Change(tr("Automatic Landmark Placement"), SetMarkers(Jaw(), marks));
+    Follow();
 }
 
 void TSetTeethMarkersPanel::ShowMenu(int tooth) {

@@ -49,7 +49,9 @@ public:
 
 private:
     xSetTeethMarkersWidget* Tool() const;
-    void OnJawShown() override { Follow(); }
+    void OnJawShown() override;
+    /// For the teeth that were chosen before, where the scan tells their places.
+    void PlaceMarkers();
     void OnToothChosen();
     void ShowMenu(int tooth);
     static void Remove(TeethMarks& marks, int tooth);
