@@ -12,17 +12,19 @@ std::string Text(const char* text) {
 }
 
 /// The jaw that the project calls the antagonist, by the kind of its first tooth: "upperjaw", "lowerjaw" or none.
-QString AntagonistOf(const QString& project) {
+/// Nothing when the project can't be read.
+std::optional<QString> AntagonistOf(const QString& project) {
     QFile file(project);
     if (!file.open(QIODevice::ReadOnly)) return {};
-    for (QXmlStreamReader xml(&file); !xml.atEnd();) {
+    QXmlStreamReader xml(&file);
+    while (!xml.atEnd()) {
         if (xml.readNext() != QXmlStreamReader::StartElement || xml.name() != "Tooth") continue;
         const int number = xml.attributes().value("Number").toInt();
         const int preparation = xml.attributes().value("Preparation").toInt();
-        if (preparation != 6 && preparation != 7) return {};
+        if (preparation != 6 && preparation != 7) return QString();
         return number >= 11 && number <= 28 ? "upperjaw" : number >= 31 && number <= 48 ? "lowerjaw" : "";
     }
-    return {};
+    return xml.hasError() ? std::nullopt : std::optional(QString());
 }
 
 QString KindOf(const QString& word, const QList<std::pair<const char*, const char*>>& kinds) {
@@ -77,14 +79,18 @@ Status RunScannerProgram(const QString& program, ScannerProtocol protocol, const
 
 Result<HandedScans> NameHandedScans(const QString& folder, ScannerProtocol protocol) {
     const QDir dir(folder);
+    HandedScans scans;
     QStringList antagonists;
     if (protocol == ScannerProtocol::Project)
-        for (const QFileInfo& project : dir.entryInfoList({"*.sop"}, QDir::Files))
-            antagonists << AntagonistOf(project.filePath());
+        for (const QFileInfo& project : dir.entryInfoList({"*.sop"}, QDir::Files)) {
+            const std::optional<QString> antagonist = AntagonistOf(project.filePath());
+            scans.projects << project.filePath();
+            scans.areProjectsRead &= antagonist.has_value();
+            antagonists << antagonist.value_or(QString());
+        }
     antagonists.removeAll({});
     const QDir named(dir.filePath("named"));
     if (!named.mkpath(".")) return Fail(Failure::Kind::Io, "There is no place for the scans.");
-    HandedScans scans;
     for (const QFileInfo& scan : dir.entryInfoList({"*.stl"}, QDir::Files, QDir::Name)) {
         const QString name = StoredName(scan.completeBaseName().split('-'), protocol, antagonists);
         if (name.isEmpty()) {

@@ -12,8 +12,10 @@ enum class ScannerProtocol {
 };
 
 struct HandedScans {
-    QStringList files;    ///< meshes under the names by which the planner knows their kind
-    QStringList refused;  ///< names that don't follow the protocol
+    QStringList files;            ///< meshes under the names by which the planner knows their kind
+    QStringList refused;          ///< names that don't follow the protocol
+    QStringList projects;         ///< of the scanner's program
+    bool areProjectsRead = true;  ///< one that can't be read tells nothing of the antagonist
 };
 
 /// Runs the scanner's program until the user closes it. It leaves its scans in `folder`.

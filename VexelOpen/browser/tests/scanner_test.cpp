@@ -52,6 +52,15 @@ TEST(Scanner, AsksTheProjectWhichJawIsTheAntagonist) {
     ASSERT_TRUE(scans);
     EXPECT_THAT(Names(*scans), testing::UnorderedElementsAre("[Antagonist]-UpperJaw.stl", "[Anatomy]-LowerJaw.stl",
                                                              "[Waxup-Prosthesis]-LowerJaw.stl"));
+    EXPECT_TRUE(scans->areProjectsRead);
+
+    const QTemporaryDir other;
+    ASSERT_TRUE(RunScannerProgram(Program(home, {"a-b-c-d-UpperJaw.stl"}, "<Scan><Dental"), ScannerProtocol::Project,
+                                  other.path(), "1.2", Job::Silent()));
+    const auto rest = NameHandedScans(other.path(), ScannerProtocol::Project);
+    ASSERT_TRUE(rest);
+    EXPECT_FALSE(rest->areProjectsRead);
+    EXPECT_THAT(Names(*rest), testing::ElementsAre("[Anatomy]-UpperJaw.stl"));
 }
 
 TEST(Scanner, TellsWhenItsProgramFails) {

@@ -88,5 +88,7 @@ bool VexelOpen::importFromScanner(const QString& targetStudy) {
         xError::ShowError(
             tr("Wrong filename format (ProjectName-Jawname-ScanType.stl) for file: ") + scans->refused.join(", "),
             tr("Warning"), false, this);
-    return !scans->files.isEmpty() && importSources(scans->files, targetStudy);
+    if (!scans->areProjectsRead) xError::ShowError(tr("Cannot read SOP file"), tr("Scan import error"), false, this);
+    return !scans->files.isEmpty() && importSources(scans->files, targetStudy) &&
+           Succeeded(AddStudyFiles(m_database, targetStudy, "Projects", scans->projects), tr("Import"), this);
 }
