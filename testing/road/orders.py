@@ -31,9 +31,13 @@ leave()
 sign_in("a@clinic.test")
 press(label="Projects")
 
-press(label="Extra")
-press(label="Send Project to ZazAdaz")
-press("okButton", window="showWarningDialog", patience=LOAD)  # no browser here
+cloud_server.faults.append({"path": "project/file", "count": 1, "status": 500})
+for text in "The server has refused this (500).", "Attachments uploaded successfully, but the portal could not be opened":
+    press(label="Extra")
+    press(label="Send Project to ZazAdaz")
+    shown = [widget["text"] for widget in find("okButton", "showWarningDialog", patience=LOAD)["window"]["widgets"]]
+    assert any(one.startswith(text) for one in shown), shown  # there is no web browser here
+    press("okButton", window="showWarningDialog")
 (order,) = (study for study in cloud_server.projects.values() if study["type"] == "prescription")
 assert order["files"]["Plan.zip"]["type"] == "project" and order["origin"][1] == "Plan"
 
