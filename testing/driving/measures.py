@@ -4,7 +4,7 @@ import struct
 from collections import defaultdict
 
 __all__ = ["add", "bodies", "check_bore", "check_lifts_off", "check_solid", "cross", "dot", "hit", "largest_face"]
-__all__ += ["middle_of_hole", "places", "sub", "triangles", "ways"]
+__all__ += ["check_shoulder", "middle_of_hole", "places", "sub", "triangles", "ways"]
 
 
 def triangles(file):
@@ -178,3 +178,15 @@ def check_solid(crown, least=50, most=800):
     assert len(reached) == len(neighbours), "the crown is in several pieces"
     assert least < volume < most, f"{volume} mm3"
     return volume
+
+
+def check_shoulder(body, implant):
+    """It stands on the base of that implant all around."""
+    axis, side = implant["axis"], implant["flat"]
+    middle = add(implant["platform"], axis, 0.8)
+    near = [p for triangle in body for p in triangle if math.dist(p, middle) < 4]
+    for turn in range(0, 360, 20):
+        a = math.radians(turn)
+        edge = add(add(middle, side, 2.25 * math.cos(a)), cross(axis, side), 2.25 * math.sin(a))
+        gap = min(math.dist(edge, p) for p in near)
+        assert gap < 0.2, f"it stays {gap:.2f} mm away from the base of {implant['fdi']}"

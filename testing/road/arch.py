@@ -44,10 +44,4 @@ for implant in json.loads(phantom("truth", *patient))["implants"]:
     start = add(implant["platform"], implant["axis"], 7)
     away = math.dist(middle_of_hole(arch, start, implant["axis"]), start)
     assert away < 0.05, f"the channel of {implant['fdi']} is {away:.3f} mm beside its implant's axis"
-    shoulder, side = add(implant["platform"], implant["axis"], 0.8), implant["flat"]
-    near = [p for triangle in arch for p in triangle if math.dist(p, shoulder) < 4]
-    for turn in range(0, 360, 20):
-        a = math.radians(turn)
-        place = add(add(shoulder, side, 2.25 * math.cos(a)), cross(implant["axis"], side), 2.25 * math.sin(a))
-        gap = min(math.dist(place, p) for p in near)
-        assert gap < 0.2, f"the arch stays {gap:.2f} mm away from the base of {implant['fdi']}"
+    check_shoulder(arch, implant)
