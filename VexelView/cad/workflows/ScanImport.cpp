@@ -116,8 +116,10 @@ void ScanImport::Import(TMainForm& form, xDocument& document, const Choice& chos
             objects.push_back(object);
             // Where its files had it stays known, for those that come later.
             if (sameAs) object->SetTransform(PlaceLike(*sameAs, read[i].transform));
-            const bool isTold = PartOf(file) != ScannedPart::Unknown;
-            if (!type && (upright || (!isTold && IsOpen(*read[i].content.mesh)))) jaws.push_back({object, isTold});
+            const ScannedPart part = PartOf(file);
+            const bool isTold = part != ScannedPart::Unknown;
+            if (!type && part != ScannedPart::Bite && (upright || (!isTold && IsOpen(*read[i].content.mesh))))
+                jaws.push_back({object, isTold});
         }
     if (!jaws.empty() && !TellJawsApart(jaws, upright && !sameAs, frmmainform) && upright) return;
     const auto isGeneric = [](const auto& object) { return object->GetType() == TCADObjectType::Generic; };

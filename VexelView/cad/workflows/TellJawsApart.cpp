@@ -70,7 +70,7 @@ bool TellJawsApart(const std::vector<NewScan>& scans, bool upright, QWidget* par
             xAIErrorText::ShowError(seen.error(), parent);
         else
             logging::xGlobalLogger::GetLogger()->WriteString(QString::fromStdString(seen.error().text));
-        return true;
+        return !upright;
     }
     const auto types = xMandibleMaxillaClassification::GetTypes(seen->sights);
     std::vector<ai::Jaw> jaws;

@@ -13,5 +13,5 @@ struct NewScan {
 
 /// Finds out by their teeth which jaws new scans show, and asks where those don't tell. Whatever shows no teeth stays
 /// as it is. With `upright` all are turned as the patient stands, without losing their bite; a problem is shown then,
-/// not only logged. False when the user cancelled.
+/// not only logged. False after that, or when the user cancelled.
 bool TellJawsApart(const std::vector<NewScan>& scans, bool upright, QWidget* parent);
