@@ -63,16 +63,18 @@ Result<xPolyDataPtr> dentures::MakeReferenceWall(xPolyData* plate, std::span<con
     };
     for (const Station& station : Follow(ridge, up, half)) {
         const vec3d side = station.across * (half * station.width);
-        const auto left = lay(station.place - side), centre = lay(station.place), right = lay(station.place + side);
-        if (!left || !centre || !right) continue;  // the plate ends before the ridge does
+        const auto centre = lay(station.place);
+        if (!centre) continue;  // the plate ends before the ridge does
+        // Where only a side of the wall stands beyond the plate, it begins as high as its middle.
+        const auto beside = [&](const vec3d& p) { return lay(p).value_or(p + up * dot(*centre - p, up)); };
+        const vec3d left = beside(station.place - side), right = beside(station.place + side);
         const double height = dot(raise(*centre) - *centre, up);
         if (height < Least + Sunk)
             return Fail(Failure::Kind::BadInput, "The top of the wall isn't above the base everywhere. Move it.");
         const vec3d narrow = side * (std::max(half / 3, half - Inset - Lean * height) / half);
         const bool first = ring.empty();
         ring.clear();
-        for (const vec3d& p :
-             {*left, *centre, *right, raise(*centre + narrow), raise(*centre), raise(*centre - narrow)})
+        for (const vec3d& p : {left, *centre, right, raise(*centre + narrow), raise(*centre), raise(*centre - narrow)})
             ring.emplace_back(p);
         wall.Add(ring);
         if (first) wall.Close(middle(), true);

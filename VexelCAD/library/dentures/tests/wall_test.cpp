@@ -32,4 +32,10 @@ TEST(ReferenceWall, StandsOnTheBaseAndEndsInThePlane) {
     EXPECT_NEAR((*whole)->ComputeVolume() - plate->ComputeVolume(), 83 * 4.2 * 10.6, 400);  // length, width, height
 
     EXPECT_FALSE(dentures::MakeReferenceWall(plate.get(), ridge, {0, 0, 1}, {0, 0, 3}, normal, 2.5));
+
+    // Near the edge of the plate it keeps its way.
+    for (vec3d& p : ridge) p.y -= 19.5;
+    const auto edge = dentures::MakeReferenceWall(plate.get(), ridge, {0, 0, 1}, top, normal, 2.5);
+    ASSERT_TRUE(edge) << edge.error().text;
+    EXPECT_NEAR(std::ranges::min((*edge)->Points(), {}, &vec3f::y).y, -39.5 - 2.5, 0.3);
 }
