@@ -102,6 +102,11 @@ Call<void> AddToChat(const QString& study, const QString& text) {
     return Do("project/chat", {{"project_name", study}, {"file_name", "chat_test"}, {"text", text}});
 }
 
+Call<void> SetChatRead(qint64 project, int message) {
+    return Do("project/chat/readMessages", {{"project_id", QString::number(project)},
+                                            {"client_time", QDateTime::currentDateTimeUtc().toString(Qt::ISODate)},
+                                            {"max_read_id", QString::number(message)}});
+}
 Call<void> AddFileToChat(const QString& study, const QString& text, const QString& fileName) {
     const QJsonObject message{{"text", text}, {"imageName", fileName}};
     return Do("project/chat/media", {{"project_name", study},

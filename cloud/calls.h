@@ -41,6 +41,8 @@ Call<void> SetEditableAsPro(const QString& study, const QString& name, bool edit
 /// All messages, in their order.
 Call<QList<ChatMessage>> Chat(const QString& study);
 Call<void> AddToChat(const QString& study, const QString& text);
+/// `project`: the number of the study there; `message`: the last one that the user has seen.
+Call<void> SetChatRead(qint64 project, int message);
 /// The file has to be among the study's.
 Call<void> AddFileToChat(const QString& study, const QString& text, const QString& fileName);
 

@@ -144,6 +144,7 @@ struct Project {
     QList<ProjectFile> files;
     QString lastProjectStep;
     QList<PrescriptionOrder> orders;  ///< that it belongs to
+    QMap<QString, int> unread;        ///< messages, by "CHAT" and "NOTIFICATION"
 
     static void Fields(auto&& field) {
         field("id", &Project::id);
@@ -157,6 +158,7 @@ struct Project {
         field("files", &Project::files);
         field("lastProjectStep", &Project::lastProjectStep);
         field("orders", &Project::orders);
+        field("unreadNotificationsPerChannel", &Project::unread);
     }
 };
 

@@ -32,12 +32,15 @@ def user(name):
     return {"username": name, **USERS[name]}
 
 
-def tell(kind, project, file=None):
+def tell(kind, project, file=None, message=None):
     """What everybody who sees the project hears on his websocket."""
     for name, line in list(listeners):
         data = seen_by(project, name)
         if data:
-            text = json.dumps({"type": kind, "data": data, "projectFileId": file and file["id"]}).encode()
+            if message:
+                data = message | {"mine": message["fromUser"] == USERS[name]["name"]}
+            text = {"type": kind, "data": data, "projectId": project["id"], "projectFileId": file and file["id"]}
+            text = json.dumps(text).encode()
             size = len(text)
             head = [size] if size < 126 else [126, *size.to_bytes(2, "big")] if size < 65536 else [127, *size.to_bytes(8, "big")]
             line.write(bytes([0x81, *head]) + text)
@@ -58,6 +61,9 @@ def seen_by(project, name):
     record = {k: project[k] for k in ("id", "name", "type", "patientData", "createDate", "changeDate")}
     if share and share["anonymized"]:
         record["patientData"] = {}
+    unread = [m for m in project.get("chat", []) if m["id"] > project.get("read", {}).get(name, 0)]
+    unread = [m for m in unread if m["fromUser"] != USERS[name]["name"]]
+    record["unreadNotificationsPerChannel"] = {"CHAT": len(unread)}
     record.update(mine=mine, owner=user(project["owner"]), files=[], orders=project.get("orders", []))
     for f in files:
         record["files"].append({k: v for k, v in f.items() if k != "content"} | {"editable": mine or share["editable"]})
@@ -217,6 +223,10 @@ class Handler(BaseHTTPRequestHandler):
         if whole := re.fullmatch(r"project/(\d+)/full", path):
             found = next((p for p in projects.values() if p["id"] == int(whole[1])), None)
             return found and seen_by(found, name) or ({"error": "not-found"}, 404)
+        if path == "project/chat/readMessages":
+            project = next(p for p in projects.values() if p["id"] == int(values["project_id"]))
+            project.setdefault("read", {})[name] = int(values["max_read_id"])
+            return {}
         if path == "project/share/knownUsers":
             return [user(n) for n in USERS if n != name]
         if path.startswith(("itero/", "threeShape/")):
@@ -276,7 +286,7 @@ class Handler(BaseHTTPRequestHandler):
             chat = project.setdefault("chat", [])
             if "text" in values:
                 chat.append({"id": len(chat) + 1, "fromUser": USERS[name]["name"], "text": values["text"], "date": now(), "type": 0})
-                tell("NEW_CHAT_MESSAGE", project)
+                tell("NEW_CHAT_MESSAGE", project, message=chat[-1])
             return chat
         if path == "project/file/remove":
             project["files"].pop(file_name, None)

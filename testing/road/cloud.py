@@ -92,6 +92,13 @@ wait_for("uploadButton", patience=LOAD)
 
 start(a)
 sign_in("a@clinic.test")
+wait_for("chatButton", says="Chat (1)")
+wait_for("accountButton", label="Dr. A (1)")
+press("chatButton")
+picture("cloud-read")
+press("closeButton", window="chatDialog")
+wait_for("chatButton", says="Chat")
+assert study["read"] == {"b@clinic.test": 1, "a@clinic.test": 1}
 change_plan()
 press("uploadButton", patience=LOAD)
 wait_for("shareButton", patience=LOAD)

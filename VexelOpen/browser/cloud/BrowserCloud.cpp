@@ -176,7 +176,6 @@ void BrowserCloud::FollowSession() {
     m_transfers.CancelAll();
     m_list.database().clearCloud();
     m_previews.clear();
-    m_unread = 0;
     QDir(PreviewFolder()).removeRecursively();
     m_list.setOnline(m_client.isSessionOpen());
     emit onlineChanged(m_client.isSessionOpen());
@@ -192,14 +191,20 @@ void BrowserCloud::FollowSession() {
 
 void BrowserCloud::ShowUser() {
     const ssc::User user = m_client.getSessionUser();
-    const QString news = m_unread > 0 ? QString(" (%1)").arg(m_unread) : QString();
+    int unread = 0;
+    for (const StudyModel* const study : m_list.database().getStudies())
+        if (study->isInCloud()) unread += study->unreadMessages();
+    const QString news = unread > 0 ? QString(" (%1)").arg(unread) : QString();
     emit stateChanged((user.name.isEmpty() ? user.username : user.name) + news);
 }
 
 void BrowserCloud::Hear(const QString& type, const QJsonObject& message) {
     if (!m_versions) return;
     if (type == "NEW_CHAT_MESSAGE") {
-        if (!m_window->findChild<ChatDialog*>() && !message["data"]["mine"].toBool()) ++m_unread;
+        if (m_window->findChild<ChatDialog*>() || message["data"]["mine"].toBool()) return;
+        const auto id = static_cast<qint64>(message["projectId"].toDouble());
+        for (StudyModel* const study : m_list.database().getStudies())
+            if (study->isInCloud() && study->cloud().id == id) study->setUnreadMessages(study->unreadMessages() + 1);
         return ShowUser();
     }
     if (type == "PROJECT_DELETED" || type == "patient-list-changed")
@@ -280,6 +285,7 @@ void BrowserCloud::FetchPage(int page, const std::shared_ptr<QSet<QString>>& see
         FetchPreviews(m_list.manager().selectedStudyId());
         if (got->data.size() == pageSize) return FetchPage(page + 1, seen);
         m_list.database().clearCloud(*seen);
+        ShowUser();
     };
     m_client.Start<ssc::ProjectPage>(ssc::calls::Projects(page, pageSize), this, show);
 }

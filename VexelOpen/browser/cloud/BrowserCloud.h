@@ -125,5 +125,4 @@ private:
     std::deque<std::function<void()>> m_waiting;
     std::atomic<bool> m_uploadsLogs = false;
     int m_timer = 0;
-    int m_unread = 0;  ///< chat messages that came since a chat was opened
 };

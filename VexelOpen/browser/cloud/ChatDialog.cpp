@@ -40,10 +40,12 @@ QString ChatText(const ssc::ChatMessage& message, const QString& heading, const 
            text.trimmed().toHtmlEscaped().replace('\n', "<br>") + shown + "</p>";
 }
 
-ChatDialog::ChatDialog(ssc::Client& client, const QString& study, const QString& patient, Files files, QWidget* parent)
+ChatDialog::ChatDialog(ssc::Client& client, const ssc::Project& study, const QString& patient, Files files,
+                       QWidget* parent)
     : QDialog(parent),
       m_client(client),
-      m_study(study),
+      m_study(study.name),
+      m_project(study.id),
       m_files(std::move(files)),
       m_view(Named(new QTextBrowser, "messages")),
       m_text(Named(new QLineEdit, "messageText")),
@@ -120,6 +122,11 @@ void ChatDialog::Show(const QList<ssc::ChatMessage>& messages) {
     for (const ssc::ChatMessage& message : messages) {
         const QString file = PartsOf(message)["imageName"].toString();
         shown += ChatText(message, message.fromUser, file.isEmpty() ? QString() : m_files.findPicture(file));
+    }
+    if (!messages.isEmpty() && messages.back().id > m_lastRead) {
+        m_lastRead = messages.back().id;
+        // Without it the messages count as new once more, which harms nobody.
+        m_client.Start<void>(ssc::calls::SetChatRead(m_project, m_lastRead), this, [](const Status&) {});
     }
     m_view->setHtml(shown.isEmpty() ? tr("There are no messages yet.") : shown);
     m_view->verticalScrollBar()->setValue(m_view->verticalScrollBar()->maximum());

@@ -23,7 +23,7 @@ public:
         std::function<QString(const QString& name)> findPicture;  ///< empty when it isn't on this computer
         std::function<Status(const QString& path, Job& job)> send;
     };
-    ChatDialog(ssc::Client& client, const QString& study, const QString& patient, Files files, QWidget* parent);
+    ChatDialog(ssc::Client& client, const ssc::Project& study, const QString& patient, Files files, QWidget* parent);
 
     /// Shows the messages as they are on the server.
     void Fetch();
@@ -35,6 +35,8 @@ private:
 
     ssc::Client& m_client;
     const QString m_study;
+    const qint64 m_project;  ///< its number there
+    int m_lastRead = 0;
     const Files m_files;
     QString m_attached;  ///< goes with the next message
     QTextBrowser* m_view;

@@ -158,9 +158,9 @@ void BrowserCloud::shareStudy(const QString& studyId) {
 }
 
 void BrowserCloud::openChat(const QString& studyId) {
-    const StudyModel* const study = m_list.database().getStudyById(studyId);
+    StudyModel* const study = m_list.database().getStudyById(studyId);
     if (!m_versions || !study) return;
-    m_unread = 0;
+    study->setUnreadMessages(0);
     ShowUser();
     const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
     const auto findPicture = [=, this](const QString& name) {
@@ -170,5 +170,5 @@ void BrowserCloud::openChat(const QString& studyId) {
     const auto send = [=, this, versions = m_versions, whose = Whose(studyId)](const QString& path, Job& job) {
         return UploadFile(m_client, *versions, whose, path, CloudTypeOf(path), job);
     };
-    ChatDialog(m_client, studyId, study->patientName(), {findPicture, send}, m_window).exec();
+    ChatDialog(m_client, study->cloud(), study->patientName(), {findPicture, send}, m_window).exec();
 }

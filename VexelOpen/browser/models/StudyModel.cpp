@@ -36,6 +36,7 @@ void StudyModel::setStudy(const TStudy& record) {
 void StudyModel::setCloud(const ssc::Project& record) {
     setIsInCloud(true);
     m_cloud = record;
+    setUnreadMessages(record.unread.value("CHAT"));
     if (isHere()) return;
     setStudy(StudyOf(record));
 }

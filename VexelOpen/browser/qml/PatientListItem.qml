@@ -115,7 +115,8 @@ Item {
         StandardButton {
             objectName: "chatButton"
             visible: handler.isOnline && item.study.isInCloud && item.study.isHere
-            text: qsTr("Chat")
+            primary: item.study.unreadMessages > 0
+            text: qsTr("Chat") + (primary ? " (" + item.study.unreadMessages + ")" : "")
             onClicked: studyHandler.openChat(item.study.studyInstanceUID)
         }
         TransferButton { studyId: item.study.studyInstanceUID }
