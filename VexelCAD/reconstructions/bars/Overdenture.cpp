@@ -59,14 +59,18 @@ Status NeedCover(OverdentureDesign& design, xPolyData* wax) {
     for (const auto& [tooth, area] : bare)
         if (area > Few) named << ToothText(tooth);
     if (named.isEmpty()) return {};
-    return design.Confirm(
+    const QString where = named.join(", ");
+    const Status accepted = design.Confirm(
         QObject::tr("The waxup doesn't cover the bar, or hardly, at: %1. Lay the bar lower, or make the waxup higher."
                     "\n\nGo on all the same?")
-            .arg(named.join(", "))
+            .arg(where)
             .toStdString());
+    if (accepted) design.remarks = QObject::tr("The overdenture is thin or open over the bar at: %1.").arg(where);
+    return accepted;
 }
 
 Status MakeBody(OverdentureDesign& design, Job& job) {
+    design.remarks.clear();
     auto wax = CloseWax(design, job);
     if (!wax) return tl::unexpected(wax.error());
     if (Status covered = NeedCover(design, wax->get()); !covered) return covered;
