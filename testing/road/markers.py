@@ -71,9 +71,13 @@ wait_for(label="Undo")
 assert len([*home.glob("*___Marker___*.stl")]) == 2
 
 go_on_later("Markers", "Scan Bodies")
-press(label="Replace Tessaly® With A Compatible")
-row("lstColumn3", "4 x 11.5 mm", **library)
-press("okButton", **library)
+menu("Emergence Profile", "nextButton")
+refused("prior to proceed")
+for tooth, size in ((36, "4 x 11.5 mm"), (46, "4.2 x 11.5 mm")):
+    press("gwMandible", at=TEETH[tooth])
+    press(label="Replace Tessaly® With A Compatible")
+    row("lstColumn3", size, **library)
+    press("okButton", **library)
 picture("markers-4-compatible")
 go_on("Edit Emergence Profile", way="Emergence Profile")
 picture("markers-5-profiles")

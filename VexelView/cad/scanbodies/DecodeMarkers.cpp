@@ -181,6 +181,22 @@ void ScanBodiesPanel::ReplaceTessaly() {
     ReplaceMarker(false);
 }
 
+bool ScanBodiesPanel::MayGoOn() {
+    const QStringList withOwnParts{"DravikAbutmentReconstruction", "HybridReconstruction", "HybridWaxupReconstruction",
+                                   "ScannedStructureReconstruction"};
+    if (withOwnParts.contains(m_workflow.GetElementName())) return true;
+    for (const auto& design : m_workflow.Take())
+        for (const auto& [tooth, known] : design->implants)
+            if (known.IsRegistered() && known.implant->IsCoded()) {
+                xError::ShowError(tr("Tessalyd%1 marker(s) is(are) used. Replace or remove tessalyd marker(s) prior to "
+                                     "proceed.")
+                                      .arg(Registered),
+                                  tr("Error"));
+                return false;
+            }
+    return true;
+}
+
 void ScanBodiesPanel::ExportConversion() {
     TTessalyDecodingPreviewWidget::Run(m_workflow, false, window());
 }

@@ -14,6 +14,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/scanabutments/TessalyDecoding.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/steps/StepTeeth.h"
 #include "VexelCAD/tools/base/EditTools.h"
@@ -341,12 +342,15 @@ void ScanBodiesPanel::Follow() {
     m_params.SetReplaceMarkerEnable(ScanBodies::IsImplantReplaceEnabled(found));
     m_params.SetReplaceAllMarkersEnable(design->implants.size() > 1);
     m_params.SetDeleteMarkerEnable(places);
-    m_params.SetBestFitEnable(places);
-    m_params.SetFitByBrushEnable(places);
+    // The scan shows the healing abutment still, and no scan body that could be fitted.
+    const bool fits = places && !(found && found->implant->Mesh(ImplantPart::CodedMarker));
+    m_params.SetBestFitEnable(fits);
+    m_params.SetSearchHeightEnable(fits || !places);
+    m_params.SetFitByBrushEnable(fits);
     m_params.SetFitByBrushState(fit == MarkerFit::Brush);
-    m_params.SetFitByPointsEnable(places);
+    m_params.SetFitByPointsEnable(fits);
     m_params.SetFitByPointsState(fit == MarkerFit::Points);
-    m_params.SetFitByWidgetEnable(places);
+    m_params.SetFitByWidgetEnable(fits);
     m_params.SetFitByWidgetState(fit == MarkerFit::Widget);
     m_params.SetFitHintVisible(isHeld);
     m_params.SetFitHintText(
@@ -356,7 +360,8 @@ void ScanBodiesPanel::Follow() {
             : tr("Bring the scan body to its place, then press Best Fit."));
     m_rotationControls->setVisible(found);
     ShowSuggestions(found);
-    m_params.SetReplaceTessalyVisible(found && found->implant->IsCoded());
+    m_params.SetReplaceTessalyVisible(found && found->implant->IsCoded() &&
+                                      m_workflow.GetElementName() != TessalyDecoding::Table.element);
     m_params.SetExportConversionVisible(found && found->implant->IsCoded());
     m_params.SetExportScrewDetectionVisible(found && found->implant->IsCoded());
     if (found) m_implant = *lastImplant = found->implant;

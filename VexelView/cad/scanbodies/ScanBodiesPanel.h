@@ -10,6 +10,7 @@
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/scanbodies/ImplantParts.h"
 #include "VexelView/cad/scanbodies/TessalySuggestions.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/dispatch/dispatch.h"
 
 class CataloguePreview;
@@ -80,7 +81,7 @@ private:
 };
 
 /// The step "ScanBodies" of any workflow: tells where the implants are.
-class ScanBodiesPanel : public QWidget, public qv::enable_dispatch_t {
+class ScanBodiesPanel : public QWidget, public AsksBeforeNext, public qv::enable_dispatch_t {
     Q_OBJECT
 public:
     ScanBodiesPanel(xReconstruction& workflow, QWidget* parent);
@@ -91,6 +92,8 @@ public:
     void Choose(int tooth);
     /// By one that screws into the same connection.
     void ReplaceMarker(bool all);
+    /// Most designs need parts that decoded implants don't have.
+    bool MayGoOn() override;
 
 private:
     int Jaw() const;
