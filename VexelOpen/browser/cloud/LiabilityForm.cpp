@@ -20,8 +20,10 @@ Status LiabilityForm::Print(const QString& path) const {
         "doctor. The production center makes what I order after this plan, and isn't liable for the choice of the "
         "treatment, for the plan, or for what follows from them.");
     QTextDocument document;
-    document.setDefaultStyleSheet("body { font-size: 11pt; } p { margin-bottom: 16px; }");
-    document.setHtml("<body><h2 align=\"center\">" + title + "</h2><p>" +
+    document.setDefaultStyleSheet(
+        "body { font-size: 11pt; } p { margin-bottom: 16px; } "
+        ".title { font-size: 16pt; font-weight: bold; }");
+    document.setHtml("<body><p class=\"title\" align=\"center\">" + title + "</p><p>" +
                      rows.arg(doctor.toHtmlEscaped(), patient.toHtmlEscaped(), project.toHtmlEscaped(), date) +
                      "</p><p>" + text + "</p><p><br><br>" + Text("Date, signature") + ": " + QString(40, '_') +
                      "</p></body>");
@@ -30,7 +32,7 @@ Status LiabilityForm::Print(const QString& path) const {
         QPdfWriter writer(&file);
         writer.setTitle(title);
         writer.setPageSize(QPageSize(QPageSize::A4));
-        writer.setPageMargins({20, 20, 20, 20}, QPageLayout::Millimeter);
+        writer.setPageMargins({5, 5, 5, 5}, QPageLayout::Millimeter);
         document.print(&writer);
     }
     if (file.isOpen() && file.commit()) return {};
