@@ -93,3 +93,12 @@ press("okButton", window="showWarningDialog")
 press("okButton", window="showWarningDialog", says="OK", patience=LOAD)
 assert not order["orders"][0]["awaitUserConfirmation"]
 picture("orders-6-accepted")
+
+# What belongs to the centre is only looked at.
+press("downloadButton")
+press(label="Open", patience=LOAD)
+find("okButton", "showWarningDialog", patience=LOAD)
+picture("orders-7-read-only")
+press("okButton", window="showWarningDialog")
+wait_for("frmMainForm", patience=LOAD)
+leave()

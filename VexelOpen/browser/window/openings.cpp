@@ -168,7 +168,7 @@ void VexelOpen::openProject(const QString& studyId, const QString& projectName) 
     }
     if (const ssc::PrescriptionOrder& order = project->order();
         order.id && order.projectName == studyId && !order.allowsUserEditing) {
-        xError::ShowError(tr("You can't edit this project while an order is active. Ask your operator to allow "
+        xError::ShowError(tr("You can\u2019t edit this project while an order is active. Ask your operator to allow "
                              "editing. The project will be opened in read only mode!"),
                           tr("Project is read-only"), false, this);
         request.readOnly = true;
