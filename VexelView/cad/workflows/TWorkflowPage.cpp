@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 #include <span>
 
+#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
@@ -347,7 +348,26 @@ void TWorkflowPage::EditObject(int id) {
     ShowStep();
 }
 
+/// Where a step is shown, that of the other one takes its place.
+void TWorkflowPage::AddActivation(QMenu& menu, const xReconstructionBase& owner) {
+    xDocument& document = m_cad.GetDocument();
+    const bool isVisiting = Edited() || (Workflow() && &Workflow()->GetCurrent() != Workflow());
+    if (!m_place.element.isEmpty() || isVisiting || document.GetReconstructions().size() < 2) return;
+    QAction* const action = menu.addAction(tr("Set As Active Reconstruction"));
+    action->setEnabled(&owner != document.GetActiveReconstruction());
+    connect(
+        action, &QAction::triggered, this,
+        [this, &document, id = owner.GetId()] {
+            if (Workflow()) return OpenWorkflow(id);
+            xReconstructionsSelection selection;
+            selection.Add(document.GetReconstructionById(id));
+            document.SetReconstructionsSelection(selection, nullptr, true);
+        },
+        Qt::QueuedConnection);
+}
+
 void TWorkflowPage::AddEntries(QMenu& menu, const xVisualObject& object) {
+    if (const xReconstructionBase* const owner = GetReconstructionOf(object)) AddActivation(menu, *owner);
     if (!Workflow() || Edited()) return;
     const auto own = Workflow()->GetCurrent().GetFreeformObjects();
     if (std::ranges::find(own, &object) == own.end()) return;

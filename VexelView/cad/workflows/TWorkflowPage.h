@@ -17,6 +17,7 @@ class ToothNumberLabels;
 class ToothSlices;
 class TProjectSetupWizard;
 class TReconstructionSetupWizard;
+class xReconstructionBase;
 class xVisualObject;
 
 /// What a page of workflows is for.
@@ -73,6 +74,7 @@ public:
 private:
     void Open();
     void Close();
+    void AddActivation(QMenu& menu, const xReconstructionBase& owner);
     bool GoOn(int direction);
     void Next(int choice);
     void Return();
