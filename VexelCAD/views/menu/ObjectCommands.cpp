@@ -63,11 +63,22 @@ void objectcommands::ChooseColor(const Objects& objects, bool outline, QWidget* 
            });
 }
 
+static bool IsPlaneNamed(const QString& name) {
+    const auto& objects = xDocument::GetInstance()->GetVisualObjects();
+    return std::any_of(objects.begin(), objects.end(), [&](const auto& object) {
+        return object->GetType() == objectcommands::ReferencePlane && ShownName(*object) == name;
+    });
+}
+
 void objectcommands::Rename(xVisualObject& object, QWidget* parent) {
-    bool accepted = false;
-    const QString text = GetInputText(parent, QObject::tr("Rename"), QObject::tr("Rename:"), QLineEdit::Normal,
-                                      ShownName(object), &accepted);
-    if (!accepted || text.isEmpty()) return;
+    QString text = ShownName(object);
+    for (const QString before = text;;) {
+        bool accepted = false;
+        text = GetInputText(parent, QObject::tr("Rename"), QObject::tr("Rename:"), QLineEdit::Normal, text, &accepted);
+        if (!accepted || text.isEmpty() || text == before) return;
+        if (object.GetType() != ReferencePlane || !IsPlaneNamed(text)) break;
+        xError::ShowError(QObject::tr("Reference plane with the given name already exists!"), QObject::tr("Error"));
+    }
     Change({&object}, QObject::tr("Rename"), [&](xVisualObject& renamed) {
         return std::make_unique<xVisualObjectNameUndo>(&renamed, text, !renamed.GetRawDisplayText().isEmpty());
     });

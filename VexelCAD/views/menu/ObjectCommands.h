@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+enum class TCADObjectType : int;
 class QWidget;
 class xUndoData;
 class xVisualObject;
@@ -13,6 +14,8 @@ class xVisualObject;
 namespace objectcommands {
 
 using Objects = std::vector<xVisualObject*>;
+/// Their names tell them apart where a design asks for one.
+inline constexpr TCADObjectType ReferencePlane{199};
 
 /// Adds a record for each object; null leaves one as it is. Without any record there is no step.
 void Change(const Objects& objects, const QString& step,

@@ -15,6 +15,7 @@
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectShortcuts.h"
+#include "VexelCAD/views/menu/RotateTo.h"
 #include "VexelCAD/views/menu/TSaveAsWidget.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/xError.h"
@@ -302,6 +303,11 @@ void Menu::Fill(const xVisualObject& object, TMode mode) {
     if (exportable && mode != TMode::CAD_IP_TRY_IN_RX_GUIDE_ONLY) {
         addSeparator();
         Add(this, tr("Save As"), [this](const Objects& objects) { SaveAs(objects, parentWidget()); });
+    }
+    if (inTree && object.GetType() == ReferencePlane) {
+        addSeparator();
+        Add(this, tr("Rotate To"), [](const Objects& objects) { RotateTo(*objects.front(), false); });
+        Add(this, tr("Rotate To (Flipped)"), [](const Objects& objects) { RotateTo(*objects.front(), true); });
     }
 }
 

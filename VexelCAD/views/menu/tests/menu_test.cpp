@@ -13,6 +13,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <QVBoxLayout>
 
 #include "VexelCAD/document/drawing/tests/SliceView.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -20,10 +21,14 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xReconstructionBase.h"
 #include "VexelCAD/io/meshes/MeshFiles.h"
+#include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelCAD/views/menu/ObjectShortcuts.h"
+#include "VexelCAD/views/menu/RotateTo.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelCAD/views/xViewWidget.h"
 #include "testing/kit/screen.h"
 
 namespace {
@@ -267,4 +272,34 @@ TEST_F(Menu, MillingProgramGetsUpperJawsTurnedOver) {
     for (int i = 0; i < 6; ++i) EXPECT_NEAR(after[i], before[i], 1e-4);
     const ml::vec3d mean(written->mesh->GetPointsCenter());
     EXPECT_GT(mean.z, (after[4] + after[5]) / 2) << "the long side shows down";
+}
+
+TEST(RotateTo, LooksStraightOntoAPlaneFromBothSides) {
+    QWidget window;
+    xDocument document("", "", "");
+    xViewLayout* layout = nullptr;
+    document.Create([&] {
+        auto made = std::make_unique<xViewLayout>(&window, nullptr);
+        layout = made.get();
+        return made;
+    });
+    (new QVBoxLayout(&window))->addWidget(layout->GetWidget());
+    kit::Show(window, {400, 300});
+    const xPolyDataPtr mesh = MakePolyData();
+    vtkNew<vtkPoints> points;
+    for (const auto& [x, y] : {std::pair(-9., -5.), {9., -5.}, {9., 5.}, {-9., 5.}})
+        points->InsertNextPoint(x, 0.8 * y, -0.6 * y + 7);
+    mesh->SetPoints(points);
+    mesh->SetPolys(ml::vtk::memory::make_polys(std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}}));
+    const xMeshLabel plane("Plane", objectcommands::ReferencePlane, 1, mesh.get());
+    xViewWidget& view = *layout->GetViewWidget(TViewMode::View3D);
+    double side[2];
+    for (const bool flipped : {false, true}) {
+        RotateTo(plane, flipped);
+        view.FinishGlide();
+        side[flipped] = ml::dot(ml::vec3d(view.GetCameraParams().direction), ml::vec3d(0, 0.6, 0.8));
+        EXPECT_NEAR(std::abs(side[flipped]), 1, 1e-5);
+    }
+    EXPECT_LT(side[0] * side[1], 0);
+    document.Destroy();
 }
