@@ -1,5 +1,7 @@
 #include "VexelView/views/RayCastMapper.h"
 
+#undef emit  // Qt's word, which TBB uses as a name
+#include <tbb/parallel_for.h>
 #include <vtkCamera.h>
 #include <vtkObjectFactory.h>
 #include <vtkPlane.h>
@@ -105,7 +107,7 @@ bool RayCastMapper::ReadDepth(vtkRenderer* renderer, const RayView& view, int wi
     renderer->GetActiveCamera()->GetClippingRange(range);
     for (double& end : range) end /= m_scale;
     m_depth.resize(std::size_t(view.Width) * view.Height);
-    for (int j = 0; j < view.Height; ++j) {
+    tbb::parallel_for(0, view.Height, [&](int j) {
         const int row = j * height / view.Height;
         for (int i = 0; i < view.Width; ++i) {
             const int column = i * width / view.Width;
@@ -131,7 +133,7 @@ bool RayCastMapper::ReadDepth(vtkRenderer* renderer, const RayView& view, int wi
             });
             depth = float(slice ? -length : length);
         }
-    }
+    });
     delete[] buffer;
     return true;
 }
@@ -140,8 +142,9 @@ bool RayCastMapper::CastStill(vtkRenderer* renderer, int width, int height) {
     RayView view = View(renderer, width, height);
     view.Step = 0.5;
     const bool known = m_still.Revision > 0 && m_still.Revision == m_caster->Revision() && m_still.View == view;
-    if (m_rate > 0 && !known) return false;
     const std::size_t size = std::size_t(width) * height;
+    constexpr std::size_t Quick = 1'000'000;  // pixels; to show more takes longer than to cast fewer anew
+    if (m_rate > 0 && (!known || size > Quick)) return false;
     if (!ReadDepth(renderer, view, width, height)) m_depth.assign(size, RayView::NoDepth);
     if (known) {
         constexpr float Same = 0.05f;  // volume units; the range of the buffer changes with what is shown
