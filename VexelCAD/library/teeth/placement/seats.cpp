@@ -202,7 +202,7 @@ private:
         seat.top = TopBeside(seat, crowns);
         if (PlaceOf(seat.tooth) <= 3) seat.edge = EdgeBetween(crowns);
         // Rows rise and fall, on both sides in the same way.
-        const vec3d same = TopOfSame(seat);
+        const vec3d same = TopOfSame(seat, crowns);
         if (same.z == 0 || (seat.top > 0 && std::abs(same.z - seat.top) > kUneven)) return;
         seat.top = same.z;
         if (seat.edge) seat.edge = (*seat.edge + same.x) / 2;
@@ -247,19 +247,46 @@ private:
     }
 
     /// The highest place of the same tooth on the other side, mirrored; at 0 when it isn't there.
-    vec3d TopOfSame(const Seat& seat) const {
+    vec3d TopOfSame(const Seat& seat, std::span<const vec3d> crowns) const {
         const auto midline = FindMidline(m_bite.tops, m_bite.direction, seat.tooth, seat.frame.origin);
         if (!midline) return {};
         const ToothPose back = seat.frame.Inverse();
         const double half = .3 * generic_teeth::CrownForm::Of(PlaceOf(seat.tooth), IsUpper(seat.tooth)).width;
-        std::vector<vec3d> crown;
+        std::vector<vec3d> mirrored, crown;
         for (const vec3d& p : m_around) {
             const vec3d q = back(midline->Reflect(p));
-            if (std::abs(q.y) < half && std::abs(q.x) < kCrown / 2 && q.z > kLeastHeight && q.z < 14)
-                crown.push_back(q);
+            if (q.z <= kLeastHeight || q.z >= 14) continue;
+            mirrored.push_back(q);
+            if (std::abs(q.y) < half && std::abs(q.x) < kCrown / 2) crown.push_back(q);
         }
         if (crown.size() < 10) return {};
-        return Highest(crown, &vec3d::z);
+        vec3d top = Highest(crown, &vec3d::z);
+        if (PlaceOf(seat.tooth) > 2) top.z += HigherThan(mirrored, crowns);  // incisors are near to the midline
+        return top;
+    }
+
+    /// How much higher the next teeth are than their mirrored ones: a midline that leans by a degree lowers these by half
+    /// a millimetre.
+    static double HigherThan(std::span<const vec3d> mirrored, std::span<const vec3d> crowns) {
+        constexpr double Most = 1.5;  // what differs more is prepared, worn or lost
+        double sum = 0, weights = 0;
+        for (const int side : {-1, 1}) {
+            double first = 1e9;
+            for (const vec3d& q : crowns)
+                if (q.y * side > 0) first = std::min(first, std::hypot(q.x, q.y));
+            const auto highest = [&](std::span<const vec3d> points) {
+                std::vector<double> heights;
+                for (const vec3d& q : points)
+                    if (const double away = std::hypot(q.x, q.y) - first; q.y * side > 0 && away >= 0 && away < kCrown)
+                        heights.push_back(q.z);
+                return heights.size() < 25 ? std::nullopt : std::optional(Highest(heights));
+            };
+            const auto own = highest(crowns), other = highest(mirrored);
+            if (!own || !other || std::abs(*own - *other) > Most) continue;
+            const double weight = 1 / (1 + first * first);
+            sum += weight * (*own - *other), weights += weight;
+        }
+        return weights > 0 ? sum / weights : 0;
     }
 
     /// Edges of front teeth lie in a curve.
