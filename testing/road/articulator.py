@@ -62,8 +62,6 @@ trace_35()
 go_on("Inside Parts", way="Regular Bridge")
 press(label="All Bottoms")
 go_on("Teeth Placement")
-drag(kind="x2DViewWidget", start=(0.5, 0.5), end=(0.5, 0.47))  # higher than the jaw lets it be
-picture("articulator-0-placed")
 go_on("Modelation", way="Regular Bridge")
 
 press("btnArticulator")
