@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "VexelCAD/library/bottoms/CrownBottom.h"
+#include "VexelCAD/library/bottoms/FindLeast.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -34,6 +35,26 @@ std::vector<double> WeighOverhangs(xPolyData* prepared) {
 
 }  // namespace
 
+vec3d FindLeast(vec3d best, const std::function<double(const vec3d& direction)>& cost, Job& job) {
+    double least = cost(best);
+    for (double step = 0.2; step > 1e-3 && !job.IsCancelled();) {
+        const vec3d side = normalized(cross(best, std::abs(best.x) < 0.7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
+        const vec3d other = cross(best, side);
+        vec3d next = best;
+        for (int k = 0; k < 8; ++k) {
+            const double turn = k * M_PI / 4;
+            const vec3d d = normalized(best + (side * std::cos(turn) + other * std::sin(turn)) * step);
+            if (const double now = cost(d); now < least) {
+                least = now;
+                next = d;
+            }
+        }
+        if (next == best) step /= 2;
+        best = next;
+    }
+    return best;
+}
+
 /// Walls steeper than a technician's taper count against a direction, overhanging ones the more. So the best direction
 /// lies amid all those that are free of undercuts, and not at their edge.
 Result<vec3f> FindInsertionDirection(xPolyData* prepared, const vec3f& start, Job& job) {
@@ -65,22 +86,7 @@ Result<vec3f> FindInsertionDirection(xPolyData* prepared, const vec3f& start, Jo
             },
             std::plus<>());
     };
-    double least = cost(best);
-    for (double step = 0.2; step > 1e-3 && !job.IsCancelled();) {
-        const vec3d side = normalized(cross(best, std::abs(best.x) < 0.7 ? vec3d(1, 0, 0) : vec3d(0, 1, 0)));
-        const vec3d other = cross(best, side);
-        vec3d next = best;
-        for (int k = 0; k < 8; ++k) {
-            const double turn = k * M_PI / 4;
-            const vec3d d = normalized(best + (side * std::cos(turn) + other * std::sin(turn)) * step);
-            if (const double now = cost(d); now < least) {
-                least = now;
-                next = d;
-            }
-        }
-        if (next == best) step /= 2;
-        best = next;
-    }
+    best = FindLeast(best, cost, job);
     if (job.IsCancelled()) return Cancelled();
     return vec3f(best);
 }

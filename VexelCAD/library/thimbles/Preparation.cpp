@@ -3,9 +3,11 @@
 #include "VexelCAD/library/abutments/MakeAbutment.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/BorderOf.h"
+#include "VexelCAD/library/bottoms/FindLeast.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
+#include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/rtree.h"
@@ -97,6 +99,32 @@ void Cover(abutments::Rings& post, const abutments::Ring& margin, const vec3f& d
 }
 
 }  // namespace
+
+Result<vec3f> FindDirection(xPolyData* teeth, const vec3f& start, Job& job) {
+    if (!teeth || !teeth->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no tooth to be prepared.");
+    const auto points = teeth->Points();
+    std::vector<std::pair<int, int>> rim;
+    xMeshLibrary::BoundaryEdges(teeth, rim);
+    vec3d foot;
+    for (const auto& [a, b] : rim) foot += vec3d(points[a]) / static_cast<double>(rim.size());
+    const vec3d out = rim.empty() ? vec3d() : ml::normalized(vec3d(teeth->GetPointsCenter()) - foot);
+    const vec3d axis = ml::normalized(ml::normalized(vec3d(start)) + out);
+    if (!(length(axis) > 0)) return Fail(Failure::Kind::BadInput, "The tooth has no direction.");
+    std::vector<vec3d> areas;
+    double whole = 0;
+    for (const auto& [a, b, c] : teeth->Triangles()) {
+        areas.push_back(cross(vec3d(points[b] - points[a]), vec3d(points[c] - points[a])));
+        whole += length(areas.back());
+    }
+    const auto cost = [&](const vec3d& direction) {
+        double overhang = 0;
+        for (const vec3d& area : areas) overhang += std::max(0., -dot(area, direction));
+        return overhang + whole * (1 - dot(direction, axis));
+    };
+    const vec3f found(crowns::FindLeast(axis, cost, job));
+    if (job.IsCancelled()) return Cancelled();
+    return found;
+}
 
 xPolyDataPtr AboveNeck(xPolyData* crown, std::span<const vec3f> neck, const vec3f& direction) {
     const crowns::upright frame(direction, ml::crest::middle_of(neck));

@@ -9,6 +9,10 @@
 /// comes out of the gum, `direction` leads out of it. Everything lies in the patient.
 namespace thimbles {
 
+/// In which direction crowns will come off teeth that are still whole, of which `teeth` is what the gum leaves free.
+/// These overhang all around, so it stays near their own axis. `start` leads out of the gum.
+Result<ml::vec3f> FindDirection(xPolyData* teeth, const ml::vec3f& start, Job& job = Job::Silent());
+
 /// What a preparation has to cover, whatever that leaves for its crown.
 struct Core {
     xPolyData* seat = nullptr;  ///< on which it sits itself

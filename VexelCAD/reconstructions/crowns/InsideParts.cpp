@@ -79,14 +79,20 @@ Status CrownWorkflow::NeedOwnMargins(CrownDesign& design, Job&) {
             .toStdString());
 }
 
+Act<CrownDesign> CrownWorkflow::FindDirectionsBy(DirectionSearch search) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        for (const int tooth : design.Crowned()) {
+            const ml::vec3f& own = design.margins.at(tooth).direction;
+            const auto isSame = [&](int other) { return design.margins.at(other).direction == own; };
+            if (ml::length(own) > 0 && std::ranges::all_of(Joined(design, {tooth}), isSame)) continue;
+            if (Status found = FindBestDirectionBy(search, {tooth})(design, job); !found) return found;
+        }
+        return {};
+    };
+}
+
 Status CrownWorkflow::FindDirections(CrownDesign& design, Job& job) {
-    for (const int tooth : design.Crowned()) {
-        const ml::vec3f& own = design.margins.at(tooth).direction;
-        const auto isSame = [&](int other) { return design.margins.at(other).direction == own; };
-        if (ml::length(own) > 0 && std::ranges::all_of(Joined(design, {tooth}), isSame)) continue;
-        if (Status found = FindBestDirection({tooth})(design, job); !found) return found;
-    }
-    return {};
+    return FindDirectionsBy(crowns::FindInsertionDirection)(design, job);
 }
 
 Status CrownWorkflow::NeedBottoms(CrownDesign& design, Job& job) {
@@ -154,6 +160,10 @@ Act<CrownDesign> CrownWorkflow::SetDirection(const ml::vec3f& direction, const s
 }
 
 Act<CrownDesign> CrownWorkflow::FindBestDirection(const std::vector<int>& chosen) {
+    return FindBestDirectionBy(crowns::FindInsertionDirection, chosen);
+}
+
+Act<CrownDesign> CrownWorkflow::FindBestDirectionBy(DirectionSearch search, const std::vector<int>& chosen) {
     return [=](CrownDesign& design, Job& job) -> Status {
         const std::vector<int> teeth = Joined(design, chosen);
         if (teeth.empty()) return {};
@@ -166,7 +176,7 @@ Act<CrownDesign> CrownWorkflow::FindBestDirection(const std::vector<int>& chosen
         }
         const xPolyDataPtr all = MakePolyData();
         xMeshLibrary::MergePolys(stumps, all.get(), true, false);
-        const auto found = crowns::FindInsertionDirection(all.get(), ml::normalized(start), job);
+        const auto found = search(all.get(), ml::normalized(start), job);
         if (!found) return Fail(found.error().kind, TeethName(teeth).toStdString() + ": " + found.error().text);
         return SetDirection(*found, chosen)(design, job);
     };

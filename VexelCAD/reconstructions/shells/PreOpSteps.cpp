@@ -172,7 +172,7 @@ Act<CrownDesign> PreOpSteps::SetKind(int tooth, ShellTooth kind) {
     };
 }
 
-void PreOpSteps::Add(WorkflowTable& table) {
+void PreOpSteps::Add(WorkflowTable& table, DirectionSearch search) {
     const auto any = &Workflow<CrownDesign>::Any;
     auto& segmentation = table.steps[CrownSegmentation];
     segmentation.title = QT_TR_NOOP("Crown Segmentation");
@@ -187,7 +187,7 @@ void PreOpSteps::Add(WorkflowTable& table) {
     types.ways = {{0,
                    TeethPlacement,
                    QT_TR_NOOP("Next Step"),
-                   {any(TakeKinds), any(ShowTeeth), any(FindDirections), any(PlaceTeeth)},
+                   {any(TakeKinds), any(ShowTeeth), any(FindDirectionsBy(search)), any(PlaceTeeth)},
                    {}}};
     auto& placement = table.steps[TeethPlacement];
     placement.title = QT_TR_NOOP("Teeth Placement");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/shells/PreOpDesign.h"
 
 /// How designs begin whose teeth aren't prepared yet: they are separated from the scan, and each gets its own shape or
@@ -9,7 +10,7 @@ namespace PreOpSteps {
 enum Step : int { CrownSegmentation = 0, ToothTypeSelection = 1, TeethPlacement = 2, InsertDirections = 3 };
 
 /// The ways on from the last of them are the caller's.
-void Add(WorkflowTable& table);
+void Add(WorkflowTable& table, CrownWorkflow::DirectionSearch search);
 
 /// Refuses the shape of a tooth that the scan doesn't have.
 Act<CrownDesign> SetKind(int tooth, ShellTooth kind);

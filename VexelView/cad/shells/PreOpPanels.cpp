@@ -77,12 +77,13 @@ PreOpDirectionsPanel::PreOpDirectionsPanel(CrownReconstruction& workflow, QWidge
             Qt::QueuedConnection);
     };
     const auto chosen = [this] { return Marked().empty() ? std::vector{Tooth()} : Marked(); };
+    const bool grinds = &workflow.GetTable() == &ThimblePreOp::Table();
+    const auto best = grinds ? ThimblePreOp::FindBestDirection : CrownWorkflow::FindBestDirection;
     button("btnDirectionFromView", tr("Set Insert Direction From View"),
            [chosen] { return CrownWorkflow::SetDirection(TowardsViewer(), chosen()); });
     button("btnBestDirection", tr("Selection Based Best Direction"),
-           [this] { return Marked().empty() ? BestForAll(Jaw()) : CrownWorkflow::FindBestDirection(Marked()); });
-    button("btnToothBestDirection", tr("Single Tooth Best Direction"),
-           [this] { return CrownWorkflow::FindBestDirection({Tooth()}); });
+           [this, best] { return best(Marked().empty() ? Design().Crowned() : Marked()); });
+    button("btnToothBestDirection", tr("Single Tooth Best Direction"), [this, best] { return best({Tooth()}); });
     m_items->addStretch();
     LetMarkTeeth();
     ShowTeeth();

@@ -108,10 +108,14 @@ TEST(EggShellPreOp, KeepsTheShapeOfTheTeethAndGoesOverThemOncePrepared) {
 TEST(ThimblePreOp, TakesOffWhatWasAskedForAndPutsCrownsOverIt) {
     PreOp bench(ThimblePreOp::Table(), {{13, {}}, {31, {}}, {33, {}}, {37, {}}});
     for (int step = 0; step < 3; ++step) bench.Go();
+    const auto teeth = bench.head.Truth().teeth;
     for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
         const CrownDesign design = bench.Jaw(jaw);
         for (const int tooth : design.Crowned()) {
             const xMarginLine& neck = design.margins.at(tooth);
+            const auto truth = std::ranges::find(teeth, tooth, &phantom::ToothTruth::fdi);
+            EXPECT_GT(dot(ml::vec3d(neck.direction), ml::vec3d(truth->axis.data())), std::cos(13 * M_PI / 180))
+                << tooth;
             const auto crown = thimbles::AboveNeck(design.Mesh(Crown, tooth), neck.points, neck.direction);
             const auto [nearest, median] = Distances(crown.get(), design.Mesh(Prepared, tooth));
             EXPECT_GE(median, 0.75) << tooth;
