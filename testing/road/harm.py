@@ -145,6 +145,7 @@ assert text("applyBLAngleTo") == "46"
 key("End", "applyBLAngleTo")
 assert text("applyBLAngleTo") == "46", "scans aren't turned with implants"
 press(label="Close")
+press("closeWarning")  # it lies over the lower end of the view
 view, at = there(1147, 660)
 drag(start=at, end=there(1147, 480)[1], **view)
 picture("harm-3-outside")
