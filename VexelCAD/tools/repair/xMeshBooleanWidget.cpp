@@ -3,6 +3,7 @@
 #include <vtkPointData.h>
 #include <vtkUnsignedCharArray.h>
 
+#include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/objects/xMeshLabelUndo.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
@@ -25,6 +26,8 @@ namespace {
 
 /// Voxels along the longest side of a mesh that is offset.
 constexpr int offsetSamples = 250;
+
+constexpr TCADObjectType Nerve{98};
 
 /// With all that colours it, where the object is.
 xPolyDataPtr Placed(const xMeshLabel& object) {
@@ -140,12 +143,29 @@ void xMeshBooleanWidget::SetChoice(const Choice& choice) {
     Prepare();
 }
 
+bool xMeshBooleanWidget::IsFor(const xVisualObject& object) {
+    constexpr TCADObjectType implant{22}, pin{33}, abutment{52}, secondaryAbutment{64};
+    const auto parts = {implant, pin, abutment, secondaryAbutment};
+    return !std::ranges::count(parts, object.GetType()) || GetReconstructionOf(object);
+}
+
 void xMeshBooleanWidget::ListObjects() {
     const xMeshLabel* const chosen = FindChosen(m_params.ObjectB);
-    auto [ids, names] = FindOtherObjects(m_object);
+    std::vector<int> ids;
+    std::vector<QString> names;
+    for (const int id : FindOtherObjects(m_object).first)
+        if (const xMeshLabel& other = *m_document->GetMeshLabelById(id); IsFor(other)) {
+            ids.push_back(id);
+            names.push_back(other.GetDisplayText());
+        }
     m_params.SetObjectBItems(std::move(ids), std::move(names));
     m_params.ObjectB.Selected = chosen ? std::max(0, m_params.ObjectB.Find(chosen->GetId())) : 0;
     m_params.NotifyObjectBAllChanged();
+}
+
+xMeshLabel* xMeshBooleanWidget::FindTarget() const {
+    const auto operation = static_cast<BooleanOperationType>(m_params.Operation.Selected);
+    return operation <= BooleanOperationType::Intersect ? FindChosen(m_params.ObjectB) : m_object;
 }
 
 void xMeshBooleanWidget::Prepare() {
@@ -162,7 +182,8 @@ void xMeshBooleanWidget::Prepare() {
         xInfoOverlayCAD::SetObjectInfoColor(*object, color);
     }
     if (result && result != other) m_looks.push_back(std::make_unique<BorrowedLook>(result, HideObject));
-    m_params.SetApplyEnable(other);
+    const xMeshLabel* const target = FindTarget();
+    m_params.SetApplyEnable(other && target && target->GetType() != Nerve);
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
@@ -228,8 +249,7 @@ void xMeshBooleanWidget::Apply() {
         }))
         return;
     const auto operation = static_cast<BooleanOperationType>(m_params.Operation.Selected);
-    const bool toOther = operation <= BooleanOperationType::Intersect;
-    xMeshLabel *const target = toOther ? other : m_object, *const tool = toOther ? m_object : other;
+    xMeshLabel *const target = FindTarget(), *const tool = target == other ? m_object : other;
     xUndoManager& history = *xDocument::GetUndoManager();
     m_looks.clear();
     xMeshLabel* const before = m_document->GetMeshLabelById(std::exchange(m_result, -1));

@@ -32,6 +32,9 @@ public:
     QString GetLabel() const override { return QObject::tr("Mesh Boolean"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
+    /// Implants, pins and abutments of the plan are what they are: no design makes them anew.
+    static bool IsFor(const xVisualObject& object);
+
     /// The user wants to begin with another object. Only offered when someone does that.
     std::function<void(int object)> OwnChosen;
     /// What he has chosen besides, which goes along then.
@@ -44,6 +47,8 @@ public:
 private:
     enum class BooleanOperationType { Merge, Subtract, Intersect, RemoveIntersections, CutWithSurface };
     void Apply();
+    /// The one that changes by the operation.
+    xMeshLabel* FindTarget() const;
     /// Both objects shine through each other, and can be combined.
     void Prepare();
     void ListObjects();

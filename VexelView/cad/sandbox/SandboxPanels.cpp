@@ -51,9 +51,13 @@ QWidget* MakeSandboxEditPanel(xVisualObject& object, QWidget* parent) {
 class BooleanPanel : public ObjectToolPanel {
 public:
     explicit BooleanPanel(QWidget* parent)
-        : ObjectToolPanel({.kind = xMeshBooleanWidget::Kind, .label = QObject::tr("Object A:")}, parent) {}
+        : ObjectToolPanel({.kind = xMeshBooleanWidget::Kind, .label = QObject::tr("Object A:"), .suits = Suits},
+                          parent) {}
 
 private:
+    static bool Suits(const xVisualObject& object) {
+        return sandboxobjects::IsMesh(object) && xMeshBooleanWidget::IsFor(object);
+    }
     void Start(const xVisualObject& object) override {
         const auto* const before = FindStepTool<xMeshBooleanWidget>();
         auto choice = before ? before->GetChoice() : xMeshBooleanWidget::Choice();

@@ -559,6 +559,20 @@ TEST_F(EditedScan, IsCombinedWithAnotherObject) {
     EXPECT_NEAR(other->GetMesh()->ComputeVolume(), ball, 0.01 * ball);
 }
 
+TEST_F(EditedScan, IsNeverCombinedIntoANerveOrAnImplant) {
+    constexpr TCADObjectType implant{22}, nerve{98};
+    for (const TCADObjectType type : {implant, nerve})
+        document.AddVisualObject(
+            std::make_shared<xMeshLabel>("", type, document.GetFirstAvailableObjectId(), Sphere(5, 20).get()), false);
+    const int nerveId = document.GetVisualObjects().back()->GetId();
+    auto& params = *static_cast<xMeshBooleanParams*>(Open<xMeshBooleanWidget>().GetParams()[0].mParams);
+    EXPECT_EQ(params.ObjectB.Items, std::vector{nerveId});
+    for (const int operation : {0, 1, 2, 3, 4}) {
+        params.SetOperationSelected(operation);
+        EXPECT_EQ(params.Apply.Enable, operation >= 3) << operation;
+    }
+}
+
 TEST_F(EditedScan, HoldsNoSlitsWhereItIsMergedWithWhatLiesOnIt) {
     const xPolyDataPtr dented = Sphere(5, 60);
     const auto points = dented->Points();
