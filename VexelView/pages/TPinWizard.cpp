@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QToolButton>
+#include <utility>
 
 #include "VexelView/core/TRawData.h"
 #include "VexelView/library/PlanRecords.h"
@@ -69,7 +70,9 @@ TPinWizard::TPinWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), 
         row->addWidget(showAll);
         return std::pair(row, showAll);
     };
-    sleeveShowAll = heading("label_sleeve", tr("Sleeve"), "sleeveShowAll").second;
+    const auto [sleeves, allSleeves] = heading("label_sleeve", tr("Sleeve"), "sleeveShowAll");
+    sleeveShowAll = allSleeves;
+    sleeveVisibilityBtn = page::IconButton(sleeves, "sleeveVisibilityBtn", "eye", tr("Show sleeve"), true);
     sleeveSelector = List(column, "sleeveSelector", 90);
     const auto [extrusions, all] = heading("label_extrusion", tr("Pin Extrusion"), "extrusionShowAll");
     extrusionShowAll = all;
@@ -101,6 +104,10 @@ TPinWizard::TPinWizard(TMainForm& form, QWidget* parent) : TBaseWizard(parent), 
     connect(pinTypeSelector, &QListWidget::currentRowChanged, this, &TPinWizard::ChooseType);
     connect(sleeveSelector, &QListWidget::currentRowChanged, this, &TPinWizard::ChooseSleeve);
     connect(sleeveShowAll, &QCheckBox::toggled, this, [this] { FillSleeves(Selected()); });
+    connect(sleeveVisibilityBtn, &QToolButton::clicked, this, [this](bool on) {
+        if (TPin* const pin = Selected()) pin->SetSleeveVisibility(on);
+        m_form.Draw();
+    });
     connect(extrusionSelector, &QListWidget::currentRowChanged, this, &TPinWizard::ChooseExtrusion);
     connect(extrusionShowAll, &QCheckBox::toggled, this, [this] { FillExtrusions(Selected()); });
     connect(extrusionVisibilityBtn, &QToolButton::clicked, this, [this](bool on) {
@@ -120,10 +127,11 @@ void TPinWizard::onUpdate() {
     chartpage::FollowCurve(*pinView, m_form);
     chartpage::ShowItems(*pinView, m_form, _PIN_OBJECT);
     const TPin* const pin = Selected();
-    for (QWidget* const widget :
-         std::initializer_list<QWidget*>{pinDeleteBtn, pinVisibilityBtn, lockBtn, pinTypeSelector, sleeveSelector,
-                                         sleeveShowAll, extrusionSelector, extrusionShowAll, extrusionVisibilityBtn})
+    for (QWidget* const widget : std::initializer_list<QWidget*>{
+             pinDeleteBtn, pinVisibilityBtn, lockBtn, pinTypeSelector, sleeveSelector, sleeveShowAll,
+             sleeveVisibilityBtn, extrusionSelector, extrusionShowAll, extrusionVisibilityBtn})
         widget->setEnabled(pin);
+    sleeveVisibilityBtn->setChecked(pin && pin->GetSleeveVisibility());
     extrusionVisibilityBtn->setChecked(pin && pin->GetModelToolPolyObject());
     pinVisibilityBtn->setChecked(pin && pin->IsVisible());
     lockBtn->setChecked(pin && !pin->IsEnabled());
@@ -134,8 +142,17 @@ void TPinWizard::onUpdate() {
     for (std::size_t i = 0; i < m_types.size() && pin; ++i)
         if (m_types[i].uuid.toString(QUuid::WithoutBraces) == guid) row = int(i);
     pinTypeSelector->setCurrentRow(row);
+    // Another pin starts with what belongs to its type, unless it wears something else.
+    if (pin && std::exchange(m_shown, pin) != pin) {
+        for (TSwitcher* const all : {sleeveShowAll, extrusionShowAll}) {
+            const QSignalBlocker quiet(all);
+            all->setChecked(false);
+        }
+    }
     FillSleeves(pin);
     FillExtrusions(pin);
+    if (pin && sleeveSelector->currentRow() < 0) sleeveShowAll->setChecked(true);
+    if (pin && extrusionSelector->currentRow() < 0) extrusionShowAll->setChecked(true);
 }
 
 void TPinWizard::FillTypes() {

@@ -38,9 +38,10 @@ private:
     TMainForm& m_form;
     TPinView* pinView;
     QToolButton *pinDeleteBtn, *pinVisibilityBtn, *lockBtn;
-    QToolButton* extrusionVisibilityBtn;
+    QToolButton *sleeveVisibilityBtn, *extrusionVisibilityBtn;
     QListWidget *pinTypeSelector, *sleeveSelector, *extrusionSelector;
     TSwitcher *sleeveShowAll, *extrusionShowAll;
+    const TPin* m_shown = nullptr;  ///< whose lists these are; only compared
     std::vector<stllib::STLPin> m_types;
     std::vector<stllib::STLSleeve> m_sleeves;
     std::vector<stllib::STLExtrusion> m_extrusions;

@@ -186,6 +186,40 @@ TEST_F(PlanningPages, KeepPinsWithinTheJaw) {
     }
 }
 
+TEST_F(PlanningPages, ShowWhatAPinWearsAlsoWhenItIsForeignToItsType) {
+    DrawCurve();
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    Widget<QToolButton>("btnPinPlanning").click();
+    auto& page = Widget<TPinWizard>("pinWizard");
+    emit page.Slots().addObject("Pin A");
+    auto* const pin = qobject_cast<TPin*>(Items().FindItem("Pin A", _PIN_OBJECT));
+    ASSERT_TRUE(pin);
+    auto& sleeves = Widget<QListWidget>("sleeveSelector");
+    auto& all = Widget<QAbstractButton>("sleeveShowAll");
+    EXPECT_FALSE(all.isChecked());
+    QStringList own;
+    for (int row = 0; row < sleeves.count(); ++row) own << sleeves.item(row)->text();
+    all.click();
+    int foreign = 0;
+    while (foreign < sleeves.count() && own.contains(sleeves.item(foreign)->text())) ++foreign;
+    ASSERT_LT(foreign, sleeves.count());
+    const QString chosen = sleeves.item(foreign)->text();
+    sleeves.setCurrentRow(foreign);
+
+    emit page.Slots().addObject("Pin D");
+    emit page.Slots().objectLeftClick(pin);
+    EXPECT_TRUE(all.isChecked());
+    ASSERT_TRUE(sleeves.currentItem());
+    EXPECT_EQ(sleeves.currentItem()->text(), chosen);
+
+    auto& eye = Widget<QToolButton>("sleeveVisibilityBtn");
+    EXPECT_TRUE(eye.isChecked() && pin->GetSleevePolyObject());
+    eye.click();
+    EXPECT_FALSE(pin->GetSleevePolyObject());
+    page.onUpdate();
+    EXPECT_FALSE(eye.isChecked());
+}
+
 TEST_F(PlanningPages, AskForACurveBeforeNervesAndForgetOneThatIsLeftAtItsFirstPoint) {
     ClickTab(TabWidgetTab::ImplantPlanning);
     AddCprCurve(Form(), "Mandible_CPR")->AppendPoint(At(Truth().lowerArch.front()));
