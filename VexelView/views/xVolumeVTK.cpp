@@ -29,13 +29,17 @@ struct xVolumeVTK::Functions {
 
 xVolumeVTK::xVolumeVTK(xViewWidgetBase& view, TRawData& volume)
     : m_view(view), m_data(volume), m_functions(std::make_unique<Functions>()) {
-    const auto rate = [&](const char* key, double fallback) {
+    ReadSettings();
+    InitializeCropPlanes();
+}
+
+void xVolumeVTK::ReadSettings() {
+    const auto rate = [](const char* key, double fallback) {
         return std::max(0.1, ReadFloatSetting("Volume", key, fallback));
     };
     m_lowRate = rate("LowRenderQuality", 30);
     m_highRate = rate("HighRenderQuality", 1);
     m_flyRate = rate("FlyRenderQuality", 10);
-    InitializeCropPlanes();
 }
 
 xVolumeVTK::~xVolumeVTK() {

@@ -81,6 +81,8 @@ public:
     /// The slab goes where the camera looks.
     void UpdateThislabFromCamera();
 
+    /// Takes the user's drawing speeds, which count from the next frame on.
+    void ReadSettings();
     /// Sets how the next frame is drawn: fast at the wanted rate, or well.
     void SetInteractive(bool fast);
 

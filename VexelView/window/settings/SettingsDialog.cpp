@@ -9,8 +9,12 @@
 #include <QTabBar>
 #include <QTabWidget>
 
+#include "VexelView/core/TRawData.h"
+#include "VexelView/core/VolumeSource.h"
+#include "VexelView/scene/TControl3DCollection.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidgetBase.h"
+#include "VexelView/views/xVolumeVTK.h"
 #include "VexelView/window/PlannerProject.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -264,9 +268,6 @@ QWidget* SettingsDialog::VolumePage() {
     peeling->setRange(1, 100);
     peeling->setToolTip(tr("Left: best, right: fastest"));
     fields.Bind(peeling, {"Rendering", "DEPTH_PEELING_QUALITY"}, 50);
-    auto* const note = new QLabel(tr("Speeds take effect when the next study is opened."));
-    note->setEnabled(false);
-    page->addWidget(note);
     page->addStretch();
     return page->parentWidget();
 }
@@ -379,9 +380,24 @@ void SettingsDialog::accept() {
     QDialog::accept();
 }
 
+/// A contrast that the user has set by hand stays unless the default is another one now.
+static void ShowDefaultContrast(TMainForm& form) {
+    TRawData& volume = *form.Volume();
+    const VolumeSettings settings = VolumeSettings::Read();
+    int width = volume.WindowWidth, level = volume.WindowLevel;
+    if (settings.OverrideDefaultWL == 1) width = settings.DefaultWW, level = settings.DefaultWL;
+    if (settings.OverrideDefaultWL == 2) volume.CalcAutoContrastValues(width, level);
+    if (width < 1 || (width == volume.WindowWidth && level == volume.WindowLevel)) return;
+    volume.WindowWidth = width, volume.WindowLevel = level;
+    form.Control3DCollection->SetContrastWL(width, level);
+}
+
 void SettingsDialog::Apply() {
-    if (TPresenterWindow3D* const space = form.LayoutManager->Get3DWindow())
+    if (TPresenterWindow3D* const space = form.LayoutManager->Get3DWindow()) {
         space->MainWidget()->ResetBackgroundColor();
+        if (xVolumeVTK* const volume = space->MainWidget()->GetViewVolume()) volume->ReadSettings();
+    }
+    if (form.Volume()) ShowDefaultContrast(form);
     for (auto* const view : form.findChildren<VtkPictureWidget*>()) view->Refresh();  // also those of the CAD module
     if (THintWidget* const hints = form.UpperToolbar->HintWidget()) form.UpperToolbar->ShowHints(hints->parentWidget());
     // Bodies take sizes and colours from the settings when they are built.

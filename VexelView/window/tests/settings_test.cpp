@@ -1,7 +1,9 @@
 #include <QAbstractButton>
 #include <QDoubleSpinBox>
+#include <QSpinBox>
 
 #include "VexelView/scene/TCoordinateSystem.h"
+#include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/settings/SettingsDialog.h"
 #include "VexelView/window/tests/openwindow.h"
 
@@ -22,4 +24,22 @@ TEST(Settings, AreStoredWithOkAlone) {
     EXPECT_EQ(ReadIntegerSetting("MainSettings", "ShowHint", 1), 1);
     EXPECT_EQ(answer("okButton"), 12);
     EXPECT_EQ(ReadIntegerSetting("MainSettings", "ShowHint", 1), 0);
+}
+
+TEST(Settings, ShowAnotherDefaultContrastAtOnceButKeepTheUsersOwn) {
+    const Program program;
+    OpenWindow window;
+    window->LayoutManager->SetDesktopView(_MPR_3D_COMPACT_VIEW);
+    const IxPresenterWindow* const axial = window->FindPresenterWindow(TImageType::Axial, false);
+    ASSERT_TRUE(axial);
+    const auto answer = [&](int width) {
+        SettingsDialog dialog(*window, 0);
+        dialog.findChild<QSpinBox*>("edtWW")->setValue(width);
+        dialog.findChild<QAbstractButton*>("okButton")->click();
+        return axial->GetWindowWL().Width;
+    };
+    EXPECT_EQ(answer(2500), 2500);
+    window->Control3DCollection->SetContrastWL(800, 300);
+    EXPECT_EQ(answer(2500), 800);
+    EXPECT_EQ(answer(3000), 3000);
 }

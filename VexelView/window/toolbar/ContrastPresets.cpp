@@ -61,7 +61,7 @@ void AddContrastKeys(TMainForm& form) {
     }
     add(DefaultKey, [&form] {
         const TRawData& volume = *form.Volume();
-        form.Control3DCollection->SetContrastWL(volume.InitialWindowWidth(), volume.InitialWindowLevel());
+        form.Control3DCollection->SetContrastWL(volume.WindowWidth, volume.WindowLevel);
     });
 }
 
@@ -80,7 +80,7 @@ void FillContrastMenu(QMenu& menu, TMainForm& form) {
     const TRawData& volume = *form.Volume();
     int width = 0, level = 0;
     volume.CalcAutoContrastValues(width, level);
-    add(TMainForm::tr("Default W/L"), DefaultKey, volume.InitialWindowWidth(), volume.InitialWindowLevel());
+    add(TMainForm::tr("Default W/L"), DefaultKey, volume.WindowWidth, volume.WindowLevel);
     add(TMainForm::tr("Auto Contrast"), {}, width, level);
     menu.addSeparator();
     menu.addAction(TMainForm::tr("Edit..."), &form, [&form] { ContrastDialog(form).exec(); });
