@@ -275,7 +275,8 @@ void TTreeListWidget::DeleteSelected() {
 }
 
 void TTreeListWidget::ToggleVisibility(const QModelIndex& row) {
-    const std::vector<xVisualObject*> objects = ObjectsOf(row);
+    const bool together = NumberOf(row.data(ObjectId)) >= 0 && selectionModel()->isSelected(row);
+    const std::vector<xVisualObject*> objects = together ? SelectedObjects() : ObjectsOf(row);
     const bool show = row.siblingAtColumn(Eye).data(Qt::CheckStateRole).toInt() != Qt::Checked;
     const QString name = show ? tr("Show") : tr("Hide");
     if (const std::vector<int> measures = NumbersOf(row, MeasureId); !measures.empty()) {

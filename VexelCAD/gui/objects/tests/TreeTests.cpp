@@ -76,6 +76,20 @@ TEST_F(Tree, EyesShowAndHideOneObjectOrAllOfItsKind) {
     EXPECT_TRUE(upper->GetVisibility() && lower->GetVisibility());
 }
 
+TEST_F(Tree, TheEyeOfASelectedObjectServesAllThatAreSelected) {
+    const xMeshLabel* const third = Add("Third scan", TCADObjectType::Model);
+    kit::Settle();
+    Click(0, 0, TTreeListWidget::Name);
+    kit::Click(*panel->Tree()->viewport(), Cell(0, 1, TTreeListWidget::Name), Qt::LeftButton, Qt::ControlModifier);
+    Click(0, 1, TTreeListWidget::Eye);
+    EXPECT_FALSE(upper->GetVisibility() || lower->GetVisibility());
+    EXPECT_TRUE(third->GetVisibility());
+    Click(0, 2, TTreeListWidget::Eye);  // not one of them
+    EXPECT_FALSE(upper->GetVisibility() || third->GetVisibility());
+    ASSERT_TRUE(xDocument::GetUndoManager()->Undo() && xDocument::GetUndoManager()->Undo());
+    EXPECT_TRUE(upper->GetVisibility() && lower->GetVisibility());
+}
+
 TEST_F(Tree, MeasurementsAreShownHiddenAndRemovedThere) {
     // As files may number them.
     xMeasures::Change({{.id = 0, .points = {{0, 0, 0}, {3, 4, 0}}}, {.id = 1, .points = {{0, 0, 0}, {1, 0, 0}}}},
