@@ -91,15 +91,8 @@ TImageWizard::TImageWizard(TMainForm& form, QWidget* parent)
     AddTurns("btnRotateAxial90", tr("Rotate Axial"), 2, true, column);
     AddTurns("btnRotateCoronal90", tr("Rotate Coronal"), 1, false, column);
     AddTurns("btnRotateSagittal90", tr("Rotate Sagittal"), 0, true, column);
-    line = row();
-    const std::tuple<const char*, QString, QString> flips[] = {
-        {"btnFlipX", tr("Flip X"), tr("Exchange left and right")},
-        {"btnFlipY", tr("Flip Y"), tr("Exchange front and back")},
-        {"btnFlipZ", tr("Flip Z"), tr("Exchange head and feet")}};
-    for (int axis = 0; axis < 3; ++axis)
-        button(line, std::get<0>(flips[axis]), std::get<1>(flips[axis]), [this, axis] {
-            Flip(axis);
-        })->setToolTip(std::get<2>(flips[axis]));
+    // With the turns it puts any mirrored study right.
+    button(column, "btnFlipZ", tr("Flip Z"), [this] { Flip(); })->setToolTip(tr("Exchange head and feet"));
 
     column->addWidget(m_orientation = Named(new TCollapsibleWidget, "adjustOrientationAxis"));
     m_orientation->setHeaderText(tr("Adjust Orientation Axis"));
@@ -189,7 +182,7 @@ void TImageWizard::Turn(int axis, bool positive) {
     if (const Status turned = gridchanges::Turn(m_form, axis, positive); !turned) Report(turned.error());
 }
 
-void TImageWizard::Flip(int axis) {
+void TImageWizard::Flip() {
     QString warning =
         tr("A flip mirrors the images: the patient's left becomes the right. Do it only when the study "
            "itself is mirrored, and check a tooth or a filling whose side you know.");
@@ -198,7 +191,7 @@ void TImageWizard::Flip(int axis) {
         warning += "\n\n" + tr("The plan can't be mirrored. Its curves, nerves, implants and scans stay where they are "
                                "and won't fit the images any more.");
     if (!MayMove(warning)) return;
-    gridchanges::Mirror(m_form, axis);
+    gridchanges::Mirror(m_form, 2);
 }
 
 void TImageWizard::ToggleDataModify(bool on) {

@@ -28,7 +28,7 @@ private:
     /// False when the user keeps the images as they are, for the sake of what was designed on them.
     bool MayMove(const QString& warning = {});
     void Turn(int axis, bool positive);
-    void Flip(int axis);
+    void Flip();
 
     void trimmingChanged(bool on);
     void TrimData();
