@@ -354,6 +354,7 @@ SettingsDialog::SettingsDialog(TMainForm& window, int page)
     settingsWidget->addTab(Named(ShortcutsPage(), "shortcutsTab"), tr("Shortcuts"));
     settingsWidget->setCurrentIndex(page);
     column->addWidget(settingsWidget, 1);
+    if (!window.Volume()->HasImages()) LeaveOutPlanning();
     americanTeeth = useUSStyleToothMap->isChecked();
 
     auto* const answers = new QHBoxLayout;
@@ -368,6 +369,17 @@ SettingsDialog::SettingsDialog(TMainForm& window, int page)
     answers->addWidget(cancel);
     answers->addStretch();
     column->addLayout(answers);
+}
+
+void SettingsDialog::LeaveOutPlanning() {
+    for (const char* const page :
+         {"implantTab", "settings3DTab", "sleeveImplantPinTab", "modelImplantPinTab", "segmentationTab"})
+        settingsWidget->removeTab(settingsWidget->indexOf(findChild<QWidget*>(page)));
+    for (const char* const control :
+         {"edtCenterlineThicknessTop", "edtCenterlineThickness", "implantStepValueSetting", "implantRotationStepValue",
+          "crossSectionSize", "RefreshAll2D", "showImplantSteps", "showCPRScoutPlane", "snapToImplant",
+          "useAllAbutmentManufacturers", "showBLAngle", "cbShowHints", "cmbDefaultWLType", "edtWW", "edtWL"})
+        findChild<QWidget*>(control)->setEnabled(false);
 }
 
 void SettingsDialog::accept() {

@@ -38,6 +38,8 @@ private:
     QWidget* ShortcutsPage();
     void AddCrosshairs(QGridLayout* grid);
     void AddWindow(QGridLayout* grid);
+    /// For projects without images.
+    void LeaveOutPlanning();
     void Apply();
 
     TMainForm& form;

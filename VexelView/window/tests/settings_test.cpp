@@ -1,6 +1,7 @@
 #include <QAbstractButton>
 #include <QDoubleSpinBox>
 #include <QSpinBox>
+#include <QTabWidget>
 
 #include "VexelView/scene/TCoordinateSystem.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -42,4 +43,14 @@ TEST(Settings, ShowAnotherDefaultContrastAtOnceButKeepTheUsersOwn) {
     window->Control3DCollection->SetContrastWL(800, 300);
     EXPECT_EQ(answer(2500), 800);
     EXPECT_EQ(answer(3000), 3000);
+}
+
+TEST(Settings, LeaveOutPlanningWithoutImages) {
+    const Program program;
+    OpenWindow window({1366, 768}, {1, 1, 1});
+    SettingsDialog dialog(*window, 0);
+    EXPECT_EQ(dialog.findChild<QTabWidget*>("settingsWidget")->count(), 2);
+    EXPECT_FALSE(dialog.findChild<QWidget*>("snapToImplant")->isEnabled());
+    EXPECT_TRUE(dialog.findChild<QWidget*>("autosaveInterval")->isEnabled());
+    dialog.accept();
 }
