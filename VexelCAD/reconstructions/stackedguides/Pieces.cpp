@@ -161,6 +161,7 @@ std::vector<int> SitesOf(const StackedGuideDesign& design, bool pins) {
 
 Held HeldBy(const StackedGuideDesign& design, bool pins) {
     constexpr double Outside = 20, Deep = 30;
+    const double slack = pins ? 0.12 : 0;  // by which a printed hole has to be wider, so that a pin doesn't jam
     Held held;
     for (const int number : SitesOf(design, pins)) {
         const StackedSite& site = design.sites.at(number);
@@ -170,7 +171,7 @@ Held HeldBy(const StackedGuideDesign& design, bool pins) {
         support.Held.Sleeve = site.sleeve;
         support.Shape = site.shape;
         if (site.parametric) {
-            const double radius = site.holeDiameter / 2;
+            const double radius = (site.holeDiameter + slack) / 2;
             const SleeveAxes axes(site.sleeve);
             held.holes.push_back(bars::Revolve({{0, -Outside}, {radius, -Outside}, {radius, Deep}, {0, Deep}},
                                                {site.sleeve.Origin, axes.x, axes.y, axes.z}));
