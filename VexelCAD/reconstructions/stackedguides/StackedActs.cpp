@@ -35,6 +35,18 @@ xPolyDataPtr Copy(xPolyData* mesh) {
     return copy;
 }
 
+/// Of pins and analogs in printed bone, and of screws in the prosthesis, as far as these are shown.
+std::vector<xPolyData*> HolesIn(const StackedGuideDesign& design, const Role& piece) {
+    const auto goesThrough = [&](const Role& role, int site) {
+        if (piece == Prosthesis) return role == Pillars;
+        return role == Hole && (piece == BoneModel || (piece == BonePiece && design.sites.at(site).isPin));
+    };
+    std::vector<xPolyData*> holes;
+    for (const auto& [part, mesh] : design.meshes)
+        if (goesThrough(part.first, part.second)) holes.push_back(mesh.get());
+    return holes;
+}
+
 }  // namespace
 
 Status NeedPlane(StackedGuideDesign& design, Job&) {
@@ -62,23 +74,16 @@ Status CreateBoneModels(StackedGuideDesign& design, Job& job) {
     constexpr double High = 1000;
     xPolyData* const bone = design.Mesh(Model);
     if (!xMeshLibrary::IsMeshClosed(bone)) return {};
-    std::vector<xPolyData*> pinHoles, holes;
-    for (const auto& [part, mesh] : design.meshes) {
-        if (!(part.first == Hole)) continue;
-        holes.push_back(mesh.get());
-        if (design.sites.at(part.second).isPin) pinHoles.push_back(mesh.get());
-    }
     const stacked::GuideLevels levels = LevelsOf(design);
     struct Printed {
         const Role& role;
         double high;
-        const std::vector<xPolyData*>& holes;
     };
-    for (const auto& [role, high, own] : {Printed{BonePiece, High, pinHoles}, Printed{BoneModel, 0, holes}}) {
+    for (const auto& [role, high] : {Printed{BonePiece, High}, Printed{BoneModel, 0}}) {
         auto body = stacked::KeepBetween(bone, levels.Reduction, levels.Model, high, role.name, job);
         if (!body) return tl::unexpected(body.error());
-        if (!own.empty()) {
-            const auto all = UniteAll(own, job);
+        if (const auto holes = HolesIn(design, role); !holes.empty()) {
+            const auto all = UniteAll(holes, job);
             if (!all) return tl::unexpected(all.error());
             body = SolidChain(std::move(*body), 1, job).Subtract(role.name, all->get()).Take();
             if (!body) return tl::unexpected(body.error());
@@ -363,6 +368,19 @@ Status AttachCarrierCones(StackedGuideDesign& design, Job& job) {
     return Join(design, PieceOf(Carrier), {}, job);  // a cone may stand in the way of a pillar
 }
 
+/// Raised letters leave out the holes, which stay as they are.
+static Result<xPolyDataPtr> WriteAround(const std::vector<xPolyData*>& holes, SolidChain& chain,
+                                        const std::string& step, xPolyData* letters, Job& job) {
+    SolidChain open(letters, static_cast<int>(holes.size()), job);
+    for (xPolyData* const hole : holes) {
+        const xPolyDataPtr way = Copy(hole);
+        if (Status sound = UniteOverlaps(way.get(), job); !sound) return tl::unexpected(sound.error());
+        open.Subtract(step, way.get());
+    }
+    const auto left = open.Take();
+    return left ? chain.Unite(step, left->get()).Take() : tl::unexpected(left.error());
+}
+
 Status AttachTexts(StackedGuideDesign& design, Job& job) {
     for (const StackedText& text : design.texts) {
         const auto row = std::ranges::find(Pieces(), text.piece, [](const PieceRow& one) { return one.role.type; });
@@ -372,8 +390,8 @@ Status AttachTexts(StackedGuideDesign& design, Job& job) {
         const xPolyDataPtr letters = Copy(design.Mesh(Letters, text.number));
         if (Status sound = UniteOverlaps(letters.get(), job); !sound) return sound;
         SolidChain chain(piece, 1, job);
-        auto written =
-            text.engraved ? chain.Subtract(step, letters.get()).Take() : chain.Unite(step, letters.get()).Take();
+        auto written = text.engraved ? chain.Subtract(step, letters.get()).Take()
+                                     : WriteAround(HolesIn(design, row->role), chain, step, letters.get(), job);
         if (!written) return tl::unexpected(written.error());
         design.Set(row->role, 0, std::move(*written));
     }

@@ -1,6 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/bars/Revolve.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/models/OrientedBox.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+#include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 
 using namespace StackedGuideWorkflow;
 using ml::vec3d;
@@ -16,6 +21,14 @@ StackedSite Site(bool isPin, const vec3d& top) {
     return site;
 }
 
+xPolyDataPtr Block(const vec3d& min, const vec3d& max) {
+    return MakeBoxes({{min, max}}, {vec3d(1, 0, 0), {0, 1, 0}, {0, 0, 1}});
+}
+
+xPolyDataPtr Rod(double radius, double low, double high) {
+    return bars::Revolve({{0, low}, {radius, low}, {radius, high}, {0, high}}, {{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}});
+}
+
 }  // namespace
 
 TEST(StackedPieces, PinSlidesThroughItsParametricHole) {
@@ -27,4 +40,27 @@ TEST(StackedPieces, PinSlidesThroughItsParametricHole) {
     double radius = 0;
     for (const ml::vec3f& p : held.holes.front()->Points()) radius = std::max(radius, std::hypot<double>(p.x, p.y));
     EXPECT_NEAR(2 * radius, 2.2 + 0.12, 0.01);
+}
+
+TEST(StackedPieces, RaisedTextLeavesHolesOpen) {
+    for (const auto& [piece, hole, number] : {std::tuple(BoneModel, Hole, 46), {Prosthesis, Pillars, 0}}) {
+        StackedGuideDesign design;
+        design.sites[46] = Site(false, {});
+        design.Set(hole, number, Rod(1.5, -20, 20));
+        auto body = SolidChain(Block({-10, -10, -5}, {10, 10, 5}), 1, Job::Silent())
+                        .Subtract("Hole", design.Mesh(hole, number))
+                        .Take();
+        ASSERT_TRUE(body) << body.error().text;
+        const double before = (*body)->ComputeVolume();
+        design.Set(piece, 0, std::move(*body));
+        design.Set(Letters, 1, Block({-4, -0.5, 4.7}, {4, 0.5, 6}));
+        design.texts = {{1, piece.type, false}};
+        const Status written = AttachTexts(design, Job::Silent());
+        ASSERT_TRUE(written) << written.error().text;
+        xPolyData* const whole = design.Mesh(piece);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(whole));
+        EXPECT_NEAR(whole->ComputeVolume() - before, 5, 0.2) << "of letters beside the hole";
+        for (const double x : {-1.4, 0.1, 1.4})
+            EXPECT_FALSE(whole->polygon_tree()->first_hit({vec3d(x, 0.05, -15), vec3d(0, 0, 1)}, 0, 40)) << x;
+    }
 }
