@@ -267,22 +267,27 @@ static std::optional<vec3d> FindHold(const StackedGuideDesign& design, const Sta
     return vec3d(near.point) + normalized(out) * Deep;
 }
 
-/// Through the middle of all supports, and from both ends to the guide.
+static std::vector<const StackedSite*> EnabledSleeves(const StackedGuideDesign& design) {
+    std::vector<const StackedSite*> sites;
+    for (const int number : SitesOf(design, false))
+        if (design.sites.at(number).create) sites.push_back(&design.sites.at(number));
+    return sites;
+}
+
+/// Through the middle of all supports, and from both ends to the guide. A single one may need none.
 Status InitializeBars(StackedGuideDesign& design, Job&) {
     constexpr float Diameter = 2.6f;
     design.bar = {};
     design.meshes.erase({Bar, 0});
     std::vector<vec3d> places;
-    std::vector<const StackedSite*> sites;
-    for (const int number : SitesOf(design, false)) {
-        const StackedSite& site = design.sites.at(number);
-        if (!site.create) continue;
-        sites.push_back(&site);
-        places.push_back(site.sleeve.Origin + normalized(site.sleeve.Direction) * (site.sleeve.Height / 2));
-    }
-    if (places.size() < 2) return {};
+    const auto sites = EnabledSleeves(design);
+    if (sites.empty()) return {};
+    for (const StackedSite* const site : sites)
+        places.push_back(site->sleeve.Origin + normalized(site->sleeve.Direction) * (site->sleeve.Height / 2));
     if (const auto hold = FindHold(design, *sites.front())) places.insert(places.begin(), *hold);
-    if (const auto hold = FindHold(design, *sites.back())) places.push_back(*hold);
+    if (sites.size() > 1)
+        if (const auto hold = FindHold(design, *sites.back())) places.push_back(*hold);
+    if (places.size() < 2) return {};
     for (const vec3d& place : places) {
         design.bar.points.push_back({place.x, place.y, place.z});
         design.bar.constraints.push_back(0);
@@ -310,8 +315,13 @@ Status AttachSupports(StackedGuideDesign& design, xPolyData* piece, const std::v
 
 Status AttachBars(StackedGuideDesign& design, Job& job) {
     xPolyData* const laid = design.Mesh(Bar);
-    if (!laid) return Refuse(QObject::tr("At least one bar has to be added and defined."));
     const stacked::GuideLevels levels = LevelsOf(design);
+    if (!laid) {
+        const auto sites = EnabledSleeves(design);
+        if (sites.size() != 1 || FindHold(design, *sites.front()))
+            return Refuse(QObject::tr("At least one bar has to be added and defined."));
+        return AttachSupports(design, design.Mesh(Platform), {}, levels.Gap, job);
+    }
     xPolyDataPtr bar = Copy(laid);
     if (Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
     constexpr double High = 1000, Apart = 0.03;  // from the undersides of guide and columns, which it would fold

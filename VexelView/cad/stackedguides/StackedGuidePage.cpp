@@ -173,7 +173,7 @@ void RegisterStackedGuides() {
                       .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
                           return workflow.Find({Bar, 0}, jaw);
                       },
-                      .nothing = QObject::tr("A connector joins two sleeve supports or more. Go back and enable them."),
+                      .nothing = QObject::tr("The guide holds this sleeve support without a connector."),
                       .started = StartLaying});
     for (const auto* const table : {&Table(), &ReductionTable()}) {
         WorkflowPanels::RegisterEnd(table->element, HandOver);

@@ -64,3 +64,28 @@ TEST(StackedPieces, RaisedTextLeavesHolesOpen) {
             EXPECT_FALSE(whole->polygon_tree()->first_hit({vec3d(x, 0.05, -15), vec3d(0, 0, 1)}, 0, 40)) << x;
     }
 }
+
+/// Within a wall around it, over a base that is far beneath.
+TEST(StackedPieces, SingleSleeveIsJoinedToTheGuide) {
+    for (const double gap : {4., -2.}) {  // between the column and the wall
+        StackedGuideDesign design;
+        design.up = {0, 0, 1};
+        design.sites[46] = Site(false, {0, 0, 8});
+        design.sites[46].shape.Diameter = 8;
+        design.Set(Bore, 46, Rod(2.6, -20, 30));
+        ASSERT_TRUE(SetPlane({{20, 20, 0}, {-20, 20, 0}, {-20, -20, 0}, {20, -20, 0}})(design, Job::Silent()));
+        const double inner = 4 + gap;
+        auto wall = SolidChain(Block({-14, -14, 0.1}, {14, 14, 5}), 1, Job::Silent())
+                        .Subtract("Inside", Block({-inner, -inner, -9}, {inner, inner, 9}).get())
+                        .Take();
+        ASSERT_TRUE(wall) << wall.error().text;
+        design.Set(Platform, 0, std::move(*wall));
+        design.Set(Base, 0, Block({-14, -14, -9}, {14, 14, -8}));
+        design.Set(Clearance, 0, Block({-14, -14, -30}, {14, 14, -10}));
+        ASSERT_TRUE(InitializeBars(design, Job::Silent()));
+        EXPECT_EQ(design.Mesh(Bar) != nullptr, gap > 0);
+        const Status joined = AttachBars(design, Job::Silent());
+        ASSERT_TRUE(joined) << joined.error().text;
+        EXPECT_EQ(design.Mesh(Platform)->GetNumberOfRegions(), 1);
+    }
+}
