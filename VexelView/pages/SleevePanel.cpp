@@ -2,7 +2,9 @@
 
 #include <QComboBox>
 #include <QGridLayout>
+#include <QInputDialog>
 #include <QLabel>
+#include <QPushButton>
 #include <QSignalBlocker>
 #include <QSlider>
 #include <cmath>
@@ -19,7 +21,9 @@ TImplantWizardSleeveWidget::TImplantWizardSleeveWidget(QWidget* parent)
       m_rotation(new QLabel(tr("Sleeve rotation step"))),
       edtSleeveHeight(Named(new NumberBox, "edtSleeveHeight")),
       drillLenComboBox(Named(new QComboBox, "drillLenComboBox")),
-      sleeveRotationSlider(Named(new QSlider(Qt::Horizontal), "sleeveRotationSlider")) {
+      sleeveRotationSlider(Named(new QSlider(Qt::Horizontal), "sleeveRotationSlider")),
+      btnImplantNotes(Named(new QPushButton(tr("Edit")), "btnImplantNotes")),
+      lblImplantNotes(Named(new QLabel, "lblImplantNotes")) {
     auto* const grid = new QGridLayout(this);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->addWidget(lblDrillLength, 0, 0, 1, 2);
@@ -30,6 +34,12 @@ TImplantWizardSleeveWidget::TImplantWizardSleeveWidget(QWidget* parent)
         grid->addWidget(label, row, 0);
         grid->addWidget(editor, row++, 1);
     }
+    grid->addWidget(new QLabel(tr("Notes")), row, 0);
+    grid->addWidget(btnImplantNotes, row++, 1, Qt::AlignRight);
+    grid->addWidget(lblImplantNotes, row, 0, 1, 2);
+    lblImplantNotes->setWordWrap(true);
+    lblImplantNotes->setTextFormat(Qt::PlainText);
+    connect(btnImplantNotes, &QPushButton::clicked, this, &TImplantWizardSleeveWidget::onNoteClick);
     grid->setColumnStretch(1, 1);
     edtSleeveHeight->setSingleStep(0.5);
     edtSleeveHeight->setSuffix(" mm");
@@ -75,8 +85,10 @@ void TImplantWizardSleeveWidget::update(TImplant* implant) {
     sleeveRotationSlider->setVisible(sides > 0);
     sleeveRotationSlider->setRange(0, std::max(0, sides - 1));
     sleeveRotationSlider->setValue(sleeve.connectionIndex);
+    lblImplantNotes->setText(implant->GetNote());
+    lblImplantNotes->setVisible(!implant->GetNote().isEmpty());
     for (QWidget* const editor :
-         std::initializer_list<QWidget*>{edtSleeveHeight, drillLenComboBox, sleeveRotationSlider})
+         std::initializer_list<QWidget*>{edtSleeveHeight, drillLenComboBox, sleeveRotationSlider, btnImplantNotes})
         editor->setEnabled(implant->IsEnabled());
 }
 
@@ -98,4 +110,14 @@ void TImplantWizardSleeveWidget::sleeveRotationSliderValueChange(int turn) {
     const PlanStep step(*m_implant, tr("Sleeve rotation step"));
     m_implant->SetSleeveParameters(sleeve);
     if (drill > 0) m_implant->SetDrillLength(drill);
+}
+
+void TImplantWizardSleeveWidget::onNoteClick() {
+    if (!m_implant) return;
+    const QPointer<TImplant> implant = m_implant;
+    bool accepted = false;
+    const QString note = QInputDialog::getMultiLineText(this, tr("Notes"), {}, implant->GetNote(), &accepted);
+    if (!accepted || !implant || note == implant->GetNote()) return;
+    const PlanStep step(*implant, tr("Notes"));
+    implant->SetNote(note);
 }

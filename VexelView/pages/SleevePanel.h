@@ -8,9 +8,11 @@
 class QComboBox;
 class QDoubleSpinBox;
 class QLabel;
+class QPushButton;
 class QSlider;
 
-/// How high the selected implant's sleeve stands, or which drill makes it so, and how it is turned.
+/// How high the selected implant's sleeve stands, or which drill makes it so, how it is turned, and the implant's
+/// notes.
 class TImplantWizardSleeveWidget : public QWidget {
     Q_OBJECT
 
@@ -23,10 +25,13 @@ public:
 private:
     void onSleeveHeightChange(double mm);
     void sleeveRotationSliderValueChange(int step);
+    void onNoteClick();
 
     QPointer<TImplant> m_implant;
     QLabel *lblDrillLength, *sleeveHeightLabel, *drillLenLabel, *m_rotation;
     QDoubleSpinBox* edtSleeveHeight;
     QComboBox* drillLenComboBox;
     QSlider* sleeveRotationSlider;
+    QPushButton* btnImplantNotes;
+    QLabel* lblImplantNotes;
 };

@@ -2,6 +2,7 @@
 #include <QDir>
 #include <QGraphicsTextItem>
 #include <QGraphicsView>
+#include <QInputDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -403,6 +404,28 @@ TEST_F(PlanningPages, ProposeImplantsForTheGaps) {
         EXPECT_LT(Millimetres(*Form().Volume(), implant->GetTopOfImplantPoint() - At(gap.crest)), 5) << gap.fdi;
         for (const TNerve* const nerve : nerves) EXPECT_GT(implant->DistanceToCanal(*nerve), 1.9) << gap.fdi;
     }
+}
+
+TEST_F(PlanningPages, KeepNotesBelowTheSleeveOfAnImplant) {
+    DrawCurve();
+    ClickTab(TabWidgetTab::ImplantPlanning);
+    TImplantInfo info;
+    info.name = "46", info.diameter = 4, info.length = 10;
+    TImplant* const implant = Items().AddImplant(info);
+    implant->CreateImplantAt3DPoint(At(Truth().gaps.back().crest), {{0, 0, 1}});
+    TSleeveInfo sleeve;
+    sleeve.name = "Guide", sleeve.dExternal = 6, sleeve.lSleeve = 5;
+    implant->SetSleeveParameters(sleeve);
+    chartpage::Select(Form(), implant);
+    kit::WhenOpen("QInputDialog", [](QDialog& dialog) {
+        dynamic_cast<QInputDialog&>(dialog).setTextValue("Two-stage healing");
+        dialog.accept();
+    });
+    Widget<QAbstractButton>("btnImplantNotes").click();
+    EXPECT_EQ(implant->GetNote(), "Two-stage healing");
+    EXPECT_EQ(Widget<QLabel>("lblImplantNotes").text(), "Two-stage healing");
+    Form().Undo();
+    EXPECT_EQ(implant->GetNote(), "");
 }
 
 TEST_F(PlanningPages, TellTheBoneDensityBesideImplants) {
