@@ -31,7 +31,7 @@ TProductionCenterMaterial MaterialOf(const xReconstruction& workflow) {
 
 bool MaterialChooser::IsOffered(const TProductionCenterMaterial& material) const {
     return std::ranges::any_of(material.AllowedReconstructionDesigns, [this](int use) {
-        return m_use >= 0 ? use == m_use : xProductionCenterDatabase::IsCrown(use);
+        return m_use ? use == *m_use : xProductionCenterDatabase::IsCrown(use);
     });
 }
 

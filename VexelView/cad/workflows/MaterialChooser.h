@@ -27,7 +27,8 @@ public:
     const TProductionCenterMaterial& GetMaterial() const { return m_now; }
     /// None when the user chose none.
     std::optional<TMilledBottomParams> GetPreSet() const;
-    /// What is to be made, by its number in the catalogue. Before, all materials for crowns are offered.
+    /// What is to be made, by its number in the catalogue; -1: nothing that has a material. Before, all materials for
+    /// crowns are offered.
     void OfferFor(int use);
     /// Whether there are any to choose from: not every installation has a catalogue.
     bool HasMaterials() const { return !m_offered.empty(); }
@@ -46,6 +47,6 @@ private:
     std::vector<const TProductionCenterMaterial*> m_offered;  ///< as the list has them
     TProductionCenterMaterial m_now;
     const std::function<void(const TProductionCenterMaterial&)> m_chosen;
-    int m_use = -1;
+    std::optional<int> m_use;
     QComboBox *m_centers = nullptr, *m_materials, *m_colors, *m_preSets = nullptr;
 };
