@@ -73,7 +73,12 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
     UpdateButtons();
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
     // Who comes from the plan works on what it has.
-    if (sandboxobjects::Find().empty()) dispatch([this, &document] { sandboxobjects::ImportPlan(m_form, document); });
+    dispatch([this, &document] {
+        if (sandboxobjects::Find().empty())
+            sandboxobjects::ImportPlan(m_form, document);
+        else
+            sandboxobjects::FollowPlan(m_form, document);
+    });
 }
 
 HubPanel::~HubPanel() {
