@@ -4,11 +4,20 @@ import struct
 from collections import defaultdict
 
 __all__ = ["add", "bodies", "check_bore", "check_lifts_off", "check_solid", "cross", "dot", "hit", "largest_face"]
-__all__ += ["check_shoulder", "middle_of_hole", "places", "sub", "triangles", "ways"]
+__all__ += ["check_shoulder", "middle_of_hole", "places", "sub", "triangles", "ways", "write_block"]
 
 
 def triangles(file):
     return [[one[3:6], one[6:9], one[9:12]] for one in struct.iter_unpack("<12fH", file.read_bytes()[84:])]
+
+
+def write_block(file, low, high):
+    """A box to begin with, whose size is known."""
+    corners = [(x, y, z) for z in (low[2], high[2]) for y in (low[1], high[1]) for x in (low[0], high[0])]
+    sides = "023 031 457 476 015 054 267 273 046 062 137 175".split()
+    faces = [struct.pack("<12fH", 0, 0, 0, *(value for i in side for value in corners[int(i)]), 0) for side in sides]
+    file.write_bytes(bytes(80) + struct.pack("<I", 12) + b"".join(faces))
+    return file
 
 
 def sub(a, b):

@@ -44,15 +44,15 @@ def draw_lower_arch():
         press(kind="xViewWidget2D", at=(x, y))
 
 
-def import_scan(file, beside=False):
-    """Takes a surface scan into the plan, where its file has it, in place of the one that is there or beside it."""
+def import_scan(file, beside=False, instead=False):
+    """Takes a surface scan into the plan, where its file has it. One that is there stays beside it or goes."""
     press(label="Import Data")
     press("importObjectBtn")
     press("keepOriginalBtn", window="objectImportWidget")
     file_dialog(file)
     press("okButton", window="objectImportWidget")
-    if beside:
-        press(label="No", window="showWarningDialog", patience=LOAD)
+    if beside or instead:
+        press(label="Yes" if instead else "No", window="showWarningDialog", patience=LOAD)
     wait_for("btnFilter", patience=LOAD)
 
 

@@ -1,6 +1,5 @@
 """A technician unites two bodies in the sandbox and joins them with a lid by connectors. The work is left for another
 session before it is finished. The files are measured here."""
-import struct
 from pathlib import Path
 
 from driving import *
@@ -12,12 +11,7 @@ home = Path.home()
 
 
 def block(name, low, high):
-    """A file with a box."""
-    corners = [(x, y, z) for z in (low[2], high[2]) for y in (low[1], high[1]) for x in (low[0], high[0])]
-    sides = "023 031 457 476 015 054 267 273 046 062 137 175".split()
-    faces = [struct.pack("<12fH", 0, 0, 0, *(value for i in side for value in corners[int(i)]), 0) for side in sides]
-    (home / f"{name}.stl").write_bytes(bytes(80) + struct.pack("<I", 12) + b"".join(faces))
-    return home / f"{name}.stl"
+    return write_block(home / f"{name}.stl", low, high)
 
 
 def bring(file):
