@@ -57,7 +57,9 @@ write_files("bar.stl", 1, "btnExportBars")
 go_on("Blockout", way="Overdenture")
 press(label="Anticipate Milling")  # that takes long
 press("nextButton")
-press(label="Yes", patience=LOAD)  # the bar comes out of the low waxup at 37
+find("errorLbl", window="showWarningDialog", says="Do you want to anticipate minimal thickness?")
+press(label="Yes", window="showWarningDialog")
+press(label="Yes", window="showWarningDialog", patience=LOAD)  # the bar comes out of it at 37
 at_step("Free Form Modeling")
 picture("hybrid-6-over")
 write_files("over.stl", 2, "btnExportMetadata")

@@ -9,6 +9,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/bars/CoverBar.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -69,11 +70,32 @@ Status NeedCover(OverdentureDesign& design, xPolyData* wax) {
     return accepted;
 }
 
+/// Lets the wax grow where it is too thin over the bar.
+Status Thicken(OverdentureDesign& design, xPolyDataPtr& wax, Job& job) {
+    constexpr double Grown = 0.5;  // mm3
+    xPolyData* const bar = design.Mesh(BarRoles::Bar);
+    const float least = design.blockout.MinimalThickness;
+    if (!bar) return {};
+    const auto cover = BarWorkflow::CoverBar(bar, design.blockout.Offset + least, job);
+    if (!cover) return tl::unexpected(cover.error());
+    const double before = wax->ComputeVolume();
+    auto thick = SolidChain(std::move(wax), 1, job).Unite(Tr("Minimal Thickness"), cover->get()).Take();
+    if (!thick) return tl::unexpected(thick.error());
+    wax = std::move(*thick);
+    if (wax->ComputeVolume() <= before + Grown) return {};
+    if (!design.remarks.isEmpty()) design.remarks += '\n';
+    design.remarks += QObject::tr("It grew over the bar, where it would be thinner than %1 mm. Look at its contacts.")
+                          .arg(least, 0, 'f', 2);
+    return {};
+}
+
 Status MakeBody(OverdentureDesign& design, Job& job) {
     design.remarks.clear();
     auto wax = CloseWax(design, job);
     if (!wax) return tl::unexpected(wax.error());
     if (Status covered = NeedCover(design, wax->get()); !covered) return covered;
+    if (design.anticipatesThickness)
+        if (Status thick = Thicken(design, *wax, job); !thick) return thick;
     // Beside the scan nothing else would take away what closes the wax below.
     const dentures::Tooth whole{0, wax->get(), {}, design.up};
     const auto jaw =
@@ -135,8 +157,14 @@ std::unique_ptr<xReconstruction> Overdenture::Open(const WorkflowTable::Designs&
             if (part.first == BarRoles::LocatorChannel ||
                 (part.first == CrownWorkflow::ScrewAccess && bar.isUnderBridge))
                 own->meshes[part] = mesh;
+        own->anticipatesThickness = false;  // until the user wants it
         if (bar.isUnderBridge)
-            own->blockout = {.Offset = 0.25f, .CustomOffset = 0.05f, .Retention = 0, .Smooth = 0, .ApplyTool = false};
+            own->blockout = {.Offset = 0.25f,
+                             .CustomOffset = 0.05f,
+                             .Retention = 0,
+                             .Smooth = 0,
+                             .ApplyTool = false,
+                             .MinimalThickness = 0.6f};
         start.push_back(own);
     }
     return Guests::Open<CrownDesign>(Table(), start);

@@ -3,10 +3,10 @@
 #include "VexelCAD/library/bridges/relief.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
-#include "VexelCAD/library/volume/MeshVolumeOffset.h"
 #include "VexelCAD/library/waxups/KeepUnder.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/bars/CoverBar.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/provisionals/Placing.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
@@ -227,17 +227,10 @@ xPolyDataPtr BelowWax(const CrownDesign& design, xPolyData* body) {
 Result<xPolyDataPtr> MakeCover(const CrownDesign& design, const TBlockoutParams& blockout, Job& job) {
     xPolyData* const bar = design.Mesh(Bar);
     if (!bar || blockout.MinimalThickness <= 0) return xPolyDataPtr();
-    constexpr double Spacing = 0.12;
-    xPolyDataPtr cover = MakePolyData();
-    cover->DeepCopy(bar);
-    const double* const box = cover->GetBounds();
-    const double longest = std::max({box[1] - box[0], box[3] - box[2], box[5] - box[4]});
-    const auto made =
-        xVolumeLibrary::MeshVolumeOffset(cover.get(), blockout.Offset + blockout.MinimalThickness, true, 0, false,
-                                         std::clamp(static_cast<int>(longest / Spacing), 50, 500), true, {}, job);
-    if (!made) return tl::unexpected(made.error());
-    return SolidChain(cover.get(), 1, job)
-        .Subtract(Tr("Minimal Thickness"), BelowWax(design, cover.get()).get())
+    auto cover = BarWorkflow::CoverBar(bar, blockout.Offset + blockout.MinimalThickness, job);
+    if (!cover) return cover;
+    return SolidChain(cover->get(), 1, job)
+        .Subtract(Tr("Minimal Thickness"), BelowWax(design, cover->get()).get())
         .Take();
 }
 

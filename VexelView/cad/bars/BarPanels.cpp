@@ -15,6 +15,7 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 namespace {
 
@@ -49,6 +50,25 @@ QWidget* MakeBarTools(xVisualObject& bar, QWidget* parent) {
     return panel;
 }
 
+/// A thin denture breaks. Each jaw has its own answer.
+bool AskForThickness(xReconstruction& workflow, TMainForm&, int choice) {
+    if (workflow.GetWizardStep() != Overdenture::Blockout || choice != 0) return true;
+    const QString title = QObject::tr("Minimal thickness");
+    const auto designs = workflow.Take();
+    std::map<int, bool> wanted;
+    for (const auto& design : designs) {
+        const QString jaw = design->jaw == xDocument::Maxilla ? QObject::tr("Maxilla") : QObject::tr("Mandible");
+        const QString question = QObject::tr("Do you want to anticipate minimal thickness?");
+        wanted[design->jaw] =
+            xError::ShowError(designs.size() > 1 ? jaw + ": " + question : question, title, true, true) == 0;
+    }
+    const auto keep = Workflow<OverdentureDesign>::Any([wanted](OverdentureDesign& design, Job&) -> Status {
+        design.anticipatesThickness = wanted.at(design.jaw);
+        return {};
+    });
+    return Succeeded(workflow.Change(title, {keep}), title);
+}
+
 }  // namespace
 
 void RegisterBarPanels() {
@@ -63,7 +83,8 @@ void RegisterBarPanels() {
                                  return new ManageBarPanel(workflow, form, parent);
                              });
     RegisterCrownPanel<BarFinishPanel>("BarFinish");
-    RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout");
+    RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout", true);
+    WorkflowPanels::RegisterQuestion(Overdenture::Table().element, AskForThickness);
     RegisterCrownPanel<FinishPanel>("OverdentureFinish");
     WorkflowPanels::RegisterExport(
         Overdenture::Table().element, Overdenture::Body, [](xReconstruction& workflow, TMainForm& form) {

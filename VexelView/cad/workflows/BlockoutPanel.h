@@ -86,9 +86,10 @@ private:
     int m_jaw;
 };
 
+/// `hasThickness`: see BlockoutPanel::Access.
 template <class D>
-void RegisterBlockoutPanel(const QString& name) {
-    WorkflowPanels::Register(name, [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+void RegisterBlockoutPanel(const QString& name, bool hasThickness = false) {
+    WorkflowPanels::Register(name, [hasThickness](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         const auto get = [&workflow](int jaw) {
             for (const auto& design : workflow.Take())
                 if (design->jaw == jaw) return static_cast<const D&>(*design).blockout;
@@ -104,6 +105,6 @@ void RegisterBlockoutPanel(const QString& name) {
                 return {};
             });
         };
-        return new BlockoutPanel(workflow, {get, set}, parent);
+        return new BlockoutPanel(workflow, {get, set, hasThickness}, parent);
     });
 }

@@ -116,6 +116,28 @@ TEST(Overdenture, IsOpenAboveItsLocators) {
             << aside;
 }
 
+TEST(Overdenture, GrowsWhereItIsTooThinWhenThatIsWanted) {
+    for (const bool wanted : {false, true}) {
+        OverdentureDesign design;
+        design.teeth = {{34, {}}};
+        design.up = {0, 0, 1};
+        design.anticipatesThickness = wanted;
+        design.blockout.Offset = 0;
+        design.blockout.MinimalThickness = 1;
+        design.Set(BarRoles::Bar, 0, MakeBall(60, 3, {0, 0, 4.6f}));
+        design.Set(WaxupWorkflow::Waxup, 0, MakeBall(60, 8));
+        design.Set(Roles::BlockoutSurface, 0, MakeBall(60, 10, {0, 0, -2.4f}));
+        const auto& act = Overdenture::Table().steps.at(Overdenture::Blockout).ways.front().acts.back();
+        const Status made = act(design, Job::Silent());
+        ASSERT_TRUE(made) << made.error().text;
+        xPolyData* const body = design.Mesh(Overdenture::Body, 34);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
+        const auto walls = body->polygon_tree()->hits({vec3d(0.5, 0.3, 0), vec3d(0, 0, 1)});
+        ASSERT_EQ(walls.size(), 2u);
+        EXPECT_NEAR(std::abs(walls[1].t - walls[0].t), wanted ? 1 : 0.4, 0.1);
+    }
+}
+
 TEST(BarParts, DontCutTheBarApart) {
     BarDesign design = StraightBar();
     ml::frame low = Upright;
