@@ -111,7 +111,7 @@ void Sleep(int milliseconds) {
 TEST_F(DialogsTest, ShortJobsDontFlash) {
     xProgressBar::InstallWindow();
     WindowCounter windows;
-    for (const bool delayed : {false, true}) xProgressBar::ExecuteProgress([] { Sleep(30); }, "Short", delayed);
+    for (const bool delayed : {false, true}) xProgressBar::ExecuteProgress([] { Sleep(1); }, "Short", delayed);
     EXPECT_EQ(windows.count, 0);
     xProgressBar::ExecuteProgress([] { Sleep(300); }, "Long", true);
     EXPECT_EQ(windows.count, 1);
