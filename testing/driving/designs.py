@@ -2,11 +2,11 @@
 import time
 from pathlib import Path
 
-from driving import choose, exists, file_dialog, find, menu, picture, press, wait_for
+from driving import choose, exists, file_dialog, find, menu, picture, press, row, wait_for
 
 from .studies import LOAD, open_project, restart, save_project
 
-__all__ = ["TEETH", "at_step", "begin", "click", "go_on", "go_on_later", "write_files"]
+__all__ = ["TEETH", "at_step", "begin", "click", "go_on", "go_on_later", "make_guide", "register_bodies", "write_files"]
 
 # The buttons that lead to those that have several ways, or another name on their button.
 WAYS = {
@@ -39,6 +39,28 @@ WAYS = {
 TEETH = {26: (0.79, 0.6), 35: (0.714, 0.544), 36: (0.755, 0.4), 37: (0.79, 0.265), 46: (0.25, 0.4)}  # on the chart
 TEETH |= {31: (0.53, 0.81), 32: (0.58, 0.79), 33: (0.62, 0.74), 34: (0.67, 0.64)}
 TEETH |= {41: (0.46, 0.81), 42: (0.41, 0.79), 43: (0.36, 0.74), 44: (0.32, 0.64), 45: (0.28, 0.54)}
+
+
+def make_guide():
+    """A surgical guide for all implants of the plan, as the program proposes it."""
+    press(label="Surgical Guide")
+    wait_for(label="Generate Undercut", patience=LOAD)
+    press("nextButton")
+    wait_for(label="Create Guide", patience=LOAD)
+    press(label="Assisted Guide Generation")
+    find(label="Delete Guide", patience=LOAD)
+
+
+def register_bodies(bodies, implant="4 x 11.5 mm bridge"):
+    """Clicks on the lower jaw's scan bodies, the first of which is asked for already. All stand on the same implant."""
+    for number, (tooth, place) in enumerate(bodies.items()):
+        if number:
+            press("gwMandible", at=TEETH[tooth])
+        click(place)
+        if not number:
+            row("lstColumn3", implant, window="CatalogueWidget")
+            press("okButton", window="CatalogueWidget")
+        find(label="Rotate", patience=LOAD)
 
 
 def begin(design, *teeth, pontics=(), **scans):

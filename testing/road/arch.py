@@ -22,14 +22,7 @@ import_scan(home / "wax.stl", beside=True)
 press(label="CAD Project")
 begin("Scan Abutment Waxup", *bodies, pontics=pontics, cmbWaxup="Anatomy 2")
 at_step("Register Scan Abutment")
-for tooth, place in bodies.items():
-    if tooth != 33:
-        press("gwMandible", at=TEETH[tooth])
-    click(place)
-    if tooth == 33:
-        row("lstColumn3", "4 x 11.5 mm bridge", window="CatalogueWidget")
-        press("okButton", window="CatalogueWidget")
-    find(label="Rotate", patience=LOAD)
+register_bodies(bodies)
 go_on("Bottom Margin", way="Regular Waxup")
 go_on("Modelation", way="Modelation")
 go_on("Screw Access")

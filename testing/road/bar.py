@@ -20,14 +20,7 @@ import_scan(home / "lower.stl")
 press(label="CAD Project")
 begin("Scan Abutment Bar", *bodies)
 at_step("Scan Bodies")
-for tooth, place in bodies.items():
-    if tooth != 33:
-        press("gwMandible", at=TEETH[tooth])
-    click(place)
-    if tooth == 33:
-        row("lstColumn3", "4 x 11.5 mm bridge", window="CatalogueWidget")
-        press("okButton", window="CatalogueWidget")
-    find(label="Rotate", patience=LOAD)
+register_bodies(bodies)
 go_on("Edit Emergence Profile", way="Emergence Profile")
 go_on("Abutments", way="Custom/Robotic Abutments")
 go_on("Bar Construction")

@@ -22,12 +22,7 @@ for place, sleeve in (((0.772, 0.417), "S5 Slim"), ((0.228, 0.417), "S4")):
     press("btnApply", window="ImplantLibrary")
     gone("ImplantLibrary")
 
-press(label="Surgical Guide")
-wait_for(label="Generate Undercut", patience=LOAD)
-press("nextButton")
-wait_for(label="Create Guide", patience=LOAD)
-press(label="Assisted Guide Generation")
-find(label="Delete Guide", patience=LOAD)
+make_guide()
 picture("guide-1-created")
 choose("IndexedSleeve", "46")
 press(label="Add Sleeve Index")

@@ -178,12 +178,7 @@ press("addImagesBtn")
 menu("Add To Report", kind="xViewWidget3D", button="R", at=(0.1, 0.2))
 press("addImagesBtn")
 
-press(label="Surgical Guide")
-wait_for(label="Generate Undercut", patience=LOAD)
-press("nextButton")
-wait_for(label="Create Guide", patience=LOAD)
-press(label="Assisted Guide Generation")
-find(label="Delete Guide", patience=LOAD)
+make_guide()
 press("nextButton")
 find("btnExportGuide", patience=LOAD)
 

@@ -37,29 +37,14 @@ vec3d PlaceBeside(const xMeshLabel& tooth, const xMeshLabel& scan) {
 
 }  // namespace
 
-ToothNumberLabels::ToothNumberLabels(std::function<const xReconstruction*()> find) : m_find(std::move(find)) {
-    xDocumentState& state = *xDocument::GetDocumentState();
-    state.xSceneEventSource::Register(this);
-    state.xReconstructionActiveToothSource::Register(this);
+ToothNumberLabels::ToothNumberLabels(std::function<const xReconstruction*()> find)
+    : ActiveToothFollower(std::move(find)) {
     if (xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
         m_labels.OnViewWidgetEvent(view, TViewEvent::Repaint);
 }
 
-ToothNumberLabels::~ToothNumberLabels() {
-    const auto& state = xDocument::GetDocumentState();
-    if (!state) return;
-    state->xSceneEventSource::Unregister(this);
-    state->xReconstructionActiveToothSource::Unregister(this);
-}
-
-void ToothNumberLabels::Follow() {
-    if (!std::exchange(m_waiting, true)) dispatch([this] { Show(); });
-}
-
-void ToothNumberLabels::Show() {
-    m_waiting = false;
+void ToothNumberLabels::Show(const xReconstruction* workflow) {
     decltype(m_shown) now;
-    const xReconstruction* const workflow = m_find();
     if (workflow && workflow->GetActiveTooth())
         for (const auto& [tooth, place, object] : workflow->GetToothObjects())
             if (const xMeshLabel* const scan = workflow->Find({Roles::Model, 0}, JawOf(tooth)))

@@ -8,26 +8,7 @@
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "VexelCAD/views/xDataset.h"
 
-ToothSlices::ToothSlices(std::function<const xReconstruction*()> find) : m_find(std::move(find)) {
-    xDocumentState& state = *xDocument::GetDocumentState();
-    state.xSceneEventSource::Register(this);
-    state.xReconstructionActiveToothSource::Register(this);
-}
-
-ToothSlices::~ToothSlices() {
-    const auto& state = xDocument::GetDocumentState();
-    if (!state) return;
-    state->xSceneEventSource::Unregister(this);
-    state->xReconstructionActiveToothSource::Unregister(this);
-}
-
-void ToothSlices::Follow() {
-    if (!std::exchange(m_waiting, true)) dispatch([this] { Show(); });
-}
-
-void ToothSlices::Show() {
-    m_waiting = false;
-    const xReconstruction* const workflow = m_find();
+void ToothSlices::Show(const xReconstruction* workflow) {
     const int wanted = workflow ? workflow->GetActiveTooth() : 0;
     if (wanted == 0 || wanted == m_tooth) return;
     for (const auto& [tooth, place, object] : workflow->GetToothObjects()) {
