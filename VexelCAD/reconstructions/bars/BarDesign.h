@@ -17,6 +17,7 @@ struct BarDesign : CrownDesign {
     float slotRoundness = 0.1f;  ///< of the edges that their pockets leave, in mm
     TelescopicShape telescopic;
     bool isUnderBridge = false;  ///< what goes over it isn't taken out, and leaves the screws their way
+    bool isSplit = false;        ///< it was made of the inside of its waxup
 
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);
@@ -29,6 +30,7 @@ struct BarDesign : CrownDesign {
         field("SlotCutRoundness", &BarDesign::slotRoundness);
         field("TelescopicBar", &BarDesign::telescopic);
         field("UnderBridge", &BarDesign::isUnderBridge);
+        field("SplitBar", &BarDesign::isSplit);
     }
 };
 

@@ -1,6 +1,7 @@
 #include "VexelCAD/reconstructions/bars/BarInfo.h"
 
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/teeth/ToothPose.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentInfo.h"
 #include "VexelCAD/reconstructions/bars/BarVerification.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
@@ -32,8 +33,9 @@ void WriteTooth(ConstructionWriter& writer, QDomElement& list, const BarDesign& 
     } else {
         writer.Text(own, "CutbackPerformed", "false");
         writer.Text(own, "IsConnectToMesialNeighbor", "true");
-        writer.Point(own, "Axis", design.up);
+        for (const char* const axis : {"Axis", "AxisMesial", "AxisBuccal"}) writer.Point(own, axis, design.up);
         writer.Point(own, "Center", centre);
+        writer.Matrix(own, "ZRotationMatrix", teeth::ToothPose().Matrix());
     }
     if (const QString color = design.material.GetSelectedMaterialColor(); !color.isEmpty())
         writer.Text(own, "ToothColor", color);

@@ -41,6 +41,7 @@ QString MakeVerification(const BarDesign& design) {
     const auto range = [](const bars::Range& one) {
         return QString("Min:%1, Max:%2\n").arg(one.least, 0, 'f', 6).arg(one.most, 0, 'f', 6);
     };
-    return text + QString("Type I\nTotal Number of Connections: %1\n").arg(teeth.size()) +
-           "Bar Span = " + range(found->span) + "I (Angulation) = " + range(found->angulation);
+    return text + (design.isSplit ? "Type II\n" : "Type I\n") +
+           QString("Total Number of Connections: %1\n").arg(teeth.size()) + "Bar Span = " + range(found->span) +
+           "I (Angulation) = " + range(found->angulation);
 }

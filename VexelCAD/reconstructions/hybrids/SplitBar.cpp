@@ -133,9 +133,11 @@ const WorkflowTable& Table() {
 
 std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
     std::vector<BarDesign> start = BarOnCustomAbutments::Start(hosts);
-    for (std::size_t i = 0; i < start.size(); ++i)
+    for (std::size_t i = 0; i < start.size(); ++i) {
+        start[i].isSplit = true;
         for (const Role& role : {SplitBar::SplitWaxup, WaxupWorkflow::Waxup})
             start[i].meshes[{role, 0}] = hosts[i]->Shared(role);
+    }
     return TelescopicBar::Open(std::move(start), Table(), true);
 }
 
