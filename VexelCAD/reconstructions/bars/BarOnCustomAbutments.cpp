@@ -3,6 +3,7 @@
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
+#include "VexelCAD/reconstructions/bars/BarWaxup.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/restorations/Rows.h"
@@ -22,6 +23,8 @@ enum Own : int {
     Abutments = 8,
     BarStep = 9,
     Telescopic = 25,
+    Edited = 27,
+    Designed = 32,
     ModelBuilder = 33
 };
 
@@ -120,7 +123,7 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
         own.jaws = "BCAOpposingReconstructionsMap";
         own.pontics = false;
         own.steps.at(Margins).ways.front().label = QT_TR_NOOP("Bar");
-        own.steps.at(Margins).ways.front().when = {};
+        BarWaxup::AddSteps(own, Margins, 1, Edited, Designed, WaxupWorkflow::DesignWaxup);
         const auto needBottoms = waxup.steps.at(2).ways.front().acts.front();
         own.steps.at(CrownBottoms).ways = {
             {0, ScrewAccesses, QT_TR_NOOP("Screw Access"), {needBottoms, any(WaxupBridge::PlaceChannels)}, {}}};

@@ -3,12 +3,35 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/bars/BarWaxup.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 namespace {
+
+/// New teeth are placed on it, where the scan bodies would be in their way.
+constexpr Role BareJaw{"BareJawId", TCADObjectType{15}, "Jaw Without Scan Bodies"};
+
+/// The profiles follow the gum as it was scanned, so the scan itself stays.
+Status TakeScanBodiesOff(AbutmentDesign& design, Job& job) {
+    AbutmentDesign bare = design;
+    if (Status removed = ScanBodies::RemoveMarkersFromModel(bare, job); !removed) return removed;
+    design.meshes[{BareJaw, 0}] = bare.Shared(Roles::Model);
+    return {};
+}
+
+std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs bare;
+    for (const auto& host : hosts) {
+        const auto own = std::make_shared<Design>(*host);
+        own->meshes[{Roles::Model, 0}] = host->Shared(BareJaw);
+        bare.push_back(own);
+    }
+    return DigitalWaxup::Open(bare);
+}
 
 /// Where the implant's base stands in the abutment, a little wider, so that the bar keeps clear of it.
 Status MakeRooms(AbutmentDesign& design, Job& job) {
@@ -119,6 +142,11 @@ const WorkflowTable& BarOnScanAbutments::Table() {
         auto& telescopic = own.steps[Telescopic] = bar;
         telescopic.title = QT_TR_NOOP("Telescopic Bar");
         telescopic.guest = OpenTelescopic;
+        const auto checks = own.steps.at(RegisterScanAbutment).ways.front().acts.size() - 1;
+        BarWaxup::AddSteps(own, RegisterScanAbutment, checks, WaxupEdit, Step::DigitalWaxup, DesignWaxup);
+        own.steps.at(Step::DigitalWaxup).makes = {BareJaw};
+        for (auto& way : own.steps.at(RegisterScanAbutment).ways)
+            if (way.to == Step::DigitalWaxup) way.acts.push_back(Workflow<AbutmentDesign>::Any(TakeScanBodiesOff));
         return own;
     }();
     return table;

@@ -12,6 +12,8 @@ enum Step : int {
     Abutments = 7,
     BarStep = 8,
     Telescopic = 24,
+    WaxupEdit = 26,
+    DigitalWaxup = 31,
     ModelBuilder = 32
 };
 

@@ -12,6 +12,7 @@
 #include "VexelCAD/library/ml/box.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/bars/BarWaxup.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
 using namespace BarParts;
@@ -198,6 +199,23 @@ Status JoinAttachments(BarDesign& design, Job& job) {
     return CrownWorkflow::CutScrewAccesses(design, job);
 }
 
+/// Dentures for both jaws are held alike.
+Status NeedAlike(BarDesign& design, Job&) {
+    if (!design.opposite) return {};
+    const auto& other = static_cast<const BarDesign&>(*design.opposite);
+    const auto has = [](const BarDesign& own, Kind kind) { return !Standing(own, kind).empty(); };
+    const bool locators = has(design, Kind::Locator), screws = has(design, Kind::Screw),
+               otherLocators = has(other, Kind::Locator), otherScrews = has(other, Kind::Screw);
+    const char* text = nullptr;
+    if ((locators || otherLocators) && (screws || otherScrews))
+        text = QT_TR_NOOP("A mix of locators and screw seats is not allowed.");
+    else if (locators != otherLocators)
+        text = QT_TR_NOOP("Locators have to be defined on both arches.");
+    else if (screws != otherScrews)
+        text = QT_TR_NOOP("Screw seats have to be defined on both arches.");
+    return text ? Status(Fail(Failure::Kind::BadInput, Tr(text))) : Status();
+}
+
 bool HasParts(const BarDesign& design) {
     return !Standing(design).empty();
 }
@@ -205,6 +223,13 @@ bool HasParts(const BarDesign& design) {
 template <Kind Sort>
 bool Has(const BarDesign& design) {
     return !Standing(design, Sort).empty();
+}
+
+/// Bodies of the library make room for all caps, so no spacers are needed.
+bool HasSupports(const BarDesign& design) {
+    return Has<Kind::Locator>(design) && std::ranges::all_of(Standing(design, Kind::Locator), [&](int number) {
+               return SupportOf(design, number) != nullptr;
+           });
 }
 
 }  // namespace
@@ -239,11 +264,20 @@ Act<BarDesign> BarParts::Remove(Kind kind, bool onlyLast) {
     };
 }
 
+xPolyData* BarParts::SupportOf(const BarDesign& design, int number) {
+    xPolyData* const cap = design.Mesh(CapSupport, number);
+    return cap ? cap : design.Mesh(RetentionSupport, number);
+}
+
 std::vector<int> BarParts::Standing(const BarDesign& design, Kind kind) {
     std::vector<int> numbers;
     for (const auto& [number, part] : design.parts)
         if (part.kind == kind && design.Mesh(BodyOf(kind), number)) numbers.push_back(number);
     return numbers;
+}
+
+Act<BarDesign> BarParts::Remove(int number) {
+    return [=](BarDesign& design, Job&) { return Erase(design, number), Status(); };
 }
 
 std::vector<int> BarParts::Standing(const BarDesign& design) {
@@ -342,37 +376,57 @@ std::vector<ml::vec3f> BarParts::MarginOf(const BarDesign& design, int number) {
     return circle;
 }
 
+const std::set<Role>& BarParts::GetPlaced() {
+    static const std::set<Role> roles{Locator,
+                                      Cap,
+                                      CapSupport,
+                                      Retention,
+                                      RetentionSupport,
+                                      Screw,
+                                      ScrewSeat,
+                                      CrownWorkflow::Attachment,
+                                      CrownWorkflow::AttachmentHousing,
+                                      CrownWorkflow::AttachmentMatrix};
+    return roles;
+}
+
 // clang-format off
 void BarParts::AddSteps(Workflow<BarDesign>& bar) {
     using Roles::Model;
     const std::map<Role, double> all{{BarRoles::Merged, 1}, {Locator, 1}, {Cap, 0.5}, {CapSupport, 0.5}, {Retention, 0.5},
                                      {RetentionSupport, 0.5}, {Screw, 1}, {ScrewSeat, 0.5}};
     const auto with = [&](std::map<Role, double> more) { return more.insert(all.begin(), all.end()), more; };
-    const std::set<Role> placed{Locator, Cap, CapSupport, Retention, RetentionSupport, Screw, ScrewSeat,
-                                CrownWorkflow::Attachment, CrownWorkflow::AttachmentHousing, CrownWorkflow::AttachmentMatrix};
+    const std::set<Role>& placed = GetPlaced();
     auto& construction = bar.steps.at(BarWorkflow::BarConstruction);
     construction.makes.insert(placed.begin(), placed.end());
     for (const int step : {BarWorkflow::BarConstruction, BarWorkflow::BarModelation, BarWorkflow::FreeFormModeling})
         for (const Role& role : placed) bar.steps.at(step).shows[role] = 1;
-    for (auto& way : bar.steps.at(BarWorkflow::BarModelation).ways) way.acts.push_back(bar.Any(JoinAttachments));
+    for (auto& way : bar.steps.at(BarWorkflow::BarModelation).ways) {
+        way.acts.insert(way.acts.begin(), bar.Any(NeedAlike));
+        way.acts.push_back(bar.Any(JoinAttachments));
+    }
     WorkflowTable::Way milling = bar.steps.at(BarWorkflow::FreeFormModeling).ways.front();
     milling.label = QT_TR_NOOP("Parallelometer Milling");
     bar.from(BarWorkflow::FreeFormModeling)
-            .next(1, Slots, QT_TR_NOOP("Slots"), {MakeSlots}).when(HasParts)
+            .next(1, Slots, QT_TR_NOOP("Slots"), {NeedAlike, MakeSlots}).when(HasParts)
             .next(2, Locators, QT_TR_NOOP("Locators"))
             .next(3, ScrewSeats, QT_TR_NOOP("Screw Seats"))
         .step(Locators, QT_TR_NOOP("Locators"), "BarLocators")
             .makes({Locator, Cap, CapSupport, Retention, RetentionSupport}).shows(with({{Model, 0.3}}))
-            .next(0, Slots, QT_TR_NOOP("Slots"), {MakeSlots}).when(HasParts)
+            .next(0, Slots, QT_TR_NOOP("Slots"), {NeedAlike, MakeSlots}).when(HasParts)
             .next(1, ScrewSeats, QT_TR_NOOP("Screw Seats"))
         .step(ScrewSeats, QT_TR_NOOP("Screw Seats"), "BarScrewSeats").makes({Screw, ScrewSeat}).shows(with({{Model, 0.3}}))
-            .next(0, Slots, QT_TR_NOOP("Slots"), {MakeSlots}).when(HasParts)
+            .next(0, Slots, QT_TR_NOOP("Slots"), {NeedAlike, MakeSlots}).when(HasParts)
             .next(1, ParametricScrewSeats, QT_TR_NOOP("Parametric Seats"), {MakeSeats}).when(Has<Kind::Screw>)
         .step(ParametricScrewSeats, QT_TR_NOOP("Parametric Screw Seats"), "BarParametricScrewSeats").makes({ParametricScrewSeat})
             .shows({{BarRoles::Merged, 1}, {Locator, 1}, {Screw, 1}, {ParametricScrewSeat, 0.75}})
-            .next(0, Slots, QT_TR_NOOP("Slots"), {MakeSlots})
+            .next(0, Slots, QT_TR_NOOP("Slots"), {NeedAlike, MakeSlots})
         .step(Slots, QT_TR_NOOP("Slots"), "BarSlots").makes({Slot}).shows(with({{Slot, 0.5}}))
             .next(1, LocatorMarginLines, QT_TR_NOOP("Spacers"), {CutParts}).when(Has<Kind::Locator>)
+            .next(2, BarWorkflow::OverdentureStep, QT_TR_NOOP("Supports"), {CutParts})
+                .when([](const BarDesign& design) { return HasSupports(design) && BarWaxup::Has(design); })
+            .next(3, BarWorkflow::DigitalWaxup, QT_TR_NOOP("Supports"), {CutParts})
+                .when([](const BarDesign& design) { return HasSupports(design) && !BarWaxup::Has(design); })
         .step(LocatorMarginLines, QT_TR_NOOP("Margin Lines"), "BarLocatorMarginLines").shows(all)
             .next(0, Spacers, QT_TR_NOOP("Next Step"), {MakeSpacers})
         .step(Spacers, QT_TR_NOOP("Spacers"), "BarSpacers").makes({Spacer, LocatorChannel})

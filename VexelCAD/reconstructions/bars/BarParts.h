@@ -38,10 +38,13 @@ struct NewPart {
 Act<BarDesign> Add(const NewPart& part, const ml::frame& place);
 /// The last one of that kind, or all.
 Act<BarDesign> Remove(BarPart::Kind kind, bool onlyLast);
+Act<BarDesign> Remove(int number);
 
 /// Whose bodies the user hasn't deleted; locators come first.
 std::vector<int> Standing(const BarDesign& design);
 std::vector<int> Standing(const BarDesign& design, BarPart::Kind kind);
+/// What the library has to keep the denture clear of that locator's cap; null when that is nothing.
+xPolyData* SupportOf(const BarDesign& design, int number);
 /// Such as "Locator 2".
 QString TitleOf(const BarDesign& design, int number);
 /// Where it stands now. Fails when its body was changed by hand.
@@ -57,6 +60,8 @@ Act<BarDesign> SetMargin(int number, const ml::vec3f& place);
 /// The circle; empty when there is none.
 std::vector<ml::vec3f> MarginOf(const BarDesign& design, int number);
 
+/// What the user may put on a bar before it is merged.
+const std::set<Role>& GetPlaced();
 /// Adds the steps to the table of the bar. They begin after its free form modelling, and lead on to its milling.
 void AddSteps(Workflow<BarDesign>& bar);
 

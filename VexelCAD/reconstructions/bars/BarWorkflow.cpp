@@ -15,9 +15,11 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/BarParts.h"
+#include "VexelCAD/reconstructions/bars/BarWaxup.h"
 #include "VexelCAD/reconstructions/bars/Overdenture.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -199,17 +201,35 @@ Status MergeBar(BarDesign& design, Job& job) {
     return CrownWorkflow::CutScrewAccesses(design, job);
 }
 
-/// Once the bar is finished its waxup becomes what the patient wears over it.
+/// Its teeth and gum stand over the bar, too.
+std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs jaws;
+    for (const auto& host : hosts) {
+        const auto jaw = std::make_shared<Design>(*host);
+        if (const MeshPtr covered = MakeJawWithBar(static_cast<const BarDesign&>(*host)))
+            jaw->meshes[{Model, 0}] = covered;
+        jaws.push_back(jaw);
+    }
+    return ::DigitalWaxup::Open(jaws);
+}
+
+/// Once the bar is finished its waxup becomes what the patient wears over it. Who has none designs it now.
 void AddOverdenture(WorkflowTable& bar) {
-    const auto hasWaxup = [](const Design& design) { return design.Mesh(WaxupWorkflow::Waxup) != nullptr; };
+    const char* const label = QT_TR_NOOP("Overdenture");
     for (const int from : {int{FreeFormModeling}, int{FinalFreeFormModeling}, int{BarParts::Spacers}}) {
         auto& ways = bar.steps.at(from).ways;
         int choice = 0;
         for (const auto& way : ways) choice = std::max(choice, way.choice + 1);
-        ways.push_back({choice, OverdentureStep, QT_TR_NOOP("Overdenture"), {}, hasWaxup});
+        ways.push_back({choice, OverdentureStep, label, {}, BarWaxup::Has});
+        ways.push_back(
+            {choice + 1, BarWorkflow::DigitalWaxup, Steps::DigitalWaxup.title, {}, std::not_fn(BarWaxup::Has)});
     }
+    auto& waxup = bar.steps[BarWorkflow::DigitalWaxup];
+    waxup.title = Steps::DigitalWaxup.title;
+    waxup.guest = DesignWaxup;
+    waxup.ways = {{0, OverdentureStep, label, {WaxupWorkflow::TakeDigitalWaxup}, {}}};
     auto& step = bar.steps[OverdentureStep];
-    step.title = QT_TR_NOOP("Overdenture");
+    step.title = label;
     step.guest = Overdenture::Open;
 }
 
@@ -374,6 +394,10 @@ MeshPtr BarWorkflow::MakeJawWithBar(const BarDesign& design) {
              !design.Mesh(CrownWorkflow::AttachmentHousing, part.second)))
             all.push_back(mesh.get());
     }
+    for (const int locator : BarParts::Standing(design, BarPart::Kind::Locator))
+        if (xPolyData* const support = BarParts::SupportOf(design, locator);
+            support && !design.Mesh(BarRoles::Spacer, locator))
+            all.push_back(support);
     if (!isFinished || !all.front()) return {};
     std::vector<xPolyDataPtr> closed;  // the ways of the screws, into which no denture reaches
     if (xPolyData* const bar = design.Mesh(BarRoles::Bar))

@@ -15,6 +15,7 @@ enum Step : int {
     FinalFreeFormModeling = 12,
     MillingDirection = 14,
     OverdentureStep = 22,
+    DigitalWaxup = 31,
 };
 
 const WorkflowTable& Table();

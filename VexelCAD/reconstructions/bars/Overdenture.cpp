@@ -11,6 +11,7 @@
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/CoverBar.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using CrownWorkflow::Antagonist;
@@ -119,14 +120,23 @@ Status MakeBody(OverdentureDesign& design, Job& job) {
 
 // clang-format off
 const WorkflowTable& Overdenture::Table() {
-    static const WorkflowTable table =
-        Workflow<OverdentureDesign>(17, "OverdentureReconstruction", QT_TR_NOOP("Overdenture"), "OverdentureJaws")
-            .step(Blockout, QT_TR_NOOP("Blockout"), "OverdentureBlockout")
-                .makes({Model, Antagonist, Waxup, BarRoles::Bar, BarRoles::LocatorChannel, CrownWorkflow::ScrewAccess, BlockoutSurface})
+    static const WorkflowTable table = [] {
+        Workflow<OverdentureDesign> own(17, "OverdentureReconstruction", QT_TR_NOOP("Overdenture"), "OverdentureJaws");
+        own.steps = MakeTable({own.type, own.element, own.name, own.jaws, own.kind, 0,
+                               {{&Steps::Anatomical, FreeFormModeling}, {&Steps::MillingDirection, MillingDirection},
+                                {&Steps::MillingSubtraction, MillingSubtraction}, {&Steps::MillingEnd, Milled}}}).steps;
+        own.step(Direction, QT_TR_NOOP("Overdenture Direction"), "OverdentureDirection")
+                .makes({Model, Antagonist, Waxup, BarRoles::Bar, BarRoles::LocatorChannel, CrownWorkflow::ScrewAccess}).shows({{Model, 1}})
+                .next(0, Blockout, QT_TR_NOOP("Next Step"))
+            .step(Blockout, QT_TR_NOOP("Blockout"), "OverdentureBlockout").makes({BlockoutSurface})
                 .shows({{Model, 1}, {BlockoutSurface, 1}, {Waxup, 0}})
                 .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {::Blockout::Need<OverdentureDesign>, MakeBody})
             .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "OverdentureFinish").makes({Body})
                 .shows({{Model, 1}, {Antagonist, 0}, {Body, 1}});
+        own.steps.at(Milled).panel = "OverdentureFinish";
+        for (const int made : {FreeFormModeling, Milled}) own.steps.at(made).ends = true;
+        return own;
+    }();
     return table;
 }
 // clang-format on
@@ -139,6 +149,7 @@ std::unique_ptr<xReconstruction> Overdenture::Open(const WorkflowTable::Designs&
         for (const auto& [part, mesh] : bar.meshes)
             if (part.first == BarRoles::Merged) bodies.push_back(mesh.get());
         const auto own = std::make_shared<OverdentureDesign>();
+        own->step = Direction;
         own->jaw = bar.jaw;
         own->teeth = bar.teeth;
         own->margins = bar.margins;

@@ -18,7 +18,14 @@ struct OverdentureDesign : CrownDesign {
 /// What the patient wears over a finished bar, from the scan of its waxup. It stands in for a step after the bar.
 namespace Overdenture {
 
-enum Step : int { Blockout = 0, FreeFormModeling = 1 };
+enum Step : int {
+    Blockout = 0,
+    FreeFormModeling = 1,
+    Direction = 2,
+    MillingDirection = 3,
+    MillingSubtraction = 4,
+    Milled = 5
+};
 
 /// To the panels of crowns it is the finished body.
 inline constexpr Role Body{CrownWorkflow::Finished.element, TCADObjectType{60}, "Overdenture"};

@@ -78,7 +78,7 @@ Status WaxupWorkflow::MergeWaxup(CrownDesign& design, Job& job) {
     return opened ? NeedMerged(design, job) : opened;
 }
 
-Status WaxupWorkflow::TakeDigitalWaxup(CrownDesign& design, Job&) {
+Status WaxupWorkflow::TakeDigitalWaxup(Design& design, Job&) {
     xPolyDataPtr made =
         DigitalWaxup::TakeOutside(dynamic_cast<const Reconstruction<SetupDesign>&>(*design.guest).TakeJaw(design.jaw));
     if (made) design.Set(WaxupWorkflow::Waxup, 0, std::move(made));

@@ -30,7 +30,7 @@ Status MergeWaxup(CrownDesign& design, Job& job);
 /// Opens the design of a waxup. Crowns of the library stand over the prepared teeth already, down to their margins:
 /// where the user marks a tooth on its stump, that would come through it.
 std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts);
-Status TakeDigitalWaxup(CrownDesign& design, Job& job);
+Status TakeDigitalWaxup(Design& design, Job& job);
 Status NeedWaxup(CrownDesign& design, Job& job);
 /// The jaw with its margins, to print it.
 std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts);

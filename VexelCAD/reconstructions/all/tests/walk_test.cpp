@@ -811,7 +811,6 @@ const std::map<QString, std::function<Cases()>> Own{
     {BarOnCustomAbutments::Table().element,
      [] {
          WorkflowCase prepared = WaxedBridge();
-         prepared.prosthesis = nullptr;
          prepared.teeth = {{35, {}}, {37, {}}};
          return Cases{prepared};
      }},

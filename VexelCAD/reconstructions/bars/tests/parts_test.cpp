@@ -138,6 +138,17 @@ TEST(Overdenture, GrowsWhereItIsTooThinWhenThatIsWanted) {
     }
 }
 
+TEST(BarParts, HoldDenturesOfBothJawsAlike) {
+    BarDesign lower = StraightBar(), upper = StraightBar();
+    ASSERT_TRUE(BarParts::Add(Locator(), Upright)(lower, Job::Silent()));
+    lower.opposite = &upper;
+    const Status alone = Go(lower, BarParts::Locators, BarParts::Slots);
+    ASSERT_FALSE(alone);
+    EXPECT_EQ(alone.error().text, "Locators have to be defined on both arches.");
+    ASSERT_TRUE(BarParts::Add(Locator(), Upright)(upper, Job::Silent()));
+    EXPECT_TRUE(Go(lower, BarParts::Locators, BarParts::Slots));
+}
+
 TEST(BarParts, DontCutTheBarApart) {
     BarDesign design = StraightBar();
     ml::frame low = Upright;
