@@ -115,6 +115,13 @@ Act<CrownDesign> CrownWorkflow::RemoveAttachments(int jaw, std::optional<bool> l
     };
 }
 
+Act<CrownDesign> CrownWorkflow::RemoveAttachment(int jaw, int number) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        if (design.jaw == jaw) Remove(design, number);
+        return {};
+    };
+}
+
 Act<CrownDesign> CrownWorkflow::SubtractAttachments(int jaw, float roundness,
                                                     std::shared_ptr<AttachmentReport> report) {
     return [=](CrownDesign& design, Job& job) -> Status {

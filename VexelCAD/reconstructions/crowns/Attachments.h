@@ -21,6 +21,7 @@ struct PlacedAttachment {
 Act<CrownDesign> AddAttachment(int jaw, const PlacedAttachment& placed);
 /// All of the jaw, or the last one that was bought or wasn't.
 Act<CrownDesign> RemoveAttachments(int jaw, std::optional<bool> lastBought = {});
+Act<CrownDesign> RemoveAttachment(int jaw, int number);
 /// The bodies that they touch take them over. Those that touch none, or that can't be joined, stay as they are.
 struct AttachmentReport : MillingReport {
     QStringList apart;  ///< attachments that touch no body

@@ -59,6 +59,8 @@ xMeshLabel* FindBar(const xReconstruction& workflow, int jaw) {
 
 BarAttachmentsPanel::BarAttachmentsPanel(CrownReconstruction& workflow, QWidget* parent)
     : BodiesPanel(workflow, parent) {
+    const auto find = [this] { return m_placing ? m_placing->List() : std::vector<ManagedItem>(); };
+    if (QWidget* const list = ManagedList::Make(find, this)) m_items->addWidget(list);
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor({xBarAttachmentsWidget::Kind});
     m_items->addWidget(controls);
@@ -76,6 +78,7 @@ void BarAttachmentsPanel::OnToothChosen() {
 
 PlacingPanel::PlacingPanel(CrownReconstruction& workflow, QWidget* parent, Kind kind)
     : BodiesPanel(workflow, parent), m_kind(kind) {
+    if (QWidget* const list = ManagedList::Make([this] { return List(); }, this)) m_items->addWidget(list);
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor({xBarLocatorsWidget::Kind, xBarScrewSeatsWidget::Kind});
     m_items->addWidget(controls);
@@ -124,6 +127,19 @@ std::vector<PlacingTool::Parts> PlacingPanel::Standing(const BarDesign& design) 
             if (xMeshLabel* const part = m_workflow.Find({role, number}, Jaw())) parts.push_back(part);
     }
     return all;
+}
+
+std::vector<ManagedItem> PlacingPanel::List() {
+    const BarDesign design = BarWorkflow::TakeJaw(m_workflow, Jaw());
+    const std::vector<int> numbers = BarParts::Standing(design, m_kind);
+    const auto standing = Standing(design);
+    std::vector<ManagedItem> items;
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+        items.push_back({BarParts::TitleOf(design, numbers[i]), standing[i], [this, number = numbers[i]] {
+                             Apply(m_kind == Kind::Locator ? tr("Clear Locator") : tr("Clear Screw Seat"),
+                                   BarParts::Remove(number));
+                         }});
+    return items;
 }
 
 void PlacingPanel::Follow() {

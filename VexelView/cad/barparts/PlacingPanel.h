@@ -2,6 +2,7 @@
 
 #include "VexelCAD/reconstructions/bars/BarParts.h"
 #include "VexelCAD/tools/barparts/BarPartTools.h"
+#include "VexelView/cad/barparts/ManagedList.h"
 #include "VexelView/cad/crowns/MillingPanels.h"
 
 /// The bar of the jaw: with its abutments, or before that by itself. Null when there is none.
@@ -29,6 +30,7 @@ private:
     void OnToothChosen() override;
     void Start();
     void Follow();
+    std::vector<ManagedItem> List();
     void Add();
     void Remove(bool onlyLast);
     void TurnToView();

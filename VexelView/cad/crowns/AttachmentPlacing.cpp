@@ -85,6 +85,20 @@ std::map<int, xBarAttachmentsWidget::Parts> AttachmentPlacing::Standing(const Cr
     return found;
 }
 
+std::vector<ManagedItem> AttachmentPlacing::List() {
+    const CrownDesign design = Design();
+    std::vector<ManagedItem> items;
+    std::array<int, 2> count{};  // each kind begins at 1
+    for (const auto& [number, parts] : Standing(design)) {
+        const bool bought = design.attachments.at(number).bought;
+        const QString kind = bought ? QObject::tr("Attachment") : QObject::tr("Primitive");
+        items.push_back({QString("%1 %2").arg(kind).arg(++count[bought]), parts, [this, number] {
+                             Change(QObject::tr("Remove Selected Attachment"), RemoveAttachment(m_jaw, number));
+                         }});
+    }
+    return items;
+}
+
 void AttachmentPlacing::Follow() {
     auto* const tool = Tool();
     if (!tool) return;

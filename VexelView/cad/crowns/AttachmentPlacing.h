@@ -5,6 +5,13 @@
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
 #include "VexelCAD/tools/barparts/xBarAttachmentsWidget.h"
 
+/// What stands on a body, with what snaps onto it.
+struct ManagedItem {
+    QString name;
+    std::vector<xMeshLabel*> parts;
+    std::function<void()> remove;
+};
+
 /// What the user does with attachments on the finished bodies of a jaw, while its tool is on.
 class AttachmentPlacing : public qv::enable_dispatch_t {
 public:
@@ -12,6 +19,8 @@ public:
     /// become part of it when it is finished.
     AttachmentPlacing(Reconstruction<CrownDesign>& workflow, int jaw, const xMeshLabel& body, QWidget* window);
     ~AttachmentPlacing();
+
+    std::vector<ManagedItem> List();
 
     /// Upright over the origin. Nothing when the user chose none.
     struct Chosen {
