@@ -3,8 +3,10 @@
 #include <vtkPoints.h>
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <limits>
+#include <map>
 #include <numbers>
 #include <numeric>
 
@@ -295,64 +297,234 @@ vec3f FindTop(const TelescopicPlan& plan) {
     return middle + plan.axis * (highest + plan.params.Height);
 }
 
-Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job& job) {
-    constexpr double Spacing = 0.25;
-    if (plan.margin.size() < 3) return Fail(Failure::Kind::BadInput, "The bar has no margin line.");
-    vec3f middle;
-    double whole = 0;
-    for (std::size_t i = 0; i < plan.margin.size(); ++i) {
-        middle += plan.margin[i] / static_cast<float>(plan.margin.size());
-        whole += distance(plan.margin[i], plan.margin[(i + 1) % plan.margin.size()]);
-    }
-    const ml::frame frame = ml::frame::upright(vec3d(middle), vec3d(plan.axis));
-    std::vector<vec3d> margin;
-    for (const vec3f& p :
-         xMeshLibrary::SampleSpline(plan.margin, static_cast<int>(whole / Spacing) + 8, true, SplineCardinal, true))
-        margin.push_back(frame.In(p));
-    Outline outline;
-    for (const vec3d& p : margin) outline.push_back({p.x, p.y});
-    if (SignedArea(outline) < 0) {
-        std::ranges::reverse(margin);
-        std::ranges::reverse(outline);
-    }
-    TTelescopicBarParams& params = plan.params;
-    const double highest = std::ranges::max(margin, {}, &vec3d::z).z;
-    const vec3d normal(dot(vec3d(plan.topNormal), frame.x), dot(vec3d(plan.topNormal), frame.y),
-                       dot(vec3d(plan.topNormal), frame.z));
-    const vec3d top = frame.In(plan.top);
-    const auto topAt = [&](const vec3d& p) {
-        if (normal.z < 0.1) return highest + params.Height;
-        return top.z - ((p.x - top.x) * normal.x + (p.y - top.y) * normal.y) / normal.z;
-    };
-    const double collar = std::min<double>(Collar, params.Height);
+namespace {
 
-    Insets insets(outline);
-    Shape shape{};
-    for (;; params.Diameter -= 0.1f) {
-        if (params.Diameter < 0)
-            return Fail(Failure::Kind::NoResult, "The margin line is too narrow for a telescopic bar.");
-        const double fillet = std::max(0.05, params.Diameter / 2.);
-        shape = {std::tan(params.Angle / 2 * std::numbers::pi / 180), fillet, highest + collar + fillet};
-        double most = 0;
-        for (const vec3d& p : margin) most = std::max(most, shape.WallAt(topAt(p)) + TopInset + 0.2);
-        if (insets.Reach(most)) break;
-        if (job.IsCancelled()) return Cancelled();
+/// A bar as its parameters have it, in sections along its margin. Heights lie along the axis.
+class Band {
+public:
+    /// Takes a smaller diameter where the top would fall into pieces.
+    static Result<Band> Make(TelescopicPlan& plan, Job& job) {
+        if (plan.margin.size() < 3) return Fail(Failure::Kind::BadInput, "The bar has no margin line.");
+        Band band(plan);
+        for (;; plan.params.Diameter -= 0.1f) {
+            if (plan.params.Diameter < 0)
+                return Fail(Failure::Kind::NoResult, "The margin line is too narrow for a telescopic bar.");
+            if (band.Fit(plan.params)) break;
+            if (job.IsCancelled()) return Cancelled();
+        }
+        for (std::size_t i = 0; i < band.margin.size(); ++i)
+            if (band.Level(i, WallTop) < band.Level(i, Shoulder) + band.m_shape.fillet)
+                return Fail(Failure::Kind::BadInput, "The top of the bar lies too close to its margin line.");
+        return band;
     }
-    std::vector<std::vector<vec3f>> rings;
-    for (std::size_t i = 0; i < margin.size(); ++i) {
-        const double height = topAt(margin[i]);
-        if (height - collar < margin[i].z + collar + shape.fillet)
-            return Fail(Failure::Kind::BadInput, "The top of the bar lies too close to its margin line.");
-        const Profile profile = MakeProfile(shape, margin[i].z, collar, height, params.Roundness);
-        rings.resize(profile.steps.size(), std::vector<vec3f>(margin.size()));
-        for (std::size_t k = 0; k < rings.size(); ++k) {
-            const auto [x, y] = insets.At(i, profile.steps[k][0]);
-            // A tilted top is higher or lower there than over the margin.
-            const double level = profile.steps[k][1], share = std::clamp((level - height + collar) / collar, 0., 1.);
-            rings[k][i] = vec3f(vec3d(x, y, level + share * (topAt({x, y, 0}) - height)));
+
+    enum Curve : std::size_t { Foot, Shoulder, WallTop, Top, Count };
+
+    ml::frame frame;
+    std::vector<vec3d> margin;  ///< close together, anticlockwise
+
+    double TopAt(const vec3d& p) const {
+        if (m_normal.z < 0.1) return m_highest + m_height;
+        return m_top.z - ((p.x - m_top.x) * m_normal.x + (p.y - m_top.y) * m_normal.y) / m_normal.z;
+    }
+    /// Of a curve over that place of the margin.
+    double Level(std::size_t i, std::size_t curve) const {
+        const double top = TopAt(margin[i]);
+        return std::array{margin[i].z, margin[i].z + m_collar, top - m_collar, top}[curve];
+    }
+    vec3d At(std::size_t i, std::size_t curve) const {
+        const double height = Level(i, curve);
+        return At(i, {curve < WallTop ? 0 : m_shape.WallAt(height) + (curve == Top ? TopInset : 0), height});
+    }
+    vec3d At(std::size_t i, const point& step) const {
+        const auto [x, y] = m_insets.At(i, step[0]);
+        // A tilted top is higher or lower there than over the margin.
+        const double height = TopAt(margin[i]), share = std::clamp((step[1] - height + m_collar) / m_collar, 0., 1.);
+        return {x, y, step[1] + share * (TopAt({x, y, 0}) - height)};
+    }
+    Profile ProfileAt(std::size_t i, double roundness) const {
+        return MakeProfile(m_shape, margin[i].z, m_collar, TopAt(margin[i]), roundness);
+    }
+    double Taper() const { return m_shape.taper; }
+    std::size_t Nearest(const vec3f& place) const {
+        const vec3d own = frame.In(place);
+        const auto away = [&](const vec3d& p) { return std::hypot(p.x - own.x, p.y - own.y); };
+        return static_cast<std::size_t>(std::ranges::min_element(margin, {}, away) - margin.begin());
+    }
+
+private:
+    explicit Band(const TelescopicPlan& plan) : m_insets({}) {
+        constexpr double Spacing = 0.25;
+        vec3f middle;
+        double whole = 0;
+        for (std::size_t i = 0; i < plan.margin.size(); ++i) {
+            middle += plan.margin[i] / static_cast<float>(plan.margin.size());
+            whole += distance(plan.margin[i], plan.margin[(i + 1) % plan.margin.size()]);
+        }
+        frame = ml::frame::upright(vec3d(middle), vec3d(plan.axis));
+        for (const vec3f& p :
+             xMeshLibrary::SampleSpline(plan.margin, static_cast<int>(whole / Spacing) + 8, true, SplineCardinal, true))
+            margin.push_back(frame.In(p));
+        Outline outline;
+        for (const vec3d& p : margin) outline.push_back({p.x, p.y});
+        if (SignedArea(outline) < 0) {
+            std::ranges::reverse(margin);
+            std::ranges::reverse(outline);
+        }
+        m_insets = Insets(outline);
+        m_highest = std::ranges::max(margin, {}, &vec3d::z).z;
+        m_height = plan.params.Height;
+        m_collar = std::min<double>(Collar, m_height);
+        const vec3d normal(plan.topNormal);
+        m_normal = {dot(normal, frame.x), dot(normal, frame.y), dot(normal, frame.z)};
+        m_top = frame.In(plan.top);
+    }
+    bool Fit(const TTelescopicBarParams& params) {
+        const double fillet = std::max(0.05, params.Diameter / 2.);
+        m_shape = {std::tan(params.Angle / 2 * std::numbers::pi / 180), fillet, m_highest + m_collar + fillet};
+        double most = 0;
+        for (const vec3d& p : margin) most = std::max(most, m_shape.WallAt(TopAt(p)) + TopInset + 0.2);
+        return m_insets.Reach(most);
+    }
+
+    Insets m_insets;
+    Shape m_shape{};
+    double m_highest = 0, m_height = 0, m_collar = 0;
+    vec3d m_normal, m_top;
+};
+
+/// How far the user has moved the control curves, over each place of the margin.
+class Moves {
+public:
+    Moves(const Band& band, const abutments::Rings& curves) : m_band(band) {
+        if (curves.size() != Band::Count) return;
+        std::map<std::size_t, Section> known;
+        for (std::size_t j = 0; j < curves.front().size(); ++j) {
+            const std::size_t place = band.Nearest(curves.front()[j]);
+            for (std::size_t curve = Band::Shoulder; curve < Band::Count; ++curve)
+                known[place][curve] = band.frame.In(curves[curve][j]) - band.At(place, curve);
+        }
+        if (known.size() < 3) return;
+        const std::vector<std::pair<std::size_t, Section>> all(known.begin(), known.end());
+        m_sections.resize(band.margin.size());
+        for (std::size_t j = 0; j < all.size(); ++j) {
+            const auto& [from, a] = all[j];
+            const auto& [to, b] = all[(j + 1) % all.size()];
+            const Section &before = all[(j + all.size() - 1) % all.size()].second,
+                          &after = all[(j + 2) % all.size()].second;
+            const std::size_t steps = (to + m_sections.size() - from) % m_sections.size();
+            for (std::size_t i = 0; i < steps; ++i) {
+                const double t = static_cast<double>(i) / static_cast<double>(steps);
+                for (std::size_t curve = Band::Shoulder; curve < Band::Count; ++curve)
+                    m_sections[(from + i) % m_sections.size()][curve] =
+                        Between(before[curve], a[curve], b[curve], after[curve], t);
+            }
         }
     }
-    xPolyDataPtr body = Close(rings, frame, topAt);
+
+    /// Of what lies over that place of the margin, at that height of the unmoved bar.
+    vec3d At(std::size_t i, double height) const {
+        if (m_sections.empty()) return {};
+        for (std::size_t curve = Band::Shoulder; curve < Band::Count; ++curve) {
+            const double low = m_band.Level(i, curve - 1), high = m_band.Level(i, curve);
+            if (height >= high) continue;
+            const double part = std::clamp((height - low) / std::max(1e-6, high - low), 0., 1.);
+            return m_sections[i][curve - 1] * (1 - part) + m_sections[i][curve] * part;
+        }
+        return m_sections[i][Band::Top];
+    }
+
+private:
+    using Section = std::array<vec3d, Band::Count>;  ///< the margin itself stays
+
+    static vec3d Between(const vec3d& before, const vec3d& a, const vec3d& b, const vec3d& after, double t) {
+        const vec3d out = (b - before) / 2., in = (after - a) / 2.;
+        const double t2 = t * t, t3 = t2 * t;
+        return a * (2 * t3 - 3 * t2 + 1) + out * (t3 - 2 * t2 + t) + b * (3 * t2 - 2 * t3) + in * (t3 - t2);
+    }
+
+    const Band& m_band;
+    std::vector<Section> m_sections;
+};
+
+}  // namespace
+
+Result<abutments::Rings> StartCurves(const TelescopicPlan& plan) {
+    constexpr double Apart = 5;  // mm
+    constexpr std::size_t Fewest = 8;
+    TelescopicPlan own = plan;
+    const auto band = Band::Make(own, Job::Silent());
+    if (!band) return tl::unexpected(band.error());
+    const std::vector<vec3d>& margin = band->margin;
+    double whole = 0;
+    for (std::size_t i = 0; i < margin.size(); ++i) whole += distance(margin[i], margin[(i + 1) % margin.size()]);
+    const std::size_t count = std::max(Fewest, static_cast<std::size_t>(whole / Apart));
+    abutments::Rings curves(Band::Count);
+    for (std::size_t j = 0; j < count; ++j)
+        for (std::size_t curve = 0; curve < Band::Count; ++curve)
+            curves[curve].push_back(band->frame.Out(band->At(j * margin.size() / count, curve)));
+    return curves;
+}
+
+void KeepTaper(const TelescopicPlan& plan, abutments::Rings& curves, std::size_t moved) {
+    TelescopicPlan own = plan;
+    const auto band = Band::Make(own, Job::Silent());
+    if (!band || curves.size() != Band::Count || moved < Band::Shoulder || moved > Band::Top) return;
+    for (std::size_t j = 0; j < curves.front().size(); ++j) {
+        const std::size_t place = band->Nearest(curves.front()[j]);
+        const vec3d foot = band->margin[place], inner = band->At(place, Band::Top);
+        const vec3d in = normalized(vec3d(inner.x - foot.x, inner.y - foot.y, 0));
+        std::array<vec3d, Band::Count> section;
+        std::array<double, Band::Count> depth{}, change{};
+        for (std::size_t curve = 0; curve < Band::Count; ++curve) {
+            section[curve] = band->frame.In(curves[curve][j]);
+            depth[curve] = dot(section[curve] - foot, in);
+        }
+        section[moved].z = std::max(section[moved].z, foot.z);
+        const auto least = [&](std::size_t low) {  // how much further inside the next curve lies
+            const bool isWall = low == Band::Shoulder;
+            return isWall ? band->Taper() * std::max(0., section[low + 1].z - section[low].z) : 0.;
+        };
+        for (std::size_t curve = moved + 1; curve < Band::Count; ++curve) {
+            section[curve].z = std::max(section[curve].z, section[curve - 1].z);
+            change[curve] = std::max(0., depth[curve - 1] + least(curve - 1) - depth[curve]);
+            depth[curve] += change[curve];
+        }
+        for (std::size_t curve = moved; curve-- > Band::Shoulder;) {
+            section[curve].z = std::clamp(section[curve].z, foot.z, section[curve + 1].z);
+            change[curve] = std::min(0., depth[curve + 1] - least(curve) - depth[curve]);
+            depth[curve] += change[curve];
+        }
+        for (std::size_t curve = Band::Shoulder; curve < Band::Count; ++curve)
+            curves[curve][j] = band->frame.Out(section[curve] + in * change[curve]);
+    }
+}
+
+Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job& job) {
+    const auto band = Band::Make(plan, job);
+    if (!band) return tl::unexpected(band.error());
+    const Moves moves(*band, plan.curves);
+    const std::size_t around = band->margin.size();
+    std::vector<std::vector<vec3f>> rings;
+    std::vector<vec3d> raised;  // places of the top's edge, and how much higher they lie than the plane
+    for (std::size_t i = 0; i < around; ++i) {
+        const Profile profile = band->ProfileAt(i, plan.params.Roundness);
+        rings.resize(profile.steps.size(), std::vector<vec3f>(around));
+        for (std::size_t k = 0; k < rings.size(); ++k)
+            rings[k][i] = vec3f(band->At(i, profile.steps[k]) + moves.At(i, profile.steps[k][1]));
+        const vec3f& edge = rings.back()[i];
+        raised.emplace_back(edge.x, edge.y, edge.z - band->TopAt(vec3d(edge)));
+    }
+    const auto top = [&](const vec3d& p) {
+        double sum = 0, weights = 0;
+        for (const vec3d& edge : raised) {
+            const double weight = 1 / (1e-6 + std::pow(edge.x - p.x, 2) + std::pow(edge.y - p.y, 2));
+            sum += weight * edge.z;
+            weights += weight;
+        }
+        return band->TopAt(p) + sum / weights;
+    };
+    xPolyDataPtr body = Close(rings, band->frame, top);
     if (!xMeshLibrary::IsMeshClosed(body.get()))
         return Fail(Failure::Kind::NoResult, "The margin line crosses itself.");
     if (!gum) return body;

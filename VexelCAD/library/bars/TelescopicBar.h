@@ -1,8 +1,6 @@
 #pragma once
 
-#include <vector>
-
-#include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/abutments/Rings.h"
 #include "foundation/Job.h"
 #include "foundation/Result.h"
 
@@ -25,6 +23,9 @@ struct TelescopicPlan {
     ml::vec3f axis;                 ///< along which the denture comes off, of unit length
     ml::vec3f top, topNormal;       ///< the plane at which it ends; without a normal it lies across the axis
     TTelescopicBarParams params;
+    /// By which the user has shaped it: the margin, the shoulder, where the wall ends, and the top. Empty: as the
+    /// parameters have it.
+    abutments::Rings curves;
     bool operator==(const TelescopicPlan&) const = default;
 };
 
@@ -40,6 +41,11 @@ Result<std::vector<ml::vec3f>> StartMargin(const std::vector<Support>& supports,
 /// A place of the top over the middle of the margin. However that is tilted, it is as high over all of the margin as
 /// the parameters ask.
 ml::vec3f FindTop(const TelescopicPlan& plan);
+
+/// The control curves of the bar as the parameters have it.
+Result<abutments::Rings> StartCurves(const TelescopicPlan& plan);
+/// After one of them was moved the others follow it where the denture wouldn't come off any more.
+void KeepTaper(const TelescopicPlan& plan, abutments::Rings& curves, std::size_t moved);
 
 /// The closed body, down to the gum, which may be null. A narrow one gets a smaller diameter in the plan, so that its
 /// top stays in one piece. Fails when there is no room for a wall.

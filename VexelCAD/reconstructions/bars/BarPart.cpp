@@ -6,7 +6,8 @@ using namespace xSerializeLibrary;
 
 namespace {
 
-constexpr auto Element = "BarPart", Number = "Number", OtherMargin = "OtherMarginLine";
+constexpr auto Element = "BarPart", Number = "Number", OtherMargin = "OtherMarginLine", Curves = "ControlCurves",
+               Curve = "ControlCurve";
 
 /// The members under the names that projects know.
 void Visit(auto& part, auto&& member) {
@@ -53,12 +54,37 @@ void VisitTelescopic(auto& plan, auto&& member) {
 
 }  // namespace
 
+bars::TelescopicPlan TelescopicShape::Get(std::size_t bar) const {
+    bars::TelescopicPlan plan = *this;
+    if (bar == 0) return plan;
+    plan.margin = others.at(bar - 1);
+    plan.curves = bar - 1 < otherCurves.size() ? otherCurves[bar - 1] : abutments::Rings();
+    plan.top = bars::FindTop(plan);  // each is as high over its own margin
+    return plan;
+}
+
+void TelescopicShape::SetCurves(std::size_t bar, abutments::Rings shaped) {
+    if (bar > 0) otherCurves.resize(others.size());
+    (bar > 0 ? otherCurves.at(bar - 1) : curves) = std::move(shaped);
+}
+
+void TelescopicShape::DropCurves() {
+    curves.clear();
+    otherCurves.clear();
+}
+
 void TelescopicShape::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
     QDomElement element = document.createElement(name);
     parent.appendChild(element);
     WriteArray(document, element, "MarginLine", margin.data(), static_cast<int>(margin.size()));
     for (const auto& line : others)
         WriteArray(document, element, OtherMargin, line.data(), static_cast<int>(line.size()));
+    for (std::size_t bar = 0; bar < Count(); ++bar) {
+        QDomElement own = document.createElement(Curves);
+        element.appendChild(own);
+        for (const abutments::Ring& ring : Get(bar).curves)
+            WriteArray(document, own, Curve, ring.data(), static_cast<int>(ring.size()));
+    }
     VisitTelescopic(*this,
                     [&](const char* member, const auto& value) { WriteArray(document, element, member, &value, 1); });
 }
@@ -69,6 +95,15 @@ void TelescopicShape::Read(const QDomElement& element) {
     for (QDomElement line = element.firstChildElement(OtherMargin); !line.isNull();
          line = line.nextSiblingElement(OtherMargin))
         ReadArray(line, others.emplace_back());
+    DropCurves();
+    std::size_t bar = 0;
+    for (QDomElement own = element.firstChildElement(Curves); !own.isNull() && bar < Count();
+         own = own.nextSiblingElement(Curves)) {
+        abutments::Rings shaped;
+        for (QDomElement ring = own.firstChildElement(Curve); !ring.isNull(); ring = ring.nextSiblingElement(Curve))
+            ReadArray(ring, shaped.emplace_back());
+        SetCurves(bar++, std::move(shaped));
+    }
     VisitTelescopic(*this,
                     [&](const char* member, auto& value) { ReadArray(element.firstChildElement(member), &value); });
 }

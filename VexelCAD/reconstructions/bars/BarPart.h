@@ -55,8 +55,17 @@ struct BarPartList : std::map<int, BarPart> {
 
 /// Without a margin the bar isn't telescopic.
 struct TelescopicShape : bars::TelescopicPlan {
-    std::vector<std::vector<ml::vec3f>> others;  ///< margins of more bars in the jaw, which are shaped alike
+    std::vector<std::vector<ml::vec3f>> others;  ///< margins of more bars in the jaw, with the same parameters
+    std::vector<abutments::Rings> otherCurves;   ///< by which the user has shaped these; some or all may be missing
+
+    std::size_t Count() const { return margin.empty() ? 0 : 1 + others.size(); }
+    /// One of them, as if it were the only one.
+    bars::TelescopicPlan Get(std::size_t bar) const;
+    void SetCurves(std::size_t bar, abutments::Rings shaped);
+    /// Their shape follows from the parameters again.
+    void DropCurves();
 
     void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
     void Read(const QDomElement& element);
+    bool operator==(const TelescopicShape&) const = default;
 };

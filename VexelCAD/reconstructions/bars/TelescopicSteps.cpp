@@ -6,6 +6,7 @@
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
+#include "VexelCAD/reconstructions/bars/BarParts.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
@@ -62,10 +63,8 @@ Status MakeBody(BarDesign& design, Job& job) {
         return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
     const xPolyDataPtr gum = CloseGum(design);
     auto body = bars::MakeTelescopicBar(design.telescopic, gum.get(), job);
-    for (const auto& line : design.telescopic.others) {
-        if (!body) break;
-        bars::TelescopicPlan plan = design.telescopic;
-        plan.margin = line;
+    for (std::size_t bar = 1; body && bar < design.telescopic.Count(); ++bar) {
+        bars::TelescopicPlan plan = design.telescopic.Get(bar);
         const auto other = bars::MakeTelescopicBar(plan, gum.get(), job);
         if (!other) return tl::unexpected(other.error());
         body = SolidChain(std::move(*body), 1, job)
@@ -108,6 +107,8 @@ void Begin(BarDesign& design, bool inRows) {
             (plan.margin.empty() ? plan.margin : plan.others.emplace_back()) = std::move(*line);
         }
     plan.params.Height = std::clamp(top + Over - margin, plan.params.Height, 10.f);
+    plan.topNormal = plan.axis;  // it stays when the user turns the direction
+    plan.top = bars::FindTop(plan);
 }
 
 }  // namespace
@@ -133,7 +134,10 @@ void TelescopicBar::AddSteps(Workflow<BarDesign>& bar) {
         .step(Shape, QT_TR_NOOP("Telescopic Bar"), "TelescopicBar")
             .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 1}})
             .next(0, BarWorkflow::FreeFormModeling, QT_TR_NOOP("Finish Bar"));
-    bar.steps.at(Shape).ways.front().acts = merge;
+    auto& shape = bar.steps.at(Shape);
+    shape.ways.front().acts = merge;
+    shape.makes = BarParts::GetPlaced();
+    for (const Role& role : shape.makes) shape.shows[role] = 1;
 }
 // clang-format on
 

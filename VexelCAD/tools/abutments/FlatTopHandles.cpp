@@ -102,8 +102,9 @@ FlatTopHandles::Under FlatTopHandles::Find(int x, int y, const xViewWidget* view
     if (!m_margin.empty()) ball(Part::Turn, -1, TurnPlace());
     for (int i = 0; i < static_cast<int>(m_planes.size()); ++i)
         if (!m_hidden[i])
-            for (const Part part : {Part::Middle, Part::Tip, Part::Height}) ball(part, i, PlaceOf(m_planes[i], part));
-    if (under.part != Part::None) return under;
+            for (const Part part : {Part::Middle, Part::Tip, Part::Height})
+                if (part != Part::Height || !m_staysFlat) ball(part, i, PlaceOf(m_planes[i], part));
+    if (under.part != Part::None || m_staysFlat) return under;
     for (int i = 0; i < static_cast<int>(m_planes.size()); ++i) {
         if (m_hidden[i]) continue;
         const abutments::Ring rim = RimOf(m_planes[i]);
@@ -253,7 +254,7 @@ void FlatTopHandles::Show() {
         vtkNew<vtkPolyData> arrow;
         shapes::SetArrow(arrow, PlaceOf(plane, Part::Middle), PlaceOf(plane, Part::Tip), {.unit = ballRadius / 3});
         handles->AddInputData(arrow);
-        add(Part::Height, i, PlaceOf(plane, Part::Height));
+        if (!m_staysFlat) add(Part::Height, i, PlaceOf(plane, Part::Height));
         if (m_under.plane == i && m_under.part != Part::Height && m_under.part != Part::Rim)
             active.push_back(PlaceOf(plane, m_under.part));
     }

@@ -22,6 +22,8 @@ public:
 
     /// Hidden planes have no handles.
     void SetPlanes(std::vector<abutments::FlatTop> planes, const ml::vec3f& axis, const std::vector<bool>& hidden);
+    /// They can't be bent, and cut everything: neither has a handle.
+    void StayFlat() { m_staysFlat = true; }
     /// Around the margin, for an angular abutment.
     void SetRotation(const abutments::Ring& margin, float degrees);
     /// -1: none.
@@ -58,7 +60,7 @@ private:
     float m_degrees = 0;
     int m_redrawn = -1;
     Under m_under;
-    bool m_dragging = false, m_moved = false;
+    bool m_dragging = false, m_moved = false, m_staysFlat = false;
     int m_startX = 0, m_startY = 0;
     vtkNew<vtkPolyData> m_discs, m_rims, m_balls, m_active, m_line;
     ToolActors m_actors{TRenderingLayer::Overlay};

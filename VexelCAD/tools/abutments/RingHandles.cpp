@@ -98,13 +98,24 @@ bool RingHandles::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewW
     return true;
 }
 
+vec3d RingHandles::Outwards(std::size_t ring, double along, const vec3d& place) const {
+    const abutments::Ring& line = m_before[ring];
+    const auto count = static_cast<int>(line.size()), low = static_cast<int>(std::floor(along)),
+               high = static_cast<int>(std::ceil(along));
+    const auto at = [&](int i) { return vec3d(line[(i + count) % count]); };
+    const vec3d out = m_followsLine ? cross(at(low == high ? high + 1 : high) - at(low == high ? low - 1 : low), m_axis)
+                                    : place - m_middle;
+    return normalized(out - m_axis * dot(out, m_axis));
+}
+
 void RingHandles::Drag(const vec3d& way, bool free) {
     m_rings = m_before;
-    const auto outwards = [&](const vec3d& p) {
-        const vec3d out = p - m_middle;
-        return normalized(out - m_axis * dot(out, m_axis));
+    const auto outwards = [&](std::size_t ring, std::size_t i) {
+        return Outwards(ring, static_cast<double>(i), vec3d(m_before[ring][i]));
     };
-    const vec3d out = outwards(m_under.place), side = cross(m_axis, out);
+    const vec3d out = Outwards(static_cast<std::size_t>(m_under.ring),
+                               m_under.point < 0 ? m_under.along : m_under.point, m_under.place),
+                side = cross(m_axis, out);
     const double wider = m_way == Way::Along ? 0 : dot(way, out), higher = m_way == Way::Out ? 0 : dot(way, m_axis);
     const auto ring = static_cast<std::size_t>(m_under.ring);
     if (m_takes == Takes::Point) {
@@ -118,16 +129,18 @@ void RingHandles::Drag(const vec3d& way, bool free) {
             const int apart = std::abs(i - m_under.point), steps = std::min(apart, count - apart);
             const double part = std::exp(-0.5 * steps * steps);
             vec3f& p = m_rings[ring][i];
-            p = vec3f(vec3d(p) + (outwards(vec3d(p)) * wider + m_axis * higher) * part);
+            p = vec3f(vec3d(p) + (outwards(ring, static_cast<std::size_t>(i)) * wider + m_axis * higher) * part);
         }
         return;
     }
     const vec3d radius = m_under.place - m_middle;
     const double angle = dot(way, side) / std::max(0.1, length(radius - m_axis * dot(radius, m_axis)));
     for (std::size_t i = ring; i < (m_takes == Takes::Ring ? ring + 1 : m_end); ++i)
-        for (vec3f& p : m_rings[i])
+        for (std::size_t k = 0; k < m_rings[i].size(); ++k) {
+            vec3f& p = m_rings[i][k];
             p = vec3f(m_takes == Takes::Turn ? m_middle + ml::turned(vec3d(p) - m_middle, m_axis, angle)
-                                             : vec3d(p) + outwards(vec3d(p)) * wider + m_axis * higher);
+                                             : vec3d(p) + outwards(i, k) * wider + m_axis * higher);
+        }
 }
 
 bool RingHandles::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {

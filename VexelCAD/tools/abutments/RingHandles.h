@@ -24,6 +24,8 @@ public:
     /// Points neither come nor go, and move only one way: along the axis, or out of it.
     enum class Way { Any, Along, Out };
     void SetWay(Way way) { m_way = way; }
+    /// For rings that aren't round, as those of bars: out of them is across their line, and not away from their middle.
+    void FollowLine() { m_followsLine = true; }
 
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
@@ -44,6 +46,8 @@ private:
 
     Under Find(int x, int y, const xViewWidget* view) const;
     void Drag(const ml::vec3d& way, bool free);
+    /// Out of a ring as it was before. `along`: in control points.
+    ml::vec3d Outwards(std::size_t ring, double along, const ml::vec3d& place) const;
     void Show();
 
     abutments::Rings m_rings, m_before;
@@ -52,7 +56,7 @@ private:
     Under m_under;
     Takes m_takes = Takes::Point;
     Way m_way = Way::Any;
-    bool m_dragging = false, m_moved = false;
+    bool m_dragging = false, m_moved = false, m_followsLine = false;
     bool m_changed = false;  ///< by the press alone
     ml::vec3d m_start;
     vtkNew<vtkPolyData> m_balls, m_activeBall, m_tubes, m_activeTube;

@@ -22,6 +22,7 @@ public:
         m_handles.SetRings(std::move(rings), axis, first, count);
     }
     void SetWay(RingHandles::Way way) { m_handles.SetWay(way); }
+    void FollowLine() { m_handles.FollowLine(); }
     /// Lines on the surface that nobody moves: where the screw channel comes out, and the wall around it.
     void SetCurves(const std::vector<abutments::Ring>& channel, const std::vector<abutments::Ring>& wall);
 

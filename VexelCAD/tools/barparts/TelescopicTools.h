@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/library/bars/TelescopicBar.h"
+#include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 
@@ -42,45 +43,69 @@ class xTelescopicBarInsertDirectionParams : public QObject {
     Q_OBJECT
     PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 3, 2, 10, 0.1f, 0)
     PARAM_BUTTON(FromView, QObject::tr("From View"), 1)
-    PARAM_SWITCH(FollowInsertDir, QObject::tr("Follow Insert Direction"), true, 2)
+    PARAM_SWITCH(FollowInsertDir, QObject::tr("Follow Insert Direction"), false, 2)
     PARAM_BUTTON(TopFromView, QObject::tr("Top Plane From View"), 3)
 };
 
 /// The way in which the denture comes off, as an arrow, and how high the bar is along it. Its top lies across that way,
-/// or as the user has looked onto it.
+/// or is a disc with handles of its own.
 class xTelescopicBarInsertDirectionWidget : public xVolumeUndercutWidget {
 public:
     static constexpr TTool Kind{100};
 
-    explicit xTelescopicBarInsertDirectionWidget(xMeshLabel* bar) : xVolumeUndercutWidget(bar) {}
+    explicit xTelescopicBarInsertDirectionWidget(xMeshLabel* bar) : xVolumeUndercutWidget(bar) { m_top.StayFlat(); }
 
     xTelescopicBarInsertDirectionParams& Params() { return m_params; }
+    FlatTopHandles& Top() { return m_top; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override {
+        return m_top.OnMouseMove(x, y, lastX, lastY, keys, view) ||
+               xVolumeUndercutWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+    }
+    bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
+        return m_top.OnMouseLeftBeginDrag(x, y, keys, view) ||
+               xVolumeUndercutWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+    }
+    bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override {
+        return m_top.OnMouseLeftEndDrag(x, y, keys, view) ||
+               xVolumeUndercutWidget::OnMouseLeftEndDrag(x, y, keys, view);
+    }
+    void OnViewWidgetEvent(xView* view, TViewEvent event) override {
+        xVolumeUndercutWidget::OnViewWidgetEvent(view, event);
+        m_top.OnViewWidgetEvent(view, event);
+    }
     QString GetLabel() const override { return QObject::tr("Insert Direction"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
 private:
     xTelescopicBarInsertDirectionParams m_params;
+    FlatTopHandles m_top;
 };
 
 class xTelescopicBarParams : public QObject {
     Q_OBJECT
-    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 0)
-    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 3, 0, 10, 0.5f, 1)
-    PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 2)
-    PARAM_NUMBER(float, Roundness, QObject::tr("Roundness"), "mm", 0.1f, 0, 0.2f, 0.01f, 3)
-    PARAM_BUTTON(Apply, QObject::tr("Apply"), 4)
+    PARAM_LABEL(Help0, QObject::tr("Move adjacent: CTRL + Left Mouse Button (LMB)"), 0)
+    PARAM_LABEL(Help1, QObject::tr("Move all: Hover Curve + CTRL + LMB"), 1)
+    PARAM_LABEL(Help2, QObject::tr("Move all upward levels: Hover Curve + CTRL + SHIFT + LMB"), 2)
+    PARAM_LABEL(Help3, QObject::tr("Insert point: Hover Curve + LMB"), 3)
+    PARAM_LABEL(Help4, QObject::tr("Remove point: CTRL + LMB"), 4)
+    PARAM_BUTTON(EditNextBar, QObject::tr("Edit Next Bar"), 5)
+    PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 6)
+    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 3, 0, 10, 0.5f, 7)
+    PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 8)
+    PARAM_NUMBER(float, Roundness, QObject::tr("Roundness"), "mm", 0.1f, 0, 0.2f, 0.01f, 9)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 10)
 
 public:
     void Show(const TTelescopicBarParams& shape);
     TTelescopicBarParams Get(TTelescopicBarParams shape) const;
 };
 
-/// The shape of its wall.
-class xTelescopicBarWidget : public xWidget {
+/// The shape of its wall: by values, and by its control curves.
+class xTelescopicBarWidget : public RingsWidget {
 public:
     static constexpr TTool Kind{101};
 
-    explicit xTelescopicBarWidget(xMeshLabel*) : xWidget(false) {}
+    using RingsWidget::RingsWidget;
 
     xTelescopicBarParams& Params() { return m_params; }
     QString GetLabel() const override { return QObject::tr("Telescopic Bar"); }

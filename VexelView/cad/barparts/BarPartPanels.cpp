@@ -1,9 +1,12 @@
 #include "VexelView/cad/barparts/BarPartPanels.h"
 
+#include "VexelCAD/document/OfStudy.h"
+#include "VexelCAD/reconstructions/bars/Overdenture.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/barparts/TelescopicTools.h"
 #include "VexelCAD/tools/barparts/xBarLocatorMarginLinesWidget.h"
+#include "VexelCAD/tools/barparts/xOverdentureDirectionWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelView/cad/barparts/BarPartsPanel.h"
 #include "VexelView/cad/barparts/PlacingPanel.h"
@@ -44,6 +47,7 @@ void StartMarginLine(xReconstruction& workflow, int jaw, xToolBase& started) {
             plan.margin.clear();
             if (!drawn.empty()) plan.margin = drawn.front(), drawn.erase(drawn.begin());
             plan.others = drawn;
+            plan.DropCurves();
         });
     };
 }
@@ -62,11 +66,24 @@ void StartInsertDirection(xReconstruction& workflow, int jaw, xToolBase& started
                 shape.params.Height = height;
                 shape.topNormal = top;
                 shape.top = bars::FindTop(shape);
+                shape.DropCurves();
             });
             StartAgain<Tool>(workflow, jaw, StartInsertDirection);
         });
     };
     const auto change = [&tool, reshape, top = plan.topNormal] { reshape(ml::vec3f(tool.GetDirection()), top); };
+    if (length(plan.topNormal) > 0) {
+        constexpr float Beyond = 2;
+        float radius = 0;
+        for (const ml::vec3f& p : plan.margin) radius = std::max(radius, distance(p, bars::FindTop(plan)));
+        tool.Top().SetPlanes({{bars::FindTop(plan), plan.topNormal, radius + Beyond, 0}}, plan.axis, {});
+    }
+    tool.Top().Changed = [&tool, reshape, plan](const std::vector<abutments::FlatTop>& planes) {
+        const float higher = dot(planes.front().origin - bars::FindTop(plan), plan.axis);
+        const auto& height = tool.Params().Height;
+        tool.Params().SetHeightEmit(std::clamp(plan.params.Height + higher, height.Min, height.Max), false);
+        reshape(plan.axis, planes.front().normal);
+    };
     tool.Params().FollowInsertDir.ChangedCallback = [reshape, axis = plan.axis](bool follows, bool) {
         reshape(axis, follows ? ml::vec3f() : axis);
     };
@@ -82,15 +99,75 @@ void StartInsertDirection(xReconstruction& workflow, int jaw, xToolBase& started
     tool.Params().Height.ChangedCallback = [change](float, float) { change(); };
 }
 
+/// Which one of several bars is shaped.
+OfStudy<std::size_t> shaped;
+
+void ShowCurves(xTelescopicBarWidget& tool, const TelescopicShape& shape) {
+    *shaped %= std::max<std::size_t>(1, shape.Count());
+    const bars::TelescopicPlan plan = shape.Get(*shaped);
+    const auto curves = plan.curves.empty() ? bars::StartCurves(plan) : Result<abutments::Rings>(plan.curves);
+    if (!curves) return;
+    tool.SetRings(*curves, plan.axis, 1, curves->size() - 1);  // the margin has its own step
+}
+
+/// The first curve that the user has moved: the others follow it.
+abutments::Rings Follow(const bars::TelescopicPlan& plan, abutments::Rings curves) {
+    const auto before = plan.curves.empty() ? bars::StartCurves(plan) : Result<abutments::Rings>(plan.curves);
+    if (!before || before->front().size() != curves.front().size()) return curves;
+    const auto moved = std::ranges::mismatch(*before, curves).in1 - before->begin();
+    bars::KeepTaper(plan, curves, static_cast<std::size_t>(moved));
+    return curves;
+}
+
 void StartTelescopicBar(xReconstruction& workflow, int jaw, xToolBase& started) {
     using Tool = xTelescopicBarWidget;
     auto& tool = static_cast<Tool&>(started);
-    tool.Params().Show(BarWorkflow::TakeJaw(workflow, jaw).telescopic.params);
+    const TelescopicShape shape = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
+    tool.Params().Show(shape.params);
+    tool.Params().SetEditNextBarVisible(shape.Count() > 1);
+    tool.FollowLine();
+    ShowCurves(tool, shape);
+    tool.Params().EditNextBar.InvokeCallback = [&tool, shape] {
+        ++*shaped;
+        ShowCurves(tool, shape);
+    };
+    tool.Follow = [shape](const abutments::Rings& curves) -> xPolyDataPtr {
+        bars::TelescopicPlan plan = shape.Get(*shaped);
+        plan.curves = Follow(plan, curves);
+        auto body = bars::MakeTelescopicBar(plan, nullptr);
+        return body ? std::move(*body) : nullptr;
+    };
+    tool.Keep = [&workflow, jaw](const abutments::Rings& curves) {
+        Reshape(workflow, jaw, QObject::tr("Telescopic Bar"),
+                [&](TelescopicShape& own) { own.SetCurves(*shaped, Follow(own.Get(*shaped), curves)); });
+        StartAgain<Tool>(workflow, jaw, StartTelescopicBar);
+    };
     tool.Params().Apply.InvokeCallback = [&workflow, &tool, jaw] {
         tool.dispatch([&workflow, &tool, jaw] {
-            Reshape(workflow, jaw, QObject::tr("Telescopic Bar"),
-                    [&](TelescopicShape& plan) { plan.params = tool.Params().Get(plan.params); });
+            Reshape(workflow, jaw, QObject::tr("Telescopic Bar"), [&](TelescopicShape& plan) {
+                plan.params = tool.Params().Get(plan.params);
+                plan.DropCurves();
+            });
             StartAgain<Tool>(workflow, jaw, StartTelescopicBar);
+        });
+    };
+}
+
+void StartDirection(xReconstruction& workflow, int jaw, xToolBase& started) {
+    auto& tool = static_cast<xOverdentureDirectionWidget&>(started);
+    for (const auto& design : workflow.Take()) {
+        const auto& own = static_cast<const OverdentureDesign&>(*design);
+        const ml::vec3d& chosen = own.blockout.UndercutDir;
+        if (own.jaw == jaw) tool.SetDirection(length(chosen) > 0 ? chosen : own.up);
+    }
+    tool.Dragged = [&workflow, &tool, jaw] {
+        tool.dispatch([&workflow, jaw, direction = tool.GetDirection()] {
+            const auto turn = Workflow<OverdentureDesign>::Any([=](OverdentureDesign& design, Job&) -> Status {
+                if (design.jaw == jaw) design.blockout.UndercutDir = direction;
+                return {};
+            });
+            const QString what = QObject::tr("Overdenture Direction");
+            Succeeded(workflow.Change(what, {turn}), what);
         });
     };
 }
@@ -111,14 +188,19 @@ void RegisterBarPartPanels() {
                                                  .object = find(Roles::Model),
                                                  .nothing = QObject::tr("There is no scan of the jaw any more."),
                                                  .started = StartMarginLine});
+    RegisterMeshTool<xOverdentureDirectionWidget>();
+    RegisterToolPage("OverdentureDirection", {.tool = xOverdentureDirectionWidget::Kind,
+                                              .object = find(Roles::Model),
+                                              .nothing = QObject::tr("There is no scan of the jaw any more."),
+                                              .started = StartDirection});
     RegisterToolPage("TelescopicBarInsertDirection", {.tool = xTelescopicBarInsertDirectionWidget::Kind,
                                                       .object = find(BarRoles::Bar),
                                                       .nothing = nothing,
                                                       .started = StartInsertDirection});
-    RegisterToolPage("TelescopicBar", {.tool = xTelescopicBarWidget::Kind,
-                                       .object = find(BarRoles::Bar),
-                                       .nothing = nothing,
-                                       .started = StartTelescopicBar});
+    RegisterToolPage("TelescopicBarShape", {.tool = xTelescopicBarWidget::Kind,
+                                            .object = find(BarRoles::Bar),
+                                            .nothing = nothing,
+                                            .started = StartTelescopicBar});
     RegisterMeshTool<xBarLocatorsWidget>();
     RegisterMeshTool<xBarScrewSeatsWidget>();
     RegisterMeshTool<xBarLocatorMarginLinesWidget>();

@@ -1,5 +1,7 @@
 #include "VexelView/cad/bars/BarPanels.h"
 
+#include <QVBoxLayout>
+
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
@@ -10,6 +12,7 @@
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
+#include "VexelView/cad/smile/ContactsBar.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -77,11 +80,24 @@ void RegisterBarPanels() {
     RegisterToolPage(
         "BarShape",
         {.tool = xBarConstructionWidget::Kind, .object = FindBar, .nothing = nothing, .started = StartLaying});
-    RegisterToolPage("BarModelation", {.object = FindBar, .nothing = nothing, .panel = &MakeBarTools});
-    WorkflowPanels::Register("BarConstruction",
-                             [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-                                 return new ManageBarPanel(workflow, form, parent);
+    const QString tools = "BarTools";
+    RegisterToolPage(tools, {.object = FindBar, .nothing = nothing, .panel = &MakeBarTools});
+    WorkflowPanels::Register("BarModelation",
+                             [tools](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+                                 auto* const page = new QWidget(parent);
+                                 auto* const items = new QVBoxLayout(page);
+                                 items->setContentsMargins(0, 0, 0, 0);
+                                 items->addWidget(new ContactsBar(workflow, BarRoles::Bar, page));
+                                 items->addWidget(WorkflowPanels::Open(tools, workflow, form, page), 1);
+                                 return page;
                              });
+    const auto manage = [](const QString& name, const QString& panel, const QString& button) {
+        WorkflowPanels::Register(name, [=](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+            return new ManageBarPanel(workflow, form, parent, {panel, button});
+        });
+    };
+    manage("BarConstruction", "BarShape", QObject::tr("Manage Bar"));
+    manage("TelescopicBar", "TelescopicBarShape", QObject::tr("Telescopic Bar"));
     RegisterCrownPanel<BarFinishPanel>("BarFinish");
     RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout", true);
     WorkflowPanels::RegisterQuestion(Overdenture::Table().element, AskForThickness);

@@ -14,14 +14,14 @@ namespace {
 
 /// An undo makes the panel anew, and the user goes on where he was.
 OfStudy<QString> last;
-const QString Shape = "BarShape";
 
 }  // namespace
 
-ManageBarPanel::ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
+ManageBarPanel::ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent,
+                               const std::pair<QString, QString>& shape)
     : QWidget(parent), m_workflow(workflow), m_form(form), m_items(new QVBoxLayout(this)) {
     m_items->setContentsMargins(0, 0, 0, 0);
-    const std::pair<QString, QString> all[]{{Shape, tr("Manage Bar")},
+    const std::pair<QString, QString> all[]{shape,
                                             {"BarAttachments", tr("Manage Attachments")},
                                             {"BarLocators", tr("Manage Locators")},
                                             {"BarScrewSeats", tr("Manage Screw Seats")}};
@@ -42,7 +42,7 @@ ManageBarPanel::ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidg
         LookAtJaw(jaw);
         LookAt(bar->GetMesh()->Points(), AroundTooth);
     }
-    Open(m_buttons.count(*last) ? *last : Shape);
+    Open(m_buttons.count(*last) ? *last : shape.first);
 }
 
 ManageBarPanel::~ManageBarPanel() {

@@ -13,7 +13,9 @@ class xReconstruction;
 /// The step in which a bar is laid and gets what stands on it: a button for each, of which one is open.
 class ManageBarPanel : public QWidget, public qv::enable_dispatch_t {
 public:
-    ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent);
+    /// `shape`: the panel for the bar itself, and the name of its button.
+    ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent,
+                   const std::pair<QString, QString>& shape);
     ~ManageBarPanel() override;
 
 private:

@@ -103,3 +103,36 @@ TEST(TelescopicBar, IsOneForEachMarginLine) {
     EXPECT_EQ(read.others.size(), 1u);
     EXPECT_EQ(read.others.front().size(), design.telescopic.others.front().size());
 }
+
+TEST(TelescopicBar, FollowsItsCurvesAndStillComesOff) {
+    BarDesign design = MakeJaw();
+    design.telescopic.margin = MarginAround(design, {0, 16});
+    bars::TelescopicPlan plan = design.telescopic.Get(0);
+    const auto made = bars::MakeTelescopicBar(plan, nullptr);
+    ASSERT_TRUE(made) << made.error().text;
+    plan.curves = bars::StartCurves(plan).value();
+    const auto same = bars::MakeTelescopicBar(plan, nullptr);
+    ASSERT_TRUE(same) << same.error().text;
+    EXPECT_NEAR((*same)->ComputeVolume(), (*made)->ComputeVolume(), 0.1);
+
+    constexpr std::size_t Shoulder = 1, WallTop = 2, Top = 3;
+    for (vec3f& p : plan.curves[Top]) p += up;
+    vec3f& pulled = plan.curves[WallTop][2];
+    const vec3f out = normalized(plan.curves[0][2] - pulled), side(out.x, out.y, 0);
+    pulled += normalized(side) * 2.f;
+    bars::KeepTaper(plan, plan.curves, WallTop);
+    EXPECT_GT(dot(plan.curves[Shoulder][2] - pulled, side), 0) << "the denture couldn't come off";
+    const auto moved = bars::MakeTelescopicBar(plan, nullptr);
+    ASSERT_TRUE(moved) << moved.error().text;
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(moved->get()));
+    EXPECT_NEAR((*moved)->GetBounds()[5], (*made)->GetBounds()[5] + 1, 0.05);
+    EXPECT_LT((*moved)->polygon_tree()->closest(pulled).distance2, 0.5f);
+
+    design.telescopic.SetCurves(0, plan.curves);
+    QDomDocument file;
+    QDomElement root = file.createElement("Root");
+    design.telescopic.Write(file, root, "TelescopicBar");
+    TelescopicShape read;
+    read.Read(root.firstChildElement("TelescopicBar"));
+    EXPECT_EQ(read.curves, plan.curves);
+}
