@@ -1,4 +1,5 @@
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
+#include "VexelCAD/reconstructions/crowns/ConfirmJoining.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -52,6 +53,8 @@ void AddFinishedCrowns(RowTable& table) {
     const Acts leave = If(table.Has(Steps::ScrewAccesses), {WaxupBridge::TakeHand}) +
                        If(table.HasChannels(), {WaxupBridge::KeepOpenChannels});
     const Acts clear = If(waxed, {WaxupWorkflow::ClearSeats}), open = If(table.IsScrewed(), {CutScrewAccesses});
+    // A waxup shows itself what belongs together.
+    const Acts join = If(!waxed, {ConfirmJoining}) + Acts{JoinTouching};
 
     table.Way(shaped, Steps::Shrink, QT_TR_NOOP("Reduced/Shrink Crowns"),
               leave + If(table.IsGuest() && waxed, {WaxupAbutments::CoverAbutments}) + Acts{BeginShrinking} +
@@ -59,13 +62,13 @@ void AddFinishedCrowns(RowTable& table) {
     table.Way(shaped, Steps::Connectors, QT_TR_NOOP("Fully Anatomical Connectors"),
               leave + Acts{FinishCrowns(Whole), FindConnectors}, HasSeveral);
     table.Way(shaped, Steps::Anatomical, table.Label(Steps::Anatomical, QT_TR_NOOP("Fully Anatomical")),
-              leave + Acts{FinishCrowns(Whole), JoinTouching} + clear + open);
+              leave + Acts{FinishCrowns(Whole)} + join + clear + open);
     table.Way(Steps::Connectors, Steps::ConnectedBridge, QT_TR_NOOP("Next Step"), Acts{CreateBridges} + open);
 
     table.Way(Steps::Shrink, Steps::ShrinkConnectors, QT_TR_NOOP("Shrinking Connectors"),
               {FinishShrunkCrowns(Whole), FindConnectors}, HasSeveral);
     table.Way(Steps::Shrink, Steps::ShrunkCrowns, QT_TR_NOOP("Shrunk Crowns"),
-              Acts{FinishShrunkCrowns(Whole), JoinTouching, KeepProtections} + clear +
+              Acts{FinishShrunkCrowns(Whole)} + join + Acts{KeepProtections} + clear +
                   If(waxed, {WaxupWorkflow::TakeReduction}) + open);
     table.Way(Steps::ShrinkConnectors, Steps::ShrunkBridge, QT_TR_NOOP("Next Step"),
               Acts{CreateBridges, KeepProtections} + open);

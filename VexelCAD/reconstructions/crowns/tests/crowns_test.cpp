@@ -12,6 +12,7 @@
 #include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/reconstructions/crowns/Attachments.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
+#include "VexelCAD/reconstructions/crowns/ConfirmJoining.h"
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/crowns/CrownShapes.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
@@ -243,6 +244,22 @@ TEST(Crowns, BecomeOneBodyWhereTheyTouch) {
     EXPECT_TRUE(design.remarks.startsWith("35-36") && design.remarks.contains("2.")) << design.remarks.toStdString();
 }
 
+TEST(Crowns, BecomeOneBodyWithoutAPonticOnlyWhenTheUserAgrees) {
+    CrownDesign design;
+    for (const int tooth : {34, 35, 36, 37}) {
+        design.teeth[tooth] = {tooth == 35 ? Tooth::Type::Pontic : Tooth::Type::Crown};
+        design.Set(Whole, tooth, MakeBall(30, 4, {(tooth == 37 ? 7.7f : 7.8f) * static_cast<float>(tooth - 34), 0, 0}));
+    }
+    ASSERT_FALSE(ConfirmJoining(design, Job::Silent()));
+    EXPECT_NE(design.question.find(": 36-37."), std::string::npos) << design.question;
+    design.agreed.insert(design.question);
+    EXPECT_TRUE(ConfirmJoining(design, Job::Silent()));
+
+    design.agreed.clear();
+    design.Set(Whole, 37, MakeBall(30, 4, {24, 0, 0}));
+    EXPECT_TRUE(ConfirmJoining(design, Job::Silent()));
+}
+
 TEST(Crowns, ThatWereToBeJoinedAreNamedWhenTheyStayApart) {
     CrownDesign design;
     for (const int tooth : {34, 35, 36, 37}) {
@@ -300,9 +317,7 @@ TEST(Crowns, OfABridgeComeOffTogether) {
     AddStump(design, 34, 10, -8);
     AddStump(design, 35, 5, 0);
     AddStump(design, 37, -5, 18);
-    const auto findDirections = [&] {
-        return FindDirections(design, Job::Silent()).has_value();
-    };
+    const auto findDirections = [&] { return FindDirections(design, Job::Silent()).has_value(); };
     const auto leans = [&](int tooth) {
         const ml::vec3f d = design.margins.at(tooth).direction;
         return std::atan2(d.x, d.z) * 180 / M_PI;
