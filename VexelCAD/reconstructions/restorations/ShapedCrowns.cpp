@@ -113,7 +113,13 @@ void Show(RowTable& table) {
     table.Add(Steps::GumProfiles, {GumSteps::Profile}, {{Model, 1}, {Bottom, 1}, {GumSteps::Profile, 1}});
     if (table.Is(Row::Waxup)) table[Steps::GumProfiles].makes.insert(Crown);
     table.Add(Steps::Modelation, {}, {{Model, 1}, {Antagonist, 1}, {Bottom, 1}, {MinimalThickness, 0.5}, {Merged, 1}});
-    table.Add(Steps::ScrewAccesses, {}, {{Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}});
+    table.Add(Steps::ScrewAccesses, {}, {{Model, 1}, {Bottom, 1}, {Merged, 0.5}, {ScrewAccess, 1}});
+    if (table.Has(Steps::ScanBodies)) {
+        constexpr TCADObjectType Connection{16};
+        table[Steps::ScrewAccesses].shows.insert({{Roles::Implant, 1}, {Interface, 0.5}});
+        for (const Role& role : GetLibraryRoles())
+            if (role.type == Connection) table[Steps::ScrewAccesses].shows[role] = 1;
+    }
 }
 
 /// Who has no waxup designs one, before the usual way goes on.
