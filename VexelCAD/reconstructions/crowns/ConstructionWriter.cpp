@@ -13,6 +13,9 @@
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 
+/// In which implants lie as their matrices say.
+constexpr const char* MeshFile = "MatrixImplantGeometryTargetOutputConstructionFile";
+
 static QString Inline(const ml::vec3f& p) {
     return ConstructionWriter::Number(p.x) + ' ' + ConstructionWriter::Number(p.y) + ' ' +
            ConstructionWriter::Number(p.z);
@@ -91,10 +94,12 @@ void ConstructionWriter::Implant(QDomElement& own, const xMarkerRegistration& fo
     if (const auto upright = implant.GetInitialAxisTransform())
         pose = pose * teeth::ToothPose::FromMatrix(upright->GetMatrix()->GetData());
     for (const char* const name : {"ZRotationMatrix", "MatrixImplantGeometry"}) Matrix(own, name, pose.Matrix());
+    Add(own, MeshFile);  // its name comes last
     Text(own, "FilenameImplantGeometry", implant.Filename(ImplantPart::Support));
     Text(own, "ImplantLibraryEntryDescriptor", implant.GetImplantLibraryEntryDescriptor());
     Text(own, "ImplantLibraryEntryDisplayInformation", shown);
     Parameter(own, "ImplantLibraryEntryWithInterface", implant.isWithInterface);
+    Parameter(own, "ImplantLibraryEntryWithPremillAbutmentCollider", implant.isColliderConstraint);
     if (implant.material)
         Text(own, "Material", GetAbutmentMaterialText(static_cast<TAbutmentMaterial>(*implant.material)));
 }
@@ -106,6 +111,8 @@ void ConstructionWriter::Parameter(QDomElement& parent, const char* name, double
 }
 
 QByteArray ConstructionWriter::Finish(const File& mesh) {
+    const QDomNodeList places = m_document.elementsByTagName(MeshFile);
+    for (int i = 0; i < places.size(); ++i) places.at(i).appendChild(m_document.createTextNode(mesh.name));
     if (format == ConstructionFormat::HyperDENT) {
         QDomElement part = Add(root, "PartData");
         if (mesh.material.IsChosen()) Text(part, "Material", mesh.material.MaterialType);
