@@ -15,6 +15,7 @@
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectShortcuts.h"
+#include "VexelCAD/views/menu/OfferedEntries.h"
 #include "VexelCAD/views/menu/RotateTo.h"
 #include "VexelCAD/views/menu/TSaveAsWidget.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
@@ -221,7 +222,7 @@ void Menu::AddTools(const xVisualObject& object) {
         tools->addSeparator();
         tools->addAction(tr("Only the steps of %1 move or change it.").arg(owner->GetName()))->setEnabled(false);
     }
-    for (const AddObjectEntries add : Entries()) add(*this, object);
+    AddOfferedEntries(*this, object);
     addSeparator();
 }
 
@@ -330,6 +331,10 @@ void StartObjectTool(TTool kind, const Objects& objects) {
 
 void OfferObjectEntries(AddObjectEntries add) {
     if (std::find(Entries().begin(), Entries().end(), add) == Entries().end()) Entries().push_back(add);
+}
+
+void AddOfferedEntries(QMenu& menu, const xVisualObject& object) {
+    for (const AddObjectEntries add : Entries()) add(menu, object);
 }
 
 void OfferMaterialOptions(EditMaterials edit) {

@@ -13,6 +13,7 @@
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/ImplantClashes.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/views/menu/OfferedEntries.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/OcclusionCut.h"
@@ -45,16 +46,66 @@ FinishedBody::Tooth Describe(const CrownDesign& design, int number) {
     return tooth;
 }
 
+QAction* FindEntry(const QMenu& menu, const QString& text) {
+    const QList<QAction*> entries = menu.findChildren<QAction*>();
+    const auto found = std::ranges::find(entries, text, &QAction::text);
+    return found == entries.end() ? nullptr : *found;
+}
+
 /// Takes an entry of the menu that the object has in this step.
 void TakeEntry(const xMeshLabel* object, const QString& text) {
     if (!object) return;
     QMenu menu;
-    AddCrownEntries(menu, *object);
-    for (QAction* const entry : menu.findChildren<QAction*>()) {
-        if (entry->text() != text) continue;
+    AddOfferedEntries(menu, *object);
+    if (QAction* const entry = FindEntry(menu, text))
         entry->menu() ? (void)entry->menu()->exec(QCursor::pos()) : entry->trigger();
-        return;
-    }
+}
+
+/// What the menu of a crown has for its implant and for the kind of its tooth.
+void AddFromMenu(CrownReconstruction& workflow, int tooth, std::vector<ReviewAction>& actions) {
+    using enum ReviewAction::Place;
+    static constexpr struct {
+        ReviewAction::Place place;
+        const char *entry, *text;
+    } Known[]{
+        {Modify, QT_TR_NOOP("Toggle Abutment/Crown Type"), QT_TR_NOOP("Toggle Abutment/Crown Type")},
+        {Modify, QT_TR_NOOP("Replace Implant Connection"), QT_TR_NOOP("Replace Implant Connection")},
+        {Modify, QT_TR_NOOP("Marker Registration"), QT_TR_NOOP("Modify Marker Registration")},
+        {Modify, QT_TR_NOOP("Implant Rotation"), QT_TR_NOOP("Modify Implant Rotation")},
+        {Modify, QT_TR_NOOP("Bottom Margin"), QT_TR_NOOP("Modify Bottom Margin")},
+        {Modify, QT_TR_NOOP("Emergence Profile"), QT_TR_NOOP("Modify Emergence Profile")},
+        {ModifyAll, QT_TR_NOOP("Toggle Abutment/Crown Types"), QT_TR_NOOP("Toggle Abutment/Crown Types")},
+        {ModifyAll, QT_TR_NOOP("Marker Registrations"), QT_TR_NOOP("Modify Marker Registrations")},
+        {ModifyAll, QT_TR_NOOP("Implant Rotations"), QT_TR_NOOP("Modify Implant Rotations")},
+        {ModifyAll, QT_TR_NOOP("Bottom Margins"), QT_TR_NOOP("Modify Bottom Margins")},
+        {ModifyAll, QT_TR_NOOP("Emergence Profiles"), QT_TR_NOOP("Modify Emergence Profiles")},
+    };
+    const Part part{workflow.Find({Merged, tooth}) ? Merged : Bottom, tooth};
+    const xMeshLabel* const object = workflow.Find(part);
+    if (!object) return;
+    QMenu menu;
+    AddOfferedEntries(menu, *object);
+    for (const auto& [place, entry, text] : Known)
+        if (FindEntry(menu, QObject::tr(entry)))
+            actions.push_back({place, QObject::tr(text), [part, entry = entry, &workflow] {
+                                   TakeEntry(workflow.Find(part), QObject::tr(entry));
+                               }});
+}
+
+/// The last step in which the crowns don't have their shapes from the waxup yet.
+std::optional<int> FindBeforeWaxed(const CrownReconstruction& workflow, int modelation) {
+    for (const auto& [number, step] : workflow.GetTable().steps)
+        if (workflow.HasPassed(number) && !step.makes.count(Crown) &&
+            std::ranges::count(step.ways, modelation, &WorkflowTable::Way::to))
+            return number;
+    return {};
+}
+
+std::optional<Part> FindWaxup(const CrownReconstruction& workflow, int jaw) {
+    constexpr TCADObjectType Waxed{12};
+    for (const Role& role : workflow.GetTable().GetRoles())
+        if (role.type == Waxed && workflow.Find({role, 0}, jaw)) return Part{role, 0};
+    return {};
 }
 
 }  // namespace
@@ -248,10 +299,11 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
     const auto press = [&](ReviewAction::Place place, const QString& text, const char* button) {
         actions.push_back({place, text, [=, &workflow, &form] { PressInModelation(workflow, tooth, button, form); }});
     };
-    const auto take = [&](ReviewAction::Place place, const QString& text, const Part& part) {
-        actions.push_back({place, text, [page, text, part, &workflow, step = *modelation] {
-                               page->GoBackTo(step, {},
-                                              [&, text, part](QWidget&) { TakeEntry(workflow.Find(part), text); });
+    const auto take = [&](ReviewAction::Place place, const QString& text, const Part& part, int step) {
+        actions.push_back({place, text, [=, &workflow] {
+                               page->GoBackTo(step, {}, [=, &workflow](QWidget&) {
+                                   TakeEntry(workflow.Find(part, JawOf(tooth)), text);
+                               });
                            }});
     };
     const auto change = [&](const QString& text, const Act<CrownDesign>& act) {
@@ -268,16 +320,16 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
             actions.push_back(
                 {Tooth, QObject::tr("Edit Crown"), [page, step = *modelation] { page->GoBackTo(step, {}, {}); }});
         const Part crown{design.Mesh(Merged, tooth) ? Merged : Crown, tooth};
-        take(Replace, QObject::tr("Tooth From Library"), crown);
+        take(Replace, QObject::tr("Tooth From Library"), crown, *modelation);
         if (workflow.Find({Merged, teeth::MirroredNumber(tooth)}))
-            take(Replace, QObject::tr("Mirror Modelled Crown"), crown);
+            take(Replace, QObject::tr("Mirror Modelled Crown"), crown, *modelation);
         actions.push_back({Replace, QObject::tr("Segment From Intraoral Model"),
                            [tooth, &workflow, &form] { SegmentFromModel(workflow, tooth, form); }});
         if (!FindImported().empty())
             actions.push_back({Replace, QObject::tr("Segment From Intraoral Object/Situ"),
                                [tooth, &workflow, &form] { SegmentCrown(workflow, tooth, form); }});
-        take(Replace, QObject::tr("Select From Imported"), crown);
-        take(Replace, QObject::tr("Import From File"), crown);
+        take(Replace, QObject::tr("Select From Imported"), crown, *modelation);
+        take(Replace, QObject::tr("Import From File"), crown, *modelation);
         if (std::ranges::count(design.Crowned(), tooth)) {
             if (!design.implants.count(tooth)) press(Modify, QObject::tr("Modify Margin Line"), "btnModifyMarginLine");
             for (const QString& text : {QObject::tr("Modify Insert Direction"), QObject::tr("Modify Bottom"),
@@ -293,21 +345,30 @@ std::vector<ReviewAction> GetTeethReviewActions(CrownReconstruction& workflow, i
         if (design.teeth.size() > 1)
             actions.push_back({Remove, QObject::tr("Remove Tooth"),
                                [tooth, &workflow, &form] { ChangeReviewedTooth(workflow, tooth, {}, form); }});
+        AddFromMenu(workflow, tooth, actions);
+        if (design.teeth.size() > 1) take(Teeth, QObject::tr("Remove Teeth"), crown, *modelation);
         if (!isThere)
             lead(*modelation, QObject::tr("Add Teeth"));
         else if (design.Mesh(Merged, tooth))
             change(QObject::tr("Reset Merge"), ResetMerge());
         else
             change(QObject::tr("Merge"), Merge(design.preservation));
-        take(ReplaceAll, QObject::tr("Teeth From Library"), crown);
+        take(ReplaceAll, QObject::tr("Teeth From Library"), crown, *modelation);
         if (design.implants.empty()) press(ModifyAll, QObject::tr("Modify Margin Lines"), "btnModifyMarginLine");
         for (const QString& text : {QObject::tr("Modify Insert Directions"), QObject::tr("Modify Bottoms"),
                                     QObject::tr("Change Minimal Thicknesses")})
             press(ModifyAll, text, "btnModifyBottoms");
         if (MayReplaceAntagonist(workflow))
             for (const QString& text :
-                 {QObject::tr("Edit"), QObject::tr("Select From Imported"), QObject::tr("Import From File")})
-                take(ReviewAction::Place::Antagonist, text, {CrownWorkflow::Antagonist, 0});
+                 {QObject::tr("Edit"), QObject::tr("Select From Imported"), QObject::tr("Import From File"),
+                  QObject::tr("Modify Placement"), QObject::tr("Matching")})
+                take(ReviewAction::Place::Antagonist, text, {CrownWorkflow::Antagonist, 0}, *modelation);
+        const auto waxup = FindWaxup(workflow, design.jaw);
+        const auto before = FindBeforeWaxed(workflow, *modelation);
+        if (waxup && before)
+            for (const QString& text : {QObject::tr("Select From Imported"), QObject::tr("Import From File"),
+                                        QObject::tr("Modify Placement"), QObject::tr("Matching")})
+                take(ReviewAction::Place::Waxup, text, *waxup, *before);
         actions.push_back({Teeth, QObject::tr("Occlusion Cut"), [page, &workflow, step = *modelation] {
                                page->GoBackTo(step, {}, [&workflow](QWidget& panel) {
                                    (new xOcclusionCutWidget(workflow, panel))->show();

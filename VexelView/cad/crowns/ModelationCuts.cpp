@@ -4,6 +4,9 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/steps/Steps.h"
+#include "VexelCAD/tools/abutments/xVirtualGingivaWidget.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/xCrownBridgeSelectAreaCutIntersectionsWidget.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -89,6 +92,18 @@ void ModelationPanel::StartCut(TCutIntersections kind) {
         xDocument::GetDocumentState()->SceneRepaint();
     };
     tool->Cut = [this, kind](const CutParams& params) { Cut(kind, params); };
+}
+
+/// Gum that the patient lacks, for teeth that stand on different things.
+void ModelationPanel::AddGums() {
+    if (m_workflow.GetTable().waxup || !Steps::Find(m_workflow.GetTable(), Steps::TeethAssignment)) return;
+    connect(
+        page::Button(m_items, "btnVirtualGingiva", tr("Virtual Gingiva")), &QToolButton::clicked, this,
+        [this] {
+            if (xMeshLabel* const jaw = m_workflow.Find({Roles::Model, 0}, Jaw()))
+                StartObjectTool(xVirtualGingivaWidget::Kind, {jaw});
+        },
+        Qt::QueuedConnection);
 }
 
 /// What was painted stays for the next time.

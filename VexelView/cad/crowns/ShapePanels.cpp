@@ -372,6 +372,7 @@ ModelationPanel::ModelationPanel(CrownReconstruction& workflow, QWidget* parent)
     });
     AddBottoms([] {});
     AddCuts();
+    AddGums();
     AddTools();
     LetChangeTeeth();
     Follow();

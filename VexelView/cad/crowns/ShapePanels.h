@@ -104,6 +104,7 @@ private:
     void OnToothChosen() override;
     void Follow() override;
     void AddCuts();
+    void AddGums();
     static bool IsCutting();
     /// Or ends it when it is on already.
     void StartCut(TCutIntersections kind);

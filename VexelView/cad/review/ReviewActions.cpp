@@ -30,6 +30,8 @@ QString TitleOf(Place place) {
             return QObject::tr("Modify Options");
         case Place::Antagonist:
             return QObject::tr("Antagonist Actions");
+        case Place::Waxup:
+            return QObject::tr("Waxup Actions");
         default:
             return {};
     }

@@ -12,7 +12,7 @@ class xReconstruction;
 
 /// What the user can do about a design that is reviewed. It leads to where that is done.
 struct ReviewAction {
-    enum class Place { Tooth, Replace, Modify, Remove, Teeth, ReplaceAll, ModifyAll, Antagonist };
+    enum class Place { Tooth, Replace, Modify, Remove, Teeth, ReplaceAll, ModifyAll, Antagonist, Waxup };
     Place place;
     QString text;
     std::function<void()> run;
