@@ -49,17 +49,22 @@ vec3d Way(int i, int count) {
     return {std::cos(angle), std::sin(angle), 0};
 }
 
+/// How far out the surface is at that height.
+std::optional<double> ReachAt(xPolyData* surface, const Frame& frame, const vec3d& way, double height) {
+    constexpr double Far = 15;
+    const vec3d from(frame.Out(way * Far + vec3d(0, 0, height))), to(frame.Out({0, 0, height}));
+    const auto hit = surface->polygon_tree()->first_hit({from, to - from}, 0, 1);
+    return hit ? std::optional(Far * (1 - hit.t)) : std::nullopt;
+}
+
 /// How far out the wax is just above that height. It may begin higher, with a round underside.
 std::optional<double> ReachOf(xPolyData* wax, const Frame& frame, const vec3d& way, double height) {
-    constexpr double Far = 15, Just = .3, Near = 1, Step = .5, Highest = 6;
-    const auto tree = wax->polygon_tree();
+    constexpr double Just = .3, Near = 1, Step = .5, Highest = 6;
     std::optional<double> begins;
     for (double above = Just; above < Highest; above += Step) {
-        const vec3f from = frame.Out(way * Far + vec3d(0, 0, height + above)), to = frame.Out({0, 0, height + above});
-        const auto hit = tree->first_hit({vec3d(from), vec3d(to) - vec3d(from)}, 0, 1);
-        if (!hit) continue;
-        const double reach = Far * (1 - hit.t);
-        if (begins || above < Near) return std::max(reach, begins.value_or(0));
+        const auto reach = ReachAt(wax, frame, way, height + above);
+        if (!reach) continue;
+        if (begins || above < Near) return std::max(*reach, begins.value_or(0));
         begins = reach;
     }
     return begins;
@@ -105,6 +110,22 @@ Status NeedEdge(const edge& start) {
         if (start.RadiusOn(Way(i, Points)) == 0)
             return Fail(Failure::Kind::BadInput, "The inside of the crown has no edge around it.");
     return {};
+}
+
+/// Places of a closed line around the inside, which may not run back under that.
+Result<std::vector<vec3d>> MarginOn(std::span<const vec3f> line, const edge& start) {
+    if (const Status there = NeedEdge(start); !there) return tl::unexpected(there.error());
+    std::vector<vec3d> curve, margin;
+    for (const vec3f& p : line) curve.push_back(start.frame.In(p));
+    for (int point = 0; point < Points; ++point) {
+        const vec3d way = Way(point, Points);
+        const auto passing = abutments::FindPassing(curve, way);
+        if (!passing) return Fail(Failure::Kind::BadInput, "The line has to run around the crown.");
+        vec3d& place =
+            margin.emplace_back(way * std::max(std::hypot(passing->x, passing->y), start.RadiusOn(way) + Least));
+        place.z = passing->z;
+    }
+    return margin;
 }
 
 /// Nowhere wider than that, and without what lies flat on the gum. Each column keeps its shape up to there.
@@ -202,18 +223,31 @@ Result<std::optional<Profile>> FindGumProfile(xPolyData* scan, xPolyData* wax, x
 Result<Profile> TakeGumProfile(std::span<const vec3f> line, xPolyData* scan, xPolyData* inside,
                                const vec3f& direction) {
     const edge start(inside, direction);
-    if (const Status there = NeedEdge(start); !there) return tl::unexpected(there.error());
-    std::vector<vec3d> curve, margin;
-    for (const vec3f& p : line) curve.push_back(start.frame.In(p));
-    for (int point = 0; point < Points; ++point) {
-        const vec3d way = Way(point, Points);
-        const auto passing = abutments::FindPassing(curve, way);
-        if (!passing) return Fail(Failure::Kind::BadInput, "The line has to run around the crown.");
-        vec3d& place =
-            margin.emplace_back(way * std::max(std::hypot(passing->x, passing->y), start.RadiusOn(way) + Least));
-        place.z = passing->z;
+    return MarginOn(line, start).map([&](const std::vector<vec3d>& margin) { return WithMargin(margin, scan, start); });
+}
+
+Result<Profile> TakeCrownProfile(std::span<const vec3f> line, xPolyData* crown, xPolyData* inside,
+                                 const vec3f& direction) {
+    constexpr int Rows = 4;
+    constexpr double Bulge = 0.3;  // by which the crown may narrow again below the line
+    const edge start(inside, direction);
+    const auto margin = MarginOn(line, start);
+    if (!margin) return tl::unexpected(margin.error());
+    Rings controls(Rows);
+    for (const vec3d& end : *margin) {
+        const double radius = std::hypot(end.x, end.y);
+        const vec3d way = vec3d(end.x, end.y, 0) / radius, from = *abutments::FindPassing(start.placed, way);
+        for (int row = 1; row <= Rows; ++row) {
+            const double part = static_cast<double>(row) / Rows, height = from.z + (end.z - from.z) * part;
+            const double even = std::hypot(from.x, from.y) * (1 - part) + radius * part;
+            const double reach = row < Rows ? ReachAt(crown, start.frame, way, height).value_or(even) : radius;
+            if (reach > radius + Bulge)
+                return Fail(Failure::Kind::BadInput, "The line has to run below the widest place of the crown.");
+            controls[row - 1].push_back(
+                start.frame.Out(way * std::clamp(reach, std::min(even, radius), radius) + vec3d(0, 0, height)));
+        }
     }
-    return WithMargin(margin, scan, start);
+    return Profile{controls, {}};
 }
 
 Rings SampleGumProfile(const Profile& profile, xPolyData* inside, const vec3f& direction) {

@@ -15,6 +15,11 @@ Result<std::optional<abutments::Profile>> FindGumProfile(xPolyData* scan, xPolyD
 Result<abutments::Profile> TakeGumProfile(std::span<const ml::vec3f> line, xPolyData* scan, xPolyData* inside,
                                           const ml::vec3f& direction);
 
+/// Follows the outside of a crown up to a closed line on it. Fails when that doesn't run around the crown, or runs
+/// above its widest place, where nothing could be put over what is below.
+Result<abutments::Profile> TakeCrownProfile(std::span<const ml::vec3f> line, xPolyData* crown, xPolyData* inside,
+                                            const ml::vec3f& direction);
+
 /// The rings of its surface, with the edge of the inside first.
 abutments::Rings SampleGumProfile(const abutments::Profile& profile, xPolyData* inside, const ml::vec3f& direction);
 /// The inside with that surface around it, or with as much of it as is `widest` wide, if that is above 0. Fails when it

@@ -69,7 +69,7 @@ const WorkflowTable& Hybrid::Table() {
               {&BottomMargins, 6}, {&GumProfiles, 8}, {&Modelation, 9}, {&ScrewAccesses, 11}, {&Anatomical, 12},
               {&Connectors, 13}, {&ConnectedBridge, 14}, {&Shrink, 15}, {&ShrinkConnectors, 16}, {&ShrunkBridge, 17},
               {&ShrunkCrowns, 19}, {&MillingDirection, 20}, {&MillingSubtraction, 21}, {&MillingEnd, 28},
-              {&Steps::Overpress, 22}, {&Abutments, 23}, {&AbutmentNotches, 25}, {&FinishedAbutments, 26},
+              {&Steps::Overpress, 22}, {&SplitCrowns, 32}, {&Abutments, 23}, {&AbutmentNotches, 25}, {&FinishedAbutments, 26},
               {&CrownsOnAbutments, 29}, {&ModelSetup, 30}},
              {{&InsideParts, QT_TR_NOOP("Regular Bridge")}, {&BottomMargins, QT_TR_NOOP("Regular Bridge")},
               {&Modelation, QT_TR_NOOP("Modelation")}, {&Anatomical, QT_TR_NOOP("Anatomical Crowns")}}});

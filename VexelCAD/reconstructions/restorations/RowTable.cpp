@@ -93,6 +93,7 @@ WorkflowTable MakeTable(const Row& row) {
     AddPillars(table);
     AddModelSetup(table);
     if (table.Is(Row::Mixed)) LeadAroundScrews(table);
+    AddSplitCrowns(table);
     if (table.IsGuest() && table.Is(Row::Waxup))
         for (auto& [number, step] : table.table.steps) step.shows[WaxupAbutments::Abutment] = 1;
     if (table.Is(Row::Hollow))

@@ -63,6 +63,8 @@ void AddShapedCrowns(RowTable& table);  ///< from what the user gives to crowns 
 void AddFinishedCrowns(RowTable& table);
 void AddMilling(RowTable& table);
 void AddAbutments(RowTable& table);
+/// Abutments that have the lower part of their crowns.
+void AddSplitCrowns(RowTable& table);
 void AddThimbles(RowTable& table);
 void AddPillars(RowTable& table);
 void AddModelSetup(RowTable& table);

@@ -27,6 +27,7 @@ const SharedStep Steps::Overpress{QT_TR_NOOP("Overpress"), ""};
 
 const SharedStep Steps::Pillars{QT_TR_NOOP("Abutments"), "WaxupAbutments"};
 const SharedStep Steps::FinishedPillars{QT_TR_NOOP("Free Form Modeling"), "WaxupAbutmentFinish"};
+const SharedStep Steps::SplitCrowns{QT_TR_NOOP("Emergence Margin"), "EmergenceMargins"};
 const SharedStep Steps::Abutments{QT_TR_NOOP("Abutments"), "WaxupAbutments"};
 const SharedStep Steps::AbutmentNotches{QT_TR_NOOP("Abutment Notch"), "WaxupNotches"};
 const SharedStep Steps::FinishedAbutments{QT_TR_NOOP("Free Form Modeling"), "WaxupAbutmentFinish"};

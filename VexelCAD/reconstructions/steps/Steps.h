@@ -18,8 +18,8 @@ extern const SharedStep TeethAssignment, MarginLines, ScanBodies, DigitalWaxup, 
 extern const SharedStep Anatomical, Connectors, ConnectedBridge, Shrink, ShrunkCrowns, ShrinkConnectors, ShrunkBridge,
     MillingDirection, MillingSubtraction, MillingEnd, Overpress;
 // Bodies that carry crowns of their own.
-extern const SharedStep Pillars, FinishedPillars, Abutments, AbutmentNotches, FinishedAbutments, CrownsOnAbutments,
-    Thimbles, ThimbleBridge, CrownsOnThimbles;
+extern const SharedStep Pillars, FinishedPillars, SplitCrowns, Abutments, AbutmentNotches, FinishedAbutments,
+    CrownsOnAbutments, Thimbles, ThimbleBridge, CrownsOnThimbles;
 extern const SharedStep ModelSetup;
 
 /// Its number there, or nothing.

@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/waxups/EmergenceMargins.h"
 #include "VexelCAD/reconstructions/waxups/Folds.h"
 #include "VexelCAD/reconstructions/waxups/WaxupShrink.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -73,7 +74,11 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     if (!base) return tl::unexpected(base.error());
     Result<xPolyDataPtr> led;
     const AbutmentPlans& profiles = static_cast<const WaxupBridgeDesign&>(design).profiles;
-    if (const auto through = profiles.find(tooth); widens && through != profiles.end()) {
+    const bool isSplit = design.Mesh(EmergenceMargins::Above, tooth);
+    if (isSplit) {
+        led = EmergenceMargins::LeadOut(design, tooth, base->get(), job);
+        if (!led) return tl::unexpected(led.error());
+    } else if (const auto through = profiles.find(tooth); widens && through != profiles.end()) {
         constexpr float Widest = 1;  // from there on the crown goes to the gum
         led = waxups::LeadToGum(through->second.profile, base->get(), design.DirectionOf(tooth), job, Widest);
         if (!led) return tl::unexpected(led.error());
@@ -102,7 +107,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     if (!outside) return tl::unexpected(outside.error());
     auto closed = crowns::FinishCrown(outside->get(), bottom, plan.direction, wall, job);
     // Where the gum hardly rises over the edge there is no room for a shoulder.
-    if (!closed && *led && !job.IsCancelled()) return Make(design, tooth, channel, params, job, false);
+    if (!closed && *led && !isSplit && !job.IsCancelled()) return Make(design, tooth, channel, params, job, false);
     if (!closed) return tl::unexpected(closed.error());
     if (std::ranges::any_of(notches, [](xPolyData* notch) { return notch; })) {
         constexpr float Left = 0.2f;
@@ -148,7 +153,9 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
     for (const Role& role : {Roles::Model, Antagonist, WaxupWorkflow::Waxup})
         if (const MeshPtr scan = host.Shared(role)) crowns->meshes[{role, 0}] = scan;
     for (const int tooth : host.Restored())
-        if (const MeshPtr shaped = host.Shared(Merged, tooth)) crowns->meshes[{WaxupWorkflow::Shaped, tooth}] = shaped;
+        for (const Role& role : {Merged, EmergenceMargins::Above})
+            if (const MeshPtr shaped = host.Shared(role, tooth))
+                crowns->meshes[{WaxupWorkflow::Shaped, tooth}] = shaped;
     for (const auto& [tooth, plan] : host.channels)
         for (const Role& role : {WaxupAbutments::Abutment, ScrewAccess, WaxupAbutments::Top}) {
             const MeshPtr own = host.Shared(role, tooth);

@@ -10,6 +10,7 @@
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/waxups/AbutmentsPanel.h"
+#include "VexelView/cad/waxups/EmergenceMarginsPanel.h"
 #include "VexelView/cad/waxups/GumPanel.h"
 #include "VexelView/cad/waxups/ScrewsPanel.h"
 #include "VexelView/cad/waxups/ShellModelationPanel.h"
@@ -46,6 +47,7 @@ void RegisterWaxupPanels() {
     RegisterCrownPanel<ShellModelationPanel>("ShellModelation");
     RegisterCrownPanel<SpacersPanel>("WaxupSpacers");
     RegisterCrownPanel<GumPanel>("GumProfiles");
+    RegisterCrownPanel<EmergenceMarginsPanel>("EmergenceMargins");
     RegisterCrownPanel<WaxupAbutmentsPanel>("WaxupAbutments");
     RegisterCrownPanel<WaxupThimblesPanel>("WaxupThimbles");
     RegisterCrownPanel<WaxupNotchesPanel>("WaxupNotches");

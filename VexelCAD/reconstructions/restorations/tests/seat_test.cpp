@@ -6,6 +6,8 @@
 #include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/steps/tests/OnImplant.h"
+#include "VexelCAD/reconstructions/waxups/EmergenceMargins.h"
+#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -90,6 +92,48 @@ TEST(ScanAbutments, CarryThimblesWithEvenEdges) {
             roughest = std::max(roughest, ml::distance(points[i], between));
         }
         EXPECT_LT(roughest, 0.05);
+    }
+}
+
+TEST(ScanAbutments, HaveTheLowerPartOfTheirCrownsWhereTheseAreSplit) {
+    enum Step : int { Placement = 1, Margins = 2, Modelled = 5, Screws = 6 };
+    enum CrownStep : int { InsideParts = 1, OnAbutment = 2, Whole = 3 };
+    constexpr double Above = 1.5;  // from the base's edge to the line
+    for (const int tooth : {36, 24}) {
+        SCOPED_TRACE(tooth);
+        ScanAbutmentDesign design = Begin(tooth);
+        ASSERT_NO_FATAL_FAILURE(Go(design, {Placement, Margins, Modelled, Screws}));
+        EXPECT_FALSE(EmergenceMargins::Need(design, Job::Silent()));
+        const vec3d up(design.DirectionOf(tooth)), x = ml::normalized(cross(up, vec3d(0, 1, 0))), y = cross(up, x);
+        const vec3d middle = vec3d(abutments::Middle(design.margins.at(tooth).points)) + up * Above;
+        xMarginLine line{.tooth = tooth, .manual = true};
+        for (double angle = 0; angle < 2 * M_PI; angle += 0.02) {
+            const vec3d way = x * std::cos(angle) + y * std::sin(angle);
+            const auto hit =
+                design.Mesh(Merged, tooth)->polygon_tree()->first_hit({middle + way * 15., way * -15.}, 0, 1);
+            if (hit) line.points.emplace_back(middle + way * (15 * (1 - hit.t)));
+        }
+        const auto change = [&](const Act<CrownDesign>& act) {
+            const Status done = act(design, Job::Silent());
+            ASSERT_TRUE(done) << done.error().text;
+        };
+        ASSERT_NO_FATAL_FAILURE(change(EmergenceMargins::Trace(line)));
+        ASSERT_NO_FATAL_FAILURE(change(EmergenceMargins::Need));
+        ASSERT_NO_FATAL_FAILURE(change(WaxupAbutments::Shape({})));
+        xPolyData* const abutment = design.Mesh(WaxupAbutments::Abutment, tooth);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(abutment));
+        float farthest = 0;
+        for (const ml::vec3f& p : line.points)
+            farthest = std::max(farthest, std::sqrt(abutment->polygon_tree()->closest(p).distance2));
+        EXPECT_LT(farthest, 0.25) << "it doesn't reach the line";
+
+        const auto crown = WaxupAbutments::BeginCrowns(design);
+        crown->step = InsideParts;
+        ASSERT_NO_FATAL_FAILURE(Go(*crown, {OnAbutment, Whole}, Restorations::Table(Restorations::WaxedOnAbutments)));
+        xPolyData* const body = crown->Mesh(Finished, tooth);
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
+        const auto height = [&](const ml::vec3f& p) { return dot(vec3d(p) - middle, up); };
+        EXPECT_GT(height(std::ranges::min(body->Points(), {}, height)), -0.6) << "it goes on below the line";
     }
 }
 
