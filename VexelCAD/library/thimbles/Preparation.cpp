@@ -4,6 +4,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/bottoms/FindLeast.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/ExtrudeMesh.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/margins/closed_curve.h"
@@ -98,16 +99,27 @@ void Cover(abutments::Rings& post, const abutments::Ring& margin, const vec3f& d
     }
 }
 
+/// From their rims to their middles. A bridge has several teeth.
+vec3d OutOfGum(xPolyData* teeth) {
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(teeth, pieces, false);
+    vec3d out;
+    for (const xPolyDataPtr& piece : pieces) {
+        std::vector<std::pair<int, int>> rim;
+        xMeshLibrary::BoundaryEdges(piece.get(), rim);
+        vec3d foot;
+        for (const auto& [a, b] : rim) foot += vec3d(piece->Points()[a]) / static_cast<double>(rim.size());
+        if (!rim.empty()) out += ml::normalized(vec3d(piece->GetPointsCenter()) - foot) * piece->ComputeArea();
+    }
+    return ml::normalized(out);
+}
+
 }  // namespace
 
 Result<vec3f> FindDirection(xPolyData* teeth, const vec3f& start, Job& job) {
     if (!teeth || !teeth->HasPointsPolys()) return Fail(Failure::Kind::BadInput, "There is no tooth to be prepared.");
     const auto points = teeth->Points();
-    std::vector<std::pair<int, int>> rim;
-    xMeshLibrary::BoundaryEdges(teeth, rim);
-    vec3d foot;
-    for (const auto& [a, b] : rim) foot += vec3d(points[a]) / static_cast<double>(rim.size());
-    const vec3d out = rim.empty() ? vec3d() : ml::normalized(vec3d(teeth->GetPointsCenter()) - foot);
+    const vec3d out = OutOfGum(teeth);
     const vec3d axis = ml::normalized(ml::normalized(vec3d(start)) + out);
     if (!(length(axis) > 0)) return Fail(Failure::Kind::BadInput, "The tooth has no direction.");
     std::vector<vec3d> areas;

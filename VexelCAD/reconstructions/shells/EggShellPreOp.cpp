@@ -57,7 +57,7 @@ const WorkflowTable& EggShellPreOp::Table() {
                                         {&Steps::Connectors, Joined},
                                         {&Steps::ConnectedBridge, JoinedShells}},
                                        {{&Steps::Anatomical, QT_TR_NOOP("Anatomical Crowns")}}});
-        PreOpSteps::Add(own, crowns::FindInsertionDirection);
+        PreOpSteps::Add(own);
         own.steps.at(PreOpSteps::InsertDirections).ways = {
             {0,
              Modelled,

@@ -172,7 +172,11 @@ Act<CrownDesign> PreOpSteps::SetKind(int tooth, ShellTooth kind) {
     };
 }
 
-void PreOpSteps::Add(WorkflowTable& table, DirectionSearch search) {
+Act<CrownDesign> PreOpSteps::FindBestDirection(const std::vector<int>& teeth) {
+    return FindBestDirectionBy(thimbles::FindDirection, teeth);
+}
+
+void PreOpSteps::Add(WorkflowTable& table) {
     const auto any = &Workflow<CrownDesign>::Any;
     auto& segmentation = table.steps[CrownSegmentation];
     segmentation.title = QT_TR_NOOP("Crown Segmentation");
@@ -187,7 +191,7 @@ void PreOpSteps::Add(WorkflowTable& table, DirectionSearch search) {
     types.ways = {{0,
                    TeethPlacement,
                    QT_TR_NOOP("Next Step"),
-                   {any(TakeKinds), any(ShowTeeth), any(FindDirectionsBy(search)), any(PlaceTeeth)},
+                   {any(TakeKinds), any(ShowTeeth), any(FindDirectionsBy(thimbles::FindDirection)), any(PlaceTeeth)},
                    {}}};
     auto& placement = table.steps[TeethPlacement];
     placement.title = QT_TR_NOOP("Teeth Placement");

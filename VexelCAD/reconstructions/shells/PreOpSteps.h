@@ -10,7 +10,9 @@ namespace PreOpSteps {
 enum Step : int { CrownSegmentation = 0, ToothTypeSelection = 1, TeethPlacement = 2, InsertDirections = 3 };
 
 /// The ways on from the last of them are the caller's.
-void Add(WorkflowTable& table, CrownWorkflow::DirectionSearch search);
+void Add(WorkflowTable& table);
+/// In which crowns come off these teeth and their bridges once they are prepared.
+Act<CrownDesign> FindBestDirection(const std::vector<int>& teeth);
 
 /// Refuses the shape of a tooth that the scan doesn't have.
 Act<CrownDesign> SetKind(int tooth, ShellTooth kind);

@@ -146,16 +146,12 @@ Act<CrownDesign> ThimblePreOp::Redirect(int tooth, const ml::vec3f& direction) {
     };
 }
 
-Act<CrownDesign> ThimblePreOp::FindBestDirection(const std::vector<int>& teeth) {
-    return FindBestDirectionBy(thimbles::FindDirection, teeth);
-}
-
 const WorkflowTable& ThimblePreOp::Table() {
     enum Step : int { Abutments = 4, Modelled = 5, OnCrowns = 6, OnShells = 7, ModelShape = 10, Printed = 11 };
     static const WorkflowTable table = [] {
         Workflow<CrownDesign> own(31, "ThimblePreOpReconstruction", QT_TR_NOOP("Thimble Pre-Op"),
                                   "ThimblePreOpOpposingReconstructionsMap");
-        PreOpSteps::Add(own, thimbles::FindDirection);
+        PreOpSteps::Add(own);
         // clang-format off
         own.from(PreOpSteps::InsertDirections)
                 .next(0, Abutments, QT_TR_NOOP("Next Step"), {Shrink(Usual)})

@@ -15,8 +15,6 @@ const WorkflowTable& Table();
 
 /// Prepares that tooth anew, or all.
 Act<CrownDesign> Shrink(const TAbutmentParams& params, std::optional<int> tooth = {});
-/// In which crowns come off these teeth and their bridges once they are prepared.
-Act<CrownDesign> FindBestDirection(const std::vector<int>& teeth);
 /// Its crown comes off along another direction, and so do those of its bridge.
 Act<CrownDesign> Redirect(int tooth, const ml::vec3f& direction);
 

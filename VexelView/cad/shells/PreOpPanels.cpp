@@ -77,13 +77,12 @@ PreOpDirectionsPanel::PreOpDirectionsPanel(CrownReconstruction& workflow, QWidge
             Qt::QueuedConnection);
     };
     const auto chosen = [this] { return Marked().empty() ? std::vector{Tooth()} : Marked(); };
-    const bool grinds = &workflow.GetTable() == &ThimblePreOp::Table();
-    const auto best = grinds ? ThimblePreOp::FindBestDirection : CrownWorkflow::FindBestDirection;
     button("btnDirectionFromView", tr("Set Insert Direction From View"),
            [chosen] { return CrownWorkflow::SetDirection(TowardsViewer(), chosen()); });
     button("btnBestDirection", tr("Selection Based Best Direction"),
-           [this, best] { return best(Marked().empty() ? Design().Crowned() : Marked()); });
-    button("btnToothBestDirection", tr("Single Tooth Best Direction"), [this, best] { return best({Tooth()}); });
+           [this] { return PreOpSteps::FindBestDirection(Marked().empty() ? Design().Crowned() : Marked()); });
+    button("btnToothBestDirection", tr("Single Tooth Best Direction"),
+           [this] { return PreOpSteps::FindBestDirection({Tooth()}); });
     m_items->addStretch();
     LetMarkTeeth();
     ShowTeeth();

@@ -89,6 +89,8 @@ TEST(EggShellPreOp, KeepsTheShapeOfTheTeethAndGoesOverThemOncePrepared) {
             EXPECT_NEAR(crowns::FindThinnestWall(shell, design.Mesh(Bottom, tooth), {}, 0.5f).thickness, 0.5, 0.03);
             const xMarginLine& neck = design.margins.at(tooth);
             const phantom::ToothTruth& truth = *std::ranges::find(teeth, tooth, &phantom::ToothTruth::fdi);
+            constexpr double Lean = 13 * M_PI / 180;  // also of those in a bridge
+            EXPECT_GT(dot(ml::vec3d(neck.direction), ml::vec3d(truth.axis.data())), std::cos(Lean));
             const ml::vec3d beside = ml::crest::middle_of(neck.points) - ml::vec3d(truth.cervix.data());
             EXPECT_LT(length(cross(beside, ml::vec3d(truth.axis.data()))), 1);
             EXPECT_GT(ml::crest::closed_length(neck.points), 2.5 * truth.width);
