@@ -7,6 +7,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/io/movements/xMovements.h"
 #include "VexelCAD/library/articulator/Placement.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/articulator/xAnatomicalArticulatorPlacementWidget.h"
@@ -51,9 +52,13 @@ public:
 private:
     void Setup();
     void ImportFromReconstruction();
-    /// Stands it at the jaws, with what the user had changed of the place of the one before.
+    /// Stands it at the head or the jaws, there with what the user had changed of the place of the one before.
     void Take(std::shared_ptr<xArticulatorLibrary> chosen);
-    teeth::ToothPose FindPlace(const xArticulatorLibrary& articulator) const;
+    struct Found {
+        teeth::ToothPose place;
+        bool byHead = false;  ///< what the user had changed of another place doesn't count there
+    };
+    Found FindPlace(const xArticulatorLibrary& articulator) const;
     void Open(Mode mode);
     void Begin(Anatomical& tool);
     void Begin(Placement& tool);
@@ -160,30 +165,37 @@ void ArticulatorPanel::ImportFromReconstruction() {
     Open(Mode::Placement);
 }
 
-/// By the landmarks of the head, when there are enough, or else as the jaws lie.
-teeth::ToothPose ArticulatorPanel::FindPlace(const xArticulatorLibrary& articulator) const {
+/// By the axis about which the jaw was seen to open, by the landmarks of the head, when there are enough, or else as
+/// the jaws lie.
+ArticulatorPanel::Found ArticulatorPanel::FindPlace(const xArticulatorLibrary& articulator) const {
     using enum ArticulatorLandmark::Kind;
+    // Only a diagnosis is about the patient's own movements.
+    const auto movements =
+        m_workflow.GetCurrent().GetElementName() == "TMJDiagnosisReconstruction" ? m_workflow.GetMovements() : nullptr;
+    const bool hasHinge = movements && movements->hinge;
     std::map<ArticulatorLandmark::Kind, ml::vec3d> marks;
     for (const auto& [kind, place] : m_workflow.GetLandmarks()) marks[kind] = place;
     const bool hasOrbits = marks.count(OrbitalLeft) && marks.count(OrbitalRight);
-    if (marks.count(CondyleLeft) && marks.count(CondyleRight) && (hasOrbits || marks.count(SNA))) {
+    if (marks.count(CondyleLeft) && marks.count(CondyleRight) && (hasOrbits || marks.count(SNA)) && !hasHinge) {
         const ml::vec3d front = hasOrbits ? (marks[OrbitalLeft] + marks[OrbitalRight]) * 0.5 : marks[SNA];
         if (const auto place = articulator::StandAtCondyles(marks[CondyleLeft], marks[CondyleRight], front))
-            return *place;
+            return {*place, true};
     }
     const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
-    return jaws.lower.scan < 0 || jaws.upper.scan < 0
-               ? articulator.place
-               : articulator::StandAt(FindBite(jaws), articulator.GetIncisalPoint());
+    if (jaws.lower.scan < 0 || jaws.upper.scan < 0) return {articulator.place};
+    Found found{articulator::StandAt(FindBite(jaws), articulator.GetIncisalPoint())};
+    if (hasHinge) found.place.origin = movements->hinge->point;
+    return found;
 }
 
 void ArticulatorPanel::Take(std::shared_ptr<xArticulatorLibrary> chosen) {
     Open(Mode::None);
     const auto present = m_workflow.GetArticulator();
     if (!present || present->name != chosen->name) {
-        chosen->initialPlace = FindPlace(*chosen);
+        const Found found = FindPlace(*chosen);
+        chosen->initialPlace = found.place;
         chosen->place =
-            present ? present->place * present->initialPlace.Inverse() * chosen->initialPlace : chosen->initialPlace;
+            present && !found.byHead ? present->place * present->initialPlace.Inverse() * found.place : found.place;
     }
     const QString title = tr("Articulator Setup");
     if (!Succeeded(m_workflow.SetArticulator(std::move(chosen), title), title)) return;
@@ -236,7 +248,7 @@ void ArticulatorPanel::Begin(Anatomical& tool) {
         const auto present = m_workflow.GetArticulator();
         if (!present) return;
         auto moved = std::make_shared<xArticulatorLibrary>(*present);
-        moved->place = moved->initialPlace = FindPlace(*present);
+        moved->place = moved->initialPlace = FindPlace(*present).place;
         Succeeded(m_workflow.SetArticulator(std::move(moved), what), what);
     };
     // As whoever looks at the patient's face calls the sides.
