@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
+#include "VexelCAD/reconstructions/hybrids/Formaxa.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
@@ -65,6 +66,7 @@ void RegisterWorkflows() {
     SandboxWorkflow::Register();
     Hybrid::Register();
     HybridWaxup::Register();
+    Formaxa::Register();
     EggShell::Register();
     EggShellPreOp::Register();
     ThimblePreOp::Register();

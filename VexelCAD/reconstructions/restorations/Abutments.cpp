@@ -95,5 +95,7 @@ void AddModelSetup(RowTable& table) {
     table.Way(marked ? Steps::ScanBodies : Steps::MarginLines, Steps::ModelSetup, QT_TR_NOOP("Model Setup"),
               marked ? Acts{ModelWorkflow::NeedsScan, ::ScanBodies::TakeJawScan} : Acts{NeedMargins});
     table.Add(Steps::ModelSetup, {}, {});
-    table[Steps::ModelSetup].guest = marked ? AbutmentWorkflow::SetUpModel : WaxupWorkflow::SetUpModel;
+    table[Steps::ModelSetup].guest = table.Is(Row::Mixed) ? HybridTeeth::SetUpModel
+                                     : marked             ? AbutmentWorkflow::SetUpModel
+                                                          : WaxupWorkflow::SetUpModel;
 }

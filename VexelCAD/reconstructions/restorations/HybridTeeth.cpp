@@ -3,7 +3,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
-#include "VexelCAD/reconstructions/models/ModelWorkflow.h"
+#include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -18,11 +18,6 @@ HybridDesign& Own(Design& design) {
 }
 const HybridDesign& Own(const Design& design) {
     return static_cast<const HybridDesign&>(design);
-}
-
-Status NeedCrown(const CrownDesign& design) {
-    if (!design.Crowned().empty()) return {};
-    return Fail(Failure::Kind::BadInput, QObject::tr("Choose the teeth that get a crown.").toStdString());
 }
 
 void Forget(HybridDesign& design, int tooth) {
@@ -95,6 +90,11 @@ const std::vector<std::pair<ToothKind, const char*>>& HybridTeeth::Offered(const
         std::erase_if(own, [](const auto& one) { return one.first == ToothKind::CementedCoping; });
         return own;
     }();
+    static const std::vector<std::pair<ToothKind, const char*>> printed{
+        {ToothKind::Cemented, QT_TRANSLATE_NOOP("QObject", "Crown Margin")},
+        {ToothKind::Pontic, QT_TRANSLATE_NOOP("QObject", "Archive Model")},
+        {ToothKind::ScanBodyScrew, QT_TRANSLATE_NOOP("QObject", "Implant Marker")}};
+    if (!table.GetRoles().count(Crown)) return printed;
     return table.GetRoles().count({"WaxupId", {}, ""}) ? waxed : all;
 }
 
@@ -105,29 +105,31 @@ std::map<int, ToothKind> HybridTeeth::Find(const xReconstruction& workflow) {
     return kinds;
 }
 
+Status HybridTeeth::NeedCrown(CrownDesign& design, Job&) {
+    if (!design.Crowned().empty()) return {};
+    return Fail(Failure::Kind::BadInput, QObject::tr("Choose the teeth that get a crown.").toStdString());
+}
+
 Act<CrownDesign> HybridTeeth::Set(const std::vector<int>& teeth, ToothKind kind) {
     return [=](CrownDesign& crowns, Job&) -> Status {
         HybridDesign& design = Own(crowns);
-        bool changed = false;
         for (const int tooth : teeth) {
             if (teeth::IsUpper(tooth) != (design.jaw == xDocument::Maxilla)) continue;
             if (design.teeth.count(tooth) && design.KindOf(tooth) == kind) continue;
-            changed = true;
             if (!design.teeth.count(tooth) || !StandAlike(design.KindOf(tooth), kind)) Forget(design, tooth);
             design.teeth[tooth].type = kind == ToothKind::Pontic ? Tooth::Type::Pontic : Tooth::Type::Crown;
             if (kind == ToothKind::Pontic) continue;
             SetCrown(design, tooth, kind);
         }
-        return changed ? NeedCrown(design) : Status();
+        return {};
     };
 }
 
 Act<CrownDesign> HybridTeeth::Remove(int tooth) {
-    return [=](CrownDesign& crowns, Job&) -> Status {
+    return [=](CrownDesign& crowns, Job& job) -> Status {
         HybridDesign& design = Own(crowns);
-        if (!design.teeth.erase(tooth)) return {};
-        Forget(design, tooth);
-        return NeedCrown(design);
+        if (design.teeth.erase(tooth)) Forget(design, tooth);
+        return design.teeth.empty() ? NeedCrown(design, job) : Status();
     };
 }
 
@@ -164,12 +166,22 @@ bool HybridTeeth::IsAbout(const Design& any, const QString& panel, int tooth) {
     return panel != "WaxupScrews" || design.Mesh(ScrewAccess, tooth);
 }
 
+std::unique_ptr<xReconstruction> HybridTeeth::SetUpModel(const WorkflowTable::Designs& hosts) {
+    return ModelBuilderWorkflow::SetUp(hosts, [](const Design& host, ModelBuilderDesign& model) {
+        const HybridDesign& own = Own(host);
+        for (const int tooth : own.Crowned()) model.teeth[tooth];
+        model.margins = own.margins;
+        model.implants = own.implants;
+        for (const auto& [part, mesh] : own.meshes)
+            if (part.first == Roles::ScanBody || part.first == Roles::Implant) model.meshes[part] = mesh;
+    });
+}
+
 Result<WorkflowTable::Designs> HybridTeeth::Begin(const WorkflowCase& material, int step) {
     const auto start = TakeToothScans<CrownDesign>(material, Antagonist);
     if (!start) return tl::unexpected(start.error());
     WorkflowTable::Designs designs;
     for (const CrownDesign& crowns : *start) {
-        if (Status enough = NeedCrown(crowns); !enough) return tl::unexpected(enough.error());
         const auto design = std::make_shared<HybridDesign>();
         static_cast<CrownDesign&>(*design) = crowns;
         design->step = step;
@@ -181,6 +193,7 @@ Result<WorkflowTable::Designs> HybridTeeth::Begin(const WorkflowCase& material, 
         ScanBodies::BeginOnMarkers(*design, material);
         designs.push_back(design);
     }
-    if (designs.empty()) return tl::unexpected(NeedCrown({}).error());
+    CrownDesign none;
+    if (designs.empty()) return tl::unexpected(NeedCrown(none, Job::Silent()).error());
     return designs;
 }

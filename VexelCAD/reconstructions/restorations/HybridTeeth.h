@@ -43,8 +43,11 @@ bool CarriesNoCrown(ToothKind kind);
 const std::vector<std::pair<ToothKind, const char*>>& Offered(const WorkflowTable& table);
 /// As the workflow has them now.
 std::map<int, ToothKind> Find(const xReconstruction& workflow);
-/// New teeth are added. One tooth of the jaw at least keeps a crown.
+/// Refuses a jaw of pontics alone.
+Status NeedCrown(CrownDesign& design, Job& job);
+/// New teeth are added.
 Act<CrownDesign> Set(const std::vector<int>& teeth, ToothKind kind);
+/// One tooth of the jaw at least stays.
 Act<CrownDesign> Remove(int tooth);
 
 /// The same as if the jaw had only such crowns, beside its pontics; nothing where it has none.
@@ -57,6 +60,9 @@ std::function<bool(const Design&)> None(bool (*isOne)(ToothKind));
 
 /// Which teeth a step is about, for StepTeeth.
 bool IsAbout(const Design& design, const QString& panel, int tooth);
+
+/// The jaws to print, with dies of the prepared teeth and analogs of the implants.
+std::unique_ptr<xReconstruction> SetUpModel(const WorkflowTable::Designs& hosts);
 
 /// The first designs. Teeth on implants of the plan, and all that were scanned with scan bodies, stand on these. The
 /// others are prepared. Pontics may stand beyond the last one.

@@ -44,6 +44,7 @@ struct Made {
 Made Leave(const RowTable& table, const SharedStep& step, const SharedStep& to) {
     // Where teeth on implants may stand beside the others, directions are found once all is known of them.
     const Acts turn = If(table.Is(Row::Mixed), {FindDirections});
+    if (&step == &Steps::TeethAssignment) return {{HybridTeeth::NeedCrown}, {}};
     if (&step == &Steps::MarginLines)
         return {table.On(HasLine, {NeedMargins, CutPreparedTeeth, NeedOwnMargins}) +
                     If(!table.Is(Row::Mixed), {FindDirections}),

@@ -27,6 +27,7 @@
 #include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
+#include "VexelCAD/reconstructions/hybrids/Formaxa.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/inlays/InlayWorkflow.h"
@@ -751,6 +752,10 @@ WorkflowCase OldDenture() {
     return old;
 }
 
+Cases StumpAndImplant() {
+    return {{"mixed", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), nullptr}};
+}
+
 /// What the others begin with, by their elements.
 const std::map<QString, std::function<Cases()>> Own{
     {Restorations::Table(Restorations::Crowns).element,
@@ -788,10 +793,8 @@ const std::map<QString, std::function<Cases()>> Own{
      [] {
          return Cases{PlanImplants({{35, {}}, {36, {Tooth::Type::Pontic}}, {37, {}}})};
      }},
-    {Hybrid::Table().element,
-     [] {
-         return Cases{{"mixed", {{35, {}}, {46, {}}}, MakeArch(Implanted(), {.triangles = 40'000}), nullptr}};
-     }},
+    {Hybrid::Table().element, StumpAndImplant},
+    {Formaxa::Table().element, StumpAndImplant},
     {HybridWaxup::Table().element,
      [] {
          return Cases{{"mixed",
