@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/reconstructions/shells/PreOpSteps.h"
 #include "VexelCAD/reconstructions/shells/ShellCrowns.h"
+#include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -87,6 +88,23 @@ std::unique_ptr<xReconstruction> OpenCrowns(const WorkflowTable& table, const Wo
     return Guests::Open<CrownDesign>(table, start);
 }
 
+/// Teeth that keep their own shapes have nothing to be tried on.
+bool HasNewShapes(const CrownDesign& design) {
+    return std::ranges::any_of(design.Restored(), [&](int tooth) {
+        xPolyData *const crown = design.Mesh(Crown, tooth), *const own = design.Mesh(Natural, tooth);
+        return crown && (!own || !std::ranges::equal(crown->Points(), own->Points()));
+    });
+}
+
+/// The patient tries the new teeth on before his own are prepared.
+std::unique_ptr<xReconstruction> OpenMockup(const WorkflowTable::Designs& hosts) {
+    std::map<int, MeshPtr> crowns;
+    for (const auto& host : hosts)
+        for (const int tooth : static_cast<const CrownDesign&>(*host).Restored())
+            if (const MeshPtr crown = host->Shared(Crown, tooth)) crowns[tooth] = crown;
+    return MockupWorkflow::OpenOfStanding(hosts, crowns);
+}
+
 std::unique_ptr<xReconstruction> OpenModel(const WorkflowTable::Designs& hosts) {
     constexpr int Shape = 1;
     WorkflowTable::Designs start;
@@ -147,7 +165,15 @@ Act<CrownDesign> ThimblePreOp::Redirect(int tooth, const ml::vec3f& direction) {
 }
 
 const WorkflowTable& ThimblePreOp::Table() {
-    enum Step : int { Abutments = 4, Modelled = 5, OnCrowns = 6, OnShells = 7, ModelShape = 10, Printed = 11 };
+    enum Step : int {
+        Abutments = 4,
+        Modelled = 5,
+        OnCrowns = 6,
+        OnShells = 7,
+        ModelShape = 10,
+        Printed = 11,
+        Mockup = 12
+    };
     static const WorkflowTable table = [] {
         Workflow<CrownDesign> own(31, "ThimblePreOpReconstruction", QT_TR_NOOP("Thimble Pre-Op"),
                                   "ThimblePreOpOpposingReconstructionsMap");
@@ -161,8 +187,10 @@ const WorkflowTable& ThimblePreOp::Table() {
                 .next(0, OnCrowns, QT_TR_NOOP("Crown && Bridge"))
                 .next(1, OnShells, QT_TR_NOOP("Egg Shell"))
                 .next(2, ModelShape, QT_TR_NOOP("Model"))
+                .next(3, Mockup, QT_TR_NOOP("Mock-up")).when(HasNewShapes)
             .step(OnCrowns, QT_TR_NOOP("Crown & Bridge"), "")
             .step(OnShells, QT_TR_NOOP("Egg Shell"), "")
+            .step(Mockup, QT_TR_NOOP("Mock-up"), "")
             .step(ModelShape, QT_TR_NOOP("Model"), "").shows({{Prepared, 1}})
                 .next(0, Printed, QT_TR_NOOP("Next Step"), {PutOnModel})
             .step(Printed, QT_TR_NOOP("Free Form Modeling"), "ThimbleModel").makes({PrintedModel}).shows({{PrintedModel, 1}});
@@ -170,6 +198,7 @@ const WorkflowTable& ThimblePreOp::Table() {
         own.steps.at(OnCrowns).guest = [](const auto& hosts) { return OpenCrowns(Crowns(), hosts); };
         own.steps.at(OnShells).guest = [](const auto& hosts) { return OpenCrowns(Shells(), hosts); };
         own.steps.at(ModelShape).guest = OpenModel;
+        own.steps.at(Mockup).guest = OpenMockup;
         own.kind = &DesignKind::Of<PreOpDesign>();
         return own;
     }();

@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 
+#include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/smile/SmileDesign.h"
 
 namespace {
@@ -28,7 +29,35 @@ const Workflow<SetupDesign> MockupWorkflow::Table =
         .guest(OpenSmile)
         .next(0, DigitalWaxup::Blockout, QT_TR_NOOP("Next Step"));
 
+const WorkflowTable& MockupWorkflow::OfStanding() {
+    enum Step : int { Modelled = 3, FreeForm = 4, ModelBuilder = 11 };
+    static const WorkflowTable table = [] {
+        WorkflowTable own = MakeTable(11, "CrownBridgeMockupReconstruction", QT_TR_NOOP("Mock-up"),
+                                      "CBMOpposingReconstructionsMap", Overlay)
+                                .Renumbered({{DigitalWaxup::Blockout, DigitalWaxup::Blockout},
+                                             {Modelation, Modelled},
+                                             {Anatomy, FreeForm},
+                                             {ModelSetup, ModelBuilder}});
+        auto& first = own.steps.begin()->second;
+        first.ways = {{0, Modelled, QT_TR_NOOP("Next Step"), {}, {}}};
+        for (const Act<SetupDesign>& act :
+             {Act<SetupDesign>(::Blockout::Need<SetupDesign>), Act<SetupDesign>(SetupWorkflow::KeepScan),
+              StandTeeth(SetupWorkflow::Planned), Act<SetupDesign>(JoinTeeth)})
+            first.ways.front().acts.push_back(Workflow<SetupDesign>::Any(act));
+        own.steps.at(Modelled).makes.insert({SetupWorkflow::Gum, SetupWorkflow::Body});
+        own.steps.at(FreeForm).ends = true;
+        return own;
+    }();
+    return table;
+}
+
+std::unique_ptr<xReconstruction> MockupWorkflow::OpenOfStanding(const WorkflowTable::Designs& hosts,
+                                                                const std::map<int, MeshPtr>& standing) {
+    return OpenPart(OfStanding(), hosts, {}, standing);
+}
+
 void MockupWorkflow::Register() {
+    Guests::Register<SetupDesign>(OfStanding());
     xSmileDesignReconstruction::Register();
     Workflows::Register<SetupDesign>(
         Table, "SmileSetup",

@@ -16,6 +16,11 @@ inline constexpr Role Overlay{"DigitalWaxupId", TCADObjectType::Crown, "Mock-up"
 inline constexpr int Smile = 20;
 
 extern const Workflow<SetupDesign> Table;
+/// With teeth that stand already, as a guest: they are joined and modelled, and lift off the patient's own.
+const WorkflowTable& OfStanding();
+/// `standing`: the new teeth of all hosts.
+std::unique_ptr<xReconstruction> OpenOfStanding(const WorkflowTable::Designs& hosts,
+                                                const std::map<int, MeshPtr>& standing);
 
 /// What the program of a milling partner reads beside the mesh of the mock-up, as XML: its teeth, and where it ends on
 /// the patient's own.

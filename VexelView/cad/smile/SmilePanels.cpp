@@ -80,7 +80,7 @@ private:
 /// Of what is put over the patient's teeth; one that falls apart can't be put on in one go.
 int CountPieces(const xReconstruction& workflow) {
     int most = 0;
-    if (workflow.GetWizardStep() == Anatomy)
+    if (workflow.Panel() == "MockupAnatomy")
         for (const auto& design : workflow.Take())
             if (xPolyData* const body = design->Mesh(Overlay))
                 most = std::max(most, static_cast<int>(body->GetNumberOfRegions()));
@@ -99,7 +99,7 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
         auto* const panel = new QWidget(parent);
         auto* const column = new QVBoxLayout(panel);
         column->setContentsMargins(0, 0, 0, 0);
-        if (workflow.GetWizardStep() == Modelation) {
+        if (workflow.Panel() == "MockupModelation") {
             auto& own = dynamic_cast<SetupReconstruction&>(workflow);
             column->addWidget(new ContactsBar(workflow, Merged, panel));
             column->addWidget(new OcclusalCut(own, form, CutOcclusal, panel));
@@ -149,10 +149,11 @@ void RegisterSmilePanels() {
     RegisterEditPanel("MockupModelation", "MockupModelationTools", Merged);
     RegisterEditPanel("MockupAnatomy", "MockupAnatomyTools", Overlay);
     RegisterEditPanel("MockupModel", "MockupModelTools", PrintedModel);
-    for (const WorkflowTable& table : {MockupWorkflow::Table, DigitalWaxup::Table}) {
-        WorkflowPanels::RegisterExport(table.element, Overlay, ExportMockups);
-        WorkflowPanels::RegisterEnd(table.element, [](xReconstruction& workflow, TMainForm& form) {
-            if (workflow.GetWizardStep() == Model)
+    for (const WorkflowTable* const table : {static_cast<const WorkflowTable*>(&MockupWorkflow::Table),
+                                             static_cast<const WorkflowTable*>(&DigitalWaxup::Table), &OfStanding()}) {
+        WorkflowPanels::RegisterExport(table->element, Overlay, ExportMockups);
+        WorkflowPanels::RegisterEnd(table->element, [](xReconstruction& workflow, TMainForm& form) {
+            if (workflow.Panel() == "MockupModel")
                 ToPlan(workflow, form, {{PrintedModel, "Mock-up Model"}},
                        QObject::tr("The model is in the plan. Its file is written on the export page."));
             else
