@@ -3,6 +3,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
+#include "VexelCAD/library/gingiva/FollowTeeth.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -89,6 +90,14 @@ Status ReplaceOwnTeeth(SetupDesign& design, Job& job) {
 
 }  // namespace
 
+namespace {
+
+int PrintOf(xPolyData& mesh) {
+    return static_cast<int>(mesh.GetHash(0));
+}
+
+}  // namespace
+
 Status DigitalWaxup::JoinTeeth(SetupDesign& design, Job& job) {
     QStringList apart;
     const std::vector<int> row = TeethOf(design);
@@ -113,7 +122,10 @@ Status DigitalWaxup::JoinTeeth(SetupDesign& design, Job& job) {
             ? QString()
             : QObject::tr("No connector fits between these teeth. They stay apart: %1").arg(apart.join(", "));
     for (const xPolyDataPtr& bar : bars) bodies.push_back(bar.get());
-    return UniteAll(bodies, job).map([&](xPolyDataPtr&& merged) { design.Set(Merged, 0, std::move(merged)); });
+    return UniteAll(bodies, job).map([&](xPolyDataPtr&& merged) {
+        design.joined = PrintOf(*merged);
+        design.Set(Merged, 0, std::move(merged));
+    });
 }
 
 Act<SetupDesign> DigitalWaxup::CopyParts(const std::set<Role>& roles) {
@@ -154,9 +166,62 @@ Status NeedBase(SetupDesign& design, Job& job) {
     return design.Mesh(DentureBase) ? Status() : GrowGum(design, {}, job);
 }
 
-/// The gum that is there rises to the necks as they are now.
+/// Where the teeth stood when they were joined, while the user places them once more.
+constexpr Role Stood{"JoinedToothId", TCADObjectType::Generic, "Tooth"};
+
+Status KeepPlaces(SetupDesign& design, Job&) {
+    for (const auto& [part, mesh] : std::map(design.meshes))
+        if (part.first == Body) design.meshes[{Stood, part.second}] = mesh;
+    return {};
+}
+
+Status ForgetPlaces(SetupDesign& design, Job&) {
+    std::erase_if(design.meshes, [](const auto& own) { return own.first.first == Stood; });
+    return {};
+}
+
+/// Those that have moved since; nothing where the jaw has other teeth now, or hadn't been joined.
+std::optional<std::vector<gingiva::MovedTooth>> FindMoved(const SetupDesign& design) {
+    std::vector<gingiva::MovedTooth> moved;
+    std::size_t stood = 0;
+    for (const auto& [part, mesh] : design.meshes) {
+        if (!(part.first == Stood)) continue;
+        ++stood;
+        xPolyData* const now = design.Mesh(Body, part.second);
+        if (!now || !std::ranges::equal(now->Triangles(), mesh->Triangles())) return {};
+        if (!std::ranges::equal(now->Points(), mesh->Points())) moved.emplace_back(mesh.get(), now);
+    }
+    if (stood == 0 || stood != TeethOf(design).size()) return {};
+    return moved;
+}
+
+/// What the user's hand has shaped stays while every tooth stands where it did.
+Status NeedJoined(SetupDesign& design, Job& job) {
+    const auto moved = FindMoved(design);
+    xPolyData* const merged = design.Mesh(Merged);
+    if (merged && moved && moved->empty()) return {};
+    const bool isShaped = merged && design.joined && PrintOf(*merged) != design.joined;
+    if (isShaped)
+        if (Status agreed = design.Confirm(
+                QObject::tr("Teeth were changed after they had been joined. What was shaped on them since will be lost."
+                            "\n\nGo on all the same?")
+                    .toStdString());
+            !agreed)
+            return agreed;
+    return JoinTeeth(design, job);
+}
+
+/// The gum that is there rises to the necks as they are now. Once it has done that it goes with its teeth.
 Status AttachGum(SetupDesign& design, Job& job) {
     if (!design.Mesh(DentureBase)) return {};
+    if (const auto moved = FindMoved(design); moved && design.Mesh(Roles::BlockoutSurface)) {
+        if (moved->empty()) return {};
+        xPolyDataPtr gum = MakePolyData();
+        gum->DeepCopy(design.Mesh(DentureBase));
+        gingiva::FollowTeeth(*gum, design.Mesh(Roles::BlockoutSurface), *moved);
+        design.Set(DentureBase, 0, std::move(gum));
+        return {};
+    }
     std::vector<gingiva::Collar> collars;
     for (const NeckLine& neck : FindNeckLines(design)) collars.push_back({neck.points, neck.stands.z});
     return GrowGum(design, collars, job);
@@ -247,8 +312,8 @@ Workflow<SetupDesign> DigitalWaxup::MakeTable(int type, const char* element, con
         .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Roles::Model, 1}}).guest(OpenSegmentation)
             .next(0, Placement, QT_TR_NOOP("Teeth Placement"), {ReplaceOwnTeeth})
         .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes(placed)
-            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}})
-            .next(0, Modelation, QT_TR_NOOP("Modelation"), {AttachGum, JoinTeeth})
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}, {Stood, 0}})
+            .next(0, Modelation, QT_TR_NOOP("Modelation"), {AttachGum, NeedJoined, ForgetPlaces})
             .next(1, GingivaBase, QT_TR_NOOP("Gingiva"), {::Blockout::Need<SetupDesign>})
                 .when([](const SetupDesign& design) { return !design.Mesh(DentureBase); })
         .step(GingivaBase, QT_TR_NOOP("Gingiva Base"), "GingivaBase").makes({DentureBase})
@@ -265,7 +330,7 @@ Workflow<SetupDesign> DigitalWaxup::MakeTable(int type, const char* element, con
             .next(0, Anatomy, QT_TR_NOOP("Anatomy Only"), {MakeWaxup(finished)}).when(Has(Merged))
             .next(1, ModelShape, QT_TR_NOOP("Model")).when(Has(Merged))
             .next(2, ModelSetup, QT_TR_NOOP("Model Setup"), {MakeWaxup(finished)}).when(Has(Merged))
-            .next(11, Placement, QT_TR_NOOP("Modify Teeth Placement"), {CopyParts(placed)})
+            .next(11, Placement, QT_TR_NOOP("Modify Teeth Placement"), {KeepPlaces, CopyParts(placed)})
         .step(Anatomy, QT_TR_NOOP("Free Form Modeling"), "MockupAnatomy").makes({finished}).shows({{finished, 1}, {Gum, 1}})
         .step(ModelSetup, QT_TR_NOOP("Model Setup"), "").shows({{finished, 1}}).guest(SetUpModel)
         .step(ModelShape, QT_TR_NOOP("Model"), "").shows({{Merged, 1}, {DentureBase, 1}}).guest(OpenModel)

@@ -23,6 +23,7 @@ struct SetupDesign : Design, TeethMarks {
     std::vector<teeth::NeckPlace> necks;  ///< as they were drawn
     std::vector<ToothMarker> directions;  ///< in which teeth come off, where the user chose them
     ml::vec3d mirrorPlace, mirrorNormal;  ///< across which a library gets its other side; the normal leads there
+    int joined = 0;                       ///< tells the merged teeth of a mock-up as they were made
     QString remarks;                      ///< what didn't become as it was asked for, a line each
 
     /// Reference planes and lines are counted.
@@ -42,6 +43,7 @@ struct SetupDesign : Design, TeethMarks {
         field("InsertDirections", &SetupDesign::directions);
         field("MirrorPlace", &SetupDesign::mirrorPlace);
         field("MirrorNormal", &SetupDesign::mirrorNormal);
+        field("MergedTeethMade", &SetupDesign::joined);
         field("Remarks", &SetupDesign::remarks);
     }
 };
@@ -104,6 +106,11 @@ Act<SetupDesign> SetNeckLines(int jaw, std::map<int, std::vector<ml::vec3f>> lin
 /// Parts the teeth of both jaws where they cut into each other. `jaws`: all that there are. `cut` gets their names.
 Act<SetupDesign> CutOcclusion(const std::vector<SetupDesign>& jaws, float offset, float roundness,
                               std::shared_ptr<QStringList> cut);
+
+/// Parts neighbours of the jaw by a flat gap where they come nearer to each other. `cut` gets the pairs, `refused` those
+/// that no plane parts.
+Act<SetupDesign> CutInterdental(int jaw, float offset, float roundness, std::shared_ptr<QStringList> cut,
+                                std::shared_ptr<QStringList> refused);
 
 /// Takes off bodies what reaches beyond the surface of their jaw, if it has one, and leaves a gap of `offset` mm. `cut`
 /// counts those that changed.

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/gingiva/FollowTeeth.h"
 #include "VexelCAD/library/gingiva/GrowGum.h"
 #include "VexelCAD/library/guides/KeepOff.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/tests/shapes.h"
 #include "VexelCAD/library/volume/tests/arch.h"
 
 using ml::vec3d;
@@ -82,4 +84,29 @@ TEST(GrowGum, IsAsThickAsAskedWhereNoToothStands) {
     EXPECT_GT(inner, 500);
     EXPECT_GT(outer, 500);
     EXPECT_LT(other, (inner + outer) / 50);
+}
+
+TEST(FollowTeeth, LeadsTheNeckWithItsToothAndLeavesTheJaw) {
+    const Place place;
+    const auto gum = gingiva::GrowGum(place.jaw.get(), {place.outline}, {place.Neck(3)}, {});
+    ASSERT_TRUE(gum) << gum.error().text;
+    const vec3f middle(place.ridge + place.up * 5.), way(place.along * 0.8);
+    const auto before = MakeBall(40, 3.2f, middle), now = MakeBall(40, 3.2f, middle + way);
+    const auto old = (*gum)->Points();
+    const std::vector<vec3f> from(old.begin(), old.end());
+    gingiva::FollowTeeth(**gum, place.jaw.get(), {{before.get(), now.get()}});
+    EXPECT_FALSE(Meet(gum->get(), place.jaw.get()));
+    const auto tooth = before->polygon_tree();
+    int atNeck = 0;
+    for (std::size_t i = 0; i < from.size(); ++i) {
+        const vec3f moved = (*gum)->Points()[i] - from[i];
+        const float away = std::sqrt(tooth->closest(from[i]).distance2);
+        if (away > 6) {
+            EXPECT_EQ(length(moved), 0);
+        }
+        if (away > 0.2f || dot(vec3d(from[i]) - place.ridge, place.up) < 2) continue;
+        ++atNeck;
+        EXPECT_LT(length(moved - way), 0.1);
+    }
+    EXPECT_GT(atNeck, 20);
 }
