@@ -4,6 +4,7 @@
 #include "VexelCAD/library/bridges/Cuts.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/mesh/concat.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 
@@ -54,6 +55,31 @@ Act<SetupDesign> SetupWorkflow::CutOcclusion(const std::vector<SetupDesign>& jaw
         }
         for (const auto& [tooth, body] : **bodies)
             if (design.Mesh(Body, tooth)) design.meshes[{Body, tooth}] = body;
+        return {};
+    };
+}
+
+Act<SetupDesign> SetupWorkflow::CutInterdental(int jaw, float offset, float roundness, std::shared_ptr<QStringList> cut,
+                                               std::shared_ptr<QStringList> refused) {
+    return [=](SetupDesign& design, Job& job) -> Status {
+        if (design.jaw != jaw) return {};
+        const float gap = std::max(offset, 0.f);
+        std::vector<int> row;
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == Body && mesh) row.push_back(part.second);
+        std::ranges::sort(row, {}, teeth::OrderOf);
+        for (std::size_t i = 1; i < row.size(); ++i) {
+            const int tooth = row[i - 1], next = row[i];
+            xPolyData *const one = design.Mesh(Body, tooth), *const other = design.Mesh(Body, next);
+            if (one->polygon_tree()->close_pairs(*other->polygon_tree(), gap).empty()) continue;
+            const ml::vec3f up(design.up);
+            auto parted = bridges::CutInterdental({one, nullptr, up}, {other, nullptr, up}, gap, roundness, job);
+            if (job.IsCancelled()) return Cancelled();
+            (parted ? cut : refused)->append(ToothText(tooth) + '-' + ToothText(next));
+            if (!parted) continue;
+            design.Set(Body, tooth, std::move((*parted)[0]));
+            design.Set(Body, next, std::move((*parted)[1]));
+        }
         return {};
     };
 }

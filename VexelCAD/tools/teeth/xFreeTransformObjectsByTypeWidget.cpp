@@ -388,6 +388,7 @@ void RegisterTeethTools() {
     RegisterMeshTool<xTeethLibraryPlacementWidget>();
     RegisterMeshTool<xTeethLibraryGingivalAttachmentsWidget>();
     RegisterMeshTool<xTeethOcclusionCutWidget>();
+    RegisterMeshTool<xTeethInterdentalCutWidget>();
     RegisterMeshTool<xAddReferencePlaneWidget>();
     RegisterMeshTool<xAddReferenceLineWidget>();
 }

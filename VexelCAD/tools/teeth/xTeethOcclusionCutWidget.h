@@ -31,3 +31,15 @@ public:
 private:
     xTeethOcclusionCutParams m_params;
 };
+
+/// The same for neighbours.
+class xTeethInterdentalCutWidget : public xTeethOcclusionCutWidget {
+public:
+    static constexpr TTool Kind{57};
+
+    explicit xTeethInterdentalCutWidget(xMeshLabel* object) : xTeethOcclusionCutWidget(object) {
+        SetHint(QObject::tr("Neighbours are cut where they reach into each other."));
+    }
+
+    QString GetLabel() const override { return QObject::tr("Cut Interdental Intersections"); }
+};

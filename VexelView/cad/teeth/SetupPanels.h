@@ -93,6 +93,7 @@ private:
     void ChangeTeeth(const QString& what, const Act<SetupDesign>& act, const std::vector<int>& then);
     void Delete(const std::vector<int>& teeth);
     void CutOcclusion();
+    void CutInterdental();
     void AddReferenceButton(QHBoxLayout* row, const Role& kind);
     void AddFollower(QHBoxLayout* row, const char* name, const QString& title, const char* element,
                      const char* design);

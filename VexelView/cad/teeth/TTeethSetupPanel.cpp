@@ -49,6 +49,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 using namespace SetupWorkflow;
 
@@ -170,6 +171,7 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
     }
     auto* const parted = new QHBoxLayout;
     m_items->addLayout(parted);
+    button(parted, "btnInterdentalCut", tr("Cut Interdental Intersections"), [this] { CutInterdental(); });
     if (m_workflow.Take().size() > 1)
         button(parted, "btnOcclusionCut", tr("Cut Occlusion Intersections"), [this] { CutOcclusion(); });
     m_items->addWidget(new TActiveToolWidget(this));
@@ -361,6 +363,23 @@ void TTeethSetupPanel::CutOcclusion() {
             m_form.ShowInfo(cut->isEmpty() ? tr("No teeth cut into each other.")
                                            : tr("These teeth were cut: %1.").arg(cut->join(' ')));
         ShowTeeth();  // no tool yet: it would keep the cut from being undone
+    };
+}
+
+void TTeethSetupPanel::CutInterdental() {
+    auto* const tool = StartOther<xTeethInterdentalCutWidget>({Gum, 0});
+    if (!tool) return;
+    tool->OnCut = [this, title = tool->GetLabel()](float offset, float roundness) {
+        xDocument::GetInputMode()->ResetTools(false);
+        const auto cut = std::make_shared<QStringList>(), refused = std::make_shared<QStringList>();
+        if (Change(title, SetupWorkflow::CutInterdental(Jaw(), offset, roundness, cut, refused)))
+            m_form.ShowInfo(cut->isEmpty() ? tr("No teeth cut into each other.")
+                                           : tr("These teeth were cut: %1.").arg(cut->join(' ')));
+        if (!refused->isEmpty())
+            xError::ShowError(
+                tr("These teeth weren't cut, as no plane parts them: %1. Move them apart.").arg(refused->join(' ')),
+                title);
+        ShowTeeth();
     };
 }
 

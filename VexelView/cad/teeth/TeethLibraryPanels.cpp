@@ -62,7 +62,7 @@ public:
         : TTeethSetupPanel(workflow, form, parent) {
         HideButtons({"btnReplace", "btnDeleteTooth", "btnMirrorTeeth", "btnGingivalAttachments", "btnReferencePlanes",
                      "btnReferenceLines", "btnManualMode", "btnChainMode", "btnAnatomicalMode", "btnReorientate",
-                     "btnOcclusionCut", "btnExportTeethLibrary"});
+                     "btnInterdentalCut", "btnOcclusionCut", "btnExportTeethLibrary"});
         dispatch([this] { EditNecks(); });
     }
 };
