@@ -13,6 +13,18 @@ def import_prosthesis(series):
     menu("Double scan > Upper jaw prosthesis DICOM > Import DICOM folder")
 
 
+def import_anatomy(name, count, answer=None):
+    """Another of the same kind brings the question what becomes of the first."""
+    phantom("scan", Path.home() / name, "--triangles", "2000")
+    press(label="Import/Create")
+    file_dialog(Path.home() / name)
+    menu("Import 3D object > Anatomy")
+    if answer:
+        press(label=answer, window="showWarningDialog")
+    wait_for(label=f"3D Objects ({count})", patience=LOAD)
+    return {path.stem for path in next(Path.home().rglob("Storage")).glob("*/Projects/*.stl")}
+
+
 def series():
     return {path.parent.name for path in next(Path.home().rglob("Storage")).glob("*/*/*.dcm")}
 
@@ -27,6 +39,10 @@ press("okButton", window="showWarningDialog", patience=LOAD)
 wait_for(label="Images: 96", patience=LOAD)
 picture("create-1-prosthesis")
 assert first not in series() and len(series()) == 2, "the new one takes the old one's place"
+
+assert import_anatomy("first.stl", 1) == {"[Anatomy]first"}
+assert import_anatomy("second.stl", 2, "No") == {"[Anatomy]first", "[Anatomy]second"}
+assert import_anatomy("third.stl", 1, "Yes") == {"[Anatomy]third"}
 
 scan = Path.home() / "lower.stl"
 phantom("scan", scan, "--triangles", "20000")

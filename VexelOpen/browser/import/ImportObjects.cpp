@@ -29,3 +29,10 @@ Result<QStringList> NameByKind(const QStringList& meshes, const QString& kind, c
     }
     return copies;
 }
+
+QStringList FindByKind(const QString& kind, const QString& folder) {
+    QStringList found;
+    for (const QFileInfo& file : QDir(folder).entryInfoList({"*.stl", "*.ply", "*.obj", "*.off", "*.x3d"}, QDir::Files))
+        if (file.fileName().startsWith('[' + kind + ']', Qt::CaseInsensitive)) found << file.filePath();
+    return found;
+}

@@ -46,8 +46,8 @@ void Languages::Install(const QString& code) {
     for (const QPointer<QTranslator>& old : installed) delete old.data();
     installed.clear();
     const int language = Read().current;
-    for (const QStringList& files :
-         {Files("Opener", "default.qm"), Files("Viewer", "vexelview_en.qm"), Files("System", "qt_default.qm")}) {
+    for (const QStringList& files : {Files("Opener", "default.qm"), Files("System", "qt_default.qm"),
+                                     Files("Viewer", "vexelview_en.qm"), Files("CAD", "vexelcad_en.qm")}) {
         const QString file = HOMEDIR + "language/" + files.value(language);
         auto* const translator = new QTranslator(qApp);
         if (!files.value(language).isEmpty() && translator->load(file) &&

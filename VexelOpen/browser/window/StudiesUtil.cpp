@@ -91,6 +91,16 @@ Status StudiesUtil::importBMP(TDatabase& database, const QString& file, const QS
     return storage.Keep();
 }
 
+Status StudiesUtil::deleteMesh(const TDatabase& database, const QString& file) {
+    if (Status may = database.checkWritable(); !may) return may;
+    if (!QFile::remove(file)) return Fail(Failure::Kind::Io, "The file can't be removed: " + file.toStdString());
+    const QString name = QFileInfo(file).path() + '/' + QFileInfo(file).completeBaseName();
+    for (const char* other : {".stl", ".ply", ".obj", ".off", ".x3d"})
+        if (QFile::exists(name + other)) return {};  // which may have the same companions
+    for (const char* companion : {".thumb.png", ".png", ".jpg"}) QFile::remove(name + companion);
+    return {};
+}
+
 Status StudiesUtil::deletePicture(TDatabase& database, const QString& file, const QString& studyId) {
     if (Status may = database.checkWritable(); !may) return may;
     if (!QFile::remove(file)) return Fail(Failure::Kind::Io, "The file can't be removed: " + file.toStdString());

@@ -5,14 +5,11 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QMenu>
-#include <QRegularExpression>
 #include <QScreen>
 #include <QSettings>
-#include <QTemporaryDir>
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
 #include "VexelOpen/browser/edit/editStudy.h"
-#include "VexelOpen/browser/import/ImportObjects.h"
 #include "VexelOpen/browser/import/ImportRun.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/PLManager.h"
@@ -134,21 +131,6 @@ void VexelOpen::checkProjectAutoSave() {
 void VexelOpen::ShowStudy(const QString& studyId) {
     m_list->beginTransientStudyPin(studyId);
     m_list->reloadAndSelectStudy(studyId);
-}
-
-bool VexelOpen::importObject(QString kind, const QString& targetStudy) {
-    const QString title = tr("Import 3D object");
-    if (kind.isEmpty()) kind = GetInputText(this, title, tr("Insert STL type")).trimmed();
-    kind.remove(QRegularExpression("[\\[\\]/\\\\:*?\"<>|]"));
-    if (kind.isEmpty()) return false;
-    const QStringList files =
-        QFileDialog::getOpenFileNames(this, title, ReadStringSetting("Import", "ImportFile", QDir::homePath()),
-                                      tr("3D Files") + " (*.stl *.ply *.obj *.off *.x3d)");
-    if (files.isEmpty()) return false;
-    WriteStringSetting("Import", "ImportFile", QFileInfo(files.front()).path());
-    const QTemporaryDir named;
-    const Result<QStringList> copies = NameByKind(files, kind, named.path());
-    return Succeeded(copies, title, this) && importSources(*copies, targetStudy);
 }
 
 bool VexelOpen::importMenuPressed(const QString& what, const QString& targetStudy) {

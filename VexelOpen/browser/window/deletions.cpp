@@ -91,12 +91,10 @@ void VexelOpen::deleteFilePressed(const QString& studyId, const QString& fileNam
     const QFileInfo info(file->filepath());
     if (file->type() == "image") {
         Report(StudiesUtil::deletePicture(m_database, info.filePath(), studyId), this);
+    } else if (file->type() == "stl") {
+        Report(StudiesUtil::deleteMesh(m_database, info.filePath()), this);
     } else if (!m_database.isWritable() || !QFile::remove(info.filePath())) {
         Report(Fail(Failure::Kind::Io, "The file can't be removed: " + info.filePath().toStdString()), this);
-    } else if (file->type() == "stl") {
-        // A mesh takes its texture and its small picture along.
-        for (const char* companion : {".thumb.png", ".png", ".jpg"})
-            QFile::remove(info.path() + '/' + info.completeBaseName() + companion);
     }
     m_list->updateStudy(studyId);
 }

@@ -1,8 +1,10 @@
 // What VexelOpen adds to one patient besides images and projects.
 
 #include <QFileDialog>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
+#include "VexelOpen/browser/import/ImportObjects.h"
 #include "VexelOpen/browser/import/ScannerProgram.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
@@ -14,6 +16,7 @@
 #include "VexelOpen/study/importDir.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -27,6 +30,39 @@ bool VexelOpen::AddFiles(const QString& targetStudy, const QString& folder, cons
         tr("Importing"), [&](Job& job) { return AddStudyFiles(m_database, targetStudy, folder, files, job); });
     if (!Succeeded(added, tr("Import"), this)) return false;
     ShowStudy(targetStudy);
+    return true;
+}
+
+bool VexelOpen::importObject(QString kind, const QString& targetStudy) {
+    const QString title = tr("Import 3D object");
+    if (kind.isEmpty()) kind = GetInputText(this, title, tr("Insert STL type")).trimmed();
+    kind.remove(QRegularExpression("[\\[\\]/\\\\:*?\"<>|]"));
+    if (kind.isEmpty()) return false;
+    // A patient may have several faces, but seldom means to have two scans of one jaw.
+    QStringList replaced;
+    if (kind != "Face Scan") replaced = FindByKind(kind, m_database.folder() + "/Storage/" + targetStudy + "/Projects");
+    if (!replaced.isEmpty()) {
+        const int chosen = xError::AskQuestion(tr("STL type of this type already exists. Replace existing file?"),
+                                               tr("Warning"), {tr("Yes"), tr("No"), tr("Cancel")}, this, true);
+        if (chosen != 0 && chosen != 1) return false;
+        if (chosen == 1) replaced.clear();
+    }
+    const QStringList files =
+        QFileDialog::getOpenFileNames(this, title, ReadStringSetting("Import", "ImportFile", QDir::homePath()),
+                                      tr("3D Files") + " (*.stl *.ply *.obj *.off *.x3d)");
+    if (files.isEmpty()) return false;
+    WriteStringSetting("Import", "ImportFile", QFileInfo(files.front()).path());
+    const QTemporaryDir named;
+    const Result<QStringList> copies = NameByKind(files, kind, named.path());
+    if (!Succeeded(copies, title, this) || !importSources(*copies, targetStudy)) return false;
+    QSet<QString> names;
+    for (const QString& copy : *copies) names << QFileInfo(copy).fileName();
+    // The old one goes only once the new one is there.
+    for (const QString& old : replaced)
+        if (!names.contains(QFileInfo(old).fileName()) &&
+            !Succeeded(StudiesUtil::deleteMesh(m_database, old), title, this))
+            break;
+    if (!replaced.isEmpty()) m_list->updateStudy(targetStudy);
     return true;
 }
 
