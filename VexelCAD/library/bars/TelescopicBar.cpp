@@ -160,6 +160,25 @@ struct Lid {
     }
 };
 
+/// Takes small loops out of a rim, as narrow places get when they are moved. False when it crosses itself for good.
+bool Untangle(std::vector<vec3f>& rim) {
+    constexpr int Most = 12;  // points in a loop
+    const auto count = static_cast<int>(rim.size());
+    ml::plane::triangulation flat;
+    for (int tries = 0; tries < count; ++tries) {
+        std::vector<point> places;
+        for (const vec3f& p : rim) places.push_back({p.x, p.y});
+        if (flat.run_polygon(places) != ml::plane::outcome::crossed) return true;
+        auto [from, to] = flat.crossing();
+        if ((to - from + count) % count > count / 2) std::swap(from, to);
+        const int between = (to - from + count) % count;
+        if (between > Most) return false;
+        const vec3f middle = (rim[(from + 1) % count] + rim[to]) / 2.f;
+        for (int i = 1; i <= between; ++i) rim[(from + i) % count] = middle;
+    }
+    return false;
+}
+
 xPolyDataPtr Close(const std::vector<std::vector<vec3f>>& rings, const ml::frame& frame,
                    const std::function<double(const vec3d&)>& top) {
     const auto around = static_cast<long long>(rings.front().size());
@@ -398,11 +417,14 @@ class Moves {
 public:
     Moves(const Band& band, const abutments::Rings& curves) : m_band(band) {
         if (curves.size() != Band::Count) return;
+        constexpr double Moved = 1e-3;
         std::map<std::size_t, Section> known;
         for (std::size_t j = 0; j < curves.front().size(); ++j) {
             const std::size_t place = band.Nearest(curves.front()[j]);
+            known[place];
             for (std::size_t curve = Band::Shoulder; curve < Band::Count; ++curve)
-                known[place][curve] = band.frame.In(curves[curve][j]) - band.At(place, curve);
+                if (const vec3d way = band.frame.In(curves[curve][j]) - band.At(place, curve); length(way) > Moved)
+                    known[place][curve] = way;
         }
         if (known.size() < 3) return;
         const std::vector<std::pair<std::size_t, Section>> all(known.begin(), known.end());
@@ -506,15 +528,16 @@ Result<xPolyDataPtr> MakeTelescopicBar(TelescopicPlan& plan, xPolyData* gum, Job
     const Moves moves(*band, plan.curves);
     const std::size_t around = band->margin.size();
     std::vector<std::vector<vec3f>> rings;
-    std::vector<vec3d> raised;  // places of the top's edge, and how much higher they lie than the plane
     for (std::size_t i = 0; i < around; ++i) {
         const Profile profile = band->ProfileAt(i, plan.params.Roundness);
         rings.resize(profile.steps.size(), std::vector<vec3f>(around));
         for (std::size_t k = 0; k < rings.size(); ++k)
             rings[k][i] = vec3f(band->At(i, profile.steps[k]) + moves.At(i, profile.steps[k][1]));
-        const vec3f& edge = rings.back()[i];
-        raised.emplace_back(edge.x, edge.y, edge.z - band->TopAt(vec3d(edge)));
     }
+    if (!Untangle(rings.back()))
+        return Fail(Failure::Kind::NoResult, "The bar has no room there. Move its curves apart, or its margin line.");
+    std::vector<vec3d> raised;  // places of the top's edge, and how much higher they lie than the plane
+    for (const vec3f& edge : rings.back()) raised.emplace_back(edge.x, edge.y, edge.z - band->TopAt(vec3d(edge)));
     const auto top = [&](const vec3d& p) {
         double sum = 0, weights = 0;
         for (const vec3d& edge : raised) {

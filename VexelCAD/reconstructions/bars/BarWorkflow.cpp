@@ -8,6 +8,7 @@
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/curves/splines/SampleSpline.h"
 #include "VexelCAD/library/holes/ExtractMeshRegions.h"
+#include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/SignedVolume.h"
@@ -201,14 +202,17 @@ Status MergeBar(BarDesign& design, Job& job) {
     return CrownWorkflow::CutScrewAccesses(design, job);
 }
 
-/// Its teeth and gum stand over the bar, too.
+/// Teeth stand as high over the gum as if there were no bar, whose abutments have left openings there.
 std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts) {
     WorkflowTable::Designs jaws;
     for (const auto& host : hosts) {
-        const auto jaw = std::make_shared<Design>(*host);
-        if (const MeshPtr covered = MakeJawWithBar(static_cast<const BarDesign&>(*host)))
-            jaw->meshes[{Model, 0}] = covered;
-        jaws.push_back(jaw);
+        const auto jaw = jaws.emplace_back(std::make_shared<Design>(*host));
+        xPolyData* const open = host->Mesh(Model);
+        if (!open) continue;
+        xPolyDataPtr gum = MakePolyData();
+        xMeshLibrary::CopyMesh(open, gum.get(), false, false);
+        if (xMeshLibrary::FillAllHoles(gum.get(), {.taut = true, .keepLongest = true}))
+            jaw->Set(Model, 0, std::move(gum));
     }
     return ::DigitalWaxup::Open(jaws);
 }

@@ -32,8 +32,9 @@ ManageBarPanel::ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidg
             button, &QToolButton::clicked, this, [this, panel = panel] { Open(panel); }, Qt::QueuedConnection);
     }
     for (const auto& [panel, button] : m_buttons) button->setVisible(m_buttons.size() > 1);
-    // How near the bar comes to the gum.
-    if (SurfaceColors* const colors = SurfaceColors::Get())
+    // How near the bar comes to the gum, on which others stand.
+    SurfaceColors* const colors = SurfaceColors::Get();
+    if (colors && workflow.GetWizardStep() == BarWorkflow::BarConstruction)
         for (const auto& design : workflow.Take())
             if (xMeshLabel* const bar = workflow.Find({BarRoles::Bar, 0}, design->jaw))
                 colors->Show(*bar, SurfaceColors::By::Distances, workflow.Find({Roles::Model, 0}, design->jaw));
