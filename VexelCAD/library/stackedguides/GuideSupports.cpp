@@ -40,6 +40,14 @@ Result<xPolyDataPtr> AddNotches(xPolyDataPtr body, const ml::frame& frame, const
     return chain.Take();
 }
 
+/// How high the inner end of a support reaches down.
+double LowestOf(const Support& support, const ml::frame& level) {
+    const vec3d z = normalized(support.Held.Sleeve.Direction);
+    const vec3d end = support.Held.Sleeve.Origin + z * support.Held.Sleeve.Height;
+    const double along = dot(z, level.z);
+    return dot(end - level.origin, level.z) - support.Shape.Diameter / 2 * std::sqrt(std::max(0., 1 - along * along));
+}
+
 void SubtractBores(SolidChain& chain, const std::vector<Support>& supports) {
     for (const Support& support : supports)
         for (xPolyData* const bore : support.Held.Bores) chain.Subtract("The sleeve of " + support.Held.Name, bore);
@@ -162,7 +170,9 @@ Result<xPolyDataPtr> AttachSleeves(xPolyData* piece, const std::vector<Support>&
         const auto column = MakeSupport(sleeve.Held.Sleeve, sleeve.Shape, Deep, 0, job);
         if (!column) return tl::unexpected(column.error());
         const std::string own = step + ": " + sleeve.Held.Name;
-        const auto cut = KeepBetween(column->get(), levels.Reduction, from - overlap, High, own, job);
+        double low = from - overlap;
+        if (sleeve.IsWhole) low = std::min(low, LowestOf(sleeve, levels.Reduction));
+        const auto cut = KeepBetween(column->get(), levels.Reduction, low, High, own, job);
         if (!cut) return tl::unexpected(cut.error());
         chain.Unite(own, cut->get());
     }

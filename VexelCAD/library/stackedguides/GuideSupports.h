@@ -22,6 +22,7 @@ Result<xPolyDataPtr> MakeSupport(const GuideSleeve& sleeve, const SupportShape& 
 struct Support {
     GuideSupport Held;  ///< its sleeve tells the place; the bores are cut out of whatever holds it
     SupportShape Shape;
+    bool IsWhole = false;  ///< it reaches as far as its sleeve, wherever the piece ends that bears it
 };
 
 /// How far a support reaches from its sleeve's outer end, so that all of its end lies in the jaw.

@@ -16,6 +16,7 @@
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/engine/TreeGroups.h"
 #include "VexelCAD/reconstructions/engine/VirtualGingiva.h"
 #include "foundation/jobs/RunWithProgress.h"
 
@@ -718,7 +719,7 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
                     if (xVisualObject* const object = Doc().GetVisualObjectById(id))
                         add(m_table.byTooth && part.second > 0 && !(part.first == ArticulatorPart)
                                 ? QObject::tr("Tooth %1").arg(ToothText(part.second))
-                                : QObject::tr(part.first.name),
+                                : TreeGroups::Find(m_table.element, part.first, *jaw.values),
                             {object}, !isShown(part.first));
     for (const auto& [step, guest] : m_guests)
         for (const auto& group : guest->GetReconstructionObjects(withImported))

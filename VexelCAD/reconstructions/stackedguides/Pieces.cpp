@@ -161,7 +161,7 @@ std::vector<int> SitesOf(const StackedGuideDesign& design, bool pins) {
 
 Held HeldBy(const StackedGuideDesign& design, bool pins) {
     constexpr double Outside = 20, Deep = 30;
-    const double slack = pins ? 0.12 : 0;  // by which a printed hole has to be wider, so that a pin doesn't jam
+    const double slack = pins ? design.pinTolerance : design.sleeveTolerance;
     Held held;
     for (const int number : SitesOf(design, pins)) {
         const StackedSite& site = design.sites.at(number);
@@ -170,6 +170,7 @@ Held HeldBy(const StackedGuideDesign& design, bool pins) {
         support.Held.Name = site.name.toStdString();
         support.Held.Sleeve = site.sleeve;
         support.Shape = site.shape;
+        support.IsWhole = !pins && design.keepsSleeves;
         if (site.parametric) {
             const double radius = (site.holeDiameter + slack) / 2;
             const SleeveAxes axes(site.sleeve);

@@ -7,6 +7,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
+#include "VexelCAD/library/stackedguides/MarkLevel.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 
@@ -35,16 +36,24 @@ xPolyDataPtr Copy(xPolyData* mesh) {
     return copy;
 }
 
-/// Of pins and analogs in printed bone, and of screws in the prosthesis, as far as these are shown.
+/// Of pins and analogs in printed bone, and of screws in the prosthesis.
 std::vector<xPolyData*> HolesIn(const StackedGuideDesign& design, const Role& piece) {
     const auto goesThrough = [&](const Role& role, int site) {
         if (piece == Prosthesis) return role == Pillars;
-        return role == Hole && (piece == BoneModel || (piece == BonePiece && design.sites.at(site).isPin));
+        if (!(piece == BonePiece || piece == BoneModel || piece == ReducedModel)) return false;
+        return role == Hole && (!(piece == BonePiece) || design.sites.at(site).isPin);
     };
     std::vector<xPolyData*> holes;
     for (const auto& [part, mesh] : design.meshes)
         if (goesThrough(part.first, part.second)) holes.push_back(mesh.get());
     return holes;
+}
+
+Result<xPolyDataPtr> Drill(const StackedGuideDesign& design, const Role& piece, xPolyData* body, Job& job) {
+    const auto holes = HolesIn(design, piece);
+    const auto all = UniteAll(holes, job);
+    if (!all) return tl::unexpected(all.error());
+    return SolidChain(body, 1, job).Subtract(piece.name, all->get()).Take();
 }
 
 }  // namespace
@@ -72,7 +81,8 @@ Status FollowPlane(StackedGuideDesign& design, Job& job) {
 /// The bone as it is and as it will be, with the holes for analogs and pins. Only a closed body can be printed.
 Status CreateBoneModels(StackedGuideDesign& design, Job& job) {
     constexpr double High = 1000;
-    xPolyData* const bone = design.Mesh(Model);
+    xPolyData* const bone = design.Mesh(BoneBase) ? design.Mesh(BoneBase) : design.Mesh(Model);
+    for (const Role& role : {BonePiece, BoneModel}) design.meshes.erase({role, 0});
     if (!xMeshLibrary::IsMeshClosed(bone)) return {};
     const stacked::GuideLevels levels = LevelsOf(design);
     struct Printed {
@@ -81,13 +91,10 @@ Status CreateBoneModels(StackedGuideDesign& design, Job& job) {
     };
     for (const auto& [role, high] : {Printed{BonePiece, High}, Printed{BoneModel, 0}}) {
         auto body = stacked::KeepBetween(bone, levels.Reduction, levels.Model, high, role.name, job);
+        if (body && role == BonePiece) body = stacked::MarkLevel(body->get(), levels.Reduction, job);
         if (!body) return tl::unexpected(body.error());
-        if (const auto holes = HolesIn(design, role); !holes.empty()) {
-            const auto all = UniteAll(holes, job);
-            if (!all) return tl::unexpected(all.error());
-            body = SolidChain(std::move(*body), 1, job).Subtract(role.name, all->get()).Take();
-            if (!body) return tl::unexpected(body.error());
-        }
+        body = Drill(design, role, body->get(), job);
+        if (!body) return tl::unexpected(body.error());
         constexpr double Crumb = 0.05;
         body = SolidChain(std::move(*body), 1, job).DropSmall(role.name, Crumb).Take();
         if (!body) return tl::unexpected(body.error());
@@ -163,6 +170,23 @@ static void GoOnBeneath(xPolyData& jaw, const vec3d& up) {
     jaw.PointsModified();
 }
 
+int SettingsOf(const StackedGuideDesign& design, int site) {
+    constexpr int NextKind = 1000;
+    return site + NextKind * static_cast<int>(design.kind);
+}
+
+/// As the user had set it when he was here before. Sizes only hold for the same sleeve.
+static void Restore(StackedGuideDesign& design, int number) {
+    StackedSite& site = design.sites.at(number);
+    const auto known = design.supports.find(SettingsOf(design, number));
+    if (known == design.supports.end()) return;
+    const StackedSite& set = known->second;
+    if (set.sleeve.Diameter == site.sleeve.Diameter && set.sleeveDiameter == site.sleeveDiameter)
+        site.TakeSupport(set);
+    else
+        site.create = set.create;
+}
+
 Status InitializePinSupports(StackedGuideDesign& design, Job& job) {
     constexpr float Gap = 0.1f;
     auto room = stacked::Grow(design.Mesh(BlockoutSurface), Gap, job);
@@ -174,6 +198,7 @@ Status InitializePinSupports(StackedGuideDesign& design, Job& job) {
         site.shape.Diameter = design.kind == Kind::Lite ? 7 : static_cast<float>(site.sleeve.Diameter);
         site.shape.Angle = design.isReduction ? 5 : 0;
         site.shape.Roundness = 0.25f;
+        Restore(design, number);
     }
     for (const StackedConnector& known : std::vector(design.connectors))  // when the user comes here again
         if (Status put = PutConnector(known)(design, job); !put) return put;
@@ -215,13 +240,19 @@ Status AttachPinSupports(StackedGuideDesign& design, Job& job) {
     return {};
 }
 
+float DefaultDiameter(const StackedGuideDesign& design, const StackedSite& implant) {
+    constexpr float Lite = 12;
+    return design.kind == Kind::Lite ? Lite : static_cast<float>(implant.sleeve.Diameter);
+}
+
 Status InitializeImplantSupports(StackedGuideDesign& design, Job& job) {
     for (auto& [number, site] : design.sites) {
         if (site.isPin) continue;
-        site.shape.Diameter = design.kind == Kind::Lite ? 12 : static_cast<float>(site.sleeve.Diameter);
+        site.shape.Diameter = DefaultDiameter(design, site);
         site.shape.Notches = design.isReduction ? 0 : 6;
         site.shape.Roundness = design.isReduction ? 0.25f : 0;
         site.shape.Angle = design.isReduction ? 5 : 0;
+        Restore(design, number);
     }
     return MakeSupports(design, false, job);
 }
@@ -353,14 +384,16 @@ Status AttachOutline(StackedGuideDesign& design, Job& job) {
     return isLite ? AttachSupports(design, design.Mesh(Platform), {}, levels.Carrier, job) : Status();
 }
 
-/// What the prosthesis stands on has to pass through the carrier guide to the implants.
-Status OpenCarrier(StackedGuideDesign& design, Job& job) {
-    return Join(design, PieceOf(Carrier), {}, job);
-}
-
 stacked::ConnectingCone ConeOf(const StackedCone& cone) {
     return {(QObject::tr("Connecting Cone") + ' ' + QString::number(cone.number)).toStdString(), cone.place,
             cone.sizes};
+}
+
+/// What the prosthesis stands on has to pass through the carrier guide to the implants.
+Status OpenCarrier(StackedGuideDesign& design, Job& job) {
+    for (const StackedCone& cone : design.cones)  // when the user comes here again
+        design.Set(Cone, cone.number, stacked::MakeCone(ConeOf(cone), LevelsOf(design)));
+    return Join(design, PieceOf(Carrier), {}, job);
 }
 
 /// Without cones both stay as they are.
@@ -391,13 +424,25 @@ static Result<xPolyDataPtr> WriteAround(const std::vector<xPolyData*>& holes, So
     return left ? chain.Unite(step, left->get()).Take() : tl::unexpected(left.error());
 }
 
+Status OpenReducedModel(StackedGuideDesign& design, Job& job) {
+    if (design.kind == Kind::Lite || !design.hasAnalogHoles) return {};
+    auto open = Drill(design, ReducedModel, design.Mesh(ReducedModel), job);
+    if (!open) return tl::unexpected(open.error());
+    design.Set(ReducedModel, 0, std::move(*open));
+    return {};
+}
+
 Status AttachTexts(StackedGuideDesign& design, Job& job) {
     for (const StackedText& text : design.texts) {
         const auto row = std::ranges::find(Pieces(), text.piece, [](const PieceRow& one) { return one.role.type; });
         xPolyData* const piece = row == Pieces().end() ? nullptr : design.Mesh(row->role);
         if (!piece) continue;
-        const std::string step = (QObject::tr(Letters.name) + ' ' + QString::number(text.number)).toStdString();
-        const xPolyDataPtr letters = Copy(design.Mesh(Letters, text.number));
+        const QString name = QObject::tr(Letters.name) + ' ' + QString::number(text.number);
+        const std::string step = name.toStdString();
+        xPolyData* const own = design.Mesh(Letters, text.number);
+        if (!own)
+            return Refuse(QObject::tr("%1 went when its guide was made anew. Remove it, and add it again.").arg(name));
+        const xPolyDataPtr letters = Copy(own);
         if (Status sound = UniteOverlaps(letters.get(), job); !sound) return sound;
         SolidChain chain(piece, 1, job);
         auto written = text.engraved ? chain.Subtract(step, letters.get()).Take()

@@ -30,11 +30,15 @@ Status AttachOutline(StackedGuideDesign& design, Job& job);
 Status OpenCarrier(StackedGuideDesign& design, Job& job);
 /// Without cones both stay as they are.
 Status AttachCarrierCones(StackedGuideDesign& design, Job& job);
+/// The reduced jaw gets the holes of its analogs and pins last, so that nothing grows into them.
+Status OpenReducedModel(StackedGuideDesign& design, Job& job);
 /// Cuts the texts into their pieces, or joins them.
 Status AttachTexts(StackedGuideDesign& design, Job& job);
 /// Frees what the user's edits have closed, and asks about what is still wrong.
 Status FinishPieces(StackedGuideDesign& design, Job& job);
 Act<StackedGuideDesign> SetKind(int choice);
+/// The number under which the user's settings of a support are kept: each kind of guides has its own.
+int SettingsOf(const StackedGuideDesign& design, int site);
 
 /// The supports' bodies, as they are shown. Those of pins end in the jaw.
 Status MakeSupports(StackedGuideDesign& design, bool pins, Job& job);

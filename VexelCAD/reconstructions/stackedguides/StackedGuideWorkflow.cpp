@@ -4,6 +4,7 @@
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/engine/TreeGroups.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedPillars.h"
@@ -42,6 +43,25 @@ xPolyDataPtr MakePlaneMesh(const ml::frame& frame, double half) {
     return MakeMesh(points, triangles);
 }
 
+void TakePlan(StackedGuideDesign& design, const StackedPlan& plan) {
+    std::erase_if(design.meshes, [](const auto& mesh) {
+        const std::set<Role> planned{Pin, Implant, Sleeve, Bore, Hole};
+        return planned.count(mesh.first.first) > 0;
+    });
+    design.meshes.insert(plan.bodies.begin(), plan.bodies.end());
+    design.sites = plan.sites;
+    design.pinTolerance = plan.pinTolerance;
+    design.sleeveTolerance = plan.sleeveTolerance;
+    design.implants = {};
+    for (const auto& [number, site] : design.sites)
+        if (!site.isPin && plan.implants.Registered(number)) design.implants[number] = plan.implants.at(number);
+}
+
+void Stand(StackedGuideDesign& design, int jaw) {
+    design.jaw = jaw;
+    design.up = {0, 0, jaw == xDocument::Maxilla ? -1. : 1.};
+}
+
 Result<std::vector<StackedGuideDesign>> Begin(const WorkflowCase& material, bool isReduction) {
     const MeshPtr scan = material.lowerJaw ? material.lowerJaw : material.upperJaw;
     if (!scan || !material.stackedPlan || material.stackedPlan->sites.empty())
@@ -49,16 +69,11 @@ Result<std::vector<StackedGuideDesign>> Begin(const WorkflowCase& material, bool
             QObject::tr("Guides that stack are made for implants and pins of the plan, on a scan of the jaw or "
                         "its bone. Open them from the planning window."));
     StackedGuideDesign design;
-    const bool upper = !material.lowerJaw;
-    design.jaw = upper ? xDocument::Maxilla : xDocument::Mandible;
+    Stand(design, material.lowerJaw ? xDocument::Mandible : xDocument::Maxilla);
     design.step = EditObject;
-    design.up = {0, 0, upper ? -1. : 1.};
     design.isReduction = isReduction;
     design.baseTolerance = isReduction ? 0.15f : 0;
-    design.sites = material.stackedPlan->sites;
-    design.meshes = material.stackedPlan->bodies;
-    for (const auto& [number, site] : design.sites)
-        if (!site.isPin && material.implants.Registered(number)) design.implants[number] = material.implants.at(number);
+    TakePlan(design, *material.stackedPlan);
     design.meshes[{Model, 0}] = scan;
     if (material.prosthesis) design.meshes[{Prosthesis, 0}] = material.prosthesis;
     return std::vector{design};
@@ -153,14 +168,57 @@ Act<StackedGuideDesign> StackedGuideWorkflow::MakeShell(const std::vector<GuideW
     };
 }
 
+Act<StackedGuideDesign> StackedGuideWorkflow::SetScan(const MeshPtr& scan, int jaw,
+                                                      const std::shared_ptr<const StackedPlan>& plan) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        if (jaw != design.jaw) {
+            Stand(design, jaw);
+            design.blockout.UndercutDir = {};
+        }
+        design.blockout.CustomOffsetArea.clear();
+        TakePlan(design, *plan);
+        design.meshes[{Model, 0}] = scan;
+        design.meshes.erase({BlockoutSurface, 0});
+        return {};
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::SetBoneBase(const MeshPtr& bone) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        design.meshes.erase({BoneBase, 0});
+        if (bone) design.meshes[{BoneBase, 0}] = bone;
+        return {};
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::FollowPlan(const std::shared_ptr<const StackedPlan>& plan) {
+    return [=](StackedGuideDesign& design, Job& job) -> Status {
+        TakePlan(design, *plan);
+        return design.Mesh(BonePiece) ? CreateBoneModels(design, job) : Status();
+    };
+}
+
+Act<StackedGuideDesign> StackedGuideWorkflow::SetTolerance(const std::shared_ptr<const StackedPlan>& plan) {
+    return [=](StackedGuideDesign& design, Job&) -> Status {
+        design.pinTolerance = plan->pinTolerance;
+        design.sleeveTolerance = plan->sleeveTolerance;
+        for (const auto& [part, mesh] : plan->bodies) {
+            const int site = part.second % NextBore;
+            const auto known = design.sites.find(site);
+            if (part.first == Bore && known != design.sites.end() &&
+                known->second.sleeve == plan->sites.at(site).sleeve)
+                design.meshes[part] = mesh;
+        }
+        return {};
+    };
+}
+
 Act<StackedGuideDesign> StackedGuideWorkflow::SetSupport(int site, const StackedSite& values, bool forAll) {
     return [=](StackedGuideDesign& design, Job& job) -> Status {
         for (auto& [number, own] : design.sites) {
             if (own.isPin != values.isPin || (!forAll && number != site)) continue;
-            own.create = values.create;
-            own.parametric = values.parametric;
-            own.holeDiameter = values.holeDiameter;
-            own.shape = values.shape;
+            own.TakeSupport(values);
+            design.supports[SettingsOf(design, number)] = own;
         }
         return MakeSupports(design, values.isPin, job);
     };
@@ -258,8 +316,25 @@ const Workflow<StackedGuideDesign>& StackedGuideWorkflow::ReductionTable() {
     return table;
 }
 
+static const char* GroupOf(const Role& role, const Design& any) {
+    const auto& design = static_cast<const StackedGuideDesign&>(any);
+    const auto isOneOf = [&](const std::set<Role>& roles) { return roles.count(role) > 0; };
+    if (isOneOf({BlockoutSurface, Shell, Clearance, Pillars})) return QT_TR_NOOP("Created");
+    if (isOneOf({Plane, CarrierPlane})) return QT_TR_NOOP("Cutting Planes");
+    if (std::ranges::count(Pieces(), role, &PieceRow::role))
+        return design.isReduction ? QT_TR_NOOP("BRG Guides") : QT_TR_NOOP("Vadora Guides");
+    if (role == Connector)
+        return design.isReduction                              ? QT_TR_NOOP("BRG Locs")
+               : design.kind == StackedGuideDesign::Kind::Lite ? QT_TR_NOOP("Stackable Locs")
+                                                               : QT_TR_NOOP("Vadora Locs");
+    if (role == SleeveSupport) return QT_TR_NOOP("Sleeve Supports");
+    if (role == Letters) return QT_TR_NOOP("Texts");
+    return nullptr;
+}
+
 void StackedGuideWorkflow::Register() {
     StackedPillars::Register();
+    for (const auto* const table : {&Table(), &ReductionTable()}) TreeGroups::Register(table->element, GroupOf);
     const char* const needs = QT_TR_NOOP(
         "<b>Requirements:<ul><li>Scan of the jaw, or its bone<li>Implants and fixation pins with sleeves in the "
         "plan</ul>");

@@ -17,6 +17,8 @@ struct StackedGuideDesign : Design {
     bool isCombined = false;
     bool pillarsOnly = false;  ///< in a set for taking bone away: no prosthesis is made for it
     StackedSites sites;
+    StackedSites supports;  ///< as the user set them, see SettingsOf
+    float pinTolerance = 0.12f, sleeveTolerance = 0;
     float baseThickness = 4, platformThickness = 1.25f, carrierThickness = 3, modelHeight = 17;
     bool lowProfile = false;
     float baseTolerance = 0;
@@ -26,6 +28,8 @@ struct StackedGuideDesign : Design {
     std::vector<ml::vec3f> outline;  ///< of the plate that carries sleeves or the prosthesis
     float outlineTolerance = 1.5f;   ///< between that and the bone
     BarPath bar;
+    bool hasAnalogHoles = true;  ///< in the reduced jaw
+    bool keepsSleeves = false;   ///< their supports aren't cut where the bone will end
     std::vector<StackedText> texts;
 
     bool TakesProsthesis() const { return !isCombined && !pillarsOnly; }
@@ -41,6 +45,9 @@ struct StackedGuideDesign : Design {
         field("RuvodAzoza", &StackedGuideDesign::isCombined);
         field("PillarsOnly", &StackedGuideDesign::pillarsOnly);
         field("SupportsMap", &StackedGuideDesign::sites);
+        field("SupportSettings", &StackedGuideDesign::supports);
+        field("PinSleeveTolerance", &StackedGuideDesign::pinTolerance);
+        field("ImplantSleeveTolerance", &StackedGuideDesign::sleeveTolerance);
         field("OsteotomyThickness", &StackedGuideDesign::baseThickness);
         field("PlatformThickness", &StackedGuideDesign::platformThickness);
         field("CarrierThickness", &StackedGuideDesign::carrierThickness);
@@ -53,6 +60,8 @@ struct StackedGuideDesign : Design {
         field("ProsthesisOutlineControlPoints", &StackedGuideDesign::outline);
         field("ProsthesisOutlineToleranceOffset", &StackedGuideDesign::outlineTolerance);
         field("OsteotomyGuideBar", &StackedGuideDesign::bar);
+        field("SubtractAnalogHoles", &StackedGuideDesign::hasAnalogHoles);
+        field("DoNotCutSleeves", &StackedGuideDesign::keepsSleeves);
         field("GuidesTexts", &StackedGuideDesign::texts);
     }
 };
@@ -70,6 +79,9 @@ inline constexpr Role Sleeve{"SleeveId", TCADObjectType{35}, "Sleeve"};
 inline constexpr Role Bore{"ExtrusionId", TCADObjectType{37}, "Extrusion Upper"};
 inline constexpr int NextBore = 1000;
 inline constexpr Role Hole{"AnalogExtrusionId", TCADObjectType{73}, "Analog Extrusion"};  ///< in a printed model
+
+/// What the printed bone is made of, when that isn't the scan of the guides.
+inline constexpr Role BoneBase{"BoneModelBaseId", TCADObjectType::Generic, "Bone"};
 
 inline constexpr Role Shell{"GuideReconstructionId", TCADObjectType::Guide, "Guide"};
 inline constexpr Role PinGuide{"PinGuideId", TCADObjectType{204}, "Pin Guide"};
@@ -128,8 +140,18 @@ stacked::GuideLevels LevelsOf(const StackedGuideDesign& design);
 
 /// Grows the shell of which the pieces are cut.
 Act<StackedGuideDesign> MakeShell(const std::vector<GuideWorkflow::Area>& areas, const GuideShape& shape);
+/// Makes the set on another scan, with what is planned for its jaw.
+Act<StackedGuideDesign> SetScan(const MeshPtr& scan, int jaw, const std::shared_ptr<const StackedPlan>& plan);
+/// Null: of the scan itself.
+Act<StackedGuideDesign> SetBoneBase(const MeshPtr& bone);
+/// The plan has moved on. Only before the guides are cut out of their shell.
+Act<StackedGuideDesign> FollowPlan(const std::shared_ptr<const StackedPlan>& plan);
+/// The holes of the plan with another tolerance. Sleeves that were moved there since keep theirs.
+Act<StackedGuideDesign> SetTolerance(const std::shared_ptr<const StackedPlan>& plan);
 /// Of that pin or implant; or of all of its kind.
 Act<StackedGuideDesign> SetSupport(int site, const StackedSite& values, bool forAll);
+/// Of the support that an implant gets until the user sets it.
+float DefaultDiameter(const StackedGuideDesign& design, const StackedSite& implant);
 /// Puts one beside the jaw, or in the place of the one with that number.
 Act<StackedGuideDesign> PutConnector(const StackedConnector& connector);
 Act<StackedGuideDesign> RemoveConnectors(const std::vector<int>& numbers);

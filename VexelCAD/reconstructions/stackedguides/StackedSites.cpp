@@ -31,6 +31,13 @@ void Values(auto& site, auto&& value) {
 
 }  // namespace
 
+void StackedSite::TakeSupport(const StackedSite& other) {
+    create = other.create;
+    parametric = other.parametric;
+    holeDiameter = other.holeDiameter;
+    shape = other.shape;
+}
+
 void StackedSites::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
     QDomElement all = document.createElement(name);
     parent.appendChild(all);

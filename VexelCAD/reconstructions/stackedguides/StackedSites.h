@@ -18,6 +18,8 @@ struct StackedSite {
     float holeDiameter = 0;   ///< of that
     stacked::SupportShape shape;
 
+    /// As it was chosen for another one, or for this one before.
+    void TakeSupport(const StackedSite& other);
     bool operator==(const StackedSite&) const = default;
 };
 
@@ -55,4 +57,6 @@ struct StackedText {
 struct StackedPlan {
     StackedSites sites;
     std::map<Part, MeshPtr> bodies;  ///< of the roles in StackedGuideWorkflow.h
+    ToothImplants implants;
+    float pinTolerance = 0.12f, sleeveTolerance = 0;  ///< between sleeves and the holes that are among the bodies
 };

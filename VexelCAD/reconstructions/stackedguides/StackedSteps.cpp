@@ -48,8 +48,8 @@ bool Follows(const D& design, std::span<const StackedStep> between, const Stacke
 // clang-format off
 const std::vector<StackedStep>& StackedSteps::All() {
     static const std::vector<StackedStep> steps{
-        {.number = EditObject, .title = QT_TR_NOOP("Edit Object"), .panel = "ObjectEdit",
-         .makes = {Pin, Implant, Sleeve, Bore, Hole}, .shows = {{Model, 1}}},
+        {.number = EditObject, .title = QT_TR_NOOP("Edit Object"), .panel = "StackedObject",
+         .makes = {Pin, Implant, Sleeve, Bore, Hole, BoneBase}, .shows = {{Model, 1}}},
         {.number = PathOfInsertion, .title = QT_TR_NOOP("Pin Guide Path of Insertion"), .panel = "StackedBlockout",
          .makes = {BlockoutSurface}, .shows = {{Model, 1}, {BlockoutSurface, 1}},
          .leave = {Blockout::Need<D>}, .sets = StackedStep::Others,
@@ -96,7 +96,7 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Pillars, 1}},
          .arrive = {OpenCarrier}, .leave = {AttachCarrierCones}},
         {.number = EditGuides, .title = QT_TR_NOOP("Edit Guides & Add Text"), .panel = "StackedEdit",
-         .makes = {Letters}, .shows = With(Finished, Letters), .leave = {AttachTexts, FinishPieces}},
+         .makes = {Letters}, .shows = With(Finished, Letters), .arrive = {OpenReducedModel}, .leave = {AttachTexts, FinishPieces}},
         {.number = ExportData, .title = QT_TR_NOOP("Export Data"), .panel = "StackedExport",
          .makes = {}, .shows = Finished}};
     return steps;

@@ -40,7 +40,16 @@ void FollowBores(PlannedSleeve& planned) {
     planned.Support.Sleeve.Diameter = 2 * (radius + planned.Support.Wall);
 }
 
-PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
+/// What is cut out of a guide for the sleeve.
+std::unique_ptr<TPolyObjectVTK> MakeBore(const TPin& pin, solids::GuidePart part, std::optional<double> tolerance) {
+    auto bore = pin.MakeGuide(part);
+    if (bore && tolerance)
+        bore->SetMesh(
+            solids::Guide(pin.SleeveInfo(), {.Tolerance = *tolerance, .IsPin = pin.GetType() == _PIN_OBJECT}, part));
+    return bore;
+}
+
+PlannedSleeve Describe(const TPin& pin, const TRawData& volume, const SleeveTolerance& tolerance) {
     PlannedSleeve planned;
     planned.IsPin = pin.GetType() == _PIN_OBJECT;
     const auto look = [&](const TPolyObjectVTK* part) { return part ? planmesh::InCad(*part, volume) : nullptr; };
@@ -65,7 +74,8 @@ PlannedSleeve Describe(const TPin& pin, const TRawData& volume) {
     // A library's own mesh is all that the sleeve needs.
     const bool whole = pin.SleeveInfo().negativeMesh != nullptr;
     for (const auto part : whole ? std::vector{Extrusion} : std::vector{Collar, Body})
-        if (const auto bore = pin.MakeGuide(part)) planned.Bores.push_back(planmesh::InCad(*bore, volume));
+        if (const auto bore = MakeBore(pin, part, planned.IsPin ? tolerance.pins : tolerance.implants))
+            planned.Bores.push_back(planmesh::InCad(*bore, volume));
 
     if (const auto support = pin.MakeGuide(Support)) {
         const ml::vec3d top = planmesh::InCad(support->Top(), volume);
@@ -116,7 +126,8 @@ std::vector<std::pair<QString, ml::vec3d>> GuidePlaces(const TMainForm& form, bo
     return places;
 }
 
-Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut) {
+Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut,
+                                                 const SleeveTolerance& tolerance) {
     std::vector<PlannedSleeve> found;
     QStringList without, wider;
     for (const TPin* const pin : FindSites(form, upper)) {
@@ -126,7 +137,7 @@ Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, co
         else if (IsWiderThanItsSeat(pin->SleeveInfo()))
             wider << pin->GetDisplayText();
         else
-            found.push_back(Describe(*pin, *form.Volume()));
+            found.push_back(Describe(*pin, *form.Volume(), tolerance));
         if (!found.empty() && !found.back().Number) found.back().Number = Unnamed + static_cast<int>(found.size());
     }
     if (!without.isEmpty())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <optional>
 
 #include "VexelCAD/library/guides/SurgicalGuide.h"
 
@@ -27,8 +28,13 @@ struct PlannedSleeve {
 QStringList GuideSites(const TMainForm& form, bool upper);
 /// Where their sleeves begin. Those without one are missing.
 std::vector<std::pair<QString, ml::vec3d>> GuidePlaces(const TMainForm& form, bool upper);
+/// Between sleeves and a guide, in mm; none: as the settings of surgical guides say.
+struct SleeveTolerance {
+    std::optional<double> pins, implants;
+};
 /// Of all these but some. Fails, and names them, when some have no sleeve.
-Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut = {});
+Result<std::vector<PlannedSleeve>> GuideSupports(TMainForm& form, bool upper, const QStringList& leftOut = {},
+                                                 const SleeveTolerance& tolerance = {});
 
 /// Which jaw a guide on the scan is for: the one that has implants, or else the one that the scan shows.
 bool IsForUpperJaw(const TMainForm& form, const TSurface& scan);

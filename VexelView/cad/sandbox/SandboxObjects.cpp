@@ -213,14 +213,15 @@ static std::shared_ptr<xVisualObject> CopyOf(const TObject3D& item, const TMainF
     return copy;
 }
 
-int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document) {
+int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document,
+                               const std::function<bool(const TObject3D&)>& wants) {
     if (!form.Volume() || !form.Volume()->HasImages()) return 0;
     std::set<QString> known;
     // Workflows call theirs as the plan does.
     for (const auto& object : FreeObjects::Find()) known.insert(object->GetDisplayText());
     std::vector<std::shared_ptr<xVisualObject>> objects;
     for (const TObject3D* const item : form.Item3DCollection->AllItems())
-        if (!item->IsDeleted() && !known.count(item->GetDisplayText()))
+        if (!item->IsDeleted() && !known.count(item->GetDisplayText()) && (!wants || wants(*item)))
             if (auto copy = CopyOf(*item, form)) objects.push_back(std::move(copy));
     ScanImport::Add(document, objects, QObject::tr("Importing Objects"));
     return static_cast<int>(objects.size());

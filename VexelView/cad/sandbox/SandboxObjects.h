@@ -5,6 +5,7 @@
 #include <vector>
 
 class TMainForm;
+class TObject3D;
 class xDocument;
 class xVisualObject;
 
@@ -27,8 +28,8 @@ double GetResolution();
 std::vector<int> Choose(const QString& title, std::size_t count, TMainForm& form);
 
 /// Adds everything of the plan that isn't among them: surfaces, implants, pins, teeth and nerves, where they lie in the
-/// patient. Returns how many came.
-int ImportPlan(TMainForm& form, xDocument& document);
+/// patient; or only what is wanted of it. Returns how many came.
+int ImportPlan(TMainForm& form, xDocument& document, const std::function<bool(const TObject3D&)>& wants = {});
 /// What came from the plan and was changed there since takes its new shape and place. The user's own work on it stays.
 void FollowPlan(TMainForm& form, xDocument& document);
 /// Copies of what other workflows made, which stays as it is there.

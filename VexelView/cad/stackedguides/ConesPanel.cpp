@@ -3,19 +3,29 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
 #include "VexelView/cad/stackedguides/PlacedList.h"
-#include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/StepTool.h"
 
 using namespace StackedGuideWorkflow;
 using ConesTool = xVadoraPluginConnectingConesWidget;
 
 ConesPanel::ConesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
-    : StackedPanel(workflow, form, parent), m_list(new PlacedList("lstConnectingCones", *m_items)) {
+    : StackedPanel(workflow, form, parent) {
+    m_items->addWidget(ChooseProsthesis(Design(), [this](const MeshPtr& prosthesis) {
+        const bool isTaken = Change(tr("Select Prosthesis"), {SetProsthesis(prosthesis)});
+        Follow();
+        return isTaken;
+    }));
+    m_list = new PlacedList("lstConnectingCones", *m_items);
     const auto bind = [this](params::Button& button, const std::function<void()>& act) {
         button.InvokeCallback = [this, act] { dispatch(act); };
     };
-    bind(m_params.ImportProsthesis, [this] { Import(); });
-    bind(m_params.AddConnectingCone, [this] { Place(); });
+    bind(m_params.AddConnectingCone, [this] { Place(-1); });
+    bind(m_params.MoveConnectingCone, [this] { Place(m_list->currentRow()); });
+    bind(m_params.RemoveLastConnectingCone, [this] {
+        auto cones = Design().cones;
+        if (!cones.empty()) cones.pop_back();
+        Apply(tr("Remove Last Connecting Cone"), cones);
+    });
     bind(m_params.ApplyToAll, [this] { Resize(true); });
     bind(m_params.RemoveAllConnectingCones, [this] { Apply(tr("Remove All Connecting Cones"), {}); });
     bind(m_params.RemoveSelectedConnectingCone, [this] {
@@ -50,15 +60,8 @@ ConesPanel::~ConesPanel() {
     for (QWidget* const controls : m_controls) delete controls;
 }
 
-void ConesPanel::Import() {
-    const QString title = tr("Import Prosthesis");
-    const MeshPtr prosthesis = AskForMesh(title);
-    if (prosthesis) Change(title, {SetProsthesis(prosthesis)});
-    Follow();
-}
-
 /// Pressed again it is given up.
-void ConesPanel::Place() {
+void ConesPanel::Place(int row) {
     auto* tool = FindStepTool<ConesTool>();
     if (tool && tool->IsPlacing()) return tool->EndPlacing();
     if (!tool) tool = StartStepTool<ConesTool>(Find(Carrier));
@@ -66,18 +69,22 @@ void ConesPanel::Place() {
     const stacked::GuideLevels levels = LevelsOf(Design());
     const ml::vec3d up = levels.Reduction.z, plane = levels.Reduction.origin + up * levels.Carrier;
     tool->Fit = [=](const ml::vec3d& picked) { return ml::frame::upright(picked - up * dot(picked - plane, up), up); };
-    tool->Placed = [this](const ml::frame& place) {
-        dispatch([=, this] {
-            auto cones = Design().cones;
-            cones.push_back({cones.empty() ? 1 : cones.back().number + 1, place.origin, Sizes()});
-            Apply(tr("Add Connecting Cone"), cones);
-        });
-    };
+    tool->Placed = [this, row](const ml::frame& place) { dispatch([=, this] { Put(row, place.origin); }); };
     const ml::frame own{{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     std::vector<vtkActor*> guides;
     for (const Role& role : {Carrier, Prosthesis})
         if (xMeshLabel* const guide = Find(role)) guides.push_back(guide->GetActor());
     tool->Place({MeshPtr(stacked::MakeCone({{}, {}, Sizes()}, {.Reduction = own}))}, guides, up);
+}
+
+void ConesPanel::Put(int row, const ml::vec3d& place) {
+    auto cones = Design().cones;
+    const bool isNew = row < 0 || row >= static_cast<int>(cones.size());
+    if (isNew)
+        cones.push_back({cones.empty() ? 1 : cones.back().number + 1, place, Sizes()});
+    else
+        cones[row].place = place;
+    Apply(isNew ? tr("Add Connecting Cone") : tr("Move Connecting Cone"), cones);
 }
 
 void ConesPanel::Resize(bool all) {
@@ -99,6 +106,8 @@ void ConesPanel::Follow() {
     m_list->Show(names);
     m_params.SetAddConnectingConeEnable(Find(Prosthesis) != nullptr);
     m_params.SetApplyToAllEnable(names.size() > 1);
+    m_params.SetMoveConnectingConeEnable(!names.isEmpty());
+    m_params.SetRemoveLastConnectingConeEnable(!names.isEmpty());
     m_params.SetRemoveSelectedConnectingConeEnable(!names.isEmpty());
     m_params.SetRemoveAllConnectingConesEnable(!names.isEmpty());
 }

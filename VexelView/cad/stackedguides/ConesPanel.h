@@ -7,13 +7,14 @@ class PlacedList;
 
 class xVadoraPluginConnectingConesParams : public QObject {
     Q_OBJECT
-    PARAM_BUTTON(ImportProsthesis, QObject::tr("Import Prosthesis"), 0)
     PARAM_NUMBER(float, TopRadius, QObject::tr("Top Radius"), "mm", 1.5f, 0.1f, 20, 0.1f, 1)
     PARAM_NUMBER(float, BottomRadius, QObject::tr("Bottom Radius"), "mm", 2, 0.1f, 20, 0.1f, 2)
     PARAM_NUMBER(float, Height, QObject::tr("Height"), "mm", 6, 0.1f, 20, 0.1f, 3)
     PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 4)
     PARAM_NUMBER(float, ConesTolerance, QObject::tr("Cones Tolerance"), "mm", 0.2f, 0.01f, 5, 0.01f, 5)
     PARAM_BUTTON(AddConnectingCone, QObject::tr("Add Connecting Cone"), 6)
+    PARAM_BUTTON(MoveConnectingCone, QObject::tr("Move Connecting Cone"), 6)
+    PARAM_BUTTON(RemoveLastConnectingCone, QObject::tr("Remove Last Connecting Cone"), 7)
     PARAM_BUTTON(RemoveSelectedConnectingCone, QObject::tr("Remove Selected Connecting Cone"), 7)
     PARAM_BUTTON(RemoveAllConnectingCones, QObject::tr("Remove All Connecting Cones"), 8)
 };
@@ -25,8 +26,9 @@ public:
     ~ConesPanel() override;
 
 private:
-    void Import();
-    void Place();
+    /// Lets a cone follow the mouse until a click puts it down: a new one, or that in the list's row.
+    void Place(int row);
+    void Put(int row, const ml::vec3d& place);
     void Resize(bool all);
     void Apply(const QString& what, const std::vector<StackedCone>& cones);
     void Follow();
@@ -35,5 +37,5 @@ private:
     }
 
     xVadoraPluginConnectingConesParams m_params;
-    PlacedList* m_list;
+    PlacedList* m_list = nullptr;
 };

@@ -10,7 +10,6 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
-#include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -27,7 +26,7 @@ using namespace StackedGuideWorkflow;
 std::vector<std::pair<Role, QString>> GuidesToExport(const StackedGuideDesign& design) {
     std::vector<std::pair<Role, QString>> guides;
     for (const PieceRow& row : Pieces())
-        if (design.Mesh(row.role))
+        if (design.Mesh(row.role) && !(row.role == ReducedModel && design.Mesh(BoneModel)))  // that is better
             guides.emplace_back(row.role, design.isReduction && row.reductionName ? row.reductionName : row.role.name);
     return guides;
 }
@@ -43,18 +42,12 @@ bool MayLeave(const StackedGuideDesign& design, TMainForm& form) {
 
 ProsthesisPanel::ProsthesisPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : StackedPanel(workflow, form, parent) {
-    QToolButton* const import = page::Button(m_items, "btnImportProsthesis", tr("Import Prosthesis"));
-    connect(import, &QToolButton::clicked, this, [this] { dispatch([this] { Import(); }); });
-    Edit();
-}
-
-/// In place of the one that is there.
-void ProsthesisPanel::Import() {
-    const QString title = tr("Import Prosthesis");
-    const MeshPtr prosthesis = AskForMesh(title);
-    if (!prosthesis) return;
-    delete std::exchange(m_tools, nullptr);
-    Change(title, {SetProsthesis(prosthesis)});
+    m_items->addWidget(ChooseProsthesis(Design(), [this](const MeshPtr& prosthesis) {
+        delete std::exchange(m_tools, nullptr);
+        const bool isTaken = Change(tr("Select Prosthesis"), {SetProsthesis(prosthesis)});
+        Edit();
+        return isTaken;
+    }));
     Edit();
 }
 
@@ -168,5 +161,6 @@ void ExportGuidesPanel::Write() {
     std::vector<ExportPart> parts;
     for (const auto& [role, name] : GuidesToExport(design))
         parts.push_back(ExportPart::Stl(QString(name).replace(' ', '_'), design.Shared(role)));
+    parts.push_back(ExportPart::Stl(QString(Plane.name).replace(' ', '_'), design.Shared(Plane)));
     ExportParts(m_workflow, parts, m_form);
 }

@@ -17,7 +17,6 @@ public:
     ProsthesisPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
 
 private:
-    void Import();
     void Edit();
 
     QWidget* m_tools = nullptr;

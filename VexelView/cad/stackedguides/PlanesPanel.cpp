@@ -1,10 +1,14 @@
 #include "VexelView/cad/stackedguides/PlanesPanel.h"
 
+#include <QLabel>
 #include <QVBoxLayout>
 
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginCuttingPlanesWidget.h"
 #include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
+#include "VexelView/cad/stackedguides/SourceChoice.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/pages/PageForm.h"
 
 using namespace StackedGuideWorkflow;
 using Planes = xVadoraPluginCuttingPlanesWidget;
@@ -33,8 +37,32 @@ PlanesPanel::PlanesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm
     };
     Show();
     AddControls(m_params);
+    AddBone();
     m_items->addStretch();
     Follow();
+}
+
+/// What the printed bone is made of.
+void PlanesPanel::AddBone() {
+    const StackedGuideDesign design = Design();
+    page::Section(m_items, "lblBoneModel", tr("Bone Model"));
+    m_items->addWidget(
+        new SourceChoice(m_workflow,
+                         {.name = "cmbBoneModel",
+                          .import = tr("Import Bone Model"),
+                          .kind = design.jaw == xDocument::Maxilla ? SourceScans::UpperJaw : SourceScans::LowerJaw,
+                          .now = design.Shared(design.Mesh(BoneBase) ? BoneBase : Roles::Model),
+                          .take =
+                              [this](const MeshPtr& bone, const auto&) {
+                                  const bool isTaken = Change(tr("Bone Model"), {SetBoneBase(bone)});
+                                  Follow();
+                                  return isTaken;
+                              }},
+                         m_form, this));
+    m_open = page::Text(m_items, "lblOpenBone",
+                        tr("This surface isn't closed, so no bone models to print are made of it. Choose a closed one, "
+                           "such as a segmented bone."));
+    m_open->setWordWrap(true);
 }
 
 PlanesPanel::~PlanesPanel() {
@@ -94,6 +122,8 @@ void PlanesPanel::Show() {
 }
 
 void PlanesPanel::Follow() {
+    const StackedGuideDesign design = Design();
+    m_open->setVisible(!xMeshLibrary::IsMeshClosed(design.Mesh(design.Mesh(BoneBase) ? BoneBase : Roles::Model)));
     m_params.SetSetNewOsteotomyPlaneState(false);
     xMeshLabel* const plane = Find(Plane);
     m_params.SetCarrierThicknessEnable(plane != nullptr);
@@ -102,6 +132,6 @@ void PlanesPanel::Follow() {
     if (!plane) return;
     auto* tool = FindStepTool<Planes>();
     if (!tool) tool = StartStepTool<Planes>(plane);
-    const stacked::GuideLevels levels = LevelsOf(Design());
-    if (tool) tool->SetHeights({levels.Base, levels.Platform, levels.Carrier, levels.Model}, Design().up);
+    const stacked::GuideLevels levels = LevelsOf(design);
+    if (tool) tool->SetHeights({levels.Base, levels.Platform, levels.Carrier, levels.Model}, design.up);
 }

@@ -3,6 +3,8 @@
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/stackedguides/StackedPanel.h"
 
+class QLabel;
+
 class xVadoraPluginCuttingPlanesParams : public QObject {
     Q_OBJECT
     PARAM_BUTTON(SetNewOsteotomyPlane, QObject::tr("Set New Osteotomy Plane"), 0)
@@ -23,10 +25,12 @@ public:
     ~PlanesPanel() override;
 
 private:
+    void AddBone();
     void Click();
     void Take();
     void Show();
     void Follow();
 
     xVadoraPluginCuttingPlanesParams m_params;
+    QLabel* m_open = nullptr;
 };

@@ -1,6 +1,5 @@
 #include "VexelView/cad/stackedguides/StackedGuidePage.h"
 
-#include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
@@ -10,23 +9,21 @@
 #include "VexelCAD/tools/stackedguides/xVadoraPluginPinSupportsConnectorsWidget.h"
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
+#include "VexelView/cad/stackedguides/BarsPanel.h"
 #include "VexelView/cad/stackedguides/ConesPanel.h"
 #include "VexelView/cad/stackedguides/FinishPanels.h"
 #include "VexelView/cad/stackedguides/OutlinePanel.h"
 #include "VexelView/cad/stackedguides/PlanesPanel.h"
+#include "VexelView/cad/stackedguides/ScanPanel.h"
 #include "VexelView/cad/stackedguides/ShellPanel.h"
+#include "VexelView/cad/stackedguides/StackedMaterial.h"
 #include "VexelView/cad/stackedguides/SupportPanels.h"
 #include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
-#include "VexelView/cad/workflows/PlannedImplants.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
-#include "VexelView/core/TRawData.h"
-#include "VexelView/items/PlanSources.h"
-#include "VexelView/items/TItem3DCollection.h"
-#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -39,63 +36,17 @@ using namespace StackedGuideWorkflow;
 
 namespace {
 
-std::shared_ptr<const StackedPlan> TakePlan(std::vector<PlannedSleeve>& sleeves) {
-    auto plan = std::make_shared<StackedPlan>();
-    for (PlannedSleeve& planned : sleeves) {
-        StackedSite& site = plan->sites[planned.Number];
-        site.name = QString::fromStdString(planned.Support.Name);
-        site.sleeveMaker = planned.SleeveMaker;
-        site.sleeveModel = planned.SleeveName;
-        site.isPin = planned.IsPin;
-        site.sleeve = planned.Support.Sleeve;
-        site.sleeveDiameter = site.holeDiameter = static_cast<float>(planned.SeatDiameter);
-        const auto put = [&](const Role& role, int number, xPolyDataPtr& mesh) {
-            if (mesh) plan->bodies[{role, number}] = MeshPtr(std::move(mesh));
-        };
-        put(planned.IsPin ? Pin : Implant, planned.Number, planned.Body);
-        put(Sleeve, planned.Number, planned.Sleeve);
-        put(Hole, planned.Number, planned.Hole);
-        for (int number = planned.Number; xPolyDataPtr & bore : planned.Bores) {
-            put(Bore, number, bore);
-            number += NextBore;
-        }
-    }
-    return plan;
-}
-
-Result<WorkflowCase> Begin(TMainForm& form) {
-    const auto scans = FindGuideScans(form);
-    if (scans.empty())
-        return Fail(
-            Failure::Kind::NotFound,
-            QObject::tr("These guides are made on a scan of the jaw, or on its bone. Import one first.").toStdString());
-    WorkflowCase begin;
-    begin.isUpper = IsForUpperJaw(form, *scans.front());
-    auto sleeves = GuideSupports(form, begin.isUpper);
-    if (!sleeves) return tl::unexpected(sleeves.error());
-    begin.stackedPlan = TakePlan(*sleeves);
-    begin.implants = TakePlannedImplants(form);
-    if (const TSurface* const prosthesis = FindProsthesis(form))
-        begin.prosthesis = planmesh::InCad(*prosthesis, *form.Volume());
-    (begin.isUpper ? begin.upperJaw : begin.lowerJaw) = planmesh::InCad(*scans.front(), *form.Volume());
-    return begin;
-}
-
-/// They are for the same as other guides.
-void KeepSources(const xReconstruction& workflow, const TMainForm& form) {
-    const TSurface* const scan = FindGuideScans(form).front();
-    const auto& plan = static_cast<const TItem3DCollection&>(*form.Item3DCollection);
-    PlanLink::Of(workflow).sources =
-        sources::OfGuide(plan, {scan, FindProsthesis(form)}, IsForUpperJaw(form, *scan)).ToText();
-}
-
 std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm& form) {
     const bool isReduction = known.front()->GetElementName() == ReductionTable().element;
-    return TSelectActiveReconstructionWidget::AskForKnown(
+    const auto chosen = TSelectActiveReconstructionWidget::AskForKnown(
         known,
         isReduction ? QObject::tr("BRG Reconstruction already exists.")
                     : QObject::tr("VeruraZEDOZ reconstruction already exists."),
         isReduction ? QObject::tr("BRG") : QObject::tr("VeruraZEDOZ"), &form);
+    if (chosen && *chosen >= 0)
+        stackedmaterial::FollowPlan(
+            dynamic_cast<xReconstruction&>(*xDocument::GetInstance()->GetReconstructionById(*chosen)), form);
+    return chosen;
 }
 
 /// The tool shows the design as it is, and each edit becomes a step of it.
@@ -152,13 +103,21 @@ void RegisterPanel(const char* name) {
     });
 }
 
+void RegisterScanPanel(const char* name, const char* tools) {
+    WorkflowPanels::Register(name, [tools](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+        return new ScanPanel(dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow), form, parent, tools);
+    });
+}
+
 }  // namespace
 
 void RegisterStackedGuides() {
     RegisterMeshTool<xVadoraPluginCuttingPlanesWidget>();
     RegisterMeshTool<xVadoraPluginPinSupportsConnectorsWidget>();
     RegisterMeshTool<xVadoraPluginConnectingConesWidget>();
-    RegisterBlockoutPanel<StackedGuideDesign>("StackedBlockout");
+    RegisterBlockoutPanel<StackedGuideDesign>("StackedBlockoutTools");
+    RegisterScanPanel("StackedObject", "ObjectEdit");
+    RegisterScanPanel("StackedBlockout", "StackedBlockoutTools");
     RegisterPanel<PlanesPanel>("StackedPlanes");
     RegisterPanel<ShellPanel>("StackedShell");
     RegisterPanel<PinSupportsPanel>("StackedPins");
@@ -168,7 +127,8 @@ void RegisterStackedGuides() {
     RegisterPanel<ProsthesisPanel>("StackedProsthesis");
     RegisterPanel<EditGuidesPanel>("StackedEdit");
     RegisterPanel<ExportGuidesPanel>("StackedExport");
-    RegisterToolPage("StackedBars",
+    RegisterPanel<BarsPanel>("StackedBars");
+    RegisterToolPage("StackedBarTool",
                      {.tool = xBarConstructionWidget::Kind,
                       .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
                           return workflow.Find({Bar, 0}, jaw);
@@ -193,11 +153,11 @@ void RegisterStackedGuides() {
             if (!tabs.getTabButton(TabWidgetTab::Design))
                 tabs.addTabSubmenuButton(QObject::tr("Design"), TabWidgetTab::Design, Icon("ik_design"));
             tabs.addTabButton(TabWidgetTab::Design, set.name, set.name, set.tab, Icon("ik_guide"));
-            TWorkflowPage::Add(form,
-                               {.layout = set.layout, .tab = set.tab, .autosave = false, .cadMode = TMode::CAD_PLUGINS},
-                               {set.table.element, [&form] { return Begin(form); },
-                                [&form](const auto& known) { return Choose(known, form); },
-                                [&form](const xReconstruction& workflow) { KeepSources(workflow, form); }});
+            TWorkflowPage::Add(
+                form, {.layout = set.layout, .tab = set.tab, .autosave = false, .cadMode = TMode::CAD_PLUGINS},
+                {set.table.element, [&form] { return stackedmaterial::Take(form); },
+                 [&form](const auto& known) { return Choose(known, form); },
+                 [&form](const xReconstruction& workflow) { stackedmaterial::KeepSources(workflow, form); }});
         }
     });
 }

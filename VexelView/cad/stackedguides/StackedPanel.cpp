@@ -2,9 +2,13 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelView/cad/stackedguides/SourceChoice.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "foundation/widgets/Succeeded.h"
+
+using StackedGuideWorkflow::Prosthesis;
 
 StackedPanel::StackedPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_form(form), m_items(new QVBoxLayout(this)) {
@@ -16,6 +20,17 @@ StackedPanel::~StackedPanel() = default;
 
 bool StackedPanel::Change(const QString& what, const std::vector<Act<StackedGuideDesign>>& acts) {
     return Succeeded(m_workflow.Change(what, acts), what);
+}
+
+QWidget* StackedPanel::ChooseProsthesis(const StackedGuideDesign& design,
+                                        const std::function<bool(const MeshPtr&)>& take) {
+    return new SourceChoice(m_workflow,
+                            {.name = "cmbProsthesis",
+                             .import = tr("Import Prosthesis"),
+                             .kind = design.jaw == xDocument::Maxilla ? SourceScans::UpperWaxup : SourceScans::Waxup,
+                             .now = design.Shared(Prosthesis),
+                             .take = [take](const MeshPtr& chosen, const auto&) { return take(chosen); }},
+                            m_form, this);
 }
 
 void StackedPanel::AddControls(QObject& params) {

@@ -19,6 +19,8 @@ protected:
     xMeshLabel* Find(const Role& role, int number = 0) const { return m_workflow.Find({role, number}); }
     /// As one step of undo. Tells why it can't be done.
     bool Change(const QString& what, const std::vector<Act<StackedGuideDesign>>& acts);
+    /// A list of what can be the prosthesis. `take`: false when it can't.
+    QWidget* ChooseProsthesis(const StackedGuideDesign& design, const std::function<bool(const MeshPtr&)>& take);
     /// The controls of a parameter object, which has to live as long as the panel.
     void AddControls(QObject& params);
 

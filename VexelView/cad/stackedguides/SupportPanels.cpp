@@ -3,11 +3,17 @@
 #include <QListWidget>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/observers/xScene.h"
+#include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginPinSupportsConnectorsWidget.h"
 #include "VexelView/cad/stackedguides/PlacedList.h"
+#include "VexelView/cad/stackedguides/StackedMaterial.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
@@ -39,8 +45,26 @@ void SupportsPanel::List() {
         m_showing = true;
         Show(design.sites.at(Number()));
         m_showing = false;
+        ShowLabels();
     });
+    if (xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
+        m_labels.OnViewWidgetEvent(view, TViewEvent::Repaint);
     m_list->setCurrentRow(0);
+}
+
+static QString WallOf(const StackedSite& site) {
+    return QString("Th %1 mm").arg((site.shape.Diameter - site.sleeveDiameter) / 2, 0, 'f', 2);
+}
+
+void SupportsPanel::ShowLabels() {
+    std::vector<ToolLabels::Label> labels;
+    for (const auto& [number, site] : Design().sites)
+        if (site.isPin == m_pins && site.create)
+            labels.push_back(
+                {m_pins ? site.name : site.name + '\n' + WallOf(site), site.sleeve.Origin,
+                 number == Number() ? xGlobalSettings::CurveEditHoverColor : xGlobalSettings::AnnotationColor});
+    m_labels.Show(labels);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void SupportsPanel::Apply(bool toAll) {
@@ -51,6 +75,14 @@ void SupportsPanel::Apply(bool toAll) {
     m_showing = true;
     Show(Design().sites.at(Number()));
     m_showing = false;
+    ShowLabels();
+}
+
+void SupportsPanel::SetTolerance(const char* setting, float value) {
+    WriteFloatSetting(stackedmaterial::Tolerances, setting, value);
+    const QString what = m_pins ? tr("Pin Sleeve Tolerance") : tr("Sleeve Tolerance");
+    const auto plan = stackedmaterial::TakePlan(m_form, Design().jaw == xDocument::Maxilla);
+    if (Succeeded(plan, what)) Change(what, {StackedGuideWorkflow::SetTolerance(*plan)});
 }
 
 PinSupportsPanel::PinSupportsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
@@ -60,6 +92,10 @@ PinSupportsPanel::PinSupportsPanel(Reconstruction<StackedGuideDesign>& workflow,
         choice->ChangedCallback = [apply](bool, bool) { apply(); };
     for (auto* const number : {&m_params.PinSleeveSupport, &m_params.PinSleeveSupportAngle, &m_params.PinHoleDiameter})
         number->ChangedCallback = [apply](float, float) { apply(); };
+    m_params.SetPinSleeveToleranceEmit(Design().pinTolerance, false);
+    m_params.PinSleeveTolerance.ChangedCallback = [this](float now, float) {
+        dispatch([this, now] { SetTolerance(stackedmaterial::PinToleranceKey, now); });
+    };
     m_params.ApplyToAll.InvokeCallback = [this] { dispatch([this] { Apply(true); }); };
     m_params.RestoreDefaultSettings.InvokeCallback = [this] {
         m_params.SetCreatePinSupportEmit(true, false);
@@ -194,6 +230,14 @@ SleeveSupportsPanel::SleeveSupportsPanel(Reconstruction<StackedGuideDesign>& wor
                                &m_params.NotchesLength, &m_params.NotchesRotation, &m_params.SleeveHoleDiameter})
         number->ChangedCallback = [apply](float, float) { apply(); };
     m_params.Notches.ChangedCallback = [apply](int, int) { apply(); };
+    m_params.SetSleeveToleranceEmit(Design().sleeveTolerance, false);
+    m_params.SleeveTolerance.ChangedCallback = [this](float now, float) {
+        dispatch([this, now] { SetTolerance(stackedmaterial::SleeveToleranceKey, now); });
+    };
+    m_params.HideAdjacentSleeveSupports.ChangedCallback = [this](bool, bool) {
+        ShowSupports();
+        xDocument::GetDocumentState()->SceneRefresh();
+    };
     m_params.ApplyToAll.InvokeCallback = [this] { dispatch([this] { Apply(true); }); };
     m_params.RestoreDefaultSettings.InvokeCallback = [this] {
         if (!Number()) return;
@@ -201,11 +245,13 @@ SleeveSupportsPanel::SleeveSupportsPanel(Reconstruction<StackedGuideDesign>& wor
         site.create = true;
         site.parametric = false;
         site.holeDiameter = site.sleeveDiameter;
-        site.shape = {.Diameter = static_cast<float>(site.sleeve.Diameter)};
+        site.shape = {.Diameter = DefaultDiameter(Design(), site), .Roundness = site.shape.Roundness};
         Show(site);
         dispatch([this] { Apply(false); });
     };
-    const bool isReduction = Design().isReduction;
+    const bool isReduction = Design().isReduction, areSeveral = SitesOf(Design(), false).size() > 1;
+    m_params.SetHideAdjacentSleeveSupportsVisible(areSeveral);
+    m_params.SetApplyToAllVisible(areSeveral);
     m_params.SetSleeveSupportAngleVisible(isReduction);
     m_params.SetNotchesVisible(!isReduction);
     m_params.SetNotchesHeightVisible(!isReduction);
@@ -218,6 +264,12 @@ SleeveSupportsPanel::SleeveSupportsPanel(Reconstruction<StackedGuideDesign>& wor
 
 SleeveSupportsPanel::~SleeveSupportsPanel() {
     for (QWidget* const controls : m_controls) delete controls;
+}
+
+void SleeveSupportsPanel::ShowSupports() const {
+    for (const auto& [number, site] : Design().sites)
+        if (xMeshLabel* const support = site.isPin ? nullptr : Find(SleeveSupport, number))
+            support->SetVisibility(number == Number() || !m_params.HideAdjacentSleeveSupports.Value, false);
 }
 
 void SleeveSupportsPanel::Take(StackedSite& site) const {
@@ -235,7 +287,8 @@ void SleeveSupportsPanel::Take(StackedSite& site) const {
 void SleeveSupportsPanel::Show(const StackedSite& site) {
     m_params.SetCreateSleeveSupportEmit(site.create, false);
     m_params.SetSleeveSupportEmit(site.shape.Diameter, false);
-    m_params.SetWallText(QString("Th %1 mm").arg((site.shape.Diameter - site.sleeveDiameter) / 2, 0, 'f', 2));
+    m_params.SetWallText(WallOf(site));
+    ShowSupports();
     m_params.SetSleeveSupportAngleEmit(site.shape.Angle, false);
     m_params.SetNotchesSelectedEmit(site.shape.Notches, false);
     m_params.SetNotchesHeightEmit(site.shape.NotchesHeight, false);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelView/cad/stackedguides/StackedPanel.h"
 
@@ -19,12 +20,18 @@ protected:
     /// 0: none.
     int Number() const;
 
+    /// Keeps it for all guides to come, and gives it to these.
+    void SetTolerance(const char* setting, float value);
+    /// Names and walls beside the supports, as they are now.
+    void ShowLabels();
+
     bool m_showing = false;
 
 private:
     const bool m_pins;
     QListWidget* m_list;
     std::vector<int> m_numbers;
+    ToolLabels m_labels;
 };
 
 class xVadoraPluginPinSupportsConnectorsParams : public QObject {
@@ -32,6 +39,7 @@ class xVadoraPluginPinSupportsConnectorsParams : public QObject {
     PARAM_SWITCH(CreatePinSupport, QObject::tr("Enable Pin Support"), true, 0)
     PARAM_NUMBER(float, PinSleeveSupport, QObject::tr("Pin Sleeve Support"), "mm", 5, 0, 20, 0.1f, 1)
     PARAM_NUMBER(float, PinSleeveSupportAngle, QObject::tr("Pin Sleeve Angle"), QString(QChar(0xb0)), 0, 0, 60, 1, 2)
+    PARAM_NUMBER(float, PinSleeveTolerance, QObject::tr("Pin Sleeve Tolerance"), "mm", 0.12f, 0, 1, 0.01f, 3)
     PARAM_SWITCH(ParametricPinHole, QObject::tr("Parametric Pin Hole"), false, 4)
     PARAM_NUMBER(float, PinHoleDiameter, QObject::tr("Pin Hole Diameter"), "mm", 3.2f, 0.01f, 30, 0.01f, 5)
     PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 6)
@@ -75,10 +83,12 @@ private:
 
 class xVadoraPluginSleeveSupportsParams : public QObject {
     Q_OBJECT
+    PARAM_SWITCH(HideAdjacentSleeveSupports, QObject::tr("Hide Adjacent Sleeve Supports"), false, 0)
     PARAM_SWITCH(CreateSleeveSupport, QObject::tr("Enable Sleeve Support"), true, 1)
     PARAM_NUMBER(float, SleeveSupport, QObject::tr("Sleeve Support"), "mm", 5, 0, 20, 0.1f, 2)
     PARAM_LABEL(Wall, QString(), 3)
     PARAM_NUMBER(float, SleeveSupportAngle, QObject::tr("Sleeve Angle"), QString(QChar(0xb0)), 0, 0, 60, 1, 4)
+    PARAM_NUMBER(float, SleeveTolerance, QObject::tr("Sleeve Tolerance"), "mm", 0.12f, 0, 1, 0.01f, 5)
     PARAM_COMBOBOX(Notches, QObject::tr("No. Of Notches"), {0, 1, 2, 3, 4, 5, 6}, {"0", "1", "2", "3", "4", "5", "6"},
                    0, 5)
     PARAM_NUMBER(float, NotchesHeight, QObject::tr("Notches Height"), "mm", 1.5f, 0.01f, 30, 0.01f, 6)
@@ -98,6 +108,7 @@ public:
 private:
     void Take(StackedSite& site) const override;
     void Show(const StackedSite& site) override;
+    void ShowSupports() const;
 
     xVadoraPluginSleeveSupportsParams m_params;
 };

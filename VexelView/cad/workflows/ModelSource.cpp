@@ -6,7 +6,6 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/WithoutScraps.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelView/cad/workflows/SourceScans.h"
@@ -18,14 +17,6 @@
 #include "foundation/widgets/Succeeded.h"
 
 namespace {
-
-/// Workflows begin without the scraps beside a jaw.
-bool IsMadeOf(const MeshPtr& scan, xPolyData& model) {
-    const auto isSame = [&](xPolyData& one) {
-        return one.GetNumberOfPolys() == model.GetNumberOfPolys() && HaveSamePoints(one, model, 1e-3f);
-    };
-    return isSame(*scan) || (scan->GetNumberOfPolys() > model.GetNumberOfPolys() && isSame(*WithoutScraps(scan)));
-}
 
 /// The scan of each jaw, which the user can still exchange, above the tools that edit it.
 class ModelSource : public QWidget, public qv::enable_dispatch_t {
@@ -56,8 +47,7 @@ private:
         int source = -1;
         xPolyData* const model = design.Mesh(Roles::Model);
         for (int i = 0; model && i < list->count() && source < 0; ++i)
-            if (const MeshPtr mesh = m_scans.GetMesh(list->itemData(i).toInt()); mesh && IsMadeOf(mesh, *model))
-                source = i;
+            if (m_scans.IsIn(list->itemData(i).toInt(), *model)) source = i;
         const xMeshLabel* const shown = m_workflow.Find({Roles::Model, 0}, jaw);
         if (source < 0) list->insertItem(source = 0, shown ? shown->GetDisplayText() : QString(), AsItIs);
         list->setCurrentIndex(source);

@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
+#include "VexelCAD/reconstructions/engine/WithoutScraps.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
@@ -172,6 +173,7 @@ std::optional<SourceScans::Kind> SourceScans::KindOf(const xMeshLabel& label) {
 }
 
 int SourceScans::Find() {
+    constexpr TCADObjectType nerve{98};
     const std::size_t before = m_scans.size();
     const auto isKnown = [this](const void* source) {
         return std::ranges::any_of(m_scans, [source](const Scan& scan) { return scan.source == source; });
@@ -180,7 +182,7 @@ int SourceScans::Find() {
     // come before finished work.
     for (xVisualObject* const object : m_document.GetUnarrangedVisualObjects())
         if (const auto* const label = dynamic_cast<const xMeshLabel*>(object);
-            label && !IsPicture(label->GetType()) && !isKnown(label))
+            label && !IsPicture(label->GetType()) && label->GetType() != nerve && !isKnown(label))
             m_scans.push_back({label->GetDisplayText(), KindOf(*label), label, nullptr, label});
     for (const bool finished : {false, true})
         for (TSurface* const object : planmesh::All(m_form))
@@ -253,6 +255,15 @@ MeshPtr SourceScans::GetMesh(int scan) {
     if (!one.mesh)
         one.mesh = one.label ? PatientMesh(*one.label) : MeshPtr(planmesh::InCad(*one.object, *m_form.Volume()));
     return one.mesh;
+}
+
+bool SourceScans::IsIn(int scan, xPolyData& design) {
+    const MeshPtr mesh = GetMesh(scan);
+    const auto isSame = [&](xPolyData& one) {
+        return one.GetNumberOfPolys() == design.GetNumberOfPolys() && HaveSamePoints(one, design, 1e-3f);
+    };
+    return mesh &&
+           (isSame(*mesh) || (mesh->GetNumberOfPolys() > design.GetNumberOfPolys() && isSame(*WithoutScraps(mesh))));
 }
 
 /// Copies keep the order of the points, also when several became one waxup, and their mesh when they are moved.

@@ -39,6 +39,8 @@ public:
 
     /// Where it lies in the patient; null for none.
     MeshPtr GetMesh(int scan);
+    /// Whether a design has it, also without the scraps beside the jaw.
+    bool IsIn(int scan, xPolyData& design);
     /// To make crowns of it.
     MeshPtr GetWaxup(int scan);
     /// To be shown; null for none.

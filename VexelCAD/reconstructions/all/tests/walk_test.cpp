@@ -436,14 +436,14 @@ Cases StackedGuide() {
     const MeshPtr jaw = MakePolyData();
     jaw->ShallowCopy(Pinned().jaw.get());
     WorkflowCase material{"pinned", {}, jaw, nullptr};
-    material.stackedPlan = plan;
     for (const stacked::Support& sleeve : Pinned().sleeves) {
         const auto& [origin, direction, across, diameter, height] = sleeve.Held.Sleeve;
-        xMarkerRegistration& implant = material.implants[std::stoi(sleeve.Held.Name)];
+        xMarkerRegistration& implant = plan->implants[std::stoi(sleeve.Held.Name)];
         implant.implant = std::make_shared<xImplantLibraryEntry>();
         const ml::frame frame = ml::frame::upright(origin + direction * 9., -direction);
         implant.transform = teeth::ToothPose{frame.x, frame.y, frame.z, frame.origin};
     }
+    material.stackedPlan = plan;
     static const phantom::Head toothed;
     material.prosthesis =
         ToMesh(toothed.Waxup({.teeth = {46, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 36}, .open = true}));
