@@ -45,26 +45,8 @@ void SupportsPanel::List() {
         m_showing = true;
         Show(design.sites.at(Number()));
         m_showing = false;
-        ShowLabels();
     });
-    if (xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
-        m_labels.OnViewWidgetEvent(view, TViewEvent::Repaint);
     m_list->setCurrentRow(0);
-}
-
-static QString WallOf(const StackedSite& site) {
-    return QString("Th %1 mm").arg((site.shape.Diameter - site.sleeveDiameter) / 2, 0, 'f', 2);
-}
-
-void SupportsPanel::ShowLabels() {
-    std::vector<ToolLabels::Label> labels;
-    for (const auto& [number, site] : Design().sites)
-        if (site.isPin == m_pins && site.create)
-            labels.push_back(
-                {m_pins ? site.name : site.name + '\n' + WallOf(site), site.sleeve.Origin,
-                 number == Number() ? xGlobalSettings::CurveEditHoverColor : xGlobalSettings::AnnotationColor});
-    m_labels.Show(labels);
-    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void SupportsPanel::Apply(bool toAll) {
@@ -75,7 +57,6 @@ void SupportsPanel::Apply(bool toAll) {
     m_showing = true;
     Show(Design().sites.at(Number()));
     m_showing = false;
-    ShowLabels();
 }
 
 void SupportsPanel::SetTolerance(const char* setting, float value) {
@@ -234,10 +215,9 @@ SleeveSupportsPanel::SleeveSupportsPanel(Reconstruction<StackedGuideDesign>& wor
     m_params.SleeveTolerance.ChangedCallback = [this](float now, float) {
         dispatch([this, now] { SetTolerance(stackedmaterial::SleeveToleranceKey, now); });
     };
-    m_params.HideAdjacentSleeveSupports.ChangedCallback = [this](bool, bool) {
-        ShowSupports();
-        xDocument::GetDocumentState()->SceneRefresh();
-    };
+    m_params.HideAdjacentSleeveSupports.ChangedCallback = [this](bool, bool) { ShowSupports(); };
+    if (xView* const view = xDocument::GetViewLayout()->GetView(TViewMode::View3D))
+        m_walls.OnViewWidgetEvent(view, TViewEvent::Repaint);
     m_params.ApplyToAll.InvokeCallback = [this] { dispatch([this] { Apply(true); }); };
     m_params.RestoreDefaultSettings.InvokeCallback = [this] {
         if (!Number()) return;
@@ -266,10 +246,22 @@ SleeveSupportsPanel::~SleeveSupportsPanel() {
     for (QWidget* const controls : m_controls) delete controls;
 }
 
-void SleeveSupportsPanel::ShowSupports() const {
-    for (const auto& [number, site] : Design().sites)
-        if (xMeshLabel* const support = site.isPin ? nullptr : Find(SleeveSupport, number))
-            support->SetVisibility(number == Number() || !m_params.HideAdjacentSleeveSupports.Value, false);
+static QString WallOf(const StackedSite& site) {
+    return QString("Th %1 mm").arg((site.shape.Diameter - site.sleeveDiameter) / 2, 0, 'f', 2);
+}
+
+void SleeveSupportsPanel::ShowSupports() {
+    std::vector<ToolLabels::Label> walls;
+    for (const auto& [number, site] : Design().sites) {
+        xMeshLabel* const support = site.isPin ? nullptr : Find(SleeveSupport, number);
+        if (!support) continue;
+        const bool isChosen = number == Number();
+        support->SetVisibility(isChosen || !m_params.HideAdjacentSleeveSupports.Value, false);
+        walls.push_back({WallOf(site), site.sleeve.Origin,
+                         isChosen ? xGlobalSettings::CurveEditHoverColor : xGlobalSettings::AnnotationColor});
+    }
+    m_walls.Show(walls);
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 void SleeveSupportsPanel::Take(StackedSite& site) const {

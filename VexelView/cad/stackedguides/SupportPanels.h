@@ -22,8 +22,6 @@ protected:
 
     /// Keeps it for all guides to come, and gives it to these.
     void SetTolerance(const char* setting, float value);
-    /// Names and walls beside the supports, as they are now.
-    void ShowLabels();
 
     bool m_showing = false;
 
@@ -31,7 +29,6 @@ private:
     const bool m_pins;
     QListWidget* m_list;
     std::vector<int> m_numbers;
-    ToolLabels m_labels;
 };
 
 class xVadoraPluginPinSupportsConnectorsParams : public QObject {
@@ -108,7 +105,9 @@ public:
 private:
     void Take(StackedSite& site) const override;
     void Show(const StackedSite& site) override;
-    void ShowSupports() const;
+    /// With their walls beside them.
+    void ShowSupports();
 
     xVadoraPluginSleeveSupportsParams m_params;
+    ToolLabels m_walls;
 };
