@@ -10,14 +10,19 @@ ObjectsPreview::~ObjectsPreview() {
 }
 
 void ObjectsPreview::Show(const std::vector<const xVisualObject*>& objects) {
-    for (const auto& actor : m_actors) RemoveActor(actor);
-    m_actors.clear();
+    std::vector<vtkSmartPointer<vtkActor>> actors;
     for (const xVisualObject* const object : objects)
         if (const auto actor = object->CreatePreviewActor()) {
             actor->SetVisibility(true);
-            AddActor(actor, TRenderingLayer::Scene, TActorProperties::Surface, 1, true);
-            m_actors.push_back(actor);
+            actors.emplace_back(actor);
         }
+    ShowActors(actors);
+}
+
+void ObjectsPreview::ShowActors(const std::vector<vtkSmartPointer<vtkActor>>& actors) {
+    for (const auto& actor : m_actors) RemoveActor(actor);
+    m_actors = actors;
+    for (const auto& actor : m_actors) AddActor(actor, TRenderingLayer::Scene, TActorProperties::Surface, 1, true);
     LookAtAll();
 }
 

@@ -14,6 +14,7 @@ public:
 
     /// In place of those before.
     void Show(const std::vector<const xVisualObject*>& objects);
+    void ShowActors(const std::vector<vtkSmartPointer<vtkActor>>& actors);
 
 protected:
     void resizeEvent(QResizeEvent* event) override;

@@ -17,6 +17,7 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelView/cad/teeth/choice/TTeethReplaceWidget.h"
 #include "VexelView/cad/workflows/DesignPicture.h"
 #include "VexelView/cad/workflows/DesignTiles.h"
 #include "VexelView/cad/workflows/ExistingModels.h"
@@ -347,8 +348,11 @@ void TAddNewReconstructionWidget::AddSources(QBoxLayout& row) {
     m_grid->setColumnStretch(1, 1);
     AddCell("editReplaceName", tr("Edit/Replace The Name"))
         ->addWidget(leReconstructionName = Named(new QLineEdit, "leReconstructionName"));
-    AddCell("lblTeethLibrary", tr("Teeth Library"))
-        ->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"), 1);
+    QBoxLayout* const library = AddCell("lblTeethLibrary", tr("Teeth Library"));
+    library->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"), 1);
+    connect(
+        page::IconButton(library, "btnTeethLibrary", "ik_visibility", tr("Look at the teeth"), false),
+        &QToolButton::clicked, this, [this] { ChooseTeethLibrary(); }, Qt::QueuedConnection);
     FillTeethLibraries();
     AddSource("cmbUpperJaw", tr("Upper Jaw"), SourceScans::UpperJaw);
     AddSource("cmbLowerJaw", tr("Lower Jaw"), SourceScans::LowerJaw);
@@ -404,6 +408,14 @@ void TAddNewReconstructionWidget::FillTeethLibraries() {
     for (const xTeethLibrary& library : known.GetTeethLibraries()) cmbTeethLibrary->addItem(library.name, library.guid);
     if (const xTeethLibrary* const usual = known.GetUsualLibrary(false))
         cmbTeethLibrary->setCurrentIndex(cmbTeethLibrary->findData(usual->guid));
+}
+
+void TAddNewReconstructionWidget::ChooseTeethLibrary() {
+    const auto chosen = TTeethReplaceWidget::Ask({}, true, this, cmbTeethLibrary->currentData().toString());
+    if (!chosen) return;
+    cmbTeethLibrary->clear();  // it may be a new one
+    FillTeethLibraries();
+    cmbTeethLibrary->setCurrentIndex(cmbTeethLibrary->findData(chosen->guid));
 }
 
 void TAddNewReconstructionWidget::FillSetups() {

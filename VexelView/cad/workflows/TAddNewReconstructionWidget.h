@@ -53,6 +53,7 @@ private:
     QBoxLayout* AddCell(const char* name, const QString& text);
     void AddSource(const char* name, const QString& text, Kind kind);
     void FillTeethLibraries();
+    void ChooseTeethLibrary();
     void FillSetups();
     void Offer(const QWidget* inside, bool offered);
     bool IsOffered(const QWidget* inside) const;

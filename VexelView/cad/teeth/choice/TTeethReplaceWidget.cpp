@@ -5,11 +5,11 @@
 
 #include <QComboBox>
 #include <QLabel>
-#include <QPixmap>
 #include <QToolButton>
 #include <QVBoxLayout>
+#include <set>
 
-#include "VexelCAD/document/drawing/RenderPicture.h"
+#include "VexelCAD/gui/choose/ObjectsPreview.h"
 #include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
@@ -25,7 +25,7 @@ TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool sin
         std::ranges::all_of(teeth, [&](int tooth) { return teeth::IsUpper(tooth) == teeth::IsUpper(teeth.front()); }))
         m_jaw = teeth::IsUpper(teeth.front());
     setObjectName("TeethReplaceWidget");
-    setWindowTitle(single ? tr("Tooth Replace") : tr("Teeth Replace"));
+    setWindowTitle(!single ? tr("Teeth Replace") : teeth.empty() ? tr("Teeth Library") : tr("Tooth Replace"));
     auto* const column = new QVBoxLayout(this);
     auto* const row = new QHBoxLayout;
     row->setSpacing(16);
@@ -33,6 +33,7 @@ TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool sin
     auto* const choices = new QVBoxLayout;
     row->addLayout(choices);
     page::Text(choices, "lblTeethLibrary", tr("Teeth Library"));
+    for (QHBoxLayout*& types : m_typeRows) choices->addLayout(types = new QHBoxLayout);
     choices->addWidget(cmbTeethLibrary = Named(new QComboBox, "cmbTeethLibrary"));
     FindLibraries(library);
     if (ManageLibraries)
@@ -55,28 +56,93 @@ TTeethReplaceWidget::TTeethReplaceWidget(const std::vector<int>& teeth, bool sin
             selectTeethWidget->showCrossHair();
     }
     choices->addStretch();
-    row->addWidget(m_picture = Named(new QLabel, "lblPreview"), 1);
-    m_picture->setFixedSize(adjustSz({560, 420}));
+    auto* const preview = new QVBoxLayout;
+    row->addLayout(preview, 1);
+    auto* const jaws = new QHBoxLayout;
+    preview->addLayout(jaws);
+    m_jaws = {page::Button(jaws, "btnMandible", tr("Mandible"), true),
+              page::Button(jaws, "btnMaxilla", tr("Maxilla"), true)};
+    for (QToolButton* const jaw : m_jaws) {
+        jaw->setChecked(true);
+        jaw->setVisible(!m_jaw);
+        connect(jaw, &QToolButton::clicked, this, [this] { ShowJaws(); });
+    }
+    m_nothing =
+        page::Text(preview, "lblNothing", tr("Library is empty.") + ' ' + tr("Please import a teeth library first."));
+    preview->addWidget(m_view = new ObjectsPreview(this), 1);
+    m_view->setMinimumSize(adjustSz({560, 420}));
     column->addLayout(AnswerButtons(*this));
     connect(cmbTeethLibrary, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { ShowLibrary(); });
     ShowLibrary();
 }
 
-void TTeethReplaceWidget::FindLibraries(const QString& first) {
-    const QSignalBlocker quiet(cmbTeethLibrary);
-    m_database = xTeethDatabase(xTeethDatabase::Folders());
-    cmbTeethLibrary->clear();
-    for (const xTeethLibrary& library : m_database.GetTeethLibraries())
-        cmbTeethLibrary->addItem(library.name, library.guid);
-    const xTeethLibrary* const known = m_database.GetTeethLibrary(first, false);
-    if (const xTeethLibrary* const shown = known ? known : m_database.GetUsualLibrary())
-        cmbTeethLibrary->setCurrentIndex(cmbTeethLibrary->findData(shown->guid));
+namespace {
+
+/// "ABC", "Def": as the types of libraries are called. Empty where the name has no such word, or ends with it.
+QString TypeIn(const QString& name, int word) {
+    const QStringList words = QString(name).replace('-', ' ').replace('_', ' ').split(' ', Qt::SkipEmptyParts);
+    if (words.size() < word + (word > 0 ? 2 : 1)) return {};
+    constexpr int Acronym = 4;
+    const QString& type = words[word];
+    return word == 0 && type.size() < Acronym ? type.toUpper() : type.left(1).toUpper() + type.mid(1).toLower();
 }
 
-/// From the front, a little from above.
-void TTeethReplaceWidget::ShowLibrary() const {
+}  // namespace
+
+void TTeethReplaceWidget::FindLibraries(const QString& first) {
+    m_database = xTeethDatabase(xTeethDatabase::Folders());
+    const xTeethLibrary* const known = m_database.GetTeethLibrary(first, false);
+    const xTeethLibrary* const shown = known ? known : m_database.GetUsualLibrary();
+    ShowTypes(0, shown ? TypeIn(shown->name, 0) : QString());
+    ShowTypes(1, shown ? TypeIn(shown->name, 1) : QString());
+    ListLibraries(shown ? shown->guid : QString());
+}
+
+void TTeethReplaceWidget::ShowTypes(int word, const QString& chosen) {
+    QLayout& row = *m_typeRows[word];
+    while (QLayoutItem* const item = row.takeAt(0)) {
+        item->widget()->deleteLater();
+        delete item;
+    }
+    std::set<QString> types;
+    for (const xTeethLibrary& library : m_database.GetTeethLibraries())
+        if (word == 0 || TypeIn(library.name, 0) == m_types[0]) types.insert(TypeIn(library.name, word));
+    const QString present = types.count(chosen) || types.empty() ? chosen : *types.begin();
+    m_types[word] = present;
+    constexpr std::size_t Few = 8;  // are found in one list
+    if (types.size() < 2 || m_database.GetTeethLibraries().size() <= Few) return;
+    for (const QString& type : types) {
+        QToolButton* const button = page::Button(m_typeRows[word], "btnType", type.isEmpty() ? m_types[0] : type, true);
+        button->setAutoExclusive(true);
+        button->setChecked(type == present);
+        connect(
+            button, &QToolButton::clicked, this,
+            [this, word, type] {
+                m_types[word] = type;
+                if (word == 0) ShowTypes(1, {});
+                ListLibraries({});
+                ShowLibrary();
+            },
+            Qt::QueuedConnection);
+    }
+}
+
+void TTeethReplaceWidget::ListLibraries(const QString& first) {
+    const QSignalBlocker quiet(cmbTeethLibrary);
+    cmbTeethLibrary->clear();
+    const auto isOf = [this](const xTeethLibrary& library, int word) {
+        return m_typeRows[word]->count() == 0 || TypeIn(library.name, word) == m_types[word];
+    };
+    for (const xTeethLibrary& library : m_database.GetTeethLibraries())
+        if (isOf(library, 0) && isOf(library, 1)) cmbTeethLibrary->addItem(library.name, library.guid);
+    if (!first.isEmpty()) cmbTeethLibrary->setCurrentIndex(cmbTeethLibrary->findData(first));
+}
+
+void TTeethReplaceWidget::ShowLibrary() {
+    m_shown.clear();
     const xTeethLibrary* const library = m_database.GetTeethLibrary(cmbTeethLibrary->currentData().toString(), false);
-    if (!library) return m_picture->setText(tr("Library is empty."));
+    m_nothing->setVisible(!library);
+    if (!library) return m_view->ShowActors({});
     if (selectTeethWidget) {
         std::vector<int> numbers;
         for (const xTeethLibrary::Tooth& tooth : library->teeth) numbers.push_back(tooth.number);
@@ -88,23 +154,30 @@ void TTeethReplaceWidget::ShowLibrary() const {
         [&](long i) {
             const auto& [number, pose, shape] = library->teeth[i];
             if (m_jaw && teeth::IsUpper(number) != *m_jaw) return;
-            if (const auto tooth = xTeethDatabase::FindTooth(library->guid, number))
-                bodies[i] = teeth::PlacedTooth((*tooth)->pontic.get(), pose);
+            const auto tooth = xTeethDatabase::FindTooth(library->guid, number);
+            if (!tooth) return;
+            bodies[i] = teeth::PlacedTooth((*tooth)->pontic.get(), pose);
+            bodies[i]->ComputeNormals(false);
         },
         1);
     std::vector<vtkSmartPointer<vtkActor>> actors;
-    for (const xPolyDataPtr& body : bodies) {
-        if (!body) continue;
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+        if (!bodies[i]) continue;
         vtkNew<vtkPolyDataMapper> mapper;
-        mapper->SetInputData(body.get());
-        const auto actor = actors.emplace_back(vtkSmartPointer<vtkActor>::New());
+        mapper->SetInputData(bodies[i].get());
+        const auto& [upper, actor] =
+            m_shown.emplace_back(teeth::IsUpper(library->teeth[i].number), vtkSmartPointer<vtkActor>::New());
         actor->SetMapper(mapper);
         actor->GetProperty()->SetColor(0.93, 0.89, 0.8);
-        actor->GetProperty()->SetSpecular(0.2);
+        actors.push_back(actor);
     }
-    const TCameraParams camera{.direction = {0, 0.96, -0.28}, .viewUp = {0, 0, 1}};
-    m_picture->setPixmap(QPixmap::fromImage(
-        RenderPicture(actors, camera, m_picture->width(), m_picture->height(), QColor(0x11, 0x16, 0x20))));
+    m_view->ShowActors(actors);
+    ShowJaws();
+}
+
+void TTeethReplaceWidget::ShowJaws() {
+    for (const auto& [upper, actor] : m_shown) actor->SetVisibility(m_jaw || m_jaws[upper]->isChecked());
+    m_view->Refresh();
 }
 
 std::optional<TTeethReplaceWidget::Choice> TTeethReplaceWidget::Ask(const std::vector<int>& teeth, bool single,
