@@ -39,6 +39,7 @@ const WorkflowTable& MockupWorkflow::OfStanding() {
                                              {Anatomy, FreeForm},
                                              {ModelSetup, ModelBuilder}});
         auto& first = own.steps.begin()->second;
+        first.shows[SetupWorkflow::Planned] = 0;
         first.ways = {{0, Modelled, QT_TR_NOOP("Next Step"), {}, {}}};
         for (const Act<SetupDesign>& act :
              {Act<SetupDesign>(::Blockout::Need<SetupDesign>), Act<SetupDesign>(SetupWorkflow::KeepScan),

@@ -5,8 +5,10 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/library/volume/tests/arch.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/smile/SmileDesign.h"
 
@@ -56,6 +58,42 @@ TEST(Mockup, IsCutWhereItReachesIntoTheOtherJaw) {
     };
     EXPECT_NEAR(highest(6), 2.9f, 0.05f);
     EXPECT_GT(highest(-6), 3.9f) << "the other tooth is still there";
+}
+
+TEST(Mockup, LiftsStandingTeethOffTheirOwn) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    MockupWorkflow::Register();
+    const phantom::Head head;
+    const auto host = std::make_shared<Design>();
+    host->jaw = xDocument::Mandible;
+    host->meshes[{Roles::Model, 0}] = MakeArch(head, {.triangles = 40'000});
+    std::map<int, MeshPtr> standing;
+    for (const phantom::ToothTruth& tooth : head.Truth().teeth) {
+        if (tooth.fdi != 34 && tooth.fdi != 35) continue;
+        host->teeth[tooth.fdi];
+        const ml::vec3d top = ml::vec3d(tooth.cervix.data()) + ml::vec3d(tooth.axis.data()) * tooth.crownHeight;
+        standing[tooth.fdi] = MakeBall(40, 4.5f, vec3f(top));
+    }
+    const auto mockup = MockupWorkflow::OpenOfStanding({host}, standing);
+    auto& work = dynamic_cast<Reconstruction<SetupDesign>&>(*mockup);
+    const Act<SetupDesign> quick = [](SetupDesign& design, Job&) -> Status {
+        return design.blockout.ApplyTool = false, Status();
+    };
+    ASSERT_TRUE(work.Change("Anticipate Milling", {quick}));
+    for (int step = 0; step < 2; ++step) {
+        const Status went = work.WizardNext(0);
+        ASSERT_TRUE(went) << went.error().text;
+    }
+    const SetupDesign design = work.TakeJaw(xDocument::Mandible);
+    xPolyData* const body = design.Mesh(MockupWorkflow::Overlay);
+    ASSERT_TRUE(body);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
+    EXPECT_EQ(body->GetNumberOfRegions(), 1);
+    const auto own = design.Mesh(Roles::Model)->polygon_tree();
+    float nearest = 9;
+    for (const vec3f& p : body->Points()) nearest = std::min(nearest, std::sqrt(own->closest(p).distance2));
+    EXPECT_NEAR(nearest, design.blockout.Offset, 0.05);
 }
 
 TEST(Mockup, TellsOnceWhereTeethThatShareASeatEnd) {
