@@ -150,7 +150,7 @@ void WriteCentre(ConstructionWriter& writer, QDomElement& own, const CrownDesign
     writer.Point(pontic, "Position", centre);
 }
 
-void WriteTooth(ConstructionWriter& writer, QDomElement& list, const CrownDesign& design, int tooth) {
+void WriteTooth(ConstructionWriter& writer, QDomElement& list, const CrownDesign& design, int tooth, bool onBases) {
     const bool isPart = writer.format == ConstructionFormat::HyperDENT, cut = IsReduced(design, tooth);
     const int body = design.BodyOf(tooth);
     QDomElement own = writer.Add(list, "Tooth");
@@ -166,7 +166,11 @@ void WriteTooth(ConstructionWriter& writer, QDomElement& list, const CrownDesign
         writer.Parameter(used, "ShrinkingCustom", shrink.CustomShrink);
     }
     writer.Text(own, "CutBackPerformed", cut ? "true" : "false");
-    if (!isPart) writer.Text(own, "ImplantType", IsScrewed(design, tooth) ? "WithoutAbutment" : "None");
+    if (!isPart)
+        writer.Text(own, "ImplantType",
+                    onBases                    ? "CustomAbutment"
+                    : IsScrewed(design, tooth) ? "WithoutAbutment"
+                                               : "None");
     if (const auto joint = design.joints.find(tooth);
         joint != design.joints.end() && joint->second.enabled && joint->second.HasConnector()) {
         writer.Parameter(used, "ConnectorArea", joint->second.section);
@@ -214,7 +218,7 @@ QDomElement AddTeeth(ConstructionWriter& writer, const CrownDesign& design) {
 }  // namespace
 
 QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QString& meshFile, ConstructionFormat format,
-                                bool waxup) {
+                                bool waxup, bool onBases) {
     ConstructionWriter writer(format);
     writer.waxup = waxup;
     WriteHead(writer);
@@ -222,7 +226,7 @@ QByteArray MakeConstructionInfo(const CrownDesign& design, int body, const QStri
     const std::vector<int> teeth = design.TeethOf(body);
     if (format == ConstructionFormat::HyperDENT) WriteRestoration(writer, design, teeth);
     QDomElement list = AddTeeth(writer, design);
-    for (const int tooth : teeth) WriteTooth(writer, list, design, tooth);
+    for (const int tooth : teeth) WriteTooth(writer, list, design, tooth, onBases);
     const bool screwed = std::ranges::any_of(teeth, [&](int tooth) { return IsScrewed(design, tooth); });
     return writer.Finish({meshFile, teeth, teeth.size() > 1 ? "MergedBridge" : "MergedTooth",
                           PartName(design, teeth, waxup), screwed, design.material});

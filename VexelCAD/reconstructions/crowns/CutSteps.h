@@ -4,7 +4,14 @@
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 
 /// Crowns are cut where they meet what is around them. Projects and tools know the kinds by these numbers.
-enum class TCutIntersections : int { Pontic = 0, Occlusal = 1, Approximal = 2, Interdental = 3, Plane = 7 };
+enum class TCutIntersections : int {
+    Pontic = 0,
+    Occlusal = 1,
+    Approximal = 2,
+    Interdental = 3,
+    ApproximalGingiva = 6,  ///< at gum that was scanned apart from the jaw
+    Plane = 7,
+};
 
 namespace CrownWorkflow {
 

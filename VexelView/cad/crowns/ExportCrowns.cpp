@@ -1,6 +1,7 @@
 #include "VexelView/cad/crowns/ExportCrowns.h"
 
 #include <QFileInfo>
+#include <array>
 
 #include "VexelCAD/reconstructions/crowns/ConstructionInfo.h"
 #include "VexelCAD/reconstructions/restorations/Rows.h"
@@ -13,6 +14,13 @@
 /// As partners understand it: what a provisional on spacers alone was modelled in doesn't count.
 static bool IsWaxupBased(const CrownReconstruction& workflow) {
     return workflow.GetTable().waxup && workflow.GetTable().type != Restorations::WaxedOnSpacers;
+}
+
+static bool StandsOnBases(const CrownReconstruction& workflow) {
+    using enum Restorations::Type;
+    return std::ranges::count(
+               std::array<int, 5>{WaxedOnBases, OnImplants, WaxedOnImplants, LocatorOverdenture, WaxedProvisional},
+               workflow.GetTable().type) > 0;
 }
 
 void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::optional<ConstructionFormat> metadata) {
@@ -32,11 +40,12 @@ void ExportCrowns(const CrownReconstruction& workflow, TMainForm& form, std::opt
             const QString name = TeethName(design.TeethOf(tooth));
             parts.push_back(ExportPart::Stl(name, mesh));
             if (metadata)
-                parts.push_back({'_' + name + ".xml", [design, tooth, format = *metadata,
-                                                       waxup = IsWaxupBased(workflow)](const QString& path) {
-                                     const QString file = QFileInfo(path).completeBaseName() + ".stl";
-                                     return WriteFile(path, MakeConstructionInfo(design, tooth, file, format, waxup));
-                                 }});
+                parts.push_back(
+                    {'_' + name + ".xml", [design, tooth, format = *metadata, waxup = IsWaxupBased(workflow),
+                                           onBases = StandsOnBases(workflow)](const QString& path) {
+                         const QString file = QFileInfo(path).completeBaseName() + ".stl";
+                         return WriteFile(path, MakeConstructionInfo(design, tooth, file, format, waxup, onBases));
+                     }});
         }
     }
     if (!parts.empty() && !MayExport(TakeFinishedBodies(workflow), FindKnown(workflow), &form)) return;

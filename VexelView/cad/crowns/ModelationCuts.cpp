@@ -4,9 +4,11 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/steps/Steps.h"
 #include "VexelCAD/tools/abutments/xVirtualGingivaWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
 #include "VexelView/cad/crowns/xCrownBridgeSelectAreaCutIntersectionsWidget.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -23,6 +25,15 @@ xCrownBridgeSelectAreaCutIntersectionsWidget* CutTool() {
 }
 
 }  // namespace
+
+/// Gum that was scanned apart from that jaw; null without one.
+static xMeshLabel* FindGingiva(int jaw) {
+    constexpr TCADObjectType Upper{160}, Lower{161};
+    for (const xMeshLabel* const one : FindImported())
+        if (one->GetType() == (jaw == xDocument::Maxilla ? Upper : Lower))
+            return xDocument::GetInstance()->GetMeshLabelById(one->GetId());
+    return nullptr;
+}
 
 bool ModelationPanel::IsCutting() {
     return CutTool();
@@ -42,7 +53,10 @@ void ModelationPanel::AddCuts() {
     };
     button("btnCutOcclusal", tr("Occlusal"), TCutIntersections::Occlusal, m_workflow.Find({Antagonist, 0}, Jaw()));
     button("btnCutApproximal", tr("Approximal"), TCutIntersections::Approximal, true);
-    if (several) m_items->addLayout(row = new QHBoxLayout);
+    const bool hasGum = FindGingiva(Jaw());
+    if (several || hasGum) m_items->addLayout(row = new QHBoxLayout);
+    button("btnCutApproximalGingiva", tr("Approximal Gingiva"), TCutIntersections::ApproximalGingiva, hasGum);
+    if (several && hasGum) m_items->addLayout(row = new QHBoxLayout);
     button("btnCutPontic", tr("Pontic"), TCutIntersections::Pontic, pontics);
     button("btnCutInterdental", tr("Interdental"), TCutIntersections::Interdental, several);
     button("btnCutPlane", tr("Plane"), TCutIntersections::Plane, true);
@@ -63,7 +77,8 @@ void ModelationPanel::StartCut(TCutIntersections kind) {
     const bool ends = now && now->GetCut() == kind;
     EndCut();
     const Role& role = kind == TCutIntersections::Occlusal ? Antagonist : Roles::Model;
-    xMeshLabel* const scan = m_workflow.Find({role, 0}, Jaw());
+    xMeshLabel* const scan =
+        kind == TCutIntersections::ApproximalGingiva ? FindGingiva(Jaw()) : m_workflow.Find({role, 0}, Jaw());
     if (ends || !scan) return;
     StartStepTool<xCrownBridgeSelectAreaCutIntersectionsWidget>(scan);
     auto* const tool = CutTool();
@@ -122,8 +137,11 @@ void ModelationPanel::Cut(TCutIntersections kind, const CutParams& params) {
     std::vector<Act<CrownDesign>> acts;
     if (auto* const tool = CutTool())
         if (const auto area = tool->TakeArea()) acts.push_back(SetCutArea(Jaw(), kind, *area));
+    CutParams own = params;
+    if (const xMeshLabel* const gum = FindGingiva(Jaw()); gum && kind == TCutIntersections::ApproximalGingiva)
+        own.surface = PatientMesh(*gum);
     acts.push_back(kind == TCutIntersections::Pontic ? CutPontics(params.offset)
-                                                     : CutIntersections(Jaw(), kind, params, report));
+                                                     : CutIntersections(Jaw(), kind, own, report));
     if (!Change(tr("Cut Intersections"), acts)) return;
     if (kind == TCutIntersections::Plane && !report->cut.isEmpty())
         dispatch([this] { EndCut(); });  // the tool has called this

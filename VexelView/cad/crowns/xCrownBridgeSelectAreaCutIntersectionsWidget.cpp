@@ -40,7 +40,8 @@ void xCrownBridgeSelectAreaCutIntersectionsWidget::Begin(TCutIntersections kind,
     m_params.SetOffsetEmit(offset, false);
     const bool hasArea = CrownWorkflow::AreaOf(kind), pontic = kind == TCutIntersections::Pontic;
     m_params.SetDefineAreaVisible(hasArea);
-    m_params.SetProtectCutSurfaceVisible(kind == TCutIntersections::Approximal);
+    m_params.SetProtectCutSurfaceVisible(kind == TCutIntersections::Approximal ||
+                                         kind == TCutIntersections::ApproximalGingiva);
     m_params.SetRoundnessVisible(!pontic);
     if (pontic) m_params.Offset.Min = -1, m_params.Offset.Max = 1;
     ShowArea();
@@ -90,8 +91,9 @@ std::optional<std::vector<float>> xCrownBridgeSelectAreaCutIntersectionsWidget::
 
 QString xCrownBridgeSelectAreaCutIntersectionsWidget::GetLabel() const {
     if (m_plane) return QObject::tr("Cut With Plane");
-    const char* const names[]{QT_TR_NOOP("Pontic"), QT_TR_NOOP("Occlusal"), QT_TR_NOOP("Approximal"),
-                              QT_TR_NOOP("Interdental")};
+    const char* const names[]{QT_TR_NOOP("Pontic"),      QT_TR_NOOP("Occlusal"), QT_TR_NOOP("Approximal"),
+                              QT_TR_NOOP("Interdental"), "",                     "",
+                              QT_TR_NOOP("Approximal Gingiva")};
     return QObject::tr("Cut") + ' ' + QObject::tr(names[static_cast<int>(m_kind)]);
 }
 
