@@ -8,7 +8,7 @@ void AddSplitCrowns(RowTable& table) {
     if (!table.Has(Steps::SplitCrowns)) return;
     const RowTable::When allCarry = HybridTeeth::None(HybridTeeth::CarriesNoCrown);
     table.Way(Steps::ScrewAccesses, Steps::SplitCrowns, QT_TR_NOOP("Splitted Abutment"), {WaxupBridge::TakeHand},
-              [=](const Design& design) { return allCarry(design) && EmergenceMargins::Any(design); });
+              [=](const Design& design) { return allCarry(design) && !EmergenceMargins::TeethOf(design).empty(); });
     table[Steps::ScrewAccesses].ways.back().choice = Later;
     table.Add(Steps::SplitCrowns, {EmergenceMargins::Above},
               {{CrownWorkflow::Merged, 1}, {EmergenceMargins::Above, 0}});

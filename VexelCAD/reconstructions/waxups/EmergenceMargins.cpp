@@ -7,11 +7,16 @@
 
 using namespace CrownWorkflow;
 
-std::vector<int> EmergenceMargins::TeethOf(const CrownDesign& design) {
+std::vector<int> EmergenceMargins::TeethOf(const Design& design) {
     std::vector<int> teeth;
     for (const auto& [tooth, plan] : static_cast<const WaxupBridgeDesign&>(design).channels)
         if (design.Mesh(Merged, tooth) && !design.Mesh(GumSteps::Profile, tooth)) teeth.push_back(tooth);
     return teeth;
+}
+
+bool EmergenceMargins::IsFor(const xReconstruction& workflow, int tooth) {
+    return std::ranges::any_of(workflow.Take(),
+                               [&](const auto& design) { return std::ranges::count(TeethOf(*design), tooth) > 0; });
 }
 
 Result<xPolyDataPtr> EmergenceMargins::LeadOut(const CrownDesign& design, int tooth, xPolyData* inside, Job& job) {

@@ -10,10 +10,8 @@ namespace EmergenceMargins {
 inline constexpr Role Above{"EmergenceMarginId", TCADObjectType{5}, "Crown Merged"};
 
 /// Crowns on screws that don't lead through the gum on a profile of their own.
-std::vector<int> TeethOf(const CrownDesign& design);
-inline bool Any(const Design& design) {
-    return !TeethOf(static_cast<const CrownDesign&>(design)).empty();
-}
+std::vector<int> TeethOf(const Design& design);
+bool IsFor(const xReconstruction& workflow, int tooth);
 /// Splits the tooth's crown there. A line that isn't defined leaves it whole.
 Act<CrownDesign> Trace(const xMarginLine& line);
 /// Refuses while a tooth lacks its line.

@@ -6,6 +6,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/bottoms/BorderOf.h"
+#include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/waxups/EmergenceMargins.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -27,18 +28,17 @@ EmergenceMarginsPanel::~EmergenceMarginsPanel() {
 }
 
 bool EmergenceMarginsPanel::IsDone(const CrownDesign& design, int tooth) const {
-    return design.Mesh(EmergenceMargins::Above, tooth) || !std::ranges::count(EmergenceMargins::TeethOf(design), tooth);
+    return design.Mesh(EmergenceMargins::Above, tooth) || !EmergenceMargins::IsFor(m_workflow, tooth);
 }
 
 void EmergenceMarginsPanel::OnToothChosen() {
-    const CrownDesign design = Design();
     const xMeshLabel* const crown = Find(CrownWorkflow::Merged);
-    const bool isSplit = std::ranges::count(EmergenceMargins::TeethOf(design), Tooth()) > 0;
-    auto* const tool = crown && isSplit ? StartStepTool<xMarginLinesWidget>(crown) : nullptr;
+    auto* const tool =
+        crown && EmergenceMargins::IsFor(m_workflow, Tooth()) ? StartStepTool<xMarginLinesWidget>(crown) : nullptr;
     if (!tool) return;
     xMarginLine& line = m_lines.try_emplace(Tooth(), xMarginLine{.tooth = Tooth(), .manual = true}).first->second;
-    if (xPolyData* const above = design.Mesh(EmergenceMargins::Above, Tooth()); above && !line.IsDefined())
-        line.points = crowns::BorderOf(above);
+    if (const xMeshLabel* const above = Find(EmergenceMargins::Above); above && !line.IsDefined())
+        line.points = crowns::BorderOf(PatientMesh(*above).get());
     tool->SetLines({line});
     tool->SetTooth(Tooth());
     tool->Keep = [this](const xMarginLine& changed, const QString& step) { Take(changed, step); };
