@@ -13,7 +13,8 @@
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 
-TSelectObjectToEditWidget::TSelectObjectToEditWidget(const Question& question, QWidget* parent) : QDialog(parent) {
+TSelectObjectToEditWidget::TSelectObjectToEditWidget(const Question& question, QWidget* parent)
+    : QDialog(parent), m_mayImport(!question.import.isEmpty()) {
     setObjectName("SelectObjectToEditWidget");
     setWindowTitle(question.title);
     auto* const column = new QVBoxLayout(this);
@@ -21,7 +22,16 @@ TSelectObjectToEditWidget::TSelectObjectToEditWidget(const Question& question, Q
     column->addLayout(row, 1);
     row->addWidget(lstObjects = Named(new QListWidget, "lstObjects"), 2);
     row->addWidget(m_preview = new ObjectsPreview(this), 3);
-    column->addLayout(AnswerButtons(*this));
+    QHBoxLayout* const answers = AnswerButtons(*this);
+    column->addLayout(answers);
+    if (m_mayImport) {
+        auto* const import = Named(new QPushButton(question.import), "btnImport");
+        answers->insertWidget(0, import);
+        connect(import, &QPushButton::clicked, this, [this] {
+            m_isImport = true;
+            reject();
+        });
+    }
     lstObjects->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     Fill(question);
     connect(lstObjects, &QListWidget::itemSelectionChanged, this, [this] { ShowSelected(); });
@@ -67,8 +77,8 @@ void TSelectObjectToEditWidget::ShowSelected() {
 }
 
 TSelectObjectToEditWidget::Answer TSelectObjectToEditWidget::showDialog() {
-    if (lstObjects->count() == 0) return {};
+    if (lstObjects->count() == 0) return {nullptr, nullptr, m_mayImport};
     const auto dimmed = xBackgroundOverlay::ShowScoped(parentWidget(), 0.5);
     xVisualObject* const chosen = exec() == Accepted ? GetSelectedLabel() : nullptr;
-    return {chosen, chosen ? GetReconstructionOf(*chosen) : nullptr};
+    return {chosen, chosen ? GetReconstructionOf(*chosen) : nullptr, m_isImport};
 }

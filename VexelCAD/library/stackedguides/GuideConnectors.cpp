@@ -89,10 +89,12 @@ std::optional<ml::frame> PlaceConnector(const vec3d& near, xPolyData* patient, c
 
 Result<std::vector<xPolyDataPtr>> AttachConnectors(GuidePieces& pieces, const std::vector<PlacedConnector>& connectors,
                                                    const std::vector<Support>& pins, xPolyData* patient,
-                                                   const GuideLevels& levels, Job& job) {
+                                                   const GuideLevels& levels, Job& job, xPolyData* ground) {
     constexpr float Inwards = 8;
     constexpr double Crumb = 0.01;  // what the slot cuts off the base
-    const auto copy = [](const xPolyDataPtr& mesh) {
+    if (!ground) ground = patient;
+    const auto copy = [](const xPolyDataPtr& mesh) -> xPolyDataPtr {
+        if (!mesh) return nullptr;
         xPolyDataPtr own = MakePolyData();
         own->ShallowCopy(mesh.get());
         return own;
@@ -115,7 +117,7 @@ Result<std::vector<xPolyDataPtr>> AttachConnectors(GuidePieces& pieces, const st
         if (!held) return tl::unexpected(held.error());
         own->MoveTo(one.Place);
         held->MoveTo(one.Place);
-        if (const std::string pin = FindBlocked(*own, pins, patient); !pin.empty())
+        if (const std::string pin = FindBlocked(*own, pins, ground); !pin.empty())
             return Refuse(one.Name + " stands in the way of " + pin + ". Remove it, and place it further away.");
         for (const auto& [name, other] : standing)
             if (Meet(other.Body.get(), own->Body.get()))
@@ -123,7 +125,7 @@ Result<std::vector<xPolyDataPtr>> AttachConnectors(GuidePieces& pieces, const st
         standing.emplace(one.Name, std::move(*own));
 
         const vec3f middle = one.Place.Out({0, one.Sizes.DovetailDepth / 2, -one.Sizes.DovetailHeight / 2});
-        const auto socket = Beside(std::move(held->Body), one.Name, patient, middle, job);
+        const auto socket = Beside(std::move(held->Body), one.Name, ground, middle, job);
         if (!socket) return tl::unexpected(socket.error());
         auto joined = SolidChain(std::move(base), 3, job)
                           .Unite(one.Name, socket->get())
@@ -139,6 +141,7 @@ Result<std::vector<xPolyDataPtr>> AttachConnectors(GuidePieces& pieces, const st
         const auto top = Beside(std::move(held->Top), one.Name, patient, middle, job);
         if (!top) return tl::unexpected(top.error());
         for (Piece& guide : guides) {
+            if (!guide.Made) continue;
             const auto part = KeepBetween(top->get(), levels.Reduction, -All, guide.High, one.Name, job);
             if (!part) return tl::unexpected(part.error());
             auto whole = SolidChain(std::move(guide.Made), 2, job)

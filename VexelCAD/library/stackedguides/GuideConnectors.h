@@ -18,9 +18,10 @@ struct PlacedConnector {
 
 /// Joins the base and the guides above it, which then slide onto it along the way out of the jaw. Fails, and names the
 /// connector, when it doesn't reach one of them or stands in another's or a pin's way. The pieces are then as they
-/// were. Returns the pins that lock them.
+/// were. Returns the pins that lock them. `ground`: what the base stands on, when that isn't the patient.
 Result<std::vector<xPolyDataPtr>> AttachConnectors(GuidePieces& pieces, const std::vector<PlacedConnector>& connectors,
                                                    const std::vector<Support>& pins, xPolyData* patient,
-                                                   const GuideLevels& levels, Job& job = Job::Silent());
+                                                   const GuideLevels& levels, Job& job = Job::Silent(),
+                                                   xPolyData* ground = nullptr);
 
 }  // namespace stacked

@@ -114,6 +114,7 @@ Status AttachPins(GuidePieces& pieces, const std::vector<Support>& pins, xPolyDa
     const auto rooms = MakeRooms(pins, patient, levels, job);
     if (!rooms) return tl::unexpected(rooms.error());
     for (const auto& [name, piece] : others) {
+        if (!*piece) continue;
         auto free = KeepOffBase(std::move(*piece), name, pins, *rooms, pieces.Base.get(), job);
         if (!free) return tl::unexpected(free.error());
         *piece = std::move(*free);

@@ -29,7 +29,8 @@ struct Support {
 double ReachOf(const GuideSleeve& sleeve, const SupportShape& shape, xPolyData* patient);
 
 /// Gives the base a support for each pin, and the way for it. The other pieces come free of the base, as below.
-/// `patient`: a closed body that nothing may reach into. Fails with the name of the pin that the base can't hold.
+/// Null ones stay out. `patient`: a closed body that nothing may reach into. Fails with the name of the pin that the
+/// base can't hold.
 Status AttachPins(GuidePieces& pieces, const std::vector<Support>& pins, xPolyData* patient, const GuideLevels& levels,
                   Job& job = Job::Silent());
 

@@ -83,7 +83,7 @@ Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& level
     };
     GuidePieces pieces;
     pieces.ReducedModel = MakePolyData();
-    auto base = layer(parts.Shell, levels.Base, 0, "Fixation Base");
+    auto base = layer(parts.BaseShell ? parts.BaseShell : parts.Shell, levels.Base, 0, "Fixation Base");
     if (!base) return tl::unexpected(base.error());
     const auto side = MetFirst(base->get(), parts);
     auto whole = OnePiece(std::move(base), side, parts.Jaw, "Fixation Base");
@@ -91,6 +91,7 @@ Result<GuidePieces> SplitShell(const ShellParts& parts, const GuideLevels& level
     pieces.Base = std::move(*whole);
     for (const auto& [high, name, piece] : {std::tuple(levels.Platform, "Osteotomy Guide", &pieces.Platform),
                                             {levels.Carrier, "Carrier Guide", &pieces.Carrier}}) {
+        if (parts.BaseShell) break;
         auto one = OnePiece(layer(parts.Shell, levels.Gap, high, name), side, parts.Jaw, name);
         if (!one) return tl::unexpected(one.error());
         *piece = std::move(*one);

@@ -23,6 +23,8 @@ struct ShellParts {
     xPolyData* Inside = nullptr;
     xPolyData* Rest = nullptr;                          ///< the part of that room which the pin guide takes; null: all
     std::vector<std::pair<ml::vec3d, ml::vec3d>> Pins;  ///< where they are set from, and their ways into the bone
+    /// Over the bone that stays, for the base. Platform and carrier aren't cut then: they are built over that bone.
+    xPolyData* BaseShell = nullptr;
 };
 
 /// Fails, and names the piece, when one of them comes out empty or in several parts. Of walls on both sides of the

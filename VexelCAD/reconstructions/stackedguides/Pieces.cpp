@@ -3,6 +3,8 @@
 #include "VexelCAD/library/bars/Revolve.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/stackedguides/Piece.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
+#include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 
 using ml::vec3d;
 
@@ -19,8 +21,8 @@ int PlaceInArch(int tooth) {
 /// Bodies that are cut out of a piece, with what they are of.
 class Ways {
 public:
-    Ways(const StackedGuideDesign& design, unsigned which, Job& job)
-        : m_design(design), m_pins(HeldBy(design, true)), m_sleeves(HeldBy(design, false)), m_job(job) {
+    Ways(const StackedGuideDesign& design, unsigned which, const OsteotomyGuide* guide, Job& job)
+        : m_design(design), m_pins(HeldBy(design, true)), m_sleeves(HeldBy(design, false, guide)), m_job(job) {
         if (which & OffBase) AddBase();
         if (which & PillarWays) AddPillars();
         if (which & (LockWays | Sockets)) AddConnectors(which & Sockets);
@@ -43,7 +45,7 @@ private:
     void AddBase() {
         xPolyData* const base = m_design.Mesh(Base);
         if (!base) return;
-        auto rooms = stacked::MakeRooms(m_pins.supports, m_design.Mesh(Clearance), LevelsOf(m_design), m_job);
+        auto rooms = stacked::MakeRooms(m_pins.supports, GroundOf(m_design), LevelsOf(m_design), m_job);
         if (!rooms) return (void)(m_state = tl::unexpected(rooms.error()));
         for (std::size_t i = 0; i < rooms->size(); ++i)
             Own("the support of " + m_pins.supports[i].Held.Name, std::move((*rooms)[i]));
@@ -90,7 +92,8 @@ const std::vector<PieceRow>& Pieces() {
         {BonePiece, "PRE OP"},
         {BoneModel, "POST OP"},
         {.role = ConnectorPins, .isNamed = false},
-        {Prosthesis, nullptr, 0, {Carrier}}};
+        {Prosthesis, nullptr, 0, {Carrier}},
+        {BoneProsthesis}};
     return rows;
 }
 
@@ -98,22 +101,22 @@ const PieceRow& PieceOf(const Role& role) {
     return *std::ranges::find(Pieces(), role, &PieceRow::role);
 }
 
-Status Join(StackedGuideDesign& design, const PieceRow& row, const std::vector<stacked::NamedBody>& added, Job& job) {
-    xPolyData* const piece = design.Mesh(row.role);
+Status Join(StackedGuideDesign& design, const PieceRow& row, const std::vector<stacked::NamedBody>& added, Job& job,
+            int body) {
+    xPolyData* const piece = design.Mesh(row.role, body);
     if (!piece) return {};
-    const Ways ways(design, row.ways, job);
+    const Ways ways(design, row.ways, GuideOf(design, {row.role, body}), job);
     if (!ways.State()) return ways.State();
     auto whole = stacked::JoinPiece(piece, row.role.name, added, ways.All(), job);
     if (!whole) return tl::unexpected(whole.error());
-    design.Set(row.role, 0, std::move(*whole));
+    design.Set(row.role, body, std::move(*whole));
     return {};
 }
 
-QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& row) {
+static QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& row, int body) {
     constexpr double Speck = 0.5, Depth = 0.05, Tight = 0.08;  // mm2, mm, mm
-    xPolyData* const piece = design.Mesh(row.role);
-    if (!piece || row.ways == 0) return {};
-    const QString name = QObject::tr(row.role.name);
+    xPolyData* const piece = design.Mesh(row.role, body);
+    const QString name = QObject::tr(row.role.name) + SitesText(design, {row.role, body});
     if (!xMeshLibrary::IsMeshClosed(piece)) return {QObject::tr("%1 isn't closed.").arg(name)};
     QStringList faults;
     if (piece->GetNumberOfRegions() > 1) faults << QObject::tr("%1 consists of several pieces.").arg(name);
@@ -133,7 +136,7 @@ QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& row) {
     for (const auto& [ways, pins] : {std::pair(PinWays, true), {SleeveWays, false}}) {
         if (!(row.ways & ways)) continue;
         const bool holds = !pins || row.role == Base;
-        const Held held = HeldBy(design, pins);
+        const Held held = HeldBy(design, pins, pins ? nullptr : GuideOf(design, {row.role, body}));
         for (const stacked::Support& one : held.supports) {
             if (one.Held.Bores.empty()) continue;
             const auto [isFree, isHeld] = stacked::FindFit(piece, one.Held.Sleeve, one.Held.Bores);
@@ -142,6 +145,13 @@ QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& row) {
             if (holds && !isHeld) faults << QObject::tr("%1 doesn't hold the sleeve of %2.").arg(name, site);
         }
     }
+    return faults;
+}
+
+QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& row) {
+    QStringList faults;
+    if (row.ways)
+        for (const int body : BodiesOf(design, row.role)) faults << FindFaults(design, row, body);
     return faults;
 }
 
@@ -159,13 +169,13 @@ std::vector<int> SitesOf(const StackedGuideDesign& design, bool pins) {
     return numbers;
 }
 
-Held HeldBy(const StackedGuideDesign& design, bool pins) {
+Held HeldBy(const StackedGuideDesign& design, bool pins, const OsteotomyGuide* guide) {
     constexpr double Outside = 20, Deep = 30;
     const double slack = pins ? design.pinTolerance : design.sleeveTolerance;
     Held held;
     for (const int number : SitesOf(design, pins)) {
         const StackedSite& site = design.sites.at(number);
-        if (!site.create) continue;
+        if (!site.create || (guide && std::ranges::count(guide->sites, number) == 0)) continue;
         stacked::Support& support = held.supports.emplace_back();
         support.Held.Name = site.name.toStdString();
         support.Held.Sleeve = site.sleeve;

@@ -29,19 +29,20 @@ const PieceRow& PieceOf(const Role& role);
 
 /// Gives a piece more bodies, and frees all its ways again. The design keeps its piece when one doesn't fit, and the
 /// failure names it.
-Status Join(StackedGuideDesign& design, const PieceRow& row, const std::vector<stacked::NamedBody>& added, Job& job);
+Status Join(StackedGuideDesign& design, const PieceRow& row, const std::vector<stacked::NamedBody>& added, Job& job,
+            int body = 0);
 /// What is wrong with a finished piece, a line each.
 QStringList FindFaults(const StackedGuideDesign& design, const PieceRow& row);
 /// The same for all that the set has.
 QStringList FindFaults(const StackedGuideDesign& design);
 
-/// The pins or implants whose supports are made, as the library needs them. They name bodies of the design, or their
-/// own ones here.
+/// The pins or implants whose supports are made, as the library needs them; of a guide only those that it holds. They
+/// name bodies of the design, or their own ones here.
 struct Held {
     std::vector<stacked::Support> supports;
     std::vector<xPolyDataPtr> holes;
 };
-Held HeldBy(const StackedGuideDesign& design, bool pins);
+Held HeldBy(const StackedGuideDesign& design, bool pins, const OsteotomyGuide* guide = nullptr);
 /// Their numbers; implants in the order in which teeth stand.
 std::vector<int> SitesOf(const StackedGuideDesign& design, bool pins);
 /// Where a connector stands, with its sizes.

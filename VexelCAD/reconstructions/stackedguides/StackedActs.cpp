@@ -9,7 +9,9 @@
 #include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
 #include "VexelCAD/library/stackedguides/MarkLevel.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+#include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -31,6 +33,7 @@ bool AnyIsCreated(const StackedGuideDesign& design, bool pins) {
 }
 
 xPolyDataPtr Copy(xPolyData* mesh) {
+    if (!mesh) return nullptr;
     xPolyDataPtr copy = MakePolyData();
     copy->ShallowCopy(mesh);
     return copy;
@@ -54,6 +57,15 @@ Result<xPolyDataPtr> Drill(const StackedGuideDesign& design, const Role& piece, 
     const auto all = UniteAll(holes, job);
     if (!all) return tl::unexpected(all.error());
     return SolidChain(body, 1, job).Subtract(piece.name, all->get()).Take();
+}
+
+void SetPieces(StackedGuideDesign& design, stacked::GuidePieces pieces) {
+    for (const auto& [role, piece] : {std::pair(PinGuide, &pieces.PinGuide),
+                                      {Platform, &pieces.Platform},
+                                      {Carrier, &pieces.Carrier},
+                                      {Base, &pieces.Base},
+                                      {ReducedModel, &pieces.ReducedModel}})
+        if (*piece) design.Set(role, 0, std::move(*piece));
 }
 
 }  // namespace
@@ -110,8 +122,7 @@ Status MakeSupports(StackedGuideDesign& design, bool pins, Job& job) {
     for (const int number : SitesOf(design, pins)) {
         const StackedSite& site = design.sites.at(number);
         if (!site.create) continue;
-        const double length =
-            pins ? stacked::ReachOf(site.sleeve, site.shape, design.Mesh(Clearance)) : site.sleeve.Height;
+        const double length = pins ? stacked::ReachOf(site.sleeve, site.shape, GroundOf(design)) : site.sleeve.Height;
         auto body = stacked::MakeSupport(site.sleeve, site.shape, length, 0, job);
         if (!body) return tl::unexpected(body.error());
         design.Set(role, number, std::move(*body));
@@ -124,7 +135,10 @@ Status CreateGuides(StackedGuideDesign& design, Job& job) {
     xPolyData* const shell = design.Mesh(Shell);
     if (!shell) return Refuse(QObject::tr("Guide has to be created first."));
     const stacked::GuideLevels levels = LevelsOf(design);
-    stacked::ShellParts parts{shell, design.Mesh(BlockoutSurface), nullptr, nullptr, {}};
+    stacked::ShellParts parts;
+    parts.Shell = shell;
+    parts.Jaw = design.Mesh(BlockoutSurface);
+    parts.BaseShell = design.Mesh(BoneShell);
     for (const int number : SitesOf(design, true)) {
         const GuideSleeve& sleeve = design.sites.at(number).sleeve;
         parts.Pins.emplace_back(sleeve.Origin, sleeve.Direction);
@@ -151,11 +165,8 @@ Status CreateGuides(StackedGuideDesign& design, Job& job) {
             QObject::tr("The algorithm was not able to generate guides!\tAdjust the guide or the cutting planes.") +
             '\n' + QString::fromStdString(pieces.error().text));
     }
-    design.Set(PinGuide, 0, std::move(pieces->PinGuide));
-    design.Set(Platform, 0, std::move(pieces->Platform));
-    design.Set(Carrier, 0, std::move(pieces->Carrier));
-    design.Set(Base, 0, std::move(pieces->Base));
-    design.Set(ReducedModel, 0, std::move(pieces->ReducedModel));
+    if (design.isReduction) pieces->ReducedModel = Copy(design.Mesh(BoneAnatomy));  // its base stands on that
+    SetPieces(design, std::move(*pieces));
     return {};
 }
 
@@ -187,12 +198,19 @@ static void Restore(StackedGuideDesign& design, int number) {
         site.create = set.create;
 }
 
-Status InitializePinSupports(StackedGuideDesign& design, Job& job) {
+Result<xPolyDataPtr> MakeClearance(xPolyData* jaw, const stacked::GuideLevels& levels, Job& job) {
     constexpr float Gap = 0.1f;
-    auto room = stacked::Grow(design.Mesh(BlockoutSurface), Gap, job);
+    auto room = stacked::Grow(jaw, Gap, job);
+    if (room) GoOnBeneath(**room, levels.Reduction.z);
+    return room;
+}
+
+Status InitializePinSupports(StackedGuideDesign& design, Job& job) {
+    auto room = MakeClearance(design.Mesh(BlockoutSurface), LevelsOf(design), job);
     if (!room) return tl::unexpected(room.error());
-    GoOnBeneath(**room, LevelsOf(design).Reduction.z);
     design.Set(Clearance, 0, std::move(*room));
+    if (design.isReduction)
+        if (Status made = CreateBoneClearance(design, job); !made) return made;
     for (auto& [number, site] : design.sites) {
         if (!site.isPin) continue;
         site.shape.Diameter = design.kind == Kind::Lite ? 7 : static_cast<float>(site.sleeve.Diameter);
@@ -226,17 +244,14 @@ Status AttachPinSupports(StackedGuideDesign& design, Job& job) {
     const Held pins = HeldBy(design, true);
     stacked::GuidePieces pieces{Copy(design.Mesh(PinGuide)), Copy(design.Mesh(Platform)), Copy(design.Mesh(Carrier)),
                                 Copy(design.Mesh(Base)), nullptr};
-    if (Status attached = stacked::AttachPins(pieces, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
+    if (Status attached = stacked::AttachPins(pieces, pins.supports, GroundOf(design), LevelsOf(design), job);
         !attached)
         return attached;
-    const auto locks =
-        stacked::AttachConnectors(pieces, connectors, pins.supports, design.Mesh(Clearance), LevelsOf(design), job);
+    const auto locks = stacked::AttachConnectors(pieces, connectors, pins.supports, design.Mesh(Clearance),
+                                                 LevelsOf(design), job, GroundOf(design));
     if (!locks) return tl::unexpected(locks.error());
     design.Set(ConnectorPins, 0, Merge(*locks));
-    design.Set(PinGuide, 0, std::move(pieces.PinGuide));
-    design.Set(Platform, 0, std::move(pieces.Platform));
-    design.Set(Carrier, 0, std::move(pieces.Carrier));
-    design.Set(Base, 0, std::move(pieces.Base));
+    SetPieces(design, std::move(pieces));
     return {};
 }
 
@@ -330,19 +345,15 @@ Status InitializeBars(StackedGuideDesign& design, Job&) {
     return {};
 }
 
-namespace {
-
-Status AttachSupports(StackedGuideDesign& design, xPolyData* piece, const std::vector<xPolyData*>& joined, double from,
-                      Job& job) {
-    const Held sleeves = HeldBy(design, false);
+Status AttachSupports(StackedGuideDesign& design, int body, xPolyData* piece, const std::vector<xPolyData*>& joined,
+                      double from, Job& job) {
+    const Held sleeves = HeldBy(design, false, GuideOf(design, {Platform, body}));
     auto whole =
         stacked::AttachSleeves(piece, sleeves.supports, joined, design.Mesh(Base), from, LevelsOf(design), job);
     if (!whole) return tl::unexpected(whole.error());
-    design.Set(Platform, 0, std::move(*whole));
-    return Join(design, PieceOf(Platform), {}, job);
+    design.Set(Platform, body, std::move(*whole));
+    return Join(design, PieceOf(Platform), {}, job, body);
 }
-
-}  // namespace
 
 Status AttachBars(StackedGuideDesign& design, Job& job) {
     xPolyData* const laid = design.Mesh(Bar);
@@ -351,26 +362,31 @@ Status AttachBars(StackedGuideDesign& design, Job& job) {
         const auto sites = EnabledSleeves(design);
         if (sites.size() != 1 || FindHold(design, *sites.front()))
             return Refuse(QObject::tr("At least one bar has to be added and defined."));
-        return AttachSupports(design, design.Mesh(Platform), {}, levels.Gap, job);
+        return AttachSupports(design, 0, design.Mesh(Platform), {}, levels.Gap, job);
     }
     xPolyDataPtr bar = Copy(laid);
     if (Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
     constexpr double High = 1000, Apart = 0.03;  // from the undersides of guide and columns, which it would fold
     const auto above = stacked::KeepBetween(bar.get(), levels.Reduction, levels.Gap + Apart, High, "Connector", job);
     if (!above) return tl::unexpected(above.error());
-    return AttachSupports(design, design.Mesh(Platform), {above->get()}, levels.Gap, job);
+    return AttachSupports(design, 0, design.Mesh(Platform), {above->get()}, levels.Gap, job);
 }
 
-/// The plate becomes part of the carrier guide, and in Lite sets carries the sleeves.
-Status AttachOutline(StackedGuideDesign& design, Job& job) {
+Status NeedOutline(StackedGuideDesign& design, Job&) {
     if (design.outline.size() < 4) return Refuse(QObject::tr("Prosthesis outline curve has to be defined."));
+    return {};
+}
+
+/// The plate becomes part of the carrier guide, and in Lite sets of the guide with the sleeves.
+Status AttachOutline(StackedGuideDesign& design, Job& job) {
+    if (Status drawn = NeedOutline(design, job); !drawn) return drawn;
     const stacked::GuideLevels levels = LevelsOf(design);
     const double least = design.lowProfile ? 1 : 0;
     auto plate =
         stacked::MakePlate(design.outline, design.Mesh(ReducedModel), design.outlineTolerance, least, levels, job);
     if (!plate) return tl::unexpected(plate.error());
     const Held pins = HeldBy(design, true);
-    const auto rooms = stacked::MakeRooms(pins.supports, design.Mesh(Clearance), levels, job);
+    const auto rooms = stacked::MakeRooms(pins.supports, GroundOf(design), levels, job);
     if (!rooms) return tl::unexpected(rooms.error());
     const std::string step = "Carrier Guide Outline";
     const bool isLite = design.kind == Kind::Lite;
@@ -381,7 +397,7 @@ Status AttachOutline(StackedGuideDesign& design, Job& job) {
         if (!free) return tl::unexpected(free.error());
         design.Set(role, 0, std::move(*free));
     }
-    return isLite ? AttachSupports(design, design.Mesh(Platform), {}, levels.Carrier, job) : Status();
+    return {};
 }
 
 stacked::ConnectingCone ConeOf(const StackedCone& cone) {
@@ -456,7 +472,8 @@ Status AttachTexts(StackedGuideDesign& design, Job& job) {
 Status FinishPieces(StackedGuideDesign& design, Job& job) {
     for (const PieceRow& row : Pieces())
         if (row.ways)
-            if (Status joined = Join(design, row, {}, job); !joined) return joined;
+            for (const int body : BodiesOf(design, row.role))
+                if (Status joined = Join(design, row, {}, job, body); !joined) return joined;
     const QStringList faults = FindFaults(design);
     if (faults.isEmpty()) return {};
     return design.Confirm((faults.join('\n') + "\n\n" + QObject::tr("Do you want to proceed anyway?")).toStdString());

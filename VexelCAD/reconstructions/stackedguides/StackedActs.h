@@ -26,6 +26,10 @@ Status InitializeBars(StackedGuideDesign& design, Job& job);
 Status AttachBars(StackedGuideDesign& design, Job& job);
 /// The plate becomes part of the carrier guide, and carries the sleeves.
 Status AttachOutline(StackedGuideDesign& design, Job& job);
+/// Makes that body of the platform: the piece with the sleeves' columns from a height on upwards, and what joins them.
+Status AttachSupports(StackedGuideDesign& design, int body, xPolyData* piece, const std::vector<xPolyData*>& joined,
+                      double from, Job& job);
+Status NeedOutline(StackedGuideDesign& design, Job& job);
 /// What the prosthesis stands on has to pass through the carrier guide to the implants.
 Status OpenCarrier(StackedGuideDesign& design, Job& job);
 /// Without cones both stay as they are.
@@ -42,6 +46,8 @@ int SettingsOf(const StackedGuideDesign& design, int site);
 
 /// The supports' bodies, as they are shown. Those of pins end in the jaw.
 Status MakeSupports(StackedGuideDesign& design, bool pins, Job& job);
+/// A jaw, a little wider: what stands beside it keeps off it, also beneath its lower end.
+Result<xPolyDataPtr> MakeClearance(xPolyData* jaw, const stacked::GuideLevels& levels, Job& job);
 /// Bodies that lie apart, as one object.
 xPolyDataPtr Merge(const std::vector<xPolyDataPtr>& bodies);
 stacked::ConnectingCone ConeOf(const StackedCone& cone);

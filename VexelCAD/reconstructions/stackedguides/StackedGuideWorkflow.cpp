@@ -5,6 +5,7 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/engine/TreeGroups.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedPillars.h"
@@ -90,6 +91,7 @@ QString StackedGuideDesign::PlaceOf(const Part& part) const {
 QString StackedGuideDesign::NameOf(const Part& part) const {
     if (part.first == Cone) return QObject::tr("Connecting Cone") + ' ' + QString::number(part.second);
     if (part.first == Connector) return QObject::tr("Connector %1").arg(part.second);
+    if (const QString sites = SitesText(*this, part); !sites.isEmpty()) return QObject::tr(Platform.name) + sites;
     if (isReduction && part.first == BonePiece) return QObject::tr("PRE OP");
     if (isReduction && part.first == BoneModel) return QObject::tr("POST OP");
     return {};
@@ -156,14 +158,14 @@ stacked::GuideLevels StackedGuideWorkflow::LevelsOf(const StackedGuideDesign& de
 }
 
 Act<StackedGuideDesign> StackedGuideWorkflow::MakeShell(const std::vector<GuideWorkflow::Area>& areas,
-                                                        const GuideShape& shape) {
+                                                        const GuideShape& shape, const ShellKind& kind) {
     return [=](StackedGuideDesign& design, Job& job) -> Status {
         GuideRecipe recipe;
         recipe.Shape = shape;
-        recipe.Scan = design.Mesh(Model);
-        auto shell = MakeSurgicalGuide(design.Mesh(BlockoutSurface), GuideWorkflow::CurvesOf(areas), recipe, job);
+        recipe.Scan = design.Mesh(kind.scan);
+        auto shell = MakeSurgicalGuide(design.Mesh(kind.surface), GuideWorkflow::CurvesOf(areas), recipe, job);
         if (!shell) return tl::unexpected(shell.error());
-        design.Set(Shell, 0, std::move(*shell));
+        design.Set(kind.shell, 0, std::move(*shell));
         return {};
     };
 }

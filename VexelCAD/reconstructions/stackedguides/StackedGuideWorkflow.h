@@ -10,9 +10,9 @@
 struct StackedGuideDesign : Design {
     enum class Kind : int { Standard = 0, Lite = 1, Natural = 2 };
 
-    ml::vec3d up;  ///< out of the jaw
-    TBlockoutParams blockout;
-    bool isReduction = false;  ///< a set for taking bone away
+    ml::vec3d up;                            ///< out of the jaw
+    TBlockoutParams blockout, boneBlockout;  ///< of the scan, and of the bone that stays
+    bool isReduction = false;                ///< a set for taking bone away
     Kind kind = Kind::Standard;
     bool isCombined = false;
     bool pillarsOnly = false;  ///< in a set for taking bone away: no prosthesis is made for it
@@ -27,9 +27,11 @@ struct StackedGuideDesign : Design {
     float conesTolerance = 0.2f;     ///< between them and the prosthesis
     std::vector<ml::vec3f> outline;  ///< of the plate that carries sleeves or the prosthesis
     float outlineTolerance = 1.5f;   ///< between that and the bone
+    OsteotomyGuides guides;          ///< none: one holds all sleeves
     BarPath bar;
     bool hasAnalogHoles = true;  ///< in the reduced jaw
     bool keepsSleeves = false;   ///< their supports aren't cut where the bone will end
+    BarPath platformBar;         ///< that carries the sleeves in a set for taking bone away
     std::vector<StackedText> texts;
 
     bool TakesProsthesis() const { return !isCombined && !pillarsOnly; }
@@ -40,6 +42,7 @@ struct StackedGuideDesign : Design {
         Design::Fields(field);
         field("UndercutDirection", &StackedGuideDesign::up);
         field("BlockoutReconstruction", &StackedGuideDesign::blockout);
+        field("BoneModelBlockoutReconstruction", &StackedGuideDesign::boneBlockout);
         field("BoneReduction", &StackedGuideDesign::isReduction);
         field("Mode", &StackedGuideDesign::kind);
         field("RuvodAzoza", &StackedGuideDesign::isCombined);
@@ -59,9 +62,11 @@ struct StackedGuideDesign : Design {
         field("ConesTolerance", &StackedGuideDesign::conesTolerance);
         field("ProsthesisOutlineControlPoints", &StackedGuideDesign::outline);
         field("ProsthesisOutlineToleranceOffset", &StackedGuideDesign::outlineTolerance);
+        field("OsteotomyGuides", &StackedGuideDesign::guides);
         field("OsteotomyGuideBar", &StackedGuideDesign::bar);
         field("SubtractAnalogHoles", &StackedGuideDesign::hasAnalogHoles);
         field("DoNotCutSleeves", &StackedGuideDesign::keepsSleeves);
+        field("PlatformGuide", &StackedGuideDesign::platformBar);
         field("GuidesTexts", &StackedGuideDesign::texts);
     }
 };
@@ -119,6 +124,11 @@ enum Step : int {
     ExportData = 11,
     EditObject = 13,
     EditGuides = 14,
+    OsteotomyGuideSleeveSelection = 28,
+    BoneModelUndercut = 29,
+    CreateFixationGuide = 30,
+    BoneProsthesisEdit = 31,
+    ISGBarDesign = 33,
 };
 
 /// Of a set of the first kind, and of one for bone reduction.
@@ -138,8 +148,13 @@ Act<StackedGuideDesign> SetPlane(const std::vector<ml::vec3d>& places);
 /// Where the planes are now. Only with the first one.
 stacked::GuideLevels LevelsOf(const StackedGuideDesign& design);
 
-/// Grows the shell of which the pieces are cut.
-Act<StackedGuideDesign> MakeShell(const std::vector<GuideWorkflow::Area>& areas, const GuideShape& shape);
+/// What a shell grows over, and as what.
+struct ShellKind {
+    Role surface = Roles::BlockoutSurface, scan = Roles::Model, shell = Shell;
+};
+/// Grows the shell of which pieces are cut.
+Act<StackedGuideDesign> MakeShell(const std::vector<GuideWorkflow::Area>& areas, const GuideShape& shape,
+                                  const ShellKind& kind = {});
 /// Makes the set on another scan, with what is planned for its jaw.
 Act<StackedGuideDesign> SetScan(const MeshPtr& scan, int jaw, const std::shared_ptr<const StackedPlan>& plan);
 /// Null: of the scan itself.

@@ -35,7 +35,8 @@ std::unique_ptr<xReconstruction> StackedPillars::Open(const std::vector<StackedG
         const auto own = std::make_shared<ProvisionalDesign>();
         own->jaw = host.jaw;
         for (const auto& [tooth, implant] : host.implants) own->teeth[tooth] = {};
-        own->meshes[{Roles::Model, 0}] = host.Shared(host.TakesProsthesis() ? Prosthesis : Carrier);
+        const Role& stands = host.TakesProsthesis() ? Prosthesis : host.isReduction ? ReducedModel : Carrier;
+        own->meshes[{Roles::Model, 0}] = host.Shared(stands);
         ProvisionalWorkflow::StandOn(*own, host.implants);
         start.push_back(own);
     }

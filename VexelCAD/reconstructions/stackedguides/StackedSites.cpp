@@ -62,3 +62,23 @@ void StackedSites::Read(const QDomElement& element) {
         });
     }
 }
+
+void OsteotomyGuides::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
+    QDomElement all = document.createElement(name);
+    parent.appendChild(all);
+    for (const OsteotomyGuide& guide : *this) {
+        QDomElement own = document.createElement("VadoraPluginOsteotomyGuide");
+        all.appendChild(own);
+        DesignStorage::Write(document, own, "Id", guide.number);
+        DesignStorage::Write(document, own, "SelectedToothOrderNumbers", guide.sites);
+    }
+}
+
+void OsteotomyGuides::Read(const QDomElement& element) {
+    clear();
+    for (QDomElement own = element.firstChildElement(); !own.isNull(); own = own.nextSiblingElement()) {
+        OsteotomyGuide& guide = emplace_back();
+        DesignStorage::Read(own.firstChildElement("Id"), guide.number);
+        DesignStorage::Read(own.firstChildElement("SelectedToothOrderNumbers"), guide.sites);
+    }
+}

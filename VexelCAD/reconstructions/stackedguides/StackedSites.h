@@ -45,6 +45,17 @@ struct StackedCone {
     bool operator==(const StackedCone&) const = default;
 };
 
+/// Through which the implants of these sites are drilled.
+struct OsteotomyGuide {
+    int number = 1;
+    std::vector<int> sites = {};
+    bool operator==(const OsteotomyGuide&) const = default;
+};
+struct OsteotomyGuides : std::vector<OsteotomyGuide> {
+    void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
+    void Read(const QDomElement& element);
+};
+
 /// On one of the pieces; its letters are a body of their own until the pieces are finished.
 struct StackedText {
     int number = 0;

@@ -1,5 +1,7 @@
 #include "VexelCAD/reconstructions/stackedguides/StackedSteps.h"
 
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
+#include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedPillars.h"
 
@@ -11,8 +13,12 @@ namespace {
 
 using D = StackedGuideDesign;
 
+bool IsLite(const D& design) {
+    return design.kind == D::Kind::Lite;
+}
+
 bool IsNotLite(const D& design) {
-    return design.kind != D::Kind::Lite;
+    return !IsLite(design);
 }
 
 bool HasProsthesis(const D& design) {
@@ -26,15 +32,24 @@ bool HasImplants(const D& design) {
 }
 
 const std::map<Role, double> Planned{{BlockoutSurface, 1}, {Plane, 0.5}, {Pin, 1}, {Implant, 1}, {Sleeve, 1}};
+const std::map<Role, double> Reduced{{BoneAnatomy, 0}, {BoneBlockout, 1}, {Plane, 0.3}, {Pin, 1}, {Sleeve, 1}};
+const std::set<Role> Split{PinGuide, Base, Platform, Carrier, ReducedModel};
+const std::map<Role, double> Pinned{{PinGuide, 0.5}, {Base, 1}, {ReducedModel, 1}, {PinSupport, 0.5},
+                                    {Connector, 1},  {Pin, 1},  {Sleeve, 1}};
 const std::map<Role, double> Sleeved{{Base, 1},    {Platform, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5},
                                      {Implant, 1}, {Sleeve, 1}};
-const std::map<Role, double> Finished{{PinGuide, 0},     {Base, 1},          {Platform, 1},
-                                      {Carrier, 1},      {BonePiece, 0},     {BoneModel, 0},
-                                      {ReducedModel, 1}, {ConnectorPins, 1}, {Prosthesis, 0.5}};
+const std::map<Role, double> Finished{{PinGuide, 0},     {Base, 1},          {Platform, 1},     {Carrier, 1},
+                                      {BonePiece, 0},    {BoneModel, 0},     {ReducedModel, 1}, {ConnectorPins, 1},
+                                      {Prosthesis, 0.5}, {BoneProsthesis, 0}};
 
 std::map<Role, double> With(std::map<Role, double> shown, const Role& role) {
     shown[role] = 1;
     return shown;
+}
+
+std::set<Role> With(std::set<Role> made, const std::set<Role>& more) {
+    made.insert(more.begin(), more.end());
+    return made;
 }
 
 /// A step that follows another one when these hold and none of the steps between them applies.
@@ -62,14 +77,27 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .leave = {SetKind(0), Blockout::Need<D>}, .sets = StackedStep::Reduction},
         {.number = GuidePlanes, .title = QT_TR_NOOP("Set Guide Planes"), .panel = "StackedPlanes",
          .makes = {Plane}, .shows = Planned, .leave = {NeedPlane, FollowPlane, CreateBoneModels}},
+        {.number = BoneModelUndercut, .title = QT_TR_NOOP("Bone Model Undercut"), .panel = "StackedBoneBlockout",
+         .makes = {BonePiece, BoneModel, BoneAnatomy, BoneBlockout}, .shows = Reduced,
+         .arrive = {CreateBoneAnatomy}, .leave = {NeedBoneBlockout}, .sets = StackedStep::Reduction},
+        {.number = CreateFixationGuide, .title = QT_TR_NOOP("Create Fixation Guide"), .panel = "StackedShell",
+         .makes = {BoneShell}, .shows = With(Reduced, BoneShell), .leave = {NeedFixationGuide},
+         .sets = StackedStep::Reduction},
         {.number = CreatePinGuide, .title = QT_TR_NOOP("Create Pin Guide"), .panel = "StackedShell",
          .makes = {Shell, BonePiece, BoneModel}, .shows = With(Planned, Shell),
-         .leave = {CreateGuides, InitializePinSupports}},
+         .leave = {CreateGuides, InitializePinSupports}, .sets = StackedStep::Others},
+        {.number = CreatePinGuide, .title = QT_TR_NOOP("Create Pin Guide"), .panel = "StackedShell",
+         .makes = {Shell, BoneProsthesis}, .shows = With(With(Planned, Shell), BoneShell),
+         .leave = {NeedBoneProsthesis, CreateGuides}, .sets = StackedStep::Reduction},
+        {.number = BoneProsthesisEdit, .title = QT_TR_NOOP("Bone Prosthesis Edit"), .panel = "StackedBoneProsthesis",
+         .makes = Split, .shows = {{BoneProsthesis, 1}, {BoneModel, 1}},
+         .leave = {FinishBoneProsthesis, InitializePinSupports}, .sets = StackedStep::Reduction},
         {.number = PinSupportDesign, .title = QT_TR_NOOP("Pin Support Design"), .panel = "StackedPins",
-         .makes = {PinGuide, Base, Platform, Carrier, ReducedModel, PinSupport, Clearance, Connector},
-         .shows = {{PinGuide, 0.5}, {Base, 1}, {ReducedModel, 1}, {PinSupport, 0.5}, {Connector, 1}, {Pin, 1},
-                   {Sleeve, 1}},
-         .leave = {AttachPinSupports, InitializeImplantSupports}},
+         .makes = With(Split, {PinSupport, Clearance, Connector}), .shows = Pinned,
+         .leave = {AttachPinSupports, InitializeImplantSupports}, .sets = StackedStep::Others},
+        {.number = PinSupportDesign, .title = QT_TR_NOOP("Pin Support Design"), .panel = "StackedPins",
+         .makes = {PinSupport, Clearance, BoneClearance, Connector}, .shows = Pinned,
+         .leave = {AttachPinSupports, InitializeImplantSupports}, .sets = StackedStep::Reduction},
         {.number = SleeveIndexing, .title = QT_TR_NOOP("Sleeve Indexing"), .panel = "StackedSleeves",
          .makes = {SleeveSupport, ConnectorPins},
          .shows = Sleeved, .leave = {NeedSleeve}, .sets = StackedStep::Others},
@@ -90,7 +118,17 @@ const std::vector<StackedStep>& StackedSteps::All() {
         {.number = CarrierOutline, .title = QT_TR_NOOP("Carrier Guide Outline"), .panel = "StackedOutline",
          .makes = {CarrierPlane},
          .shows = {{Base, 1}, {Carrier, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {Prosthesis, 0.3}, {CarrierPlane, 0.3}},
-         .arrive = {ShowCarrierPlane}, .leave = {AttachOutline}},
+         .arrive = {ShowCarrierPlane}, .leave = {AttachOutline}, .sets = StackedStep::Others},
+        {.number = CarrierOutline, .title = QT_TR_NOOP("Carrier Guide Outline"), .panel = "StackedOutline",
+         .makes = {CarrierPlane},
+         .shows = {{Base, 1}, {ReducedModel, 1}, {SleeveSupport, 0.5}, {Prosthesis, 0.3}, {CarrierPlane, 0.3}},
+         .arrive = {ShowCarrierPlane}, .leave = {NeedOutline}, .sets = StackedStep::Reduction},
+        {.number = ISGBarDesign, .title = QT_TR_NOOP("ISG Bar Design"), .panel = "StackedPlatformBar",
+         .makes = {PlatformBar}, .shows = {{Base, 1}, {ReducedModel, 0.5}, {SleeveSupport, 1}, {PlatformBar, 1}},
+         .arrive = {InitializePlatformBar}, .leave = {AttachPlatformBar}, .sets = StackedStep::Reduction},
+        {.number = OsteotomyGuideSleeveSelection, .title = QT_TR_NOOP("Osteotomy Guide Sleeve Selection"),
+         .panel = "StackedGuides", .makes = {}, .shows = {{Base, 1}, {Platform, 1}, {ReducedModel, 0.5}, {SleeveSupport, 0.5}},
+         .arrive = {InitializeGuides}, .leave = {AttachSleeves}, .when = IsLite},
         {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCones",
          .makes = {Cone},
          .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Pillars, 1}},

@@ -2,6 +2,7 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelView/cad/guides/RegionDrawing.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -31,7 +32,8 @@ void ReachDownToBase(OutlineNeeds& needs, const stacked::GuideLevels& levels) {
 }  // namespace
 
 ShellPanel::ShellPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
-    : StackedPanel(workflow, form, parent) {
+    : StackedPanel(workflow, form, parent),
+      m_kind(workflow.GetWizardStep() == CreateFixationGuide ? FixationShell : ShellKind()) {
     if (Design().kind == StackedGuideDesign::Kind::Lite) m_params.SetPerimeterThicknessEmit(6, false);
     m_params.SplineMode.InvokeCallback = [this] { SetMode(TAreaSelectionMode::Spline); };
     m_params.BrushMode.InvokeCallback = [this] { SetMode(TAreaSelectionMode::Brush); };
@@ -44,15 +46,15 @@ ShellPanel::ShellPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& 
     m_params.CreateGuide.InvokeCallback = [this] { dispatch([this] { Create(); }); };
     m_params.DeleteGuide.InvokeCallback = [this] {
         dispatch([this] {
-            const Act<StackedGuideDesign> remove = [](StackedGuideDesign& design, Job&) -> Status {
-                design.meshes.erase({Shell, 0});
+            const Act<StackedGuideDesign> remove = [shell = m_kind.shell](StackedGuideDesign& design, Job&) -> Status {
+                design.meshes.erase({shell, 0});
                 return {};
             };
             Change(tr("Delete Guide"), {remove});
             Follow();
         });
     };
-    StartStepTool<xDrawSurgicalGuideWidget>(Find(Roles::BlockoutSurface));
+    StartStepTool<xDrawSurgicalGuideWidget>(Find(m_kind.surface));
     FollowTool();
     AddControls(m_params);
     m_items->addStretch();
@@ -70,7 +72,7 @@ xDrawSurgicalGuideWidget* ShellPanel::Tool() const {
 }
 
 void ShellPanel::SetMode(TAreaSelectionMode mode) {
-    if (!Tool()) StartStepTool<xDrawSurgicalGuideWidget>(Find(Roles::BlockoutSurface));
+    if (!Tool()) StartStepTool<xDrawSurgicalGuideWidget>(Find(m_kind.surface));
     if (Tool()) Tool()->GetArea().SetMode(mode);
     FollowTool();
 }
@@ -88,7 +90,7 @@ void ShellPanel::Propose() {
         (site.isPin ? needs.Pins : needs.Implants)
             .push_back({site.sleeve.Origin, site.sleeve.Direction, site.sleeve.Diameter});
     const auto outline =
-        ProposeRegion(m_form, design.Mesh(Roles::Model), design.Mesh(Roles::BlockoutSurface), std::move(needs),
+        ProposeRegion(m_form, design.Mesh(Roles::Model), design.Mesh(m_kind.surface), std::move(needs),
                       [levels = LevelsOf(design)](OutlineNeeds& all) { ReachDownToBase(all, levels); });
     if (!outline) return;
     SetMode(TAreaSelectionMode::Spline);
@@ -102,11 +104,11 @@ void ShellPanel::Create() {
     shape.Offset = m_params.Offset.Value;
     shape.MaxThickness = m_params.MaxThickness.Value;
     shape.PerimeterThickness = m_params.PerimeterThickness.Value;
-    Change(tr("Create Guide"), {MakeShell(*areas, shape)});
+    Change(tr("Create Guide"), {MakeShell(*areas, shape, m_kind)});
     Follow();
 }
 
 void ShellPanel::Follow() {
-    m_params.SetDeleteGuideEnable(Find(Shell) != nullptr);
-    if (xMeshLabel* const shell = Find(Shell)) shell->SetPickable(false, false);
+    m_params.SetDeleteGuideEnable(Find(m_kind.shell) != nullptr);
+    if (xMeshLabel* const shell = Find(m_kind.shell)) shell->SetPickable(false, false);
 }

@@ -21,7 +21,8 @@ class StackedShellParams : public QObject {
     PARAM_BUTTON(DeleteGuide, QObject::tr("Delete Guide"), 8)
 };
 
-/// The region over which the shell grows, of which all guides are cut.
+/// The region over which the shell grows, of which guides are cut: over the jaw, or for the base of a set for taking
+/// bone away over the bone that stays.
 class ShellPanel : public StackedPanel {
 public:
     ShellPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
@@ -36,4 +37,5 @@ private:
     xDrawSurgicalGuideWidget* Tool() const;
 
     StackedShellParams m_params;
+    const StackedGuideWorkflow::ShellKind m_kind;
 };

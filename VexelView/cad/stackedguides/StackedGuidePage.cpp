@@ -1,7 +1,6 @@
 #include "VexelView/cad/stackedguides/StackedGuidePage.h"
 
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
@@ -12,11 +11,14 @@
 #include "VexelView/cad/stackedguides/BarsPanel.h"
 #include "VexelView/cad/stackedguides/ConesPanel.h"
 #include "VexelView/cad/stackedguides/FinishPanels.h"
+#include "VexelView/cad/stackedguides/GuidesPanel.h"
 #include "VexelView/cad/stackedguides/OutlinePanel.h"
 #include "VexelView/cad/stackedguides/PlanesPanel.h"
+#include "VexelView/cad/stackedguides/ReductionPanels.h"
 #include "VexelView/cad/stackedguides/ScanPanel.h"
 #include "VexelView/cad/stackedguides/ShellPanel.h"
 #include "VexelView/cad/stackedguides/StackedMaterial.h"
+#include "VexelView/cad/stackedguides/StartLaying.h"
 #include "VexelView/cad/stackedguides/SupportPanels.h"
 #include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
@@ -49,25 +51,6 @@ std::optional<int> Choose(const std::vector<xReconstruction*>& known, TMainForm&
     return chosen;
 }
 
-/// The tool shows the design as it is, and each edit becomes a step of it.
-void StartLaying(xReconstruction& workflow, int, xToolBase& started) {
-    auto& own = dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow);
-    auto& tool = static_cast<xBarConstructionWidget&>(started);
-    const auto show = [&own, &tool] {
-        const StackedGuideDesign design = own.Take().front();
-        tool.SetPath(design.bar, ml::vec3f(LevelsOf(design).Reduction.z), 2);
-    };
-    tool.Follow = [up = ml::vec3f(LevelsOf(own.Take().front()).Reduction.z)](const BarPath& path) {
-        return BarWorkflow::Sweep(path, up);
-    };
-    tool.Keep = [&own, show](const BarPath& path) {
-        const QString what = QObject::tr("Bar Construction");
-        Succeeded(own.Change(what, {LayBar(path)}), what);
-        show();
-    };
-    show();
-}
-
 /// The plan's one is there already.
 bool MayTakeProsthesis(xReconstruction& workflow) {
     const QString title = QObject::tr("Import Prosthesis");
@@ -79,9 +62,10 @@ bool MayTakeProsthesis(xReconstruction& workflow) {
 }
 
 /// The pins of the plan have to fit the kind of guide, which may need a prosthesis.
-bool MayTake(xReconstruction& workflow, TMainForm&, int choice) {
+bool MayTake(xReconstruction& workflow, TMainForm& form, int choice) {
     const StackedGuideDesign design = dynamic_cast<Reconstruction<StackedGuideDesign>&>(workflow).Take().front();
     if (NeedsProsthesis(design, workflow.GetWizardStep(), choice)) return MayTakeProsthesis(workflow);
+    if (design.isReduction && workflow.GetWizardStep() == CreatePinGuide) return ChooseBoneProsthesis(workflow, form);
     if (workflow.GetWizardStep() != PathOfInsertion) return true;
     const QString unfit = FindUnfitPins(design, KindOf(design, choice).first);
     if (!unfit.isEmpty()) xError::ShowError(unfit, QObject::tr("Error"));
@@ -118,6 +102,8 @@ void RegisterStackedGuides() {
     RegisterBlockoutPanel<StackedGuideDesign>("StackedBlockoutTools");
     RegisterScanPanel("StackedObject", "ObjectEdit");
     RegisterScanPanel("StackedBlockout", "StackedBlockoutTools");
+    RegisterReductionPanels();
+    RegisterPanel<GuidesPanel>("StackedGuides");
     RegisterPanel<PlanesPanel>("StackedPlanes");
     RegisterPanel<ShellPanel>("StackedShell");
     RegisterPanel<PinSupportsPanel>("StackedPins");
@@ -128,13 +114,15 @@ void RegisterStackedGuides() {
     RegisterPanel<EditGuidesPanel>("StackedEdit");
     RegisterPanel<ExportGuidesPanel>("StackedExport");
     RegisterPanel<BarsPanel>("StackedBars");
-    RegisterToolPage("StackedBarTool",
-                     {.tool = xBarConstructionWidget::Kind,
-                      .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
-                          return workflow.Find({Bar, 0}, jaw);
-                      },
-                      .nothing = QObject::tr("The guide holds this sleeve support without a connector."),
-                      .started = StartLaying});
+    RegisterToolPage(
+        "StackedBarTool",
+        {.tool = xBarConstructionWidget::Kind,
+         .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
+             return workflow.Find({Bar, 0}, jaw);
+         },
+         .nothing = QObject::tr("The guide holds this sleeve support without a connector."),
+         .started = [](xReconstruction& workflow, int,
+                       xToolBase& tool) { StartLaying(workflow, tool, &StackedGuideDesign::bar, LayBar); }});
     for (const auto* const table : {&Table(), &ReductionTable()}) {
         WorkflowPanels::RegisterEnd(table->element, HandOver);
         WorkflowPanels::RegisterQuestion(table->element, MayTake);

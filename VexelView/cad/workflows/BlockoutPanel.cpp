@@ -161,12 +161,12 @@ void BlockoutPanel::PaintArea(bool on) {
     if (on == (FindStepTool<xBlockoutAreaWidget>() != nullptr)) return;
     if (FindSurface()) FindSurface()->SetVisibility(!on, true);
     if (!on) return EndStepTool<xBlockoutAreaWidget>();
-    if (auto* const tool = StartStepTool<xBlockoutAreaWidget>(m_workflow.Find({Roles::Model, 0}, m_jaw)))
+    if (auto* const tool = StartStepTool<xBlockoutAreaWidget>(FindScan()))
         tool->SetPlaces(m_seen.at(m_jaw).CustomOffsetArea);
 }
 
 void BlockoutPanel::ShowColors(bool on) {
-    const xMeshLabel* const scan = m_workflow.Find({Roles::Model, 0}, m_jaw);
+    const xMeshLabel* const scan = FindScan();
     m_params.SetShowUndercutColorState(on && FindSurface() && scan);
     if (FindSurface() && (on || FindSurface()->AreValuesShown()))
         ShowFillings(*FindSurface(), on ? scan : nullptr, m_access.get(m_jaw).Offset);
@@ -181,7 +181,7 @@ bool BlockoutPanel::MayGoOn() {
     TakeShown();
     for (const auto& design : m_workflow.Take()) {
         const auto values = m_seen.find(design->jaw);
-        if (design->Mesh(Roles::BlockoutSurface)) {
+        if (design->Mesh(m_access.surface)) {
             TBlockoutParams made = m_access.get(design->jaw);
             if (values == m_seen.end() || made.BlockoutProtectionMode == values->second.BlockoutProtectionMode)
                 continue;

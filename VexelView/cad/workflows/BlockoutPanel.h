@@ -58,6 +58,7 @@ public:
         /// Keeps the values, and does that to the surface.
         std::function<xReconstruction::AnyAct(int jaw, const TBlockoutParams& params, Surface surface)> set;
         bool hasThickness = false;  ///< what is made over the surface keeps one
+        Role scan = Roles::Model, surface = Roles::BlockoutSurface;
     };
     BlockoutPanel(xReconstruction& workflow, Access access, QWidget* parent);
     ~BlockoutPanel() override;
@@ -75,7 +76,8 @@ private:
     void PaintArea(bool on);
     void ShowColors(bool on);
     void Follow();
-    xMeshLabel* FindSurface() const { return m_workflow.Find({Roles::BlockoutSurface, 0}, m_jaw); }
+    xMeshLabel* FindSurface() const { return m_workflow.Find({m_access.surface, 0}, m_jaw); }
+    xMeshLabel* FindScan() const { return m_workflow.Find({m_access.scan, 0}, m_jaw); }
 
     xReconstruction& m_workflow;
     const Access m_access;

@@ -47,7 +47,7 @@
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/reconstructions/splints/TMJDiagnosis.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
-#include "VexelCAD/reconstructions/stackedguides/StackedGuideWorkflow.h"
+#include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
@@ -450,6 +450,13 @@ Cases StackedGuide() {
     return {material};
 }
 
+/// What is chosen for the printed bone.
+const MeshPtr& BoneTeeth() {
+    static const MeshPtr teeth =
+        ToMesh(phantom::Head().Waxup({.teeth = {46, 45, 44, 43, 42, 41, 31, 32, 33, 34, 35, 36}}));
+    return teeth;
+}
+
 Status ChangeStacked(xReconstruction& workflow, const Act<StackedGuideDesign>& act) {
     return workflow.Change("Guide", {Workflow<StackedGuideDesign>::Any(act)});
 }
@@ -485,8 +492,11 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"StackedShell",
      [](xReconstruction& workflow) {
          return ChangeStacked(workflow, [](StackedGuideDesign& design, Job&) {
-             return Pinned().MakeShell(-5, design.Mesh(Roles::BlockoutSurface)).map([&](xPolyDataPtr&& shell) {
-                 design.Set(StackedGuideWorkflow::Shell, 0, std::move(shell));
+             using namespace StackedGuideWorkflow;
+             const ShellKind kind = design.step == CreateFixationGuide ? FixationShell : ShellKind();
+             if (design.isReduction) design.meshes[{BoneProsthesis, 0}] = BoneTeeth();
+             return Pinned().MakeShell(-5, design.Mesh(kind.surface)).map([&](xPolyDataPtr&& shell) {
+                 design.Set(kind.shell, 0, std::move(shell));
              });
          });
      }},

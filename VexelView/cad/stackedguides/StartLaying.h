@@ -1,0 +1,9 @@
+#pragma once
+
+#include "VexelCAD/reconstructions/stackedguides/StackedGuideWorkflow.h"
+
+class xToolBase;
+
+/// The bar tool shows a bar of the design as it is, and each edit becomes a step.
+void StartLaying(xReconstruction& workflow, xToolBase& tool, BarPath StackedGuideDesign::*path,
+                 Act<StackedGuideDesign> (*lay)(const BarPath&));
