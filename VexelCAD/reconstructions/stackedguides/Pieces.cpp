@@ -3,6 +3,7 @@
 #include "VexelCAD/library/bars/Revolve.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/stackedguides/Piece.h"
+#include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 
@@ -93,7 +94,8 @@ const std::vector<PieceRow>& Pieces() {
         {BoneModel, "POST OP"},
         {.role = ConnectorPins, .isNamed = false},
         {Prosthesis, nullptr, 0, {Carrier}},
-        {BoneProsthesis}};
+        {BoneProsthesis},
+        {.role = Indexes, .isNamed = false}};
     return rows;
 }
 

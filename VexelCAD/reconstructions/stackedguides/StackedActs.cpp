@@ -9,6 +9,7 @@
 #include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
 #include "VexelCAD/library/stackedguides/MarkLevel.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
+#include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
@@ -159,6 +160,7 @@ Status CreateGuides(StackedGuideDesign& design, Job& job) {
         parts.Rest = rest.get();
     }
     auto pieces = stacked::SplitShell(parts, levels, job);
+    if (const Status cut = pieces ? CutLimits(*pieces, design, job) : Status(); !cut) return cut;
     if (!pieces) {
         if (pieces.error().kind == Failure::Kind::Cancelled) return tl::unexpected(pieces.error());
         return Refuse(

@@ -5,6 +5,8 @@
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/engine/TreeGroups.h"
+#include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
+#include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
@@ -90,7 +92,9 @@ QString StackedGuideDesign::PlaceOf(const Part& part) const {
 
 QString StackedGuideDesign::NameOf(const Part& part) const {
     if (part.first == Cone) return QObject::tr("Connecting Cone") + ' ' + QString::number(part.second);
+    if (part.first == Index) return QObject::tr(Index.name) + ' ' + QString::number(part.second);
     if (part.first == Connector) return QObject::tr("Connector %1").arg(part.second);
+    if (part.first == Limit && part.second == EndLimit) return QObject::tr("End Limit");
     if (const QString sites = SitesText(*this, part); !sites.isEmpty()) return QObject::tr(Platform.name) + sites;
     if (isReduction && part.first == BonePiece) return QObject::tr("PRE OP");
     if (isReduction && part.first == BoneModel) return QObject::tr("POST OP");

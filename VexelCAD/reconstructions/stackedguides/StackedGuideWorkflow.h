@@ -24,9 +24,11 @@ struct StackedGuideDesign : Design {
     float baseTolerance = 0;
     std::vector<StackedConnector> connectors;
     std::vector<StackedCone> cones;
-    float conesTolerance = 0.2f;     ///< between them and the prosthesis
+    float conesTolerance = 0.2f;  ///< between them and the prosthesis
+    std::vector<StackedIndex> indexes;
     std::vector<ml::vec3f> outline;  ///< of the plate that carries sleeves or the prosthesis
     float outlineTolerance = 1.5f;   ///< between that and the bone
+    std::vector<ml::vec3f> middle;   ///< of the arch, from one end of the guides to the other
     OsteotomyGuides guides;          ///< none: one holds all sleeves
     BarPath bar;
     bool hasAnalogHoles = true;  ///< in the reduced jaw
@@ -59,9 +61,11 @@ struct StackedGuideDesign : Design {
         field("FixationBaseTolerance", &StackedGuideDesign::baseTolerance);
         field("PlacedConnectors", &StackedGuideDesign::connectors);
         field("ConnectingCones", &StackedGuideDesign::cones);
+        field("AbutmentIndexes", &StackedGuideDesign::indexes);
         field("ConesTolerance", &StackedGuideDesign::conesTolerance);
         field("ProsthesisOutlineControlPoints", &StackedGuideDesign::outline);
         field("ProsthesisOutlineToleranceOffset", &StackedGuideDesign::outlineTolerance);
+        field("TailCuttingPoints", &StackedGuideDesign::middle);
         field("OsteotomyGuides", &StackedGuideDesign::guides);
         field("OsteotomyGuideBar", &StackedGuideDesign::bar);
         field("SubtractAnalogHoles", &StackedGuideDesign::hasAnalogHoles);

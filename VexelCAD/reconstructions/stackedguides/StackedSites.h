@@ -3,6 +3,7 @@
 #include <QDomDocument>
 #include <map>
 
+#include "VexelCAD/library/stackedguides/AbutmentIndex.h"
 #include "VexelCAD/library/stackedguides/ConnectingCones.h"
 #include "VexelCAD/library/stackedguides/GuideConnectors.h"
 #include "VexelCAD/reconstructions/engine/Design.h"
@@ -54,6 +55,13 @@ struct OsteotomyGuide {
 struct OsteotomyGuides : std::vector<OsteotomyGuide> {
     void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
     void Read(const QDomElement& element);
+};
+
+/// In the carrier guide. Its mesh tells where it stands.
+struct StackedIndex {
+    int number = 0;
+    TVadoraPluginAbutmentIndexParams sizes;
+    bool operator==(const StackedIndex&) const = default;
 };
 
 /// On one of the pieces; its letters are a body of their own until the pieces are finished.

@@ -1,5 +1,7 @@
 #include "VexelCAD/reconstructions/stackedguides/StackedSteps.h"
 
+#include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
+#include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
@@ -84,8 +86,8 @@ const std::vector<StackedStep>& StackedSteps::All() {
          .makes = {BoneShell}, .shows = With(Reduced, BoneShell), .leave = {NeedFixationGuide},
          .sets = StackedStep::Reduction},
         {.number = CreatePinGuide, .title = QT_TR_NOOP("Create Pin Guide"), .panel = "StackedShell",
-         .makes = {Shell, BonePiece, BoneModel}, .shows = With(Planned, Shell),
-         .leave = {CreateGuides, InitializePinSupports}, .sets = StackedStep::Others},
+         .makes = {Shell, BonePiece, BoneModel, Limit}, .shows = With(With(Planned, Shell), Limit),
+         .arrive = {InitializeLimits}, .leave = {CreateGuides, InitializePinSupports}, .sets = StackedStep::Others},
         {.number = CreatePinGuide, .title = QT_TR_NOOP("Create Pin Guide"), .panel = "StackedShell",
          .makes = {Shell, BoneProsthesis}, .shows = With(With(Planned, Shell), BoneShell),
          .leave = {NeedBoneProsthesis, CreateGuides}, .sets = StackedStep::Reduction},
@@ -129,12 +131,12 @@ const std::vector<StackedStep>& StackedSteps::All() {
         {.number = OsteotomyGuideSleeveSelection, .title = QT_TR_NOOP("Osteotomy Guide Sleeve Selection"),
          .panel = "StackedGuides", .makes = {}, .shows = {{Base, 1}, {Platform, 1}, {ReducedModel, 0.5}, {SleeveSupport, 0.5}},
          .arrive = {InitializeGuides}, .leave = {AttachSleeves}, .when = IsLite},
-        {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCones",
-         .makes = {Cone},
-         .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Pillars, 1}},
-         .arrive = {OpenCarrier}, .leave = {AttachCarrierCones}},
+        {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCarrier",
+         .makes = {Cone, Index},
+         .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Index, 1}, {Pillars, 1}},
+         .arrive = {OpenCarrier, InitializeIndexes}, .leave = {AttachCarrierCones, SubtractIndexes}},
         {.number = EditGuides, .title = QT_TR_NOOP("Edit Guides & Add Text"), .panel = "StackedEdit",
-         .makes = {Letters}, .shows = With(Finished, Letters), .arrive = {OpenReducedModel}, .leave = {AttachTexts, FinishPieces}},
+         .makes = {Letters, Indexes}, .shows = With(Finished, Letters), .arrive = {OpenReducedModel}, .leave = {AttachTexts, FinishPieces}},
         {.number = ExportData, .title = QT_TR_NOOP("Export Data"), .panel = "StackedExport",
          .makes = {}, .shows = Finished}};
     return steps;

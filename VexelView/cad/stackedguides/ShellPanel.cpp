@@ -1,15 +1,22 @@
 #include "VexelView/cad/stackedguides/ShellPanel.h"
 
+#include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
+#include "VexelCAD/tools/stackedguides/xVadoraPluginGuideCuttingLimitsWidget.h"
 #include "VexelView/cad/guides/RegionDrawing.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/pages/PageForm.h"
 
 using namespace StackedGuideWorkflow;
+using LimitsTool = xVadoraPluginGuideCuttingLimitsWidget;
 
 namespace {
+
+constexpr TToolLayer LimitsLayer = TToolLayer::Third;
 
 /// The region goes down the outer side of the jaw, all along the arch, as far as the base does.
 void ReachDownToBase(OutlineNeeds& needs, const stacked::GuideLevels& levels) {
@@ -57,14 +64,43 @@ ShellPanel::ShellPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& 
     StartStepTool<xDrawSurgicalGuideWidget>(Find(m_kind.surface));
     FollowTool();
     AddControls(m_params);
+    if (!Design().middle.empty()) AddLimits();
     m_items->addStretch();
     Follow();
 }
 
 ShellPanel::~ShellPanel() {
+    if (const auto& input = xDocument::GetInputMode()) {
+        input->UnregisterLambda(this);
+        if (input->GetTool(LimitsLayer) == LimitsTool::Kind) input->ResetTool(LimitsLayer);
+    }
     if (Tool()) Tool()->SelectionModeChanged = {};
     EndStepTool<xDrawSurgicalGuideWidget>();
     for (QWidget* const controls : m_controls) delete controls;
+}
+
+void ShellPanel::AddLimits() {
+    page::Section(m_items, "lblLimitsTitle", tr("Guide Cutting Limits"));
+    QToolButton* const edit = page::Button(m_items, "btnGuideCuttingLimits", tr("Edit Limits"), true);
+    connect(edit, &QToolButton::clicked, this, [this] { dispatch([this] { EditLimits(); }); });
+    xDocument::GetInputMode()->RegisterLambda(this,
+                                              [edit](TTool now, TTool, TToolLayer layer, xInputMode::TToolEndChange) {
+                                                  if (layer == LimitsLayer) edit->setChecked(now == LimitsTool::Kind);
+                                              });
+}
+
+/// Pressed again it ends. The region stays drawn.
+void ShellPanel::EditLimits() {
+    xInputMode& input = *xDocument::GetInputMode();
+    if (input.GetTool(LimitsLayer) == LimitsTool::Kind) return (void)input.ResetTool(LimitsLayer);
+    input.SetTool(LimitsTool::Kind, ToolFor(Find(m_kind.surface)), LimitsLayer);
+    auto* const tool = dynamic_cast<LimitsTool*>(input.GetToolWidget(LimitsLayer));
+    if (!tool) return;
+    const StackedGuideDesign design = Design();
+    tool->SetLine(MiddleOf(design), LevelsOf(design).Reduction.z);
+    tool->Keep = [this](const std::vector<ml::vec3d>& line) {
+        dispatch([this, line] { Change(tr("Guide Cutting Limits"), {SetLimits(line)}); });
+    };
 }
 
 xDrawSurgicalGuideWidget* ShellPanel::Tool() const {

@@ -4,6 +4,7 @@
 #include "VexelView/cad/stackedguides/StackedPanel.h"
 
 enum class TAreaSelectionMode : int;
+class QToolButton;
 class xDrawSurgicalGuideWidget;
 
 class StackedShellParams : public QObject {
@@ -34,6 +35,9 @@ private:
     void Propose();
     void Create();
     void Follow();
+    /// Where the guides end at the back; only where they do.
+    void AddLimits();
+    void EditLimits();
     xDrawSurgicalGuideWidget* Tool() const;
 
     StackedShellParams m_params;

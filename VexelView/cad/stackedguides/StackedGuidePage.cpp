@@ -3,15 +3,19 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/stackedguides/xVadoraPluginAbutmentIndexesWidget.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginCuttingPlanesWidget.h"
+#include "VexelCAD/tools/stackedguides/xVadoraPluginGuideCuttingLimitsWidget.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginPinSupportsConnectorsWidget.h"
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "VexelView/cad/stackedguides/BarsPanel.h"
+#include "VexelView/cad/stackedguides/CarrierPanel.h"
 #include "VexelView/cad/stackedguides/ConesPanel.h"
 #include "VexelView/cad/stackedguides/FinishPanels.h"
 #include "VexelView/cad/stackedguides/GuidesPanel.h"
+#include "VexelView/cad/stackedguides/IndexesPanel.h"
 #include "VexelView/cad/stackedguides/OutlinePanel.h"
 #include "VexelView/cad/stackedguides/PlanesPanel.h"
 #include "VexelView/cad/stackedguides/ReductionPanels.h"
@@ -99,6 +103,8 @@ void RegisterStackedGuides() {
     RegisterMeshTool<xVadoraPluginCuttingPlanesWidget>();
     RegisterMeshTool<xVadoraPluginPinSupportsConnectorsWidget>();
     RegisterMeshTool<xVadoraPluginConnectingConesWidget>();
+    RegisterMeshTool<xVadoraPluginGuideCuttingLimitsWidget>();
+    RegisterMeshTool<xVadoraPluginAbutmentIndexesWidget>();
     RegisterBlockoutPanel<StackedGuideDesign>("StackedBlockoutTools");
     RegisterScanPanel("StackedObject", "ObjectEdit");
     RegisterScanPanel("StackedBlockout", "StackedBlockoutTools");
@@ -109,7 +115,9 @@ void RegisterStackedGuides() {
     RegisterPanel<PinSupportsPanel>("StackedPins");
     RegisterPanel<SleeveSupportsPanel>("StackedSleeves");
     RegisterPanel<OutlinePanel>("StackedOutline");
+    RegisterPanel<CarrierPanel>("StackedCarrier");
     RegisterPanel<ConesPanel>("StackedCones");
+    RegisterPanel<IndexesPanel>("StackedIndexes");
     RegisterPanel<ProsthesisPanel>("StackedProsthesis");
     RegisterPanel<EditGuidesPanel>("StackedEdit");
     RegisterPanel<ExportGuidesPanel>("StackedExport");

@@ -493,8 +493,9 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
      [](xReconstruction& workflow) {
          return ChangeStacked(workflow, [](StackedGuideDesign& design, Job&) {
              using namespace StackedGuideWorkflow;
-             const ShellKind kind = design.step == CreateFixationGuide ? FixationShell : ShellKind();
-             if (design.isReduction) design.meshes[{BoneProsthesis, 0}] = BoneTeeth();
+             const bool isFixation = design.step == CreateFixationGuide;
+             const ShellKind kind = isFixation ? FixationShell : ShellKind();
+             if (design.isReduction && !isFixation) design.meshes[{BoneProsthesis, 0}] = BoneTeeth();
              return Pinned().MakeShell(-5, design.Mesh(kind.surface)).map([&](xPolyDataPtr&& shell) {
                  design.Set(kind.shell, 0, std::move(shell));
              });
