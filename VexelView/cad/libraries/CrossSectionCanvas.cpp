@@ -101,6 +101,32 @@ void CrossSectionCanvas::mouseMoveEvent(QMouseEvent* event) {
     update();
 }
 
+/// Millimetres, and which side is which on the jaw.
+void CrossSectionCanvas::DrawTexts(QPainter& painter) const {
+    const int line = painter.fontMetrics().height(), each = 2;
+    const auto at = [&](const QPointF& place, const QString& text) {
+        painter.drawText(QRectF(place.x() - 60, place.y() - line / 2., 120, line), Qt::AlignCenter, text);
+    };
+    painter.setPen(QColor(255, 255, 255, 120));
+    for (int mm = -6; mm <= 6; mm += each) {
+        at({ToView({double(mm), 0}).x(), height() - 1.7 * line}, QString::number(mm));
+        at({1.7 * line, ToView({0, double(mm)}).y()}, QString::number(mm));
+    }
+    painter.setPen(QColor(255, 255, 255, 190));
+    at({width() / 2., line / 2.}, QObject::tr("Occlusal"));
+    at({width() / 2., height() - line / 2.}, QObject::tr("Apical"));
+    for (const auto& [x, text] :
+         {std::pair(line / 2., QObject::tr("Palatal/Lingual")), {width() - line / 2., QObject::tr("Vestibular")}}) {
+        painter.save();
+        painter.translate(x, height() / 2.);
+        painter.rotate(-90);
+        at({0, 0}, text);
+        painter.restore();
+    }
+    painter.drawText(rect().adjusted(line, 0, -line, -line / 4), Qt::AlignRight | Qt::AlignBottom,
+                     QObject::tr("Dimensions in mm"));
+}
+
 void CrossSectionCanvas::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.fillRect(rect(), QColor(0x11, 0x16, 0x20));
@@ -112,6 +138,7 @@ void CrossSectionCanvas::paintEvent(QPaintEvent*) {
         painter.drawLine(QLineF(0, y, width(), y));
     }
     painter.setRenderHint(QPainter::Antialiasing);
+    DrawTexts(painter);
     const auto draw = [&](const bars::Outline& curve, bool isClosed) {
         QPolygonF line;
         for (const Point& p : curve) line << ToView(p);

@@ -27,6 +27,7 @@ protected:
 private:
     using Point = ml::plane::point;
 
+    void DrawTexts(QPainter& painter) const;
     double Scale() const;
     Point FromView(const QPointF& position) const;
     QPointF ToView(const Point& point) const;

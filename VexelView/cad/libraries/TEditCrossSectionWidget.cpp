@@ -96,6 +96,16 @@ void TEditCrossSectionWidget::StepTo(std::size_t section) {
     m_next->setEnabled(m_at + 1 < m_sections.size());
 }
 
+/// As it is seen.
+static void Move(xParametricCrossSection& section, double x, double y) {
+    if (section.shape != Shape::Custom) {
+        section.translation = {section.translation[0] + x, section.translation[1] + y};
+        return;
+    }
+    for (bars::Outline& curve : section.objects)
+        for (ml::plane::point& p : curve) p = {p[0] + (section.maxilla ? -x : x), p[1] + y};
+}
+
 void TEditCrossSectionWidget::BindChanges() {
     const auto bind = [this](params::Button& button, const std::function<void()>& change) {
         button.InvokeCallback = [this, change] {
@@ -104,6 +114,13 @@ void TEditCrossSectionWidget::BindChanges() {
             Show();
         };
     };
+    const auto move = [&](params::Button& button, double x, double y) {
+        bind(button, [=, this] { Move(m_section, x * m_params.Step.Value, y * m_params.Step.Value); });
+    };
+    move(m_params.MoveLeft, -1, 0);
+    move(m_params.MoveRight, 1, 0);
+    move(m_params.MoveUp, 0, 1);
+    move(m_params.MoveDown, 0, -1);
     bind(m_params.Rotate, [this] { m_section.Rotate(m_params.Angle.Value); });
     bind(m_params.MirrorHorizontal, [this] { m_section.Mirror(true); });
     bind(m_params.MirrorVertical, [this] { m_section.Mirror(false); });

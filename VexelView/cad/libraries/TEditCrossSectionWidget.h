@@ -12,12 +12,17 @@ class xCrossSectionParams : public QObject {
     Q_OBJECT
     PARAM_NUMBER(float, MinorDiameter, QObject::tr("Minor Diameter"), "mm", 3, 0.1f, 15, 0.1f, 0)
     PARAM_NUMBER(float, MajorDiameter, QObject::tr("Major Diameter"), "mm", 5, 0.5f, 15, 0.1f, 1)
-    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 15, -180, 180, 1, 2)
-    PARAM_BUTTON(Rotate, QObject::tr("Rotate"), 3)
-    PARAM_BUTTON(MirrorHorizontal, QObject::tr("Mirror Horizontal"), 4)
-    PARAM_BUTTON(MirrorVertical, QObject::tr("Mirror Vertical"), 4)
-    PARAM_NUMBER(float, Distance, QObject::tr("Offset"), "mm", 0.2f, -3, 3, 0.05f, 5)
-    PARAM_BUTTON(Offset, QObject::tr("Apply Offset"), 6)
+    PARAM_NUMBER(float, Step, QObject::tr("Move"), "mm", 0.1f, 0, 10, 0.01f, 2)
+    PARAM_BUTTON(MoveLeft, QObject::tr("Left"), 3)
+    PARAM_BUTTON(MoveRight, QObject::tr("Right"), 3)
+    PARAM_BUTTON(MoveUp, QObject::tr("Up"), 4)
+    PARAM_BUTTON(MoveDown, QObject::tr("Down"), 4)
+    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 15, -180, 180, 1, 5)
+    PARAM_BUTTON(Rotate, QObject::tr("Rotate"), 6)
+    PARAM_BUTTON(MirrorHorizontal, QObject::tr("Mirror Horizontal"), 7)
+    PARAM_BUTTON(MirrorVertical, QObject::tr("Mirror Vertical"), 7)
+    PARAM_NUMBER(float, Distance, QObject::tr("Offset"), "mm", 0.2f, -3, 3, 0.05f, 8)
+    PARAM_BUTTON(Offset, QObject::tr("Apply Offset"), 9)
 };
 
 /// Lets the user shape a cross-section, or draw one. It closes only with a closed outline. Through those of a bar he
