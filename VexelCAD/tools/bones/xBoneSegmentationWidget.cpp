@@ -183,7 +183,7 @@ void xBoneSegmentationWidget::ShowThreshold() {
 void xBoneSegmentationWidget::ShowThreshold(const Fills& fills) const {
     constexpr double Edge = 20;  // a colour has to be wider than a step of the table
     const double lower = m_params.BoneThresholdLower.Value, upper = m_params.BoneThresholdUpper.Value;
-    const QColor chosen = getRGBFromString(ReadStringSetting("Segmentation", "Bone_Threshold_Color", "173, 169, 255"));
+    const QColor chosen = getRGBFromString(ReadStringSetting("Segmentation", "Bone_Threshold_Color", "0, 255, 0"));
     const auto red = static_cast<unsigned char>(chosen.red()), green = static_cast<unsigned char>(chosen.green()),
                blue = static_cast<unsigned char>(chosen.blue());
     VolumeColors colors{{lower - Edge, lower}, {0, 0, 0, 0, red, green, blue, 110}};

@@ -276,7 +276,7 @@ QWidget* SettingsDialog::SegmentationPage() {
     QVBoxLayout* const page = Page();
     QGridLayout* const grid = Group(page, tr("Default colors"));
     fields.BindText(Swatch(grid, 0, 0, "boneThresholdColorBtn", tr("bone threshold color")),
-                    {"Segmentation", "Bone_Threshold_Color"}, "173, 169, 255");
+                    {"Segmentation", "Bone_Threshold_Color"}, "0, 255, 0");
     grid->setColumnStretch(1, 1);
     page->addStretch();
     return page->parentWidget();
