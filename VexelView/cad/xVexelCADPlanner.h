@@ -66,6 +66,8 @@ public:
     void SetContrastMode(bool on) override;
     void SetInfoVisibility(bool visible) override;
     void ChooseLayout() override;
+    /// The CT in the space view; null without one.
+    PlanVolume* GetVolume() const { return m_volume.get(); }
 
     bool IsModified() const override;
     void SetSaved() override;
@@ -105,7 +107,7 @@ private:
     QPointer<TToolPanel> m_tools;
     QPointer<ReviewTools> m_review;
     std::unique_ptr<SurfaceColors> m_colors;
-    std::unique_ptr<PlanVolume> m_volume;  ///< null without a CT
+    std::unique_ptr<PlanVolume> m_volume;
     std::unique_ptr<PatientPicture> m_picture;
     QPointer<QWidget> m_cover;
     xViewLayout* m_views = nullptr;

@@ -80,4 +80,25 @@ Result<xPolyDataPtr> SweptSurface(xPolyData& moving, std::span<const teeth::Toot
     return MakeMesh(points, triangles);
 }
 
+std::size_t PressBelow(xPolyData& scan, xPolyData& sheet, const vec3d& up, double part) {
+    if (!sheet.HasPointsPolys()) return 0;
+    constexpr double Deepest = 5;  // mm; farther down lies another side of the scan
+    const vec3d down = -normalized(up);
+    const auto tree = sheet.polygon_tree();
+    const auto points = scan.Points();
+    std::atomic<std::size_t> moved = 0;
+    ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
+        vec3f& p = points[static_cast<std::size_t>(i)];
+        const auto hit = tree->first_hit({vec3d(p), down}, 0, Deepest);
+        if (!hit) return;
+        p = vec3f(vec3d(p) + down * (hit.t * part));
+        ++moved;
+    });
+    if (!moved) return 0;
+    scan.PointsModified();
+    scan.ClearNormals();
+    scan.ComputeNormals(false);
+    return moved;
+}
+
 }  // namespace articulator

@@ -14,4 +14,8 @@ namespace articulator {
 Result<xPolyDataPtr> SweptSurface(xPolyData& moving, std::span<const teeth::ToothPose> places,
                                   std::span<xPolyData* const> bodies, const ml::vec3d& up, Job& job = Job::Silent());
 
+/// A scan gives way to such a sheet over it: places that got behind it are led back by that part of the way. `up` leads
+/// from the scan to the sheet. Tells how many there were.
+std::size_t PressBelow(xPolyData& scan, xPolyData& sheet, const ml::vec3d& up, double part = 1);
+
 }  // namespace articulator

@@ -83,6 +83,7 @@ Act<SetupDesign> TMJDiagnosis::MoveMandible(const teeth::ToothPose& by) {
         moved->ClearNormals();
         moved->ComputeNormals(false);
         design.Set(Roles::Model, 0, std::move(moved));
+        design.mandible = by * design.mandible;
         if (!design.articulation.library) return {};
         auto articulator = std::make_shared<xArticulatorLibrary>(*design.articulation.library);
         for (xArticulatorLibrary::Setting& setting : articulator->settings)

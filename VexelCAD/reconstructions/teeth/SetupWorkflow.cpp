@@ -317,28 +317,33 @@ int SetupWorkflow::LastReference(const SetupDesign& design, const Role& kind) {
     return last;
 }
 
+Result<xPolyDataPtr> SetupWorkflow::MakeReferencePlane(const std::vector<vec3d>& places) {
+    vec3d middle, normal;
+    for (const vec3d& p : places) middle += p / static_cast<double>(places.size());
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const vec3d part = cross(places[i] - middle, places[(i + 1) % places.size()] - middle);
+        normal += dot(part, normal) < 0 ? -part : part;
+    }
+    if (length(normal) < 1) return Fail(Failure::Kind::BadInput, Tr("The points lie in a line. Choose others."));
+    normal = normalized(normal);
+    constexpr double half = 50;  // mm
+    const vec3d x = normalized(cross(std::abs(normal.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), normal)) * half;
+    const vec3d y = cross(normal, x);
+    vtkNew<vtkPoints> corners;
+    for (const vec3d& corner : {-x - y, x - y, x + y, y - x}) corners->InsertNextPoint((middle + corner).data());
+    xPolyDataPtr plane = MakePolyData();
+    plane->SetPoints(corners);
+    plane->SetPolys(ml::vtk::memory::make_polys(std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}}));
+    plane->ComputeNormals(false);
+    return plane;
+}
+
 Act<SetupDesign> SetupWorkflow::AddReferencePlane(int jaw, std::vector<vec3d> places) {
     return [=](SetupDesign& design, Job&) -> Status {
         if (design.jaw != jaw) return {};
-        vec3d middle, normal;
-        for (const vec3d& p : places) middle += p / static_cast<double>(places.size());
-        for (std::size_t i = 0; i < places.size(); ++i) {
-            const vec3d part = cross(places[i] - middle, places[(i + 1) % places.size()] - middle);
-            normal += dot(part, normal) < 0 ? -part : part;
-        }
-        if (length(normal) < 1) return Fail(Failure::Kind::BadInput, Tr("The points lie in a line. Choose others."));
-        normal = normalized(normal);
-        constexpr double half = 50;  // mm
-        const vec3d x = normalized(cross(std::abs(normal.x) < .9 ? vec3d(1, 0, 0) : vec3d(0, 1, 0), normal)) * half;
-        const vec3d y = cross(normal, x);
-        vtkNew<vtkPoints> corners;
-        for (const vec3d& corner : {-x - y, x - y, x + y, y - x}) corners->InsertNextPoint((middle + corner).data());
-        xPolyDataPtr plane = MakePolyData();
-        plane->SetPoints(corners);
-        plane->SetPolys(ml::vtk::memory::make_polys(std::vector<ml::triangle_ids>{{0, 1, 2}, {0, 2, 3}}));
-        plane->ComputeNormals(false);
-        design.Set(ReferencePlane, LastReference(design, ReferencePlane) + 1, std::move(plane));
-        return {};
+        return MakeReferencePlane(places).map([&](xPolyDataPtr plane) {
+            design.Set(ReferencePlane, LastReference(design, ReferencePlane) + 1, std::move(plane));
+        });
     };
 }
 

@@ -25,6 +25,7 @@ struct SetupDesign : Design, TeethMarks {
     ml::vec3d mirrorPlace, mirrorNormal;  ///< across which a library gets its other side; the normal leads there
     int joined = 0;                       ///< tells the merged teeth of a mock-up as they were made
     QString remarks;                      ///< what didn't become as it was asked for, a line each
+    teeth::ToothPose mandible;            ///< where a diagnosis of the jaw joint has brought it, from the first bite
 
     /// Reference planes and lines are counted.
     QString PlaceOf(const Part& part) const;
@@ -45,6 +46,7 @@ struct SetupDesign : Design, TeethMarks {
         field("MirrorNormal", &SetupDesign::mirrorNormal);
         field("MergedTeethMade", &SetupDesign::joined);
         field("Remarks", &SetupDesign::remarks);
+        field("MandiblePosition", &SetupDesign::mandible);
     }
 };
 
@@ -118,6 +120,7 @@ Act<SetupDesign> CutAtSurface(const Role& bodies, std::function<MeshPtr(const Se
                               float roundness, std::shared_ptr<int> cut);
 
 /// The plane that fits best through places on the patient, as large as a jaw. Fails when they lie in a line.
+Result<xPolyDataPtr> MakeReferencePlane(const std::vector<ml::vec3d>& places);
 Act<SetupDesign> AddReferencePlane(int jaw, std::vector<ml::vec3d> places);
 /// A rod between the first and the last of them.
 Act<SetupDesign> AddReferenceLine(int jaw, std::vector<ml::vec3d> places);

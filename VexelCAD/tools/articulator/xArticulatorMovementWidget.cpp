@@ -62,6 +62,7 @@ void xArticulatorMovementWidget::DrawRecording() {
     vtkNew<vtkPolyData> balls;
     shapes::SetBalls(balls, marks, MarkRadius);
     m_marks.Add(balls, {"r", 1})->SetUserMatrix(m_way);
+    m_way->DeepCopy(m_recording.lower.Matrix().data());
 }
 
 void xArticulatorMovementWidget::ShowRecording(const JawRecording& recording) {
@@ -112,10 +113,12 @@ void xArticulatorMovementWidget::Begin(const JawRecording& recording, const Arti
     std::size_t ways = 0;
     for (const xMovement& one : recording.movements->movements) {
         auto followed = articulator::FollowJaw(one, recording.rest, recording.place);
-        if (followed)
+        if (followed) {
+            for (ToothPose& place : *followed) place = place * recording.lower.Inverse();
             m_movements.push_back({NameOf(one), std::move(*followed), ways, one.tracks.size()});
-        else
+        } else {
             refused << QString::fromStdString(followed.error().text);
+        }
         ways += one.tracks.size();
     }
     SetHint(refused.join('\n'));
@@ -123,6 +126,7 @@ void xArticulatorMovementWidget::Begin(const JawRecording& recording, const Arti
     Take(jaws);
     AddMovements();
     Open();
+    if (m_individual && m_individual->on) m_applies->SetParamEmit(true, true);
 }
 
 void xArticulatorMovementWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
@@ -138,6 +142,10 @@ void xArticulatorMovementWidget::AddMovements() {
                 marker->SetVisibility(on, true);
             xDocument::GetDocumentState()->SceneRefresh();
         });
+    }
+    if (m_individual) {
+        AddSection(QObject::tr("Apply Individual Movement"));
+        m_applies = &AddCheckbox(QObject::tr("Enable/Disable"), false, [this](bool on) { ApplyIndividual(on); });
     }
     AddSection(QObject::tr("Movements"));
     for (Movement& one : m_movements) {
@@ -156,24 +164,63 @@ void xArticulatorMovementWidget::AddMovements() {
 }
 
 void xArticulatorMovementWidget::Move(const ToothPose& by) {
-    m_way->DeepCopy(by.Matrix().data());
+    m_way->DeepCopy((by * m_recording.lower).Matrix().data());
     MoveJaw(by);
 }
 
 void xArticulatorMovementWidget::Drag(const Movement& movement, float value) {
     for (const Movement& other : m_movements)
         if (&other != &movement) other.slider->SetParamEmit(0, false);
+    if (m_individual && m_individual->on) m_individual->value = value;
     if (value <= 0) return Rest();
     constexpr double Rounding = 1e-3;  // sliders hold single precision
     const double moment = value / Whole * static_cast<double>(movement.places.size() - 1) + Rounding;
     Move(movement.places[std::min(static_cast<std::size_t>(moment), movement.places.size() - 1)]);
 }
 
+void xArticulatorMovementWidget::ShowWay(const Movement& movement, bool on) {
+    for (std::size_t i = 0; i < movement.count; ++i) m_ways.Get(movement.ways + i)->SetVisibility(on);
+}
+
 void xArticulatorMovementWidget::Tick(const Movement& movement, bool on) {
+    if (m_individual && m_individual->on) return Choose(movement);
     movement.slider->SetParamEnable(on);
     if (movement.slider->Param.Value > 0) movement.slider->SetParamEmit(0, true);
-    for (std::size_t i = 0; i < movement.count; ++i) m_ways.Get(movement.ways + i)->SetVisibility(on);
+    ShowWay(movement, on);
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+/// The boxes are one choice then.
+void xArticulatorMovementWidget::Choose(const Movement& movement) {
+    for (const Movement& one : m_movements) {
+        const bool isChosen = &one == &movement;
+        one.slider->SetParamEnable(isChosen);
+        one.runs->SetParamEmit(isChosen, false);
+        one.slider->SetParamEmit(0, false);
+        ShowWay(one, isChosen);
+    }
+    m_individual->movement = movement.name;
+    m_individual->value = 0;
+    Rest();
+}
+
+void xArticulatorMovementWidget::ApplyIndividual(bool on) {
+    const Individual before = std::exchange(*m_individual, Individual{on, {}, 0});
+    JawSimulationWidget::Enable(!on);
+    if (on && !m_movements.empty()) {
+        const auto known = std::ranges::find(m_movements, before.movement, &Movement::name);
+        const Movement& chosen = known == m_movements.end() ? m_movements.front() : *known;
+        Choose(chosen);
+        chosen.slider->SetParamEmit(before.value, true);
+        return;
+    }
+    for (const Movement& one : m_movements) {
+        one.slider->SetParamEnable(true);
+        one.slider->SetParamEmit(0, false);
+        one.runs->SetParamEmit(true, false);
+        ShowWay(one, true);
+    }
+    Rest();
 }
 
 void xArticulatorMovementWidget::RunMovements() {

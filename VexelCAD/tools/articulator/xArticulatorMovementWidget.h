@@ -10,6 +10,7 @@ struct JawRecording {
     teeth::ToothPose place;       ///< from the recorder's frame
     std::vector<ml::vec3f> rest;  ///< the marks while the teeth met, in that frame; empty: it isn't known
     int marker = -1;              ///< the object that was followed; -1: there is none
+    teeth::ToothPose lower = {};  ///< where the lower jaw lies now, from where it was followed
 };
 
 /// Shows the ways of the marks in such a recording, and the axis about which the jaw opens; then it moves the lower jaw
@@ -23,6 +24,17 @@ public:
     /// `places`: of the lower jaw in the run before.
     void Begin(const JawRecording& recording, const ArticulatedJaws& jaws, std::vector<teeth::ToothPose> places);
     const std::vector<teeth::ToothPose>& GetPlaces() const { return m_places; }
+
+    /// A moment of one movement at which the lower jaw is to stay.
+    struct Individual {
+        bool on = false;
+        QString movement;
+        float value = 0;  ///< 0: where it lies
+        bool operator==(const Individual&) const = default;
+    };
+    /// Before Begin.
+    void OfferIndividual(const Individual& before) { m_individual = before; }
+    Individual GetIndividual() const { return m_individual.value_or(Individual()); }
 
     QString GetLabel() const override { return QObject::tr("Simulation"); }
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
@@ -41,6 +53,9 @@ private:
     void AddMovements();
     void Drag(const Movement& movement, float value);
     void Tick(const Movement& movement, bool on);
+    void ShowWay(const Movement& movement, bool on);
+    void ApplyIndividual(bool on);
+    void Choose(const Movement& movement);
     void Move(const teeth::ToothPose& by);
     void RunMovements() override;
     void ShowFrame(std::size_t frame) override;
@@ -52,4 +67,6 @@ private:
     ToolActors m_ways, m_marks, m_axis;
     vtkNew<vtkMatrix4x4> m_way;  ///< of the marks, with the jaw
     std::vector<teeth::ToothPose> m_frames;
+    std::optional<Individual> m_individual;
+    xCheckboxParam* m_applies = nullptr;
 };

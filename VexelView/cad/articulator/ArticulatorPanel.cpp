@@ -17,12 +17,18 @@
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/views/colors/SurfaceColors.h"
+#include "VexelCAD/views/xMementoViewLayout.h"
+#include "VexelCAD/views/xViewLayout.h"
+#include "VexelView/cad/PlanVolume.h"
 #include "VexelView/cad/articulator/FaceBowPanel.h"
 #include "VexelView/cad/articulator/JawMotionPanel.h"
+#include "VexelView/cad/articulator/KeepPlace.h"
+#include "VexelView/cad/articulator/RecorderPlace.h"
 #include "VexelView/cad/libraries/ArticulatorCatalogue.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/cad/xVexelCADPlanner.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Succeeded.h"
@@ -43,6 +49,17 @@ struct {
     Simulation::Run run;
 } last;
 
+std::map<TArticulatorMovement, float> FindAngles(const xMovements& movements) {
+    using enum TArticulatorMovement;
+    std::map<TArticulatorMovement, float> angles;
+    for (const auto& [movement, angle] : {std::pair(BennettAngleLeft, movements.bennettAngleLeft),
+                                          {BennettAngleRight, movements.bennettAngleRight},
+                                          {CondylarAngleLeft, movements.condylarAngleLeft},
+                                          {CondylarAngleRight, movements.condylarAngleRight}})
+        if (angle) angles[movement] = *angle;
+    return angles;
+}
+
 /// The articulator of a workflow, from its choice to the movements of the jaw in it.
 class ArticulatorPanel : public JawMotionPanel {
 public:
@@ -53,12 +70,13 @@ private:
     void Setup();
     void ImportFromReconstruction();
     /// Stands it at the head or the jaws, there with what the user had changed of the place of the one before.
-    void Take(std::shared_ptr<xArticulatorLibrary> chosen);
+    /// `byMovements`: in a diagnosis, where the jaw's own were recorded.
+    void Take(std::shared_ptr<xArticulatorLibrary> chosen, bool byMovements);
     struct Found {
         teeth::ToothPose place;
         bool byHead = false;  ///< what the user had changed of another place doesn't count there
     };
-    Found FindPlace(const xArticulatorLibrary& articulator) const;
+    Found FindPlace(const xArticulatorLibrary& articulator, bool byMovements = true) const;
     void Open(Mode mode);
     void Begin(Anatomical& tool);
     void Begin(Placement& tool);
@@ -69,10 +87,14 @@ private:
     void Reopen() override;
     void KeepRun() const;
     void ShowParts(bool on) const;
+    /// Condyles and orbits are found in the CT alone.
+    void ShowHead(bool on);
     std::vector<int> PartIds() const;
 
     QLabel* m_name;
     std::map<Mode, QToolButton*> m_modes;
+    xMementoViewLayout m_views;
+    std::optional<bool> m_hadVolume;  ///< before it was shown here
 };
 
 ArticulatorPanel::ArticulatorPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
@@ -113,6 +135,22 @@ ArticulatorPanel::~ArticulatorPanel() {
     KeepRun();
     EndTools();
     ShowParts(false);
+    ShowHead(false);
+}
+
+void ArticulatorPanel::ShowHead(bool on) {
+    const xVexelCADPlanner* const cad = xVexelCADPlanner::Of(m_form);
+    PlanVolume* const volume = cad ? cad->GetVolume() : nullptr;
+    if (!volume || on == m_hadVolume.has_value()) return;
+    if (on) {
+        m_views.Apply(TViewLayout(xViewLayouts::Quarters), {});
+        m_hadVolume = volume->GetVisibility();
+        volume->SetVisibility(true);
+    } else {
+        volume->SetVisibility(*m_hadVolume);
+        m_hadVolume.reset();
+        m_views.Restore();
+    }
 }
 
 void ArticulatorPanel::Reopen() {
@@ -148,8 +186,12 @@ void ArticulatorPanel::ShowParts(bool on) const {
 
 void ArticulatorPanel::Setup() {
     const auto present = m_workflow.GetArticulator();
-    auto chosen = ChooseArticulator(present.get(), window());
-    if (chosen && Succeeded(chosen->LoadMeshes(), tr("Articulator Setup"))) Take(std::move(chosen));
+    const auto recording = FindRecording(m_workflow);
+    RecordedJoints recorded;
+    if (recording) recorded = {FindAngles(*recording->movements), IsJointDiagnosis(m_workflow)};
+    auto chosen = ChooseArticulator(present.get(), recorded, window());
+    if (!chosen || !Succeeded(chosen->LoadMeshes(), tr("Articulator Setup"))) return;
+    Take(std::move(chosen), recorded.isUsed);
 }
 
 void ArticulatorPanel::ImportFromReconstruction() {
@@ -167,11 +209,10 @@ void ArticulatorPanel::ImportFromReconstruction() {
 
 /// By the axis about which the jaw was seen to open, by the landmarks of the head, when there are enough, or else as
 /// the jaws lie.
-ArticulatorPanel::Found ArticulatorPanel::FindPlace(const xArticulatorLibrary& articulator) const {
+ArticulatorPanel::Found ArticulatorPanel::FindPlace(const xArticulatorLibrary& articulator, bool byMovements) const {
     using enum ArticulatorLandmark::Kind;
     // Only a diagnosis is about the patient's own movements.
-    const auto movements =
-        m_workflow.GetCurrent().GetElementName() == "TMJDiagnosisReconstruction" ? m_workflow.GetMovements() : nullptr;
+    const auto movements = byMovements && IsJointDiagnosis(m_workflow) ? m_workflow.GetMovements() : nullptr;
     const bool hasHinge = movements && movements->hinge;
     std::map<ArticulatorLandmark::Kind, ml::vec3d> marks;
     for (const auto& [kind, place] : m_workflow.GetLandmarks()) marks[kind] = place;
@@ -188,11 +229,11 @@ ArticulatorPanel::Found ArticulatorPanel::FindPlace(const xArticulatorLibrary& a
     return found;
 }
 
-void ArticulatorPanel::Take(std::shared_ptr<xArticulatorLibrary> chosen) {
+void ArticulatorPanel::Take(std::shared_ptr<xArticulatorLibrary> chosen, bool byMovements) {
     Open(Mode::None);
     const auto present = m_workflow.GetArticulator();
     if (!present || present->name != chosen->name) {
-        const Found found = FindPlace(*chosen);
+        const Found found = FindPlace(*chosen, byMovements);
         chosen->initialPlace = found.place;
         chosen->place =
             present && !found.byHead ? present->place * present->initialPlace.Inverse() * found.place : found.place;
@@ -221,6 +262,7 @@ void ArticulatorPanel::Open(Mode mode) {
     input.ResetTools();
     if (SurfaceColors::Get()) SurfaceColors::Get()->Hide();
     m_modes.at(Mode::TeethPlacement)->setVisible(m_workflow.GetArticulator() && !FindLooseTeeth().empty());
+    ShowHead(mode == Mode::Landmarks);
     const auto start = [&](TTool tool) { input.SetTool(tool, nullptr, TToolLayer::Default, true, nullptr, true); };
     if (mode == Mode::Landmarks) start(Anatomical::Kind);
     if (mode == Mode::Placement) start(Placement::Kind);
@@ -306,7 +348,7 @@ void ArticulatorPanel::BeginFreeform() {
         const xMeshLabel* const swept = current.Find({xReconstruction::SweptSurface, 0}, jaw);
         if (!swept) continue;
         surfaces.push_back(swept);
-        for (const int id : (jaw == xDocument::Maxilla ? jaws.upper : jaws.lower).restorations)
+        for (const int id : FindSpared(m_workflow, jaw == xDocument::Maxilla ? jaws.upper : jaws.lower))
             if (xMeshLabel* const one = document.GetMeshLabelById(id)) restorations.push_back(one);
     }
     if (surfaces.empty()) {
@@ -314,11 +356,11 @@ void ArticulatorPanel::BeginFreeform() {
         return Open(Mode::Simulation);
     }
     if (SurfaceColors::Get()) SurfaceColors::Get()->Show(restorations, SurfaceColors::By::Contacts, surfaces);
+    std::vector<int> all;
+    for (const xMeshLabel* const one : restorations) all.push_back(one->GetId());
     xDocument::GetInputMode()->EnableFreeformTools(
-        TToolLayer::Default, false, TFreeformTools{}, [&current, jaws]() -> std::unique_ptr<xObject> {
+        TToolLayer::Default, false, TFreeformTools{}, [&current, all]() -> std::unique_ptr<xObject> {
             // That of the tooth that the user clicked last.
-            std::vector<int> all = jaws.lower.restorations;
-            all.insert(all.end(), jaws.upper.restorations.begin(), jaws.upper.restorations.end());
             int chosen = all.empty() ? -1 : all.front();
             for (const auto& [tooth, place, object] : current.GetToothObjects())
                 if (tooth == current.GetActiveTooth() && std::ranges::count(all, object->GetId()))

@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
+#include "VexelView/cad/articulator/KeepPlace.h"
 #include "foundation/jobs/RunWithProgress.h"
 
 namespace {
@@ -23,10 +24,10 @@ std::vector<MeshPtr> Meshes(const std::vector<int>& objects) {
     return meshes;
 }
 
-/// Where the other jaw comes to over the restorations; null when it doesn't.
-Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector<teeth::ToothPose>& places, Job& job) {
-    const ArticulatedJaws::Jaw &own = upper ? jaws.upper : jaws.lower, &other = upper ? jaws.lower : jaws.upper;
-    const std::vector<MeshPtr> bodies = Meshes(own.restorations);
+/// Where the other jaw comes to over the bodies; null when it doesn't.
+Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector<MeshPtr>& bodies,
+                      const std::vector<teeth::ToothPose>& places, Job& job) {
+    const ArticulatedJaws::Jaw& other = upper ? jaws.lower : jaws.upper;
     std::vector<MeshPtr> standing = Meshes(other.restorations);
     for (const MeshPtr& scan : Meshes({other.scan}))
         standing.push_back(jaws.articulator ? xArticulatorExclusionAreasWidget::WhatCounts(
@@ -55,17 +56,51 @@ Act<D> Keep(const std::map<int, MeshPtr>& swept) {
     };
 }
 
+MeshPtr Copy(xPolyData& mesh) {
+    MeshPtr copy = MakePolyData();
+    copy->DeepCopy(&mesh);
+    return copy;
+}
+
+/// A diagnosis has nothing but the jaws. The lower one gives way by half, the upper one by what is left then.
+Result<QString> CutJaws(xReconstruction& workflow, const ArticulatedJaws& jaws,
+                        const std::vector<teeth::ToothPose>& places, const QString& title) {
+    const ml::vec3d up = FindBite(jaws).up;
+    const MeshPtr lower = Copy(*Meshes({jaws.lower.scan}).front()), upper = Copy(*Meshes({jaws.upper.scan}).front());
+    std::size_t moved = 0;
+    const Status done = RunWithProgress(QObject::tr("Create Swept Surface"), [&](Job& job) -> Status {
+        const auto above = Sweep(jaws, false, {lower}, places, job);
+        if (!above) return tl::unexpected(above.error());
+        if (*above) moved += articulator::PressBelow(*lower, **above, up, 0.5);
+        const auto below = articulator::SweptSurface(*lower, places, std::array{upper.get()}, -up, job);
+        if (!below) return tl::unexpected(below.error());
+        moved += articulator::PressBelow(*upper, **below, -up);
+        return {};
+    });
+    if (!done) return tl::unexpected(done.error());
+    if (!moved) return QObject::tr("The other jaw doesn't reach into anything.");
+    const Act<SetupDesign> keep = [=](SetupDesign& design, Job&) -> Status {
+        design.meshes[{Roles::Model, 0}] = lower;
+        design.used.erase({SetupWorkflow::OtherJaw, 0});  // the user's own scan stays as it is
+        design.meshes[{SetupWorkflow::OtherJaw, 0}] = upper;
+        return {};
+    };
+    return dynamic_cast<Reconstruction<SetupDesign>&>(workflow).Change(title, {keep}).map([] { return QString(); });
+}
+
 }  // namespace
 
 Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<teeth::ToothPose>& places, bool cut) {
     const QString title = cut ? QObject::tr("Cut Reconstructions") : QObject::tr("Swept Surface");
     const ArticulatedJaws jaws = FindArticulatedJaws(workflow);
+    if (cut && IsJointDiagnosis(workflow)) return CutJaws(workflow, jaws, places, title);
     std::map<int, MeshPtr> swept;
     const Status done = RunWithProgress(QObject::tr("Create Swept Surface"), [&](Job& job) -> Status {
         for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
             const bool upper = jaw == xDocument::Maxilla;
-            if ((upper ? jaws.upper : jaws.lower).restorations.empty()) continue;
-            auto made = Sweep(jaws, upper, places, job);
+            const std::vector<MeshPtr> bodies = Meshes(FindSpared(workflow, upper ? jaws.upper : jaws.lower));
+            if (bodies.empty()) continue;
+            auto made = Sweep(jaws, upper, bodies, places, job);
             if (!made) return tl::unexpected(made.error());
             if (*made) swept[jaw] = *made;
         }

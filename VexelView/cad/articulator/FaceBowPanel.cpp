@@ -12,10 +12,14 @@
 #include "VexelCAD/library/remesh/Subdivide.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/tools/handles/xTransformReferencePlanesWidget.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+#include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelView/cad/articulator/JawMotionPanel.h"
+#include "VexelView/cad/articulator/KeepPlace.h"
 #include "VexelView/cad/articulator/RecorderPlace.h"
+#include "VexelView/cad/articulator/ReferencePlanes.h"
 #include "VexelView/cad/libraries/ArticulatorCatalogue.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -31,13 +35,17 @@ namespace {
 using Showing = xArticulatorMovementWidget;
 using Matching = xSTLRegistrationWidget;
 using TeethPlacement = xFreeTransformObjectsByTypeWidget;
+using AddingPlane = xAddReferencePlaneWidget;
+using MovingPlanes = xTransformReferencePlanesWidget;
 
 /// Undo makes the panel anew, and it goes on there.
-enum class Mode { Default, RegisterMarker, Simulation, TeethPlacement };
+enum class Mode { Default, RegisterMarker, Simulation, TeethPlacement, AddPlane, MovePlanes };
 struct {
     unsigned long long workflow = 0;
     Mode mode = Mode::Default;
     std::vector<teeth::ToothPose> places;  ///< of the last run
+    Showing::Individual individual = {};   ///< that the user wants to keep
+    teeth::ToothPose lower = {};           ///< where it brings the jaw
 } last;
 
 /// The scan of the marker; null when the project has none that is called so.
@@ -69,10 +77,13 @@ std::shared_ptr<xPolyData> Refine(xPolyData& mesh) {
 }
 
 /// The patient's own jaw movements, from the recorder's file to crowns that are cut along them.
-class FaceBowPanel : public JawMotionPanel {
+class FaceBowPanel : public JawMotionPanel, public AsksBeforeNext {
 public:
     FaceBowPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent);
     ~FaceBowPanel() override;
+
+    /// A movement that was applied is kept, or not, before the step is seen again.
+    bool MayGoOn() override;
 
 private:
     void Reopen() override { Open(last.mode); }
@@ -85,12 +96,15 @@ private:
              const QString& what);
     /// What the recording tells about the head, once it is known where it belongs.
     void FindHinge();
+    void AddPlanes();
+    void AddPlane();
     void Open(Mode mode);
     void OpenTool(Mode mode);
     void ShowState();
     void KeepRun() const;
 
     QLabel* m_state;
+    QWidget* m_planes = nullptr;  ///< with their buttons
     std::map<Mode, QToolButton*> m_modes;
 };
 
@@ -111,11 +125,14 @@ FaceBowPanel::FaceBowPanel(xReconstruction& workflow, TMainForm& form, QWidget* 
     AddAction("btnClearMovements", tr("Clear Movements"), [this] { ClearMovements(); });
     mode("btnSimulation", tr("Simulation"), Mode::Simulation);
     mode("btnGeneralTeethPlacement", tr("General Teeth Placement"), Mode::TeethPlacement, Mode::Simulation);
+    AddPlanes();
     auto* const controls = new TActiveToolWidget(this);
-    controls->SetEnabledFor({Showing::Kind, Matching::Kind, TeethPlacement::Kind});
+    controls->SetEnabledFor(
+        {Showing::Kind, Matching::Kind, TeethPlacement::Kind, AddingPlane::Kind, MovingPlanes::Kind});
     m_items->addWidget(controls);
     m_items->addStretch();
     if (last.workflow != workflow.GetHash()) last = {workflow.GetHash(), Mode::Default, {}};
+    xDocument::GetUndoManager()->RegisterLambda(this, [this] { dispatch([this] { ShowState(); }); });
     // Matching ends by itself.
     xDocument::GetInputMode()->RegisterLambda(
         this, [this](TTool now, TTool before, TToolLayer, xInputMode::TToolEndChange) {
@@ -125,16 +142,60 @@ FaceBowPanel::FaceBowPanel(xReconstruction& workflow, TMainForm& form, QWidget* 
     dispatch([this] { Open(last.mode); });
 }
 
+void FaceBowPanel::AddPlanes() {
+    m_items->addWidget(m_planes = new QWidget(this));
+    auto* const column = new QVBoxLayout(m_planes);
+    column->setContentsMargins(0, 0, 0, 0);
+    page::Section(column, "lblReferencePlanes", tr("Reference Planes"));
+    QHBoxLayout *first = new QHBoxLayout, *second = new QHBoxLayout;
+    column->addLayout(first);
+    column->addLayout(second);
+    const auto add = [this](QHBoxLayout* row, const char* name, const QString& text, const std::function<void()>& act) {
+        connect(page::Button(row, name, text), &QToolButton::clicked, this, act, Qt::QueuedConnection);
+    };
+    const auto change = [this](void (*act)()) {
+        return [this, act] {
+            Open(Mode::Default);
+            act();
+            Open(Mode::Default);
+        };
+    };
+    add(first, "btnAddPlane", tr("Add Plane"), [this] { AddPlane(); });
+    add(first, "btnDuplicateLastPlane", tr("Duplicate Last"), change(referenceplanes::DuplicateLast));
+    add(second, "btnRemoveLastPlane", tr("Remove Last"), change(referenceplanes::RemoveLast));
+    add(second, "btnRemoveAllPlanes", tr("Remove All"), change(referenceplanes::RemoveAll));
+    QToolButton* const moves = m_modes[Mode::MovePlanes] =
+        page::Button(column, "btnMovePlanes", tr("Custom Transform"), true);
+    connect(
+        moves, &QToolButton::clicked, this, [this](bool on) { Open(on ? Mode::MovePlanes : Mode::Default); },
+        Qt::QueuedConnection);
+}
+
 FaceBowPanel::~FaceBowPanel() {
     if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(this);
+    if (const auto& history = xDocument::GetUndoManager()) history->UnregisterLambda(this);
     KeepRun();
     EndTools();
+    referenceplanes::Show(false);
     if (xMeshLabel* const marker = m_workflow.GetMovementMarkerLabel()) marker->SetVisibility(false, false);
 }
 
 void FaceBowPanel::KeepRun() const {
     const auto* const tool = FindStepTool<Showing>();
-    if (tool && last.mode == Mode::Simulation) last.places = tool->GetPlaces();
+    if (!tool || last.mode != Mode::Simulation) return;
+    last.places = tool->GetPlaces();
+    last.individual = tool->GetIndividual();
+    last.lower = tool->GetLowerPlace();
+}
+
+bool FaceBowPanel::MayGoOn() {
+    KeepRun();
+    if (!last.individual.on || last.individual.value <= 0) return true;
+    const bool kept = AskToKeepPlace(m_workflow, last.lower);
+    last.individual = {};
+    last.places.clear();
+    last.mode = Mode::Default;  // so that it isn't applied again
+    return kept;
 }
 
 void FaceBowPanel::ShowState() {
@@ -152,6 +213,10 @@ void FaceBowPanel::ShowState() {
     enable("btnImportMovements", marker != nullptr);
     enable("btnClearMovements", movements != nullptr);
     enable("btnSimulation", movements && isPlaced);
+    const bool hasPlanes = !referenceplanes::Find().empty();
+    for (const char* const name :
+         {"btnDuplicateLastPlane", "btnRemoveLastPlane", "btnRemoveAllPlanes", "btnMovePlanes"})
+        enable(name, hasPlanes);
     m_modes.at(Mode::TeethPlacement)->setVisible(movements && isPlaced && !FindLooseTeeth().empty());
 }
 
@@ -160,6 +225,7 @@ bool FaceBowPanel::Set(std::shared_ptr<const xMovementMarkerLibrary> marker,
     Open(Mode::Default);
     EndTools();
     last.places.clear();
+    last.individual = {};
     const bool done = Succeeded(m_workflow.SetMovements(std::move(marker), std::move(movements), what), what);
     Open(Mode::Default);
     return done;
@@ -225,6 +291,21 @@ void FaceBowPanel::ImportMovements() {
     if (Succeeded(read, title)) Set(m_workflow.GetMovementMarker(), std::make_shared<xMovements>(*read), title);
 }
 
+void FaceBowPanel::AddPlane() {
+    Open(Mode::Default);
+    const auto name = referenceplanes::AskForName(window());
+    if (!name) return;
+    Open(Mode::AddPlane);
+    if (auto* const tool = FindStepTool<AddingPlane>())
+        tool->OnFinished = [this, name = *name](const std::vector<ml::vec3d>& places) {
+            dispatch([=, this] {
+                Open(Mode::Default);
+                referenceplanes::Add(name, places);
+                Open(Mode::Default);
+            });
+        };
+}
+
 void FaceBowPanel::FindHinge() {
     const auto recording = FindRecording(m_workflow);
     const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
@@ -247,6 +328,8 @@ void FaceBowPanel::Open(Mode mode) {
     TWorkflowPage::ScrollToTop(*this);
     if (xMeshLabel* const marker = m_workflow.GetMovementMarkerLabel())
         marker->SetVisibility(mode != Mode::Simulation, false);
+    referenceplanes::Show(true);
+    m_planes->setVisible(mode != Mode::Simulation);  // whose controls need the room
     xDocument::GetDocumentState()->SceneRepaint();
     OpenTool(mode);
 }
@@ -260,6 +343,11 @@ void FaceBowPanel::OpenTool(Mode mode) {
         return;
     }
     if (mode == Mode::TeethPlacement) return PlaceTeeth();
+    const auto planes = referenceplanes::Find();
+    if (mode == Mode::MovePlanes && !planes.empty()) return (void)StartStepTool<MovingPlanes>(planes.back());
+    if (mode == Mode::AddPlane)
+        return (void)StartStepTool<AddingPlane>(
+            xDocument::GetInstance()->GetMeshLabelById(jaws.upper.scan >= 0 ? jaws.upper.scan : jaws.lower.scan));
     FindHinge();
     const auto recording = FindRecording(m_workflow);
     if (!recording) return;
@@ -271,20 +359,20 @@ void FaceBowPanel::OpenTool(Mode mode) {
         KeepRun();
         Sweep(last.places, true);
     };
+    if (IsJointDiagnosis(m_workflow)) tool->OfferIndividual(last.individual);
     tool->Begin(*recording, jaws, last.places);
 }
 
 }  // namespace
 
 void OfferFaceBowPanel() {
-    WorkflowPanels::OfferAside(
-        {"btnDigitalFaceBow", QObject::tr("Digital Face Bow"),
-         [](const xReconstruction& workflow) {
-             const ArticulatedJaws jaws = FindArticulatedJaws(workflow);
-             const bool diagnosed = workflow.GetCurrent().GetElementName() == "TMJDiagnosisReconstruction";
-             return HasBothJaws(jaws) || (diagnosed && jaws.lower.scan >= 0 && jaws.upper.scan >= 0);
-         },
-         [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
-             return new FaceBowPanel(workflow, form, parent);
-         }});
+    WorkflowPanels::OfferAside({"btnDigitalFaceBow", QObject::tr("Digital Face Bow"),
+                                [](const xReconstruction& workflow) {
+                                    const ArticulatedJaws jaws = FindArticulatedJaws(workflow);
+                                    return HasBothJaws(jaws) ||
+                                           (IsJointDiagnosis(workflow) && jaws.lower.scan >= 0 && jaws.upper.scan >= 0);
+                                },
+                                [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+                                    return new FaceBowPanel(workflow, form, parent);
+                                }});
 }

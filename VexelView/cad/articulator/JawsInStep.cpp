@@ -4,6 +4,7 @@
 #include "VexelCAD/document/objects/ImportedObject.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelView/cad/articulator/KeepPlace.h"
 
 static constexpr TCADObjectType SegmentedGingiva{197};
 
@@ -61,6 +62,10 @@ ArticulatedJaws FindArticulatedJaws(const xReconstruction& workflow) {
 bool HasBothJaws(const ArticulatedJaws& jaws) {
     return jaws.lower.scan >= 0 && jaws.upper.scan >= 0 &&
            !(jaws.lower.restorations.empty() && jaws.upper.restorations.empty());
+}
+
+std::vector<int> FindSpared(const xReconstruction& workflow, const ArticulatedJaws::Jaw& jaw) {
+    return IsJointDiagnosis(workflow) ? std::vector{jaw.scan} : jaw.restorations;
 }
 
 articulator::Bite FindBite(const ArticulatedJaws& jaws) {

@@ -4,7 +4,8 @@
 
 #include "VexelCAD/catalogues/xMovementMarkerLibrary.h"
 #include "VexelCAD/library/curves/registration/FitLandmarks.h"
-#include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/reconstructions/engine/Reconstruction.h"
+#include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelView/items/TSurface.h"
 #include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
@@ -59,5 +60,7 @@ std::optional<JawRecording> FindRecording(const xReconstruction& workflow) {
     if (!movements || !place) return std::nullopt;
     const xPosition* const rest = movements->GetRest(workflow.GetMovementMarker()->system);
     const xMeshLabel* const marker = workflow.GetMovementMarkerLabel();
-    return JawRecording{movements, *place, rest ? rest->points : std::vector<vec3f>(), marker ? marker->GetId() : -1};
+    const auto* const diagnosis = dynamic_cast<const Reconstruction<SetupDesign>*>(&workflow);
+    return JawRecording{movements, *place, rest ? rest->points : std::vector<vec3f>(), marker ? marker->GetId() : -1,
+                        diagnosis ? diagnosis->Take().front().mandible : ToothPose()};
 }

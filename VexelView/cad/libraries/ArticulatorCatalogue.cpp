@@ -12,12 +12,14 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
+#include "foundation/widgets/TSwitcher.h"
 
 namespace {
 
 class ArticulatorCatalogue : public Catalogue {
 public:
-    explicit ArticulatorCatalogue(const xArticulatorLibrary* present = nullptr) : m_present(present) {}
+    explicit ArticulatorCatalogue(const xArticulatorLibrary* present = nullptr, RecordedJoints* recorded = nullptr)
+        : m_present(present), m_recorded(recorded) {}
     const xArticulatorLibrary& Get(std::size_t entry) const { return m_articulators[entry]; }
 
     Texts GetTexts() const override {
@@ -30,7 +32,12 @@ public:
         m_articulators = xArticulatorLibrary::Find();
         std::vector<QStringList> entries;
         for (xArticulatorLibrary& one : m_articulators) {
-            if (m_present && m_present->name == one.name) one = *m_present;
+            if (m_present && m_present->name == one.name)
+                one = *m_present;
+            else
+                for (xArticulatorLibrary::Setting& setting : one.settings)
+                    if (const auto angle = Recorded(setting); angle && m_recorded->isUsed)
+                        m_own[&setting] = std::exchange(setting.value, *angle);
             entries.push_back({one.name});
         }
         return entries;
@@ -50,6 +57,7 @@ public:
     QWidget* MakeControls(std::size_t entry, const std::function<void()>& changed) override {
         auto* const panel = new QWidget;
         auto* const column = new QVBoxLayout(panel);
+        m_sliders.clear();
         page::Section(column, "lblParameters", QObject::tr("Articulator Parameters"));
         QString section;
         for (xArticulatorLibrary::Setting& setting : m_articulators[entry].settings) {
@@ -62,13 +70,32 @@ public:
             else
                 AddInserts(*column, setting, label, changed);
         }
+        if (m_recorded && m_recorded->isOffered) AddSwitch(*column);
         column->addStretch();
         return panel;
     }
 
 private:
-    static void AddNumber(QVBoxLayout& column, xArticulatorLibrary::Setting& setting, const QString& label,
-                          const std::function<void()>& changed) {
+    std::optional<float> Recorded(const xArticulatorLibrary::Setting& setting) const {
+        if (!m_recorded || !setting.inserts.isEmpty()) return {};
+        const auto angle = m_recorded->angles.find(setting.movement);
+        if (angle == m_recorded->angles.end()) return {};
+        return std::clamp(angle->second, setting.least, setting.most);
+    }
+    /// Between the recorded angles and those that the articulator has.
+    void AddSwitch(QVBoxLayout& column) {
+        page::Section(&column, "lblMovements", QObject::tr("Jaw Movements (Rotation Axis, Bennett/Condylar Angles)"));
+        auto* const uses = Named(new TSwitcher(TSwitcher::TextSwitch, nullptr), "swUseMovements");
+        uses->setText(QObject::tr("Use Jaw Movements for Articulator Placement"));
+        uses->setChecked(m_recorded->isUsed);
+        column.addWidget(uses);
+        QObject::connect(uses, &QCheckBox::toggled, uses, [this, sliders = std::exchange(m_sliders, {})](bool on) {
+            m_recorded->isUsed = on;
+            for (const auto& [slider, recorded, own] : sliders) slider->setValue(on ? recorded : own);
+        });
+    }
+    void AddNumber(QVBoxLayout& column, xArticulatorLibrary::Setting& setting, const QString& label,
+                   const std::function<void()>& changed) {
         auto* const slider = Named(new TDoubleSpinboxSlider, "sldParameter");
         slider->setLabel(label);
         slider->setUnit(setting.unit);
@@ -77,6 +104,10 @@ private:
         slider->setSingleStep(0.01);
         slider->setValue(setting.value);
         column.addWidget(slider);
+        if (const auto angle = Recorded(setting)) {
+            const auto own = m_own.find(&setting);
+            m_sliders.push_back({slider, *angle, own == m_own.end() ? setting.value : own->second});
+        }
         QObject::connect(slider, &TDoubleSpinboxSlider::valueChanged, slider, [&setting, changed](double value) {
             setting.value = static_cast<float>(value);
             changed();
@@ -94,7 +125,14 @@ private:
             changed();
         });
     }
+    struct Angle {
+        TDoubleSpinboxSlider* slider;
+        float recorded, own;
+    };
     const xArticulatorLibrary* const m_present;
+    RecordedJoints* const m_recorded;
+    std::vector<Angle> m_sliders;                                ///< of the panel that is being made
+    std::map<const xArticulatorLibrary::Setting*, float> m_own;  ///< what recorded angles stand in for
     std::vector<xArticulatorLibrary> m_articulators;
 };
 
@@ -147,8 +185,9 @@ void ShowArticulators(QWidget* parent) {
     TCatalogueWidget(articulators, parent).Choose();
 }
 
-std::shared_ptr<xArticulatorLibrary> ChooseArticulator(const xArticulatorLibrary* present, QWidget* parent) {
-    ArticulatorCatalogue articulators(present);
+std::shared_ptr<xArticulatorLibrary> ChooseArticulator(const xArticulatorLibrary* present, RecordedJoints& recorded,
+                                                       QWidget* parent) {
+    ArticulatorCatalogue articulators(present, &recorded);
     const auto chosen =
         TCatalogueWidget(articulators, parent).Choose(present ? QStringList(present->name) : QStringList());
     return chosen ? std::make_shared<xArticulatorLibrary>(articulators.Get(*chosen)) : nullptr;

@@ -165,3 +165,16 @@ TEST(SweptSurface, IsAsNearAsTheOtherJawEverComes) {
     ASSERT_TRUE(none);
     EXPECT_FALSE((*none)->HasPointsPolys());
 }
+
+TEST(SweptSurface, LeadsAScanBackWhereTheOtherJawPasses) {
+    const auto scan = MakeBall(60, 7), ball = MakeBall(40, 2, {0, 0, 8});
+    const ToothPose still;
+    xPolyData* const bodies[]{scan.get()};
+    const auto sheet = SweptSurface(*ball, {&still, 1}, bodies, {0, 0, 1});
+    ASSERT_TRUE(sheet);
+    EXPECT_GT(PressBelow(*scan, **sheet, {0, 0, 1}), 10U);
+    for (const vec3f& p : scan->Points())
+        if (const double room = 4 - p.x * p.x - p.y * p.y; room > 2 && p.z > 0) {
+            EXPECT_LT(p.z, 8 - std::sqrt(room) + 0.05);
+        }
+}
