@@ -6,10 +6,10 @@
 
 #include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/ReconstructionOf.h"
-#include "VexelCAD/document/drawing/TextureColors.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelView/cad/ObjectInPlan.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/items/TSurface.h"
@@ -24,10 +24,8 @@ namespace {
 void Export(TMainForm& form, const xMeshLabel& object) {
     const auto answer = TExportToPlannerWidget(form, object).showDialog();
     if (!answer) return;
-    const auto mesh = object.GetMeshForExport(xVisualObject::TExportToFileTransform::World);
+    const auto mesh = ObjectInPlan(object);
     if (!mesh) return;
-    studyframe::Move(**mesh, studyframe::ToPlan(PlanLink::TransformOf(object)));
-    TextureColors::TakeFromTexture(**mesh, object.GetTextureImage());
     TObject3D* const before = form.Item3DCollection->FindItem(answer->type);
     const bool isMade = planmesh::Add(form, **mesh, answer->type, planmesh::ColorOf(answer->type), [&](TSurface& made) {
         made.SetDisplayText(answer->name);

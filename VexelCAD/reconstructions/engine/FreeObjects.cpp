@@ -8,6 +8,7 @@
 #include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/ml/city_hash.h"
 
 struct FreeObjects::Kept {
     std::shared_ptr<xVisualObject> object;
@@ -96,4 +97,17 @@ void FreeObjects::RestoreLook() const {
 void FreeObjects::Show() {
     for (const auto& object : Find())
         if (!IsPicture(object->GetType())) object->SetVisibility(true, false);
+}
+
+unsigned long long FreeObjects::HashOf(xPolyData& mesh) {
+    const auto hash = [](const auto& values) {
+        return ml::city_hash64({reinterpret_cast<const char*>(values.data()), values.size_bytes()});
+    };
+    return hash(mesh.Points()) ^ hash(mesh.Triangles());
+}
+
+unsigned long long FreeObjects::HashOf(const xVisualObject& object) {
+    const xPolyDataPtr placed = MakePolyData();
+    object.GetTransformedMesh(placed.get());
+    return HashOf(*placed);
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+class xPolyData;
 class xVisualObject;
 
 /// The project's own objects, which belong to no workflow, as they are when this is made.
@@ -24,6 +25,9 @@ public:
     static std::vector<std::shared_ptr<xVisualObject>> Find();
     /// Where nobody remembers which of them the user had hidden.
     static void Show();
+    /// Tells the smallest change of a shape, and of where it lies.
+    static unsigned long long HashOf(const xVisualObject& object);
+    static unsigned long long HashOf(xPolyData& mesh);
 
 private:
     struct Kept;

@@ -85,8 +85,18 @@ Act<ConnectorsDesign> ConnectorsWorkflow::Remove(const std::vector<int>& numbers
     };
 }
 
-std::unique_ptr<xReconstruction> ConnectorsWorkflow::Open(const std::vector<int>& objects) {
+void ConnectorsWorkflow::CopyShapes(const Design& from, Design& to) {
+    const auto isShape = [](const auto& mesh) { return mesh.first.first == Lower || mesh.first.first == Upper; };
+    std::erase_if(to.meshes, isShape);
+    std::ranges::copy_if(from.meshes, std::inserter(to.meshes, to.meshes.end()), isShape);
+}
+
+std::unique_ptr<xReconstruction> ConnectorsWorkflow::Open(const std::vector<int>& objects,
+                                                          const std::vector<PlacedConnector>& known,
+                                                          const Design& host) {
     const auto design = std::make_shared<ConnectorsDesign>();
+    design->connectors = known;
+    if (!known.empty()) CopyShapes(host, *design);
     for (int i = 0; i < std::min(2, static_cast<int>(objects.size())); ++i) {
         design->used[{Body, i + 1}] = objects[i];
         if (const xMeshLabel* const body = xDocument::GetInstance()->GetMeshLabelById(objects[i]))

@@ -45,6 +45,10 @@ Act<ConnectorsDesign> Add(const NewConnector& connector, const ml::frame& place)
 Act<ConnectorsDesign> Replace(int number, const NewConnector& connector, const ml::frame& place);
 Act<ConnectorsDesign> Remove(const std::vector<int>& numbers);
 
-std::unique_ptr<xReconstruction> Open(const std::vector<int>& objects);
+/// `known`: connectors that join them already, with their shapes in `host`.
+std::unique_ptr<xReconstruction> Open(const std::vector<int>& objects, const std::vector<PlacedConnector>& known,
+                                      const Design& host);
+/// Takes the connectors' shapes over.
+void CopyShapes(const Design& from, Design& to);
 
 }  // namespace ConnectorsWorkflow

@@ -1,16 +1,16 @@
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
+#include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/restorations/Row.h"
-#include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/NameAfterSource.h"
-#include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 
 using Roles::BlockoutSurface;
 using Roles::Model;
@@ -102,13 +102,19 @@ std::unique_ptr<xReconstruction> OpenModel(const Hosts& hosts) {
 std::unique_ptr<xReconstruction> OpenCarving(const Hosts& hosts) {
     const auto design = std::make_shared<CrownDesign>();
     design->step = MillingDirection;
-    if (const xMeshLabel* const object = FindChosen(hosts[0])) {
-        const int place = object->GetMaxilla() ? 16 : 36;
-        design->jaw = object->GetMaxilla() ? xDocument::Maxilla : xDocument::Mandible;
-        design->teeth[place];
-        design->millingDirection = ml::vec3f(0, 0, object->GetMaxilla() ? -1.f : 1.f);
-        design->meshes[{CrownWorkflow::Finished, place}] = PatientMesh(*object);
-        design->used[{Source, 0}] = object->GetId();
+    if (const xMeshLabel* const first = FindChosen(hosts[0])) {
+        const bool upper = first->GetMaxilla();
+        design->jaw = upper ? xDocument::Maxilla : xDocument::Mandible;
+        design->millingDirection = ml::vec3f(0, 0, upper ? -1.f : 1.f);
+        constexpr int Molar = 2, Jaw = 16;  // each body stands for a tooth
+        for (std::size_t i = 0; i < std::min<std::size_t>(hosts[0].chosen.size(), Jaw); ++i) {
+            const xMeshLabel* const object = xDocument::GetInstance()->GetMeshLabelById(hosts[0].chosen[i]);
+            if (!object) continue;
+            const int place = teeth::NumberOf((upper ? 0 : Jaw) + (Molar + static_cast<int>(i)) % Jaw);
+            design->teeth[place];
+            design->meshes[{CrownWorkflow::Finished, place}] = PatientMesh(*object);
+            design->used[{Source, place}] = object->GetId();
+        }
     }
     return Guests::Open<CrownDesign>(Carving(), {design});
 }
@@ -122,15 +128,47 @@ Act<SandboxDesign> Needs(std::size_t count) {
     };
 }
 
+/// The slots are kept with their pieces.
 Status NeedPiece(SandboxDesign& design, Job&) {
     const auto* const splitting = dynamic_cast<const Reconstruction<ModelBuilderDesign>*>(design.guest);
     for (const ModelBuilderDesign& own : splitting ? splitting->Take() : std::vector<ModelBuilderDesign>())
         for (const auto& [part, mesh] : own.meshes)
-            if (part.first == SplittingWorkflow::Piece) return {};
+            if (part.first == SplittingWorkflow::Piece) {
+                design.split = design.chosen;
+                design.lines = own.gingivaSlots;
+                design.heights = own.gingivaHeights;
+                design.bottoms = own.gingivaBottoms;
+                return {};
+            }
     return Fail(Failure::Kind::BadInput, QObject::tr("Subtract a slot first.").toStdString());
 }
 
+Status KeepConnectors(SandboxDesign& design, Job&) {
+    const auto* const connecting = dynamic_cast<const Reconstruction<ConnectorsDesign>*>(design.guest);
+    if (!connecting) return {};
+    const ConnectorsDesign own = connecting->Take().front();
+    design.connected = design.chosen;
+    design.connectors = own.connectors;
+    ConnectorsWorkflow::CopyShapes(own, design);
+    return {};
+}
+
+std::unique_ptr<xReconstruction> OpenSplitting(const Hosts& hosts) {
+    const SandboxDesign& host = hosts[0];
+    return SplittingWorkflow::Open(host.chosen,
+                                   host.chosen == host.split ? static_cast<const DrawnSlots&>(host) : DrawnSlots());
+}
+
+std::unique_ptr<xReconstruction> OpenConnectors(const Hosts& hosts) {
+    const SandboxDesign& host = hosts[0];
+    const bool isKnown = host.chosen == host.connected;
+    return ConnectorsWorkflow::Open(host.chosen, isKnown ? host.connectors : std::vector<PlacedConnector>(), host);
+}
+
+/// What other designs lie on stays out of the plan unless it is changed here.
 Result<std::vector<SandboxDesign>> Begin(const WorkflowCase&) {
+    for (const auto& object : FreeObjects::Find())
+        if (!object->GetCadMeshHash()) object->SetCadMeshHash(FreeObjects::HashOf(*object));
     return std::vector(1, SandboxDesign());
 }
 
@@ -170,7 +208,7 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
         .step(Alignment, QT_TR_NOOP("Alignment"), "SandboxAlignment").next(0, Hub, End)
         .step(MergeTeeth, QT_TR_NOOP("Merge Teeth"), "SandboxMergeTeeth").next(0, Hub, End)
         .step(VolumeSplitting, QT_TR_NOOP("Volume Splitting"), "")
-            .guest([](const Hosts& hosts) { return SplittingWorkflow::Open(hosts[0].chosen); })
+            .guest(OpenSplitting)
             .leaves({SplittingWorkflow::Rest, SplittingWorkflow::Piece}).next(0, Hub, End, {NeedPiece})
         .step(CreateModel, QT_TR_NOOP("Create Model"), "").guest(OpenModel)
             .leaves({Model, ModelBuilderWorkflow::Die, ModelBuilderWorkflow::Replica, ModelBuilderWorkflow::Gingiva,
@@ -180,8 +218,8 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
         .step(Contouring, QT_TR_NOOP("Contouring"), "SandboxContouring").next(0, Hub, End)
         .step(EditAsVolume, QT_TR_NOOP("Free Form Modeling"), "SandboxVolumes").next(0, Hub, End)
         .step(Connectors, QT_TR_NOOP("Connectors"), "")
-            .guest([](const Hosts& hosts) { return ConnectorsWorkflow::Open(hosts[0].chosen); })
-            .leaves({ConnectorsWorkflow::Merged}).next(0, Hub, End)
+            .guest(OpenConnectors).makes({ConnectorsWorkflow::Lower, ConnectorsWorkflow::Upper})
+            .leaves({ConnectorsWorkflow::Merged}).next(0, Hub, End, {KeepConnectors})
         .step(CarveObject, QT_TR_NOOP("Carve Object"), "").guest(OpenCarving).leaves({CrownWorkflow::Finished})
             .next(0, Hub, End)
         .step(VolumeFromContact, QT_TR_NOOP("Volume Generation"), "")

@@ -1,14 +1,25 @@
 #pragma once
 
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/sandbox/ConnectorsWorkflow.h"
+#include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Blockout.h"
 
-struct SandboxDesign : Design {
+/// What was placed on objects is there again when the same ones are chosen for the tool.
+struct SandboxDesign : Design, DrawnSlots {
     std::vector<int> chosen;  ///< the objects that the next tool is for
+    std::vector<int> split, connected;
+    std::vector<PlacedConnector> connectors;
 
     static void Fields(auto&& field) {
         Design::Fields(field);
         field("ChosenObjects", &SandboxDesign::chosen);
+        field("SplitObjects", &SandboxDesign::split);
+        field("GingivaSlots", &SandboxDesign::lines);
+        field("GingivaSlotHeights", &SandboxDesign::heights);
+        field("GingivaSlotBottoms", &SandboxDesign::bottoms);
+        field("ConnectedObjects", &SandboxDesign::connected);
+        field("PlacedConnectors", &SandboxDesign::connectors);
     }
 };
 

@@ -37,8 +37,7 @@ Result<xPolyDataPtr> MakeSlot(const ModelBuilderDesign& design, int number, floa
     std::vector<ml::vec3f> moved;
     if (const auto bottom = design.gingivaBottoms.find(number); bottom != design.gingivaBottoms.end())
         moved = SpreadMoves(line.points, line.seeds, bottom->second);
-    return MakeGingivaSlot(line.points, WayOut(line, *design.Mesh(Rest)), height, gap, design.gumCones, moved,
-                           job);
+    return MakeGingivaSlot(line.points, WayOut(line, *design.Mesh(Rest)), height, gap, design.gumCones, moved, job);
 }
 
 Status NeedSlots(ModelBuilderDesign& design, Job& job) {
@@ -103,13 +102,16 @@ Act<ModelBuilderDesign> SplittingWorkflow::Subtract(const std::vector<int>& numb
     };
 }
 
-std::unique_ptr<xReconstruction> SplittingWorkflow::Open(const std::vector<int>& objects) {
+std::unique_ptr<xReconstruction> SplittingWorkflow::Open(const std::vector<int>& objects, const DrawnSlots& known) {
     const auto design = std::make_shared<ModelBuilderDesign>();
     if (xMeshLabel* const body = objects.empty() ? nullptr : xDocument::GetInstance()->GetMeshLabelById(objects[0])) {
         const MeshPtr mesh = PatientMesh(*body);
         design->jaw = body->GetMaxilla() ? xDocument::Maxilla : xDocument::Mandible;
         design->up = ml::vec3f(FindUndercutDirection(*mesh, body->GetMaxilla()));
         design->used[{Roles::Model, 0}] = body->GetId();
+        design->gingivaSlots = known.lines;
+        design->gingivaHeights = known.heights;
+        design->gingivaBottoms = known.bottoms;
     }
     return Guests::Open<ModelBuilderDesign>(Table(), {design});
 }

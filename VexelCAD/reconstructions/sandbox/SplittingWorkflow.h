@@ -3,6 +3,13 @@
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderDesign.h"
 
+/// As in ModelBuilderDesign.
+struct DrawnSlots {
+    PerTooth<xMarginLine> lines;
+    std::vector<float> heights;
+    PerTooth<std::vector<ml::vec3f>> bottoms;
+};
+
 /// Cuts a body into pieces that come off, along slots which the user draws on it.
 namespace SplittingWorkflow {
 
@@ -19,6 +26,6 @@ Act<ModelBuilderDesign> Subtract(const std::vector<int>& numbers);
 /// The body is whole again.
 Status RejectAll(ModelBuilderDesign& design, Job& job);
 
-std::unique_ptr<xReconstruction> Open(const std::vector<int>& objects);
+std::unique_ptr<xReconstruction> Open(const std::vector<int>& objects, const DrawnSlots& known);
 
 }  // namespace SplittingWorkflow

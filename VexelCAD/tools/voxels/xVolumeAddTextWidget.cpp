@@ -58,6 +58,11 @@ void xVolumeAddTextWidget::SetText(const QString& text) {
     Update();
 }
 
+void xVolumeAddTextWidget::OfferObject() {
+    m_params.SetGenerateTextVisible(true);
+    m_remembered.Keep(m_params.GenerateText, "GenerateText");
+}
+
 PlacedText xVolumeAddTextWidget::GetPlaced() const {
     PlacedText placed{m_text.Text,
                       m_params.Size.Value,
@@ -167,11 +172,20 @@ bool xVolumeAddTextWidget::CreateText() {
 void xVolumeAddTextWidget::Write(const std::shared_ptr<xPolyData>& letters, bool engrave) {
     xMeshLabel* const object = m_document->GetMeshLabelById(m_object);
     if (!object) return;
+    std::shared_ptr<xMeshLabel> kept;
+    if (m_params.GenerateText.Visible && m_params.GenerateText.Value)
+        kept = std::make_shared<xMeshLabel>(QObject::tr("Text") + ' ' + m_text.Text, textType,
+                                            m_document->GetFirstAvailableObjectId(), letters.get());
     letters->TransformPoints(object->GetInverseTransform(), false);
-    const bool written = Apply(object, [&](xPolyData& mesh, Job& job) {
-        return xMeshLibrary::Combine(&mesh, letters.get(), engrave ? BooleanDifference : BooleanUnion, job);
-    });
-    if (written) Finish();
+    {
+        const xUndoStep step(xDocument::GetUndoManager().get(), GetLabel());
+        if (!Apply(object, [&](xPolyData& mesh, Job& job) {
+                return xMeshLibrary::Combine(&mesh, letters.get(), engrave ? BooleanDifference : BooleanUnion, job);
+            }))
+            return;
+        if (kept) m_document->AddVisualObject(kept, true);
+    }
+    Finish();
 }
 
 bool xVolumeAddTextWidget::Place(int x, int y, xViewWidget* view) {

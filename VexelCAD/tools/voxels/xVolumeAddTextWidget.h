@@ -30,6 +30,8 @@ public:
 
     /// From a page that has a field for it, in place of the tool's own.
     void SetText(const QString& text);
+    /// The user may also keep the letters as an object.
+    void OfferObject();
     /// How the text stands now.
     PlacedText GetPlaced() const;
     /// Begins with the text and the sizes of another one.

@@ -10,6 +10,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/tools/bones/xBoneGraftWidget.h"
+#include "VexelView/cad/sandbox/PlanObjects.h"
 #include "VexelView/cad/sandbox/SandboxObjects.h"
 #include "VexelView/cad/workflows/ImportButton.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -53,7 +54,7 @@ public:
         // The tool must find the panel on the screen.
         dispatch([this, &form] {
             if ((m_name == Name::Graft || m_name == Name::Grid) && sandboxobjects::Find(IsBone).empty())
-                sandboxobjects::ImportPlan(form, *xDocument::GetInstance());
+                planobjects::Import(form, *xDocument::GetInstance());
             m_workflow.WizardShow();
             if (m_name == Name::Guide) ShowSlots();
             Fill();

@@ -9,6 +9,7 @@
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "VexelView/cad/libraries/CustomObjects.h"
+#include "VexelView/cad/sandbox/PlanObjects.h"
 #include "VexelView/cad/sandbox/SandboxObjects.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
@@ -32,7 +33,7 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
         if (!chosen.files.isEmpty()) ScanImport::Import(m_form, document, chosen);
     });
     AddButton(column, "btnImportFromPlanner", tr("Import From Planner"), "ik_scanFromPlanner", 0, [this, &document] {
-        if (!sandboxobjects::ImportPlan(m_form, document))
+        if (!planobjects::Import(m_form, document))
             xError::ShowError(tr("The plan has nothing that isn't here already."), tr("Import From Planner"));
     });
     AddButton(column, "btnImportDesign", tr("Import From Reconstructions"), "ik_projectOpen", 0,
@@ -66,7 +67,10 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
         if (const int body = sandboxobjects::ChooseBody(m_form); body >= 0)
             Open(EditAsVolume, tr("Edit STL As Volume"), {body});
     });
-    tool("btnCarveObject", tr("Carve Object"), "ik_carveObject_128", CarveObject, 1, 1);
+    AddButton(column, "btnCarveObject", tr("Carve Object"), "ik_carveObject_128", 1, [this] {
+        const auto bodies = sandboxobjects::Choose(tr("Carve Object"), 0, m_form);
+        if (!bodies.empty()) Open(CarveObject, tr("Carve Object"), bodies);
+    });
     tool("btnAlignment", tr("Object Placement"), "ik_objectPlacement_128", Alignment, 2);
     tool("btnText", tr("Add Text"), "ik_addText_128", Text, 1);
     column->addStretch();
@@ -75,9 +79,9 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
     // Who comes from the plan works on what it has.
     dispatch([this, &document] {
         if (sandboxobjects::Find().empty())
-            sandboxobjects::ImportPlan(m_form, document);
+            planobjects::Import(m_form, document);
         else
-            sandboxobjects::FollowPlan(m_form, document);
+            planobjects::Follow(m_form, document);
     });
 }
 

@@ -4,10 +4,13 @@
 
 #include <QComboBox>
 #include <QLabel>
-#include <QListWidget>
+#include <QMenu>
+#include <QRegularExpression>
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <array>
+#include <cmath>
+#include <map>
 #include <set>
 
 #include "VexelCAD/document/objects/JawOf.h"
@@ -18,6 +21,7 @@
 #include "VexelCAD/document/volumes/xVolumeLabel.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 #include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/registration/xMeshAlignmentWidget.h"
@@ -27,16 +31,21 @@
 #include "VexelView/cad/crowns/CrownRootMenu.h"
 #include "VexelView/cad/libraries/CustomObjects.h"
 #include "VexelView/cad/sandbox/ObjectToolPanel.h"
+#include "VexelView/cad/teeth/choice/TSelectTeethWidget.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/items/ToothNames.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 namespace {
 
 constexpr TCADObjectType Primitive{131}, MergedTeeth{152}, Contoured{183};
+constexpr int MergedTooth = 109;
 
 xDocument& Doc() {
     return *xDocument::GetInstance();
@@ -179,67 +188,109 @@ private:
     ObjectToolPanel* m_placing;
 };
 
+/// By charts. A tooth may be there twice: joined with its root, and as it was separated.
 class MergeTeethPanel : public WithButtons {
 public:
     explicit MergeTeethPanel(QWidget* parent) : WithButtons(parent) {
-        m_column->addWidget(m_list = Named(new QListWidget, "lstTeeth"));
-        m_list->setMaximumHeight(adjustHeight(260));
-        m_list->setSelectionMode(QListWidget::MultiSelection);
-        const auto select = [this](const char* name, const QString& text, const std::function<bool(bool)>& chosen) {
-            Button(name, text, [this, chosen] {
-                for (int i = 0; i < m_list->count(); ++i)
-                    m_list->item(i)->setSelected(chosen(m_list->item(i)->data(Qt::UserRole + 1).toBool()));
+        m_column->addWidget(m_chart = new TSelectTeethWidget(false, this));
+        m_chart->SelectionChanged = [this] { ShowChosen(); };
+        m_chart->ToothMenu = [this](int tooth) { AskForKind(tooth); };
+        const auto select = [this](const char* name, const QString& text, const std::function<bool(int)>& chosen) {
+            return Button(name, text, [this, chosen] {
+                std::vector<int> teeth;
+                for (const auto& [tooth, ids] : m_teeth)
+                    if (chosen(tooth)) teeth.push_back(tooth);
+                m_chart->SetSelection(teeth);
+                ShowChosen();
             });
         };
-        select("btnSelectMaxilla", tr("Select Maxilla"), [](bool upper) { return upper; });
-        select("btnSelectMandible", tr("Select Mandible"), [](bool upper) { return !upper; });
-        select("btnSelectAll", tr("Select All"), [](bool) { return true; });
-        select("btnDeselectAll", tr("Deselect All"), [](bool) { return false; });
-        QToolButton* const merge = Button("btnMerge", tr("Merge"), [this] {
-            std::vector<xMeshLabel*> teeth;
-            for (const QListWidgetItem* const one : m_list->selectedItems())
-                if (xMeshLabel* const tooth = Doc().GetMeshLabelById(one->data(Qt::UserRole).toInt()))
-                    teeth.push_back(tooth);
-            if (!teeth.empty()) Unite(teeth, MergedTeeth, tr("Merge Teeth"), true);
+        m_upper = select("btnSelectMaxilla", tr("Select Maxilla"), teeth::IsUpper);
+        m_lower = select("btnSelectMandible", tr("Select Mandible"), [](int tooth) { return !teeth::IsUpper(tooth); });
+        select("btnSelectAll", tr("Select All"), [](int) { return true; });
+        select("btnDeselectAll", tr("Deselect All"), [](int) { return false; });
+        m_merge = Button("btnMerge", tr("Merge"), [this] {
+            std::vector<xMeshLabel*> chosen;
+            for (const int tooth : m_chart->GetSelection())
+                if (xMeshLabel* const object = Find(tooth)) chosen.push_back(object);
+            m_looks.clear();
+            if (!chosen.empty()) Unite(chosen, MergedTeeth, tr("Merge Teeth"), true);
             Fill();
         });
-        connect(m_list, &QListWidget::itemSelectionChanged, merge, [this, merge] {
-            merge->setEnabled(!m_list->selectedItems().empty());
-            ShowChosen();
-        });
-        Fill();
-        merge->setEnabled(false);
-        if (m_list->count() == 0)
-            page::Text(m_column, "lblNothing",
-                       tr("There are no single teeth here. Import them from the reconstruction that separated them."))
-                ->setWordWrap(true);
+        m_nothing = page::Text(m_column, "lblNothing",
+                               tr("There are no single teeth here. Import them from the reconstruction that separated "
+                                  "them."));
+        m_nothing->setWordWrap(true);
         m_column->addStretch();
+        Fill();
     }
 
 private:
     void Fill() {
-        m_list->clear();
-        for (const xMeshLabel* const tooth : FindMeshes({46, 95, 102, 109})) {
-            if (!tooth->GetVisibility()) continue;
-            auto* const item = new QListWidgetItem(tooth->GetDisplayText(), m_list);
-            item->setData(Qt::UserRole, tooth->GetId());
-            item->setData(Qt::UserRole + 1, tooth->GetMaxilla());
+        static const QRegularExpression number("\\d+");
+        m_teeth.clear();
+        for (const int type : {MergedTooth, 46, 95, 102})
+            for (const xMeshLabel* const object : FindMeshes({type}))
+                if (const int tooth = TTeethUtil::ToFdi(number.match(object->GetDisplayText()).captured()))
+                    m_teeth[tooth].push_back(object->GetId());
+        std::vector<int> numbers;
+        for (const auto& [tooth, ids] : m_teeth) numbers.push_back(tooth);
+        m_chart->SetSelectable(numbers);
+        m_chart->SetPresent(numbers);
+        m_chart->SetSelection({});
+        m_upper->setEnabled(std::ranges::any_of(numbers, teeth::IsUpper));
+        m_lower->setEnabled(!std::ranges::all_of(numbers, teeth::IsUpper));
+        m_nothing->setVisible(numbers.empty());
+        ShowChosen();
+    }
+    xMeshLabel* Find(int tooth) const {
+        const auto found = m_teeth.find(tooth);
+        return found == m_teeth.end() ? nullptr : Doc().GetMeshLabelById(found->second.front());
+    }
+    /// The first of its objects counts.
+    void AskForKind(int tooth) {
+        const auto found = m_teeth.find(tooth);
+        if (found == m_teeth.end() || found->second.size() < 2) return;
+        QMenu menu;
+        for (const int id : found->second) {
+            const xMeshLabel* const object = Doc().GetMeshLabelById(id);
+            if (!object) continue;
+            const bool merged = static_cast<int>(object->GetType()) == MergedTooth;
+            QAction* const kind = menu.addAction(merged ? tr("Merged Crown Root") : tr("Segmented Tooth"));
+            kind->setCheckable(true);
+            kind->setChecked(id == found->second.front());
+            kind->setData(id);
+        }
+        if (const QAction* const chosen = menu.exec(QCursor::pos())) {
+            auto& ids = found->second;
+            std::iter_swap(ids.begin(), std::ranges::find(ids, chosen->data().toInt()));
+            ShowChosen();
         }
     }
     void ShowChosen() {
-        m_faint.clear();
-        for (int i = 0; i < m_list->count(); ++i)
-            if (xMeshLabel* const tooth = Doc().GetMeshLabelById(m_list->item(i)->data(Qt::UserRole).toInt());
-                tooth && !m_list->item(i)->isSelected())
-                m_faint.push_back(
-                    std::make_unique<BorrowedLook>(tooth, [](xVisualObject& one) { one.SetOpacity(0.3, false); }));
+        m_looks.clear();
+        const auto& selected = m_chart->GetSelection();
+        for (const auto& [tooth, ids] : m_teeth)
+            for (const int id : ids)
+                if (xMeshLabel* const object = Doc().GetMeshLabelById(id)) {
+                    const bool counts = id == ids.front();
+                    const double opacity = std::ranges::count(selected, tooth) ? 1 : 0.3;
+                    m_looks.push_back(std::make_unique<BorrowedLook>(object, [=](xVisualObject& one) {
+                        one.SetVisibility(counts, false);
+                        one.SetOpacity(opacity, false);
+                    }));
+                }
+        m_merge->setEnabled(!selected.empty());
         xDocument::GetDocumentState()->SceneRefresh();
     }
-    QListWidget* m_list;
-    std::vector<std::unique_ptr<BorrowedLook>> m_faint;  ///< those that aren't chosen
+
+    TSelectTeethWidget* m_chart;
+    QToolButton *m_upper, *m_lower, *m_merge;
+    QLabel* m_nothing;
+    std::map<int, std::vector<int>> m_teeth;  ///< objects by the numbers of teeth
+    std::vector<std::unique_ptr<BorrowedLook>> m_looks;
 };
 
-class CrownRootPanel : public WithButtons {
+class CrownRootPanel : public WithButtons, public AsksBeforeNext {
 public:
     explicit CrownRootPanel(QWidget* parent) : WithButtons(parent) {
         const auto list = [this](const char* name, const QString& text) {
@@ -264,6 +315,11 @@ public:
         m_column->addStretch();
         connect(m_crowns, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { FillRoots(); });
         Fill();
+    }
+    bool MayGoOn() override {
+        return !FindMeshes({MergedTooth}).empty() ||
+               (xError::ShowError(tr("To continue at least one tooth must be merged."), tr("Crown and Root Merge")),
+                false);
     }
 
 private:
@@ -291,6 +347,10 @@ private:
     QLabel* m_nothing;
 };
 
+bool IsContoured(const xVisualObject& object) {
+    return object.GetType() == Contoured;
+}
+
 /// On the voxels of the CT, or on coarser ones where those are too many.
 std::shared_ptr<xVolumeLabel> MakeEmptyVolume() {
     constexpr int Most = 400;
@@ -312,12 +372,15 @@ std::shared_ptr<xVolumeLabel> MakeEmptyVolume() {
     voxels->AllocateScalars(VTK_FLOAT, 1);
     auto* const values = static_cast<float*>(voxels->GetScalarPointer());
     std::fill_n(values, voxels->GetNumberOfPoints(), static_cast<float>(-*std::max_element(spacing, spacing + 3)));
-    volume->SetColor(xColor::Palette(Contoured), false);
+    // Neighbours in the slices have to be told apart.
+    constexpr double Turn = 0.618;
+    const double hue = std::fmod(0.35 + Turn * static_cast<double>(sandboxobjects::Find(IsContoured).size()), 1);
+    volume->SetColor(xColor(static_cast<float>(hue), 0.7f, 0.95f).HSV2RGB(), false);
     volume->Set2DFillType(TVolume2DFillType::OutlineArea);
     return volume;
 }
 
-class ContouringPanel : public WithButtons {
+class ContouringPanel : public WithButtons, public AsksBeforeNext {
 public:
     explicit ContouringPanel(QWidget* parent) : WithButtons(parent) {
         m_views.Apply(TViewLayout(xViewLayouts::Quarters), {});  // the work is done in the slices
@@ -333,9 +396,14 @@ public:
                             1);
         if (sandboxobjects::Find(IsContoured).empty()) dispatch([this] { AddVolume(); });
     }
+    bool MayGoOn() override {
+        xDocument::GetInputMode()->ResetTools();  // what is being drawn counts
+        return std::ranges::any_of(sandboxobjects::Find(IsContoured),
+                                   [](const xVisualObject* one) { return one->GetMesh()->HasPointsPolys(); }) ||
+               (xError::ShowError(tr("All objects are empty. Please draw something first."), tr("Contouring")), false);
+    }
 
 private:
-    static bool IsContoured(const xVisualObject& object) { return object.GetType() == Contoured; }
     void AddVolume() {
         const auto volume = MakeEmptyVolume();
         if (!volume) return;
@@ -358,6 +426,7 @@ private:
                                                         TCADObjectType::Generic, Doc().GetFirstAvailableObjectId(),
                                                         mesh.get()));
             made.back()->SetColor(volume->GetColor(), false);
+            made.back()->SetParentIds({volume->GetId()});
         }
         if (made.empty())
             return (void)xError::ShowError(tr("All objects are empty. Please draw something first."),

@@ -9,6 +9,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/tools/base/xWidget.h"
+#include "VexelCAD/views/xInfoOverlayCAD.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 
@@ -46,6 +47,8 @@ ObjectToolPanel::ObjectToolPanel(Tool tool, QWidget* parent)
 ObjectToolPanel::~ObjectToolPanel() {
     if (const auto& state = xDocument::GetDocumentState()) state->xObjectsChangeEventSource::Unregister(this);
     delete m_content;
+    xInfoOverlayCAD::SetObjectDropdownItemGenerator(nullptr);
+    xInfoOverlayCAD::ResetObjectInfoColors();
     const auto& input = xDocument::GetInputMode();
     if (!input) return;
     input->UnregisterLambda(this);
@@ -67,6 +70,19 @@ void ObjectToolPanel::Open(int id) {
     } else {
         Start(*object);
     }
+    if (!m_tool.namesObjects) OfferNames(*object);
+}
+
+void ObjectToolPanel::OfferNames(const xVisualObject& object) {
+    xInfoOverlayCAD::ResetObjectInfoColors();
+    xInfoOverlayCAD::SetObjectInfoColor(object, xColor(0, 1, 0, 1));
+    xInfoOverlayCAD::SetObjectDropdownItemGenerator([this](xVisualObject& other) {
+        std::vector<xInfoOverlayCAD::ObjectDropdownItem> offered;
+        if (m_objects->findData(other.GetId()) >= 0)
+            offered.push_back({tr("Select"), [this, id = other.GetId()] { dispatch([this, id] { Open(id); }); },
+                               other.GetId() != m_opened});
+        return offered;
+    });
 }
 
 void ObjectToolPanel::Start(const xVisualObject& object) {

@@ -22,6 +22,7 @@ public:
         int first = -1;       ///< the object that it begins with, when that suits
         bool isOnce = false;  ///< the tool ends with each thing that it makes, and begins again
         QString nothing = {};
+        bool namesObjects = false;  ///< the tool has its own menus at the objects' names
     };
     ObjectToolPanel(Tool tool, QWidget* parent);
     ~ObjectToolPanel() override;
@@ -34,6 +35,8 @@ protected:
 
 private:
     void Fill();
+    /// The user also chooses at the names in the views.
+    void OfferNames(const xVisualObject& object);
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;
 
     const Tool m_tool;

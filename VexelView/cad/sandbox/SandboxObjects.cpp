@@ -6,22 +6,14 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QVBoxLayout>
-#include <map>
-#include <set>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/choose/ObjectsPreview.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
-#include "VexelCAD/library/ml/city_hash.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelView/cad/workflows/ScanImport.h"
-#include "VexelView/core/TRawData.h"
-#include "VexelView/items/TImplant.h"
-#include "VexelView/items/TItem3DCollection.h"
-#include "VexelView/items/TNerve.h"
-#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/AnswerButtons.h"
@@ -30,10 +22,11 @@
 #include "foundation/widgets/TDoubleSpinboxSlider.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 #include "foundation/widgets/xError.h"
-#include "plan/Kinds.h"
 
 bool sandboxobjects::IsMesh(const xVisualObject& object) {
-    return dynamic_cast<const xMeshLabel*>(&object) && object.GetMesh()->HasPointsPolys();
+    constexpr TCADObjectType ReferencePlane{199};
+    return dynamic_cast<const xMeshLabel*>(&object) && object.GetType() != ReferencePlane &&
+           object.GetMesh()->HasPointsPolys();
 }
 
 /// Voxels can only fill a body. Tiny holes close with them.
@@ -153,106 +146,6 @@ int sandboxobjects::ChooseBody(TMainForm& form) {
     return chosen.empty() ? -1 : chosen.front()->GetId();
 }
 
-/// As the plan calls it, where that tells more than the shape does. Scans of jaws tell by their shapes which one they
-/// are of.
-static std::optional<TCADObjectType> TypeOf(const TObject3D& item, const TMainForm& form) {
-    using plan::Kind;
-    const plan::KindInfo& known = plan::InfoOf(item.GetName());
-    const TCADObjectType type{form.IsMaxillaOrientation() != (known.kind == Kind::OtherWaxup) ? known.upper
-                                                                                              : known.lower};
-    const bool byShape = known.kind == Kind::OwnJaw || known.kind == Kind::OtherJaw || type == TCADObjectType::Generic;
-    return byShape ? std::nullopt : std::optional(type);
-}
-
-/// Where it lies in the patient; null when it has no surface.
-static xPolyDataPtr MeshOf(const TObject3D& item, const TRawData& volume) {
-    xPolyDataPtr mesh;
-    if (const auto* const nerve = dynamic_cast<const TNerve*>(&item)) {
-        if (nerve->GetPolyObject()) mesh = planmesh::InCad(*nerve->GetPolyObject(), volume);
-    } else if (const auto* const body = dynamic_cast<const TItem3D*>(&item)) {
-        mesh = planmesh::InCad(*body, volume);
-    }
-    if (mesh && !mesh->HasPointsPolys()) mesh.reset();
-    return mesh;
-}
-
-/// Every corner and triangle counts: the smallest change is the user's work.
-static unsigned long long HashOf(xPolyData& mesh) {
-    const auto hash = [](const auto& values) {
-        return ml::city_hash64({reinterpret_cast<const char*>(values.data()), values.size_bytes()});
-    };
-    return hash(mesh.Points()) ^ hash(mesh.Triangles());
-}
-
-static unsigned long long HashOf(const xVisualObject& object) {
-    const xPolyDataPtr placed = MakePolyData();
-    object.GetTransformedMesh(placed.get());
-    return HashOf(*placed);
-}
-
-/// Null when the item has no surface. It remembers what tells later whether the plan or the user has changed it.
-static std::shared_ptr<xVisualObject> CopyOf(const TObject3D& item, const TMainForm& form) {
-    constexpr TCADObjectType implantType{22}, pinType{33}, nerveType{98}, toothType{102};
-    xPolyDataPtr mesh = MeshOf(item, *form.Volume());
-    if (!mesh) return nullptr;
-    std::optional<TCADObjectType> type;
-    if (dynamic_cast<const TNerve*>(&item))
-        type = nerveType;
-    else if (item.GetType() == _TOOTH_OBJECT)
-        type = toothType;
-    else if (item.GetType() == _PIN_OBJECT)
-        type = pinType;
-    else if (dynamic_cast<const TImplant*>(&item))
-        type = implantType;
-    if (!type) type = TypeOf(item, form);
-    if (!type) type = ScanImport::TypeOf(*mesh, item.GetDisplayText());
-    const auto planned = HashOf(*mesh);
-    auto copy = ScanImport::Object({{std::move(mesh), {}, {}}, item.GetDisplayText(), {}, {}}, *type, {});
-    copy->SetMeshHash(planned);
-    copy->SetCadMeshHash(HashOf(*copy));
-    return copy;
-}
-
-int sandboxobjects::ImportPlan(TMainForm& form, xDocument& document,
-                               const std::function<bool(const TObject3D&)>& wants) {
-    if (!form.Volume() || !form.Volume()->HasImages()) return 0;
-    std::set<QString> known;
-    // Workflows call theirs as the plan does.
-    for (const auto& object : FreeObjects::Find()) known.insert(object->GetDisplayText());
-    std::vector<std::shared_ptr<xVisualObject>> objects;
-    for (const TObject3D* const item : form.Item3DCollection->AllItems())
-        if (!item->IsDeleted() && !known.count(item->GetDisplayText()) && (!wants || wants(*item)))
-            if (auto copy = CopyOf(*item, form)) objects.push_back(std::move(copy));
-    ScanImport::Add(document, objects, QObject::tr("Importing Objects"));
-    return static_cast<int>(objects.size());
-}
-
-void sandboxobjects::FollowPlan(TMainForm& form, xDocument& document) {
-    if (!form.Volume() || !form.Volume()->HasImages()) return;
-    std::map<QString, std::vector<const TObject3D*>> items;
-    for (const TObject3D* const item : form.Item3DCollection->AllItems())
-        if (!item->IsDeleted()) items[item->GetDisplayText()].push_back(item);
-    std::vector<xVisualObject*> old;
-    std::vector<std::shared_ptr<xVisualObject>> fresh;
-    for (const auto& object : FreeObjects::Find()) {
-        const auto& namesakes = items[object->GetDisplayText()];
-        // Of several with one name nobody knows which it is.
-        if (!object->GetMeshHash() || namesakes.size() != 1) continue;
-        const xPolyDataPtr mesh = MeshOf(*namesakes.front(), *form.Volume());
-        if (!mesh || HashOf(*mesh) == object->GetMeshHash() || HashOf(*object) != object->GetCadMeshHash()) continue;
-        old.push_back(object.get());
-        fresh.push_back(CopyOf(*namesakes.front(), form));
-        fresh.back()->SetColor(object->GetColor(), false);
-        fresh.back()->SetOpacity(object->GetOpacity(), false);
-        fresh.back()->SetVisibility(object->GetVisibility(), false);
-    }
-    if (old.empty()) return;
-    const QString title = QObject::tr("Importing Objects");
-    const xUndoStep step(xDocument::GetUndoManager().get(), title);
-    document.DeleteVisualObjects(old, true);
-    ScanImport::Add(document, fresh, title);
-}
-
 void sandboxobjects::ImportDesigns(TMainForm& form, xDocument& document) {
     const QString title = QObject::tr("Import From Reconstructions");
     std::vector<const xVisualObject*> made;
@@ -267,6 +160,7 @@ void sandboxobjects::ImportDesigns(TMainForm& form, xDocument& document) {
         copy->SetObjectEditingFlags(15);
         copy->SetVisibility(true, false);
         copy->SetOpacity(1, false);
+        copy->SetParentIds({source->GetId()});
         copies.push_back(copy);
     }
     ScanImport::Add(document, copies, title);

@@ -5,7 +5,6 @@
 #include <vector>
 
 class TMainForm;
-class TObject3D;
 class xDocument;
 class xVisualObject;
 
@@ -27,11 +26,6 @@ double GetResolution();
 /// The user chooses so many of them. Empty when he cancels, or after he was told that there aren't enough.
 std::vector<int> Choose(const QString& title, std::size_t count, TMainForm& form);
 
-/// Adds everything of the plan that isn't among them: surfaces, implants, pins, teeth and nerves, where they lie in the
-/// patient; or only what is wanted of it. Returns how many came.
-int ImportPlan(TMainForm& form, xDocument& document, const std::function<bool(const TObject3D&)>& wants = {});
-/// What came from the plan and was changed there since takes its new shape and place. The user's own work on it stays.
-void FollowPlan(TMainForm& form, xDocument& document);
 /// Copies of what other workflows made, which stays as it is there.
 void ImportDesigns(TMainForm& form, xDocument& document);
 

@@ -20,12 +20,15 @@
 #include "VexelView/cad/sandbox/HubPanel.h"
 #include "VexelView/cad/sandbox/MergePanels.h"
 #include "VexelView/cad/sandbox/ObjectToolPanel.h"
+#include "VexelView/cad/sandbox/PlanObjects.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 namespace {
 
@@ -51,7 +54,10 @@ QWidget* MakeSandboxEditPanel(xVisualObject& object, QWidget* parent) {
 class BooleanPanel : public ObjectToolPanel {
 public:
     explicit BooleanPanel(QWidget* parent)
-        : ObjectToolPanel({.kind = xMeshBooleanWidget::Kind, .label = QObject::tr("Object A:"), .suits = Suits},
+        : ObjectToolPanel({.kind = xMeshBooleanWidget::Kind,
+                           .label = QObject::tr("Object A:"),
+                           .suits = Suits,
+                           .namesObjects = true},
                           parent) {}
 
 private:
@@ -93,8 +99,21 @@ private:
     }
 };
 
+/// Each text begins the tool again.
+class TextPanel : public ObjectToolPanel {
+public:
+    explicit TextPanel(QWidget* parent)
+        : ObjectToolPanel({.kind = xVolumeAddTextWidget::Kind, .isOnce = true}, parent) {}
+
+private:
+    void Start(const xVisualObject& object) override {
+        ObjectToolPanel::Start(object);
+        if (auto* const tool = FindStepTool<xVolumeAddTextWidget>()) tool->OfferObject();
+    }
+};
+
 /// Bars are laid over all that is shown.
-class BarPanel : public QWidget, public qv::enable_dispatch_t {
+class BarPanel : public QWidget, public AsksBeforeNext, public qv::enable_dispatch_t {
 public:
     explicit BarPanel(QWidget* parent) : QWidget(parent) {
         auto* const column = new QVBoxLayout(this);
@@ -105,6 +124,16 @@ public:
     }
     ~BarPanel() override {
         if (const auto& input = xDocument::GetInputMode()) input->ResetTool(TToolLayer::Default);
+    }
+    bool MayGoOn() override {
+        return !sandboxobjects::Find(IsBar).empty() ||
+               (xError::ShowError(tr("Bar has to be constructed first."), tr("Custom Bar")), false);
+    }
+
+private:
+    static bool IsBar(const xVisualObject& object) {
+        constexpr TCADObjectType VolumeBar{166};
+        return object.GetType() == VolumeBar;
     }
 };
 
@@ -187,11 +216,16 @@ void RegisterSandboxPanels() {
     WorkflowPanels::Register("Sandbox", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new HubPanel(workflow, form, parent);
     });
+    WorkflowPanels::RegisterEnd(SandboxWorkflow::Table.element, [](xReconstruction&, TMainForm& form) {
+        if (const int given = planobjects::Give(form))
+            form.ShowInfo(QObject::tr("%n object(s) went into the plan.", nullptr, given));
+    });
     WorkflowPanels::Register("SandboxBoolean", [](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* {
         return new BooleanPanel(parent);
     });
     RegisterObjectTool("SandboxAlignment", {.kind = xMeshAlignmentWidget::Kind});
-    RegisterObjectTool("SandboxText", {.kind = xVolumeAddTextWidget::Kind, .isOnce = true});
+    WorkflowPanels::Register(
+        "SandboxText", [](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* { return new TextPanel(parent); });
     WorkflowPanels::Register("SandboxVolumes", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         const auto chosen = dynamic_cast<Reconstruction<SandboxDesign>&>(workflow).Take().front().chosen;
         return new VolumePanel(chosen.empty() ? -1 : chosen.front(), parent);

@@ -12,7 +12,7 @@
 #include "VexelCAD/tools/voxels/xVolumeImpressionWidget.h"
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
-#include "VexelView/cad/sandbox/SandboxObjects.h"
+#include "VexelView/cad/sandbox/PlanObjects.h"
 #include "VexelView/cad/slotguides/SlotsPanel.h"
 #include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/ExportParts.h"
@@ -47,7 +47,7 @@ std::vector<int> TakePlan(TMainForm& form) {
         if (std::ranges::count(Seen, object->GetType()) || planned.count(object->GetDisplayText()))
             old.push_back(object.get());
     document.DeleteVisualObjects(old, false);
-    sandboxobjects::ImportPlan(form, document);
+    planobjects::Import(form, document);
     std::vector<int> seen;
     for (const auto& object : FreeObjects::Find())
         if (std::ranges::count(Seen, object->GetType())) seen.push_back(object->GetId());

@@ -7,7 +7,7 @@
 #include "VexelCAD/reconstructions/stackedguides/StackedGuideWorkflow.h"
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
-#include "VexelView/cad/sandbox/SandboxObjects.h"
+#include "VexelView/cad/sandbox/PlanObjects.h"
 #include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/PlannedImplants.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -95,8 +95,7 @@ std::vector<int> stackedmaterial::TakeNerves(TMainForm& form) {
     };
     xDocument& document = *xDocument::GetInstance();
     document.DeleteVisualObjects(find(), false);
-    sandboxobjects::ImportPlan(form, document,
-                               [](const TObject3D& item) { return dynamic_cast<const TNerve*>(&item); });
+    planobjects::Import(form, document, [](const TObject3D& item) { return dynamic_cast<const TNerve*>(&item); });
     std::vector<int> ids;
     for (const xVisualObject* const nerve : find()) ids.push_back(nerve->GetId());
     return ids;

@@ -5,8 +5,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "foundation/widgets/MessageDialogs.h"
 
-bool HubVisit::MayEnd(QWidget* parent) {
-    if (!m_before.HaveChanged()) return true;
+HubVisit::Answer HubVisit::AskToEnd(QWidget* parent) {
+    if (!m_before.HaveChanged()) return Answer::Leave;
     const auto answer = ShowMessageGeneral(
         QObject::tr("Exiting Sandbox"),
         QObject::tr("ATTENTION! Clicking on Ok will revert all operations performed in SandBox! Click on Finalize to "
@@ -15,10 +15,10 @@ bool HubVisit::MayEnd(QWidget* parent) {
          {QMessageBox::Apply, QObject::tr("Finalize")},
          {QMessageBox::Cancel, QObject::tr("Cancel")}},
         parent);
-    if (answer == QMessageBox::Apply) return true;
-    if (answer != QMessageBox::Ok) return false;
+    if (answer == QMessageBox::Apply) return Answer::Finalize;
+    if (answer != QMessageBox::Ok) return Answer::Stay;
     m_before.Restore();
     xDocument::GetUndoManager()->Reset();  // its records are of objects that went
     xDocument::GetDocumentState()->SceneRepaint();
-    return true;
+    return Answer::Leave;
 }

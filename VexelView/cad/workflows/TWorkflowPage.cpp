@@ -491,14 +491,19 @@ bool TWorkflowPage::GoOn(int direction) {
         return true;
     }
     if (workflow && Edited()) return EditObject(-1), true;
-    if (Aside()) return OpenAside(nullptr), true;
+    if (Aside()) {
+        if (auto* const panel = dynamic_cast<AsksBeforeNext*>(m_panel); panel && !panel->MayGoOn()) return true;
+        return OpenAside(nullptr), true;
+    }
     if (!workflow) return direction < 0 ? ShowProject() : ShowStep(), true;
     if (direction < 0) {
         if (workflow->BackDiscards() && HasChanges() &&
             xError::ShowError(tr("Clicking on OK will discard all the operations performed in this tool!"),
                               tr("Warning"), true) != 0)
             return true;
-        if (m_visit && workflow->IsAtHub() && !m_visit->MayEnd(&m_form)) return true;
+        const auto answer = m_visit && workflow->IsAtHub() ? m_visit->AskToEnd(&m_form) : HubVisit::Answer::Leave;
+        if (answer == HubVisit::Answer::Stay) return true;
+        if (answer == HubVisit::Answer::Finalize) return Finish(), true;
         ClosePanel();
         if (workflow->WizardBack())
             ShowStep();
