@@ -1,57 +1,23 @@
 """A crown is cut where the other jaw passes while the lower one moves: first in an average articulator, then as a recorder
 has followed the patient's own jaw. Along that recording it is measured here against the upper teeth."""
-import json
-import math
 from pathlib import Path
 
 from driving import *
 from driving.crowns import *
 from driving.designs import *
 from driving.measures import *
+from driving.recorder import *
 from driving.studies import *
 
 home = Path.home()
-BITE = [*PATIENT, "--opening", "0"]
 # How far the jaw opens in degrees, and how far it slides, at the end of each movement.
 MOVES = {
     "opening": (20, (0, -8, -5)),
     "lateral_lt": (0, (4, -1, -0.4)),
     "protrusion": (0, (0, -5, -1.5)),
 }
-STEPS = 40
 
-
-def corners(name):
-    return {corner for triangle in triangles(home / name) for corner in triangle}
-
-
-def moved(place, move, part):
-    """The place on the lower jaw after that part of the movement."""
-    degrees, way = move
-    turn = math.radians(degrees * part)
-    y, z = place[1] - HINGE[1], place[2] - HINGE[2]
-    y, z = y * math.cos(turn) - z * math.sin(turn), y * math.sin(turn) + z * math.cos(turn)
-    return place[0] + way[0] * part, HINGE[1] + y + way[1] * part, HINGE[2] + z + way[2] * part
-
-
-def written(place):
-    return dict(zip("xyz", place))
-
-
-def track(mark, move):
-    return {"quants": {"quant": [written(moved(mark, move, i / STEPS)) for i in range(STEPS + 1)]}}
-
-
-for jaw in ("lower", "upper"):
-    phantom("scan", home / f"{jaw}.stl", "--jaw", jaw, "--triangles", "100000", *BITE)
-teeth = corners("lower.stl")
-front, top = min(y for _, y, _ in teeth), max(z for _, _, z in teeth)
-HINGE = 0, front + 95, top + 45
-marks = (55, *HINGE[1:]), (0, front, top), (-55, *HINGE[1:])
-movements = [{"id": name, "type": name, "tracks": {"track": [track(m, move) for m in marks]}} for name, move in MOVES.items()]
-rest = {f"mark_{number}": written(mark) for number, mark in enumerate(marks)}
-(home / "jaw.json").write_text(json.dumps({"movements": {"movement": movements}, "upper_position": {"points": rest}}))
-
+record(MOVES)
 open_study(*BITE)
 for jaw in ("lower", "upper"):
     import_scan(home / f"{jaw}.stl", beside=jaw == "upper")
@@ -108,8 +74,8 @@ for x, y, z in corners("upper.stl"):
     cell = round(x / CELL), round(y / CELL)
     above[cell] = min(above.get(cell, z), z)
 for name, move in MOVES.items():
-    for part in range(0, STEPS + 1, 4):
+    for part in range(11):
         for corner in crown:
-            x, y, z = moved(corner, move, part / STEPS)
+            x, y, z = moved(corner, move, part / 10)
             depth = z - above.get((round(x / CELL), round(y / CELL)), z)
             assert depth < 0.2, f"{name}: the crown gets {depth:.2f} mm into the upper teeth"
