@@ -15,8 +15,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
-#include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 #include "VexelCAD/gui/objects/TToolPanel.h"
+#include "VexelCAD/gui/objects/TTreeListWidget.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/area/xDrawSurgicalGuideWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
@@ -74,6 +74,7 @@
 #include "foundation/paths/Paths.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/TButton.h"
+#include "foundation/widgets/objecttree/TObjectsTreeListWidget.h"
 #include "foundation/widgets/xError.h"
 
 namespace {
@@ -203,7 +204,7 @@ void xVexelCADPlanner::Load(const Step& step) {
     if (m_dataset) m_volume = std::make_unique<PlanVolume>(m_form, *m_views, *m_dataset);
     m_toolbar = new T3DToolbarCAD(m_form, *m_views, m_volume.get());
     new RulerMenu(m_form, *new xMeasuresWidget(m_toolbar), m_toolbar);
-    m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D));
+    m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D), new TTreeListWidget);
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
     m_review = new ReviewTools(*m_views);
     m_colors = std::make_unique<SurfaceColors>(m_views->GetViewWidget(TViewMode::View3D));

@@ -9,6 +9,7 @@
 #include "VexelView/items/MeshSum.h"
 #include "VexelView/items/PlanSources.h"
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/scene/PlanStep.h"
 
 namespace {
 
@@ -69,12 +70,33 @@ plan::Sources designedon::Find(const TObject3DCollection& plan, unsigned long lo
     return made;
 }
 
-bool designedon::MayDelete(const TSurface& surface) {
-    QStringList designs;
-    for (const QJsonValue& design : DesignsOf(surface)) designs << design["name"].toString();
-    QString question = Text("Do you want to delete %1?").arg(surface.GetDisplayText());
-    for (const auto& [text, names] :
-         {std::pair(Text("Made on it: %1"), sources::MadeOn(surface)), {Text("Begun on it: %1"), designs}})
-        if (!names.isEmpty()) question += "\n\n" + text.arg(names.join(", "));
-    return surface.Host().Ask(Text("Delete"), question);
+static bool MayDelete(const QList<const TSurface*>& surfaces) {
+    if (surfaces.isEmpty()) return true;
+    QStringList names, guides, designs;
+    for (const TSurface* const surface : surfaces) {
+        names << surface->GetDisplayText();
+        guides << sources::MadeOn(*surface);
+        for (const QJsonValue& design : DesignsOf(*surface)) designs << design["name"].toString();
+    }
+    QString question = Text("Do you want to delete %1?").arg(names.join(", "));
+    for (QStringList* const made : {&guides, &designs}) made->removeDuplicates();
+    if (!guides.isEmpty()) question += "\n\n" + Text("Made on it: %1").arg(guides.join(", "));
+    if (!designs.isEmpty()) question += "\n\n" + Text("Begun on it: %1").arg(designs.join(", "));
+    return surfaces.front()->Host().Ask(Text("Delete"), question);
+}
+
+bool designedon::Delete(const QList<TObject3D*>& objects) {
+    QList<const TSurface*> surfaces;
+    QList<TObject3D*> kept;  // by the list of undo
+    for (TObject3D* const object : objects) {
+        if (const auto* const surface = dynamic_cast<const TSurface*>(object)) surfaces << surface;
+        if (dynamic_cast<const TSurface*>(object) || dynamic_cast<const TImplant*>(object)) kept << object;
+    }
+    if (objects.isEmpty() || !MayDelete(surfaces)) return false;
+    PlannerHost& host = objects.front()->Host();
+    std::optional<PlanStep> step;
+    if (!kept.isEmpty()) step.emplace(host, kept, Text("Delete"));
+    for (const TObject3D* const object : objects)
+        for (TObject3DCollection* const items : {host.Items3D(), host.Items2D()}) items->DeleteItem(object);
+    return true;
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <QList>
+
 #include "plan/Sources.h"
 
+class TObject3D;
 class TSurface;
 class TObject3DCollection;
 
@@ -13,7 +16,8 @@ namespace designedon {
 void Remember(TSurface& scan, unsigned long long design, const QString& name);
 /// The design's scans, as they were.
 plan::Sources Find(const TObject3DCollection& plan, unsigned long long design);
-/// Asks before a surface goes, and names the guides and designs that were begun on it.
-bool MayDelete(const TSurface& surface);
+/// Takes objects out of the plan in one step. Before surfaces go it asks, and names the guides and designs that were
+/// begun on them; false when they stay.
+bool Delete(const QList<TObject3D*>& objects);
 
 }  // namespace designedon

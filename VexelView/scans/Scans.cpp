@@ -4,6 +4,7 @@
 #include "VexelView/scans/T3DObjectImportWizard.h"
 #include "VexelView/scans/T3DObjectMatchingWizard.h"
 #include "VexelView/scans/TObjectList.h"
+#include "VexelView/scans/TTreeListWidgetViewer.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
@@ -48,5 +49,6 @@ void RegisterScans(doublescan::SeriesReader read) {
                                      .make = [&form] { return new TObjectList(form); },
                                      .needsImages = false,
                                      .view = _MPR_3D_COMPACT_VIEW});
+        TTreeListWidgetViewer::ShowOverSpace(form);
     });
 }

@@ -127,8 +127,5 @@ void T3DObjectImportWizard::MatchToAnother() {
 }
 
 void T3DObjectImportWizard::DeleteSelected() {
-    if (!m_selected || !designedon::MayDelete(*m_selected)) return;
-    const PlanStep step(*m_selected, tr("Delete"));
-    m_form.Item3DCollection->DeleteItem(m_selected);
-    m_form.SetIsSceneChanged();
+    if (m_selected && designedon::Delete({m_selected})) m_form.SetIsSceneChanged();
 }

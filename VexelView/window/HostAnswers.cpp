@@ -119,7 +119,7 @@ void TMainForm::OnItemSelect(TObject3D* item, bool interactive) {
 }
 
 void TMainForm::OnChangeItemCount() {
-    if (MainTabWidget->getWizardPanelVisibility()) MainTabWidget->wizardUpdate();
+    MainTabWidget->wizardUpdate();
 }
 
 void TMainForm::SetItemVisibility(TObject3D* item, bool visible) {
@@ -255,13 +255,8 @@ bool TMainForm::ShowObjectPopup(TObject3D* object, QPoint global) {
     }
     const QAction* const chosen = menu.exec(global);
     if (!chosen) return true;
-    if (object->popupTriggered(chosen->data().toString()) == TObject3D::PopupResult::DeleteObject) {
-        const auto* const surface = dynamic_cast<const TSurface*>(object);
-        if (surface && !designedon::MayDelete(*surface)) return true;
-        std::optional<PlanStep> step;
-        if (surface || dynamic_cast<const TImplant*>(object)) step.emplace(*object, tr("Delete"));
-        for (TObject3DCollection* const items : {Items3D(), Items2D()}) items->DeleteItem(object);
-    }
+    if (object->popupTriggered(chosen->data().toString()) == TObject3D::PopupResult::DeleteObject)
+        designedon::Delete({object});
     Draw();
     return true;
 }

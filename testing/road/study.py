@@ -52,6 +52,19 @@ def place_pin():
     picture("7-pin")
 
 
+def delete_in_tree():
+    """The pin, which undo brings back."""
+    press("objectsTreeTitle")
+    press("treeListWidget", at=(0.3, 3.5 / 8))
+    key("Delete", "treeListWidget")
+    left = bodies("left")
+    press(label="Undo")
+    press("treeListWidget", at=(0.3, 7.5 / 8))  # the distance, with its view
+    picture("7-tree")
+    press("objectsTreeTitle")
+    return left
+
+
 def measure():
     layout("3D + MPR")
     menu("Distance", label="Ruler")
@@ -113,6 +126,7 @@ draw_curve()
 draw_nerve()
 place_implant()
 place_pin()
+assert len(delete_in_tree()) == 2
 take_picture()
 planned, measured = bodies("planned"), measurements()
 assert len(planned) == 3 and len(measured) == 1, f"{planned.keys()} and {measured}"

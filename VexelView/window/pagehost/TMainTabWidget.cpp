@@ -133,6 +133,7 @@ void TMainTabWidget::hideCurrentWizard() {
     if (TBaseWizard* const wizard = getCurrentWizard()) wizard->onHide();
 }
 void TMainTabWidget::wizardUpdate() {
+    emit planChanged();
     if (TBaseWizard* const wizard = getCurrentWizard()) wizard->onUpdate();
 }
 

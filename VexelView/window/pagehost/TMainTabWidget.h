@@ -118,6 +118,8 @@ public:
 signals:
     /// The user chose a tab with a page; the layout has to follow.
     void layoutChanged(TLayoutType type);
+    /// Something in the plan has changed.
+    void planChanged();
 
 public slots:
     /// The layout changed: show its page.

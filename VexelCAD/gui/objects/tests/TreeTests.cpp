@@ -13,11 +13,11 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xMeasures.h"
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
-#include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
 #include "VexelCAD/library/tests/shapes.h"
 #include "foundation/Context.h"
 #include "foundation/widgets/Look.h"
+#include "foundation/widgets/objecttree/TObjectsTreeListWidget.h"
 #include "testing/kit/screen.h"
 
 namespace {
@@ -27,7 +27,7 @@ struct Tree : testing::Test {
         InstallLook(*qApp);
         document.Create({});
         window.resize(500, 400);
-        panel = new TObjectsTreeListWidget(&window);
+        panel = new TObjectsTreeListWidget(&window, new TTreeListWidget);
         kit::Show(window, {500, 400});
         upper = Add("Upper scan", TCADObjectType::Model);
         lower = Add("Lower scan", TCADObjectType::Model);
@@ -44,7 +44,7 @@ struct Tree : testing::Test {
         return label.get();
     }
     QPoint Cell(int kind, int object, int column) const {
-        TTreeListWidget& tree = *panel->Tree();
+        ObjectTree& tree = *panel->Tree();
         QModelIndex row = tree.model()->index(kind, 0);
         if (object >= 0) row = tree.model()->index(object, 0, row);
         return tree.visualRect(row.siblingAtColumn(column)).center();
@@ -173,7 +173,7 @@ TEST_F(Tree, TheRightButtonOpensTheMenuOfAnObject) {
 }
 
 TEST_F(Tree, FollowsTheDocument) {
-    TTreeListWidget& tree = *panel->Tree();
+    ObjectTree& tree = *panel->Tree();
     ASSERT_EQ(tree.model()->rowCount(), 2);
     tree.collapse(tree.model()->index(0, 0));
     document.DeleteVisualObject(lower, true);

@@ -1,10 +1,10 @@
-#include "VexelCAD/gui/objects/TTreeListWidgetDelegate.h"
+#include "foundation/widgets/objecttree/TTreeListWidgetDelegate.h"
 
 #include <QPainter>
 
-#include "VexelCAD/gui/objects/TTreeListWidget.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/ScreenScale.h"
+#include "foundation/widgets/objecttree/ObjectTree.h"
 #include "foundation/widgets/xColorScheme.h"
 
 int TTreeListWidgetDelegate::BarMargin() {
@@ -19,13 +19,13 @@ QSize TTreeListWidgetDelegate::sizeHint(const QStyleOptionViewItem& option, cons
 void TTreeListWidgetDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,
                                     const QModelIndex& index) const {
     const QColor text = SchemeColor(&TColorScheme::ViewerTextColor);
-    const QVariant eye = index.siblingAtColumn(TTreeListWidget::Eye).data(Qt::CheckStateRole);
+    const QVariant eye = index.siblingAtColumn(ObjectTree::Eye).data(Qt::CheckStateRole);
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
     if (option.state.testFlag(QStyle::State_Selected))
         painter->fillRect(option.rect, option.palette.color(QPalette::Highlight));
     painter->setOpacity(eye.toInt() == Qt::Unchecked ? 0.5 : 1);  // what is hidden steps back
-    if (index.column() == TTreeListWidget::Name) {
+    if (index.column() == ObjectTree::Name) {
         QRect rest = option.rect;
         const QVariant colour = index.data(Qt::DecorationRole);
         if (colour.isValid()) {
@@ -39,11 +39,11 @@ void TTreeListWidgetDelegate::paint(QPainter* painter, const QStyleOptionViewIte
         painter->setFont(option.font);
         painter->drawText(rest, Qt::AlignVCenter | Qt::AlignLeft,
                           option.fontMetrics.elidedText(index.data().toString(), Qt::ElideRight, rest.width()));
-    } else if (index.column() == TTreeListWidget::Eye) {
+    } else if (index.column() == ObjectTree::Eye) {
         const QSize size = adjustSz({16, 16});
         const QRect place(option.rect.center() - QPoint(size.width() / 2, size.height() / 2), size);
         painter->drawPixmap(place.topLeft(), IconPixmap(eye.toInt() == Qt::Unchecked ? "eye-off" : "eye", size, text));
-    } else if (const QVariant opacity = index.data(TTreeListWidget::OpacityValue); opacity.isValid()) {
+    } else if (const QVariant opacity = index.data(ObjectTree::OpacityValue); opacity.isValid()) {
         QRectF bar = option.rect.adjusted(BarMargin(), 0, -BarMargin(), 0);
         bar = QRectF(bar.x(), bar.center().y() - 2, bar.width(), 4);
         painter->setPen(Qt::NoPen);

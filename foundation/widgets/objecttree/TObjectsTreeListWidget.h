@@ -4,7 +4,7 @@
 
 class QLineEdit;
 class QToolButton;
-class TTreeListWidget;
+class ObjectTree;
 
 /// The object tree in its panel, at the upper right of the view that is its parent. It is as high as its rows need, up
 /// to half of the view, and folds into its title: until the user says otherwise, where it would cover what the view
@@ -13,9 +13,10 @@ class TObjectsTreeListWidget : public QFrame {
     Q_OBJECT
 
 public:
-    explicit TObjectsTreeListWidget(QWidget* parent);
+    /// `right`: what it leaves free at the view's side.
+    TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree, int right = 0);
 
-    TTreeListWidget* Tree() const { return m_tree; }
+    ObjectTree* Tree() const { return m_tree; }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -27,6 +28,7 @@ private:
     QToolButton* m_title;
     QLineEdit* m_search;
     QToolButton* m_options;
-    TTreeListWidget* m_tree;
+    ObjectTree* m_tree;
+    const int m_right;
     bool m_chosen = false;  ///< the user has folded or opened it
 };

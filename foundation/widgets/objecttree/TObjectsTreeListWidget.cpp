@@ -1,4 +1,4 @@
-#include "VexelCAD/gui/objects/TObjectsTreeListWidget.h"
+#include "foundation/widgets/objecttree/TObjectsTreeListWidget.h"
 
 #include <QActionGroup>
 #include <QEvent>
@@ -7,18 +7,19 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
-#include "VexelCAD/gui/objects/TTreeListWidget.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/ViewPanel.h"
+#include "foundation/widgets/objecttree/ObjectTree.h"
 
-TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent)
+TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree, int right)
     : QFrame(parent),
       m_title(Named(new QToolButton, "objectsTreeTitle")),
       m_search(Named(new QLineEdit, "objectsTreeSearch")),
       m_options(Named(new QToolButton, "objectsTreeOptions")),
-      m_tree(new TTreeListWidget) {
+      m_tree(tree),
+      m_right(right) {
     setObjectName("ObjectsTreeListWidget");
     setAttribute(Qt::WA_NoMousePropagation);  // the view below would turn
     setStyleSheet(ViewPanelStyle(objectName()) +
@@ -59,7 +60,7 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent)
         m_chosen = true;
         UpdateHeight();
     });
-    connect(m_tree, &TTreeListWidget::HeightChanged, this, &TObjectsTreeListWidget::UpdateHeight);
+    connect(m_tree, &ObjectTree::HeightChanged, this, &TObjectsTreeListWidget::UpdateHeight);
     parent->installEventFilter(this);
     UpdateHeight();
 }
@@ -75,9 +76,9 @@ void TObjectsTreeListWidget::UpdateHeight() {
     for (QWidget* const part : std::initializer_list<QWidget*>{m_tree, m_search, m_options}) part->setVisible(open);
     m_tree->setFixedHeight(std::min(rows, std::max(under.height() / 2, adjustHeight(60))));
     const int wanted = open ? std::max(adjustWidth(265), 200) : adjustWidth(110);
-    setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap, 0)));
+    setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap - m_right, 0)));
     adjustSize();
-    move(under.width() - width() - gap, gap);
+    move(under.width() - width() - gap - m_right, gap);
 }
 
 void TObjectsTreeListWidget::ShowOptions() {
@@ -89,7 +90,7 @@ void TObjectsTreeListWidget::ShowOptions() {
         action->setCheckable(true);
         action->setChecked(m_tree->IsSortedAZ() == az);
     }
-    menu->addAction(tr("Delete selected"), m_tree, &TTreeListWidget::DeleteSelected)
+    menu->addAction(tr("Delete selected"), m_tree, &ObjectTree::DeleteSelected)
         ->setEnabled(m_tree->selectionModel()->hasSelection());
     menu->popup(m_options->mapToGlobal(QPoint(0, m_options->height())));
 }
