@@ -151,8 +151,12 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
 }
 
 void BarOnCustomAbutments::Register() {
-    OfferCrowns<WaxupBridgeDesign>(Table(), Margins, "Bar",
-                                   QT_TR_NOOP("<b>SCANNED TiBase/Abutments</b> workflow that includes:<ul>"
-                                              "<li>Conventional Bar structures (pillars & beams based)</ul>"),
-                                   BeginOnBases);
+    OfferCrowns<WaxupBridgeDesign>(
+        Table(), Margins, "Bar",
+        QT_TR_NOOP("<b>SCANNED TiBase/Abutments</b> workflow that includes:<ul>"
+                   "<li>Embedded Digital Waxup feature, in case not already present a waxup scan"
+                   "<li>Conventional Bar structures (pillars & beams based)"
+                   "<li>Innovative Telescopical Bar structures (profile extrusion based)"
+                   "<li>Direct overdenture creation based on waxup</ul>"),
+        BeginOnBases);
 }

@@ -165,6 +165,9 @@ void BarOnScanAbutments::Register() {
                          },
                          "Bar",
                          QT_TR_NOOP("<b>IMPLANT LIBRARY</b> workflow that includes:<ul>"
-                                    "<li>Conventional Bar structures (pillars & beams based)</ul>"),
+                                    "<li>Embedded Digital Waxup feature, in case not already present a waxup scan"
+                                    "<li>Conventional Bar structures (pillars & beams based)"
+                                    "<li>Innovative Telescopical Bar structures (profile extrusion based)"
+                                    "<li>Direct overdenture creation based on waxup</ul>"),
                          [](const WorkflowTable& t) { return std::make_unique<Reconstruction<AbutmentDesign>>(t); }});
 }
