@@ -87,13 +87,23 @@ Status WaxupBridgeDesign::KeepGum(const std::vector<int>& teeth, Job& job) {
     for (const int tooth : teeth)
         if (!profiles.count(tooth) && HasPinkWax(*this, tooth)) own.push_back(tooth);
     return MakeForEach(own, *this, Merged, [&](int tooth) -> Result<xPolyDataPtr> {
-        const auto canFinish = [&](const xPolyDataPtr& merged) {
-            return crowns::FinishCrown(merged.get(), Mesh(Bottom, tooth), DirectionOf(tooth),
-                                       BottomOf(tooth).MinimalThickness, job);
+        const float least = BottomOf(tooth).MinimalThickness;
+        const auto finish = [&](xPolyData* merged, float wall) {
+            return crowns::FinishCrown(merged, Mesh(Bottom, tooth), DirectionOf(tooth), wall, job);
         };
         for (const bool isAboveEdge : {false, true}) {
             auto whole = AddWax(*this, tooth, isAboveEdge, job);
-            if (job.IsCancelled() || whole.and_then(canFinish)) return whole;
+            if (job.IsCancelled()) return whole;
+            const auto made = whole ? finish(whole->get(), least) : tl::unexpected(whole.error());
+            if (!made) continue;
+            if (crowns::FindThinnestWall(made->body.get(), Mesh(Bottom, tooth), seat, least).thickness >= least)
+                return whole;
+            constexpr float More = 1.1f;  // beside a steep edge walls grow a little less than they should
+            const auto thicker = finish(whole->get(), More * least);
+            if (!thicker) return whole;
+            auto outside = crowns::OutsideOf(crowns::sheet(thicker->body.get()), {Mesh(Bottom, tooth)}).ToMesh();
+            if (finish(outside.get(), least)) return outside;
+            return whole;
         }
         xPolyDataPtr crown = MakePolyData();  // ends at its base like any other
         crown->ShallowCopy(Mesh(Merged, tooth));
