@@ -1,9 +1,12 @@
 #include "VexelCAD/library/teeth/StandTeeth.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
+#include <optional>
 
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/StandOnGum.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
@@ -132,8 +135,11 @@ Result<std::vector<RowTooth>> StandTeeth(std::span<const NewTooth> fresh, const 
     };
 
     std::vector<RowTooth> stood;
-    for (const NewTooth& tooth : fresh)
-        stood.push_back({tooth.number, PoseAt(tooth, arch, jaw.up, likeness(tooth.number)), tooth.hull});
+    for (const NewTooth& tooth : fresh) {
+        const auto leaning = jaw.leaning.find(tooth.number);
+        const vec3d& up = leaning == jaw.leaning.end() ? jaw.up : leaning->second;
+        stood.push_back({tooth.number, PoseAt(tooth, arch, up, likeness(tooth.number)), tooth.hull});
+    }
     if (standing.empty()) {
         CloseContacts(stood);
         return stood;
@@ -177,11 +183,49 @@ static double WayThrough(xPolyData& tooth, const RowTooth& stands, xPolyData& su
     return most;
 }
 
+/// How the scan's own tooth leans in that place, by its front; nothing where there is none.
+static std::optional<vec3d> FindLeaning(xPolyData& tooth, const RowTooth& stands, const vec3d& up, xPolyData& scan) {
+    constexpr double Outside = 8, Near = 4, Most = 0.6, Uneven = 0.5;  // mm, and the tangent of 31 degrees
+    const vec3d z = ml::normalized(up), top = stands.pose(TopOf(*stands.hull));
+    vec3d x = ml::normalized(stands.pose.x - z * dot(stands.pose.x, z));
+    if (dot(vec3d(scan.GetPointsCenter()) - top, x) < 0) x = -x;  // into the arch
+    const xPolyDataPtr placed = PlacedTooth(&tooth, stands.pose);
+    const auto own = placed->polygon_tree(), there = scan.polygon_tree();
+    constexpr std::array depths{2., 3., 4., 5.};
+    std::array<double, depths.size()> behind;
+    double middle = 0, mean = 0;
+    for (std::size_t i = 0; i < depths.size(); ++i) {
+        const ml::rtree::ray in{top - z * depths[i] - x * Outside, x};
+        const auto mine = own->first_hit(in, 0, 2 * Outside), its = there->first_hit(in, 0, 2 * Outside);
+        if (!mine || !its || std::abs(its.t - mine.t) > Near) return {};
+        behind[i] = its.t - mine.t;
+        middle += depths[i] / depths.size();
+        mean += behind[i] / depths.size();
+    }
+    double along = 0, all = 0;
+    for (std::size_t i = 0; i < depths.size(); ++i) {
+        along += (depths[i] - middle) * (behind[i] - mean);
+        all += (depths[i] - middle) * (depths[i] - middle);
+    }
+    const double slope = along / all;
+    for (std::size_t i = 0; i < depths.size(); ++i)
+        if (std::abs(behind[i] - mean - slope * (depths[i] - middle)) > Uneven) return {};
+    return ml::normalized(z - x * std::clamp(slope, -Most, Most));
+}
+
 Result<std::vector<RowTooth>> StandInBite(const std::map<int, xPolyData*>& fresh, JawRoom jaw, xPolyData* otherJaw) {
     if (jaw.scan && jaw.standing.empty() && jaw.replaced.empty()) RaiseFromGum(jaw.marks, jaw.up, *jaw.scan, otherJaw);
     std::vector<NewTooth> teeth;
     for (const auto& [number, mesh] : fresh) teeth.push_back({number, std::make_shared<ToothHull>(mesh)});
     auto stood = StandTeeth(teeth, jaw);
+    if (stood && jaw.scan && jaw.scan->HasPointsPolys()) {
+        constexpr int Canine = 3;
+        for (const RowTooth& tooth : *stood)
+            if (tooth.number % 10 <= Canine)
+                if (const auto leaning = FindLeaning(*fresh.at(tooth.number), tooth, jaw.up, *jaw.scan))
+                    jaw.leaning[tooth.number] = *leaning;
+        if (!jaw.leaning.empty()) stood = StandTeeth(teeth, jaw);
+    }
     for (int round = 0; stood && otherJaw && otherJaw->HasPointsPolys(); ++round) {
         constexpr double touch = .01;
         constexpr int most = 10;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/mesh/MakeMesh.h"
+#include "VexelCAD/library/mesh/concat.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/library/teeth/SelectTeeth.h"
@@ -101,6 +102,32 @@ TEST(StandTeeth, IsAsLargeAsTheOtherSideAndStaysOutOfTheOtherJaw) {
             for (const int step : {-1, 1}) EXPECT_LT(std::abs(Gap(all, gone + step, gone)), 1e-3);
         }
     }
+}
+
+TEST(StandTeeth, LeansAsTheFrontToothThatIsThere) {
+    const Jaw jaw(true);
+    const xPolyDataPtr scan = MakePolyData();
+    std::vector<xPolyDataPtr> there;
+    std::vector<vtkPolyData*> all;
+    JawRoom room{.up = jaw.up, .scan = scan.get()};
+    vec3d leaning;
+    for (const RowTooth& tooth : jaw.teeth) {
+        if (tooth.number != 11 && PlaceOf(tooth.number) != 6) continue;
+        const vec3d highest(0, 0, tooth.hull->Farthest({0, 0, 1}).z), top = tooth.pose(highest);
+        ToothPose pose = tooth.pose;
+        if (tooth.number == 11) {
+            constexpr double Lean = 0.35;  // 20 degrees
+            leaning = pose.z = ml::normalized(jaw.up * std::cos(Lean) - ml::normalized(pose.x) * std::sin(Lean));
+            pose.x = cross(pose.y, pose.z);
+            pose = pose.Moved(top - pose(highest));
+        }
+        room.marks.push_back({tooth.number, top});
+        all.push_back(there.emplace_back(PlacedTooth((*FindGenericTooth(tooth.number))->pontic.get(), pose)).get());
+    }
+    ml::vtk::poly::concat(all, scan.get(), false);
+    const auto stood = StandInBite({{11, (*FindGenericTooth(11))->pontic.get()}}, room, nullptr);
+    ASSERT_TRUE(stood) << stood.error().text;
+    EXPECT_GT(dot(ml::normalized(stood->front().pose.z), leaning), std::cos(0.1));
 }
 
 TEST(StandTeeth, FindsTheArchFromAFewMarks) {
