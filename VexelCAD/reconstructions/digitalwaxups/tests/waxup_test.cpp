@@ -83,6 +83,37 @@ TEST(DigitalWaxup, GivesItsHostOneBodyWithGumThatEndsAtTheNecks) {
                     ++(gum->closest(p, 0.35f * 0.35f) ? met : missed);
         EXPECT_GE(met, 10 * missed) << missed;
 
+        // Placing the teeth once more keeps what the hand has shaped since, and the gum goes with them.
+        const std::set<Role> shaped{DigitalWaxup::Merged, DigitalWaxup::DentureBase};
+        const auto change = [&](const std::set<Role>& roles, const vec3f& way) {
+            const Act<SetupDesign> move = [=](SetupDesign& design, Job& job) -> Status {
+                if (Status copied = DigitalWaxup::CopyParts(roles)(design, job); !copied) return copied;
+                for (auto& [part, mesh] : design.meshes)
+                    if (roles.count(part.first))
+                        for (vec3f& p : mesh->Points()) p += way;
+                return {};
+            };
+            return static_cast<bool>(workflow.Change("Hand", {move}));
+        };
+        const auto look = [&] {
+            const SetupDesign now = workflow.TakeJaw(side);
+            return std::pair(now.Mesh(DigitalWaxup::Merged)->GetHash(0),
+                             now.Mesh(DigitalWaxup::DentureBase)->GetHash(0));
+        };
+        constexpr int PlaceAnew = 11;
+        ASSERT_TRUE(change(shaped, {0, 0, 0.01f}));
+        const auto shapes = look();
+        std::string asked;
+        xReconstruction::Ask = [&](const QString& question) { return asked += question.toStdString(), true; };
+        ASSERT_TRUE(next(PlaceAnew) && next(0));
+        EXPECT_EQ(look(), shapes);
+        EXPECT_EQ(asked, "");
+        ASSERT_TRUE(next(PlaceAnew) && change({SetupWorkflow::Body}, vec3f(up * 0.3)) && next(0));
+        EXPECT_NE(look().first, shapes.first);
+        EXPECT_NE(look().second, shapes.second);
+        EXPECT_NE(asked, "") << "what was shaped is lost without a word";
+        xReconstruction::Ask = {};
+
         ASSERT_TRUE(next(0));
         host.guest = guest.get();
         const xPolyDataPtr waxup = DigitalWaxup::TakeWaxup(host);
