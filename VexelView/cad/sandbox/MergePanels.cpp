@@ -99,8 +99,9 @@ public:
     }
 
 protected:
-    QToolButton* Button(const char* name, const QString& text, const std::function<void()>& press) {
-        QToolButton* const button = page::Button(m_column, name, text);
+    QToolButton* Button(const char* name, const QString& text, const std::function<void()>& press,
+                        QBoxLayout* row = nullptr) {
+        QToolButton* const button = page::Button(row ? row : m_column, name, text);
         connect(button, &QToolButton::clicked, this, [this, press] { dispatch(press); });
         return button;
     }
@@ -192,17 +193,24 @@ private:
 class MergeTeethPanel : public WithButtons {
 public:
     explicit MergeTeethPanel(QWidget* parent) : WithButtons(parent) {
+        m_nothing = page::Text(m_column, "lblNothing",
+                               tr("There are no single teeth here. Import them from the reconstruction that separated "
+                                  "them."));
+        m_nothing->setWordWrap(true);
         m_column->addWidget(m_chart = new TSelectTeethWidget(false, this));
         m_chart->SelectionChanged = [this] { ShowChosen(); };
         m_chart->ToothMenu = [this](int tooth) { AskForKind(tooth); };
-        const auto select = [this](const char* name, const QString& text, const std::function<bool(int)>& chosen) {
-            return Button(name, text, [this, chosen] {
+        QHBoxLayout* row = nullptr;
+        const auto select = [&](const char* name, const QString& text, const std::function<bool(int)>& chosen) {
+            if (!row || row->count() == 2) m_column->addLayout(row = new QHBoxLayout);
+            const auto press = [this, chosen] {
                 std::vector<int> teeth;
                 for (const auto& [tooth, ids] : m_teeth)
                     if (chosen(tooth)) teeth.push_back(tooth);
                 m_chart->SetSelection(teeth);
                 ShowChosen();
-            });
+            };
+            return Button(name, text, press, row);
         };
         m_upper = select("btnSelectMaxilla", tr("Select Maxilla"), teeth::IsUpper);
         m_lower = select("btnSelectMandible", tr("Select Mandible"), [](int tooth) { return !teeth::IsUpper(tooth); });
@@ -216,10 +224,6 @@ public:
             if (!chosen.empty()) Unite(chosen, MergedTeeth, tr("Merge Teeth"), true);
             Fill();
         });
-        m_nothing = page::Text(m_column, "lblNothing",
-                               tr("There are no single teeth here. Import them from the reconstruction that separated "
-                                  "them."));
-        m_nothing->setWordWrap(true);
         m_column->addStretch();
         Fill();
     }
