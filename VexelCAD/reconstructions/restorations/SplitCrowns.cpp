@@ -10,8 +10,7 @@ void AddSplitCrowns(RowTable& table) {
     table.Way(Steps::ScrewAccesses, Steps::SplitCrowns, QT_TR_NOOP("Splitted Abutment"), {WaxupBridge::TakeHand},
               [=](const Design& design) { return allCarry(design) && !EmergenceMargins::TeethOf(design).empty(); });
     table[Steps::ScrewAccesses].ways.back().choice = Later;
-    table.Add(Steps::SplitCrowns, {EmergenceMargins::Above},
-              {{CrownWorkflow::Merged, 1}, {EmergenceMargins::Above, 0}});
+    table.Add(Steps::SplitCrowns, {EmergenceMargins::Above}, {{CrownWorkflow::Merged, 1}});
     table.Way(Steps::SplitCrowns, Steps::Abutments, QT_TR_NOOP("Custom/Robotic Abutments"),
               {EmergenceMargins::Need, WaxupAbutments::Shape({})});
     table.Way(Steps::SplitCrowns, Steps::Abutments, QT_TR_NOOP("Telescopic Pillars"),
