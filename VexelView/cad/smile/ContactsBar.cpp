@@ -32,7 +32,10 @@ ContactsBar::ContactsBar(xReconstruction& workflow, const Role& teeth, QWidget* 
     row->setContentsMargins(0, 0, 0, 0);
     btnContacts = page::Button(row, "btnContacts", tr("Contacts"), true);
     btnContacts->setChecked(true);
-    connect(btnContacts, &QToolButton::toggled, this, [this] { Follow(); });
+    btnAdjacentContacts = page::Button(row, "btnAdjacentContacts", tr("Adjacent Contacts"), true);
+    btnAdjacentContacts->setVisible(!m_bite);  // what is bitten on has no neighbours
+    for (const QToolButton* const button : {btnContacts, btnAdjacentContacts})
+        connect(button, &QToolButton::toggled, this, [this] { Follow(); });
     m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
     dispatch([this] { Follow(); });
 }
@@ -46,7 +49,7 @@ void ContactsBar::Follow() {
     if (!SurfaceColors::Get()) return;
     std::vector<xMeshLabel*> shown;
     teeth::ToothPose moved;
-    std::vector<const xMeshLabel*> others;
+    std::vector<const xMeshLabel*> others, adjacent;
     for (const auto& design : m_workflow.Take()) {
         const std::size_t before = shown.size();
         std::vector<const xMeshLabel*> hidden;
@@ -59,11 +62,20 @@ void ContactsBar::Follow() {
         else if (const xMeshLabel* const bite = m_workflow.Find({SetupWorkflow::OtherJaw, 0}, design->jaw))
             others.push_back(bite);
         if (m_bite && shown.size() > before) moved = m_bite(m_workflow, design->jaw);
+        const xMeshLabel* const own = m_workflow.Find({Roles::Model, 0}, design->jaw);
+        if (own && shown.size() > before) adjacent.push_back(own);
     }
-    setVisible(!others.empty());
-    if (btnContacts->isChecked() && !shown.empty() && !others.empty())
-        SurfaceColors::Get()->ShowLoose(Shapes(shown, {}), SurfaceColors::By::Contacts,
-                                        m_moved = Shapes(others, moved));
+    btnContacts->setVisible(!others.empty());
+    setVisible(!others.empty() || !m_bite);
+    if (!btnContacts->isChecked()) others.clear();
+    m_moved = Shapes(others, moved);
+    if (btnAdjacentContacts->isChecked()) {
+        adjacent.insert(adjacent.end(), shown.begin(), shown.end());
+        const SurfaceColors::Shapes beside = Shapes(adjacent, {});
+        m_moved.insert(m_moved.end(), beside.begin(), beside.end());
+    }
+    if (!shown.empty() && !m_moved.empty())
+        SurfaceColors::Get()->ShowLoose(Shapes(shown, {}), SurfaceColors::By::Contacts, m_moved);
     else
         SurfaceColors::Get()->Hide();
 }

@@ -9,7 +9,8 @@
 
 class QToolButton;
 
-/// A button that colours new teeth where they touch the other jaw. The colours follow every change, and go with this.
+/// Colours new teeth where they touch the other jaw and, when the user wants, their neighbours and their own jaw. The
+/// colours follow every change, and go with this.
 class ContactsBar : public QWidget, private qv::enable_dispatch_t {
     Q_OBJECT
 public:
@@ -27,5 +28,5 @@ private:
     const Role m_teeth;
     const Bite m_bite;
     SurfaceColors::Shapes m_moved;  ///< what they touch; the colours don't own it
-    QToolButton* btnContacts;
+    QToolButton *btnContacts, *btnAdjacentContacts;
 };

@@ -57,6 +57,7 @@ public:
         : TTeethSetupPanel(workflow, form, parent) {
         auto* const contacts = new ContactsBar(workflow, SetupWorkflow::Body, this);
         m_items->insertWidget(0, contacts);
+        AddCuts(form);
         if (const QString remarks = workflow.Take().front().remarks; !remarks.isEmpty()) {
             auto* const told = new QVBoxLayout;
             m_items->insertLayout(0, told);
@@ -69,6 +70,17 @@ public:
     }
 
 private:
+    /// Dentures are cut here: they have no later step for it.
+    void AddCuts(TMainForm& form) {
+        constexpr int Denture = 14;
+        if (m_workflow.GetType() != Denture || m_workflow.Take().size() > 1) return;
+        const auto cut = [](float offset, float roundness, std::shared_ptr<int> count) {
+            return SetupWorkflow::CutAtSurface(
+                SetupWorkflow::Body, [](const SetupDesign& design) { return design.Shared(SetupWorkflow::OtherJaw); },
+                offset, roundness, std::move(count));
+        };
+        m_items->insertWidget(1, new OcclusalCut(m_workflow, form, cut, this));
+    }
     bool MayGoOn() override {
         for (const SetupDesign& design : m_workflow.Take())
             if (!design.teeth.empty()) return true;
