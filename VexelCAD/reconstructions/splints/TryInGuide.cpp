@@ -106,19 +106,48 @@ xPolyDataPtr MakeDisc(const Plane& plane) {
     return disc;
 }
 
-Status MakeWall(TryInDesign& design, Job&) {
-    if (Status placed = CheckLandmarks(design); !placed) return placed;
+/// From the second molar to the other one.
+std::vector<vec3d> RidgeOf(const TryInDesign& design) {
     std::vector<teeth::ToothPlace> known;
     for (const ToothMarker& marker : design.markers) known.push_back({marker.tooth, vec3d(marker.place)});
     std::vector<vec3d> ridge = teeth::FitArch(known, design.up);
-    ridge.pop_back();  // from the second molar to the other one
+    ridge.pop_back();
     ridge.erase(ridge.begin());
+    return ridge;
+}
+
+/// Stands for the molars at the end of a wall, from `end` on towards `ahead`: a block that ends a little below the
+/// wall's top, so that there is room for a bite.
+xPolyDataPtr MakeMolars(const vec3d& end, const vec3d& ahead, const vec3d& up, const Plane& top) {
+    constexpr float Length = 10, Width = 9, Height = 6, Below = 2;
+    const vec3d out = dot(top.up, up) < 0 ? -top.up : top.up, way = ahead - end,
+                along = normalized(way - out * dot(way, out)), across = cross(along, out);
+    const vec3d from = end + up * (dot(top.place - end, top.up) / dot(up, top.up));
+    const vec3d middle = from + along * (Length / 2.) - out * (Below + Height / 2.);
+    xPolyDataPtr block =
+        GeometricPrimitive{TGeometricPrimitiveType::Box, {{"Size_X", Width}, {"Size_Y", Length}, {"Size_Z", Height}}}
+            .MakeMesh();
+    for (ml::vec3f& p : block->Points()) p = ml::vec3f(middle + across * p.x + along * p.y + out * p.z);
+    block->PointsModified();
+    block->ClearNormals();
+    return block;
+}
+
+Status MakeWall(TryInDesign& design, Job& job) {
+    if (Status placed = CheckLandmarks(design); !placed) return placed;
+    const std::vector<vec3d> ridge = RidgeOf(design);
     const Plane plane = FindPlane(design);
-    return dentures::MakeReferenceWall(design.Mesh(Plate), ridge, design.up, plane.place, plane.up, design.bottomOffset)
-        .map([&](xPolyDataPtr&& wall) {
-            design.Set(Wall, 0, std::move(wall));
-            if (design.jaw == xDocument::Maxilla) design.Set(WallPlane, 0, MakeDisc(plane));
-        });
+    const auto wall =
+        dentures::MakeReferenceWall(design.Mesh(Plate), ridge, design.up, plane.place, plane.up, design.bottomOffset);
+    if (!wall) return tl::unexpected(wall.error());
+    const vec3d up = normalized(design.up);
+    const xPolyDataPtr left = MakeMolars(ridge[0], ridge[2], up, plane),
+                       right = MakeMolars(ridge.back(), ridge[ridge.size() - 3], up, plane);
+    auto whole = UniteAll({wall->get(), left.get(), right.get()}, job);
+    if (!whole) return tl::unexpected(whole.error());
+    design.Set(Wall, 0, std::move(*whole));
+    if (design.jaw == xDocument::Maxilla) design.Set(WallPlane, 0, MakeDisc(plane));
+    return {};
 }
 
 /// Base and wall become one, and new front teeth stand in the upper one, a little beyond the plane.
@@ -168,12 +197,28 @@ Result<WorkflowTable::Designs> Start(const WorkflowCase& material) {
         for (const SetupDesign& setup : setups) {
             const auto own = std::make_shared<TryInDesign>();
             static_cast<SetupDesign&>(*own) = setup;
-            own->step = TryInGuide::Blockout;
+            own->blockout = {.CustomOffset = 0, .Retention = 0, .ApplyTool = false, .FillIters = 0};
+            own->step = BeginsWithPlacement() ? ObjectPlacement : TryInGuide::Blockout;
             own->waiting = LandmarksOf(own->jaw);
             designs.push_back(own);
         }
         return designs;
     });
+}
+
+/// Each jaw knows the other one where it was laid.
+Status TakePlacement(TryInDesign& design, Job&) {
+    if (design.opposite)
+        if (const MeshPtr other = design.opposite->Shared(Roles::Model)) design.meshes[{OtherJaw, 0}] = other;
+    design.up = SetupWorkflow::FindUp(design);
+    return {};
+}
+
+Status TakeModel(TryInDesign& design, Job&) {
+    const MeshPtr model =
+        dynamic_cast<const Reconstruction<ModelBuilderDesign>&>(*design.guest).TakeJaw(design.jaw).Shared(Roles::Model);
+    if (model) design.meshes[{GuideModel, 0}] = model;
+    return {};
 }
 
 /// The jaws that the guides lie on.
@@ -193,6 +238,8 @@ std::unique_ptr<xReconstruction> Make(const WorkflowTable& table) {
 const Workflow<TryInDesign> TryInGuide::Table =
     Workflow<TryInDesign>(58, "TryInRxGuideReconstruction", QT_TR_NOOP("Try-in/Rx GUIDE"))
         .use({OtherJaw})
+        .step(ObjectPlacement, QT_TR_NOOP("Object Placement"), "TryInPlacement").shows({{Roles::Model, 1}})
+            .next(0, TryInGuide::Blockout, QT_TR_NOOP("Next Step"), {TakePlacement})
         .step(TryInGuide::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
             .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 0.6}})
             .next(0, GuideBase, QT_TR_NOOP("Next Step"), {::Blockout::Need<TryInDesign>, DentureWorkflow::ProposeContour})
@@ -206,18 +253,34 @@ const Workflow<TryInDesign> TryInGuide::Table =
             .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {StandOnWall})
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
-            .shows({{Gum, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .shows({{Roles::Model, 1}, {Gum, 0.5}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, GingivalAttachment, QT_TR_NOOP("Next Step"))
         .step(GingivalAttachment, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {DentureWorkflow::AttachGingiva})
         .step(Modelation, QT_TR_NOOP("Modelation"), "TryInModelation").makes({Base, Landmark, Strip})
             .shows({{Base, 1}, {Body, 1}, {Landmark, 1}, {Strip, 1}})
             .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture, JoinLandmarks, SubtractStrips})
-            .next(1, ModelSetup, QT_TR_NOOP("Model Setup"))
-        .step(ModelSetup, QT_TR_NOOP("Model Setup"), "").shows({{Base, 1}}).guest(SetUpModel)
+            .next(1, ModelSetup, QT_TR_NOOP("Model Setup"), {DentureWorkflow::FinalizeDenture, JoinLandmarks, SubtractStrips})
+        .step(ModelSetup, QT_TR_NOOP("Model Setup"), "").makes({DentureWorkflow::Finished})
+            .shows({{DentureWorkflow::Finished, 1}}).guest(SetUpModel)
+            .next(0, ExportGuides, QT_TR_NOOP("Export Guides"), {TakeModel})
+        .step(ExportGuides, QT_TR_NOOP("Export Guides"), "DentureFinalized").makes({GuideModel})
+            .shows({{DentureWorkflow::Finished, 1}, {GuideModel, 0}})
         .step(Finalized, QT_TR_NOOP("Export Guides"), "DentureFinalized").makes({DentureWorkflow::Finished})
             .shows({{DentureWorkflow::Finished, 1}});
 // clang-format on
+
+bool& TryInGuide::BeginsWithPlacement() {
+    static bool begins = false;
+    return begins;
+}
+
+std::optional<float> TryInGuide::WallHeight(const TryInDesign& design) {
+    if (!design.Mesh(Wall) || !design.Mesh(OtherJaw)) return {};
+    const std::vector<vec3d> ridge = RidgeOf(design);
+    const Plane plane = FindPlane(design);
+    return static_cast<float>(std::abs(dot(plane.place - ridge[ridge.size() / 2], plane.up)));
+}
 
 Act<TryInDesign> TryInGuide::ShapeWalls(float bottomOffset, float planeShift) {
     return [=](TryInDesign& design, Job& job) -> Status {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/splints/Strips.h"
 
@@ -46,12 +48,19 @@ enum Step : int {
     GingivalAttachment = 7,
     Modelation = 8,
     Finalized = 9,
-    ModelSetup = 10
+    ModelSetup = 10,
+    ObjectPlacement = 11,
+    ExportGuides = 12
 };
+
+/// Whether new ones begin with their scans being laid straight: where nothing else tells how they lie.
+bool& BeginsWithPlacement();
 
 inline constexpr Role Wall{"WallIds", TCADObjectType{243}, "Denture Wall"};
 /// In which the walls of both jaws end; the upper one has it.
 inline constexpr Role WallPlane{"WallPlaneIds", TCADObjectType{199}, "Reference Plane"};
+/// For the guides to be printed with.
+inline constexpr Role GuideModel{"GuideModelId", TCADObjectType::Model, "TIRx GUIDE Model"};
 /// Numbered from 1 through both jaws.
 inline constexpr Role Landmark{"AttachmentIds", TCADObjectType{153}, "Landmark"};
 
@@ -60,6 +69,8 @@ inline constexpr Role Strip{"StripIds", TCADObjectType::Generic, "Strip"};
 
 extern const Workflow<TryInDesign> Table;
 
+/// From the top of the jaw's wall to its ridge, in mm. Nothing before the landmarks are placed.
+std::optional<float> WallHeight(const TryInDesign& design);
 /// The same for both jaws, so that their walls still meet.
 Act<TryInDesign> ShapeWalls(float bottomOffset, float planeShift);
 /// So that they end where the user has moved their plane to, which is given as a mesh.

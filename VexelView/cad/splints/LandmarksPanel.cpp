@@ -38,7 +38,9 @@ public:
     static constexpr TTool Kind{192};
 
     explicit xTryInRxGuideLandmarksWidget(xMeshLabel*)
-        : PlacingTool(TCADObjectType{153}, QObject::tr("Click the places on the guides, one after the other.")) {}
+        : PlacingTool(TCADObjectType{153},
+                      QObject::tr("Click the places on the guides, one after the other. Those that "
+                                  "stand can be dragged.")) {}
 
     QString GetLabel() const override { return QObject::tr("Landmarks"); }
     TWidgetParams GetParams() override { return {}; }
@@ -74,9 +76,11 @@ public:
               "TryInRxGuideLandmarksPreSetdatabase") {
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
-        auto* const section = Named(new TCollapsibleWidget, "grpLandmarks");
+        auto* const section = m_section = Named(new TCollapsibleWidget, "grpLandmarks");
         section->setHeaderText(QObject::tr("Manage Radiopaque Landmarks"));
         column->addWidget(section);
+        QObject::connect(section, &TCollapsibleWidget::manuallyToggled, this,
+                         [this](bool shows) { dispatch([this, shows] { shows ? OfferHandles() : EndPlacing(); }); });
         auto* const content = new QWidget;
         auto* const items = new QVBoxLayout(content);
         items->setContentsMargins(0, 0, 0, 0);
@@ -109,7 +113,13 @@ public:
             value->ReleasedCallback = shape;
         }
         m_params.Subtract.ChangedCallback = [shape](bool, bool) { shape(); };
-        m_params.AddLandmark.InvokeCallback = [this] { dispatch([this] { FindTool() ? EndPlacing() : Place(); }); };
+        m_params.AddLandmark.InvokeCallback = [this] {
+            dispatch([this] {
+                const bool ends = FindTool() && FindTool()->IsPlacing();
+                EndPlacing();
+                ends ? OfferHandles() : Place();
+            });
+        };
         m_params.RemoveLastLandmark.InvokeCallback = [this] { dispatch([this] { Remove(Last()); }); };
         m_params.RemoveAllLandmarks.InvokeCallback = [this] { dispatch([this] { Remove(1); }); };
         Follow();
@@ -144,10 +154,25 @@ private:
         Succeeded(m_workflow.Change(what, {Workflow<TryInDesign>::Any(act)}), what);
         Follow();
     }
-    void Shape() { Change(QObject::tr("Radiopaque Landmarks"), ShapeLandmarks(Get())); }
+    void Shape() {
+        const bool holds = FindTool();
+        EndPlacing();
+        Change(QObject::tr("Radiopaque Landmarks"), ShapeLandmarks(Get()));
+        if (holds) OfferHandles();
+    }
     void Remove(int from) {
         EndPlacing();
         Change(QObject::tr("Remove Landmark"), RemoveLandmarks(from));
+        OfferHandles();
+    }
+    /// Those that stand can be moved.
+    void OfferHandles() {
+        std::vector<PlacingTool::Parts> standing;
+        for (int number = 1; number <= Last(); ++number)
+            if (xMeshLabel* const ball = m_workflow.Find({Landmark, number})) standing.push_back({ball});
+        if (standing.empty() || !m_section->contentShowing()) return;
+        if (auto* const tool = StartStepTool<xTryInRxGuideLandmarksWidget>(standing.front().front()))
+            tool->SetStanding(standing);
     }
 
     void Place() {
@@ -182,6 +207,7 @@ private:
     PreSetLibrary<Own> m_preSets;
     QWidget* m_controls[2];
     QToolButton* m_strips;
+    TCollapsibleWidget* m_section;
     QWidget* m_laying = nullptr;
 };
 

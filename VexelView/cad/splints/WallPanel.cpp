@@ -11,11 +11,13 @@
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
 #include "VexelView/cad/splints/LandmarksPanel.h"
+#include "VexelView/cad/splints/ScansPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace TryInGuide;
@@ -55,6 +57,7 @@ WallPanel::WallPanel(Reconstruction<SetupDesign>& workflow, QWidget* parent)
     auto* const tool = new TActiveToolWidget(this);
     tool->SetEnabledFor({xReferenceWallWidget::Kind});
     column->addWidget(tool);
+    m_heights = page::Text(column, "lblHeights", {});
     column->addStretch();
     const auto design = std::static_pointer_cast<const TryInDesign>(workflow.xReconstruction::Take().front());
     m_params.SetPlaneEmit(design->planeShift, false);
@@ -84,7 +87,16 @@ void WallPanel::Shape() {
     OfferHandles();
 }
 
+void WallPanel::ShowHeights() {
+    QStringList heights;
+    for (const auto& design : m_workflow.xReconstruction::Take())
+        if (const auto height = WallHeight(static_cast<const TryInDesign&>(*design)))
+            heights << xDocument::GetBoneType(design->jaw) + ": " + QString::number(*height, 'f', 2) + " mm";
+    m_heights->setText(heights.join('\n'));
+}
+
 void WallPanel::OfferHandles() {
+    ShowHeights();
     xMeshLabel* const plane = m_workflow.Find({WallPlane, 0}, xDocument::Maxilla);
     if (plane) plane->InitializeOrigin();  // it turns about its middle
     if (auto* const tool = StartStepTool<xReferenceWallWidget>(plane))
@@ -108,12 +120,13 @@ void WallPanel::TakePlane() {
     OfferHandles();
 }
 
-static void ExportGuides(xReconstruction& workflow, TMainForm& form) {
+static void WriteGuides(xReconstruction& workflow, TMainForm& form) {
     std::vector<ExportPart> parts;
     for (const auto& design : workflow.Take())
-        if (const MeshPtr guide = design->Shared(Finished))
-            parts.push_back(
-                ExportPart::Stl(design->jaw == xDocument::Maxilla ? "TIRx GUIDE Upper" : "TIRx GUIDE Lower", guide));
+        for (const auto& [role, name] : {std::pair(Finished, "TIRx GUIDE "), {GuideModel, "TIRx GUIDE Model "}})
+            if (const MeshPtr body = design->Shared(role))
+                parts.push_back(
+                    ExportPart::Stl(name + QString(design->jaw == xDocument::Maxilla ? "Upper" : "Lower"), body));
     ExportParts(workflow, parts, form);
 }
 
@@ -122,10 +135,11 @@ void RegisterTryInPanels() {
         return new WallPanel(dynamic_cast<Reconstruction<SetupDesign>&>(workflow), parent);
     });
     RegisterMeshTool<xReferenceWallWidget>();
+    RegisterScansPanel();
     RegisterLandmarksPanel();
-    WorkflowPanels::RegisterExport(Table.element, Finished, ExportGuides);
+    WorkflowPanels::RegisterExport(Table.element, Finished, WriteGuides);
     WorkflowPanels::RegisterEnd(Table.element, [](xReconstruction& workflow, TMainForm& form) {
-        ToPlan(workflow, form, {{Finished, "TIRx GUIDE"}},
+        ToPlan(workflow, form, {{Finished, "TIRx GUIDE"}, {GuideModel, GuideModel.name}},
                QObject::tr("The guides are in the plan. Their files are written on the export page."), true);
     });
 }

@@ -24,10 +24,12 @@ private:
     void Shape();
     void OfferHandles();
     void TakePlane();
+    void ShowHeights();
 
     Reconstruction<SetupDesign>& m_workflow;
     xReferenceWallParams m_params;
     QWidget* m_controls;
+    QLabel* m_heights;
 };
 
 /// The panels of try-in guides, and what becomes of one.
