@@ -135,9 +135,14 @@ Result<Finished> Finish(xPolyData* base, xPolyData* jaw, std::span<const Tooth> 
             chain.Unite(NameOf(tooth), body);
             continue;
         }
-        const auto pocket = BlockOutUndercuts(
-            body, -normalized(tooth.up),
-            {.Tool = tool, .Offset = shape.TeethOffset, .Retention = 0, .SmoothDiameter = 0, .Spacing = Spacing}, job);
+        const auto pocket = BlockOutUndercuts(body, -normalized(tooth.up),
+                                              {.Tool = tool,
+                                               .ToolSmoothness = static_cast<int>(shape.PocketSmoothness),
+                                               .Offset = shape.TeethOffset,
+                                               .Retention = 0,
+                                               .SmoothDiameter = 0,
+                                               .Spacing = Spacing},
+                                              job);
         if (!pocket) return Fail(pocket.error().kind, NameOf(tooth) + ": " + pocket.error().text);
         chain.Subtract(NameOf(tooth), pocket->get());
     }

@@ -11,6 +11,7 @@ struct TDentureParams {
     float TeethOffset = 0.2f;           ///< the gap between a tooth and its pocket, for the glue
     float ToothHeelsOffset = 0;         ///< of the base around teeth that are cut off below, besides the gap
     float MinDentureThickness = 1;      ///< of what stays between a tooth and the jaw
+    float PocketSmoothness = 10;        ///< iterations on what a milling tool changes in the pockets
     bool ToothReductionCoping = false;  ///< the teeth are made apart and glued into pockets, else all is one body
 
     bool operator==(const TDentureParams&) const = default;

@@ -63,6 +63,26 @@ void AddSection(QByteArray& text, const QByteArray& name, std::span<const ml::ve
 
 }  // namespace
 
+DentureDesign DentureFiles::Laid(DentureDesign design) {
+    xPolyData* const middle = design.Mesh(Bottom) ? design.Mesh(Bottom) : design.Mesh(Finished);
+    teeth::ToothPose way;
+    if (design.isImported)
+        way = design.placed.Inverse();
+    else if (middle && design.jaw == xDocument::Maxilla)
+        way = teeth::Rotation({1, 0, 0}, 180, ml::vec3d(middle->GetCenter()));
+    if (way == teeth::ToothPose()) return design;
+    const studyframe::Matrix matrix = way.Matrix();
+    for (auto& [part, mesh] : design.meshes) mesh = studyframe::Moved(mesh, matrix);
+    const auto move = [&](ml::vec3f& p) { p = ml::vec3f(way(ml::vec3d(p))); };
+    std::ranges::for_each(design.border, move);
+    std::ranges::for_each(design.topMargin, move);
+    for (ToothMarker& point : design.capMargins) move(point.place);
+    for (ToothMarker& own : design.directions) own.place = ml::vec3f(way.Turn(ml::vec3d(own.place)));
+    design.up = way.Turn(design.up);
+    design.blockout.UndercutDir = way.Turn(design.blockout.UndercutDir);
+    return design;
+}
+
 QString DentureFiles::JawName(const DentureDesign& design) {
     return design.jaw == xDocument::Maxilla ? "Maxilla" : "Mandible";
 }

@@ -12,6 +12,9 @@ struct DentureFile {
 
 namespace DentureFiles {
 
+/// As it lies in files: upper dentures are turned over, so that both jaws are milled from above, and imported ones lie
+/// where they lay in the other program.
+DentureDesign Laid(DentureDesign design);
 /// Teeth that can be bought ready-made get none; `bought` counts them.
 std::vector<DentureFile> Find(const DentureDesign& design, int& bought);
 

@@ -15,10 +15,7 @@ OpenGuest& DentureGuide::OpenConnectors() {
     return open;
 }
 
-namespace {
-
-/// In one piece, and then with pockets for its teeth.
-Status MakeBodies(DentureDesign& design, Job& job) {
+Status DentureGuide::MakeBodies(DentureDesign& design, Job& job) {
     if (!design.Mesh(Base))
         return Fail(Failure::Kind::BadInput, QObject::tr("Denture bases have to be defined first.").toStdString());
     const bool apart = std::exchange(design.ToothReductionCoping, false);
@@ -32,6 +29,8 @@ Status MakeBodies(DentureDesign& design, Job& job) {
     design.guidePlace = !design.opposite ? 0 : design.jaw < design.opposite->jaw ? 1 : 2;
     return made;
 }
+
+namespace {
 
 MeshPtr TakeMade(const DentureDesign& design, const Role& role, int number) {
     for (const auto& own : design.guest->Take())

@@ -23,6 +23,8 @@ OpenGuest& OpenConnectors();
 inline constexpr Role MadeSplint{"DentureBaseId", Splint.type, Splint.name};
 inline constexpr Role Joined{"MergedConnectorLabelId", TCADObjectType::Generic, "Merged Connectors"};
 
+/// The denture in one piece, and with pockets for its teeth: what a guide begins with.
+Status MakeBodies(DentureDesign& design, Job& job);
 /// Adds the way and its steps.
 Workflow<DentureDesign> AddTo(Workflow<DentureDesign> table);
 

@@ -1,7 +1,10 @@
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 
+#include <functional>
+
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
+#include "VexelCAD/library/crowns/xCrownRootDeformation.h"
 #include "VexelCAD/library/curves/meshes/ExtractCurves.h"
 #include "VexelCAD/library/dentures/BeyondScan.h"
 #include "VexelCAD/library/dentures/ClosePockets.h"
@@ -17,6 +20,8 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/dentures/DentureFiles.h"
 #include "VexelCAD/reconstructions/dentures/DentureGuide.h"
+#include "VexelCAD/reconstructions/dentures/ImportedDenture.h"
+#include "VexelCAD/reconstructions/dentures/TeethConnectors.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 
@@ -166,21 +171,79 @@ namespace {
 /// Teeth as they stood when their gum was made, while the user changes them.
 constexpr Role Before{"ReplaceCrownIds", TCADObjectType::Crown, "Tooth"};
 
+bool AreTeethChanged(const DentureDesign& design) {
+    return std::ranges::any_of(design.meshes, [](const auto& one) { return one.first.first == Before; });
+}
+
 Status RememberTeeth(DentureDesign& design, Job&) {
     for (const auto& [part, mesh] : std::map(design.meshes))
         if (part.first == Body) design.meshes[{Before, part.second}] = mesh;
+    design.formerNecks.clear();
+    for (const SetupWorkflow::NeckLine& line : SetupWorkflow::FindNeckLines(design))
+        for (const ml::vec3f& p : line.points) design.formerNecks.push_back({line.tooth, p});
     return {};
+}
+
+/// Only moved, since its gum was made.
+bool IsSameTooth(const DentureDesign& design, int tooth) {
+    xPolyData *const before = design.Mesh(Before, tooth), *const now = design.Mesh(Body, tooth);
+    return before && now && before->Points().size() == now->Points().size() &&
+           before->Triangles().size() == now->Triangles().size();
+}
+
+/// Another tooth in its place.
+bool IsReplaced(const DentureDesign& design, int tooth) {
+    return design.Mesh(Before, tooth) && design.Mesh(Body, tooth) && !IsSameTooth(design, tooth);
+}
+
+bool HasReplacedTeeth(const DentureDesign& design) {
+    return std::ranges::any_of(MockupWorkflow::TeethOf(design), [&](int tooth) { return IsReplaced(design, tooth); });
+}
+
+/// On teeth of another library, too.
+Status KeepNecks(DentureDesign& design, Job& job) {
+    std::map<int, std::vector<ml::vec3f>> lines;
+    for (const ToothMarker& place : design.formerNecks)
+        if (IsReplaced(design, place.tooth)) lines[place.tooth].push_back(place.place);
+    return SetupWorkflow::SetNeckLines(design.jaw, std::move(lines))(design, job);
+}
+
+/// As the tooth has turned.
+ml::vec3d TurnedWith(std::span<const ml::vec3f> before, std::span<const ml::vec3f> now, const ml::vec3d& way) {
+    const std::size_t a = 0;
+    const auto farthest = [&](auto&& away) {
+        std::size_t best = 0;
+        for (std::size_t i = 1; i < before.size(); ++i)
+            if (away(before[i]) > away(before[best])) best = i;
+        return best;
+    };
+    const std::size_t b = farthest([&](const ml::vec3f& p) { return double(distance(p, before[a])); });
+    const ml::vec3d line = normalized(ml::vec3d(before[b] - before[a]));
+    const std::size_t c = farthest([&](const ml::vec3f& p) { return length(cross(ml::vec3d(p - before[a]), line)); });
+    const auto frame = [=](std::span<const ml::vec3f> points) {
+        const ml::vec3d x = normalized(ml::vec3d(points[b] - points[a])),
+                        z = normalized(cross(x, ml::vec3d(points[c] - points[a])));
+        return std::array{x, cross(z, x), z};
+    };
+    const auto from = frame(before), to = frame(now);
+    return to[0] * dot(way, from[0]) + to[1] * dot(way, from[1]) + to[2] * dot(way, from[2]);
+}
+
+/// Moved teeth keep their ways out of the gum; new ones get their own.
+Status TurnDirections(DentureDesign& design, Job& job) {
+    std::erase_if(design.directions, [&](const ToothMarker& own) { return !IsSameTooth(design, own.tooth); });
+    for (ToothMarker& own : design.directions)
+        own.place = ml::vec3f(TurnedWith(design.Mesh(Before, own.tooth)->Points(),
+                                         design.Mesh(Body, own.tooth)->Points(), ml::vec3d(own.place)));
+    return TeethConnectors::FindDirections(design, job);
 }
 
 /// What was sculpted stays. Gum grows only around teeth that are new, or have another shape.
 Status LetGumFollow(DentureDesign& design, std::vector<dentures::Tooth> teeth, xPolyData* ground, Job& job) {
     std::vector<dentures::MovedTooth> moved;
     std::erase_if(teeth, [&](const dentures::Tooth& tooth) {
-        xPolyData* const before = design.Mesh(Before, tooth.number);
-        if (!before || before->Points().size() != tooth.body->Points().size() ||
-            before->Triangles().size() != tooth.body->Triangles().size())
-            return false;
-        moved.push_back({before, tooth.body});
+        if (!IsSameTooth(design, tooth.number)) return false;
+        moved.push_back({design.Mesh(Before, tooth.number), tooth.body});
         return true;
     });
     xPolyDataPtr gum = MakePolyData();
@@ -193,6 +256,7 @@ Status LetGumFollow(DentureDesign& design, std::vector<dentures::Tooth> teeth, x
     }
     design.Set(Base, 0, std::move(gum));
     std::erase_if(design.meshes, [](const auto& one) { return one.first.first == Before; });
+    design.formerNecks.clear();
     return {};
 }
 
@@ -204,9 +268,7 @@ Status DentureWorkflow::AttachGingiva(DentureDesign& design, Job& job) {
     if (teeth.empty()) return design.meshes[{Base, 0}] = design.Shared(Plate), Status();
     const auto ground = GroundOf(design, teeth, job);
     if (!ground) return tl::unexpected(ground.error());
-    const bool isChanged =
-        std::ranges::any_of(design.meshes, [](const auto& one) { return one.first.first == Before; });
-    if (isChanged && design.Mesh(Base)) return LetGumFollow(design, teeth, ground->get(), job);
+    if (AreTeethChanged(design) && design.Mesh(Base)) return LetGumFollow(design, teeth, ground->get(), job);
     return dentures::AddGum(design.Mesh(Plate), ground->get(), teeth, design, job).map([&](xPolyDataPtr&& whole) {
         design.Set(Base, 0, std::move(whole));
     });
@@ -220,20 +282,13 @@ struct TeethSet {
     std::vector<xPolyDataPtr> pieces;
 };
 TeethSet SetOf(const DentureDesign& design) {
-    TeethSet set{TeethOf(design), {}};
-    xPolyData* const bridge = design.Mesh(MockupWorkflow::Merged);
-    if (!bridge) return set;
-    const std::vector<dentures::Tooth> single = std::exchange(set.teeth, {});
-    xMeshLibrary::ExtractMeshes(bridge, set.pieces, false);
-    for (const xPolyDataPtr& piece : set.pieces) {
-        const auto tree = piece->polygon_tree();
-        const auto first = std::ranges::min_element(single, {}, [&](const dentures::Tooth& tooth) {
-            constexpr float Own = 0.5f;
-            const bool within = bool(tree->closest(ml::vec3f(tooth.body->Points().front()), Own * Own));
-            return within ? teeth::OrderOf(tooth.number) : 100;
-        });
-        set.teeth.push_back({first->number, piece.get(), {}, design.up});
+    TeethSet set;
+    for (TeethConnectors::Piece& piece : TeethConnectors::PiecesOf(design)) {
+        const int first = piece.teeth.front();
+        set.teeth.push_back({first, piece.body.get(), {}, TeethLibraryWorkflow::DirectionOf(design, first)});
+        set.pieces.push_back(std::move(piece.body));
     }
+    if (set.teeth.empty()) set.teeth = TeethOf(design);
     return set;
 }
 
@@ -349,7 +404,7 @@ Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, int step) {
             own->blockout = blockout;
             // Gum gives way, a bar doesn't: nothing goes over its undercuts, and there has to be a gap.
             if (own->jaw == xDocument::Maxilla ? material.upperHasBar : material.lowerHasBar)
-                own->blockout = {.Retention = 0};
+                own->blockout = {.Retention = 0, .MinimalThickness = blockout.MinimalThickness};
             own->step = step;
             for (const auto& [tooth, mesh] : MockupWorkflow::FindSetupTeeth(own->jaw, material.setup))
                 own->meshes[{SetUp, tooth}] = mesh;
@@ -377,11 +432,16 @@ Result<WorkflowTable::Designs> StartCopy(const WorkflowCase& material) {
 Result<WorkflowTable::Designs> StartImport(const WorkflowCase& material) {
     WorkflowTable::Designs designs;
     const xTeethDatabase known(xTeethDatabase::Folders());
-    const xTeethLibrary* const library = known.GetUsualLibrary();
     for (const auto& [jaw, base] : {std::pair(xDocument::Mandible, material.prosthesis),
                                     std::pair(xDocument::Maxilla, material.upperProsthesis)}) {
         if (!base) continue;
+        const DentureOrigin& origin = OriginOf(base);
+        const xTeethLibrary* library = known.GetTeethLibrary(origin.library, false);
+        if (!library) library = known.GetUsualLibrary();
         const auto own = std::make_shared<DentureDesign>();
+        own->isImported = true;
+        own->placed = origin.placed;
+        own->importedFiles = origin.files;
         own->step = TeethPlacement;
         own->jaw = jaw;
         own->up = {0, 0, jaw == xDocument::Maxilla ? -1. : 1.};
@@ -393,6 +453,8 @@ Result<WorkflowTable::Designs> StartImport(const WorkflowCase& material) {
             own->meshes[{Body, tooth}] = body;
             if (library) own->sources[tooth] = library->guid;
         }
+        if (Status kept = SetupWorkflow::SetNeckLines(jaw, origin.pockets)(*own, Job::Silent()); !kept)
+            return tl::unexpected(kept.error());
         if (!own->teeth.empty()) designs.push_back(own);
     }
     if (designs.empty()) return Fail(Failure::Kind::NotFound, Tr("There are no dentures to import!"));
@@ -418,13 +480,17 @@ std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<DentureDesig
     return SetupWorkflow::OpenSegmentation({hosts.begin(), hosts.end()});
 }
 
+bool HasSeveralTeeth(const DentureDesign& design) {
+    return MockupWorkflow::TeethOf(design).size() > 1;
+}
+
 }  // namespace
 
 // clang-format off
 const Workflow<DentureDesign> DentureWorkflow::Table = DentureGuide::AddTo(
     Workflow<DentureDesign>(14, "DentureReconstruction", QT_TR_NOOP("Denture"))
         .use({OtherJaw})
-        .step(DentureWorkflow::Blockout, QT_TR_NOOP("Blockout"), "MockupBlockout").makes({Roles::BlockoutSurface})
+        .step(DentureWorkflow::Blockout, QT_TR_NOOP("Blockout"), "DentureBlockout").makes({Roles::BlockoutSurface})
             .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 0.6}})
             .next(0, TeethSetup, QT_TR_NOOP("Next Step"), {::Blockout::Need<DentureDesign>})
         .step(TeethSetup, QT_TR_NOOP("Teeth Landmark"), "MockupLandmarks").shows({{Roles::Model, 1}, {Planned, 1}, {SetUp, 0}})
@@ -437,23 +503,27 @@ const Workflow<DentureDesign> DentureWorkflow::Table = DentureGuide::AddTo(
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Gum, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, DentureBase, QT_TR_NOOP("Fully Anatomical"), {ProposeContour})
-            .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth})
+            .next(1, Connectors, QT_TR_NOOP("Connectors")).when(HasSeveralTeeth)
+        .step(Connectors, QT_TR_NOOP("Connectors"), "").shows({{Gum, 1}}).guest(TeethConnectors::Open)
+            .next(0, Bridge, QT_TR_NOOP("Next Step"), {TeethConnectors::Join})
         .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
             .shows({{Gum, 1}, {MockupWorkflow::Merged, 1}})
             .next(0, DentureBase, QT_TR_NOOP("Next Step"), {ProposeContour})
         .step(DentureBase, QT_TR_NOOP("Denture Base"), "DentureBase").makes({Plate})
             .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}, {Body, 0.5}})
-            .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {NeedBase})
+            .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {NeedBase, TeethConnectors::FindDirections})
         .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections").shows({{Plate, 1}, {Body, 1}})
             .next(0, GingivalAttachments, QT_TR_NOOP("Next Step"))
+            .next(12, GingivalAttachments, QT_TR_NOOP("Existing Gingival Attachments"), {KeepNecks}).when(HasReplacedTeeth)
         .step(GingivalAttachments, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
-            .next(0, Gingiva, QT_TR_NOOP("Next Step"), {AttachGingiva})
+            .next(0, Gingiva, QT_TR_NOOP("Next Step"), {AttachGingiva}).when(std::not_fn(AreTeethChanged))
+            .next(1, Gingiva, QT_TR_NOOP("Apply Changes"), {AttachGingiva}).when(AreTeethChanged)
         .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").makes({Base}).shows({{Base, 1}, {Body, 1}})
             .next(0, Finalize, QT_TR_NOOP("Next Step"))
             .next(1, TeethReplace, QT_TR_NOOP("Modify Teeth Placement"), {RememberTeeth, MockupWorkflow::CopyParts({Body})})
                 .when([](const DentureDesign& design) { return !design.Mesh(MockupWorkflow::Merged); })
         .step(TeethReplace, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes({Before}).shows({{Plate, 1}, {Body, 1}})
-            .next(0, InsertDirection, QT_TR_NOOP("Next Step"))
+            .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {TurnDirections})
         .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
             .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
             .next(1, FinalizedZer4Urivoda, QT_TR_NOOP("Zer4Urivoda"), {NeedDenture, PartDenture})
@@ -469,6 +539,8 @@ static Workflow<DentureDesign> WithRest(Workflow<DentureDesign> table, const std
         .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
             .shows({{Base, 1}, {MockupWorkflow::Merged, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), ready)
+        .step(Connectors, QT_TR_NOOP("Connectors"), "").shows({{Base, 1}}).guest(TeethConnectors::Open)
+            .next(0, Bridge, QT_TR_NOOP("Next Step"), {TeethConnectors::Join})
         .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections")
             .makes({Roles::BlockoutSurface}).shows({{Base, 1}, {Body, 1}})
             .next(0, Gingiva, QT_TR_NOOP("Next Step"))
@@ -488,17 +560,20 @@ const Workflow<DentureDesign> DentureWorkflow::CopyTable = WithRest(
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
-            .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"))
-            .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth}));
+            .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {TeethConnectors::FindDirections})
+            .next(1, Connectors, QT_TR_NOOP("Connectors")).when(HasSeveralTeeth),
+    {TeethConnectors::FindDirections});
 
 const Workflow<DentureDesign> DentureWorkflow::ImportTable = WithRest(
     Workflow<DentureDesign>(14, "DentureImportReconstruction", QT_TR_NOOP("Denture From Import"))
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Roles::Model, Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
-            .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {HoldTeeth})
-            .next(1, Bridge, QT_TR_NOOP("Connectors"), {MockupWorkflow::JoinTeeth}),
-    {HoldTeeth});
+            .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {HoldTeeth, TeethConnectors::FindDirections})
+            .next(1, Connectors, QT_TR_NOOP("Connectors")).when(HasSeveralTeeth)
+            .next(GuideFromImport, DentureGuide::BiteSplint, QT_TR_NOOP("Denture Guide"),
+                  {HoldTeeth, TeethConnectors::FindDirections, DentureGuide::MakeBodies}),
+    {HoldTeeth, TeethConnectors::FindDirections});
 // clang-format on
 
 std::vector<DentureDesign> DentureWorkflow::Take(const xReconstruction& workflow) {
@@ -546,6 +621,22 @@ Act<DentureDesign> DentureWorkflow::DeleteBase(int jaw) {
     };
 }
 
+Act<DentureDesign> DentureWorkflow::ReplaceOtherJaw(MeshPtr scan) {
+    return [=](DentureDesign& design, Job&) -> Status {
+        xPolyData* const standing = design.Mesh(OtherJaw);
+        if (!standing) return {};
+        constexpr double Over = 0.3;
+        if (BoundingBoxIntersectionRatio(standing, scan.get()) < Over)
+            if (const Status agreed =
+                    design.Confirm(Tr("The scan lies elsewhere in the patient. Contacts are only right once it is "
+                                      "matched to the bite. Do you want to proceed anyway?"));
+                !agreed)
+                return agreed;
+        design.meshes[{OtherJaw, 0}] = scan;
+        return {};
+    };
+}
+
 std::vector<int> DentureWorkflow::FindIntersections(const std::vector<DentureDesign>& designs) {
     std::vector<int> jaws;
     for (const DentureDesign& design : designs)
@@ -570,6 +661,7 @@ Act<DentureDesign> DentureWorkflow::CutIntersection(int jaw, const std::vector<D
 }
 
 void DentureWorkflow::Register() {
+    TeethConnectors::Register();
     Workflows::Register({&Table, Start, "Denture",
                          QT_TR_NOOP("<b>TEETH LIBRARY</b> workflow that includes:<ul><li>Denture based on teeth "
                                     "library</ul>"),

@@ -1,13 +1,19 @@
 #pragma once
 
 #include "VexelCAD/library/dentures/FinishDenture.h"
+#include "VexelCAD/reconstructions/dentures/ImportedFiles.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 
 /// A denture for one jaw: its teeth are laid out as in every setup.
 struct DentureDesign : SetupDesign, TDentureParams {
     DentureDesign() {
-        blockout = {
-            .Offset = 0, .CustomOffset = 0, .AllowUndercuts = true, .Retention = 0, .Smooth = 0, .FillIters = 0};
+        blockout = {.Offset = 0,
+                    .CustomOffset = 0,
+                    .AllowUndercuts = true,
+                    .Retention = 0,
+                    .Smooth = 0,
+                    .FillIters = 0,
+                    .MinimalThickness = 2};
         Thickness = 2;
     }
 
@@ -20,6 +26,10 @@ struct DentureDesign : SetupDesign, TDentureParams {
     float toolDiameter = 1.04f;
     float flatPercentage = 80;
     int guidePlace = 0;  ///< of a denture guide: 1 and 2 for the first and the second of two jaws
+    bool isImported = false;
+    teeth::ToothPose placed;               ///< of an imported one: from where it lay in the other program
+    ImportedFiles importedFiles;           ///< the first of two jaws has them
+    std::vector<ToothMarker> formerNecks;  ///< while teeth are changed: where the gum ended on them, a point each
 
     static void Fields(auto&& field) {
         SetupDesign::Fields(field);
@@ -33,6 +43,7 @@ struct DentureDesign : SetupDesign, TDentureParams {
         field("ToothHeelsOffset", &DentureDesign::ToothHeelsOffset);
         field("MinDentureThickness", &DentureDesign::MinDentureThickness);
         field("ToothReductionCoping", &DentureDesign::ToothReductionCoping);
+        field("PocketSmoothness", &DentureDesign::PocketSmoothness);
         field("BaseContour", &DentureDesign::contour);
         field("DentureBaseBottomMargin", &DentureDesign::border);
         field("DentureBaseTopMargin", &DentureDesign::topMargin);
@@ -42,6 +53,10 @@ struct DentureDesign : SetupDesign, TDentureParams {
         field("ToolDiameter", &DentureDesign::toolDiameter);
         field("ToolFlatPercentage", &DentureDesign::flatPercentage);
         field("DentureGuidePlace", &DentureDesign::guidePlace);
+        field("Imported", &DentureDesign::isImported);
+        field("JawTransform", &DentureDesign::placed);
+        field("ImportedFilesMap", &DentureDesign::importedFiles);
+        field("ReplaceGingivalAttachments", &DentureDesign::formerNecks);
     }
 };
 
@@ -61,9 +76,13 @@ enum Step : int {
     FinalizedRegular = 8,
     FinalizedZer4Urivoda = 9,
     CopyCrownSegmentation = 10,
+    Connectors = 11,
     Bridge = 12,
     TeethReplace = 24,  ///< the teeth again, while there is gum around them
 };
+
+/// The way on from its first step that an imported denture usually takes.
+inline constexpr int GuideFromImport = 2;
 
 /// What lies on the jaw.
 inline constexpr Role Plate{"DentureBasePlateId", TCADObjectType{20}, "Denture Base"};
@@ -110,6 +129,9 @@ Status FinalizeDenture(DentureDesign& design, Job& job);
 Act<DentureDesign> MakeBase(int jaw, const TDentureParams& shape, std::vector<ml::vec3f> contour,
                             std::vector<ml::vec3f> path);
 Act<DentureDesign> DeleteBase(int jaw);
+
+/// Another scan of the other jaw. Asks when it lies elsewhere.
+Act<DentureDesign> ReplaceOtherJaw(MeshPtr scan);
 
 /// The jaws whose bases reach into the other jaw: into its denture or, without one, into its scan.
 std::vector<int> FindIntersections(const std::vector<DentureDesign>& designs);

@@ -202,16 +202,21 @@ std::vector<ForeignDenture> ForeignDenture::Read(const QString& folder) {
     return whole;
 }
 
+QStringList ForeignDenture::DescriptionsIn(const QString& folder) {
+    QStringList paths;
+    for (const char* const kind : {"*.constructioninfo", "*.pts"})
+        if (paths.isEmpty())
+            for (const QFileInfo& info : FilesOf(folder, {kind})) paths << info.filePath();
+    return paths;
+}
+
 QString ForeignDenture::NameOf(const QString& folder) {
     QString name;
-    for (const QString& kind : {QString("*.constructioninfo"), QString("*.pts")}) {
-        for (const QFileInfo& info : FilesOf(folder, {kind})) {
-            const QString own = info.baseName();
-            int same = 0;
-            while (same < std::min(name.size(), own.size()) && name[same] == own[same]) ++same;
-            name = name.isEmpty() || same == 0 ? own : own.left(same);
-        }
-        if (!name.isEmpty()) break;
+    for (const QString& path : DescriptionsIn(folder)) {
+        const QString own = QFileInfo(path).baseName();
+        int same = 0;
+        while (same < std::min(name.size(), own.size()) && name[same] == own[same]) ++same;
+        name = name.isEmpty() || same == 0 ? own : own.left(same);
     }
     while (name.endsWith('_')) name.chop(1);
     return name;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <map>
 #include <optional>
 #include <vector>
@@ -31,6 +31,8 @@ struct ForeignDenture {
 
     /// Of the folder's construction infos or, without any, of its files with points and surfaces.
     static std::vector<ForeignDenture> Read(const QString& folder);
+    /// The files that tell of teeth: construction infos or, without any, points.
+    static QStringList DescriptionsIn(const QString& folder);
     /// What the files have in common in their names.
     static QString NameOf(const QString& folder);
 };

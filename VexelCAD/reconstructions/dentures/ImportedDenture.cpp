@@ -1,5 +1,7 @@
 #include "VexelCAD/reconstructions/dentures/ImportedDenture.h"
 
+#include <QFile>
+#include <QFileInfo>
 #include <cmath>
 #include <numbers>
 
@@ -24,8 +26,10 @@ struct Jaw {
     bool upper = false;
     xPolyDataPtr base;
     std::map<int, xPolyDataPtr> teeth;
+    std::map<int, std::vector<vec3f>> pockets;
     vec3d up{0, 0, 1};
-    ToothPose turn;  ///< to how the patient lies
+    ToothPose turn;    ///< to how the patient lies
+    ToothPose placed;  ///< all that has moved it
 };
 
 Result<xPolyDataPtr> Load(const QString& path) {
@@ -42,7 +46,9 @@ vec3f PlaceOf(const ForeignDenture::Tooth& tooth) {
     return tooth.pocket.empty() ? vec3f(1e9f, 0, 0) : sum / static_cast<float>(tooth.pocket.size());
 }
 
-void TakeWayOff(Jaw& jaw, const ForeignDenture& denture) {
+void TakeMargins(Jaw& jaw, const ForeignDenture& denture) {
+    for (const ForeignDenture::Tooth& tooth : denture.teeth)
+        if (jaw.teeth.count(tooth.number) && tooth.pocket.size() > 2) jaw.pockets[tooth.number] = tooth.pocket;
     for (const ForeignDenture::Tooth& tooth : denture.teeth)
         if (teeth::IsUpper(tooth.number) == jaw.upper && tooth.off && length(*tooth.off) > 0)
             return void(jaw.up = normalized(vec3d(*tooth.off)));
@@ -82,7 +88,7 @@ Result<std::optional<Jaw>> JoinSurfaces(const ForeignDenture& denture, Job& job)
     auto base = dentures::ClosePockets(shell.get(), {}, 0, job);
     if (!base) return tl::unexpected(base.error());
     jaw.base = std::move(*base);
-    TakeWayOff(jaw, denture);
+    TakeMargins(jaw, denture);
     jaw.turn = teeth::Rotation({0, 0, 1}, 180, {});
     if (jaw.upper) jaw.turn = jaw.turn * teeth::Rotation({0, 1, 0}, 180, {});
     return jaw;
@@ -118,7 +124,7 @@ Result<std::vector<Jaw>> JoinBodies(const ForeignDenture& denture, Job& job) {
             if (teeth::IsUpper(tooth) == jaw.upper) own.push_back((jaw.teeth[tooth] = std::move(body)).get());
         std::erase_if(bodies, [](const auto& one) { return !one.second; });
         if (jaw.upper) jaw.up = -jaw.up;
-        TakeWayOff(jaw, denture);
+        TakeMargins(jaw, denture);
         auto base = dentures::ClosePockets(jaw.base.get(), own, PocketGap, job);
         if (!base) return tl::unexpected(base.error());
         jaw.base = std::move(*base);
@@ -148,6 +154,9 @@ Box BoxOf(const Jaw& jaw) {
 void Move(Jaw& jaw, const ToothPose& by) {
     Move(*jaw.base, by);
     for (auto& [tooth, body] : jaw.teeth) Move(*body, by);
+    for (auto& [tooth, line] : jaw.pockets)
+        for (vec3f& p : line) p = vec3f(by(vec3d(p)));
+    jaw.placed = by * jaw.placed;
     jaw.up = normalized(by.Turn(jaw.up));
 }
 
@@ -183,7 +192,26 @@ void Place(std::vector<Jaw>& jaws) {
                       {(lower[0] + lower[1] - upper[0] - upper[1]) / 2, lower[2] - upper[2], lower[5] - upper[4]}));
 }
 
+ImportedFiles Keep(const QString& folder, const std::vector<ForeignDenture>& dentures) {
+    QStringList paths = ForeignDenture::DescriptionsIn(folder);
+    for (const ForeignDenture& denture : dentures) {
+        for (const auto& [name, path] : denture.surfaces) paths << path;
+        for (const ForeignDenture::File& file : denture.files) paths << file.path;
+    }
+    std::map<QString, QByteArray> files;
+    for (const QString& path : paths)
+        if (QFile file(path); !path.isEmpty() && file.open(QFile::ReadOnly))
+            files.emplace(QFileInfo(path).fileName(), file.readAll());
+    return {std::make_shared<const std::map<QString, QByteArray>>(std::move(files))};
+}
+
 }  // namespace
+
+DentureOrigin& OriginOf(const MeshPtr& base) {
+    static std::map<std::weak_ptr<xPolyData>, DentureOrigin, std::owner_less<>> known;
+    std::erase_if(known, [](const auto& one) { return one.first.expired(); });
+    return known[base];
+}
 
 Result<WorkflowCase> ImportDenture(const QString& folder, Job& job) {
     std::vector<Jaw> jaws;
@@ -191,7 +219,8 @@ Result<WorkflowCase> ImportDenture(const QString& folder, Job& job) {
         std::erase_if(jaws, [&](const Jaw& known) { return known.upper == jaw.upper; });
         jaws.push_back(std::move(jaw));
     };
-    for (const ForeignDenture& denture : ForeignDenture::Read(folder)) {
+    const std::vector<ForeignDenture> dentures = ForeignDenture::Read(folder);
+    for (const ForeignDenture& denture : dentures) {
         if (denture.files.empty()) {
             auto joined = JoinSurfaces(denture, job);
             if (!joined) return tl::unexpected(joined.error());
@@ -208,7 +237,10 @@ Result<WorkflowCase> ImportDenture(const QString& folder, Job& job) {
     WorkflowCase made;
     made.name = ForeignDenture::NameOf(folder);
     for (Jaw& jaw : jaws) {
-        (jaw.upper ? made.upperProsthesis : made.prosthesis) = std::move(jaw.base);
+        MeshPtr& base = jaw.upper ? made.upperProsthesis : made.prosthesis;
+        base = std::move(jaw.base);
+        OriginOf(base) = {
+            &jaw == &jaws.front() ? Keep(folder, dentures) : ImportedFiles(), jaw.placed, std::move(jaw.pockets), {}};
         for (auto& [tooth, body] : jaw.teeth) {
             made.teeth[tooth];
             made.standing[tooth] = std::move(body);

@@ -40,8 +40,13 @@ std::vector<RowTooth> RowOf(const SetupDesign& design) {
     return teeth::RowOf(placed);
 }
 
+teeth::ToothPose StandsAt(const RowTooth& tooth) {
+    return {normalized(tooth.pose.x), normalized(tooth.pose.y), normalized(tooth.pose.z), tooth.Centre()};
+}
+
+/// The way in which it comes off is its upright axis.
 teeth::ToothPose StandsAt(const SetupDesign& design, const RowTooth& tooth) {
-    teeth::ToothPose pose{normalized(tooth.pose.x), normalized(tooth.pose.y), normalized(tooth.pose.z), tooth.Centre()};
+    teeth::ToothPose pose = StandsAt(tooth);
     const auto own = std::ranges::find(design.directions, tooth.number, &ToothMarker::tooth);
     if (own == design.directions.end()) return pose;
     pose.z = normalized(vec3d(own->place));
@@ -272,9 +277,9 @@ std::vector<NeckLine> SetupWorkflow::FindNeckLines(const SetupDesign& design) {
     xPolyData *gum = design.Mesh(Gum), *const scan = design.Mesh(Model);
     if (gum && scan && gum->GetHash(0) == scan->GetHash(0)) gum = nullptr;
     for (const RowTooth& tooth : RowOf(design))
-        lines.push_back({tooth.number, StandsAt(design, tooth),
-                         teeth::FindNeckLine(tooth.number, design.Mesh(Body, tooth.number), StandsAt(design, tooth),
-                                             gum, design.necks)});
+        lines.push_back(
+            {tooth.number, StandsAt(design, tooth),
+             teeth::FindNeckLine(tooth.number, design.Mesh(Body, tooth.number), StandsAt(tooth), gum, design.necks)});
     return lines;
 }
 

@@ -99,7 +99,7 @@ void RegisterBarPanels() {
     manage("BarConstruction", "BarShape", QObject::tr("Manage Bar"));
     manage("TelescopicBar", "TelescopicBarShape", QObject::tr("Telescopic Bar"));
     RegisterCrownPanel<BarFinishPanel>("BarFinish");
-    RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout", true);
+    RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout", BlockoutPanel::Thickness());
     WorkflowPanels::RegisterQuestion(Overdenture::Table().element, AskForThickness);
     RegisterCrownPanel<FinishPanel>("OverdentureFinish");
     WorkflowPanels::RegisterExport(

@@ -1,5 +1,6 @@
 #include "VexelView/cad/dentures/DenturePanels.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -12,9 +13,12 @@
 #include "VexelCAD/reconstructions/dentures/DentureGuide.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/dentures/BasePanel.h"
 #include "VexelView/cad/dentures/FinalizePanel.h"
 #include "VexelView/cad/dentures/ImportFolder.h"
+#include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -49,6 +53,9 @@ QWidget* MakeTextPanel(xVisualObject& guide, QWidget* parent) {
     auto* const controls = new TActiveToolWidget(panel);
     controls->SetEnabledFor({Text::Kind});
     column->addWidget(controls);
+    column->addWidget(MakeFreeformTools(
+        [id = guide.GetId()]() -> const xVisualObject* { return xDocument::GetInstance()->GetVisualObjectById(id); },
+        panel));
     column->addStretch();
     const auto press = [id = guide.GetId()] {
         if (FindStepTool<Text>()) return EndStepTool<Text>();  // pressed again: rather not
@@ -91,21 +98,42 @@ ExportPart TextPart(const QString& name, const QByteArray& text) {
     return {'_' + name, [text](const QString& path) { return WriteFile(path, text); }};
 }
 
+/// The other program knows them by their names.
+ExportPart SourcePart(const QString& name, const QByteArray& content) {
+    return {'_' + name, [=](const QString& path) -> Status {
+                const QString own = QFileInfo(path).dir().filePath(name);
+                if (QFile known(own); known.open(QFile::ReadOnly)) {
+                    if (known.readAll() == content) return {};
+                    return Fail(Failure::Kind::BadInput,
+                                QObject::tr("Another file with the name %1 is there already.").arg(name).toStdString());
+                }
+                return WriteFile(own, content);
+            }};
+}
+
 /// The bodies of each jaw, and what their maker's program reads beside them.
 void ExportDentures(xReconstruction& workflow, TMainForm& form) {
     std::vector<ExportPart> parts;
     int bought = 0;
-    const std::vector<DentureDesign> designs = Take(workflow);
+    std::vector<DentureDesign> designs = Take(workflow);
+    for (DentureDesign& design : designs) design = DentureFiles::Laid(std::move(design));
+    // A guide belongs to the denture as it came.
+    const bool isGuideForImported =
+        designs.front().isImported && workflow.GetWizardStep() == DentureGuide::GenuineCheck;
+    if (const auto& sources = designs.front().importedFiles.all; isGuideForImported && sources)
+        for (const auto& [name, content] : *sources) parts.push_back(SourcePart(name, content));
     for (const DentureDesign& design : designs) {
         for (const DentureFile& file : DentureFiles::Find(design, bought))
-            parts.push_back(ExportPart::Stl(file.name, file.mesh));
+            if (!isGuideForImported || !*file.type) parts.push_back(ExportPart::Stl(file.name, file.mesh));
         if (!design.Mesh(Top)) continue;
         const QString jaw = DentureFiles::JawName(design);
         parts.push_back(TextPart(jaw + "_TopCaps.pts", DentureFiles::MakePoints(design)));
         if (const QByteArray margin = DentureFiles::MakeTopMargin(design); !margin.isEmpty())
             parts.push_back(TextPart(jaw + "_TopCaps_Reduced_Addition.txt", margin));
     }
-    if (workflow.GetWizardStep() == FinalizedRegular || workflow.GetWizardStep() == DentureGuide::GenuineCheck)
+    const bool hasInfo = workflow.GetWizardStep() == FinalizedRegular ||
+                         (workflow.GetWizardStep() == DentureGuide::GenuineCheck && !isGuideForImported);
+    if (hasInfo)
         parts.push_back({"_ConstructionInfo.xml", [designs](const QString& path) {
                              const QString stem = QFileInfo(path).completeBaseName().section('_', 0, -2);
                              return WriteFile(path, DentureFiles::MakeInfo(designs, stem));
@@ -134,6 +162,10 @@ void TellWhetherGenuine(const xReconstruction& workflow) {
                       QObject::tr("Genuine Check"));
 }
 
+/// In mm.
+constexpr BlockoutPanel::Thickness Thickness{0.5f, 3, 0.5f};
+constexpr float Usual = 2;
+
 /// A thin base breaks.
 bool AskForThickness(xReconstruction& workflow, TMainForm&, int choice) {
     if (workflow.GetWizardStep() == DentureGuide::Texts) TellWhetherGenuine(workflow);
@@ -142,21 +174,40 @@ bool AskForThickness(xReconstruction& workflow, TMainForm&, int choice) {
     if (xError::ShowError(QObject::tr("Do you want to anticipate minimal thickness?"), title, true, true) != 0)
         return true;
     const Act<DentureDesign> thicken = [](DentureDesign& design, Job& job) -> Status {
-        constexpr float Least = 2;  // mm
+        // Older designs have none of their own.
+        const float own = design.blockout.MinimalThickness, least = own < Thickness.least ? Usual : own;
         xPolyData *const base = design.Mesh(Base), *const jaw = design.Mesh(Roles::BlockoutSurface);
         if (!base || !jaw) return {};
-        return dentures::Thicken(base, jaw, design.Offset, Least, job).map([&](xPolyDataPtr&& thick) {
+        return dentures::Thicken(base, jaw, design.Offset, least, job).map([&](xPolyDataPtr&& thick) {
             design.Set(Base, 0, std::move(thick));
         });
     };
     return Succeeded(Change(workflow, title, thicken), title);
 }
 
+/// While teeth are placed in one jaw, the other one's scan can be replaced or moved.
+void AddOtherJaw(QMenu& menu, const xVisualObject& object) {
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
+        auto* const workflow = dynamic_cast<xReconstruction*>(known.get());
+        if (!workflow || workflow->GetTable().kind != &DesignKind::Of<DentureDesign>() ||
+            workflow->Panel() != "MockupPlacement" || workflow->Take().size() != 1 ||
+            workflow->Find({SetupWorkflow::OtherJaw, 0}) != &object)
+            continue;
+        AddScanEntries(menu, object.GetId(), [id = workflow->GetId()](const MeshPtr& scan) {
+            const QString what = QObject::tr("Replace");
+            if (auto* const found = dynamic_cast<xReconstruction*>(xDocument::GetInstance()->GetReconstructionById(id)))
+                Succeeded(Change(*found, what, ReplaceOtherJaw(scan)), what);
+        });
+    }
+}
+
 }  // namespace
 
 void RegisterDenturePanels() {
+    OfferObjectEntries(AddOtherJaw);
     RegisterDentureTools();
     RegisterDentureImport();
+    RegisterBlockoutPanel<DentureDesign>("DentureBlockout", Thickness);
     WorkflowPanels::Register("DentureBase", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new DentureBasePanel(workflow, parent);
     });

@@ -2,10 +2,14 @@
 
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/dentures/DentureFiles.h"
+#include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
@@ -25,6 +29,7 @@ void xDentureFinalizeParams::ShowWhatCounts() {
     SetAnticipateMillingVisible(apart);
     SetFlatToolVisible(milled);
     SetDiameterVisible(milled);
+    SetSmoothVisible(milled);
     SetFlatPercentageVisible(milled && FlatTool.Value);
 }
 
@@ -38,6 +43,7 @@ void xDentureFinalizeParams::Show(const DentureDesign& design) {
     SetFlatToolEmit(design.flatTool, false);
     SetDiameterEmit(design.toolDiameter, false);
     SetFlatPercentageEmit(design.flatPercentage, false);
+    SetSmoothEmit(design.PocketSmoothness, false);
     ShowWhatCounts();
 }
 
@@ -50,6 +56,7 @@ void xDentureFinalizeParams::Take(DentureDesign& design) const {
     design.flatTool = FlatTool.Value;
     design.toolDiameter = Diameter.Value;
     design.flatPercentage = FlatPercentage.Value;
+    design.PocketSmoothness = Smooth.Value;
 }
 
 DentureFinalizePanel::DentureFinalizePanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
@@ -65,7 +72,12 @@ DentureFinalizePanel::DentureFinalizePanel(xReconstruction& workflow, TMainForm&
     };
     column->addWidget(m_jaws = new JawButtons(jaws, open, this));
     m_params.CutIntersection.InvokeCallback = [this] { dispatch([this] { Cut(); }); };
+    m_params.OffsetByBrush.InvokeCallback = [this] { dispatch([this] { StartBrush(); }); };
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
+    auto* const brush = new TActiveToolWidget(this);
+    brush->SetEnabledFor({xMeshCutByBrushWidget::OffsetKind});
+    column->addWidget(brush);
+    column->addWidget(MakeFreeformTools([this] { return FindBase(); }, this));
     column->addStretch();
     Open(jaws.front());
 }
@@ -75,6 +87,7 @@ DentureFinalizePanel::~DentureFinalizePanel() {
 }
 
 void DentureFinalizePanel::Open(int jaw) {
+    xDocument::GetInputMode()->ResetTools(false);  // they hold the other base
     m_jaw = jaw;
     m_jaws->Check(jaw);
     ShowOneJaw(m_workflow, jaw);
@@ -99,7 +112,19 @@ bool DentureFinalizePanel::MayGoOn() {
     return false;
 }
 
+xMeshLabel* DentureFinalizePanel::FindBase() const {
+    return m_workflow.Find({Base, 0}, m_jaw);
+}
+
+void DentureFinalizePanel::StartBrush() {
+    if (FindStepTool<xMeshCutByBrushWidget>()) return EndStepTool<xMeshCutByBrushWidget>();  // pressed again
+    if (FindBase())
+        xDocument::GetInputMode()->SetTool(xMeshCutByBrushWidget::OffsetKind, ToolFor(FindBase()), TToolLayer::Default,
+                                           true, nullptr, true);
+}
+
 void DentureFinalizePanel::Cut() {
+    xDocument::GetInputMode()->ResetTools(false);
     const auto designs = Take(m_workflow);
     const QString title = tr("Cut");
     if (!std::ranges::count(FindIntersections(designs), m_jaw))

@@ -8,6 +8,7 @@
 
 class JawButtons;
 class TMainForm;
+class xMeshLabel;
 struct DentureDesign;
 
 class xDentureFinalizeParams : public QObject {
@@ -20,8 +21,10 @@ class xDentureFinalizeParams : public QObject {
     PARAM_SWITCH(FlatTool, QObject::tr("Flat Tool"), false, 5)
     PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 1.04f, 0.1f, 2, 0.01f, 6)
     PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 7)
-    PARAM_NUMBER(float, CutOffset, QObject::tr("Offset"), "mm", 0.1f, 0, 2, 0.01f, 8)
-    PARAM_BUTTON(CutIntersection, QObject::tr("Cut"), 9)
+    PARAM_NUMBER(float, Smooth, QObject::tr("Smooth"), "", 10, 0, 20, 1, 8)
+    PARAM_NUMBER(float, CutOffset, QObject::tr("Offset"), "mm", 0.1f, 0, 2, 0.01f, 9)
+    PARAM_BUTTON(CutIntersection, QObject::tr("Cut"), 10)
+    PARAM_BUTTON(OffsetByBrush, QObject::tr("Offset By Brush"), 11)
 
 public:
     xDentureFinalizeParams();
@@ -48,6 +51,8 @@ private:
     bool Keep();
     /// Of the jaw that is shown.
     void Cut();
+    xMeshLabel* FindBase() const;
+    void StartBrush();
 
     xReconstruction& m_workflow;
     TMainForm& m_form;

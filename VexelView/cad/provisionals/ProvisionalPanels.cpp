@@ -371,7 +371,7 @@ QWidget* MakeBlockoutPanel(xReconstruction& workflow, TMainForm&, QWidget* paren
             return act(design, job);
         });
     };
-    return new BlockoutPanel(workflow, {get, set, true}, parent);
+    return new BlockoutPanel(workflow, {get, set, BlockoutPanel::Thickness()}, parent);
 }
 
 }  // namespace

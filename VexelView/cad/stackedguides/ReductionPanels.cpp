@@ -29,7 +29,7 @@ QWidget* MakeBonePanel(xReconstruction& workflow, TMainForm&, QWidget* parent) {
             return {};
         });
     };
-    return new BlockoutPanel(workflow, {get, set, false, BoneAnatomy, BoneBlockout}, parent);
+    return new BlockoutPanel(workflow, {get, set, {}, BoneAnatomy, BoneBlockout}, parent);
 }
 
 }  // namespace

@@ -118,7 +118,11 @@ BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* 
         FindSurface()->SetPickable(true, false);
         xDocument::GetInputMode()->SetTool(xMeshCutByBrushWidget::OffsetKind, ToolFor(FindSurface()));
     };
-    m_params.SetMinimalThicknessVisible(m_access.hasThickness);
+    m_params.SetMinimalThicknessVisible(m_access.thickness.has_value());
+    if (const auto& limits = m_access.thickness) {
+        params::Number<float>& thickness = m_params.MinimalThickness;
+        std::tie(thickness.Min, thickness.Max, thickness.Step) = std::tie(limits->least, limits->most, limits->step);
+    }
     column->addWidget(m_controls = new TActiveToolWidget(&m_params, this));
     column->addStretch();
     ShowJaw(jaws.front());

@@ -53,11 +53,14 @@ private:
 class BlockoutPanel : public QWidget, public AsksBeforeNext, public qv::enable_dispatch_t {
 public:
     enum class Surface { Make, Delete, Leave };
+    struct Thickness {
+        float least = 0.1f, most = 2, step = 0.05f;
+    };
     struct Access {
         std::function<TBlockoutParams(int jaw)> get;
         /// Keeps the values, and does that to the surface.
         std::function<xReconstruction::AnyAct(int jaw, const TBlockoutParams& params, Surface surface)> set;
-        bool hasThickness = false;  ///< what is made over the surface keeps one
+        std::optional<Thickness> thickness = {};  ///< what is made over the surface keeps one
         Role scan = Roles::Model, surface = Roles::BlockoutSurface;
     };
     BlockoutPanel(xReconstruction& workflow, Access access, QWidget* parent);
@@ -88,10 +91,10 @@ private:
     int m_jaw;
 };
 
-/// `hasThickness`: see BlockoutPanel::Access.
+/// `thickness`: see BlockoutPanel::Access.
 template <class D>
-void RegisterBlockoutPanel(const QString& name, bool hasThickness = false) {
-    WorkflowPanels::Register(name, [hasThickness](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+void RegisterBlockoutPanel(const QString& name, std::optional<BlockoutPanel::Thickness> thickness = {}) {
+    WorkflowPanels::Register(name, [thickness](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         const auto get = [&workflow](int jaw) {
             for (const auto& design : workflow.Take())
                 if (design->jaw == jaw) return static_cast<const D&>(*design).blockout;
@@ -107,6 +110,6 @@ void RegisterBlockoutPanel(const QString& name, bool hasThickness = false) {
                 return {};
             });
         };
-        return new BlockoutPanel(workflow, {get, set, hasThickness}, parent);
+        return new BlockoutPanel(workflow, {get, set, thickness}, parent);
     });
 }

@@ -10,6 +10,7 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/models/EditWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
+#include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/repair/xFillHolesWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -24,6 +25,16 @@ QWidget* MakeEditPanel(xVisualObject& object, QWidget* parent) {
     column->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), panel));
     column->addWidget(new TModelEditPanel(&object, {}, panel), 1);
     return panel;
+}
+
+QWidget* MakeFreeformTools(const std::function<const xVisualObject*()>& object, QWidget* parent) {
+    auto* const palette = new TFreeformToolsPalette(new TActiveToolWidget(nullptr), parent);
+    xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},
+                                                   [object] { return ToolFor(object()); });
+    QObject::connect(palette, &QObject::destroyed, [] {
+        if (const auto& input = xDocument::GetInputMode()) input->DisableFreeformTools(TToolLayer::Default);
+    });
+    return palette;
 }
 
 /// A base needs a scan with one border: the tool for the others is open at once.

@@ -16,6 +16,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
+#include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/ViewInput.h"
@@ -59,6 +60,13 @@ QString WorkflowOf(PlannerTask task) {
                                              : "";
 }
 
+/// The way by which a new workflow leaves its first step at once. Back leads there.
+std::optional<int> PassesFirstStep(const xReconstruction& added, PlannerTask task) {
+    if (added.GetElementName() == DentureWorkflow::ImportTable.element) return DentureWorkflow::GuideFromImport;
+    // Who only decodes doesn't lay scans straight before.
+    return task == PlannerTask::Decoding ? std::optional(0) : std::nullopt;
+}
+
 }  // namespace
 
 void TWorkflowPage::Add(TMainForm& form, PlannerPage page, WorkflowPlace place) {
@@ -78,9 +86,9 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
     column->addWidget(m_pages = new PageStack);
     m_pages->addWidget(m_setup = new TReconstructionSetupWizard(form, cad.GetDocument()));
     m_setup->Added = [this] {
-        // Who only decodes doesn't lay scans straight before.
         auto* const added = dynamic_cast<xReconstruction*>(m_cad.GetDocument().GetActiveReconstruction());
-        if (added && m_form.Services.Extra.task == PlannerTask::Decoding) (void)added->WizardNext(0);
+        if (const auto way = added ? PassesFirstStep(*added, m_form.Services.Extra.task) : std::nullopt)
+            Succeeded(added->WizardNext(*way), added->Title());
         ShowStep();
         xDocument::GetDocumentState()->SceneRepaint(true);  // its objects are new to the views
     };
