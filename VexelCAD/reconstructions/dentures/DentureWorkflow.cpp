@@ -284,8 +284,13 @@ struct TeethSet {
 TeethSet SetOf(const DentureDesign& design) {
     TeethSet set;
     for (TeethConnectors::Piece& piece : TeethConnectors::PiecesOf(design)) {
-        const int first = piece.teeth.front();
-        set.teeth.push_back({first, piece.body.get(), {}, TeethLibraryWorkflow::DirectionOf(design, first)});
+        // A bridge comes off as one: the way that one of its teeth was given last counts.
+        const auto& ways = design.directions;
+        const auto last = std::find_if(ways.rbegin(), ways.rend(), [&](const ToothMarker& way) {
+            return std::ranges::count(piece.teeth, way.tooth) > 0;
+        });
+        set.teeth.push_back(
+            {piece.teeth.front(), piece.body.get(), {}, last == ways.rend() ? design.up : ml::vec3d(last->place)});
         set.pieces.push_back(std::move(piece.body));
     }
     if (set.teeth.empty()) set.teeth = TeethOf(design);

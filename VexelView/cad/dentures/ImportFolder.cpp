@@ -5,6 +5,7 @@
 
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/dentures/ImportedDenture.h"
+#include "VexelView/cad/dentures/TDentureGuideGenuineCheckWidget.h"
 #include "VexelView/cad/workflows/FolderImport.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/settings/xIni.h"
@@ -16,7 +17,12 @@ static Result<WorkflowCase> ReadFolder(QWidget* parent) {
                                           ReadStringSetting(Group, Key, QCoreApplication::applicationDirPath()));
     if (folder.isEmpty()) return Cancelled();
     WriteStringSetting(Group, Key, folder);
-    return RunWithProgress(QObject::tr("Load Files"), [&](Job& job) { return ImportDenture(folder, job); });
+    const QString library = TDentureGuideGenuineCheckWidget::Ask(parent);
+    auto read = RunWithProgress(QObject::tr("Load Files"), [&](Job& job) { return ImportDenture(folder, job); });
+    if (read)
+        for (const MeshPtr& base : {read->prosthesis, read->upperProsthesis})
+            if (base) OriginOf(base).library = library;
+    return read;
 }
 
 void RegisterDentureImport() {

@@ -31,9 +31,9 @@ class TBlockoutPanelParams : public QObject {
     PARAM_NUMBER(float, FlatPercentage, QObject::tr("Flat Percentage"), "%", 80, 1, 100, 1, 16)
     PARAM_NUMBER(float, Smooth, QObject::tr("Smooth"), "", 10, 0, 20, 1, 17)
     PARAM_NUMBER(float, MinimalThickness, QObject::tr("Minimal Thickness"), "mm", 0.4f, 0.1f, 2, 0.05f, 18)
-    PARAM_BUTTON(GenerateBlockoutSurface, QObject::tr("Generate Blockout Surface"), 18)
+    PARAM_BUTTON(GenerateBlockoutSurface, QObject::tr("Generate Blockout Surface"), 19)
     PARAM_COMBOBOX(BlockoutProtectionMode, QObject::tr("Blockout Protection"), {-1, 0, 1},
-                   {QObject::tr("None"), QObject::tr("Blockout"), QObject::tr("Model")}, 1, 19)
+                   {QObject::tr("None"), QObject::tr("Blockout"), QObject::tr("Model")}, 1, 20)
 
 public:
     TBlockoutPanelParams();
