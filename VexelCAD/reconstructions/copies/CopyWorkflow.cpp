@@ -39,7 +39,7 @@ struct BarSteps {
 void AddBar(Workflow<CopyDesign>& table, const BarSteps& at) {
     using namespace BarOnScanAbutments;
     const WorkflowTable& bars = BarOnScanAbutments::Table();
-    const auto makeProfiles = bars.steps.at(BarOnScanAbutments::RegisterScanAbutment).ways.front().acts.back();
+    const auto makeProfiles = bars.steps.at(BarOnScanAbutments::WaxupEdit).ways.front().acts.back();
     WorkflowTable own = bars.Renumbered(
         {{EditEmergenceProfile, at.margin}, {BarOnScanAbutments::Abutments, at.abutments}, {BarStep, at.bar}});
     auto& margin = own.steps.at(at.margin);

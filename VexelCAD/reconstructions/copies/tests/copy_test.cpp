@@ -147,7 +147,7 @@ TEST_F(FromBridge, BecomesANewOneOverABarWithWaysForTheScrews) {
         return question.contains("cover");  // the bar, which comes near to the outside
     };
     Next(over->first);
-    Next();
+    for (int i = 0; i < 2; ++i) Next();
     const auto made = m_work->GetCurrent().Take().front();
     xPolyData* const body =
         made->Mesh(Overdenture::Body, 36) ? made->Mesh(Overdenture::Body, 36) : made->Mesh(Overdenture::Body, 34);

@@ -147,7 +147,7 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     Check(body);
     CheckClashes(bar);
 
-    ASSERT_NO_FATAL_FAILURE(go("Overdenture"));
+    for (const char* const label : {"Overdenture", "Next Step"}) ASSERT_NO_FATAL_FAILURE(go(label));
     QString asked;
     xReconstruction::Ask = [&](const QString& question) { return asked = question, true; };
     ASSERT_NO_FATAL_FAILURE(go("Next Step"));
