@@ -11,7 +11,8 @@ Result<xPolyDataPtr> MarkLevel(xPolyData* bone, const ml::frame& level, Job& job
     const int pieces = bone->GetNumberOfRegions();
     for (const float deep : {1.f, 0.5f}) {
         auto core = Grow(bone, -deep, job);
-        if (!core) return core;
+        if (!core && core.error().kind == Failure::Kind::Cancelled) return core;
+        if (!core) continue;  // the bone is thinner than that
         auto around = SolidChain(MakeLayer(bone, level, -Half, Half), 1, job).Subtract(step, core->get()).Take();
         if (!around) return around;
         auto marked = SolidChain(bone, 1, job).Subtract(step, around->get()).Take();

@@ -144,5 +144,7 @@ void stackedmaterial::FollowPlan(xReconstruction& workflow, TMainForm& form) {
             KeepSources(workflow, scans, isUpper, form);
     };
     if (!isCut) return follow();
+    while (&workflow.GetCurrent() != &workflow && workflow.WizardBack()) {  // out of what stands in for a step
+    }
     if (TWorkflowPage* const page = TWorkflowPage::FindOpen(form)) page->GoBackTo(CreatePinGuide, follow, {});
 }

@@ -6,6 +6,7 @@
 #include "VexelCAD/library/stackedguides/CarriedProsthesis.h"
 #include "VexelCAD/library/stackedguides/ConnectingCones.h"
 #include "VexelCAD/library/stackedguides/GuideConnectors.h"
+#include "VexelCAD/library/stackedguides/MarkLevel.h"
 #include "VexelCAD/library/stackedguides/Piece.h"
 #include "VexelCAD/library/stackedguides/tests/planned.h"
 
@@ -212,4 +213,20 @@ TEST(StackedGuide, OpenProsthesisIsLengthenedToTheCarrier) {
     double foot = 1000;
     for (const ml::vec3f& p : (*standing)->Points()) foot = std::min<double>(foot, p.z);
     EXPECT_NEAR(foot, lowest - 5, 1e-3);
+}
+
+TEST(StackedGuide, PrintedBoneShowsWhereItIsTakenAway) {
+    const ml::frame level{{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    for (const auto& [half, depth] : {std::pair(8., 1.), {0.7, 0.5}, {0.2, 0.}}) {  // which would part the last one
+        const auto bone = MakeBoxes({{{-half, -10, -12}, {half, 10, 12}}}, {level.x, level.y, level.z});
+        const auto marked = MarkLevel(bone.get(), level);
+        ASSERT_TRUE(marked) << marked.error().text;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(marked->get()));
+        EXPECT_EQ((*marked)->GetNumberOfRegions(), 1);
+        const auto wall = [&](double height) {
+            return 50 - (*marked)->polygon_tree()->first_hit({ml::vec3d(50, 0.3, height), ml::vec3d(-1, 0, 0)}).t;
+        };
+        EXPECT_NEAR(half - wall(0.1), depth, 0.1);
+        for (const double beside : {-0.7, 0.7}) EXPECT_NEAR(wall(beside), half, 1e-3);
+    }
 }

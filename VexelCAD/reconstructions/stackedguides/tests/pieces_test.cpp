@@ -89,3 +89,25 @@ TEST(StackedPieces, SingleSleeveIsJoinedToTheGuide) {
         EXPECT_EQ(design.Mesh(Platform)->GetNumberOfRegions(), 1);
     }
 }
+
+/// Lengths still fit the same sleeve; another one begins with its own.
+TEST(StackedPieces, SettingsOfSupportsOutliveAMovedPlan) {
+    StackedGuideDesign design;
+    design.sites[46] = Site(false, {});
+    ASSERT_TRUE(InitializeImplantSupports(design, Job::Silent()));
+    StackedSite chosen = design.sites[46];
+    chosen.shape.Diameter = 7;
+    chosen.shape.Notches = 3;
+    ASSERT_TRUE(SetSupport(46, chosen, false)(design, Job::Silent()));
+    for (const double diameter : {5., 9.}) {
+        const auto plan = std::make_shared<StackedPlan>();
+        plan->sites[46] = Site(false, {1, 2, 3});
+        plan->sites[46].sleeve.Diameter = diameter;
+        ASSERT_TRUE(FollowPlan(plan)(design, Job::Silent()));
+        ASSERT_TRUE(InitializeImplantSupports(design, Job::Silent()));
+        const StackedSite& now = design.sites.at(46);
+        EXPECT_EQ(now.sleeve.Origin.x, 1);
+        EXPECT_EQ(now.shape.Diameter, diameter == 5 ? 7 : 9);
+        EXPECT_EQ(now.shape.Notches, diameter == 5 ? 3 : 6);
+    }
+}
