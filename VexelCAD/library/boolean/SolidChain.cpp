@@ -6,9 +6,10 @@
 
 #include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/mend.h"
+#include "VexelCAD/library/mesh/LabelPieces.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
-#include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/parallel.h"
 
 namespace {
 
@@ -16,12 +17,8 @@ namespace {
 xPolyDataPtr LargePieces(xPolyData* mesh, double share) {
     const auto points = mesh->Points();
     const auto triangles = mesh->Triangles();
-    const auto across = mesh->polygon_half_edges();
-    std::vector<int> labels(triangles.size());
-    std::vector<double> volume(ml::graph::find_connected_components(labels, [&](int id, auto&& push) {
-        for (const int other : (*across)[id])
-            if (other >= 0) push(other);
-    }));
+    std::vector<int> labels;
+    std::vector<double> volume(xMeshLibrary::LabelPieces(mesh, labels));
     const ml::vec3d first(points[0]);
     for (std::size_t i = 0; i < triangles.size(); ++i) {
         const auto& [a, b, c] = triangles[i];

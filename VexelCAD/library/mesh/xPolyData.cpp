@@ -8,10 +8,11 @@
 #include <vtkTransform.h>
 
 #include "VexelCAD/library/math/Vectors.h"
+#include "VexelCAD/library/mesh/LabelPieces.h"
 #include "VexelCAD/library/mesh/MeshMeasures.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
 #include "VexelCAD/library/mesh/sound.h"
-#include "VexelCAD/library/ml/graph.h"
+#include "VexelCAD/library/ml/parallel.h"
 
 using ml::vtk::poly::bad_cells;
 using ml::vtk::poly::make_sound;
@@ -202,12 +203,8 @@ void xPolyData::ReversePolys() {
 }
 
 int xPolyData::GetNumberOfRegions() {
-    const auto across = polygon_half_edges();
-    std::vector<int> labels(across->size());
-    return ml::graph::find_connected_components(labels, [&](int triangle, auto&& push) {
-        for (const int other : (*across)[triangle])
-            if (other >= 0) push(other);
-    });
+    std::vector<int> labels;
+    return xMeshLibrary::LabelPieces(this, labels);
 }
 
 double* xPolyData::GetPointsCenter() {

@@ -162,3 +162,26 @@ TEST(OddBodies, AThousandPiecesBecomeOne) {
     ASSERT_FALSE(stopped);
     EXPECT_EQ(stopped.error().kind, Failure::Kind::Cancelled);
 }
+
+/// A dome whose rim has no width stands on a block.
+TEST(OddBodies, WhatTouchesItselfAlongALineStaysWhole) {
+    std::vector<vec3f> points{{10, 10, 1}, {10, 10, .8f}};
+    for (const auto& [low, high, height] : {std::tuple(0.f, 20.f, -20.f), {0.f, 20.f, 0.f}, {9.f, 11.f, 0.f}})
+        for (const auto& [x, y] : {std::pair(low, low), {high, low}, {high, high}, {low, high}})
+            points.emplace_back(x, y, height);
+    std::vector<ml::triangle_ids> triangles{{2, 4, 3}, {2, 5, 4}, {10, 11, 12}, {10, 12, 13}};
+    for (long long i = 0; i < 4; ++i) {
+        const long long next = (i + 1) % 4, rim = 10 + i, beside = 10 + next;
+        for (const long long ring : {2, 6}) {
+            triangles.push_back({ring + i, ring + next, ring + 4 + next});
+            triangles.push_back({ring + i, ring + 4 + next, ring + 4 + i});
+        }
+        triangles.push_back({rim, beside, 0});
+        triangles.push_back({beside, rim, 1});
+    }
+    const auto body = MakeMesh(points, triangles);
+    EXPECT_EQ(body->GetNumberOfRegions(), 1);
+    const auto whole = SolidChain(body.get(), 1, Job::Silent()).DropSmall("", 0.01).Take();
+    ASSERT_TRUE(whole) << whole.error().text;
+    EXPECT_NEAR(Volume(whole->get()), Volume(body.get()), 1e-3);
+}
