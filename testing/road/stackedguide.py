@@ -42,7 +42,7 @@ press(label="Assisted Region Generation")
 press(label="Create Guide", patience=LOAD)
 find(label="Delete Guide", patience=LOAD)
 go_on("Pin Support Design")
-for place in ((572, 505), (899, 512)):
+for place in ((572, 505), (899, 505)):
     press(label="Add Connector")
     click(place)
     find(label="Add Connector")
