@@ -86,9 +86,7 @@ namespace {
 /// With the waxup of what the patient will wear over the bar.
 std::vector<BarDesign> StartUnderWaxup(const WorkflowTable::Designs& hosts) {
     std::vector<BarDesign> start = BarOnCustomAbutments::Start(hosts);
-    for (std::size_t i = 0; i < start.size(); ++i)
-        if (const MeshPtr waxup = hosts[i]->Shared(WaxupWorkflow::Waxup))
-            start[i].meshes[{WaxupWorkflow::Waxup, 0}] = waxup;
+    for (std::size_t i = 0; i < start.size(); ++i) BarWaxup::HandOn(*hosts[i], start[i]);
     return start;
 }
 

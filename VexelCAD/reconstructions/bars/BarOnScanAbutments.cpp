@@ -6,7 +6,6 @@
 #include "VexelCAD/reconstructions/bars/BarWaxup.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
-#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -30,7 +29,7 @@ std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts
         own->meshes[{Roles::Model, 0}] = host->Shared(BareJaw);
         bare.push_back(own);
     }
-    return DigitalWaxup::Open(bare);
+    return BarWaxup::Open(bare);
 }
 
 /// Where the implant's base stands in the abutment, a little wider, so that the bar keeps clear of it.
@@ -75,7 +74,7 @@ std::vector<BarDesign> BarOnScanAbutments::Start(const WorkflowTable::Designs& h
         bar.meshes[{Roles::Model, 0}] = host.Shared(AbutmentWorkflow::Gingiva);
         if (const MeshPtr other = host.Shared(AbutmentCrowns::Antagonist))
             bar.meshes[{AbutmentCrowns::Antagonist, 0}] = other;
-        if (const MeshPtr waxup = host.Shared(WaxupWorkflow::Waxup)) bar.meshes[{WaxupWorkflow::Waxup, 0}] = waxup;
+        BarWaxup::HandOn(host, bar);
         for (const auto& [tooth, plan] : host.plans) {
             BarWorkflow::AddAbutment(bar, tooth, plan, host.Shared(AbutmentWorkflow::Abutment, tooth),
                                      host.Shared(BarRoles::Room, tooth));
@@ -144,7 +143,7 @@ const WorkflowTable& BarOnScanAbutments::Table() {
         telescopic.guest = OpenTelescopic;
         const auto checks = own.steps.at(RegisterScanAbutment).ways.front().acts.size() - 1;
         BarWaxup::AddSteps(own, RegisterScanAbutment, checks, WaxupEdit, Step::DigitalWaxup, DesignWaxup);
-        own.steps.at(Step::DigitalWaxup).makes = {BareJaw};
+        own.steps.at(Step::DigitalWaxup).makes.insert(BareJaw);
         for (auto& way : own.steps.at(RegisterScanAbutment).ways)
             if (way.to == Step::DigitalWaxup) way.acts.push_back(Workflow<AbutmentDesign>::Any(TakeScanBodiesOff));
         return own;

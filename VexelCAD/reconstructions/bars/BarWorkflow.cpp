@@ -20,7 +20,6 @@
 #include "VexelCAD/reconstructions/bars/Overdenture.h"
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
-#include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/restorations/Row.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -214,7 +213,7 @@ std::unique_ptr<xReconstruction> DesignWaxup(const WorkflowTable::Designs& hosts
         if (xMeshLibrary::FillAllHoles(gum.get(), {.taut = true, .keepLongest = true}))
             jaw->Set(Model, 0, std::move(gum));
     }
-    return ::DigitalWaxup::Open(jaws);
+    return BarWaxup::Open(jaws);
 }
 
 /// Once the bar is finished its waxup becomes what the patient wears over it. Who has none designs it now.
@@ -227,11 +226,14 @@ void AddOverdenture(WorkflowTable& bar) {
         ways.push_back({choice, OverdentureStep, label, {}, BarWaxup::Has});
         ways.push_back(
             {choice + 1, BarWorkflow::DigitalWaxup, Steps::DigitalWaxup.title, {}, std::not_fn(BarWaxup::Has)});
+        ways.push_back(
+            {choice + 2, BarWorkflow::DigitalWaxup, QT_TR_NOOP("Modify Digital Waxup"), {}, BarWaxup::HasTeeth});
     }
     auto& waxup = bar.steps[BarWorkflow::DigitalWaxup];
     waxup.title = Steps::DigitalWaxup.title;
     waxup.guest = DesignWaxup;
-    waxup.ways = {{0, OverdentureStep, label, {WaxupWorkflow::TakeDigitalWaxup}, {}}};
+    waxup.ways = {{0, OverdentureStep, label, {BarWaxup::Take}, {}}};
+    bar.steps.at(BarConstruction).makes.insert(BarWaxup::Tooth);
     auto& step = bar.steps[OverdentureStep];
     step.title = label;
     step.guest = Overdenture::Open;
