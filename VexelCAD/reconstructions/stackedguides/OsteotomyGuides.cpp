@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyBars.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 
@@ -27,7 +28,9 @@ Act<StackedGuideDesign> AddGuide() {
 }
 
 Act<StackedGuideDesign> RemoveGuides(const std::vector<int>& numbers) {
-    return [=](StackedGuideDesign& design, Job&) -> Status {
+    return [=](StackedGuideDesign& design, Job& job) -> Status {
+        for (const int number : numbers)
+            if (Status removed = RemoveBars(BarsOf(design, number))(design, job); !removed) return removed;
         std::erase_if(design.guides, [&](const auto& guide) { return std::ranges::count(numbers, guide.number) > 0; });
         return {};
     };

@@ -302,51 +302,6 @@ Status ShowCarrierPlane(StackedGuideDesign& design, Job&) {
     return {};
 }
 
-/// Where a bar has to end to join a sleeve's column to the guide around the ridge. None where that holds it already.
-static std::optional<vec3d> FindHold(const StackedGuideDesign& design, const StackedSite& site) {
-    constexpr double Deep = 1.5;  // into the guide's wall
-    const stacked::GuideLevels levels = LevelsOf(design);
-    const vec3d &up = levels.Reduction.z, way = normalized(site.sleeve.Direction);
-    const double height = dot(levels.Reduction.origin - site.sleeve.Origin, up) + levels.Platform / 2;
-    const vec3d foot = site.sleeve.Origin + way * (height / dot(way, up));
-    const auto near = design.Mesh(Platform)->polygon_tree()->closest(vec3f(foot));
-    const vec3d out = vec3d(near.point) - foot;
-    if (length(out) < site.shape.Diameter / 2 - Deep) return {};
-    return vec3d(near.point) + normalized(out) * Deep;
-}
-
-static std::vector<const StackedSite*> EnabledSleeves(const StackedGuideDesign& design) {
-    std::vector<const StackedSite*> sites;
-    for (const int number : SitesOf(design, false))
-        if (design.sites.at(number).create) sites.push_back(&design.sites.at(number));
-    return sites;
-}
-
-/// Through the middle of all supports, and from both ends to the guide. A single one may need none.
-Status InitializeBars(StackedGuideDesign& design, Job&) {
-    constexpr float Diameter = 2.6f;
-    design.bar = {};
-    design.meshes.erase({Bar, 0});
-    std::vector<vec3d> places;
-    const auto sites = EnabledSleeves(design);
-    if (sites.empty()) return {};
-    for (const StackedSite* const site : sites)
-        places.push_back(site->sleeve.Origin + normalized(site->sleeve.Direction) * (site->sleeve.Height / 2));
-    if (const auto hold = FindHold(design, *sites.front())) places.insert(places.begin(), *hold);
-    if (sites.size() > 1)
-        if (const auto hold = FindHold(design, *sites.back())) places.push_back(*hold);
-    if (places.size() < 2) return {};
-    for (const vec3d& place : places) {
-        design.bar.points.push_back({place.x, place.y, place.z});
-        design.bar.constraints.push_back(0);
-        xParametricCrossSection& section = design.bar.sections.emplace_back();
-        section.shape = TCrossSectionShape::Circle;
-        section.minorDiameter = Diameter;
-    }
-    design.Set(Bar, 0, BarWorkflow::Sweep(design.bar, vec3f(LevelsOf(design).Reduction.z)));
-    return {};
-}
-
 Status AttachSupports(StackedGuideDesign& design, int body, xPolyData* piece, const std::vector<xPolyData*>& joined,
                       double from, Job& job) {
     const Held sleeves = HeldBy(design, false, GuideOf(design, {Platform, body}));
@@ -355,23 +310,6 @@ Status AttachSupports(StackedGuideDesign& design, int body, xPolyData* piece, co
     if (!whole) return tl::unexpected(whole.error());
     design.Set(Platform, body, std::move(*whole));
     return Join(design, PieceOf(Platform), {}, job, body);
-}
-
-Status AttachBars(StackedGuideDesign& design, Job& job) {
-    xPolyData* const laid = design.Mesh(Bar);
-    const stacked::GuideLevels levels = LevelsOf(design);
-    if (!laid) {
-        const auto sites = EnabledSleeves(design);
-        if (sites.size() != 1 || FindHold(design, *sites.front()))
-            return Refuse(QObject::tr("At least one bar has to be added and defined."));
-        return AttachSupports(design, 0, design.Mesh(Platform), {}, levels.Gap, job);
-    }
-    xPolyDataPtr bar = Copy(laid);
-    if (Status sound = UniteOverlaps(bar.get(), job); !sound) return sound;
-    constexpr double High = 1000, Apart = 0.03;  // from the undersides of guide and columns, which it would fold
-    const auto above = stacked::KeepBetween(bar.get(), levels.Reduction, levels.Gap + Apart, High, "Connector", job);
-    if (!above) return tl::unexpected(above.error());
-    return AttachSupports(design, 0, design.Mesh(Platform), {above->get()}, levels.Gap, job);
 }
 
 Status NeedOutline(StackedGuideDesign& design, Job&) {

@@ -21,9 +21,6 @@ Status NeedProsthesis(StackedGuideDesign& design, Job& job);
 Status NeedProsthesisDown(StackedGuideDesign& design, Job& job);
 /// Where the outline is drawn.
 Status ShowCarrierPlane(StackedGuideDesign& design, Job& job);
-/// Through the middle of all supports, and from both ends to the guide.
-Status InitializeBars(StackedGuideDesign& design, Job& job);
-Status AttachBars(StackedGuideDesign& design, Job& job);
 /// The plate becomes part of the carrier guide, and carries the sleeves.
 Status AttachOutline(StackedGuideDesign& design, Job& job);
 /// Makes that body of the platform: the piece with the sleeves' columns from a height on upwards, and what joins them.

@@ -3,10 +3,10 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
-#include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/engine/TreeGroups.h"
 #include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
 #include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyBars.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
@@ -93,6 +93,7 @@ QString StackedGuideDesign::PlaceOf(const Part& part) const {
 QString StackedGuideDesign::NameOf(const Part& part) const {
     if (part.first == Cone) return QObject::tr("Connecting Cone") + ' ' + QString::number(part.second);
     if (part.first == Index) return QObject::tr(Index.name) + ' ' + QString::number(part.second);
+    if (part.first == Bar) return QObject::tr("Connector %1").arg(part.second % NextGuide);
     if (part.first == Connector) return QObject::tr("Connector %1").arg(part.second);
     if (part.first == Limit && part.second == EndLimit) return QObject::tr("End Limit");
     if (const QString sites = SitesText(*this, part); !sites.isEmpty()) return QObject::tr(Platform.name) + sites;
@@ -300,14 +301,6 @@ Act<StackedGuideDesign> StackedGuideWorkflow::RemoveText() {
         if (design.texts.empty()) return {};
         design.meshes.erase({Letters, design.texts.back().number});
         design.texts.pop_back();
-        return {};
-    };
-}
-
-Act<StackedGuideDesign> StackedGuideWorkflow::LayBar(const BarPath& path) {
-    return [=](StackedGuideDesign& design, Job&) -> Status {
-        design.bar = path;
-        design.Set(Bar, 0, BarWorkflow::Sweep(path, vec3f(LevelsOf(design).Reduction.z)));
         return {};
     };
 }

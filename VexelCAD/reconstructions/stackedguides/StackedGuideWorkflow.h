@@ -30,10 +30,10 @@ struct StackedGuideDesign : Design {
     float outlineTolerance = 1.5f;   ///< between that and the bone
     std::vector<ml::vec3f> middle;   ///< of the arch, from one end of the guides to the other
     OsteotomyGuides guides;          ///< none: one holds all sleeves
-    BarPath bar;
-    bool hasAnalogHoles = true;  ///< in the reduced jaw
-    bool keepsSleeves = false;   ///< their supports aren't cut where the bone will end
-    BarPath platformBar;         ///< that carries the sleeves in a set for taking bone away
+    BarPaths bars;                   ///< between the sleeves' supports, see OsteotomyBars.h
+    bool hasAnalogHoles = true;      ///< in the reduced jaw
+    bool keepsSleeves = false;       ///< their supports aren't cut where the bone will end
+    BarPath platformBar;             ///< that carries the sleeves in a set for taking bone away
     std::vector<StackedText> texts;
 
     bool TakesProsthesis() const { return !isCombined && !pillarsOnly; }
@@ -67,7 +67,7 @@ struct StackedGuideDesign : Design {
         field("ProsthesisOutlineToleranceOffset", &StackedGuideDesign::outlineTolerance);
         field("TailCuttingPoints", &StackedGuideDesign::middle);
         field("OsteotomyGuides", &StackedGuideDesign::guides);
-        field("OsteotomyGuideBar", &StackedGuideDesign::bar);
+        field("OsteotomyGuidesBars", &StackedGuideDesign::bars);
         field("SubtractAnalogHoles", &StackedGuideDesign::hasAnalogHoles);
         field("DoNotCutSleeves", &StackedGuideDesign::keepsSleeves);
         field("PlatformGuide", &StackedGuideDesign::platformBar);
@@ -181,8 +181,6 @@ Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float 
 Act<StackedGuideDesign> AddText(const Role& piece, const MeshPtr& letters, bool engraved);
 /// The one that was added last.
 Act<StackedGuideDesign> RemoveText();
-/// The bar that joins the supports is laid like that.
-Act<StackedGuideDesign> LayBar(const BarPath& path);
 
 void Register();
 

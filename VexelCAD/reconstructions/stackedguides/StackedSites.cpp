@@ -82,3 +82,20 @@ void OsteotomyGuides::Read(const QDomElement& element) {
         DesignStorage::Read(own.firstChildElement("SelectedToothOrderNumbers"), guide.sites);
     }
 }
+
+void BarPaths::Write(QDomDocument& document, QDomElement& parent, const char* name, xSaveProject* project) const {
+    if (!project) return;
+    QDomElement all = document.createElement(name);
+    parent.appendChild(all);
+    for (const auto& [number, path] : *this) {
+        if (path.points.empty()) continue;
+        path.Write(document, all, "Bar", project);
+        all.lastChildElement().setAttribute("Key", number);
+    }
+}
+
+void BarPaths::Read(const QDomElement& element, xLoadProject* project) {
+    clear();
+    for (QDomElement own = element.firstChildElement(); !own.isNull(); own = own.nextSiblingElement())
+        (*this)[own.attribute("Key").toInt()].Read(own, project);
+}

@@ -3,6 +3,7 @@
 #include <QDomDocument>
 #include <map>
 
+#include "VexelCAD/catalogues/BarPath.h"
 #include "VexelCAD/library/stackedguides/AbutmentIndex.h"
 #include "VexelCAD/library/stackedguides/ConnectingCones.h"
 #include "VexelCAD/library/stackedguides/GuideConnectors.h"
@@ -55,6 +56,12 @@ struct OsteotomyGuide {
 struct OsteotomyGuides : std::vector<OsteotomyGuide> {
     void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
     void Read(const QDomElement& element);
+};
+
+/// Laid by the user, by their numbers.
+struct BarPaths : std::map<int, BarPath> {
+    void Write(QDomDocument& document, QDomElement& parent, const char* name, xSaveProject* project) const;
+    void Read(const QDomElement& element, xLoadProject* project);
 };
 
 /// In the carrier guide. Its mesh tells where it stands.

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
 #include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyBars.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"

@@ -1,5 +1,6 @@
 #include "VexelCAD/tools/stackedguides/xVadoraPluginGuideCuttingLimitsWidget.h"
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
@@ -18,6 +19,15 @@ void xVadoraPluginGuideCuttingLimitsWidget::SetLine(const std::vector<vec3d>& li
     m_up = up;
     m_line.SetPoints(line);
     ShowLengths();
+}
+
+void xVadoraPluginGuideCuttingLimitsWidget::LookThrough(const std::vector<xMeshLabel*>& bodies) {
+    constexpr double Clear = 0.3;
+    m_clear.clear();
+    for (xMeshLabel* const body : bodies)
+        if (body)
+            m_clear.push_back(
+                std::make_unique<BorrowedLook>(body, [](xVisualObject& object) { object.SetOpacity(Clear, false); }));
 }
 
 std::optional<vec3d> xVadoraPluginGuideCuttingLimitsWidget::Slide(int point, int x, int y, xViewWidget* view) const {

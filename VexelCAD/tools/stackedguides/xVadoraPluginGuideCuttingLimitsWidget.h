@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/base/BorrowedLook.h"
 #include "VexelCAD/tools/base/ToolLabels.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/repair/SplineHandles.h"
@@ -16,6 +17,8 @@ public:
     std::function<void(const std::vector<ml::vec3d>&)> Keep;
     /// `up`: the ends move across it.
     void SetLine(const std::vector<ml::vec3d>& line, const ml::vec3d& up);
+    /// Bodies that the line leads through. They are clear meanwhile.
+    void LookThrough(const std::vector<xMeshLabel*>& bodies);
 
     QString GetLabel() const override { return QObject::tr("Guide Cutting Limits"); }
 
@@ -24,6 +27,7 @@ private:
     void ShowLengths();
     void Take();
 
+    std::vector<std::unique_ptr<BorrowedLook>> m_clear;
     SplineHandles m_line;
     ToolLabels m_lengths;
     std::vector<ml::vec3d> m_known;

@@ -12,7 +12,7 @@ using namespace StackedGuideWorkflow;
 
 BarsPanel::BarsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
     : StackedPanel(workflow, form, parent) {
-    m_items->addWidget(m_bar = WorkflowPanels::Open("StackedBarTool", workflow, form, this));
+    m_items->addWidget(m_guides = WorkflowPanels::Open("StackedGuides", workflow, form, this));
     const StackedGuideDesign design = Design();
     m_params.SetSubtractAnalogHolesEmit(design.hasAnalogHoles, false);
     m_params.SetDoNotCutSleevesEmit(design.keepsSleeves, false);
@@ -33,7 +33,7 @@ BarsPanel::BarsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& fo
 }
 
 BarsPanel::~BarsPanel() {
-    delete m_bar;
+    delete m_guides;
     for (QWidget* const controls : m_controls) delete controls;
     if (!xDocument::GetInstance()) return;
     for (const int site : m_marked)

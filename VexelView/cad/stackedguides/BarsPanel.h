@@ -13,8 +13,8 @@ class xVadoraPluginBarsParams : public QObject {
     PARAM_SWITCH(DoNotCutSleeves, QObject::tr("Do Not Cut Sleeves"), false, 6)
 };
 
-/// The bar that joins the sleeves' supports, and how these and the printed bone are finished. Supports that run into
-/// each other are red.
+/// The guides with the connectors of their sleeves' supports, and how these and the printed bone are finished. Supports
+/// that run into each other are red.
 class BarsPanel : public StackedPanel {
 public:
     BarsPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
@@ -24,6 +24,6 @@ private:
     void MarkCrossing();
 
     xVadoraPluginBarsParams m_params;
-    QWidget* m_bar;
+    QWidget* m_guides;
     std::set<int> m_marked;  ///< sites
 };

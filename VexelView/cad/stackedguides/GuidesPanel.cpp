@@ -5,9 +5,14 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyBars.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+#include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelView/cad/stackedguides/PlacedList.h"
+#include "VexelView/cad/stackedguides/StartLaying.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
 
@@ -39,17 +44,97 @@ GuidesPanel::GuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm
         m_numbers.push_back(number);
         m_sites->addItem(design.sites.at(number).name);
     }
+    if (design.kind != StackedGuideDesign::Kind::Lite) AddBars();
     m_items->addStretch();
-    connect(m_guides, &QListWidget::currentRowChanged, this, [this] { ShowSites(); });
+    connect(m_guides, &QListWidget::currentRowChanged, this, [this] {
+        ShowSites();
+        ShowBars();
+    });
     connect(m_sites, &QListWidget::itemChanged, this, [this] { dispatch([this] { Take(); }); });
     Follow();
 }
 
 GuidesPanel::~GuidesPanel() {
+    EndStepTool<xBarConstructionWidget>();
     for (QWidget* const controls : m_controls) delete controls;
 }
 
-void GuidesPanel::Remove(const QString& what, const std::function<bool(int row, int rows)>& goes) {
+void GuidesPanel::AddBars() {
+    page::Section(m_items, "lblConnectors", tr("Connectors"));
+    m_bars = new PlacedList("lstBars", *m_items);
+    m_barParams.AddConnector.InvokeCallback = [this] {
+        dispatch([this] {
+            Change(tr("Add Connector"), {AddBar(Guide())});
+            ShowBars();
+        });
+    };
+    m_barParams.RemoveLastConnector.InvokeCallback = [this] {
+        RemoveSome(tr("Remove Last Connector"), [](int row, int rows) { return row == rows - 1; });
+    };
+    m_barParams.RemoveSelectedConnector.InvokeCallback = [this] {
+        RemoveSome(tr("Remove Connector"), [this](int row, int) { return row == m_bars->currentRow(); });
+    };
+    m_barParams.RemoveAllConnectors.InvokeCallback = [this] {
+        RemoveSome(tr("Remove All Connectors"), [](int, int) { return true; });
+    };
+    AddControls(m_barParams);
+    auto* const controls = new TActiveToolWidget(this);
+    controls->SetEnabledFor({xBarConstructionWidget::Kind});
+    m_items->addWidget(controls);
+    connect(m_bars, &QListWidget::currentRowChanged, this, [this] { dispatch([this] { EditBar(); }); });
+}
+
+int GuidesPanel::Guide() const {
+    const auto guides = Design().guides;
+    const auto row = static_cast<std::size_t>(m_guides->currentRow());
+    return row < guides.size() ? guides[row].number : 0;
+}
+
+std::vector<int> GuidesPanel::Bars() const {
+    return BarsOf(Design(), Guide());
+}
+
+void GuidesPanel::RemoveSome(const QString& what, const Which& goes) {
+    dispatch([=, this] {
+        const std::vector<int> all = Bars();
+        std::vector<int> numbers;
+        for (int row = 0; row < std::ssize(all); ++row)
+            if (goes(row, static_cast<int>(all.size()))) numbers.push_back(all[row]);
+        EndStepTool<xBarConstructionWidget>();
+        Change(what, {RemoveBars(numbers)});
+        ShowBars();
+    });
+}
+
+void GuidesPanel::ShowBars() {
+    if (!m_bars) return;
+    QStringList names;
+    for (const int bar : Bars()) names << tr("Connector") + ' ' + QString::number(bar % NextGuide);
+    m_bars->Show(names);
+    m_barParams.SetAddConnectorEnable(Guide() > 0);
+    m_barParams.SetRemoveLastConnectorEnable(!names.isEmpty());
+    m_barParams.SetRemoveSelectedConnectorEnable(!names.isEmpty());
+    m_barParams.SetRemoveAllConnectorsEnable(!names.isEmpty());
+    EditBar();
+}
+
+/// The selected one is laid by hand.
+void GuidesPanel::EditBar() {
+    const std::vector<int> bars = Bars();
+    const auto row = static_cast<std::size_t>(m_bars->currentRow());
+    if (row >= bars.size()) return EndStepTool<xBarConstructionWidget>();
+    const int number = bars[row];
+    if (auto* const tool = StartStepTool<xBarConstructionWidget>(Find(Bar, number)))
+        StartLaying(
+            m_workflow, *tool,
+            [number](const StackedGuideDesign& design) {
+                const auto own = design.bars.find(number);
+                return own == design.bars.end() ? BarPath() : own->second;
+            },
+            [number](const BarPath& path) { return LayBar(number, path); });
+}
+
+void GuidesPanel::Remove(const QString& what, const Which& goes) {
     dispatch([=, this] {
         std::vector<int> numbers;
         const auto guides = Design().guides;
@@ -80,6 +165,7 @@ void GuidesPanel::Follow() {
           &StackedGuidesParams::SetRemoveAllGuidesEnable})
         (m_params.*enable)(!names.isEmpty());
     ShowSites();
+    ShowBars();
 }
 
 /// The supports that the selected guide holds are clearly seen.

@@ -14,20 +14,38 @@ class StackedGuidesParams : public QObject {
     PARAM_BUTTON(RemoveAllGuides, QObject::tr("Remove All Guides"), 2)
 };
 
-/// Which osteotomy guides there are, and which sleeves each of them holds.
+class StackedBarsParams : public QObject {
+    Q_OBJECT
+    PARAM_BUTTON(AddConnector, QObject::tr("Add Connector"), 0)
+    PARAM_BUTTON(RemoveLastConnector, QObject::tr("Remove Last Connector"), 1)
+    PARAM_BUTTON(RemoveSelectedConnector, QObject::tr("Remove Selected Connector"), 1)
+    PARAM_BUTTON(RemoveAllConnectors, QObject::tr("Remove All Connectors"), 2)
+};
+
+/// Which osteotomy guides there are, which sleeves each of them holds, and in sets that aren't Lite the connectors that
+/// join these.
 class GuidesPanel : public StackedPanel {
 public:
     GuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent);
     ~GuidesPanel() override;
 
 private:
-    void Remove(const QString& what, const std::function<bool(int row, int rows)>& goes);
+    using Which = std::function<bool(int row, int rows)>;
+    void Remove(const QString& what, const Which& goes);
+    void AddBars();
+    void RemoveSome(const QString& what, const Which& goes);
+    std::vector<int> Bars() const;
+    void ShowBars();
+    void EditBar();
+    int Guide() const;
     void Take();
     void Follow();
     void ShowSites();
 
     StackedGuidesParams m_params;
+    StackedBarsParams m_barParams;
     PlacedList* m_guides;
+    PlacedList* m_bars = nullptr;  ///< null where there are none
     QListWidget* m_sites;
     std::vector<int> m_numbers;  ///< of the sites in the list
 };

@@ -45,8 +45,10 @@ void RegisterReductionPanels() {
     RegisterToolPage("StackedPlatformBar", {.tool = xBarConstructionWidget::Kind,
                                             .object = find(PlatformBar),
                                             .started = [](xReconstruction& workflow, int, xToolBase& tool) {
-                                                StartLaying(workflow, tool, &StackedGuideDesign::platformBar,
-                                                            LayPlatformBar);
+                                                StartLaying(
+                                                    workflow, tool,
+                                                    [](const StackedGuideDesign& design) { return design.platformBar; },
+                                                    LayPlatformBar);
                                             }});
 }
 

@@ -98,6 +98,7 @@ void ShellPanel::EditLimits() {
     if (!tool) return;
     const StackedGuideDesign design = Design();
     tool->SetLine(MiddleOf(design), LevelsOf(design).Reduction.z);
+    tool->LookThrough({Find(m_kind.surface), Find(m_kind.shell)});
     tool->Keep = [this](const std::vector<ml::vec3d>& line) {
         dispatch([this, line] { Change(tr("Guide Cutting Limits"), {SetLimits(line)}); });
     };

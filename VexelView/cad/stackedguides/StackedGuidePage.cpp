@@ -1,7 +1,6 @@
 #include "VexelView/cad/stackedguides/StackedGuidePage.h"
 
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginAbutmentIndexesWidget.h"
 #include "VexelCAD/tools/stackedguides/xVadoraPluginConnectingConesWidget.h"
@@ -22,14 +21,12 @@
 #include "VexelView/cad/stackedguides/ScanPanel.h"
 #include "VexelView/cad/stackedguides/ShellPanel.h"
 #include "VexelView/cad/stackedguides/StackedMaterial.h"
-#include "VexelView/cad/stackedguides/StartLaying.h"
 #include "VexelView/cad/stackedguides/SupportPanels.h"
 #include "VexelView/cad/workflows/AskForMesh.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
-#include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -122,15 +119,6 @@ void RegisterStackedGuides() {
     RegisterPanel<EditGuidesPanel>("StackedEdit");
     RegisterPanel<ExportGuidesPanel>("StackedExport");
     RegisterPanel<BarsPanel>("StackedBars");
-    RegisterToolPage(
-        "StackedBarTool",
-        {.tool = xBarConstructionWidget::Kind,
-         .object = [](const xReconstruction& workflow, int jaw) -> xVisualObject* {
-             return workflow.Find({Bar, 0}, jaw);
-         },
-         .nothing = QObject::tr("The guide holds this sleeve support without a connector."),
-         .started = [](xReconstruction& workflow, int,
-                       xToolBase& tool) { StartLaying(workflow, tool, &StackedGuideDesign::bar, LayBar); }});
     for (const auto* const table : {&Table(), &ReductionTable()}) {
         WorkflowPanels::RegisterEnd(table->element, HandOver);
         WorkflowPanels::RegisterQuestion(table->element, MayTake);

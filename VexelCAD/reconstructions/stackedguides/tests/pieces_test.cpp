@@ -4,6 +4,7 @@
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/models/OrientedBox.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyBars.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 
@@ -83,7 +84,7 @@ TEST(StackedPieces, SingleSleeveIsJoinedToTheGuide) {
         design.Set(Base, 0, Block({-14, -14, -9}, {14, 14, -8}));
         design.Set(Clearance, 0, Block({-14, -14, -30}, {14, 14, -10}));
         ASSERT_TRUE(InitializeBars(design, Job::Silent()));
-        EXPECT_EQ(design.Mesh(Bar) != nullptr, gap > 0);
+        EXPECT_EQ(design.Mesh(Bar, 101) != nullptr, gap > 0);
         const Status joined = AttachBars(design, Job::Silent());
         ASSERT_TRUE(joined) << joined.error().text;
         EXPECT_EQ(design.Mesh(Platform)->GetNumberOfRegions(), 1);
