@@ -73,7 +73,7 @@ picture("stackedguide-6-pieces")
 write_files("out.stl", 9, "btnExport")
 press("nextButton")
 find("btnExportManufacturingTools", patience=LOAD)
-write_files("plan.stl", 16, "btnExportManufacturingTools")
+write_files("plan.stl", 15, "btnExportManufacturingTools")
 
 base, pin_guide, implant_guide, carrier, bone, prosthesis = (
     triangles(home / f"out_{name}.stl")

@@ -13,6 +13,7 @@
 #include "VexelView/cad/guides/GuidePanel.h"
 #include "VexelView/cad/guides/GuideSupports.h"
 #include "VexelView/cad/sandbox/PlanObjects.h"
+#include "VexelView/cad/slotguides/NameAfterBone.h"
 #include "VexelView/cad/slotguides/SlotsPanel.h"
 #include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/ExportParts.h"
@@ -134,6 +135,18 @@ QWidget* MakeExportPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& f
     return panel;
 }
 
+/// Of several slot guides each is found by its bone.
+bool NameAndGoOn(xReconstruction& workflow, TMainForm&, int) {
+    if (workflow.GetWizardStep() != BoneGraft) return true;
+    const SlotGuideDesign design = dynamic_cast<Reconstruction<SlotGuideDesign>&>(workflow).Take().front();
+    QStringList taken;
+    for (const auto& other : xDocument::GetInstance()->GetReconstructions())
+        if (other.get() != &workflow) taken << other->GetName();
+    if (const QString bone = design.BoneName(design.base); !bone.isEmpty())
+        workflow.Rename(NameAfterBone(workflow.GetName(), bone, design.boneNames.split('\n'), taken));
+    return true;
+}
+
 void HandOver(xReconstruction& workflow, TMainForm& form) {
     ToPlan(workflow, form,
            {{SlotGuideWorkflow::Guide, QObject::tr("RidoDid Guide")},
@@ -165,6 +178,7 @@ void RegisterSlotGuides() {
         return MakeExportPanel(dynamic_cast<Workflow&>(any), form, parent);
     });
     WorkflowPanels::RegisterEnd(Table.element, HandOver);
+    WorkflowPanels::RegisterQuestion(Table.element, NameAndGoOn);
     RegisterPlannerPart("slot guides", 61, [](TMainForm& form) {
         constexpr TabWidgetTab Own{32};
         const QString name = QObject::tr("RidoDid") + "™";

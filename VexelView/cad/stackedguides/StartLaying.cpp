@@ -17,5 +17,6 @@ void StartLaying(xReconstruction& workflow, xToolBase& started,
         Succeeded(own.Change(what, {lay(now)}), what);
         show();
     };
+    tool.ShowClearance({}, 0);  // no gum is near
     show();
 }
