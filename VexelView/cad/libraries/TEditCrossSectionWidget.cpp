@@ -156,8 +156,10 @@ void TEditCrossSectionWidget::AddDrawing(QVBoxLayout& column) {
     column.addWidget(m_drawing = new QWidget);
     auto* const own = new QVBoxLayout(m_drawing);
     own->setContentsMargins(0, 8, 0, 0);
+    QHBoxLayout* row = nullptr;
     const auto add = [&](const char* name, const QString& text, bool isCheckable, const std::function<void()>& act) {
-        QToolButton* const button = page::Button(own, name, text, isCheckable);
+        if (!row || row->count() == 2) own->addLayout(row = new QHBoxLayout);
+        QToolButton* const button = page::Button(row, name, text, isCheckable);
         connect(button, &QToolButton::clicked, this, [this, act] {
             act();
             Show();
