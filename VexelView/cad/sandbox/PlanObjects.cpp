@@ -152,13 +152,15 @@ static TSurface* Add(TMainForm& form, xVisualObject& object, xPolyData& mesh) {
     const QString name = object.GetDisplayText();
     QString unused = name;
     for (int i = 1; items.count(unused); ++i) unused = name + ' ' + QString::number(i);
+    const QString kind = KindOf(object, form);
+    const bool isOther = plan::Is(kind, plan::Kind::Other);
     TSurface* const added =
-        planmesh::Add(form, mesh, KindOf(object, form), object.GetColor().GetQColor(), [&](TSurface& made) {
-            made.SetDisplayText(unused);
+        planmesh::Add(form, mesh, isOther ? unused : kind, object.GetColor().GetQColor(), [&](TSurface& made) {
+            if (!isOther) made.SetDisplayText(unused);
             made.Record.Sources = SourcesOf(object, items);
         });
     if (!added) return nullptr;
-    if (unused != name) object.SetDisplayText(unused);
+    if (added->GetDisplayText() != name) object.SetDisplayText(added->GetDisplayText());  // by which they are found
     if (!object.GetVisibility()) form.SetItemVisibility(added, false);
     return added;
 }
