@@ -46,3 +46,15 @@ press(label="Flip Normals")
 go_on("SandBox™")
 scan(8, instead=True)
 check_height(20)
+
+# What was edited comes beside the scan that the plan has now, and only once.
+press("nextButton")
+wait_for(label="1 object(s) went into the plan.")
+press("nextButton")
+at_step("SandBox™")
+press("btnImportFromPlanner")
+press("nextButton")
+find(label="Add Reconstruction")
+press(label="Import Data")
+names = [one["text"] for window in windows() for one in window["widgets"] if one["text"].startswith("Anatomy")]
+assert sorted(set(names)) == ["Anatomy", "Anatomy 1"], names
