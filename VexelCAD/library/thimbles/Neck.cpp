@@ -161,15 +161,15 @@ void Even(std::vector<Place>& gum, double Place::*value) {
     }
 }
 
-/// The body where it is that high.
-std::vector<vec3f> FindLine(xPolyData* body, const std::vector<Place>& gum, const ml::frame& frame) {
+/// The body where it is that high. Empty when it isn't in more than `few` of the ways.
+std::vector<vec3f> FindLine(xPolyData* body, const std::vector<Place>& gum, const ml::frame& frame, int few = 0) {
     const auto tree = body->polygon_tree();
     std::vector<vec3f> line;
     for (int way = 0; way < Ways; ++way) {
         const vec3d out = WayOut(frame, way), at = frame.origin + frame.z * gum[way].height;
         const auto hit = tree->first_hit({at + out * Far, -out}, 0, Far);
-        if (!hit) return {};
-        line.emplace_back(hit.point);
+        if (!hit && --few < 0) return {};
+        if (hit) line.emplace_back(hit.point);
     }
     return line;
 }
@@ -242,11 +242,19 @@ struct Seen {
 
 Result<Seen> Look(xPolyData* scan, const ToothLabels& labels, int tooth, const vec3d& up) {
     const std::vector<ToothBorder> borders = FindToothBorders(scan, labels, tooth);
-    if (borders.empty() || !borders.front().closed) return Hidden();
+    if (borders.empty()) return Hidden();
     const std::vector<vec3f>& border = borders.front().points;
+    constexpr float Hole = 3;  // mm; small ones in the scan interrupt it
+    if (!borders.front().closed && distance(border.front(), border.back()) > Hole) return Hidden();
     Seen seen{ml::frame::upright(ml::crest::middle_of(border), ml::normalized(up)), -1e9, {}};
     for (const vec3f& p : border) seen.top = std::max(seen.top, seen.frame.In(p).z);
-    seen.gum = Complete(FindGum(scan, Around(border, seen.frame, false), seen.frame));
+    std::vector<std::optional<Place>> own = Around(border, seen.frame, false);
+    seen.gum = Complete(FindGum(scan, own, seen.frame));
+    if (seen.gum.empty()) {
+        // On worn casts the gum has no edge. The border that the user has seen around the tooth tells enough.
+        DropLow(own);
+        seen.gum = Complete(own);
+    }
     if (seen.gum.empty()) return Hidden();
     // The tooth is widest where it touches a neighbour.
     const auto touched = Around(border, seen.frame, true);
@@ -279,7 +287,8 @@ Result<std::vector<vec3f>> FindNeck(xPolyData* scan, const ToothLabels& labels, 
     Status led = LeadDown(body, seen->gum, seen->top, seen->frame, job);
     if (led && endsAbove) led = CloseClefts(body, job);
     if (!led) return tl::unexpected(led.error());
-    const std::vector<vec3f> line = FindLine(&body, seen->gum, seen->frame);
+    constexpr int Few = Ways / 10;  // a low crown may end where its neighbour hides the gum
+    const std::vector<vec3f> line = FindLine(&body, seen->gum, seen->frame, Few);
     if (line.empty()) return Hidden();
     constexpr int Smoothed = 4;
     return ml::crest::smooth_closed(line, Smoothed);
