@@ -604,13 +604,18 @@ private:
             return;
         if (!HasGuest() && LeadsToHub(step)) return;  // as Back does
         const auto objects = Objects();
-        const bool isGuest = HasGuest();
+        bool isGuest = HasGuest();
         for (const auto& [choice, label] : m_work->Ways()) {
             const auto here = Look();  // with the values that the hand left on the way before
             for (const bool cancelled : {false, true})
-                for (Trouble = {0, 0, cancelled}; Trouble.act < CountActs(step, choice); ++Trouble.act) {
+                for (Trouble = {0, 0, cancelled}; !isGuest && Trouble.act < CountActs(step, choice); ++Trouble.act) {
                     Trouble.acts = 0;
                     const Status went = m_work->WizardNext(choice);
+                    if (went && Trouble.acts == 0) {  // a guest has led on whose own guest was at its end
+                        EXPECT_TRUE(m_work->WizardBack());
+                        isGuest = true;
+                        break;
+                    }
                     ASSERT_FALSE(went);
                     ASSERT_EQ(went.error().kind, cancelled ? Failure::Kind::Cancelled : Failure::Kind::NoResult)
                         << went.error().text;
