@@ -31,7 +31,8 @@ void WriteBottom(ConstructionWriter& writer, QDomElement& geometry, QDomElement&
         return;
     }
     const TMilledBottomParams params = design.BottomOf(tooth);
-    const bool isPart = writer.format == ConstructionFormat::HyperDENT, fills = design.seat == crowns::Seat::Cavity;
+    const bool isPart = writer.format == ConstructionFormat::HyperDENT,
+               fills = design.SeatKindOf(tooth) == crowns::Seat::Cavity;
     const xMarkerRegistration* const implant =
         design.Mesh(Roles::Support, tooth) ? design.implants.Registered(tooth) : nullptr;
     if (!isPart && !implant) writer.Curve(geometry, "MarginInternalCrownGapLimit", line.points);
@@ -123,7 +124,7 @@ QString PartName(const CrownDesign& design, const std::vector<int>& teeth, bool 
 /// What becomes of the tooth.
 void WriteType(ConstructionWriter& writer, QDomElement& own, const CrownDesign& design, int tooth) {
     const bool pontic = IsPontic(design, tooth), cut = IsReduced(design, tooth), coping = design.copings.count(tooth);
-    const bool fills = design.seat == crowns::Seat::Cavity && !pontic;
+    const bool fills = design.SeatKindOf(tooth) == crowns::Seat::Cavity && !pontic;
     const auto name = [&](const char* usual, const char* waxed) { return writer.waxup ? waxed : usual; };
     if (writer.format == ConstructionFormat::HyperDENT)
         own.setAttribute("type", pontic   ? name("Pontic", cut ? "ReducedWaxupPontic" : "WaxupPontic")
@@ -195,9 +196,9 @@ void WriteRestoration(ConstructionWriter& writer, const CrownDesign& design, con
         return !IsPontic(design, tooth) && !IsReduced(design, tooth) && !design.copings.count(tooth);
     });
     QDomElement restoration = writer.Add(writer.root, "Restoration");
-    restoration.setAttribute("type", !whole                                ? "cap_bridge"
-                                     : design.seat == crowns::Seat::Cavity ? "onlaycrown_bridge"
-                                                                           : "crown_bridge");
+    const bool fills =
+        std::ranges::any_of(teeth, [&](int tooth) { return design.SeatKindOf(tooth) == crowns::Seat::Cavity; });
+    restoration.setAttribute("type", !whole ? "cap_bridge" : fills ? "onlaycrown_bridge" : "crown_bridge");
 }
 
 void WriteHead(ConstructionWriter& writer) {

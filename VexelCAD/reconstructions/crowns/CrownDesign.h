@@ -59,6 +59,7 @@ struct CrownDesign : Design {
     PerTooth<TMilledBottomParams> bottoms;
     PerTooth<GapDrawing> gaps;  ///< what was drawn for them
     PerTooth<int> copings;      ///< 1 for crowns without a tooth's shape
+    PerTooth<int> cavities;     ///< 1 for those that fill a cavity, beside others that cover stumps
     PerTooth<int> posts;  ///< 1 where too little is left of the tooth: a post goes into its root, and carries a core
     float preservation = 0.8f;             ///< of a crown's shape, when it is merged with its margin
     bool anticipatesThickness = true;      ///< thin walls grow when the crowns are finished
@@ -94,7 +95,8 @@ struct CrownDesign : Design {
     ml::vec3f DirectionOf(int tooth) const;
     TMilledBottomParams BottomOf(int tooth) const;
     /// What the outside of its crown is led to: a core stands on its margin.
-    crowns::Seat OutsideSeatOf(int tooth) const { return posts.count(tooth) ? crowns::Seat::Stump : seat; }
+    crowns::Seat OutsideSeatOf(int tooth) const { return posts.count(tooth) ? crowns::Seat::Stump : SeatKindOf(tooth); }
+    crowns::Seat SeatKindOf(int tooth) const { return cavities.count(tooth) ? crowns::Seat::Cavity : seat; }
     GapDrawing GapOf(int tooth) const;
     TCrownShrinkParams ShrinkOf(int tooth) const;
     ShrinkAreas AreasOf(int tooth) const;
@@ -124,6 +126,7 @@ struct CrownDesign : Design {
         field("BottomParams", &CrownDesign::bottoms);
         field("CementGaps", &CrownDesign::gaps);
         field("OffsetCopings", &CrownDesign::copings);
+        field("Cavities", &CrownDesign::cavities);
         field("PostCores", &CrownDesign::posts);
         field("PreservationIndex", &CrownDesign::preservation);
         field("AnticipateMinimalThickness", &CrownDesign::anticipatesThickness);

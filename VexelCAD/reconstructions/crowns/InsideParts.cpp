@@ -107,9 +107,9 @@ Status CrownWorkflow::ShowMinimalThickness(CrownDesign& design, Job& job) {
     ml::alg::parallel_for(
         static_cast<long>(teeth.size()),
         [&](long i) {
-            auto made =
-                crowns::MakeMinimalThickness(design.Mesh(Bottom, teeth[i]), design.margins.at(teeth[i]).direction,
-                                             design.BottomOf(teeth[i]).MinimalThickness, job, design.seat);
+            auto made = crowns::MakeMinimalThickness(
+                design.Mesh(Bottom, teeth[i]), design.margins.at(teeth[i]).direction,
+                design.BottomOf(teeth[i]).MinimalThickness, job, design.SeatKindOf(teeth[i]));
             if (made) shells[i] = std::move(*made);
         },
         1);
@@ -201,7 +201,7 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, s
         const std::vector<int> teeth = Chosen(design, tooth);
         Status made = MakeForEach(teeth, design, Bottom, [&](int one) {
             return crowns::MakeCrownBottom(design.StumpOf(one).get(), design.margins.at(one).direction, params, job,
-                                           design.GapOf(one), design.seat)
+                                           design.GapOf(one), design.SeatKindOf(one))
                 .and_then([&](xPolyDataPtr&& inside) { return design.LeadOn(one, std::move(inside), job); });
         });
         if (!made) return made;
@@ -225,7 +225,10 @@ Act<CrownDesign> CrownWorkflow::MakeBottoms(const TMilledBottomParams& wanted, s
 
 Act<CrownDesign> CrownWorkflow::SetPostCore(bool on, std::optional<int> tooth) {
     return [=](CrownDesign& design, Job&) -> Status {
-        for (const int one : Chosen(design, tooth)) on ? void(design.posts[one] = 1) : void(design.posts.erase(one));
+        for (const int one : Chosen(design, tooth)) {
+            design.posts.erase(one);
+            if (on && design.SeatKindOf(one) == crowns::Seat::Cavity) design.posts[one] = 1;
+        }
         return {};
     };
 }

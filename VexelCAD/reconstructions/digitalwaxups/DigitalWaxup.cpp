@@ -375,8 +375,11 @@ std::unique_ptr<xReconstruction> DigitalWaxup::OpenPart(const WorkflowTable& ste
         own->meshes[{Roles::Model, 0}] = scan;
         if (const MeshPtr other = host->Shared(OtherJaw)) own->meshes[{OtherJaw, 0}] = other;
         own->up = FindUp(*own);
+        for (const auto& [part, mesh] : host->meshes)
+            if ((part.first == Planned || part.first == SetUp) && own->teeth.count(part.second))
+                own->meshes[part] = mesh;
         for (const auto& [tooth, body] : standing)
-            if (own->teeth.count(tooth)) own->meshes[{Planned, tooth}] = body;
+            if (own->teeth.count(tooth)) own->meshes.try_emplace({Planned, tooth}, body);
         WaitForTeeth(*own);
         start.push_back(own);
     }
@@ -463,6 +466,15 @@ std::map<int, MeshPtr> DigitalWaxup::FindSetupTeeth(int jaw, std::optional<int> 
         }
     }
     return teeth;
+}
+
+void DigitalWaxup::KeepStanding(Design& design, const WorkflowCase& material) {
+    const auto keep = [&](const Role& role, const std::map<int, MeshPtr>& standing) {
+        for (const auto& [tooth, mesh] : standing)
+            if (design.teeth.count(tooth)) design.meshes[{role, tooth}] = mesh;
+    };
+    keep(Planned, material.standing);
+    keep(SetUp, FindSetupTeeth(design.jaw, material.setup));
 }
 
 void DigitalWaxup::Register() {

@@ -61,6 +61,8 @@ xPolyDataPtr TakeOutside(const SetupDesign& design);
 
 /// Copies of the teeth of the last setup in the project that has any in that jaw, or of the one with that number.
 std::map<int, MeshPtr> FindSetupTeeth(int jaw, std::optional<int> setup = {});
+/// Those that are there when a work begins, of the plan and of the setup, for the teeth of the design.
+void KeepStanding(Design& design, const WorkflowCase& material);
 /// Those that have teeth, the last one first.
 std::vector<const xReconstruction*> FindSetups();
 

@@ -79,6 +79,7 @@ const WorkflowTable& Hybrid::Table() {
         setup.ways = {
             {0, Assignment, QT_TR_NOOP("Next Step"), {Workflow<CrownDesign>::Any(TakeTeeth)}, {}}};
         own.steps.at(Assignment).shows[Crown] = 1;
+        for (const Role& role : {SetupWorkflow::Planned, DigitalWaxup::SetUp}) own.steps.at(Assignment).shows[role] = 0;
         return own;
     }();
     return table;
@@ -89,7 +90,14 @@ void Hybrid::Register() {
     StepTeeth::Register(*Table().kind, IsAbout);
     Guests::Register<SetupDesign>(SetupTable());
     Workflows::Register(
-        {&Table(), [](const WorkflowCase& material) { return Begin(material, Landmarks); }, "CrownBridge",
+        {&Table(),
+         [](const WorkflowCase& material) {
+             return Begin(material, Landmarks).map([&](WorkflowTable::Designs designs) {
+                 for (const auto& design : designs) DigitalWaxup::KeepStanding(*design, material);
+                 return designs;
+             });
+         },
+         "CrownBridge",
          QT_TR_NOOP(
              "<b>TEETH LIBRARY BASED</b> workflow that includes:<ul><li>Fully anatomical and reduced Crowns & "
              "Bridges reconstructions based on<ul><li>Natural preps<li>Implant libraries (scanbodies)<li>Scanned "

@@ -32,28 +32,36 @@ const WorkflowTable& HybridWaxup::Table() {
 const WorkflowTable& HybridWaxup::StructureTable() {
     static const WorkflowTable table = [] {
         WorkflowTable own = Table();
-        own.type = 51;
+        own.type = OnStructure;
         own.element = "ScannedStructureReconstruction";
         own.name = QT_TR_NOOP("Overdenture On Scanned Structure");
+        own.markers = false;
         return own;
     }();
     return table;
 }
 
+/// All crowns over a structure are screwed down onto it.
+static Result<WorkflowTable::Designs> Start(const WorkflowTable& table, const WorkflowCase& material) {
+    const auto designs = Begin(material, TeethAssignment);
+    if (!designs) return designs;
+    for (const auto& design : *designs) {
+        auto& own = static_cast<CrownDesign&>(*design);
+        if (const MeshPtr waxup = WaxupWorkflow::WaxupOf(material, own.jaw, designs->size()))
+            own.meshes[{Waxup, 0}] = waxup;
+        if (table.type == OnStructure)
+            if (Status set = Set(own.Crowned(), ToothKind::TiBaseScrew)(own, Job::Silent()); !set)
+                return tl::unexpected(set.error());
+    }
+    return designs;
+}
+
 void HybridWaxup::Register() {
     SplitBar::Register();
     const auto add = [](const WorkflowTable& table, const char* group, const char* about) {
-        Workflows::Register(
-            {&table,
-             [](const WorkflowCase& material) {
-                 return Begin(material, TeethAssignment).map([&](WorkflowTable::Designs designs) {
-                     for (const auto& design : designs)
-                         if (const MeshPtr waxup = WaxupWorkflow::WaxupOf(material, design->jaw, designs.size()))
-                             design->meshes[{Waxup, 0}] = waxup;
-                     return designs;
-                 });
-             },
-             group, about, [](const WorkflowTable& t) { return std::make_unique<Reconstruction<CrownDesign>>(t); }});
+        Workflows::Register({&table, [&table](const WorkflowCase& material) { return Start(table, material); }, group,
+                             about,
+                             [](const WorkflowTable& t) { return std::make_unique<Reconstruction<CrownDesign>>(t); }});
     };
     add(Table(), "CrownBridge",
         QT_TR_NOOP("<b>WAXUP BASED</b> workflow that includes:<ul><li>Fully anatomical and reduced Crowns & Bridges "

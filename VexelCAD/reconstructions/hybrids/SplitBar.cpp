@@ -145,8 +145,9 @@ std::unique_ptr<xReconstruction> Open(const WorkflowTable::Designs& hosts) {
 
 void SplitBar::AddStep(WorkflowTable& waxup, int screws, int number) {
     const auto any = &Workflow<CrownDesign>::Any;
+    constexpr int Choice = 5;  // projects know the way by it
     auto& ways = waxup.steps.at(screws).ways;
-    ways.push_back({static_cast<int>(ways.size()),
+    ways.push_back({Choice,
                     number,
                     QT_TR_NOOP("Split Bar"),
                     {any(WaxupBridge::TakeHand), For(IsScrewed, WaxupAbutments::Shape({})), For(IsScrewed, MakeRooms),

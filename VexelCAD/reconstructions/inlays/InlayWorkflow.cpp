@@ -21,12 +21,7 @@ Result<std::vector<CrownDesign>> BeginInlays(const WorkflowCase& material) {
     if (!start) return start;
     for (CrownDesign& design : *start) {
         design.seat = crowns::Seat::Cavity;
-        const auto keep = [&](const Role& role, const std::map<int, MeshPtr>& standing) {
-            for (const auto& [tooth, mesh] : standing)
-                if (design.teeth.count(tooth)) design.meshes[{role, tooth}] = mesh;
-        };
-        keep(Planned, material.standing);
-        keep(SetUp, MockupWorkflow::FindSetupTeeth(design.jaw, material.setup));
+        DigitalWaxup::KeepStanding(design, material);
     }
     return start;
 }

@@ -3,6 +3,8 @@
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelCAD/reconstructions/restorations/RowTable.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
@@ -22,6 +24,10 @@ bool AreAllCores(const Design& design) {
            std::ranges::all_of(crowns.Crowned(), [&](int tooth) { return crowns.posts.count(tooth) > 0; });
 }
 
+RowTable::When AllCarry(const RowTable& table) {
+    return table.Is(Row::Mixed) ? HybridTeeth::None(HybridTeeth::CarriesNoCrown) : RowTable::When();
+}
+
 /// In two steps: its shape, and the finished body.
 void AddBody(RowTable& table, const SharedStep& shape, const SharedStep& finished) {
     table.Add(shape, {WaxupAbutments::Abutment, Top}, {{Model, 1}, {Merged, 0.3}, {WaxupAbutments::Abutment, 1}});
@@ -33,8 +39,7 @@ void AddBody(RowTable& table, const SharedStep& shape, const SharedStep& finishe
 void AddAbutments(RowTable& table) {
     const SharedStep& shaped = table.Shaped();
     if (table.Has(Steps::ScrewAccesses)) {
-        const RowTable::When allCarry =
-            table.Is(Row::Mixed) ? HybridTeeth::None(HybridTeeth::CarriesNoCrown) : RowTable::When();
+        const RowTable::When allCarry = AllCarry(table);
         table.Way(shaped, Steps::Abutments, QT_TR_NOOP("Custom/Robotic Abutments"),
                   {WaxupBridge::TakeHand, WaxupAbutments::Shape({})}, allCarry);
         table.Way(shaped, Steps::Abutments, QT_TR_NOOP("Telescopic Pillars"),
@@ -98,4 +103,20 @@ void AddModelSetup(RowTable& table) {
     table[Steps::ModelSetup].guest = table.Is(Row::Mixed) ? HybridTeeth::SetUpModel
                                      : marked             ? AbutmentWorkflow::SetUpModel
                                                           : WaxupWorkflow::SetUpModel;
+}
+
+void AddLaterWays(RowTable& table) {
+    constexpr int Later = 20;
+    if (table.Has(Steps::ScrewAccesses) && table.Has(Steps::Abutments)) {
+        table.Way(Steps::ScrewAccesses, Steps::Abutments, QT_TR_NOOP("Anatomical Abutments"),
+                  {WaxupBridge::TakeHand, WaxupAbutments::Shape(WaxupAbutments::Anatomical)}, AllCarry(table));
+        table[Steps::ScrewAccesses].ways.back().choice = Later;
+    }
+    table.Way(Steps::ScanBodies, Steps::ReinforcingBar, QT_TR_NOOP("Reinforcing Bar"),
+              {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::RemoveMarkersFromModel,
+               ::ScanBodies::RemoveMarkersFromAntagonist, ::ScanBodies::TakeJawScan});
+    table.Add(Steps::ReinforcingBar, {}, {});
+    table[Steps::ReinforcingBar].guest = [](const WorkflowTable::Designs& hosts) {
+        return Restorations::OpenReinforcingBar(hosts);
+    };
 }

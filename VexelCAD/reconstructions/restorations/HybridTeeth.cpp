@@ -2,7 +2,9 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
+#include "VexelCAD/reconstructions/crowns/NaturalTooth.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
@@ -26,12 +28,15 @@ void Forget(HybridDesign& design, int tooth) {
     design.implants.erase(tooth);
     design.kinds.erase(tooth);
     design.copings.erase(tooth);
+    design.cavities.erase(tooth);
     for (const Role& role : {Roles::ScanBody, Roles::Implant}) design.meshes.erase({role, tooth});
 }
 
 /// What was traced or found for one kind then holds for the other.
 bool StandAlike(ToothKind one, ToothKind other) {
-    const auto base = [](ToothKind kind) { return std::tuple(HasLine(kind), HasScanBody(kind), IsScrewed(kind)); };
+    const auto base = [](ToothKind kind) {
+        return std::tuple(HasLine(kind), HasScanBody(kind), IsScrewed(kind), kind == ToothKind::Inlay);
+    };
     return base(one) == base(other);
 }
 
@@ -41,6 +46,7 @@ void SetCrown(HybridDesign& design, int tooth, ToothKind kind) {
     if (HasLine(kind)) design.margins[tooth].tooth = tooth;
     design.copings.erase(tooth);
     if (kind == ToothKind::CementedCoping) design.copings[tooth] = 1;
+    if (kind == ToothKind::Inlay) design.cavities[tooth] = 1;
 }
 
 }  // namespace
@@ -78,6 +84,7 @@ bool HybridTeeth::CarriesNoCrown(ToothKind kind) {
 
 const std::vector<std::pair<ToothKind, const char*>>& HybridTeeth::Offered(const WorkflowTable& table) {
     static const std::vector<std::pair<ToothKind, const char*>> all{
+        {ToothKind::Inlay, QT_TRANSLATE_NOOP("QObject", "Inlay/Onlay")},
         {ToothKind::Cemented, QT_TRANSLATE_NOOP("QObject", "Cemented")},
         {ToothKind::CementedCoping, QT_TRANSLATE_NOOP("QObject", "Cemented Coping")},
         {ToothKind::Pontic, QT_TRANSLATE_NOOP("QObject", "Pontic")},
@@ -87,7 +94,9 @@ const std::vector<std::pair<ToothKind, const char*>>& HybridTeeth::Offered(const
         {ToothKind::ScanBodyAbutment, QT_TRANSLATE_NOOP("QObject", "Implant Scan Body Abutment")}};
     static const auto waxed = [] {
         auto own = all;
-        std::erase_if(own, [](const auto& one) { return one.first == ToothKind::CementedCoping; });
+        std::erase_if(own, [](const auto& one) {
+            return one.first == ToothKind::CementedCoping || one.first == ToothKind::Inlay;
+        });
         return own;
     }();
     static const std::vector<std::pair<ToothKind, const char*>> printed{
@@ -95,6 +104,12 @@ const std::vector<std::pair<ToothKind, const char*>>& HybridTeeth::Offered(const
         {ToothKind::Pontic, QT_TRANSLATE_NOOP("QObject", "Archive Model")},
         {ToothKind::ScanBodyScrew, QT_TRANSLATE_NOOP("QObject", "Implant Marker")}};
     if (!table.GetRoles().count(Crown)) return printed;
+    static const auto structured = [] {
+        auto own = all;
+        std::erase_if(own, [](const auto& one) { return one.first != ToothKind::TiBaseScrew; });
+        return own;
+    }();
+    if (table.type == OnStructure) return structured;
     return table.GetRoles().count({"WaxupId", {}, ""}) ? waxed : all;
 }
 
@@ -131,6 +146,22 @@ Act<CrownDesign> HybridTeeth::Remove(int tooth) {
         if (design.teeth.erase(tooth)) Forget(design, tooth);
         return design.teeth.empty() ? NeedCrown(design, job) : Status();
     };
+}
+
+Status HybridTeeth::FitInlays(CrownDesign& design, Job& job) {
+    const std::vector<int> fresh = Without(design, design.Crowned(), Merged);
+    if (fresh.empty()) return {};
+    const auto left = FindNaturalTeeth(design, job);
+    if (job.IsCancelled()) return Cancelled();
+    if (!left) return Remark(design, fresh, left.error().text), Status();
+    for (const NaturalTooth& natural : *left) {
+        if (!std::ranges::count(fresh, natural.tooth)) continue;
+        xPolyDataPtr crown = MakePolyData();
+        crown->DeepCopy(design.Mesh(Crown, natural.tooth));
+        FitToTooth(*crown, natural);
+        design.Set(Crown, natural.tooth, std::move(crown));
+    }
+    return {};
 }
 
 WorkflowTable::AnyAct HybridTeeth::For(bool (*isOne)(ToothKind), const WorkflowTable::AnyAct& act) {

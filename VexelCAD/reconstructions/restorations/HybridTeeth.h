@@ -11,6 +11,7 @@ enum class ToothKind : int {
     TiBaseAbutment = 209,
     ScanBodyScrew = 400,
     ScanBodyAbutment = 409,
+    Inlay = 2000,
 };
 
 /// Teeth of one jaw, each with a restoration of its own kind, which bridges may join.
@@ -39,6 +40,8 @@ bool IsScrewed(ToothKind kind);
 /// It is screwed in or glued on whole, and no abutment comes between.
 bool CarriesNoCrown(ToothKind kind);
 
+/// What is worn over a scanned bar or telescopes; projects know that workflow by this number.
+inline constexpr int OnStructure = 51;
 /// Those that users can choose from, with their untranslated names.
 const std::vector<std::pair<ToothKind, const char*>>& Offered(const WorkflowTable& table);
 /// As the workflow has them now.
@@ -49,6 +52,10 @@ Status NeedCrown(CrownDesign& design, Job& job);
 Act<CrownDesign> Set(const std::vector<int>& teeth, ToothKind kind);
 /// One tooth of the jaw at least stays.
 Act<CrownDesign> Remove(int tooth);
+
+/// What is left of a tooth with a cavity tells better where its crown stands than the hand did. Where it can't be told
+/// from its surroundings the crown stays, and the remarks say so.
+Status FitInlays(CrownDesign& design, Job& job);
 
 /// The same as if the jaw had only such crowns, beside its pontics; nothing where it has none.
 WorkflowTable::AnyAct For(bool (*isOne)(ToothKind), const WorkflowTable::AnyAct& act);

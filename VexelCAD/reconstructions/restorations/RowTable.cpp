@@ -92,6 +92,7 @@ WorkflowTable MakeTable(const Row& row) {
     AddThimbles(table);
     AddPillars(table);
     AddModelSetup(table);
+    AddLaterWays(table);
     if (table.Is(Row::Mixed)) LeadAroundScrews(table);
     AddSplitCrowns(table);
     if (table.IsGuest() && table.Is(Row::Waxup))

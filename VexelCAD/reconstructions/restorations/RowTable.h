@@ -68,3 +68,5 @@ void AddSplitCrowns(RowTable& table);
 void AddThimbles(RowTable& table);
 void AddPillars(RowTable& table);
 void AddModelSetup(RowTable& table);
+/// Projects know ways by their numbers, which those that came later leave to the others.
+void AddLaterWays(RowTable& table);

@@ -23,6 +23,9 @@ enum Type : int {
 
 const WorkflowTable& Table(Type type);
 
+/// A provisional with a bar, on the implants that the hosts have found. Whoever makes these puts it here.
+extern WorkflowTable::Guest OpenReinforcingBar;
+
 void Register();
 
 }  // namespace Restorations

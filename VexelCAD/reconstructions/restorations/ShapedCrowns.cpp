@@ -25,6 +25,10 @@ RowTable::When Both(const RowTable::When& one, const RowTable::When& other) {
     return [=](const Design& design) { return one(design) && other(design); };
 }
 
+bool IsInlay(ToothKind kind) {
+    return kind == ToothKind::Inlay;
+}
+
 Status ShapeAllCopings(CrownDesign& design, Job&) {
     return ShapeCopings(design);
 }
@@ -69,7 +73,7 @@ Made Leave(const RowTable& table, const SharedStep& step, const SharedStep& to) 
 }
 
 Made Arrive(const RowTable& table, const SharedStep& step) {
-    if (&step == &Steps::Spacers) return {{SpacerBridge::MakeSpacers}, {Prepared, ScrewAccess}};
+    if (&step == &Steps::Spacers) return {{SpacerBridge::MakeSpacers}, {Prepared, ScrewAccess, SpacerBridge::Locator}};
     if (&step == &Steps::InsideParts) return {If(table.Is(Row::Mixed), table.On(HasLine, {NeedBottoms})), {Bottom}};
     if (&step == &Steps::BottomMargins)
         return {table.On(HasScanBody, {InitializeSupportBottoms}) + Acts{NeedBottoms}, {Bottom}};
@@ -80,7 +84,10 @@ Made Arrive(const RowTable& table, const SharedStep& step) {
     if (&step == &Steps::ScrewAccesses)
         return {Acts{NeedMerged} + table.On(IsScrewed, {PlaceScrewAccesses}), {ScrewAccess}};
     if (&step != &Steps::Modelation) return {};
-    if (!table.Is(Row::Waxup)) return {If(table.Is(Row::Mixed), {ShapeAllCopings}) + Acts{NeedMerged}, {Merged}};
+    if (!table.Is(Row::Waxup))
+        return {If(table.Is(Row::Mixed), table.On(IsInlay, {HybridTeeth::FitInlays}) + Acts{ShapeAllCopings}) +
+                    Acts{NeedMerged},
+                {Merged}};
     const bool capped = table.Has(Steps::Spacers) && table.Has(Steps::InsideParts);
     return {Acts{WaxupWorkflow::TakeWaxup} + If(capped, {SpacerBridge::CoverSpacers}) + Acts{WaxupWorkflow::MergeWaxup},
             {Crown, Merged}};
@@ -99,7 +106,7 @@ void Show(RowTable& table) {
         table.Add(Steps::TeethAssignment, {WaxupWorkflow::Shaped}, {{Model, 1}, {Antagonist, 0}});
         table.Add(Steps::WaxupEdit, {}, {{Model, 0.5}, {Waxup, 1}});
     }
-    table.Add(Steps::Spacers, {}, {{Model, 1}, {Prepared, 1}, {ScrewAccess, 0.5}});
+    table.Add(Steps::Spacers, {}, {{Model, 1}, {Prepared, 0.6}, {SpacerBridge::Locator, 1}, {ScrewAccess, 0.5}});
     table.Add(Steps::InsideParts, {}, {{Model, 1}, {Bottom, 1}});
     table.Add(Steps::BottomMargins, {}, {{Model, 0.5}, {Support, 1}, {Bottom, 1}});
     if (table.Has(Steps::Spacers)) table[Steps::BottomMargins].shows[Prepared] = 1;

@@ -35,6 +35,7 @@ const SharedStep Steps::CrownsOnAbutments{QT_TR_NOOP("Crowns"), ""};
 const SharedStep Steps::Thimbles{QT_TR_NOOP("Abutments"), "WaxupThimbles"};
 const SharedStep Steps::ThimbleBridge{QT_TR_NOOP("Thimble Modelation"), "CrownFinish"};
 const SharedStep Steps::CrownsOnThimbles{QT_TR_NOOP("Crown & Bridge"), ""};
+const SharedStep Steps::ReinforcingBar{QT_TR_NOOP("Reinforcing Bar"), ""};
 const SharedStep Steps::ModelSetup{QT_TR_NOOP("Model Setup"), ""};
 
 std::optional<int> Steps::Find(const WorkflowTable& table, const SharedStep& step) {

@@ -21,6 +21,9 @@ extern const SharedStep Anatomical, Connectors, ConnectedBridge, Shrink, ShrunkC
 extern const SharedStep Pillars, FinishedPillars, SplitCrowns, Abutments, AbutmentNotches, FinishedAbutments,
     CrownsOnAbutments, Thimbles, ThimbleBridge, CrownsOnThimbles;
 extern const SharedStep ModelSetup;
+extern const SharedStep Pillars, FinishedPillars, Abutments, AbutmentNotches, FinishedAbutments, CrownsOnAbutments,
+    Thimbles, ThimbleBridge, CrownsOnThimbles;
+extern const SharedStep ReinforcingBar, ModelSetup;
 
 /// Its number there, or nothing.
 std::optional<int> Find(const WorkflowTable& table, const SharedStep& step);

@@ -39,10 +39,24 @@ Result<ml::vec3f> FindFoot(SpacerBridgeDesign& design, const abutments::Seat& se
     return seat.platform + seat.axis * level;
 }
 
+/// Widens all for what stands in the implant.
+void MakeRoom(SpacerBridgeDesign& design, xPolyData& locator, const abutments::Frame& foot) {
+    constexpr float Room = 0.25f;
+    for (const ml::vec3f& p : locator.Points()) {
+        const ml::vec3d own = foot.In(p);
+        if (own.z < 0) continue;  // in the gum
+        const auto radius = static_cast<float>(std::hypot(own.x, own.y)) + Room;
+        design.spacerRadius = std::max(design.spacerRadius, radius);
+        design.spacerTop = std::max(design.spacerTop, radius);
+        design.spacerHeight = std::max(design.spacerHeight, static_cast<float>(own.z) + Room);
+    }
+}
+
 }  // namespace
 
 Status SpacerBridge::MakeSpacers(CrownDesign& crowns, Job& job) {
     auto& design = static_cast<SpacerBridgeDesign&>(crowns);
+    std::map<int, abutments::Frame> feet;
     for (const int tooth : design.Crowned()) {
         const xMarkerRegistration* const found = design.implants.Registered(tooth);
         if (!found) continue;
@@ -51,9 +65,16 @@ Status SpacerBridge::MakeSpacers(CrownDesign& crowns, Job& job) {
         const auto foot = known == design.margins.end() ? FindFoot(design, seat)
                                                         : Result<ml::vec3f>(abutments::Middle(known->second.points));
         if (!foot) return OfTooth(tooth, foot.error());
-        design.Set(Prepared, tooth, bars::MakeCap(ShapeOf(design), abutments::Frame(*foot, seat.axis)));
+        const abutments::Frame& frame = feet.emplace(tooth, abutments::Frame(*foot, seat.axis)).first->second;
+        const MeshPtr locator = ScanBodies::Placed(*found, ImplantPart::Abutment);
+        if (!locator) continue;
+        design.meshes[{Locator, tooth}] = locator;
+        if (known == design.margins.end()) MakeRoom(design, *locator, frame);
+    }
+    for (const auto& [tooth, frame] : feet) {
+        design.Set(Prepared, tooth, bars::MakeCap(ShapeOf(design), frame));
         design.margins[tooth] = {.tooth = tooth, .points = bars::RimOf(*design.Mesh(Prepared, tooth))};
-        design.margins[tooth].direction = seat.axis;
+        design.margins[tooth].direction = ml::vec3f(design.implants.Registered(tooth)->GetAxis());
     }
     if (Status found = FindBestDirection({})(design, job); !found) return found;
     if (Status placed = WaxupBridge::PlaceChannels(design, job); !placed) return placed;

@@ -19,6 +19,10 @@ struct SpacerBridgeDesign : WaxupBridgeDesign {
 /// A provisional for implants that are loaded at once: modelled in wax, glued onto spacers, without a bar.
 namespace SpacerBridge {
 
+/// What is screwed onto the implant, where its library has that: a locator, or another ready-made abutment.
+inline constexpr Role Locator{"LocatorId", TCADObjectType{88}, "Locator"};
+
+/// At first they have room for all locators.
 Status MakeSpacers(CrownDesign& design, Job& job);
 /// A crown that grows around its spacer ends there, and not at the gum.
 Status CoverSpacers(CrownDesign& design, Job& job);

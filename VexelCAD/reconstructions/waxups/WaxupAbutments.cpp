@@ -41,11 +41,10 @@ void Cover(abutments::Post& post, xPolyData* base, const ml::vec3f& direction, f
         }
 }
 
-/// The outside of a post whose shoulder begins at the edge.
-xPolyDataPtr StandWithin(std::span<const ml::vec3f> edge, const abutments::Post& post) {
-    constexpr std::ptrdiff_t Clear = 3;  // the first rings run along the edge
+/// The outside of a post whose shoulder begins at the edge. `clear`: the first rings, which run along that.
+xPolyDataPtr StandWithin(std::span<const ml::vec3f> edge, const abutments::Post& post, std::ptrdiff_t clear) {
     crowns::sheet outside(
-        abutments::MakeSurface({post.rings.begin() + Clear, post.rings.end()}, nullptr, &post.top).get());
+        abutments::MakeSurface({post.rings.begin() + clear, post.rings.end()}, nullptr, &post.top).get());
     const crowns::loop foot = crowns::LongestBorder(outside);
     outside.Join(foot, outside.Add(edge));
     return outside.ToMesh();
@@ -70,7 +69,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     edge.HorizontalOffset = 0.05f;
     edge.AngledLength = 0.1f;
     auto base = crowns::MakeCrownBottom(design.Mesh(Prepared, tooth), design.DirectionOf(tooth), edge, job,
-                                        design.GapOf(tooth), design.seat);
+                                        design.GapOf(tooth), design.SeatKindOf(tooth));
     if (!base) return tl::unexpected(base.error());
     Result<xPolyDataPtr> led;
     const AbutmentPlans& profiles = static_cast<const WaxupBridgeDesign&>(design).profiles;
@@ -97,13 +96,17 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     const auto height = [&](const ml::vec3f& p) { return dot(p, plan.direction); };
     plan.params.Height = std::max(params.Height, height(std::ranges::max(bottom->Points(), {}, height)) + wall -
                                                      height(std::ranges::max(border, {}, height)));
-    auto post = abutments::StartPost(plan.profile.controls[0], plan.direction, plan.params);
+    const bool followsCrown = params.Kind == TAbutmentKind::Anatomical;
+    auto post = followsCrown ? abutments::MakeAnatomicalPost(plan, design.Mesh(Merged, tooth), bottom)
+                             : abutments::StartPost(plan.profile.controls[0], plan.direction, plan.params);
     if (!post) return tl::unexpected(post.error());
     plan.post = std::move(*post);
     abutments::Post shape = abutments::SamplePost(plan.profile.controls[0], plan.post, plan.direction, plan.params);
-    const bool hasShoulder = *led || design.seat == crowns::Seat::Cavity;
-    if (hasShoulder) Cover(shape, base->get(), plan.direction, wall);
-    const auto outside = hasShoulder ? StandWithin(border, shape) : LeadOut(shape, bottom, plan.direction, job);
+    const bool hasShoulder = *led || design.SeatKindOf(tooth) == crowns::Seat::Cavity;
+    if (hasShoulder && !followsCrown) Cover(shape, base->get(), plan.direction, wall);
+    const auto outside = followsCrown  ? StandWithin(border, shape, 1)
+                         : hasShoulder ? StandWithin(border, shape, 3)
+                                       : LeadOut(shape, bottom, plan.direction, job);
     if (!outside) return tl::unexpected(outside.error());
     auto closed = crowns::FinishCrown(outside->get(), bottom, plan.direction, wall, job);
     // Where the gum hardly rises over the edge there is no room for a shoulder.
@@ -136,7 +139,7 @@ Status WaxupAbutments::CoverAbutments(CrownDesign& design, Job& job) {
     return MakeForEach(design.Crowned(), design, Merged, [&](int tooth) -> Result<xPolyDataPtr> {
         xPolyData* const bottom = design.Mesh(Bottom, tooth);
         return crowns::FinishCrown(design.Mesh(Merged, tooth), bottom, design.DirectionOf(tooth),
-                                   design.BottomOf(tooth).MinimalThickness, job, design.seat)
+                                   design.BottomOf(tooth).MinimalThickness, job, design.SeatKindOf(tooth))
             .map([&](crowns::FinishedCrown&& made) {
                 return crowns::OutsideOf(crowns::sheet(made.body.get()), {bottom}).ToMesh();
             });

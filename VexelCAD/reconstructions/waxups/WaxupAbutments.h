@@ -16,6 +16,9 @@ inline constexpr Role Top{"MergedTopMesh", TCADObjectType::Generic, "Abutment To
 Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth = {});
 
 inline constexpr TAbutmentParams Telescope{.Kind = TAbutmentKind::Telescopic, .Angle = 3};
+/// Cut back from the crown that it will carry.
+inline constexpr TAbutmentParams Anatomical{
+    .Kind = TAbutmentKind::Anatomical, .FlatTop = false, .ShrinkValue = 0.8f, .Angle = 0};
 /// Prepared teeth have no screws.
 Status PlanTelescopes(CrownDesign& design, Job& job);
 bool IsTelescopic(const Design& design);

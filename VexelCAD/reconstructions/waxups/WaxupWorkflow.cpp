@@ -119,9 +119,9 @@ Status WaxupWorkflow::OpenFolded(CrownDesign& design, Job& job) {
         if (!inside || wax == design.Mesh(Shaped, tooth) || !xMeshLibrary::IsMeshClosed(wax)) continue;
         if (HasPinkWax(design, tooth)) continue;
         const ml::vec3f direction = design.DirectionOf(tooth);
-        const auto merged = crowns::MergeCrown(wax, inside, direction, 0.8f, job, design.seat);
+        const auto merged = crowns::MergeCrown(wax, inside, direction, 0.8f, job, design.SeatKindOf(tooth));
         if (merged && !crowns::FinishCrown(merged->get(), inside, direction, design.BottomOf(tooth).MinimalThickness,
-                                           job, design.seat))
+                                           job, design.SeatKindOf(tooth)))
             folded.push_back(tooth);
         if (job.IsCancelled()) return Cancelled();
     }

@@ -178,10 +178,6 @@ BottomsPanel::BottomsPanel(CrownReconstruction& workflow, QWidget* parent) : Cro
     m_params.UndercutsUpTo.ChangedCallback = [this](float, float) { ShowUndercuts(); };
     button(m_params.CreateBottom, [this] { Make(tr("Create Crown Bottom"), Tooth()); });
     button(m_params.CreateAllBottoms, [this] { Make(tr("Create Crown Bottoms"), {}); });
-    const bool cavities = Design().seat == crowns::Seat::Cavity;
-    m_params.SetBorderCollapsibleVisible(!cavities);
-    m_params.SetPostCoreVisible(cavities);
-    m_params.SetApplyToAllVisible(cavities);
     const auto setPosts = [this](std::optional<int> tooth) {
         Change(tr("Post Core"), {CrownWorkflow::SetPostCore(m_params.PostCore.Value, tooth)});
     };
@@ -305,6 +301,10 @@ void BottomsPanel::OnToothChosen() {
     EndDrawing();
     const CrownDesign design = Design();
     m_params.Show(design.BottomOf(SettingsTooth()));
+    const bool isCavity = design.SeatKindOf(Tooth()) == crowns::Seat::Cavity;
+    m_params.SetBorderCollapsibleVisible(!isCavity);
+    m_params.SetPostCoreVisible(isCavity);
+    m_params.SetApplyToAllVisible(isCavity);
     m_params.SetPostCoreEmit(design.posts.count(Tooth()) > 0, true);
     const std::vector<int> bridge = design.BridgeOf(Tooth());
     m_bridge->setText(tr("%1: a bridge, with one insert direction for all its teeth.").arg(TeethName(bridge)));

@@ -124,7 +124,7 @@ std::vector<FinishedBody> TakeFinishedBodies(const CrownReconstruction& workflow
             body.body = std::move(copy);
             body.jaw = design.Shared(Roles::Model);
             body.antagonist = design.Shared(Antagonist);
-            body.seat = design.seat;
+            body.seat = design.SeatKindOf(tooth);
             // Between the teeth of a bridge the framework may be bare.
             if (design.Mesh(Overpress::BlockoutSurface, tooth)) body.pieces = static_cast<int>(body.teeth.size());
         }

@@ -16,6 +16,7 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/ChooseTeeth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
+#include "VexelCAD/reconstructions/steps/Steps.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/margins/xMarginLinesWidget.h"
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
@@ -31,7 +32,9 @@
 #include "VexelView/cad/review/ReviewPanel.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/Named.h"
 
 using namespace CrownWorkflow;
 
@@ -185,9 +188,8 @@ void ShapePanel::AddBottoms(const std::function<void()>& before) {
     m_bottoms->SetNoCementGapCurveVisible(false);
     m_bottoms->SetResetNoCementGapCurveVisible(false);
     m_bottoms->SetCustomGapAreaVisible(false);
-    m_bottoms->SetBorderCollapsibleVisible(Design().seat == crowns::Seat::Stump);
     m_bottoms->Limit(Design().material);
-    m_bottoms->Show(Design().BottomOf(Tooth()));
+    ShowBottoms();
     change(m_bottoms->CreateBottom, tr("Modify Bottoms"),
            [this] { return CrownWorkflow::MakeBottoms(m_bottoms->Get(), Tooth()); });
     change(m_bottoms->CreateAllBottoms, tr("Modify Bottoms"),
@@ -198,7 +200,9 @@ void ShapePanel::AddBottoms(const std::function<void()>& before) {
 }
 
 void ShapePanel::ShowBottoms() {
-    if (m_bottoms) m_bottoms->Show(Design().BottomOf(Tooth()));
+    if (!m_bottoms) return;
+    m_bottoms->SetBorderCollapsibleVisible(Design().SeatKindOf(Tooth()) == crowns::Seat::Stump);
+    m_bottoms->Show(Design().BottomOf(Tooth()));
 }
 
 void ShapePanel::PutAboveTools(QWidget* controls) {
@@ -442,6 +446,18 @@ void ModelationPanel::ReviseMargin(bool on) {
 void ModelationPanel::AddReview(TMainForm& form) {
     const auto find = [this, &form] { return GetTeethReviewActions(m_workflow, Tooth(), form); };
     PutAboveTools(new ReviewActions(m_workflow, find, this));
+    const auto waxup = Steps::Find(m_workflow.GetTable(), Steps::DigitalWaxup);
+    if (!waxup || !m_workflow.HasPassed(*waxup)) return;
+    auto* const modify = Named(new QToolButton, "btnModifyDigitalWaxup");
+    modify->setText(tr("Modify Digital Waxup"));
+    modify->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    PutAboveTools(modify);
+    connect(
+        modify, &QToolButton::clicked, this,
+        [&form, step = *waxup] {
+            if (TWorkflowPage* const page = TWorkflowPage::FindOpen(form)) page->GoBackTo(step, {}, {});
+        },
+        Qt::QueuedConnection);
 }
 
 /// Gum that has become part of a body would shine through it.

@@ -10,6 +10,7 @@
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ToothOptionsMenu.h"
+#include "VexelView/cad/hybrids/ImportScrewsPanel.h"
 #include "VexelView/cad/hybrids/TeethAssignmentPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
@@ -83,6 +84,7 @@ void AddKindEntries(QMenu& menu, const xVisualObject& object) {
 void RegisterHybridPanels() {
     OfferObjectEntries(AddKindEntries);
     OfferKinds(LeadToKinds);
+    OfferImportOfScrews();
     RegisterCrownPanel<TeethAssignmentPanel>("TeethAssignment");
     RegisterToolPage("WaxupEdit", {.object =
                                        [](const xReconstruction& workflow, int jaw) {

@@ -20,7 +20,7 @@ TeethAssignmentPanel::TeethAssignmentPanel(CrownReconstruction& workflow, QWidge
     LetMarkTeeth();
     OfferToothEntries([this](QMenu& menu) { AddKinds(menu); });
     LetAddTeeth([this](int tooth) {
-        if (Change(tr("Add Teeth"), {HybridTeeth::Set({tooth}, ToothKind::Cemented)})) Choose(tooth);
+        if (Change(tr("Add Teeth"), {HybridTeeth::Set({tooth}, ToothKind::Pontic)})) Choose(tooth);
         Follow();
     });
     Follow();

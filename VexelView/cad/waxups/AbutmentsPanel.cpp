@@ -20,10 +20,13 @@ void xWaxupAbutmentParams::Show(const TAbutmentParams& params) {
     SetShrinkValueEmit(params.ShrinkValue, false);
     SetAngleEmit(params.Angle, false);
     SetFlatTopEmit(params.FlatTop, false);
-    const bool telescopic = params.Kind == TAbutmentKind::Telescopic;
+    SetBottomRadiusEmit(params.BottomRadius, false);
+    const bool telescopic = params.Kind == TAbutmentKind::Telescopic,
+               anatomical = params.Kind == TAbutmentKind::Anatomical;
     SetDiameterVisible(telescopic);
     SetShrinkValueVisible(!telescopic);
-    SetFlatTopVisible(!telescopic);
+    SetBottomRadiusVisible(anatomical);
+    SetFlatTopVisible(!telescopic && !anatomical);
 }
 
 TAbutmentParams xWaxupAbutmentParams::Get() const {
@@ -32,6 +35,7 @@ TAbutmentParams xWaxupAbutmentParams::Get() const {
     params.Diameter = Diameter.Value;
     params.ShrinkValue = ShrinkValue.Value;
     params.Angle = Angle.Value;
+    params.BottomRadius = BottomRadius.Value;
     params.FlatTop = FlatTop.Value;
     params.Height = TAbutmentParams().Height;
     return params;

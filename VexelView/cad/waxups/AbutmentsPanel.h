@@ -14,9 +14,10 @@ class xWaxupAbutmentParams : public QObject {
     PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 1)
     PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.8f, 0, 5, 0.1f, 2)
     PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 0, 0, 30, 1, 3)
-    PARAM_SWITCH(FlatTop, QObject::tr("Flat Top"), false, 4)
-    PARAM_BUTTON(ApplyToSelected, QObject::tr("Apply To Selected"), 5)
-    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 5)
+    PARAM_NUMBER(float, BottomRadius, QObject::tr("Bottom Radius"), "mm", 0.5f, 0.05f, 2, 0.05f, 4)
+    PARAM_SWITCH(FlatTop, QObject::tr("Flat Top"), false, 5)
+    PARAM_BUTTON(ApplyToSelected, QObject::tr("Apply To Selected"), 6)
+    PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 6)
 
 public:
     void Show(const TAbutmentParams& params);

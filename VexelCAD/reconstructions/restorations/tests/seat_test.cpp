@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "VexelCAD/library/bars/Spacer.h"
 #include "VexelCAD/library/margins/tests/stumps.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
 #include "VexelCAD/library/ml/median.h"
@@ -135,6 +136,47 @@ TEST(ScanAbutments, HaveTheLowerPartOfTheirCrownsWhereTheseAreSplit) {
         const auto height = [&](const ml::vec3f& p) { return dot(vec3d(p) - middle, up); };
         EXPECT_GT(height(std::ranges::min(body->Points(), {}, height)), -0.6) << "it goes on below the line";
     }
+}
+
+TEST(ScanAbutments, CarryAbutmentsThatFollowTheirCrowns) {
+    enum Step : int { Margins = 1, Modelled = 4, Screws = 5 };
+    for (const int tooth : {36, 24}) {
+        SCOPED_TRACE(tooth);
+        ScanAbutmentDesign design = Begin(tooth);
+        ASSERT_NO_FATAL_FAILURE(
+            Go(design, {Margins, Modelled, Screws}, Restorations::Table(Restorations::WaxedOnImplants)));
+        const Status shaped = WaxupAbutments::Shape(WaxupAbutments::Anatomical)(design, Job::Silent());
+        ASSERT_TRUE(shaped) << shaped.error().text;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(WaxupAbutments::Abutment, tooth)));
+        const auto crown = design.Mesh(Merged, tooth)->polygon_tree();
+        const vec3d edge(abutments::Middle(design.margins.at(tooth).points)), up(design.DirectionOf(tooth));
+        std::vector<double> rooms;
+        for (const ml::vec3f& p : design.Mesh(WaxupAbutments::Top, tooth)->Points())
+            if (dot(vec3d(p) - edge, up) > 2) rooms.push_back(std::sqrt(crown->closest(p).distance2));
+        ASSERT_GT(rooms.size(), 100u);
+        EXPECT_NEAR(ml::median(rooms), WaxupAbutments::Anatomical.ShrinkValue, 0.25);
+        EXPECT_GT(std::ranges::min(rooms), 0.3) << "the crown is too thin there";
+    }
+}
+
+TEST(Spacers, HaveRoomForLocators) {
+    ScanAbutmentDesign design = Begin(36);
+    const auto implant = std::make_shared<xImplantLibraryEntry>(*design.implants.at(36).implant);
+    constexpr float Wide = 3.2f, High = 9;
+    const MeshPtr locator(bars::MakeSpacer({.BottomExtRadii = Wide, .BottomIntRadii = Wide, .Height = High}, {}));
+    implant->SetMesh(ImplantPart::Abutment, locator);
+    design.implants.at(36).implant = implant;
+    const Status made = SpacerBridge::MakeSpacers(design, Job::Silent());
+    ASSERT_TRUE(made) << made.error().text;
+    const auto cap = design.Mesh(Prepared, 36)->polygon_tree();
+    const vec3d axis = design.implants.at(36).GetAxis(), foot(abutments::Middle(design.margins.at(36).points));
+    for (const ml::vec3f& p : design.Mesh(SpacerBridge::Locator, 36)->Points()) {
+        if (dot(vec3d(p) - foot, axis) < 0) continue;
+        EXPECT_TRUE(cap->first_hit({vec3d(p), axis}, 0, 20)) << "it stands out";
+    }
+    const float radius = design.spacerRadius;
+    ASSERT_TRUE(SpacerBridge::SetSpacers(2, 2, 5)(design, Job::Silent()));
+    EXPECT_LT(design.spacerRadius, radius) << "the user knows better";
 }
 
 TEST(ScanAbutments, AreGoneFromTheOtherJawsScan) {
