@@ -1,13 +1,10 @@
-#include <numbers>
-
 #include "VexelCAD/library/bridges/relief.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/waxups/KeepUnder.h"
-#include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
-#include "VexelCAD/reconstructions/bars/CoverBar.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/provisionals/Placing.h"
 #include "VexelCAD/reconstructions/provisionals/ProvisionalWorkflow.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -162,108 +159,6 @@ xPolyDataPtr MakeTube(const abutments::Plan& plan, xPolyData* wax, float wall) {
                           abutments::Frame(plan.seat.platform, plan.seat.axis), 0, 0);
 }
 
-/// Teeth that were modelled in wax may be too high.
-Status ClearOtherJaw(CrownDesign& design, xPolyDataPtr& body, Job& job) {
-    xPolyData* const other = design.Mesh(Antagonist);
-    if (!other) return {};
-    constexpr double Nothing = 0.05;
-    const double before = body->ComputeVolume();
-    const xPolyDataPtr above = bridges::MakeGround(body.get(), other, {.up = -UpOf(design)});
-    auto free = SolidChain(body.get(), 2, job).Subtract("Bite", above.get()).KeepLargest("Bite").Take();
-    if (!free) return tl::unexpected(free.error());
-    const double taken = before - (*free)->ComputeVolume();
-    if (taken < Nothing) return {};
-    body = std::move(*free);
-    Remark(design, design.Restored(),
-           QObject::tr("It reached into the other jaw, and %1 mm³ were cut off.").arg(taken, 0, 'f', 1).toStdString());
-    return {};
-}
-
-/// Where a channel leaves the wax, or a pillar nearly does, little is left around it, which breaks easily.
-void WarnOfThinWalls(CrownDesign& design, xPolyData* bridge) {
-    constexpr float Sound = 0.4f, Rounded = 0.02f, Far = 20, High = 20, Step = 0.5f;
-    constexpr int Around = 24;
-    const auto surface = bridge->polygon_tree();
-    for (const auto& [tooth, plan] : Own(design).channels) {
-        if (!plan.params.ExtendTube || plan.channel.Inclined) continue;
-        const abutments::Frame frame(plan.seat.platform, plan.seat.axis);
-        float thinnest = Sound;
-        for (int i = 0; i < Around; ++i) {
-            const double angle = 2 * std::numbers::pi * i / Around;
-            const ml::vec3d way(std::cos(angle), std::sin(angle), 0);
-            float before = Sound;  // one that is thin at a single height is an edge
-            for (float height = 0; height < High; height += Step) {
-                const ml::vec3d from(frame.Out({0, 0, height})), to(frame.Out(way + ml::vec3d(0, 0, height)));
-                std::vector<float> walls;
-                for (const auto& hit : surface->hits({from, to - from}, 0, Far)) walls.push_back(hit.t);
-                std::ranges::sort(walls);
-                const float here = walls.size() > 1 ? walls[1] - walls[0] : Sound;
-                thinnest = std::min(thinnest, std::max(here, before));
-                before = here;
-            }
-        }
-        if (thinnest < Sound - Rounded)
-            Remark(design, {tooth},
-                   QObject::tr("The wall around its screw is only %1 mm thick in places.")
-                       .arg(thinnest, 0, 'f', 1)
-                       .toStdString());
-    }
-}
-
-/// What lies below the wax, where pillars leave it on their way to the gum.
-xPolyDataPtr BelowWax(const CrownDesign& design, xPolyData* body) {
-    constexpr float Down = -0.3f;
-    const ml::vec3f up = UpOf(design);
-    xPolyData* const wax = design.Mesh(Volume);
-    const auto points = wax->Points();
-    std::vector<ml::triangle_ids> underside;
-    for (const auto& [a, b, c] : wax->Triangles())
-        if (dot(ml::normalized(cross(points[b] - points[a], points[c] - points[a])), up) < Down)
-            underside.push_back({a, c, b});
-    return bridges::MakeGround(body, MakeMesh(points, underside).get(), {.up = up});
-}
-
-/// What the wax has to cover at least, so that it doesn't break over the bar; null without a bar.
-Result<xPolyDataPtr> MakeCover(const CrownDesign& design, const TBlockoutParams& blockout, Job& job) {
-    xPolyData* const bar = design.Mesh(Bar);
-    if (!bar || blockout.MinimalThickness <= 0) return xPolyDataPtr();
-    auto cover = BarWorkflow::CoverBar(bar, blockout.Offset + blockout.MinimalThickness, job);
-    if (!cover) return cover;
-    return SolidChain(cover->get(), 1, job)
-        .Subtract(Tr("Minimal Thickness"), BelowWax(design, cover->get()).get())
-        .Take();
-}
-
-Status MakeBridge(CrownDesign& design, Job& job) {
-    constexpr float Below = 3;
-    constexpr double Grown = 0.5;  // mm3
-    design.remarks.clear();
-    const std::string step = Tr("Blockout Cut");
-    const auto cover = MakeCover(design, Own(design).blockout, job);
-    if (!cover) return tl::unexpected(cover.error());
-    const auto whole = SolidChain(design.Mesh(Volume), 1, job).Unite(Tr("Minimal Thickness"), cover->get()).Take();
-    if (!whole) return tl::unexpected(whole.error());
-    if ((*whole)->ComputeVolume() > design.Mesh(Volume)->ComputeVolume() + Grown)
-        Remark(design, design.Restored(),
-               QObject::tr("It grew over the bar, where it would be thinner than %1 mm. Look at its contacts.")
-                   .arg(Own(design).blockout.MinimalThickness, 0, 'f', 2)
-                   .toStdString());
-    auto body =
-        SolidChain(whole->get(), 2, job).Subtract(step, design.Mesh(Roles::BlockoutSurface)).KeepLargest(step).Take();
-    if (!body) return tl::unexpected(body.error());
-    if (Status free = ClearOtherJaw(design, *body, job); !free) return free;
-    const std::vector<int> teeth = design.Restored();
-    for (const int tooth : teeth) design.bodies[tooth] = teeth.front();
-    design.Set(Bridge, teeth.front(), std::move(*body));
-    for (const auto& [tooth, plan] : Own(design).channels) {
-        design.meshes.erase({ScrewAccess, tooth});
-        if (plan.params.ExtendTube) design.Set(ScrewAccess, tooth, MakeScrewAccess(plan, Below));
-    }
-    if (Status open = CrownWorkflow::CutScrewAccesses(design, job); !open) return open;
-    WarnOfThinWalls(design, design.Mesh(Bridge, teeth.front()));
-    return {};
-}
-
 }  // namespace
 
 Act<CrownDesign> ProvisionalWorkflow::SetCut(const CutChoice& choice) {
@@ -335,8 +230,15 @@ void ProvisionalWorkflow::AddBarSteps(Workflow<CrownDesign>& table) {
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {NeedVolume})
         .step(Modelation, QT_TR_NOOP("Modelation"), "ProvisionalModelation")
             .shows({{Roles::Model, 1}, {Antagonist, 0}, {Bar, 1}, {Volume, 1}})
-            .next(0, FreeFormModeling, QT_TR_NOOP("Next Step"), {MakeBridge})
+            .next(0, FreeFormModeling, QT_TR_NOOP("Fully Anatomical"), {MakeBridge})
+            .next(1, ProvisionalWorkflow::Shrink, QT_TR_NOOP("Reduced/Shrink Crowns"), {BeginReducing})
         .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "ProvisionalFinish").makes({Bridge, ScrewAccess})
+            .shows({{Roles::Model, 0}, {Bar, 1}, {Bridge, 1}})
+        .step(ProvisionalWorkflow::Shrink, QT_TR_NOOP("Shrink"), "CrownShrink")
+            .makes({CrownWorkflow::ShrinkBase, CrownWorkflow::Shrunk})
+            .shows({{Roles::Model, 0}, {Bar, 1}, {CrownWorkflow::ShrinkBase, 0.5}, {CrownWorkflow::Shrunk, 1}})
+            .next(0, ShrunkBridge, QT_TR_NOOP("Next Step"), {MakeReducedBridge})
+        .step(ShrunkBridge, QT_TR_NOOP("Free Form Modeling"), "ProvisionalFinish").makes({Bridge, ScrewAccess})
             .shows({{Roles::Model, 0}, {Bar, 1}, {Bridge, 1}});
     table.steps.at(BarConstruction).guest = OpenBar;
 }

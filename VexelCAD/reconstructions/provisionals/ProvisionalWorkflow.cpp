@@ -136,6 +136,23 @@ std::unique_ptr<xReconstruction> OpenBridge(const WorkflowTable::Designs& hosts)
     return Guests::Open<CrownDesign>(Restorations::Table(Restorations::WaxedOnSpacers), start);
 }
 
+/// On implants that are in the jaw already.
+std::unique_ptr<xReconstruction> OpenOnScanned(const WorkflowTable::Designs& hosts) {
+    WorkflowTable::Designs start;
+    for (const auto& host : hosts) {
+        const auto own = std::make_shared<ProvisionalDesign>();
+        own->step = MarginLines;
+        own->jaw = host->jaw;
+        own->teeth = host->teeth;
+        own->material = static_cast<const CrownDesign&>(*host).material;
+        for (const Role& role : {Roles::Model, Antagonist, WaxupWorkflow::Waxup})
+            if (const MeshPtr scan = host->Shared(role)) own->meshes[{role, 0}] = scan;
+        StandOn(*own, host->implants);
+        start.push_back(own);
+    }
+    return Guests::Open<CrownDesign>(Table(), start);
+}
+
 }  // namespace
 
 std::optional<MarginCircle> ProvisionalWorkflow::FindMargin(const CrownDesign& design, int tooth) {
@@ -237,6 +254,7 @@ void ProvisionalWorkflow::StandOn(CrownDesign& design, const ToothImplants& impl
 }
 
 void ProvisionalWorkflow::Register() {
+    Restorations::OpenReinforcingBar = OpenOnScanned;
     OfferCrowns<ProvisionalDesign>(
         Table(), MarginLines, "ParametricProvisional",
         QT_TR_NOOP(

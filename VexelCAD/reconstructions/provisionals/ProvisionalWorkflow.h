@@ -17,6 +17,8 @@ enum Step : int {
     SpacerSlotConstruction = 8,
     WaxupBridge = 9,
     CutOptions = 10,
+    Shrink = 12,
+    ShrunkBridge = 13,
     Modelation = 14,
     SlotConstruction = 15,
 };
@@ -59,6 +61,13 @@ Act<CrownDesign> MakeBlockout(const TBlockoutParams& params);
 Act<CrownDesign> SetBlockout(const TBlockoutParams& params, bool remove);
 /// Null: it is taken away.
 Act<CrownDesign> MakeVolume(std::optional<float> tubeThickness);
+
+/// What is left of the wax over gum and bar, open to its screws.
+Status MakeBridge(CrownDesign& design, Job& job);
+/// The same to be cut back, so that it can be veneered, but not where it fits, nor around its screws.
+Status BeginReducing(CrownDesign& design, Job& job);
+/// Over the bar the minimal thickness stays.
+Status MakeReducedBridge(CrownDesign& design, Job& job);
 
 /// The steps between the pillars and the finished bridge.
 void AddBarSteps(Workflow<CrownDesign>& table);

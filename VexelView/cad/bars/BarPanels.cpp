@@ -9,6 +9,7 @@
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelView/cad/bars/BarFinishPanel.h"
 #include "VexelView/cad/bars/ManageBarPanel.h"
+#include "VexelView/cad/crowns/AskForThickness.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ShapePanels.h"
@@ -18,7 +19,6 @@
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "foundation/widgets/Succeeded.h"
-#include "foundation/widgets/xError.h"
 
 namespace {
 
@@ -53,25 +53,6 @@ QWidget* MakeBarTools(xVisualObject& bar, QWidget* parent) {
     return panel;
 }
 
-/// A thin denture breaks. Each jaw has its own answer.
-bool AskForThickness(xReconstruction& workflow, TMainForm&, int choice) {
-    if (workflow.GetWizardStep() != Overdenture::Blockout || choice != 0) return true;
-    const QString title = QObject::tr("Minimal thickness");
-    const auto designs = workflow.Take();
-    std::map<int, bool> wanted;
-    for (const auto& design : designs) {
-        const QString jaw = design->jaw == xDocument::Maxilla ? QObject::tr("Maxilla") : QObject::tr("Mandible");
-        const QString question = QObject::tr("Do you want to anticipate minimal thickness?");
-        wanted[design->jaw] =
-            xError::ShowError(designs.size() > 1 ? jaw + ": " + question : question, title, true, true) == 0;
-    }
-    const auto keep = Workflow<OverdentureDesign>::Any([wanted](OverdentureDesign& design, Job&) -> Status {
-        design.anticipatesThickness = wanted.at(design.jaw);
-        return {};
-    });
-    return Succeeded(workflow.Change(title, {keep}), title);
-}
-
 }  // namespace
 
 void RegisterBarPanels() {
@@ -100,7 +81,8 @@ void RegisterBarPanels() {
     manage("TelescopicBar", "TelescopicBarShape", QObject::tr("Telescopic Bar"));
     RegisterCrownPanel<BarFinishPanel>("BarFinish");
     RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout", BlockoutPanel::Thickness());
-    WorkflowPanels::RegisterQuestion(Overdenture::Table().element, AskForThickness);
+    WorkflowPanels::RegisterQuestion(Overdenture::Table().element,
+                                     AskForThickness(Overdenture::Blockout, BarRoles::Bar));
     RegisterCrownPanel<FinishPanel>("OverdentureFinish");
     WorkflowPanels::RegisterExport(
         Overdenture::Table().element, Overdenture::Body, [](xReconstruction& workflow, TMainForm& form) {

@@ -74,7 +74,7 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     for (const CrownDesign& design : workflow.Take())
         for (const auto& [tooth, kind] : design.teeth) {
             crowns += design.Mesh(ShrinkBase, tooth) != nullptr;
-            screwed |= design.Mesh(CrownWorkflow::ScrewAccess, tooth) != nullptr;
+            screwed |= design.Mesh(CrownWorkflow::Protection, tooth) != nullptr;
         }
     m_params.SetShrinkAllVisible(crowns > 1);
     m_params.SetTubeThicknessVisible(screwed);
@@ -91,7 +91,11 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     painting->SetEnabledFor({xCrownBridgeShrinkAreaWidget2::Kind, xCrownSegmentationOneClickWidget::Kind});
     m_items->addWidget(painting);
     m_result = page::Text(m_items, "lblShrink", {});
-    if (std::ranges::any_of(workflow.Take(), [](const CrownDesign& design) { return !design.Crowned().empty(); }))
+    const auto hasBottom = [](const CrownDesign& design) {
+        return std::ranges::any_of(design.Crowned(),
+                                   [&](int tooth) { return design.Mesh(CrownWorkflow::Bottom, tooth); });
+    };
+    if (std::ranges::any_of(workflow.Take(), hasBottom))
         AddBottoms([this] {
             EndPainting();
             xDocument::GetInputMode()->ResetTools();

@@ -18,6 +18,7 @@
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 #include "VexelCAD/tools/barparts/xBarLocatorMarginLinesWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/crowns/AskForThickness.h"
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/ExportCrowns.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
@@ -389,6 +390,7 @@ void RegisterProvisionalPanels() {
         ExportCrowns(dynamic_cast<CrownReconstruction&>(workflow), form, ConstructionFormat::ProductionMetadata);
     });
     WorkflowPanels::Register("ProvisionalBlockout", MakeBlockoutPanel);
+    WorkflowPanels::RegisterQuestion(Table().element, AskForThickness(Modelation, Bar));
     RegisterToolPage("ProvisionalModelation", {.object =
                                                    [](const xReconstruction& workflow, int jaw) {
                                                        return workflow.Find({Volume, 0}, jaw);

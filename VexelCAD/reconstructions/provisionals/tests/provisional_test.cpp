@@ -38,6 +38,35 @@ ProvisionalDesign Start(const WorkflowCase& plan) {
     return design;
 }
 
+/// One body that comes off the bar, with a way to each screw.
+void Check(const ProvisionalDesign& design, const WorkflowCase& plan) {
+    xPolyData* const bridge = design.Mesh(Bridge, design.Restored().front());
+    ASSERT_TRUE(bridge);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
+    EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
+    // Its channels lie on the axes, and between it and the bar is the gap.
+    const auto tree = bridge->polygon_tree();
+    for (const auto& [tooth, implant] : plan.implants) {
+        const ml::vec3d platform = implant.GetOrigin(), axis = implant.GetAxis();
+        const double radius = design.channels.at(tooth).channel.SlotRadii;
+        int walls = 0;
+        for (const ml::vec3f& p : bridge->Points()) {
+            const ml::vec3d way = ml::vec3d(p) - platform;
+            const double aside = length(way - axis * dot(way, axis));
+            EXPECT_GT(aside, radius - 0.05) << "in the way of the screw of " << tooth;
+            walls += std::abs(aside - radius) < 0.05;
+        }
+        EXPECT_GT(walls, 100);
+    }
+    int near = 0;
+    for (const ml::vec3f& p : design.Mesh(Bar)->Points()) near += tree->closest(p).distance2 < 0.3f * 0.3f;
+    EXPECT_GT(near, 50) << "it isn't made for this bar";
+    const xPolyDataPtr common = MakePolyData();
+    common->DeepCopy(bridge);
+    ASSERT_TRUE(xMeshLibrary::Combine(common.get(), design.Mesh(Bar), BooleanIntersection, Job::Silent()));
+    EXPECT_LT(common->HasPointsPolys() ? common->ComputeVolume() : 0, 0.05) << "the bar is in the way";
+}
+
 }  // namespace
 
 TEST(Provisional, StandsOnPlannedImplantsWithoutABar) {
@@ -96,34 +125,16 @@ TEST(Provisional, IsOneBodyOverItsBar) {
         const Status waxed = MakeVolume(0.2f)(design, Job::Silent());
         ASSERT_TRUE(waxed) << waxed.error().text;
         ASSERT_TRUE(go(Modelation) && go(FreeFormModeling));
-        xPolyData* const bridge = design.Mesh(Bridge, design.Restored().front());
-        ASSERT_TRUE(bridge);
-        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
-        EXPECT_EQ(bridge->GetNumberOfRegions(), 1);
-        EXPECT_GT(bridge->ComputeVolume(), 0.5 * plan.prosthesis->ComputeVolume());
-        // Its channels lie on the axes, and between it and the bar is the gap.
-        const auto tree = bridge->polygon_tree();
-        for (const auto& [tooth, implant] : plan.implants) {
-            const ml::vec3d platform = implant.GetOrigin(), axis = implant.GetAxis();
-            const double radius = design.channels.at(tooth).channel.SlotRadii;
-            int walls = 0;
-            for (const ml::vec3f& p : bridge->Points()) {
-                const ml::vec3d way = ml::vec3d(p) - platform;
-                const double aside = length(way - axis * dot(way, axis));
-                EXPECT_GT(aside, radius - 0.05) << "in the way of the screw of " << tooth;
-                walls += std::abs(aside - radius) < 0.05;
-            }
-            EXPECT_GT(walls, 100);
-        }
-        int near = 0;
-        for (const ml::vec3f& p : design.Mesh(Bar)->Points()) near += tree->closest(p).distance2 < 0.3f * 0.3f;
-        EXPECT_GT(near, 50) << "it isn't made for this bar";
-        const xPolyDataPtr common = MakePolyData();
-        common->DeepCopy(bridge);
-        ASSERT_TRUE(xMeshLibrary::Combine(common.get(), design.Mesh(Bar), BooleanIntersection, Job::Silent()));
-        EXPECT_LT(common->HasPointsPolys() ? common->ComputeVolume() : 0, 0.05) << "the bar is in the way";
+        Check(design, plan);
+        const double whole = design.Mesh(Bridge, design.Restored().front())->ComputeVolume();
+        EXPECT_GT(whole, 0.5 * plan.prosthesis->ComputeVolume());
 
         if (upper) continue;
+        design.step = Modelation;
+        ASSERT_TRUE(go(ProvisionalWorkflow::Shrink) && go(ShrunkBridge));
+        Check(design, plan);
+        EXPECT_LT(design.Mesh(Bridge, design.Restored().front())->ComputeVolume(), 0.9 * whole)
+            << "nothing was cut back";
         EXPECT_FALSE(design.remarks.contains("35: The wall")) << design.remarks.toStdString();
         // A screw that leans out of the wax has only a thin wall around it there.
         constexpr float Beside = 3.5f;
