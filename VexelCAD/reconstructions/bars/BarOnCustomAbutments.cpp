@@ -129,6 +129,7 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
         own.steps.at(Own::Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), {any(MakeRooms), any(OpenGum)}, {}}};
         // Its pillars are within the band, and needn't be shaped.
         auto& screws = own.steps.at(ScrewAccesses).ways;
+        screws.pop_back();  // a bar has no crowns that abutments could follow
         WorkflowTable::Way within = screws.back();
         within.choice += 1;
         within.to = Telescopic;

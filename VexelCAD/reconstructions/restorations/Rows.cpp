@@ -98,8 +98,7 @@ const std::vector<Row>& Rows() {
          "SALWOpposingReconstructionsMap", &DesignKind::Of<ScanAbutmentDesign>(), Row::Waxup,
          {{&ScanBodies, 0}, {&Spacers, 2}, {&BottomMargins, 3}, {&GumProfiles, 5}, {&Modelation, 6},
           {&ScrewAccesses, 7}, {&Anatomical, 8}, {&Shrink, 9}, {&ShrunkCrowns, 10}, {&MillingDirection, 13},
-          {&MillingSubtraction, 11}, {&MillingEnd, 12}, {&Overpress, 14}, {&Thimbles, 15}, {&ThimbleBridge, 21},
-          {&CrownsOnThimbles, 22}, {&ModelSetup, 17}},
+          {&MillingSubtraction, 11}, {&MillingEnd, 12}, {&Overpress, 14}, {&ModelSetup, 17}},
          {{&Spacers, QT_TR_NOOP("Spacers")}, {&Modelation, QT_TR_NOOP("Modelation")}}},
 
         // Nothing is pressed over a provisional.
