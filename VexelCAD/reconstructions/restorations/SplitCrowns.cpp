@@ -15,4 +15,6 @@ void AddSplitCrowns(RowTable& table) {
               {EmergenceMargins::Need, WaxupAbutments::Shape({})});
     table.Way(Steps::SplitCrowns, Steps::Abutments, QT_TR_NOOP("Telescopic Pillars"),
               {EmergenceMargins::Need, WaxupAbutments::Shape(WaxupAbutments::Telescope)});
+    table.Way(Steps::SplitCrowns, Steps::Abutments, QT_TR_NOOP("Anatomical Abutments"),
+              {EmergenceMargins::Need, WaxupAbutments::Shape(WaxupAbutments::Anatomical)});
 }

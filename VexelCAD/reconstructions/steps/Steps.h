@@ -20,9 +20,6 @@ extern const SharedStep Anatomical, Connectors, ConnectedBridge, Shrink, ShrunkC
 // Bodies that carry crowns of their own.
 extern const SharedStep Pillars, FinishedPillars, SplitCrowns, Abutments, AbutmentNotches, FinishedAbutments,
     CrownsOnAbutments, Thimbles, ThimbleBridge, CrownsOnThimbles;
-extern const SharedStep ModelSetup;
-extern const SharedStep Pillars, FinishedPillars, Abutments, AbutmentNotches, FinishedAbutments, CrownsOnAbutments,
-    Thimbles, ThimbleBridge, CrownsOnThimbles;
 extern const SharedStep ReinforcingBar, ModelSetup;
 
 /// Its number there, or nothing.

@@ -97,7 +97,8 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     plan.params.Height = std::max(params.Height, height(std::ranges::max(bottom->Points(), {}, height)) + wall -
                                                      height(std::ranges::max(border, {}, height)));
     const bool followsCrown = params.Kind == TAbutmentKind::Anatomical;
-    auto post = followsCrown ? abutments::MakeAnatomicalPost(plan, design.Mesh(Merged, tooth), bottom)
+    auto post = followsCrown ? abutments::MakeAnatomicalPost(
+                                   plan, design.Mesh(isSplit ? EmergenceMargins::Above : Merged, tooth), bottom)
                              : abutments::StartPost(plan.profile.controls[0], plan.direction, plan.params);
     if (!post) return tl::unexpected(post.error());
     plan.post = std::move(*post);
