@@ -13,10 +13,10 @@ class xVadoraPluginConnectingConesParams : public QObject {
     PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 4)
     PARAM_NUMBER(float, ConesTolerance, QObject::tr("Cones Tolerance"), "mm", 0.2f, 0.01f, 5, 0.01f, 5)
     PARAM_BUTTON(AddConnectingCone, QObject::tr("Add Connecting Cone"), 6)
-    PARAM_BUTTON(MoveConnectingCone, QObject::tr("Move Connecting Cone"), 6)
-    PARAM_BUTTON(RemoveLastConnectingCone, QObject::tr("Remove Last Connecting Cone"), 7)
-    PARAM_BUTTON(RemoveSelectedConnectingCone, QObject::tr("Remove Selected Connecting Cone"), 7)
-    PARAM_BUTTON(RemoveAllConnectingCones, QObject::tr("Remove All Connecting Cones"), 8)
+    PARAM_BUTTON(MoveConnectingCone, QObject::tr("Move Connecting Cone"), 7)
+    PARAM_BUTTON(RemoveLastConnectingCone, QObject::tr("Remove Last Connecting Cone"), 8)
+    PARAM_BUTTON(RemoveSelectedConnectingCone, QObject::tr("Remove Selected Connecting Cone"), 9)
+    PARAM_BUTTON(RemoveAllConnectingCones, QObject::tr("Remove All Connecting Cones"), 10)
 };
 
 /// The cones by which the carrier guide holds the prosthesis.
