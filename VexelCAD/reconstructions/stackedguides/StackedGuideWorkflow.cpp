@@ -200,7 +200,7 @@ Act<StackedGuideDesign> StackedGuideWorkflow::SetBoneBase(const MeshPtr& bone) {
 
 Act<StackedGuideDesign> StackedGuideWorkflow::FollowPlan(const std::shared_ptr<const StackedPlan>& plan) {
     return [=](StackedGuideDesign& design, Job& job) -> Status {
-        TakePlan(design, *plan);
+        TakePlan(design, plan->NumberedLike(design.sites));
         return design.Mesh(BonePiece) ? CreateBoneModels(design, job) : Status();
     };
 }
@@ -209,11 +209,11 @@ Act<StackedGuideDesign> StackedGuideWorkflow::SetTolerance(const std::shared_ptr
     return [=](StackedGuideDesign& design, Job&) -> Status {
         design.pinTolerance = plan->pinTolerance;
         design.sleeveTolerance = plan->sleeveTolerance;
-        for (const auto& [part, mesh] : plan->bodies) {
+        const StackedPlan same = plan->NumberedLike(design.sites);
+        for (const auto& [part, mesh] : same.bodies) {
             const int site = part.second % NextBore;
             const auto known = design.sites.find(site);
-            if (part.first == Bore && known != design.sites.end() &&
-                known->second.sleeve == plan->sites.at(site).sleeve)
+            if (part.first == Bore && known != design.sites.end() && known->second.sleeve == same.sites.at(site).sleeve)
                 design.meshes[part] = mesh;
         }
         return {};

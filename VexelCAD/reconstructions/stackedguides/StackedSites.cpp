@@ -99,3 +99,28 @@ void BarPaths::Read(const QDomElement& element, xLoadProject* project) {
     for (QDomElement own = element.firstChildElement(); !own.isNull(); own = own.nextSiblingElement())
         (*this)[own.attribute("Key").toInt()].Read(own, project);
 }
+
+StackedPlan StackedPlan::NumberedLike(const StackedSites& known) const {
+    constexpr int NextBore = 1000;
+    std::map<int, int> numbers;
+    std::set<int> taken;
+    for (const auto& [number, site] : sites)
+        for (const auto& [old, same] : known)
+            if (!numbers.count(number) && same.isPin == site.isPin && same.name == site.name &&
+                taken.insert(old).second)
+                numbers[number] = old;
+    int next = std::max(sites.empty() ? 0 : sites.rbegin()->first, known.empty() ? 0 : known.rbegin()->first);
+    StackedPlan same = *this;
+    same.sites.clear();
+    same.bodies.clear();
+    for (const auto& [number, site] : sites) {
+        if (!numbers.count(number)) numbers[number] = site.isPin ? ++next : number;
+        same.sites[numbers[number]] = site;
+    }
+    for (const auto& [part, mesh] : bodies) {
+        const int number = part.second % NextBore;
+        const auto own = numbers.find(number);
+        same.bodies[{part.first, own == numbers.end() ? part.second : part.second - number + own->second}] = mesh;
+    }
+    return same;
+}

@@ -84,5 +84,7 @@ struct StackedPlan {
     StackedSites sites;
     std::map<Part, MeshPtr> bodies;  ///< of the roles in StackedGuideWorkflow.h
     ToothImplants implants;
+    /// Pins count on with each change of the plan: here they get the numbers back that they have in a design.
+    StackedPlan NumberedLike(const StackedSites& known) const;
     float pinTolerance = 0.12f, sleeveTolerance = 0;  ///< between sleeves and the holes that are among the bodies
 };

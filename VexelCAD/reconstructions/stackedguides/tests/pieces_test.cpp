@@ -91,6 +91,24 @@ TEST(StackedPieces, SingleSleeveIsJoinedToTheGuide) {
     }
 }
 
+TEST(StackedPieces, PinsKeepTheirNumbersWhenAnotherOneGoes) {
+    StackedPlan plan;
+    StackedSites known;
+    for (const auto& [number, name] : {std::pair(103, "A"), {104, "B"}, {105, "C"}}) {
+        known[number] = Site(true, {});
+        known[number].name = name;
+        if (number == 103) continue;
+        plan.sites[number - 2] = known[number];
+        plan.bodies[{Bore, number - 2 + NextBore}] = Block({}, {1, 1, number - 100.});
+    }
+    plan.sites[104] = Site(true, {});
+    const StackedPlan same = plan.NumberedLike(known);
+    EXPECT_EQ(same.sites.at(104).name, "B");
+    EXPECT_EQ(same.sites.at(105).name, "C");
+    EXPECT_EQ(same.sites.at(106).name, "Pin");
+    EXPECT_NEAR(same.bodies.at({Bore, 105 + NextBore})->ComputeVolume(), 5, 1e-3);
+}
+
 /// Lengths still fit the same sleeve; another one begins with its own.
 TEST(StackedPieces, SettingsOfSupportsOutliveAMovedPlan) {
     StackedGuideDesign design;
