@@ -138,6 +138,29 @@ TEST(Overdenture, GrowsWhereItIsTooThinWhenThatIsWanted) {
     }
 }
 
+TEST(BarParts, KeepDenturesClearOfCapsWithTheLibrarysSupports) {
+    BarDesign design = StraightBar();
+    design.Set(Roles::Model, 0, MakeBall(8, 2, {0, 0, -12}));
+    design.Set(WaxupWorkflow::Waxup, 0, MakeBall(8, 2));
+    const auto isOffered = [&] {
+        const auto& ways = BarWorkflow::Table().steps.at(BarParts::Slots).ways;
+        return std::ranges::any_of(
+            ways, [&](const auto& way) { return way.to == BarWorkflow::OverdentureStep && way.when(design); });
+    };
+    ASSERT_TRUE(BarParts::Add(Locator(), Upright)(design, Job::Silent()));
+    EXPECT_FALSE(isOffered()) << "its cap would have no room";
+    ASSERT_TRUE(BarParts::Remove(1)(design, Job::Silent()));
+
+    constexpr float High = 9;
+    BarParts::NewPart supported = Locator();
+    supported.bodies[BarParts::CapSupport] = MeshPtr(MakeBall(8, 1, {0, 0, High - 1}));
+    ASSERT_TRUE(BarParts::Add(supported, Upright)(design, Job::Silent()));
+    EXPECT_TRUE(isOffered());
+    const MeshPtr jaw = BarWorkflow::MakeJawWithBar(design);
+    ASSERT_TRUE(jaw);
+    EXPECT_NEAR(jaw->GetBounds()[5], High, 0.05);
+}
+
 TEST(BarParts, HoldDenturesOfBothJawsAlike) {
     BarDesign lower = StraightBar(), upper = StraightBar();
     ASSERT_TRUE(BarParts::Add(Locator(), Upright)(lower, Job::Silent()));
