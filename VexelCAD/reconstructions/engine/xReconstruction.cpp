@@ -342,7 +342,8 @@ xReconstruction::Designs xReconstruction::Take() const {
 
 Status xReconstruction::WizardNext(int choice) {
     if (Guest() && !Guest()->Ways().empty()) {
-        const bool own = choice < BeforeGuest / 2 && Guest()->MayEnd();
+        // Without ways here they are those of a guest that has one itself.
+        const bool own = choice < BeforeGuest / 2 && Guest()->MayEnd() && !Here().ways.empty();
         if (!own) return Guest()->WizardNext(choice);
         choice -= BeforeGuest;
     }
