@@ -391,9 +391,9 @@ Status OpenReducedModel(StackedGuideDesign& design, Job& job) {
 Status AttachTexts(StackedGuideDesign& design, Job& job) {
     for (const StackedText& text : design.texts) {
         const auto row = std::ranges::find(Pieces(), text.piece, [](const PieceRow& one) { return one.role.type; });
-        xPolyData* const piece = row == Pieces().end() ? nullptr : design.Mesh(row->role);
+        xPolyData* const piece = row == Pieces().end() ? nullptr : design.Mesh(row->role, text.Body());
         if (!piece) continue;
-        const QString name = QObject::tr(Letters.name) + ' ' + QString::number(text.number);
+        const QString name = QObject::tr(Letters.name) + ' ' + QString::number(text.number % StackedText::NextBody);
         const std::string step = name.toStdString();
         xPolyData* const own = design.Mesh(Letters, text.number);
         if (!own)
@@ -404,7 +404,7 @@ Status AttachTexts(StackedGuideDesign& design, Job& job) {
         auto written = text.engraved ? chain.Subtract(step, letters.get()).Take()
                                      : WriteAround(HolesIn(design, row->role), chain, step, letters.get(), job);
         if (!written) return tl::unexpected(written.error());
-        design.Set(row->role, 0, std::move(*written));
+        design.Set(row->role, text.Body(), std::move(*written));
     }
     return {};
 }

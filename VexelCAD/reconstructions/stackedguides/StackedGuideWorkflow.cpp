@@ -287,9 +287,11 @@ Act<StackedGuideDesign> StackedGuideWorkflow::SetOutline(const std::vector<vec3f
     };
 }
 
-Act<StackedGuideDesign> StackedGuideWorkflow::AddText(const Role& piece, const MeshPtr& letters, bool engraved) {
+Act<StackedGuideDesign> StackedGuideWorkflow::AddText(const Role& piece, const MeshPtr& letters, bool engraved,
+                                                      int body) {
     return [=](StackedGuideDesign& design, Job&) -> Status {
-        const int number = design.texts.empty() ? 1 : design.texts.back().number + 1;
+        const int last = design.texts.empty() ? 0 : design.texts.back().number % StackedText::NextBody;
+        const int number = body * StackedText::NextBody + last + 1;
         design.texts.push_back({number, piece.type, engraved});
         design.meshes[{Letters, number}] = letters;
         return {};

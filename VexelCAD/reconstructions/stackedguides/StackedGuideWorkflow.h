@@ -178,7 +178,7 @@ Act<StackedGuideDesign> RemoveConnectors(const std::vector<int>& numbers);
 Act<StackedGuideDesign> SetProsthesis(const MeshPtr& prosthesis);
 Act<StackedGuideDesign> SetCones(const std::vector<StackedCone>& cones);
 Act<StackedGuideDesign> SetOutline(const std::vector<ml::vec3f>& outline, float tolerance);
-Act<StackedGuideDesign> AddText(const Role& piece, const MeshPtr& letters, bool engraved);
+Act<StackedGuideDesign> AddText(const Role& piece, const MeshPtr& letters, bool engraved, int body = 0);
 /// The one that was added last.
 Act<StackedGuideDesign> RemoveText();
 

@@ -73,7 +73,9 @@ struct StackedIndex {
 
 /// On one of the pieces; its letters are a body of their own until the pieces are finished.
 struct StackedText {
+    static constexpr int NextBody = 1000;  ///< of the same piece: the number tells to which one it belongs
     int number = 0;
+    int Body() const { return number / NextBody; }
     TCADObjectType piece{};
     bool engraved = true;
     bool operator==(const StackedText&) const = default;

@@ -8,6 +8,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
 #include "VexelCAD/tools/voxels/xVolumeAddTextWidget.h"
 #include "VexelView/cad/workflows/ExportParts.h"
@@ -60,10 +61,12 @@ EditGuidesPanel::EditGuidesPanel(Reconstruction<StackedGuideDesign>& workflow, T
     : StackedPanel(workflow, form, parent), m_list(Named(new QListWidget, "lstGuides")) {
     m_list->setMaximumHeight(adjustHeight(120));
     m_items->addWidget(m_list);
-    for (const auto& [role, name] : GuidesToExport(Design())) {
-        m_guides.push_back(role);
-        m_list->addItem(QObject::tr(role.name));
-    }
+    const StackedGuideDesign design = Design();
+    for (const auto& [role, name] : GuidesToExport(design))
+        for (const int body : BodiesOf(design, role)) {
+            m_guides.emplace_back(role, body);
+            m_list->addItem(QObject::tr(role.name) + SitesText(design, m_guides.back()));
+        }
     AddTexts();
     connect(m_list, &QListWidget::currentRowChanged, this, [this](int row) {
         ShowListStates(*m_list);
@@ -82,18 +85,19 @@ void EditGuidesPanel::Edit(int row) {
     EndStepTool<xVolumeAddTextWidget>();
     delete std::exchange(m_tools, nullptr);
     ShowPiece();
-    if (xMeshLabel* const guide = Find(m_guides[row])) m_items->addWidget(m_tools = MakeEditPanel(*guide, this), 1);
+    const auto& [role, body] = m_guides[row];
+    if (xMeshLabel* const guide = Find(role, body)) m_items->addWidget(m_tools = MakeEditPanel(*guide, this), 1);
     Follow();
 }
 
 /// It is shown alone, so that nothing hides its inner side.
 void EditGuidesPanel::ShowPiece() const {
-    const Role& shown = m_guides[m_list->currentRow()];
-    for (const Role& role : m_guides)
-        if (xMeshLabel* const guide = Find(role)) guide->SetVisibility(role == shown, false);
+    const Part& shown = m_guides[m_list->currentRow()];
+    for (const Part& part : m_guides)
+        if (xMeshLabel* const guide = Find(part.first, part.second)) guide->SetVisibility(part == shown, false);
     for (const StackedText& text : Design().texts)
         if (xMeshLabel* const letters = Find(Letters, text.number))
-            letters->SetVisibility(text.piece == shown.type, false);
+            letters->SetVisibility(text.piece == shown.first.type && text.Body() == shown.second, false);
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
@@ -120,8 +124,8 @@ void EditGuidesPanel::AddTexts() {
 /// Pressed again it is given up.
 void EditGuidesPanel::StartText() {
     if (FindStepTool<xVolumeAddTextWidget>()) return EndStepTool<xVolumeAddTextWidget>();
-    const Role piece = m_guides[m_list->currentRow()];
-    xMeshLabel* const guide = Find(piece);
+    const Part piece = m_guides[m_list->currentRow()];
+    xMeshLabel* const guide = Find(piece.first, piece.second);
     if (!guide) return;
     xSelection only;
     only.Add(guide);
@@ -135,7 +139,7 @@ void EditGuidesPanel::StartText() {
         letters->DeepCopy(made);
         // The drag that placed it must be over before the progress window opens.
         dispatch([this, piece, letters, engrave] {
-            Change(tr("Add Text"), {AddText(piece, letters, engrave)});
+            Change(tr("Add Text"), {AddText(piece.first, letters, engrave, piece.second)});
             ShowPiece();
             Follow();
         });
@@ -143,7 +147,7 @@ void EditGuidesPanel::StartText() {
 }
 
 void EditGuidesPanel::Follow() {
-    m_add->setEnabled(PieceOf(m_guides[m_list->currentRow()]).isNamed);
+    m_add->setEnabled(PieceOf(m_guides[m_list->currentRow()].first).isNamed);
     m_remove->setEnabled(!Design().texts.empty());
 }
 
@@ -160,7 +164,9 @@ void ExportGuidesPanel::Write() {
     if (!MayLeave(design, m_form)) return;
     std::vector<ExportPart> parts;
     for (const auto& [role, name] : GuidesToExport(design))
-        parts.push_back(ExportPart::Stl(QString(name).replace(' ', '_'), design.Shared(role)));
+        for (const int body : BodiesOf(design, role))
+            parts.push_back(ExportPart::Stl(QString(name + SitesText(design, {role, body})).replace(' ', '_'),
+                                            design.Shared(role, body)));
     parts.push_back(ExportPart::Stl(QString(Plane.name).replace(' ', '_'), design.Shared(Plane)));
     ExportParts(m_workflow, parts, m_form);
 }

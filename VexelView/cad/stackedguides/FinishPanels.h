@@ -35,7 +35,7 @@ private:
     void StartText();
     void Follow();
 
-    std::vector<Role> m_guides;
+    std::vector<Part> m_guides;
     QListWidget* m_list;
     QToolButton *m_add = nullptr, *m_remove = nullptr;
     QWidget* m_tools = nullptr;

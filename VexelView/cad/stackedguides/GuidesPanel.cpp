@@ -15,6 +15,7 @@
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
 
 using namespace StackedGuideWorkflow;
 
@@ -38,6 +39,7 @@ GuidesPanel::GuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm
     AddControls(m_params);
     page::Section(m_items, "lblSleeves", tr("Sleeves"));
     m_items->addWidget(m_sites = Named(new QListWidget, "lstSleeves"));
+    m_sites->setMaximumHeight(adjustHeight(110));
     const StackedGuideDesign design = Design();
     for (const int number : SitesOf(design, false)) {
         if (!design.sites.at(number).create) continue;

@@ -10,16 +10,16 @@ class StackedGuidesParams : public QObject {
     Q_OBJECT
     PARAM_BUTTON(AddGuide, QObject::tr("Add Guide"), 0)
     PARAM_BUTTON(RemoveLastGuide, QObject::tr("Remove Last Guide"), 1)
-    PARAM_BUTTON(RemoveSelectedGuide, QObject::tr("Remove Selected Guide"), 1)
-    PARAM_BUTTON(RemoveAllGuides, QObject::tr("Remove All Guides"), 2)
+    PARAM_BUTTON(RemoveSelectedGuide, QObject::tr("Remove Selected Guide"), 2)
+    PARAM_BUTTON(RemoveAllGuides, QObject::tr("Remove All Guides"), 3)
 };
 
 class StackedBarsParams : public QObject {
     Q_OBJECT
     PARAM_BUTTON(AddConnector, QObject::tr("Add Connector"), 0)
     PARAM_BUTTON(RemoveLastConnector, QObject::tr("Remove Last Connector"), 1)
-    PARAM_BUTTON(RemoveSelectedConnector, QObject::tr("Remove Selected Connector"), 1)
-    PARAM_BUTTON(RemoveAllConnectors, QObject::tr("Remove All Connectors"), 2)
+    PARAM_BUTTON(RemoveSelectedConnector, QObject::tr("Remove Selected Connector"), 2)
+    PARAM_BUTTON(RemoveAllConnectors, QObject::tr("Remove All Connectors"), 3)
 };
 
 /// Which osteotomy guides there are, which sleeves each of them holds, and in sets that aren't Lite the connectors that

@@ -14,8 +14,8 @@ class xVadoraPluginAbutmentIndexesParams : public QObject {
     PARAM_BUTTON(ApplyToAll, QObject::tr("Apply To All"), 3)
     PARAM_BUTTON(AddAbutmentIndex, QObject::tr("Add Abutment Index"), 7)
     PARAM_BUTTON(RemoveLastAbutmentIndex, QObject::tr("Remove Last Abutment Index"), 8)
-    PARAM_BUTTON(RemoveSelectedAbutmentIndex, QObject::tr("Remove Selected Abutment Index"), 8)
-    PARAM_BUTTON(RemoveAllAbutmentIndexes, QObject::tr("Remove All Abutment Indexes"), 9)
+    PARAM_BUTTON(RemoveSelectedAbutmentIndex, QObject::tr("Remove Selected Abutment Index"), 9)
+    PARAM_BUTTON(RemoveAllAbutmentIndexes, QObject::tr("Remove All Abutment Indexes"), 10)
 };
 
 /// The notches of the carrier guide beside tilted abutments.
