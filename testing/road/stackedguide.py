@@ -64,7 +64,7 @@ for cone in ((645, 535), (815, 535)):
     click(cone)
     find(label="Add Connecting Cone")
 picture("stackedguide-5-cones")
-go_on("Edit Guides & Add Text")
+go_on("Edit Guides & Add Text", way="Next Step")
 press("btnAddText")
 click((735, 650))
 find("btnRemoveText")

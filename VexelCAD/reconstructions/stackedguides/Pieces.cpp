@@ -5,6 +5,7 @@
 #include "VexelCAD/library/stackedguides/Piece.h"
 #include "VexelCAD/reconstructions/stackedguides/AbutmentIndexes.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
+#include "VexelCAD/reconstructions/stackedguides/PinHoleModel.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 
 using ml::vec3d;
@@ -95,7 +96,8 @@ const std::vector<PieceRow>& Pieces() {
         {.role = ConnectorPins, .isNamed = false},
         {Prosthesis, nullptr, 0, {Carrier}},
         {BoneProsthesis},
-        {.role = Indexes, .isNamed = false}};
+        {.role = Indexes, .isNamed = false},
+        {PinHoleModel::ToothModel}};
     return rows;
 }
 

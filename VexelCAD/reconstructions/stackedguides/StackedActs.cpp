@@ -12,6 +12,7 @@
 #include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
 #include "VexelCAD/reconstructions/stackedguides/Pieces.h"
+#include "VexelCAD/reconstructions/stackedguides/PinHoleModel.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 
 using ml::vec3d;
@@ -44,20 +45,14 @@ xPolyDataPtr Copy(xPolyData* mesh) {
 std::vector<xPolyData*> HolesIn(const StackedGuideDesign& design, const Role& piece) {
     const auto goesThrough = [&](const Role& role, int site) {
         if (piece == Prosthesis) return role == Pillars;
-        if (!(piece == BonePiece || piece == BoneModel || piece == ReducedModel)) return false;
+        if (!(piece == BonePiece || piece == BoneModel || piece == ReducedModel || piece == PinHoleModel::ToothModel))
+            return false;
         return role == Hole && (!(piece == BonePiece) || design.sites.at(site).isPin);
     };
     std::vector<xPolyData*> holes;
     for (const auto& [part, mesh] : design.meshes)
         if (goesThrough(part.first, part.second)) holes.push_back(mesh.get());
     return holes;
-}
-
-Result<xPolyDataPtr> Drill(const StackedGuideDesign& design, const Role& piece, xPolyData* body, Job& job) {
-    const auto holes = HolesIn(design, piece);
-    const auto all = UniteAll(holes, job);
-    if (!all) return tl::unexpected(all.error());
-    return SolidChain(body, 1, job).Subtract(piece.name, all->get()).Take();
 }
 
 void SetPieces(StackedGuideDesign& design, stacked::GuidePieces pieces) {
@@ -70,6 +65,13 @@ void SetPieces(StackedGuideDesign& design, stacked::GuidePieces pieces) {
 }
 
 }  // namespace
+
+Result<xPolyDataPtr> Drill(const StackedGuideDesign& design, const Role& piece, xPolyData* body, Job& job) {
+    const auto holes = HolesIn(design, piece);
+    const auto all = UniteAll(holes, job);
+    if (!all) return tl::unexpected(all.error());
+    return SolidChain(body, 1, job).Subtract(piece.name, all->get()).Take();
+}
 
 Status NeedPlane(StackedGuideDesign& design, Job&) {
     if (!design.Mesh(Plane)) return Refuse(QObject::tr("Cutting planes have to be defined first."));

@@ -43,6 +43,8 @@ int SettingsOf(const StackedGuideDesign& design, int site);
 
 /// The supports' bodies, as they are shown. Those of pins end in the jaw.
 Status MakeSupports(StackedGuideDesign& design, bool pins, Job& job);
+/// A printed body with the holes for its analogs and pins.
+Result<xPolyDataPtr> Drill(const StackedGuideDesign& design, const Role& piece, xPolyData* body, Job& job);
 /// A jaw, a little wider: what stands beside it keeps off it, also beneath its lower end.
 Result<xPolyDataPtr> MakeClearance(xPolyData* jaw, const stacked::GuideLevels& levels, Job& job);
 /// Bodies that lie apart, as one object.

@@ -34,6 +34,7 @@ struct StackedGuideDesign : Design {
     bool hasAnalogHoles = true;      ///< in the reduced jaw
     bool keepsSleeves = false;       ///< their supports aren't cut where the bone will end
     BarPath platformBar;             ///< that carries the sleeves in a set for taking bone away
+    bool hasPinHoleModel = false;
     std::vector<StackedText> texts;
 
     bool TakesProsthesis() const { return !isCombined && !pillarsOnly; }
@@ -71,6 +72,7 @@ struct StackedGuideDesign : Design {
         field("SubtractAnalogHoles", &StackedGuideDesign::hasAnalogHoles);
         field("DoNotCutSleeves", &StackedGuideDesign::keepsSleeves);
         field("PlatformGuide", &StackedGuideDesign::platformBar);
+        field("HasPinHoleModel", &StackedGuideDesign::hasPinHoleModel);
         field("GuidesTexts", &StackedGuideDesign::texts);
     }
 };
@@ -128,6 +130,7 @@ enum Step : int {
     ExportData = 11,
     EditObject = 13,
     EditGuides = 14,
+    SelectPinHoleModel = 15,
     OsteotomyGuideSleeveSelection = 28,
     BoneModelUndercut = 29,
     CreateFixationGuide = 30,

@@ -4,6 +4,7 @@
 #include "VexelCAD/reconstructions/stackedguides/GuideLimits.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyBars.h"
 #include "VexelCAD/reconstructions/stackedguides/OsteotomyGuides.h"
+#include "VexelCAD/reconstructions/stackedguides/PinHoleModel.h"
 #include "VexelCAD/reconstructions/stackedguides/Reduction.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedActs.h"
 #include "VexelCAD/reconstructions/stackedguides/StackedPillars.h"
@@ -29,6 +30,12 @@ bool HasProsthesis(const D& design) {
 }
 Act<D> TakeProsthesis(bool take) {
     return [take](D& design, Job&) -> Status { return design.pillarsOnly = !take, Status(); };
+}
+Act<D> WithModel(bool isWanted) {
+    return [isWanted](D& design, Job&) -> Status { return design.hasPinHoleModel = isWanted, Status(); };
+}
+bool HasPinHoleModel(const D& design) {
+    return design.hasPinHoleModel;
 }
 bool HasImplants(const D& design) {
     return !design.implants.empty();
@@ -135,9 +142,18 @@ const std::vector<StackedStep>& StackedSteps::All() {
         {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCarrier",
          .makes = {Cone, Index},
          .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Index, 1}, {Pillars, 1}},
-         .arrive = {OpenCarrier, InitializeIndexes}, .leave = {AttachCarrierCones, SubtractIndexes}},
+         .arrive = {OpenCarrier, InitializeIndexes}, .leave = {AttachCarrierCones, SubtractIndexes}, .sets = StackedStep::Others,
+         .answers = {{0, QT_TR_NOOP("Next Step"), WithModel(false)},
+                     {1, QT_TR_NOOP("Select Pin Hole Model"), WithModel(true)}}},
+        {.number = CarrierModelation, .title = QT_TR_NOOP("Carrier Guide Modelation"), .panel = "StackedCarrier",
+         .makes = {Cone, Index},
+         .shows = {{Base, 1}, {Carrier, 1}, {Prosthesis, 0.5}, {Cone, 1}, {Index, 1}, {Pillars, 1}},
+         .arrive = {OpenCarrier, InitializeIndexes}, .leave = {AttachCarrierCones, SubtractIndexes}, .sets = StackedStep::Reduction},
+        {.number = SelectPinHoleModel, .title = QT_TR_NOOP("Select Pin Hole Model"), .panel = "", .makes = {},
+         .shows = {}, .leave = {PinHoleModel::Take}, .when = HasPinHoleModel, .sets = StackedStep::Others,
+         .guest = PinHoleModel::Open},
         {.number = EditGuides, .title = QT_TR_NOOP("Edit Guides & Add Text"), .panel = "StackedEdit",
-         .makes = {Letters, Indexes}, .shows = With(Finished, Letters), .arrive = {OpenReducedModel}, .leave = {AttachTexts, FinishPieces}},
+         .makes = {Letters, Indexes, PinHoleModel::ToothModel}, .shows = With(Finished, Letters), .arrive = {OpenReducedModel}, .leave = {AttachTexts, FinishPieces}},
         {.number = ExportData, .title = QT_TR_NOOP("Export Data"), .panel = "StackedExport",
          .makes = {}, .shows = Finished}};
     return steps;
