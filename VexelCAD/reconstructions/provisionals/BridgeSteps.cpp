@@ -160,7 +160,7 @@ Status ProvisionalWorkflow::BeginReducing(CrownDesign& design, Job& job) {
     if (!body) return tl::unexpected(body.error());
     std::vector<unsigned char> held(static_cast<std::size_t>((*body)->GetNumberOfPoints()));
     xMeshLibrary::Subdivide(body->get(), held, nullptr, 0.5f, 5);
-    const int first = design.Restored().front();
+    const int first = design.teeth.begin()->first;  // which the user sees chosen
     design.shrinkAreas.clear();
     design.shrinkAreas[first].keep = FindKept(design, **body);
     design.Set(ShrinkBase, first, std::move(*body));
@@ -168,7 +168,7 @@ Status ProvisionalWorkflow::BeginReducing(CrownDesign& design, Job& job) {
 }
 
 Status ProvisionalWorkflow::MakeReducedBridge(CrownDesign& design, Job& job) {
-    const int first = design.Restored().front();
+    const int first = design.teeth.begin()->first;  // which the user sees chosen
     if (Status cut = CrownWorkflow::FinishShrunkCrowns(CrownWorkflow::Whole)(design, job); !cut) return cut;
     const auto cover = MakeCover(design, Own(design).blockout, job);
     if (!cover) return tl::unexpected(cover.error());

@@ -67,7 +67,9 @@ ShrinkPanel::ShrinkPanel(CrownReconstruction& workflow, QWidget* parent)
     button(m_params.PartialShrink, [this] { Paint(&ShrinkAreas::keep, true); });
     button(m_params.SegmentationArea, [this] { Segment(); });
     m_params.SetSegmentationAreaVisible(workflow.GetTable().waxup);
-    button(m_params.ShrinkSelected, [this] { Shrink(Tooth()); });
+    button(m_params.ShrinkSelected, [this] {
+        Shrink(Find(ShrinkBase) ? std::optional(Tooth()) : std::nullopt);  // a whole provisional is one body
+    });
     button(m_params.ShrinkAll, [this] { Shrink({}); });
     int crowns = 0;
     bool screwed = false;
