@@ -13,6 +13,9 @@ enum class Side { Right, Left };
 
 using Line = std::vector<ml::vec3d>;
 
+/// A voxel counts as a tissue that is likelier than this.
+inline constexpr int kSurely = 127;
+
 /// How likely each class of a network is in each voxel. The first class, "nothing", isn't kept.
 struct ClassMap {
     Grid grid;

@@ -111,4 +111,8 @@ std::vector<ToothSpan> DivideRow(const std::vector<double>& section, double step
     return Division(section, step, middle, jaw).Find();
 }
 
+double WidthOf(int number) {
+    return (number < 30 ? kUpper : kLower)[std::clamp(number % 10, 1, 8) - 1];
+}
+
 }  // namespace ai

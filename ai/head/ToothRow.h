@@ -17,4 +17,7 @@ struct ToothSpan {
 /// and gives each tooth a width and a place that suit its number.
 std::vector<ToothSpan> DivideRow(const std::vector<double>& section, double step, double middle, Jaw jaw);
 
+/// How wide such a tooth usually is, in mm.
+double WidthOf(int number);
+
 }  // namespace ai

@@ -10,9 +10,8 @@ using xBoneSegmentation2::JawTissues;
 
 /// Leaves the clumps that are large enough, and of bone only the largest: skull and vertebrae are taken for jaw.
 static void Keep(const Grid& grid, std::vector<std::uint8_t>& likely, double smallest, std::size_t most) {
-    constexpr int surely = 127;
     std::vector<std::uint8_t> inside(likely.size());
-    for (std::size_t i = 0; i < inside.size(); ++i) inside[i] = likely[i] > surely;
+    for (std::size_t i = 0; i < inside.size(); ++i) inside[i] = likely[i] > kSurely;
     const std::vector<Clump> clumps = TakeClumps(grid, inside);
     const double voxel = grid.spacing * grid.spacing * grid.spacing;
     for (std::size_t n = 0; n < clumps.size(); ++n)

@@ -3,6 +3,7 @@
 #include "ai/head/FindArch.h"
 #include "ai/head/FindCanal.h"
 #include "ai/head/FindTeeth.h"
+#include "ai/head/FindTooth.h"
 #include "ai/head/Lines.h"
 #include "testing/phantom/head.h"
 
@@ -116,6 +117,33 @@ TEST_F(FindLines, TeethByTheirNumbers) {
                 EXPECT_GT(count.second, .85 * count.first) << tooth << " with " << missing.size() << " missing";
         }
     }
+}
+
+TEST_F(FindLines, OneToothByAClick) {
+    const phantom::Grid grid{{200, 160, 140}, {.5, .5, .5}, {0, 30, 0}};
+    phantom::HeadOptions options;
+    options.missing = {18, 28, 38, 48, 24, 36, 46};
+    const std::vector<std::uint8_t> truth = phantom::Head(options).Labels(grid);
+    const ai::TissueMap map = Map(phantom::Head(options), grid);
+    for (const bool alone : {false, true})  // nobody has found its neighbours
+        for (const int tooth : {17, 13, 21, 26, 37, 35, 31, 41, 43, 47}) {
+            const auto& likely = map.likely[int(tooth < 30 ? ai::Tissue::UpperTeeth : ai::Tissue::LowerTeeth) - 1];
+            std::vector<std::uint8_t> teeth(truth.size());
+            ml::vec3d middle;
+            double count = 0, found = 0, wrong = 0;
+            for (std::size_t i = 0; i < truth.size(); ++i) {
+                if (truth[i] == tooth) middle += map.grid.Place(i), ++count;
+                if (!alone && likely[i] > 0 && truth[i] != tooth) teeth[i] = truth[i];
+            }
+            const Status status = FindTooth(map.grid, likely, tooth, middle / count, teeth);
+            ASSERT_TRUE(status) << tooth << status.error().text;
+            for (std::size_t i = 0; i < truth.size(); ++i)
+                if (teeth[i] == tooth) ++(truth[i] == tooth ? found : wrong);
+            EXPECT_GT(found, .9 * count) << tooth << alone;
+            EXPECT_LT(wrong, .1 * count) << tooth << alone;
+        }
+    std::vector<std::uint8_t> teeth(truth.size());
+    EXPECT_FALSE(FindTooth(map.grid, map.likely[0], 36, map.grid.Place(3, 3, 3), teeth));
 }
 
 }  // namespace

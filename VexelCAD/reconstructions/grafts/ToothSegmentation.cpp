@@ -25,12 +25,22 @@ std::map<int, MeshPtr> ToothSegmentation::TeethOf(const ToothDesign& design) {
     return teeth;
 }
 
-Act<ToothDesign> ToothSegmentation::TakeTeeth(bool upper, const std::map<int, MeshPtr>& teeth) {
+Act<ToothDesign> ToothSegmentation::TakeJaw(bool upper, const std::map<int, MeshPtr>& teeth) {
     return [=](ToothDesign& design, Job&) -> Status {
         std::erase_if(design.meshes, [=](const auto& mesh) {
             return mesh.first.first == SegmentedTooth && (mesh.first.second < 30) == upper;
         });
         for (const auto& [number, tooth] : teeth) design.meshes[{SegmentedTooth, number}] = tooth;
+        return {};
+    };
+}
+
+Act<ToothDesign> ToothSegmentation::TakeTeeth(const std::map<int, MeshPtr>& teeth) {
+    return [=](ToothDesign& design, Job&) -> Status {
+        for (const auto& [number, tooth] : teeth) {
+            design.meshes.erase({SegmentedTooth, number});
+            if (tooth) design.meshes[{SegmentedTooth, number}] = tooth;
+        }
         return {};
     };
 }

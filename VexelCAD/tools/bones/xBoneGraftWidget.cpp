@@ -12,6 +12,7 @@
 #include "VexelCAD/library/shells/xCutSelection.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/bones/xBoneSegmentationWidget.h"
+#include "VexelCAD/tools/bones/xToothSegmentationWidget.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
@@ -360,5 +361,9 @@ void RegisterBoneTools() {
                              [](const std::unique_ptr<xObject>&) -> std::unique_ptr<xToolBase> {
                                  vtkImageData* const ct = xDatasetResampleWidget::GetCt();
                                  return ct ? std::make_unique<xBoneSegmentationWidget>(ct) : nullptr;
+                             });
+    xInputMode::RegisterTool(xToothSegmentationWidget::Kind,
+                             [](const std::unique_ptr<xObject>&) -> std::unique_ptr<xToolBase> {
+                                 return std::make_unique<xToothSegmentationWidget>();
                              });
 }

@@ -35,16 +35,18 @@ vtkNew<vtkImageData> Unmarked(vtkImageData* ct) {
 
 }  // namespace
 
-void ExportBones(const std::vector<NamedBone>& bones, vtkImageData* ct, QWidget* parent) {
+void ExportBodies(const std::vector<MarkedBody>& bodies, const MarkedFiles& marked, vtkImageData* ct, QWidget* parent) {
     const QString title = QObject::tr("Save reference segmentations");
     const QString path = QFileDialog::getSaveFileName(
-        parent, title, ReadStringSetting(group, key, QDir::homePath()) + "/boneSegmentation" + suffix,
+        parent, title, ReadStringSetting(group, key, QDir::homePath()) + "/" + marked.name + suffix,
         "(*" + suffix + ")", nullptr, QFileDialog::DontConfirmOverwrite);
     if (path.isEmpty()) return;
     const QString folder = QFileInfo(path).absolutePath(), name = QFileInfo(path).completeBaseName();
     WriteStringSetting(group, key, folder);
-    QStringList names{name, name + "_bone"};
-    for (const NamedBone& bone : bones) names << name + '_' + QString(bone.name).remove(QRegularExpression("[/\\\\]"));
+    QStringList names{name, name + marked.all};
+    if (marked.each)
+        for (const MarkedBody& body : bodies)
+            names << name + '_' + QString(body.name).remove(QRegularExpression("[/\\\\]"));
     QStringList files;
     for (const QString& each : names) files << folder + '/' + each + suffix;
     if (!ExportObjects::MayReplace(files, parent)) return;
@@ -53,14 +55,14 @@ void ExportBones(const std::vector<NamedBone>& bones, vtkImageData* ct, QWidget*
         const auto all = Unmarked(ct), own = Unmarked(ct);
         std::vector<unsigned char> inside(Voxels(*own).size());
         int file = 2;
-        for (const auto& [called, isUpper, bone] : bones) {
+        for (const auto& [called, mark, body] : bodies) {
             if (job.IsCancelled()) return Cancelled();
             if (!written) return written;
-            xVolumeLibrary::VolumeSignLUT(own, bone.get(), inside.data());
+            xVolumeLibrary::VolumeSignLUT(own, body.get(), inside.data());
             std::ranges::copy(inside, Voxels(*own).begin());
             std::ranges::transform(inside, Voxels(*all), Voxels(*all).begin(),
-                                   [&](short here, short before) { return here ? short(isUpper ? 2 : 1) : before; });
-            written = xFileUtils::NRRDWrite(folder, names[file++], own);
+                                   [mark = mark](short here, short before) { return here ? mark : before; });
+            if (marked.each) written = xFileUtils::NRRDWrite(folder, names[file++], own);
         }
         if (written) written = xFileUtils::NRRDWrite(folder, names[1], all);
         return written;

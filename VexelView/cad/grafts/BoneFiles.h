@@ -7,14 +7,17 @@
 class QWidget;
 class vtkImageData;
 
-struct NamedBone {
+struct MarkedBody {
     QString name;
-    bool isUpper;
+    short mark;  ///< of its voxels
     MeshPtr surface;
 };
-/// Asks for a file, and writes the CT there, beside it a volume in which all bones are marked, those of the upper jaw
-/// by 2 and others by 1, and one for each alone.
-void ExportBones(const std::vector<NamedBone>& bones, vtkImageData* ct, QWidget* parent);
+/// Asks for a file, and writes the CT there, beside it a volume in which all bodies are marked.
+struct MarkedFiles {
+    QString name, all;  ///< proposed for the CT's file, and added to that for the marks
+    bool each;          ///< with another volume for each body alone
+};
+void ExportBodies(const std::vector<MarkedBody>& bodies, const MarkedFiles& files, vtkImageData* ct, QWidget* parent);
 /// The surface of what a volume file marks, in its place in the patient. Null when the user chose none or it failed,
 /// which he knows then.
 MeshPtr ImportBone(QWidget* parent);

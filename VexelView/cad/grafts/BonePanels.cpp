@@ -120,12 +120,12 @@ private:
         tool->FindJaw = [this](bool upper, bool teeth) { FindJaw(upper, teeth); };
         tool->Painted = [this, tool] { Follow(*tool); };
         tool->Export = [this] {
-            std::vector<NamedBone> bones;
+            std::vector<MarkedBody> bones;
             for (const auto& [number, bone] : GetBones()) {
                 const xMeshLabel& object = *m_workflow.Find({Bone, number});
-                bones.push_back({object.GetDisplayText(), object.GetMaxilla(), bone});
+                bones.push_back({object.GetDisplayText(), short(object.GetMaxilla() ? 2 : 1), bone});
             }
-            ExportBones(bones, xDatasetResampleWidget::GetCt(), window());
+            ExportBodies(bones, {"boneSegmentation", "_bone", true}, xDatasetResampleWidget::GetCt(), window());
         };
         tool->Import = [this] {
             if (const MeshPtr bone = ImportBone(window()))

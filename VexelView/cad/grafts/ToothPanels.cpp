@@ -1,56 +1,47 @@
 #include <QToolButton>
 #include <QVBoxLayout>
+#include <deque>
 
 #include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/tools/bones/xToothSegmentationWidget.h"
 #include "VexelCAD/tools/segmentation/ToothColors.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
+#include "VexelView/cad/grafts/BoneFiles.h"
 #include "VexelView/cad/grafts/GraftPanels.h"
 #include "VexelView/cad/segmentation/TSelectCrownSegmentationTeethWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/PageForm.h"
-#include "ai/head/FindTeeth.h"
-#include "ai/head/xBoneSegmentation2.h"
-#include "ai/surfaces/SurfaceOf.h"
+#include "ai/surfaces/CtTeeth.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace ToothSegmentation;
 
 namespace {
 
-using Teeth = std::map<int, MeshPtr>;
+using Teeth = ai::ToothBodies;
 
 OfStudy<int> shownJaw(xDocument::Mandible);
 
-/// Each tooth of a jaw as a body of its own. `origin` is where the CT begins.
-Result<Teeth> Find(const ai::Ct& ct, bool upper, const ml::vec3d& origin, Job& job) {
-    const ai::Jaw side = upper ? ai::Jaw::Upper : ai::Jaw::Lower;
-    const auto jaw = xBoneSegmentation2::Segmentation(ct, ai::Models::OfProgram(), side, job);
-    if (!jaw) return tl::unexpected(jaw.error());
-    const auto numbers = ai::FindTeeth(jaw->grid, jaw->teeth, side, job);
-    if (!numbers) return tl::unexpected(numbers.error());
-    std::map<int, MeshPtr> teeth;
-    for (const auto& [number, part] : ai::PartsOf(jaw->grid, jaw->teeth, *numbers)) {
-        auto surface = ai::SurfaceOf(part.grid, part.likely, origin, job);
-        if (job.IsCancelled()) return Cancelled();
-        if (surface) teeth[number] = std::move(*surface);
-    }
-    if (teeth.empty()) return Fail(Failure::Kind::NoResult, "No teeth were found in the CT.");
-    return teeth;
+ml::vec3d CtOrigin() {
+    return ml::vec3d(xDatasetResampleWidget::GetCt()->GetOrigin());
 }
 
-/// Finds the teeth of a jaw; their chart corrects what was found wrongly.
-class ToothPanel : public QWidget {
+/// Finds the teeth of a jaw. Their chart corrects what was found wrongly, and a click into a slice adds what is
+/// missing.
+class ToothPanel : public QWidget, public qv::enable_dispatch_t {
 public:
     ToothPanel(Reconstruction<ToothDesign>& workflow, TMainForm& form, QWidget* parent)
         : QWidget(parent), m_workflow(workflow) {
@@ -70,8 +61,16 @@ public:
         page::Text(column, "labelProposed",
                    tr("Found by the program: compare the teeth with the slices, and correct their numbers."))
             ->setWordWrap(true);
+        auto* const controls = new TActiveToolWidget(this);
+        controls->SetEnabledFor({xToothSegmentationWidget::Kind});
+        column->addWidget(controls);
         column->addStretch(1);
         connect(m_finder, &CtFinder::clicked, this, [this] { FindTeeth(); });
+        connect(m_finder, &CtFinder::finished, this, [this] {
+            m_finding = 0;
+            FindClicked();
+            Follow();
+        });
         m_chart->OnJawSwitched = [this](int jaw) { ShowJaw(jaw); };
         m_chart->OnSelectionChanged = [this](int tooth) {
             m_tooth = tooth;
@@ -80,7 +79,10 @@ public:
             if (const auto chosen = teeth.find(tooth); chosen != teeth.end())
                 LookAt(chosen->second->Points(), AroundTooth);
         };
-        m_chart->OnToothRemoved = [this](int tooth) { Change(tr("Delete"), Renumber({{tooth, 0}})); };
+        m_chart->OnToothRemoved = [this](int tooth) {
+            m_tooth = tooth;  // the next click finds it anew
+            Change(tr("Delete"), Renumber({{tooth, 0}}));
+        };
         m_chart->OnTeethShifted = [this](int from, int to) {
             std::vector<int> own;
             for (const auto& [tooth, mesh] : Get())
@@ -90,9 +92,16 @@ public:
             Change(tr("Shift Teeth"), Renumber(numbers));
         };
         ShowJaw(*shownJaw);
+        // The tool must find the panel on the screen.
+        dispatch([this] { StartTool(); });
     }
+    ~ToothPanel() override { EndStepTool<xToothSegmentationWidget>(); }
 
 private:
+    struct Click {
+        int tooth;
+        ml::vec3d place;
+    };
     Teeth Get() const { return TeethOf(m_workflow.Take().front()); }
     void ShowJaw(int jaw) {
         if (*shownJaw != jaw) m_tooth = 0;
@@ -107,26 +116,84 @@ private:
                 object->SetColor(GetToothColor(tooth, tooth == m_tooth), false);
         }
         m_chart->SetTeeth({}, found, m_tooth);
+        if (auto* const tool = FindStepTool<xToothSegmentationWidget>())
+            tool->SetTooth(
+                m_tooth && !std::ranges::count(found, m_tooth) && !IsWaiting(m_tooth) ? ToothText(m_tooth) : QString(),
+                !found.empty());
+    }
+    bool IsWaiting(int tooth) const {
+        return tooth == m_finding || std::ranges::count(m_clicks, tooth, &Click::tooth) > 0;
+    }
+    void StartTool() {
+        xDocument::GetInputMode()->SetTool(xToothSegmentationWidget::Kind);
+        auto* const tool = FindStepTool<xToothSegmentationWidget>();
+        if (!tool) return;
+        tool->Clicked = [this](const ml::vec3d& place) {
+            m_clicks.push_back({m_tooth, place});
+            const int next = Neighbour(1);
+            if (next && !Get().count(next)) m_tooth = next;
+            FindClicked();
+            Follow();
+        };
+        tool->Step = [this](int way) {
+            if (const int next = Neighbour(way)) m_chart->OnSelectionChanged(next);
+        };
+        tool->Clear = [this] {
+            m_clicks.clear();
+            m_tooth = 0;
+            Teeth all = Get();
+            for (auto& [number, tooth] : all) tooth = nullptr;
+            Change(tr("Clear All"), TakeTeeth(all));
+        };
+        tool->Export = [this] {
+            std::vector<MarkedBody> teeth;
+            for (const auto& [number, tooth] : Get()) teeth.push_back({ToothText(number), short(number), tooth});
+            ExportBodies(teeth, {"toothSegmentation", "_teeth", false}, xDatasetResampleWidget::GetCt(), window());
+        };
+        Follow();
+    }
+    /// Of the chosen tooth; to the patient's left when `way` is 1. 0 at the end of the jaw.
+    int Neighbour(int way) const {
+        const int place = m_tooth ? SegmentationWorkflow::PlaceOf(m_tooth) + way : way > 0 ? 1 : 16;
+        return place >= 1 && place <= 16 ? SegmentationWorkflow::ToothAt(place, *shownJaw) : 0;
     }
     void Change(const QString& what, const Act<ToothDesign>& act) {
         Succeeded(m_workflow.Change(what, {act}), what);
         Follow();
     }
     void FindTeeth() {
+        m_clicks.clear();
         const bool upper = *shownJaw == xDocument::Maxilla;
-        const ml::vec3d origin(xDatasetResampleWidget::GetCt()->GetOrigin());
-        m_finder->Start([=](const ai::Ct& ct, Job& job) { return Find(ct, upper, origin, job); },
-                        [=, this](const Teeth& teeth) {
-                            const bool first = Get().empty();
-                            Change(tr("Automatic Segmentation"), TakeTeeth(upper, teeth));
-                            if (first) xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
-                        });
+        m_finder->Start(
+            [=, origin = CtOrigin()](const ai::Ct& ct, Job& job) {
+                return ai::FindCtTeeth(ct, ai::Models::OfProgram(), upper ? ai::Jaw::Upper : ai::Jaw::Lower, origin,
+                                       job);
+            },
+            [=, this](const Teeth& teeth) { Show(tr("Automatic Segmentation"), TakeJaw(upper, teeth)); });
+    }
+    /// One after the other: the user may click on while they are found.
+    void FindClicked() {
+        if (m_clicks.empty() || m_finder->IsRunning()) return;
+        const Click click = m_clicks.front();
+        m_clicks.pop_front();
+        m_finding = click.tooth;
+        m_finder->Start(
+            [=, others = Get(), origin = CtOrigin()](const ai::Ct& ct, Job& job) {
+                return ai::FindCtTooth(ct, ai::Models::OfProgram(), click.tooth, click.place, others, origin, job);
+            },
+            [this](const Teeth& teeth) { Show(tr("Point Added"), TakeTeeth(teeth)); });
+    }
+    void Show(const QString& step, const Act<ToothDesign>& take) {
+        const bool first = Get().empty();
+        Change(step, take);
+        if (first) xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
     }
 
     Reconstruction<ToothDesign>& m_workflow;
     TSelectCrownSegmentationTeethWidget* m_chart = nullptr;
     CtFinder* m_finder = nullptr;
-    int m_tooth = 0;
+    int m_tooth = 0, m_finding = 0;
+    std::deque<Click> m_clicks;  ///< that wait for their teeth
 };
 
 std::vector<xVisualObject*> FindObjects(const xReconstruction& workflow, int jaw) {

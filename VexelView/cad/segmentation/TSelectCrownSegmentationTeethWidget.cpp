@@ -46,6 +46,7 @@ TSelectCrownSegmentationTeethWidget::TSelectCrownSegmentationTeethWidget(const s
         hint("labelRemove", tr("ALT + Click on Tooth marker to remove Crown"));
         hint("labelShift", tr("Click and Drag a Tooth marker to shift Teeth"));
     } else if (mode == CorrectTeeth) {
+        hint("labelAdd", tr("Click on Tooth marker to add or select Tooth"));
         hint("labelRemove", tr("ALT + Click on Tooth marker to remove Tooth"));
         hint("labelShift", tr("Click and Drag a Tooth marker to shift Teeth"));
     } else {
@@ -97,7 +98,7 @@ void TSelectCrownSegmentationTeethWidget::SetTeeth(const std::vector<int>& wante
             chart->setObjectInfo(ToothText(tooth), status, nullptr);
         };
         for (const int tooth : wanted) set(tooth, ItemStatus::FreeMarked);
-        if (selected && m_mode == SegmentCrowns) set(selected, ItemStatus::HighlightedSelected);
+        if (selected && m_mode != SelectCrown) set(selected, ItemStatus::HighlightedSelected);
         for (const int tooth : crowns)
             set(tooth, tooth == selected ? ItemStatus::ToothColour : ItemStatus::ToothColourLight);
         shown.chart->updateItems();

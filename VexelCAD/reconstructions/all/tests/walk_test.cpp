@@ -359,7 +359,7 @@ Status FindBone(xReconstruction& workflow) {
 }
 
 Status FindTooth(xReconstruction& workflow) {
-    const auto take = ToothSegmentation::TakeTeeth(true, {{11, MeshPtr(Block({0, 0, 0}, {8, 7, 20}))}});
+    const auto take = ToothSegmentation::TakeJaw(true, {{11, MeshPtr(Block({0, 0, 0}, {8, 7, 20}))}});
     return workflow.Change("Automatic Segmentation", {Workflow<ToothDesign>::Any(take)});
 }
 
