@@ -93,9 +93,12 @@ void EditGuidesPanel::Edit(int row) {
 /// It is shown alone, so that nothing hides its inner side.
 void EditGuidesPanel::ShowPiece() const {
     const Part& shown = m_guides[m_list->currentRow()];
-    for (const Part& part : m_guides)
-        if (xMeshLabel* const guide = Find(part.first, part.second)) guide->SetVisibility(part == shown, false);
-    for (const StackedText& text : Design().texts)
+    const StackedGuideDesign design = Design();
+    for (const PieceRow& row : Pieces())  // also those that aren't in the list
+        for (const int body : BodiesOf(design, row.role))
+            if (xMeshLabel* const guide = Find(row.role, body))
+                guide->SetVisibility(Part(row.role, body) == shown, false);
+    for (const StackedText& text : design.texts)
         if (xMeshLabel* const letters = Find(Letters, text.number))
             letters->SetVisibility(text.piece == shown.first.type && text.Body() == shown.second, false);
     xDocument::GetDocumentState()->SceneRepaint();

@@ -20,7 +20,11 @@
 using namespace StackedGuideWorkflow;
 
 GuidesPanel::GuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm& form, QWidget* parent)
-    : StackedPanel(workflow, form, parent), m_guides(new PlacedList("lstGuides", *m_items)) {
+    : StackedPanel(workflow, form, parent) {
+    const StackedGuideDesign design = Design();
+    const bool hasBars = design.kind != StackedGuideDesign::Kind::Lite;
+    if (hasBars) page::Section(m_items, "lblGuides", tr("Guides"));
+    m_guides = new PlacedList("lstGuides", *m_items);
     m_params.AddGuide.InvokeCallback = [this] {
         dispatch([this] {
             Change(tr("Add Guide"), {AddGuide()});
@@ -40,13 +44,12 @@ GuidesPanel::GuidesPanel(Reconstruction<StackedGuideDesign>& workflow, TMainForm
     page::Section(m_items, "lblSleeves", tr("Sleeves"));
     m_items->addWidget(m_sites = Named(new QListWidget, "lstSleeves"));
     m_sites->setMaximumHeight(adjustHeight(110));
-    const StackedGuideDesign design = Design();
     for (const int number : SitesOf(design, false)) {
         if (!design.sites.at(number).create) continue;
         m_numbers.push_back(number);
         m_sites->addItem(design.sites.at(number).name);
     }
-    if (design.kind != StackedGuideDesign::Kind::Lite) AddBars();
+    if (hasBars) AddBars();
     m_items->addStretch();
     connect(m_guides, &QListWidget::currentRowChanged, this, [this] {
         ShowSites();

@@ -44,7 +44,7 @@ private:
 
     StackedGuidesParams m_params;
     StackedBarsParams m_barParams;
-    PlacedList* m_guides;
+    PlacedList* m_guides = nullptr;
     PlacedList* m_bars = nullptr;  ///< null where there are none
     QListWidget* m_sites;
     std::vector<int> m_numbers;  ///< of the sites in the list
