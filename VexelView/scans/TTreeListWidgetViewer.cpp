@@ -9,6 +9,7 @@
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/TPresenterWindow3D.h"
 #include "VexelView/views/xViewWidget3D.h"
+#include "VexelView/window/CadModule.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/TMainTabWidget.h"
@@ -39,6 +40,7 @@ TTreeListWidgetViewer::~TTreeListWidgetViewer() = default;
 // Rows.
 
 std::vector<TTreeListWidgetViewer::Kind> TTreeListWidgetViewer::Collect() const {
+    if (m_form.Cad && m_form.Cad->IsLoaded()) return {};  // whose views have a tree of their own
     const TObjectList::Models models = TObjectList::collectData(*m_form.Item3DCollection);
     std::vector<Kind> kinds;
     for (const auto& [category, title] : {std::pair(TObjectList::Implants, tr("Implants")),

@@ -146,6 +146,7 @@ void TMainTabWidget::showLayout(TabWidgetTab tab, TLayoutType layout) {
     if (before && before != now) before->onHide();
     nextTextChanges = 0;
     if (now) now->onShow();
+    emit planChanged();  // as far as the page shows it
     // A page that named its next step itself keeps that name.
     if (nextTextChanges == 0) updateButtonsForLayoutType(layout);
 }
