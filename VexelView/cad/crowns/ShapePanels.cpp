@@ -485,9 +485,10 @@ FinishPanel::FinishPanel(CrownReconstruction& workflow, TMainForm& form, QWidget
         LetAddTeeth(
             [this, &form](int tooth) { ChangeReviewedTooth(m_workflow, tooth, ::Tooth{::Tooth::Type::Pontic}, form); });
     }
-    AddFindings([&workflow] { return TakeFinishedBodies(workflow); }, FindKnown(workflow), form);
+    std::vector<Finding> known = FindKnown(workflow);
     for (const CrownDesign& design : workflow.Take())
-        if (!design.remarks.isEmpty()) page::Text(m_items, "lblRemarks", design.remarks)->setWordWrap(true);
+        for (const QString& remark : design.remarks.split('\n', Qt::SkipEmptyParts)) known.push_back({.text = remark});
+    AddFindings([&workflow] { return TakeFinishedBodies(workflow); }, std::move(known), form);
     const auto button = [&](const char* name, const QString& text, std::optional<ConstructionFormat> metadata = {}) {
         QToolButton* const save = page::Button(m_items, name, text);
         connect(

@@ -8,6 +8,7 @@
 #include "foundation/widgets/Succeeded.h"
 
 QString DescribeFinding(const Finding& finding) {
+    if (finding.tooth == 0) return finding.text;  // of the whole work
     return QObject::tr("Tooth %1: %2").arg(ToothText(finding.tooth)).arg(finding.text);
 }
 

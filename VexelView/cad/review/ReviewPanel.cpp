@@ -80,9 +80,13 @@ void ReviewPanel::Show(std::vector<Finding> found) {
     });
     m_state->setText(tr("Review"));
     m_rows->clear();
+    // The list's own measure forgets what the look leaves free beside the text.
+    const QRect line(0, 0, std::max(m_rows->viewport()->width() - adjustWidth(28), adjustWidth(160)), 1000);
     for (const Finding& one : found) {
         auto* const row = new QListWidgetItem(DescribeFinding(one), m_rows);
         row->setData(Qt::UserRole, one.tooth);
+        const QRect lines = m_rows->fontMetrics().boundingRect(line, Qt::TextWordWrap, row->text());
+        row->setSizeHint({line.width(), lines.height() + adjustHeight(20)});
         if (one.wrong) row->setForeground(Wrong);
     }
     if (found.empty()) m_rows->addItem(tr("Nothing is wrong."));
