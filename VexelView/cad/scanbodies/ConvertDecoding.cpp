@@ -22,13 +22,27 @@ using teeth::ToothPose;
 
 namespace {
 
+/// The usual one stands for those that have none of their own.
 Result<MeshPtr> ExportedBody(const xTessalyDatabase::Marker& marker) {
-    for (const QString& folder : CatalogueTableFolders()) {
-        const QString path = folder + "/tessaly_decoding_export_scan_body/" + marker.exportScanBody;
-        if (!marker.exportScanBody.isEmpty() && QFile::exists(path)) return xFileUtils::LibraryMeshLoad(path);
+    for (const QString& file : {"tessaly_decoding_export_scan_body/" + marker.exportScanBody,
+                                QString("database/tessaly_decoding_scan_body_v3.stl")}) {
+        if (file.endsWith('/')) continue;
+        for (const QString& folder : CatalogueTableFolders())
+            if (auto body = xFileUtils::LibraryMeshLoad(folder + '/' + file)) return body;
     }
     return Fail(Failure::Kind::NotFound,
                 QObject::tr("There is no scan body for exports: %1").arg(marker.displayInformation).toStdString());
+}
+
+/// Nothing but coded healing abutments was found there.
+bool IsDecoded(const Design& design) {
+    bool isAny = false;
+    for (const auto& [tooth, known] : design.implants) {
+        if (!known.IsRegistered()) continue;
+        if (!known.implant->IsCoded()) return false;
+        isAny = true;
+    }
+    return isAny;
 }
 
 Result<ConvertedJaw> Convert(const Design& design, const xTessalyDatabase& table, double clear, Job& job) {
@@ -73,19 +87,15 @@ Result<ConvertedJaw> Convert(const Design& design, const xTessalyDatabase& table
 }  // namespace
 
 Status CanExportTessalyDecoding(const xReconstruction& workflow) {
-    bool isAny = false, isCoded = true;
-    for (const auto& design : workflow.Take())
-        for (const auto& [tooth, known] : design->implants) {
-            if (!known.IsRegistered()) continue;
-            isAny = true;
-            isCoded = isCoded && known.implant->IsCoded();
-        }
-    if (!isAny)
-        return Fail(Failure::Kind::BadInput, workflow.GetElementName() == TessalyDecoding::Table.element
-                                                 ? QT_TR_NOOP("Al least one marker has to be registered first.")
-                                                 : QT_TR_NOOP("Markers have to be registered first."));
-    if (!isCoded) return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Export is enabled just for the tessaly markers."));
-    return {};
+    const auto jaws = workflow.Take();
+    if (std::ranges::any_of(jaws, [](const auto& design) { return IsDecoded(*design); })) return {};
+    const bool isAny = std::ranges::any_of(jaws, [](const auto& design) {
+        return std::ranges::any_of(design->implants, [](const auto& one) { return one.second.IsRegistered(); });
+    });
+    if (isAny) return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Export is enabled just for the tessaly markers."));
+    return Fail(Failure::Kind::BadInput, workflow.GetElementName() == TessalyDecoding::Table.element
+                                             ? QT_TR_NOOP("Al least one marker has to be registered first.")
+                                             : QT_TR_NOOP("Markers have to be registered first."));
 }
 
 Result<std::vector<ConvertedJaw>> ConvertDecoding(const std::vector<std::shared_ptr<Design>>& jaws, double clear,
@@ -93,7 +103,7 @@ Result<std::vector<ConvertedJaw>> ConvertDecoding(const std::vector<std::shared_
     const xTessalyDatabase table;
     std::vector<ConvertedJaw> converted;
     for (const auto& design : jaws) {
-        if (std::ranges::none_of(design->implants, [](const auto& one) { return one.second.IsRegistered(); })) continue;
+        if (!IsDecoded(*design)) continue;
         auto jaw = Convert(*design, table, clear, job);
         if (job.IsCancelled()) return Cancelled();
         if (!jaw) return tl::unexpected(jaw.error());

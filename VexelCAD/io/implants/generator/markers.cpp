@@ -129,6 +129,10 @@ bool WriteMarkers(const QString& resources) {
     const QDir bodies(root.filePath(libraries + "/implants/Tessaly")),
         markers(root.filePath(libraries + "/markers/Tessaly"));
     bool isWhole = bodies.mkpath(".") && markers.mkpath(".") && root.mkpath(table) && root.mkpath(exported);
+    // For those without a scan body of their own.
+    isWhole = isWhole && root.mkpath("database") &&
+              WriteFile(root.filePath("database/tessaly_decoding_scan_body_v3.stl"),
+                        stllib::writeStl(generic::ScanBodyOf(kLines[0].fit)));
 
     const char* const columns =
         "DisplayInformation;LibraryVersion;PlatformSize;;Type;Keyword;;SupportFilename;;Diameter1;Diameter2;Diameter3;"
