@@ -100,7 +100,21 @@ def go_on(title, way=None):
         menu(way, "nextButton")
     else:
         press("nextButton")
+    _take_markers_out(title)
     at_step(title)
+
+
+def _take_markers_out(title):
+    """Scan bodies that the scan shows may be asked about."""
+    question, end = "TessalyDecodingExportTypeWidget", time.monotonic() + LOAD
+    while time.monotonic() < end and not exists("showWarningDialog"):
+        if exists(question):
+            picture("markers-out")
+            return press("okButton", window=question)
+        if (step := exists("lblTitle")) and step["text"] == title:
+            return None
+        time.sleep(0.05)
+    return None
 
 
 def go_on_later(project, title):

@@ -4,7 +4,7 @@
 #include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelCAD/reconstructions/restorations/RowTable.h"
 #include "VexelCAD/reconstructions/restorations/Rows.h"
-#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
@@ -113,7 +113,7 @@ void AddLaterWays(RowTable& table) {
         table[Steps::ScrewAccesses].ways.back().choice = Later;
     }
     table.Way(Steps::ScanBodies, Steps::ReinforcingBar, QT_TR_NOOP("Reinforcing Bar"),
-              {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::RemoveMarkersFromModel,
+              {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::RemoveMarkers,
                ::ScanBodies::RemoveMarkersFromAntagonist, ::ScanBodies::TakeJawScan});
     table.Add(Steps::ReinforcingBar, {}, {});
     table[Steps::ReinforcingBar].guest = [](const WorkflowTable::Designs& hosts) {

@@ -3,7 +3,7 @@
 #include "VexelCAD/reconstructions/crowns/InsideParts.h"
 #include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelCAD/reconstructions/restorations/RowTable.h"
-#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
@@ -57,7 +57,7 @@ Made Leave(const RowTable& table, const SharedStep& step, const SharedStep& to) 
         // Spacers open the gum themselves.
         const Acts acts =
             table.On(HasScanBody, Acts{::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan} +
-                                      If(table.Has(Steps::BottomMargins), {::ScanBodies::RemoveMarkersFromModel})) +
+                                      If(table.Has(Steps::BottomMargins), {::ScanBodies::RemoveMarkers})) +
             Acts{::ScanBodies::RemoveMarkersFromAntagonist, ::ScanBodies::TakeJawScan};
         if (&to == &Steps::Spacers) return {acts, {}};
         std::set<Role> made = GetLibraryRoles();

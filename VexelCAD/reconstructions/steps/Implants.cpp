@@ -8,23 +8,18 @@
 
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/mesh/TransformPoints.h"
-#include "VexelCAD/library/scanbodies/RemoveScanBodies.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
+#include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
 
 namespace {
 
-using ScanBodies::ImplantPtr;
+using ScanBodies::ImplantPtr, ScanBodies::ScannedPart;
 using Search = std::function<Result<ScanBodyFit>(const ScanBody& body, xPolyData& scan, Job& job)>;
-
-/// What the scan shows of it: the healing abutment that told of it, or its scan body.
-ImplantPart ScannedPart(const xImplantLibraryEntry& implant) {
-    return implant.Mesh(ImplantPart::CodedMarker) ? ImplantPart::CodedMarker : ImplantPart::Marker;
-}
 
 void Put(Design& design, int tooth, const xMarkerRegistration& registration) {
     design.implants[tooth] = registration;
@@ -66,19 +61,6 @@ bool HasMoved(const xMarkerRegistration& known, xPolyData& scan) {
     constexpr double Near = 0.1, Parallel = 0.9998;  // mm, and the cosine of a degree
     const auto fit = RefineTurned(ScanBody(*marker, known.searchHeight), scan, *known.transform);
     return !fit || distance(fit->pose.origin, known.GetOrigin()) > Near || dot(fit->pose.z, known.GetAxis()) < Parallel;
-}
-
-std::vector<StandingScanBody> Standing(const Design& design) {
-    std::vector<StandingScanBody> bodies;
-    for (const auto& [tooth, found] : design.implants) {
-        if (!found.IsRegistered()) continue;
-        const ImplantPart scanned = ScannedPart(*found.implant);
-        const auto& complete = found.implant->Mesh(ImplantPart::MarkerComplete);
-        const bool isComplete = complete && scanned == ImplantPart::Marker;
-        if (const auto& marker = isComplete ? complete : found.implant->Mesh(scanned))
-            bodies.push_back({marker.get(), *found.transform});
-    }
-    return bodies;
 }
 
 Status Look(Design& design, Job& job, int tooth, xMarkerRegistration registration, const Search& search) {
@@ -160,31 +142,6 @@ Status ScanBodies::TakeJawScan(Design& design, Job&) {
         for (auto& [tooth, found] : design.implants)
             if (found.IsRegistered()) Remember(found, *jaw);
     }
-    return {};
-}
-
-Status ScanBodies::RemoveMarkersFromModel(Design& design, Job& job) {
-    xPolyData* const scan = design.Mesh(Roles::Model);
-    if (!scan) return Fail(Failure::Kind::NotFound, QObject::tr("There is no scan of the jaw any more.").toStdString());
-    const auto bodies = Standing(design);
-    if (design.Mesh(Roles::JawScan) || bodies.empty()) return {};
-    auto gum = RemoveScanBodies(scan, bodies, job);
-    if (!gum) return tl::unexpected(gum.error());
-    for (auto& [tooth, found] : design.implants)
-        if (found.IsRegistered()) Remember(found, **gum);
-    design.Set(Roles::Model, 0, std::move(*gum));
-    return {};
-}
-
-Status ScanBodies::RemoveMarkersFromAntagonist(Design& design, Job& job) {
-    if (!design.opposite || design.opposite->Mesh(Roles::JawScan)) return {};
-    const auto bodies = Standing(*design.opposite);
-    const auto other = std::ranges::find_if(
-        design.meshes, [](const auto& mesh) { return mesh.first.first.type == TCADObjectType::ModelAntagonist; });
-    if (bodies.empty() || other == design.meshes.end() || !other->second) return {};
-    auto gum = RemoveScanBodies(other->second.get(), bodies, job);
-    if (!gum) return tl::unexpected(gum.error());
-    other->second = MeshPtr(std::move(*gum));
     return {};
 }
 

@@ -15,6 +15,7 @@
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/scanabutments/TessalyDecoding.h"
+#include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/steps/StepTeeth.h"
 #include "VexelCAD/tools/base/EditTools.h"
@@ -25,6 +26,7 @@
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
 #include "VexelView/cad/scanbodies/DecodingEnd.h"
 #include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
+#include "VexelView/cad/scanbodies/TTessalyDecodingExportTypeWidget.h"
 #include "VexelView/cad/scanbodies/xMarkerRegistrationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -413,6 +415,12 @@ QStringList ScanBodiesPanel::FindUncertainTurns() const {
 void RegisterScanBodyPanels() {
     RegisterDecodingEnd();
     RegisterMeshTool<xMarkerRegistrationWidget>();
+    ScanBodies::OnRemoveMarkersFromModel = [](const QString& question, float usual) {
+        static OfStudy<std::optional<float>> last;
+        const auto chosen = TTessalyDecodingExportTypeWidget::Run(question, last->value_or(usual), frmmainform);
+        if (chosen) *last = chosen;
+        return chosen;
+    };
     OfferObjectEntries([](QMenu& menu, const xVisualObject& object) {
         if (auto* const panel = frmmainform ? frmmainform->findChild<ScanBodiesPanel*>() : nullptr)
             panel->AddEntries(menu, object);

@@ -18,6 +18,7 @@
 #include "VexelCAD/reconstructions/all/AllWorkflows.h"
 #include "VexelCAD/reconstructions/dentures/DentureWorkflow.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
+#include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
@@ -65,6 +66,12 @@ std::optional<int> PassesFirstStep(const xReconstruction& added, PlannerTask tas
     if (added.GetElementName() == DentureWorkflow::ImportTable.element) return DentureWorkflow::GuideFromImport;
     // Who only decodes doesn't lay scans straight before.
     return task == PlannerTask::Decoding ? std::optional(0) : std::nullopt;
+}
+
+/// Then there is nothing before the scans.
+bool OnlyDecodes(const xReconstruction& workflow, const TMainForm& form) {
+    return form.Services.Extra.task == PlannerTask::Decoding &&
+           workflow.GetElementName() == WorkflowOf(PlannerTask::Decoding);
 }
 
 }  // namespace
@@ -472,11 +479,12 @@ void TWorkflowPage::ShowButtons() {
                               : ways.size() > 1 ? tr("Proceed with")
                                                 : ways.begin()->second);
     tabs.setEnabledForNextButton(!ways.empty() || ends || returns);
-    tabs.updatePrevButtonText(Workflow()->BackDiscards()    ? tr("Discard Changes")
-                              : Workflow()->CanWizardBack() ? tr("Previous Step")
-                              : atHub                       ? tr("Exit")
-                              : m_place.element.isEmpty()   ? tr("Reconstruction Setup")
-                                                            : tr("Back"));
+    tabs.updatePrevButtonText(Workflow()->BackDiscards()         ? tr("Discard Changes")
+                              : OnlyDecodes(*Workflow(), m_form) ? tr("Import")
+                              : Workflow()->CanWizardBack()      ? tr("Previous Step")
+                              : atHub                            ? tr("Exit")
+                              : m_place.element.isEmpty()        ? tr("Reconstruction Setup")
+                                                                 : tr("Back"));
     tabs.setEnabledForPrevButton(true);
 }
 
@@ -505,6 +513,7 @@ bool TWorkflowPage::GoOn(int direction) {
     }
     if (!workflow) return direction < 0 ? ShowProject() : ShowStep(), true;
     if (direction < 0) {
+        if (OnlyDecodes(*workflow, m_form)) return AddReconstruction(workflow->GetElementName()), true;
         if (workflow->BackDiscards() && HasChanges() &&
             xError::ShowError(tr("Clicking on OK will discard all the operations performed in this tool!"),
                               tr("Warning"), true) != 0)
@@ -612,7 +621,7 @@ void RegisterWorkflowPage() {
                                   .previous = TWorkflowPage::tr("CAD Project"),
                                   .cadMode = TMode::CAD_RECONSTRUCTION});
         xReconstruction::Ask = [&form](const QString& question) {
-            return form.AskCautiously(TWorkflowPage::tr("Warning"), question);
+            return ScanBodies::AskAboutMarkers(question) || form.AskCautiously(TWorkflowPage::tr("Warning"), question);
         };
         if (!form.Cad) return;
         xTeethDatabase::Borrow({});  // a design of the last patient had it

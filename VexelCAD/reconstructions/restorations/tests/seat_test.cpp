@@ -6,6 +6,7 @@
 #include "VexelCAD/library/ml/median.h"
 #include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/reconstructions/steps/tests/OnImplant.h"
 #include "VexelCAD/reconstructions/waxups/EmergenceMargins.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
@@ -192,4 +193,21 @@ TEST(ScanAbutments, AreGoneFromTheOtherJawsScan) {
     };
     EXPECT_TRUE(hits(upper, Roles::Model)) << "the user's scan stays as it is";
     EXPECT_FALSE(hits(lower, Antagonist));
+}
+
+TEST(ScanAbutments, StayInTheScanIfTheUserWants) {
+    std::optional<float> answer;
+    ScanBodies::OnRemoveMarkersFromModel = [&](const QString&, float) { return answer; };
+    for (const auto& clear : {std::optional<float>(), std::optional(0.4f)}) {
+        answer = clear;
+        ScanAbutmentDesign upper = Begin(24);
+        const MeshPtr scan = upper.Shared(Roles::Model);
+        const Status asked = ScanBodies::RemoveMarkers(upper, Job::Silent());
+        ASSERT_FALSE(asked);
+        ASSERT_TRUE(ScanBodies::AskAboutMarkers("Maxilla: " + QString::fromStdString(asked.error().text)));
+        upper.agreed.insert(upper.question);
+        ASSERT_TRUE(ScanBodies::RemoveMarkers(upper, Job::Silent()));
+        EXPECT_EQ(upper.Shared(Roles::Model) == scan, !clear);
+    }
+    ScanBodies::OnRemoveMarkersFromModel = {};
 }
