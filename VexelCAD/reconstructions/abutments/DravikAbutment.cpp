@@ -1,15 +1,47 @@
 #include "VexelCAD/reconstructions/abutments/DravikAbutment.h"
 
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
+
+namespace {
+
+enum Own : int {
+    RegisterScanAbutment = 0,
+    EditEmergenceProfile = 3,
+    Abutments = 5,
+    FreeForm = 7,
+    ModelBuilder = 8,
+    ModelEdit = 9
+};
+
+using Acts = std::vector<WorkflowTable::AnyAct>;
+
+/// The profiles may stay as they are proposed, and the model may be edited without its scan bodies.
+void AddDetours(WorkflowTable& table) {
+    using AbutmentWorkflow::Base, AbutmentWorkflow::Profile, Roles::Model;
+    WorkflowTable::Step& registered = table.steps.at(RegisterScanAbutment);
+    const Acts found = registered.ways.front().acts;
+    const auto makeProfiles = std::prev(found.end());
+    WorkflowTable::Way past = table.steps.at(EditEmergenceProfile).ways.front();
+    past.acts.insert(past.acts.begin(), found.begin(), found.end());
+    past.choice = 2;
+    past.label = QT_TR_NOOP("Abutment");
+    Acts removed(found.begin(), makeProfiles);
+    removed.push_back(ScanBodies::RemoveMarkersFromModel);
+    registered.ways.push_back(past);
+    registered.ways.push_back({3, ModelEdit, QT_TR_NOOP("Remove Marker(s)"), removed, {}});
+    table.steps.at(Abutments).shows.insert({{Base, 0}, {Profile, 0}});
+
+    WorkflowTable::Step& edit = table.steps[ModelEdit];
+    edit.title = QT_TR_NOOP("Model Edit"), edit.panel = "ModelEdit";
+    edit.shows = {{Model, 1}};
+    edit.ways.push_back(
+        {0, EditEmergenceProfile, QT_TR_NOOP("Emergence Profile"), Acts(makeProfiles, found.end()), {}});
+}
+
+}  // namespace
 
 const WorkflowTable& DravikAbutment::Table() {
-    enum Own : int {
-        RegisterScanAbutment = 0,
-        EditEmergenceProfile = 3,
-        Abutments = 5,
-        FreeForm = 7,
-        ModelBuilder = 8
-    };
     static const WorkflowTable table = [] {
         WorkflowTable own =
             AbutmentWorkflow::Table.Renumbered({{AbutmentWorkflow::ScanBodies, RegisterScanAbutment},
@@ -24,6 +56,7 @@ const WorkflowTable& DravikAbutment::Table() {
         own.pontics = false;
         own.steps.at(RegisterScanAbutment).title = QT_TR_NOOP("Register Scan Abutment");
         own.steps.at(EditEmergenceProfile).ways.resize(1);  // no other kind of abutment
+        AddDetours(own);
         return own;
     }();
     return table;
