@@ -105,16 +105,17 @@ void TSetTeethMarkersPanel::PlaceMarkers() {
     const SetupDesign design = m_workflow.TakeJaw(Jaw());
     xPolyData* const scan = design.Mesh(Roles::Model);
     if (!scan) return;
-    const auto sight = RunWithProgress(tr("Automatic Landmark Placement"), [&](Job& job) {
+    const QString title = tr("Automatic Landmark Placement");
+    const auto sight = RunWithProgress(title, [&](Job& job) {
         return LookAtScan({scan->Points(), scan->Triangles()}, ai::Models::OfProgram(), job);
     });
-    if (!sight) return;  // he marks them himself
+    if (!Succeeded(sight, title)) return;  // he marks them himself
     std::vector<int> wanted;
     for (const auto& [tooth, kind] : design.teeth) wanted.push_back(tooth);
     TeethMarks marks = design;
     const ai::Jaw jaw = Jaw() == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower;
     for (const auto& [tooth, place] : PlacesOf(wanted, *sight, jaw)) marks.markers.push_back({tooth, place});
-    if (!marks.markers.empty()) Change(tr("Automatic Landmark Placement"), SetMarkers(Jaw(), marks));
+    if (!marks.markers.empty()) Change(title, SetMarkers(Jaw(), marks));
     Follow();
 }
 
