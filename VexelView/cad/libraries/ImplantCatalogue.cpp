@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QFileDialog>
 
+#include "VexelCAD/io/implants/xTessalyDatabase.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
@@ -97,6 +98,7 @@ public:
     Result<std::vector<QStringList>> Read(Job&) override {
         if (!given) known = ReadLibraries();
         m_libraries = given ? given : known;
+        if (given) m_coded = xTessalyDatabase();
         m_implants.clear();
         std::vector<QStringList> entries;
         for (const xImplantLibraryEntry& library : m_libraries->GetImplantLibraries())
@@ -168,6 +170,12 @@ public:
         using Type = xImplantLibraryEntry::TImplantLibraryEntryType;
         const QString kind =
             m_implants[entry]->libraryType == Type::Cloud ? QObject::tr("Cloud") : QObject::tr("Local");
+        if (const auto* const marker = m_coded.Find(m_implants[entry])) {
+            const auto size = [](const QString& text) {
+                return QString::number(xTessalyDatabase::GetDisplaySize(text));
+            };
+            return {kind, size(marker->displayDiameter), size(marker->displayHeight)};
+        }
         const QString size = m_implants[entry]->GetPlatformSize(false);
         if (!size.endsWith("mm")) return {kind, {}, {}};
         return {kind, size.section('x', 0, 0).remove("mm"), size.section('x', 1, 1).remove("mm")};
@@ -191,6 +199,7 @@ public:
 private:
     std::shared_ptr<const xImplantsDatabase> m_libraries;
     std::vector<const xImplantLibraryEntry*> m_implants;
+    xTessalyDatabase m_coded{QStringList()};  ///< tells the sizes of healing abutments
     std::size_t m_place = 0;
 };
 
