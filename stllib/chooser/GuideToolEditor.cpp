@@ -187,6 +187,11 @@ void GuideToolEditor::List(const QString& selected) {
     Show();
 }
 
+void GuideToolEditor::Reload() {
+    m_records->sync();
+    List(m_names->currentText());
+}
+
 void GuideToolEditor::Show() {
     const Tool& tool = Get(m_kind);
     const QString name = m_names->currentText();

@@ -20,6 +20,9 @@ public:
     explicit GuideToolEditor(GuideTool kind, QWidget* parent = nullptr);
     ~GuideToolEditor() override;
 
+    /// The files have changed.
+    void Reload();
+
 private:
     void List(const QString& selected);
     void Show();

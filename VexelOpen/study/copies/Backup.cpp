@@ -52,23 +52,12 @@ Status Extract(const QString& archive, const QString& folder, const QString& fai
 }  // namespace
 
 Status Backup::SaveSettings(const QString& home, const QString& archive, Job& job) {
-    QStringList entries = {"options.ini",
-                           "VexelOpen.ini",
-                           "sleeves_custom.imp",
-                           "sleeves_custom.pin",
-                           "sleeves.imp",
-                           "sleeves.pin",
-                           "models.imp",
-                           "models.pin",
-                           "database.set",
-                           "local_data.set",
-                           "languages.ini",
-                           "language",
-                           "3D_Templates",
-                           "millingparametersdatabase.dbpr",
-                           "local_teeth_libraries",
-                           "cross_sections",
-                           "caduserdb"};
+    QStringList entries = {
+        "options.ini",           "VexelOpen.ini",     "sleeves_custom.imp", "sleeves_custom.pin",
+        "sleeves.imp",           "sleeves.pin",       "models.imp",         "models.pin",
+        "models_custom.imp",     "models_custom.pin", "database.set",       "local_data.set",
+        "languages.ini",         "language",          "3D_Templates",       "millingparametersdatabase.dbpr",
+        "local_teeth_libraries", "cross_sections",    "caduserdb"};
     entries.erase(std::remove_if(entries.begin(), entries.end(),
                                  [&](const QString& name) { return !QFileInfo::exists(home + '/' + name); }),
                   entries.end());

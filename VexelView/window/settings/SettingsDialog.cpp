@@ -30,6 +30,7 @@
 #include "foundation/widgets/TSwitcher.h"
 #include "foundation/widgets/xColorScheme.h"
 #include "foundation/widgets/xError.h"
+#include "stllib/chooser/GuideToolArchive.h"
 #include "stllib/chooser/GuideToolEditor.h"
 
 static constexpr const char *GradientBottom = "41, 110, 179", *GradientTop = "8, 18, 28";
@@ -316,6 +317,23 @@ static QWidget* ToolPage(const char* name, GuideTool implants, GuideTool pins) {
     page->tabBar()->setDrawBase(false);
     page->addTab(new GuideToolEditor(implants), SettingsDialog::tr("Implants"));
     page->addTab(new GuideToolEditor(pins), SettingsDialog::tr("Pins"));
+    // They hold the tools of all such pages.
+    auto* const archives = new QWidget;
+    auto* const row = new QHBoxLayout(archives);
+    row->setContentsMargins(0, 0, 0, 0);
+    const auto add = [&](const char* name, const QString& text, auto act) {
+        auto* const button = Named(new QPushButton(text), name);
+        button->setAutoDefault(false);
+        QObject::connect(button, &QPushButton::clicked, page, act);
+        row->addWidget(button);
+    };
+    add("exportModelToolsBtn", SettingsDialog::tr("Export Guide Tools"),
+        [page] { guidetools::Export(page->window()); });
+    add("importModelToolsBtn", SettingsDialog::tr("Import Guide Tools"), [page] {
+        if (!guidetools::Import(page->window())) return;
+        for (GuideToolEditor* const editor : page->window()->findChildren<GuideToolEditor*>()) editor->Reload();
+    });
+    page->setCornerWidget(archives);
     return page;
 }
 

@@ -10,6 +10,7 @@
 
 #include "foundation/Context.h"
 #include "foundation/paths/Paths.h"
+#include "stllib/chooser/GuideToolArchive.h"
 #include "stllib/chooser/GuideToolEditor.h"
 #include "stllib/collection/STLLibraryCollection.h"
 #include "stllib/manager/STLLibraryManager.h"
@@ -56,4 +57,33 @@ TEST(OwnSleeves, AreOfferedByTheLibraryOnceTheyAreSaved) {
     field("dExtSleeve")->setValue(3);
     EXPECT_TRUE(SaveAndAnswer(editor));
     EXPECT_EQ(sleeve().externalDiameter, 5.5);
+}
+
+TEST(GuideTools, GoToAnotherComputerInOneFile) {
+    const QTemporaryDir one, other;
+    Context context;
+    const auto file = [](const QTemporaryDir& home) { return home.filePath("sleeves_custom.imp"); };
+    const auto write = [](const QString& path, const char* text) {
+        QFile made(path);
+        ASSERT_TRUE(made.open(QIODevice::WriteOnly));
+        made.write(text);
+    };
+    write(file(one), "[Mine]\ndExtSleeve=5\n");
+    write(file(other), "[Old]\ndExtSleeve=4\n");
+    write(other.filePath("options.ini"), "kept");
+    context.paths().setHome(one.path() + '/');
+    const QString archive = one.filePath("tools.zip");
+    ASSERT_TRUE(guidetools::Save(archive));
+
+    context.paths().setHome(other.path() + '/');
+    GuideToolEditor editor(GuideTool::ImplantSleeve);
+    ASSERT_TRUE(guidetools::Load(archive));
+    editor.Reload();
+    EXPECT_EQ(editor.findChild<QDoubleSpinBox*>("dExtSleeve")->value(), 5);
+
+    write(other.filePath("broken.zip"), "nothing");
+    EXPECT_FALSE(guidetools::Load(other.filePath("broken.zip")));
+    QFile left(file(other));
+    ASSERT_TRUE(left.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(left.readAll().startsWith("[Mine]"));
 }
