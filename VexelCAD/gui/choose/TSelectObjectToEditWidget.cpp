@@ -9,6 +9,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/choose/ObjectsPreview.h"
 #include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/KeepSize.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
@@ -36,7 +37,7 @@ TSelectObjectToEditWidget::TSelectObjectToEditWidget(const Question& question, Q
     Fill(question);
     connect(lstObjects, &QListWidget::itemSelectionChanged, this, [this] { ShowSelected(); });
     connect(lstObjects, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
-    resize(adjustSz({1000, 600}));
+    KeepSize(*this, objectName(), adjustSz({1000, 600}));
     ShowSelected();
 }
 

@@ -7,6 +7,7 @@
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/PanelDrag.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/ViewPanel.h"
 
@@ -25,6 +26,7 @@ TToolPanel::TToolPanel(QWidget* parent, TToolLayer layer)
     column->addWidget(done, 0, Qt::AlignRight);
     m_controls->setFixedWidth(adjustWidth(250));
     move(adjustWidth(8), adjustHeight(36));  // under the toolbar of the view
+    new PanelDrag(*this, *this);
     hide();
     static_cast<xToolChangeEventSource&>(*xDocument::GetInputMode()).Register(this);
 }

@@ -13,6 +13,7 @@
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelView/cad/crowns/TSaveMilledBottomParametersWidget.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/KeepSize.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
@@ -86,7 +87,7 @@ TMillingLibraryWidget::TMillingLibraryWidget(QWidget* parent)
     connect(m_list, &QListWidget::currentRowChanged, this, [this] { Show(); });
     m_preSets.Load();
     Load({});
-    resize(700, 620);
+    KeepSize(*this, objectName(), {700, 620});
 }
 
 TMillingLibraryWidget::~TMillingLibraryWidget() {

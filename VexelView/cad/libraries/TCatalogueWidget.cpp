@@ -16,6 +16,7 @@
 #include "VexelView/cad/libraries/KeepNamed.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/KeepSize.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
@@ -77,7 +78,7 @@ TCatalogueWidget::TCatalogueWidget(Catalogue& catalogue, QWidget* parent)
     m_drawing.setSingleShot(true);
     m_drawing.setInterval(60);
     connect(&m_drawing, &QTimer::timeout, this, [this] { ShowSelected(); });
-    resize(isWide ? 1320 : 1100, isWide ? 680 : 600);
+    isWide ? KeepSize(*this, "CatalogueWidgetWide", {1320, 680}) : KeepSize(*this, objectName(), {1100, 600});
 }
 
 void TCatalogueWidget::AddViews(QVBoxLayout& column) {

@@ -4,22 +4,27 @@
 #include <QEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMouseEvent>
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/PanelDrag.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/ViewPanel.h"
 #include "foundation/widgets/objecttree/ObjectTree.h"
 
-TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree, int right)
+TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree, QSize free)
     : QFrame(parent),
       m_title(Named(new QToolButton, "objectsTreeTitle")),
       m_search(Named(new QLineEdit, "objectsTreeSearch")),
       m_options(Named(new QToolButton, "objectsTreeOptions")),
       m_tree(tree),
-      m_right(right) {
+      m_edge(Named(new QWidget, "objectsTreeEdge")),
+      m_drag(new PanelDrag(*this, *m_title)),
+      m_free(free) {
     setObjectName("ObjectsTreeListWidget");
     setAttribute(Qt::WA_NoMousePropagation);  // the view below would turn
     setStyleSheet(ViewPanelStyle(objectName()) +
@@ -42,6 +47,10 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree
     head->addWidget(m_options);
     column->addLayout(head);
     column->addWidget(m_tree);
+    column->addWidget(m_edge);
+    m_edge->setFixedHeight(adjustHeight(6));
+    m_edge->setCursor(Qt::SizeVerCursor);
+    m_edge->installEventFilter(this);
     m_search->setPlaceholderText(tr("Search"));
     m_search->setClearButtonEnabled(true);
     m_search->installEventFilter(this);
@@ -65,6 +74,10 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree
     UpdateHeight();
 }
 
+static int LeastRows() {
+    return adjustHeight(60);
+}
+
 void TObjectsTreeListWidget::UpdateHeight() {
     const QWidget& under = *parentWidget();
     const int rows = m_tree->VisibleItemsHeight(), gap = adjustWidth(8);
@@ -73,12 +86,20 @@ void TObjectsTreeListWidget::UpdateHeight() {
     if (!m_chosen) m_title->setChecked(rows < under.height() / 8);
     const bool open = m_title->isChecked();
     m_title->setArrowType(open ? Qt::DownArrow : Qt::RightArrow);
-    for (QWidget* const part : std::initializer_list<QWidget*>{m_tree, m_search, m_options}) part->setVisible(open);
-    m_tree->setFixedHeight(std::min(rows, std::max(under.height() / 2, adjustHeight(60))));
+    for (QWidget* const part : std::initializer_list<QWidget*>{m_tree, m_search, m_options, m_edge})
+        part->setVisible(open);
+    const int least = LeastRows(), most = std::max(under.height() - adjustHeight(80), least);
+    const int wish = ReadIntegerSetting("WidgetSizes", objectName(), std::max(under.height() / 2, least));
+    m_tree->setFixedHeight(std::min({rows, std::max(wish, least), most}));
     const int wanted = open ? std::max(adjustWidth(265), 200) : adjustWidth(110);
-    setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap - m_right, 0)));
+    setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap - m_free.width(), 0)));
     adjustSize();
-    move(under.width() - width() - gap - m_right, gap);
+    m_drag->Place({under.width() - width() - gap - m_free.width(), gap + m_free.height()});
+}
+
+void TObjectsTreeListWidget::Stretch(int pixels) {
+    WriteIntegerSetting("WidgetSizes", objectName(), std::max(m_tree->height() + pixels, LeastRows()));
+    UpdateHeight();
 }
 
 void TObjectsTreeListWidget::ShowOptions() {
@@ -98,6 +119,9 @@ void TObjectsTreeListWidget::ShowOptions() {
 bool TObjectsTreeListWidget::eventFilter(QObject* watched, QEvent* event) {
     if (watched == m_search) {
         if (event->type() == QEvent::FocusOut) m_tree->ClearStoredSearchItemText();
+    } else if (watched == m_edge) {
+        if (event->type() == QEvent::MouseMove)
+            Stretch(static_cast<QMouseEvent*>(event)->pos().y() - m_edge->height() / 2);
     } else if (event->type() == QEvent::Resize) {
         UpdateHeight();
     }

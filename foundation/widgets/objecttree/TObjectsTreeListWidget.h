@@ -5,16 +5,18 @@
 class QLineEdit;
 class QToolButton;
 class ObjectTree;
+class PanelDrag;
 
-/// The object tree in its panel, at the upper right of the view that is its parent. It is as high as its rows need, up
-/// to half of the view, and folds into its title: until the user says otherwise, where it would cover what the view
-/// shows. Without objects it isn't there. Beside the title an object is searched by its name, and the rows are sorted.
+/// The object tree in its panel, at the upper right of the view that is its parent until the user drags it elsewhere by
+/// its title. It is as high as its rows need, up to half of the view or as far as the user has drawn its lower edge,
+/// and folds into its title: until the user says otherwise, where it would cover what the view shows. Without objects
+/// it isn't there. Beside the title an object is searched by its name, and the rows are sorted.
 class TObjectsTreeListWidget : public QFrame {
     Q_OBJECT
 
 public:
-    /// `right`: what it leaves free at the view's side.
-    TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree, int right = 0);
+    /// `free`: what it leaves at the view's right side and top.
+    TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree, QSize free = {0, 0});
 
     ObjectTree* Tree() const { return m_tree; }
 
@@ -23,12 +25,16 @@ protected:
 
 private:
     void UpdateHeight();
+    /// Draws the lower edge down. The height is kept for other sessions.
+    void Stretch(int pixels);
     void ShowOptions();
 
     QToolButton* m_title;
     QLineEdit* m_search;
     QToolButton* m_options;
     ObjectTree* m_tree;
-    const int m_right;
+    QWidget* m_edge;
+    PanelDrag* m_drag;
+    const QSize m_free;
     bool m_chosen = false;  ///< the user has folded or opened it
 };
