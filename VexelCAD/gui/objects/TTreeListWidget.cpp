@@ -11,6 +11,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xMeasures.h"
+#include "VexelCAD/views/menu/DesignMenu.h"
 #include "VexelCAD/views/menu/MeasureMenu.h"
 #include "VexelCAD/views/menu/ObjectCommands.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
@@ -80,6 +81,7 @@ void TTreeListWidget::LoadObjects() {
             const bool named = several && isWorkflow(group);
             if (named) {
                 const auto node = line(group->reconstruction->GetName(), -1);
+                for (QStandardItem* const cell : node) cell->setData(group->reconstruction->GetId(), DesignId);
                 parent->appendRow(node);
                 parent = node.front();
             }
@@ -216,6 +218,10 @@ bool TTreeListWidget::ShowMenuOfMeasures(const QModelIndex& row, QPoint place) {
 
 void TTreeListWidget::ShowMenu(const QModelIndex& row, QPoint place) {
     if (ShowMenuOfMeasures(row, place)) return;
+    if (const QVariant design = row.data(DesignId); design.isValid()) {
+        xReconstructionBase* const found = xDocument::GetInstance()->GetReconstructionById(design.toInt());
+        return found ? ShowDesignMenu(*found, place, this) : void();
+    }
     std::vector<xVisualObject*> objects = ObjectsOf(row);
     if (selectionModel()->isSelected(row))
         for (xVisualObject* const other : SelectedObjects())

@@ -25,7 +25,7 @@ public:
     void DeleteSelected() override;
 
 private:
-    enum Role { ObjectId = OwnRole, MeasureId };
+    enum Role { ObjectId = OwnRole, MeasureId, DesignId };
 
     void Later(void (TTreeListWidget::*update)());
     void OnObjectsChange(IxObjectsChangeEvent*, TVisualObjectEvent, int) override;

@@ -41,9 +41,8 @@ TReconstructionSetupWizard::TReconstructionSetupWizard(TMainForm& form, xDocumen
                &TReconstructionSetupWizard::SelectActiveReconstruction);
     lblActiveReconstruction = page::Section(column, "lblActiveReconstruction", tr("Active Reconstruction"));
     m_info.AddRows(*column);
-    btnExportConstructionInfo =
-        button("btnExportConstructionInfo", tr("Export Production Metadata"), "ik_exportConstructionInfo",
-               &TReconstructionSetupWizard::ExportConstructionInfo);
+    btnExportConstructionInfo = button("btnExportConstructionInfo", tr("Export Production Metadata"),
+                                       "ik_exportConstructionInfo", &TReconstructionSetupWizard::ExportActive);
     m_info.AddCharts(*column);
     column->addStretch();
 }
@@ -64,9 +63,8 @@ void TReconstructionSetupWizard::LoadActiveReconstruction() {
     m_form.MainTabWidget->setEnabledForNextButton(active);
     lblActiveReconstruction->setVisible(active);
     m_info.Show(active);
-    const auto* const made = dynamic_cast<const xReconstruction*>(active);
     btnExportConstructionInfo->setVisible(active);
-    btnExportConstructionInfo->setEnabled(made && WorkflowPanels::GetExport(*made));
+    btnExportConstructionInfo->setEnabled(active && CanExport(*active));
 }
 
 void TReconstructionSetupWizard::AddReconstruction(const TAddNewReconstructionWidget::Known& known) {
@@ -78,16 +76,30 @@ void TReconstructionSetupWizard::AddReconstruction(const TAddNewReconstructionWi
 void TReconstructionSetupWizard::DeleteReconstruction() {
     xReconstructionBase* const chosen =
         TSelectActiveReconstructionWidget::Ask(m_document, tr("Delete Reconstruction"), window());
-    if (!chosen) return;
-    m_document.DeleteReconstruction(chosen, true, true, true);
+    if (chosen) Delete(*chosen);
+}
+
+void TReconstructionSetupWizard::Delete(xReconstructionBase& chosen) {
+    m_document.DeleteReconstruction(&chosen, true, true, true);
     if (!m_document.GetReconstructions().empty()) return;
     FreeObjects::Show();
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
-void TReconstructionSetupWizard::ExportConstructionInfo() {
-    auto* const active = dynamic_cast<xReconstruction*>(m_document.GetActiveReconstruction());
-    if (const auto write = active ? WorkflowPanels::GetExport(*active) : nullptr) write(*active, m_form);
+bool TReconstructionSetupWizard::CanExport(const xReconstructionBase& design) {
+    const auto* const made = dynamic_cast<const xReconstruction*>(&design);
+    return made && WorkflowPanels::GetExport(*made);
+}
+
+void TReconstructionSetupWizard::ExportConstructionInfo(xReconstructionBase& design) {
+    if (CanExport(design)) {
+        auto& made = static_cast<xReconstruction&>(design);
+        WorkflowPanels::GetExport(made)(made, m_form);
+    }
+}
+
+void TReconstructionSetupWizard::ExportActive() {
+    if (xReconstructionBase* const active = m_document.GetActiveReconstruction()) ExportConstructionInfo(*active);
 }
 
 void TReconstructionSetupWizard::SelectActiveReconstruction() {

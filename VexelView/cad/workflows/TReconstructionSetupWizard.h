@@ -23,6 +23,10 @@ public:
     void LoadActiveReconstruction();
     void AddReconstruction() { AddReconstruction({}); }
     void AddReconstruction(const TAddNewReconstructionWidget::Known& known);
+    void Delete(xReconstructionBase& chosen);
+    /// Once there is something to produce.
+    static bool CanExport(const xReconstructionBase& design);
+    void ExportConstructionInfo(xReconstructionBase& design);
     /// Forgets what it shows: the document goes.
     void Clear() { m_info.Clear(); }
 
@@ -40,7 +44,7 @@ private:
     void Follow();
     void DeleteReconstruction();
     void SelectActiveReconstruction();
-    void ExportConstructionInfo();
+    void ExportActive();
 
     TMainForm& m_form;
     xDocument& m_document;

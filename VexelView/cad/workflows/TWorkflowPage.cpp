@@ -21,6 +21,7 @@
 #include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/views/ViewInput.h"
+#include "VexelCAD/views/menu/DesignMenu.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/workflows/DesignSources.h"
@@ -119,7 +120,11 @@ TWorkflowPage::TWorkflowPage(TMainForm& form, xVexelCADPlanner& cad, TLayoutType
     row->addWidget(m_name = Named(new TMultilineLabel, "lblWorkflow"), 1);
     m_name->setProperty("hintText", true);
     m_rename = page::IconButton(row, "btnRename", "ik_editObject", tr("Rename"), false);
-    connect(m_rename, &QToolButton::clicked, this, [this] { dispatch([this] { Rename(); }); });
+    connect(m_rename, &QToolButton::clicked, this, [this] {
+        dispatch([this] {
+            if (Workflow()) Rename(*Workflow());
+        });
+    });
     m_return = page::Button(items, "btnApplyChanges", tr("Apply Changes"));
     connect(m_return, &QToolButton::clicked, this, [this] { dispatch([this] { Return(); }); });
     items->addLayout(m_items = new QVBoxLayout, 1);
@@ -345,11 +350,11 @@ void TWorkflowPage::ShowStep() {
         });
 }
 
-void TWorkflowPage::Rename() {
+void TWorkflowPage::Rename(xReconstruction& workflow) {
     bool accepted = false;
     const QString name =
-        GetInputText(window(), tr("Rename"), tr("Rename:"), QLineEdit::Normal, m_name->GetFullText(), &accepted);
-    if (accepted && Workflow()) Workflow()->Rename(name);
+        GetInputText(window(), tr("Rename"), tr("Rename:"), QLineEdit::Normal, workflow.GetName(), &accepted);
+    if (accepted) workflow.Rename(name);
 }
 
 xVisualObject* TWorkflowPage::Edited() const {
@@ -389,6 +394,33 @@ void TWorkflowPage::AddEntries(QMenu& menu, const xVisualObject& object) {
     connect(
         menu.addAction(tr("Edit")), &QAction::triggered, this, [this, id = object.GetId()] { EditObject(id); },
         Qt::QueuedConnection);
+}
+
+void TWorkflowPage::AddEntries(QMenu& menu, const xReconstructionBase& design) {
+    if (!m_place.element.isEmpty()) return;
+    const auto add = [&](const QString& text, auto act) {
+        QAction* const action = menu.addAction(text);
+        connect(
+            action, &QAction::triggered, this,
+            [this, act, id = design.GetId()] {
+                if (xReconstructionBase* const found = m_cad.GetDocument().GetReconstructionById(id)) act(*found);
+            },
+            Qt::QueuedConnection);
+        return action;
+    };
+    add(tr("Remove"), [this](xReconstructionBase& found) {
+        if (Workflow() == &found) ShowSetup();
+        m_setup->Delete(found);
+    });
+    add(tr("Rename"), [this](xReconstructionBase& found) {
+        if (auto* const workflow = dynamic_cast<xReconstruction*>(&found)) Rename(*workflow);
+    });
+    menu.addSeparator();
+    AddActivation(menu, design);
+    menu.addSeparator();
+    add(tr("Export Production Metadata"), [this](xReconstructionBase& found) {
+        m_setup->ExportConstructionInfo(found);
+    })->setEnabled(TReconstructionSetupWizard::CanExport(design));
 }
 
 /// Before objects or a guest go that the panel and its tools look at.
@@ -594,6 +626,13 @@ void TWorkflowPage::Finish() {
     m_place.element.isEmpty() ? ShowSetup() : ShowStep();
 }
 
+/// For an object or a workflow, from the page that the user sees.
+static void AddEntriesOfPage(QMenu& menu, const auto& what) {
+    if (!frmmainform) return;
+    for (TWorkflowPage* const page : frmmainform->findChildren<TWorkflowPage*>())
+        if (page->isVisible()) page->AddEntries(menu, what);
+}
+
 void RegisterWorkflowPage() {
     RegisterWorkflows();
     xTeethDatabase::ServeWorkflows();
@@ -601,11 +640,8 @@ void RegisterWorkflowPage() {
     RegisterObjectPanel();
     RegisterModelPanels();
     RegisterMeshTool<xBlockoutAreaWidget>();
-    OfferObjectEntries([](QMenu& menu, const xVisualObject& object) {
-        if (!frmmainform) return;
-        for (TWorkflowPage* const page : frmmainform->findChildren<TWorkflowPage*>())
-            if (page->isVisible()) page->AddEntries(menu, object);
-    });
+    OfferObjectEntries([](QMenu& menu, const xVisualObject& object) { AddEntriesOfPage(menu, object); });
+    OfferDesignEntries([](QMenu& menu, xReconstructionBase& design) { AddEntriesOfPage(menu, design); });
     RegisterPlannerPart("workflows", 62, [](TMainForm& form) {
         ExportObjects::MayLeave = [&form](const std::vector<xVisualObject*>& objects) {
             return designsources::MayLeave(objects, form);

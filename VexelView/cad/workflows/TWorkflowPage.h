@@ -70,6 +70,8 @@ public:
     void EditObject(int id);
     /// What can be done with an object of the step that is open.
     void AddEntries(QMenu& menu, const xVisualObject& object);
+    /// And with a workflow of the list.
+    void AddEntries(QMenu& menu, const xReconstructionBase& design);
 
 private:
     void Open();
@@ -79,7 +81,7 @@ private:
     void Next(int choice);
     void Return();
     void Finish();
-    void Rename();
+    void Rename(xReconstruction& workflow);
     void Leave();
     void Begin();
     std::vector<xReconstruction*> FindOwn() const;

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QMenu>
+#include <QTemporaryDir>
 #include <QTest>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -12,10 +13,13 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xMeasures.h"
+#include "VexelCAD/document/xReconstructionBase.h"
 #include "VexelCAD/gui/objects/TAdvanceMaterialOptionsWidget.h"
 #include "VexelCAD/gui/objects/TTreeListWidget.h"
 #include "VexelCAD/library/tests/shapes.h"
+#include "VexelCAD/views/menu/DesignMenu.h"
 #include "foundation/Context.h"
+#include "foundation/settings/xIni.h"
 #include "foundation/widgets/Look.h"
 #include "foundation/widgets/objecttree/TObjectsTreeListWidget.h"
 #include "testing/kit/screen.h"
@@ -170,6 +174,58 @@ TEST_F(Tree, ADragSetsTheOpacityInOneStep) {
 TEST_F(Tree, TheRightButtonOpensTheMenuOfAnObject) {
     kit::Click(*panel->Tree()->viewport(), Cell(0, 1, TTreeListWidget::Name), Qt::RightButton);
     EXPECT_TRUE(panel->Tree()->findChild<QMenu*>("objectMenu"));
+}
+
+TEST_F(Tree, DesignsHaveAMenuOfTheirOwn) {
+    struct Design : xReconstructionBase {
+        Design(const QString& name, xVisualObject* own) : xReconstructionBase("Design"), object(own) { SetName(name); }
+        bool ContainsObject(int id) const override { return id == object->GetId(); }
+        bool ReadOnElement(QDomElement&, xLoadProject*) override { return true; }
+        QDomElement WriteData(QDomDocument&, QDomElement& parent, xSaveProject*) override { return parent; }
+        std::vector<xObjectsSubGroup> GetReconstructionObjects(bool) const override { return {{"Parts", {object}}}; }
+        xVisualObject* object;
+    };
+    static QString offered;
+    OfferDesignEntries([](QMenu&, xReconstructionBase& design) { offered = design.GetName(); });
+    for (const auto& [name, object] : {std::pair("Crowns", upper), {"Bar", lower}}) {
+        auto design = std::make_unique<Design>(name, object);
+        design->SetId(int(document.GetReconstructions().size()));
+        document.AddReconstruction(std::move(design), false);
+    }
+    static_cast<TTreeListWidget*>(panel->Tree())->LoadObjects();
+    ObjectTree& tree = *panel->Tree();
+    const QModelIndexList rows = tree.model()->match(tree.model()->index(0, 0), Qt::DisplayRole, "Bar");
+    ASSERT_EQ(rows.size(), 1);
+    kit::Click(*tree.viewport(), tree.visualRect(rows.front()).center(), Qt::RightButton);
+    EXPECT_TRUE(tree.findChild<QMenu*>("designMenu") && !tree.findChild<QMenu*>("objectMenu"));
+    EXPECT_EQ(offered, "Bar");
+    document.ClearReconstructions();
+}
+
+TEST_F(Tree, IsDraggedByItsTitleAndKeepsItsHeight) {
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QFile(folder.filePath("options.ini")).open(QIODevice::WriteOnly));
+    SetLocalSettingsPath(folder.path() + '/');
+    InitSettingsEngine();
+    auto* const title = panel->findChild<QWidget*>("objectsTreeTitle");
+    kit::Click(*title, title->rect().center());
+    ASSERT_TRUE(panel->Tree()->isVisible());
+    const QPoint before = panel->pos(), grip = title->rect().center();
+    kit::Drag(*title, grip, grip + QPoint(-60, 50));
+    EXPECT_TRUE(panel->x() < before.x() && panel->y() > before.y());
+    EXPECT_TRUE(panel->Tree()->isVisible()) << "a drag isn't a click";
+    kit::Drag(*title, grip, grip + QPoint(900, 900));
+    EXPECT_TRUE(window.rect().contains(panel->geometry()));
+
+    for (int i = 0; i < 20; ++i) Add("Further", TCADObjectType::Guide);
+    kit::Settle();
+    const int height = panel->Tree()->height();
+    auto* const edge = panel->findChild<QWidget*>("objectsTreeEdge");
+    kit::Drag(*edge, edge->rect().center(), edge->rect().center() - QPoint(0, 60), Qt::LeftButton, {}, 1);
+    EXPECT_NEAR(panel->Tree()->height(), height - 60, 3);
+    TObjectsTreeListWidget other(&window, new TTreeListWidget);
+    EXPECT_EQ(other.Tree()->height(), panel->Tree()->height());
+    CloseSettingsEngine();
 }
 
 TEST_F(Tree, FollowsTheDocument) {
