@@ -26,6 +26,7 @@
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/scans/T3DObjectImportWizard.h"
 #include "VexelView/scene/PlanStep.h"
+#include "VexelView/volume/TSegmentationWizard.h"
 #include "VexelView/window/PlannerParts.h"
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
@@ -89,9 +90,10 @@ TSTLEditWizard::TSTLEditWizard(TMainForm& form, xVexelCADPlanner& cad)
 
 TSTLEditWizard::~TSTLEditWizard() = default;
 
-void TSTLEditWizard::Edit(TSurface& object, TTool tool) {
+void TSTLEditWizard::Edit(TSurface& object, TTool tool, TLayoutType back) {
     m_edited = &object;
     m_tool = tool;
+    m_back = back;
     m_form.LayoutManager->SetLayoutType(_WIZARD_EDIT_STL_DATA_IMPORT);
     m_form.MainTabWidget->disableTabButtons();
 }
@@ -205,7 +207,7 @@ bool TSTLEditWizard::GoOn(int direction) {
 
 void TSTLEditWizard::GoBack() {
     m_settled = true;
-    m_form.LayoutManager->SetLayoutType(_WIZARD_IMPORT_DATA);
+    m_form.LayoutManager->SetLayoutType(m_back);
 }
 
 bool TSTLEditWizard::MayLeave() {
@@ -298,11 +300,14 @@ void RegisterSurfaceEditing() {
                       .next = TMainTabWidget::tr("Apply Changes"),
                       .previous = TMainTabWidget::tr("Discard Changes"),
                       .cadMode = TMode::CAD_EDIT_STL});
+        const auto page = [&tabs] {
+            return static_cast<TSTLEditWizard*>(tabs.getWizard(_WIZARD_EDIT_STL_DATA_IMPORT));
+        };
         for (const auto& [name, text, tool] :
              {std::tuple("btnFilter", TSTLEditWizard::tr("Edit"), TTool::None),
               {"btnBoolean", TSTLEditWizard::tr("Boolean Operations"), xMeshBooleanWidget::Kind}})
-            scans->AddAction(name, text, [&tabs, tool = tool](TSurface& object) {
-                static_cast<TSTLEditWizard*>(tabs.getWizard(_WIZARD_EDIT_STL_DATA_IMPORT))->Edit(object, tool);
-            });
+            scans->AddAction(name, text, [page, tool = tool](TSurface& object) { page()->Edit(object, tool); });
+        if (auto* const thresholds = dynamic_cast<TSegmentationWizard*>(tabs.getWizard(_WIZARD_DOUBLESCAN_LAYOUT)))
+            thresholds->Edit = [page](TSurface& made) { page()->Edit(made, TTool::None, _WIZARD_DOUBLESCAN_LAYOUT); };
     });
 }

@@ -25,8 +25,9 @@ public:
     TSTLEditWizard(TMainForm& form, xVexelCADPlanner& cad);
     ~TSTLEditWizard() override;
 
-    /// Opens the step for a surface, with one of the tools when it is named. Others can be chosen there.
-    void Edit(TSurface& object, TTool tool = TTool::None);
+    /// Opens the step for a surface, with one of the tools when it is named. Others can be chosen there. `back`: the
+    /// page that follows.
+    void Edit(TSurface& object, TTool tool = TTool::None, TLayoutType back = _WIZARD_IMPORT_DATA);
 
 private:
     struct Copy {
@@ -58,7 +59,8 @@ private:
     TMainForm& m_form;
     xVexelCADPlanner& m_cad;
     QPointer<TSurface> m_edited;
-    TTool m_tool = TTool::None;    ///< to begin with
+    TTool m_tool = TTool::None;  ///< to begin with
+    TLayoutType m_back = _WIZARD_IMPORT_DATA;
     bool m_settled = false;        ///< the plan has the changes, or the user doesn't want them
     std::map<int, Copy> m_copies;  ///< by the numbers of their objects
     QComboBox* m_chooser;

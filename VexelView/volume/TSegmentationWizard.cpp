@@ -85,6 +85,14 @@ TSurface* TSegmentationWizard::Find(const Surface& surface) const {
     return nullptr;
 }
 
+static std::vector<xViewWidget2D*> Slices(const TMainForm& form) {
+    std::vector<xViewWidget2D*> slices;
+    for (const TImageType type : {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal})
+        if (auto* const slice = dynamic_cast<xViewWidget2D*>(form.LayoutManager->FindImageWidget(type)))
+            slices.push_back(slice);
+    return slices;
+}
+
 void TSegmentationWizard::onShow() {
     const auto range = m_form.Volume()->ScalarRange();
     for (Surface* const surface : {&m_prosthesis, &m_markers}) {
@@ -93,12 +101,18 @@ void TSegmentationWizard::onShow() {
         surface->Slider->setValue(ReadIntegerSetting("Generate_Surface", surface->Setting, surface->Standard));
         surface->Value->setText(QString::number(surface->Slider->value()));
     }
-    ShowThreshold(true, m_prosthesis.Slider->value());
+    xVolumeVTK& ct = *m_form.LayoutManager->GetPresenter3D();
+    m_look = ct.GetVolumeOptions();
+    (void)ct.SetVolumeTemplate("Bones");
+    ShowThreshold(m_prosthesis.Slider->value());
     onUpdate();
 }
 
 void TSegmentationWizard::onHide() {
-    if (m_form.LayoutManager) ShowThreshold(false);
+    if (!m_form.LayoutManager) return;
+    for (xViewWidget2D* const slice : Slices(m_form)) slice->ShowThresholdLUT(false);
+    m_form.LayoutManager->GetPresenter3D()->SetVolumeOptions(m_look);
+    m_form.Draw();
 }
 
 void TSegmentationWizard::onUpdate() {
@@ -112,14 +126,14 @@ void TSegmentationWizard::onUpdate() {
 
 void TSegmentationWizard::SurfaceThresholdChange(Surface& surface, int threshold) {
     surface.Value->setText(QString::number(threshold));
-    ShowThreshold(true, threshold);
+    m_form.LayoutManager->GetPresenter3D()->SetVolumeVisibility(true);  // a surface that was made took its place
+    ShowThreshold(threshold);
 }
 
-void TSegmentationWizard::ShowThreshold(bool on, int threshold) {
-    for (const TImageType type : {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal}) {
-        auto* const slice = dynamic_cast<xViewWidget2D*>(m_form.LayoutManager->FindImageWidget(type));
-        if (slice) on ? slice->UpdateThresholdLUT(threshold, threshold) : slice->ShowThresholdLUT(false);
-    }
+void TSegmentationWizard::ShowThreshold(int threshold) {
+    for (xViewWidget2D* const slice : Slices(m_form)) slice->UpdateThresholdLUT(threshold, threshold);
+    constexpr int sharp = 5;
+    m_form.LayoutManager->GetPresenter3D()->SetVolumeWindowLevel(sharp, threshold);
     m_form.Draw();
 }
 
@@ -172,4 +186,5 @@ void TSegmentationWizard::GenerateSurface(Surface& surface) {
     m_form.SetIsSceneChanged();
     m_form.Draw();
     onUpdate();
+    if (TSurface* const made = Edit ? Find(surface) : nullptr) Edit(*made);
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+
+#include "VexelView/views/VolumeTemplate.h"
 #include "VexelView/window/pagehost/TBaseWizard.h"
 
 class QBoxLayout;
@@ -21,6 +24,9 @@ public:
     void onHide() override;
     void onUpdate() override;
 
+    /// Opens a new surface for whoever mends it: thresholds leave noise. Set by who has the tools.
+    std::function<void(TSurface& made)> Edit;
+
 private:
     struct Surface {
         const char* Setting;  ///< of its threshold
@@ -35,9 +41,11 @@ private:
     QString NameOf(const Surface& surface) const;
     TSurface* Find(const Surface& surface) const;
     void SurfaceThresholdChange(Surface& surface, int threshold);
-    void ShowThreshold(bool on, int threshold = 0);
+    /// In the slices and in 3-D.
+    void ShowThreshold(int threshold);
     void GenerateSurface(Surface& surface);
 
     TMainForm& m_form;
+    std::vector<TVolumeOptionsPoint> m_look;  ///< of the volume before
     Surface m_markers{"ReferencePoints", 1500, "_Markers"}, m_prosthesis{"Bones", 1000, {}};
 };
