@@ -75,8 +75,7 @@ void xImplantPinSelectedTool::ConnectButtons() {
 
 QPointF xImplantPinSelectedTool::MiddleOn(const xViewWidgetBase& view) const {
     const DisplayPoint at = view.WorldToDisplay(m_item.GetOrigin());
-    const double ratio = view.devicePixelRatioF();
-    return {at.v[0] / ratio, view.height() - 1 - at.v[1] / ratio};
+    return InWidget(view, at.v[0], at.v[1]);
 }
 
 void xImplantPinSelectedTool::FollowButtons(int x, int y, xViewWidgetBase* view) {
@@ -85,8 +84,7 @@ void xImplantPinSelectedTool::FollowButtons(int x, int y, xViewWidgetBase* view)
     if (!wanted) return CloseButtons();
     const auto* const plan = dynamic_cast<const TItem3DCollection*>(m_host.Items3D());
     const bool implant = dynamic_cast<const TImplant*>(&m_item);
-    const double ratio = view->devicePixelRatioF();
-    m_buttons.Follow(*view, {int(x / ratio), int(view->height() - 1 - y / ratio)}, MiddleOn(*view),
+    m_buttons.Follow(*view, InWidget(*view, x, y).toPoint(), MiddleOn(*view),
                      {implant, implant && plan && plan->ResizeImplant}, std::remainder(m_item.GetRotation(), 360));
     m_buttonView = m_buttons.IsOpen() ? view : nullptr;
 }

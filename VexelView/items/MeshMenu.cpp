@@ -106,6 +106,12 @@ void CalculateVolume(const TSurface& mesh) {
                         Text("Note: close the object to get the exact volume."));
 }
 
+void ToggleMoving(TSurface& mesh) {
+    auto& plan = static_cast<TItem3DCollection&>(*mesh.Host().Items3D());
+    plan.IsInSelection(&mesh) ? plan.RemoveFromSelection(mesh) : plan.AddToSelection(mesh);
+    mesh.Host().OnItemChange(nullptr, false);
+}
+
 void ToggleWireframe(const TSurface& mesh) {
     TPolyObjectVTK* const body = mesh.GetPolyObjectVTK();
     if (!body) return;
@@ -127,8 +133,11 @@ QList<ContextCommand> TSurface::SetupPopup(IxPlannerView* view) const {
             commands << ContextCommand{
                 "change_object_type " + kind, Text(kind.toUtf8()), true, {}, Text("Change Type")};
     }
-    if (const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D()); plan && plan->MatchObject)
-        commands << ContextCommand{"match_object", Text("Matching"), !isTrackedObject()};
+    const auto* const plan = dynamic_cast<const TItem3DCollection*>(Host().Items3D());
+    if (plan && !isTrackedObject() && GetType() != _TOOTH_OBJECT)
+        commands << ContextCommand{"move_together", Text("Move in the views, together with others"), true,
+                                   plan->IsInSelection(this)};
+    if (plan && plan->MatchObject) commands << ContextCommand{"match_object", Text("Matching"), !isTrackedObject()};
     return commands << ContextCommand{"duplicate_object", Text("Duplicate")}
                     << ContextCommand{"export_file", Text("Export File")}
                     << ContextCommand{"edit_object_note", Text("Edit Notes")}
@@ -143,6 +152,8 @@ TObject3D::PopupResult TSurface::popupTriggered(const QString& command) {
         ChangeText(*this);
     else if (verb == "change_object_type")
         ChangeType(*this, object);
+    else if (verb == "move_together")
+        ToggleMoving(*this);
     else if (verb == "match_object")
         static_cast<TItem3DCollection*>(Host().Items3D())->MatchObject(*this);
     else if (verb == "duplicate_object")

@@ -14,6 +14,7 @@
 struct TNerve::State : Object3DState {
     double Diameter = 0;
     bool Proposed = false;
+    int Transparency = 100;
 };
 
 TNerve::TNerve(PlannerHost& host) : TCurve3D(host), m_diameter(ReadFloatSetting("Nerve", "Diameter", 3)) {
@@ -76,6 +77,7 @@ void TNerve::CreateSpline() {
     build(m_warning, m_diameter / 2 + ReadFloatSetting("Implant", "Nerve_Warning_Distance", 2));
     if (m_canal) {
         m_canal->SetVisibility(IsVisible());
+        m_canal->SetTransparency(m_transparency);
         m_canal->Refresh();
     }
     ShowColor();
@@ -121,6 +123,12 @@ void TNerve::ShowColor() {
 void TNerve::SetColor(const QColor& color) {
     SetOriginalColor(color);
     ShowColor();
+}
+
+void TNerve::SetTransparency(int percent) {
+    m_transparency = std::clamp(percent, 0, 100);
+    if (m_canal) m_canal->SetTransparency(m_transparency);
+    Host().SetIsSceneChanged();
 }
 
 void TNerve::SetInCollision(bool collides) {
@@ -193,6 +201,7 @@ Status TNerve::SaveToXML(xVarororAzerudiDocument& document, const QString& prefi
     if (const Status base = TCurve3D::SaveToXML(document, prefix); !base) return base;
     document.SetData(prefix + "RADIUS", m_diameter / 2 * UnitsPerMm());
     document.SetData(prefix + "DIAMETER", m_diameter);
+    document.SetData(prefix + "TRANSPARENCY", m_transparency);
     if (m_proposed) document.SetData(prefix + "PROPOSED", 1);
     return {};
 }
@@ -206,6 +215,9 @@ Status TNerve::LoadFromXML(const xVarororAzerudiDocument& document, const QStrin
     int proposed = 0;
     document.GetData(prefix + "PROPOSED", proposed);
     m_proposed = proposed != 0;
+    int transparency = 100;
+    document.GetData(prefix + "TRANSPARENCY", transparency);
+    m_transparency = std::clamp(transparency, 0, 100);
     CreateSpline();
     EndDraw();
     SetModified(false);
@@ -218,6 +230,7 @@ std::unique_ptr<UndoState> TNerve::SaveUndoState(int) {
     state->Color = state->OriginalColor;
     state->Diameter = m_diameter;
     state->Proposed = m_proposed;
+    state->Transparency = m_transparency;
     return state;
 }
 
@@ -228,6 +241,7 @@ bool TNerve::LoadUndoRedoState(const UndoState& saved) {
     m_collides = false;
     m_diameter = state->Diameter;
     m_proposed = state->Proposed;
+    m_transparency = state->Transparency;
     CreateSpline();
     PointsChanged();
     PlanStep::Follow(Host(), this);

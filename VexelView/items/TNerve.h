@@ -30,6 +30,9 @@ public:
     TPolyObjectVTK* GetPolyObject() const { return m_canal.get(); }
     const TPolyObjectVTK* WarningTube() const { return m_warning.get(); }
 
+    void SetTransparency(int percent);  ///< 100 is opaque
+    int GetTransparency() const { return m_transparency; }
+
     /// Something comes too close: the canal takes the colour of conflicts.
     void SetInCollision(bool collides);
     bool IsInCollision() const { return m_collides; }
@@ -61,6 +64,7 @@ private:
     void ShowColor();
 
     double m_diameter;
+    int m_transparency = 100;
     bool m_collides = false, m_proposed = false;
     TKochanekSpline m_spline;
     std::unique_ptr<TPolyObjectVTK> m_canal, m_warning;

@@ -32,6 +32,11 @@ VolumePoint PointUnder(int x, int y, const xViewWidgetBase& view, const VolumePo
     return std::abs(along) < 1e-9 ? place : eye + ray * (views::Dot(place - eye, normal) / along);
 }
 
+QPointF InWidget(const xViewWidgetBase& view, double x, double y) {
+    const double ratio = view.devicePixelRatioF();
+    return {x / ratio, view.height() - 1 - y / ratio};
+}
+
 void DrawMoving(ViewHost& host, xViewWidgetBase& view) {
     if (ReadIntegerSetting("MainSettings", "RefreshAll2D", 1) == 0) return view.Render(1);
     IxPresenterWindow* const space = host.FindPresenterWindow(TImageType::View3D, false);

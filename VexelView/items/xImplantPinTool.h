@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointF>
 #include <memory>
 #include <unordered_map>
 
@@ -18,6 +19,9 @@ QImage GripPicture(int pixels, const QColor& color);
 
 /// What lies under the mouse: on the slice, and in space as deep as `place`.
 VolumePoint PointUnder(int x, int y, const xViewWidgetBase& view, const VolumePoint& place);
+
+/// Where a display position lies in the view's widget.
+QPointF InWidget(const xViewWidgetBase& view, double x, double y);
 
 /// While the mouse moves an item in a view: the other views as far as the user wants them to follow.
 void DrawMoving(ViewHost& host, xViewWidgetBase& view);

@@ -5,6 +5,7 @@
 #include <QVariantAnimation>
 
 #include "VexelView/items/TItem3DCollection.h"
+#include "VexelView/items/xImplantPinTool.h"
 #include "VexelView/items/xInfoOverlayForm.h"
 #include "VexelView/views/ViewHost.h"
 #include "VexelView/views/xViewWidgetBase.h"
@@ -73,8 +74,7 @@ private:
 
     QPointF AnchorOf(const TImplant& implant) const {
         const DisplayPoint at = m_view.WorldToDisplay(implant.GetOrigin());
-        const double ratio = m_view.devicePixelRatioF();
-        return {at.v[0] / ratio, m_view.height() - 1 - at.v[1] / ratio};
+        return InWidget(m_view, at.v[0], at.v[1]);
     }
 
     bool Wants(const TImplant& implant) const {

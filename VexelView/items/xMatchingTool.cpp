@@ -43,6 +43,8 @@ struct xMatchingTool::Drawing {
 
 xMatchingTool::xMatchingTool(ViewHost& host, TItem3DCollection& plan) : m_host(host), m_plan(plan) {
     m_host.Events.Cameras.Register(this);
+    QObject::connect(&m_buttons, &TNaviButtons::naviButtonSignal, &m_buttons,
+                     [this](int button) { ButtonPressed(button); });
 }
 
 xMatchingTool::~xMatchingTool() {
@@ -67,6 +69,7 @@ void xMatchingTool::OnViewWidgetEvent(xViewWidgetBase* view, TViewEvent event) {
     if (type == TImageType::CPR || type == TImageType::STLSurface || type == TImageType::Preview3D) return;
     if (event == TViewEvent::Destroyed) {
         m_drawings.erase(view);
+        if (m_buttonView == view) m_buttonView = nullptr;
     } else if (event != TViewEvent::Hidden && !view->IsReportPage()) {
         std::unique_ptr<Drawing>& drawing = m_drawings[view];
         if (!drawing) drawing = std::make_unique<Drawing>(*view);
@@ -86,6 +89,7 @@ void xMatchingTool::Update(xViewWidgetBase* view) {
         sprite.SetVisible(on);
     };
     put(drawing.Middle, middle, shown);
+    m_buttons.MoveTo(*view, InWidget(*view, middle.v[0], middle.v[1]));
     put(drawing.Centre, centre, shown && Length(m_aside) > 0);
     const bool turning = m_leftDrag && m_part == Part::Ring;
     drawing.Angle.SetVisible(shown && turning);
@@ -131,6 +135,7 @@ void xMatchingTool::Turn(double radians, const VolumeVector& axis) {
 bool xMatchingTool::OnMouseMove(int x, int y, int, int, TToolModifierKeys keys, xViewWidgetBase* view) {
     if (!m_drawings.contains(view)) return false;
     if (!m_leftDrag) {
+        FollowButtons(x, y, view);
         const Part before = std::exchange(m_part, Find(x, y, keys, view));
         if (before != m_part) {
             Update(view);
@@ -171,7 +176,7 @@ bool xMatchingTool::OnMouseLeftBeginDrag(int x, int y, TToolModifierKeys keys, x
     m_part = Find(x, y, keys, view);
     m_leftDrag = m_part != Part::Nothing;
     m_turned = 0;
-    if (m_leftDrag) m_last = PointUnder(x, y, *view, Centre());
+    if (m_leftDrag) m_last = PointUnder(x, y, *view, Centre()), m_buttons.hideNaviButtons();
     return m_leftDrag;
 }
 
@@ -182,6 +187,27 @@ bool xMatchingTool::OnMouseLeftEndDrag(int, int, TToolModifierKeys, xViewWidgetB
     m_step.reset();
     m_host.Draw();
     return true;
+}
+
+// Steps.
+
+void xMatchingTool::FollowButtons(int x, int y, xViewWidgetBase* view) {
+    const bool wanted = !m_plan.GetTogether().isEmpty() && !Is3DLike(view->GetImageType()) &&
+                        ReadIntegerSetting("ImplantStepTool", "ShowSteps", 1) != 0;
+    const DisplayPoint middle = view->WorldToDisplay(Middle());
+    if (wanted)
+        m_buttons.Follow(*view, InWidget(*view, x, y).toPoint(), InWidget(*view, middle.v[0], middle.v[1]), {}, 0);
+    else
+        m_buttons.hideNaviButtons();
+    m_buttonView = m_buttons.IsOpen() ? view : nullptr;
+}
+
+void xMatchingTool::ButtonPressed(int button) {
+    const std::map<int, QString> keys{{TNaviButtons::Up, "up"},
+                                      {TNaviButtons::Down, "down"},
+                                      {TNaviButtons::Left, "left"},
+                                      {TNaviButtons::Right, "right"}};
+    if (m_buttonView && keys.contains(button)) OnKeyPress(keys.at(button), 0, m_buttonView);
 }
 
 bool xMatchingTool::OnKeyPress(const QString& name, TToolModifierKeys keys, xViewWidgetBase* view) {

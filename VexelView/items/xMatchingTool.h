@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "VexelView/core/Coordinates.h"
+#include "VexelView/items/TNaviButtons.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/xActiveTool.h"
 #include "VexelView/views/xEventManager.h"
@@ -13,7 +14,8 @@ class TItem3DCollection;
 class ViewHost;
 
 /// Moves and turns the objects that the plan holds together: a handle in their middle, and a ring about the point that
-/// they turn around. That one moves with Ctrl held. Keys do the same in steps.
+/// they turn around. That one moves with Ctrl held. Keys do the same in steps, and buttons around their middle move
+/// them.
 class xMatchingTool : public xActiveTool, public IxViewWidgetCameraEvent {
 public:
     xMatchingTool(ViewHost& host, TItem3DCollection& plan);
@@ -37,6 +39,8 @@ private:
     void Move(const VolumeVector& by);
     void Turn(double radians, const VolumeVector& axis);
     void Update(xViewWidgetBase* view);
+    void FollowButtons(int x, int y, xViewWidgetBase* view);
+    void ButtonPressed(int button);
 
     ViewHost& m_host;
     TItem3DCollection& m_plan;
@@ -46,4 +50,6 @@ private:
     VolumePoint m_last;
     double m_turned = 0;
     std::optional<PlanStep> m_step;
+    TNaviButtons m_buttons;
+    xViewWidgetBase* m_buttonView = nullptr;  // while they are open
 };

@@ -5,6 +5,7 @@
 
 #include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/TItem3D.h"
+#include "VexelView/items/TNerve.h"
 #include "VexelView/scans/TObjectList.h"
 #include "VexelView/scene/PlanStep.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -22,8 +23,8 @@ void TTreeListWidgetViewer::ShowOverSpace(TMainForm& form) {
     const auto show = [&form, panel = QPointer<QWidget>()]() mutable {
         TPresenterWindow3D* const space = form.LayoutManager ? form.LayoutManager->Get3DWindow() : nullptr;
         if (!space || panel) return;
-        const int slider = adjustWidth(32);
-        panel = new TObjectsTreeListWidget(space->Widget3D(), new TTreeListWidgetViewer(form), slider);
+        const QSize sliderAndToolbar(adjustWidth(32), adjustHeight(32));
+        panel = new TObjectsTreeListWidget(space->Widget3D(), new TTreeListWidgetViewer(form), sliderAndToolbar);
     };
     connect(form.MainTabWidget, &TMainTabWidget::planChanged, &form, show);
 }
@@ -62,6 +63,13 @@ std::vector<TTreeListWidgetViewer::Kind> TTreeListWidgetViewer::Collect() const 
     return kinds;
 }
 
+/// In percent; nothing for those that are no bodies.
+static std::optional<int> OpacityOf(const TObject3D& object) {
+    if (const auto* const body = dynamic_cast<const TItem3D*>(&object)) return body->GetTransparency();
+    if (const auto* const nerve = dynamic_cast<const TNerve*>(&object)) return nerve->GetTransparency();
+    return {};
+}
+
 void TTreeListWidgetViewer::Follow() {
     m_waiting = false;
     if (!m_form.LayoutManager) return;  // the window closes
@@ -73,8 +81,7 @@ void TTreeListWidgetViewer::Follow() {
         const TObject3D* const object = ObjectOf(name.index());
         if (!object) return;
         name.setData(object->GetColor(), Qt::DecorationRole);
-        if (const auto* const body = dynamic_cast<const TItem3D*>(object))
-            SetOpacity(opacity, body->GetTransparency() / 100.);
+        if (const auto percent = OpacityOf(*object)) SetOpacity(opacity, *percent / 100.);
         SetEye(eye, object->IsVisible());
     });
 }
@@ -156,7 +163,10 @@ void TTreeListWidgetViewer::BeginFade(const QModelIndex& row) {
 
 void TTreeListWidgetViewer::Fade(double opacity) {
     for (TObject3D* const object : m_faded)
-        if (auto* const body = dynamic_cast<TItem3D*>(object)) body->SetTransparency(qRound(opacity * 100));
+        if (auto* const body = dynamic_cast<TItem3D*>(object))
+            body->SetTransparency(qRound(opacity * 100));
+        else if (auto* const nerve = dynamic_cast<TNerve*>(object))
+            nerve->SetTransparency(qRound(opacity * 100));
     m_form.SetIsSceneChanged();
     m_form.Draw();
     Follow();

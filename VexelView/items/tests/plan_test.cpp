@@ -106,13 +106,16 @@ TEST(Plan, CallsNothingSafeThatWasNotChecked) {
     EXPECT_EQ(window.Warnings.last(), "");
     // One that the program has found is no more than a proposal, also in the saved plan.
     canal->SetProposed(true);
+    canal->SetTransparency(40);
     window.Items.CheckForImplantCollisions();
     EXPECT_EQ(left->GetCollisionStatus(), "Nerve not confirmed");
     xVarororAzerudiDocument document;
     ASSERT_TRUE(canal->SaveToXML(document, "N::"));
     canal->SetProposed(false);
+    canal->SetTransparency(100);
     ASSERT_TRUE(canal->LoadFromXML(document, "N::"));
     EXPECT_TRUE(canal->IsProposed());
+    EXPECT_EQ(canal->GetTransparency(), 40);
     canal->SetProposed(false);
     canal->SetVisible(false);
     window.Items.CheckForImplantCollisions();

@@ -120,8 +120,16 @@ TEST(Views, ScansMoveTogetherInOneStep) {
     EXPECT_NEAR(views::Length(apart), 20, 1e-6);
     EXPECT_NEAR(std::abs(std::atan2(apart.v[1], apart.v[0])), M_PI / 4, 0.1);
     EXPECT_EQ(scans[2]->Pose(), start[2]);
-    ASSERT_EQ(window.Undo.Count(), 2);
-    EXPECT_TRUE(window.Undo.Undo() && window.Undo.Undo());
+    // The buttons around their middle move them in steps.
+    QTest::mouseMove(&view, centre + QPoint(60, 0));
+    QTest::mouseMove(&view, centre);
+    auto* const up = view.findChild<QToolButton*>("upButton");
+    ASSERT_TRUE(up && up->isVisible());
+    const DisplayPoint before = view.WorldToDisplay(scans[1]->GetOrigin());
+    up->click();
+    EXPECT_GT(view.WorldToDisplay(scans[1]->GetOrigin()).v[1], before.v[1] + 0.3);
+    ASSERT_EQ(window.Undo.Count(), 3);
+    EXPECT_TRUE(window.Undo.Undo() && window.Undo.Undo() && window.Undo.Undo());
     EXPECT_EQ(scans[0]->Pose(), start[0]);
     EXPECT_EQ(scans[1]->Pose(), start[1]);
     window.Tools.SetTool(TActiveTool::ImplantPinSelection);
