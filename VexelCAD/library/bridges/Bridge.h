@@ -35,10 +35,11 @@ struct Connector {
 };
 
 /// Where the two come nearest over the whole section, with its lower edge clear of the margins between them, and the
-/// connector clear of the crowns' `insides`. The section has that many mm2, or the most that ends on both crowns.
+/// connector clear of the crowns' `insides` and of the other jaw, which may be null. The section has that many mm2, or
+/// the most that ends on both crowns.
 Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const ml::vec3f& up,
                                 std::span<const ml::vec3f> margins, float area = 5,
-                                std::span<xPolyData* const> insides = {});
+                                std::span<xPolyData* const> insides = {}, xPolyData* otherJaw = nullptr);
 /// The same after its points were dragged: the ends lie on the crowns again.
 Connector Settled(Connector connector, xPolyData* first, xPolyData* second);
 

@@ -19,11 +19,11 @@ constexpr int Half = 15, Side = 2 * Half + 1;
 struct gaps {
     std::vector<std::optional<std::array<double, 2>>> surfaces;
 
-    gaps(const frame& f, xPolyData* first, xPolyData* second, double lowest) : surfaces(Side * Side) {
+    gaps(const frame& f, xPolyData* first, xPolyData* second, double lowest, double highest) : surfaces(Side * Side) {
         const auto a = first->polygon_tree(), b = second->polygon_tree();
         for (int i = 0; i < Side * Side; ++i) {
             const double x = (i % Side - Half) * Step, y = (i / Side - Half) * Step;
-            if (y < lowest) continue;
+            if (y < lowest || y > highest) continue;
             const auto here = f.Surface(*a, x, y, -1), there = f.Surface(*b, x, y, 1);
             if (here && there) surfaces[i] = {*here, *there};
         }
@@ -68,10 +68,30 @@ std::optional<vec3d> FindPlace(const gaps& room, const Connector& connector) {
     return place;
 }
 
+/// Where the other jaw comes down between the crowns, a little above that.
+double FindCeiling(const frame& f, xPolyData* otherJaw) {
+    constexpr double Wide = 2, Thick = 1;
+    double ceiling = Half * Step;
+    if (otherJaw)
+        for (const vec3f& p : otherJaw->Points())
+            if (const vec3d at = f.In(p); std::abs(at.z) < Thick && std::abs(at.x) < Wide && at.y > -Half * Step)
+                ceiling = std::min(ceiling, at.y - Clear);
+    return ceiling;
+}
+
+bool Reaches(xPolyData& body, xPolyData* otherJaw, const vec3d& up) {
+    constexpr double Deepest = 3, Touch = 0.02;
+    if (!otherJaw || !otherJaw->HasPointsPolys()) return false;
+    const auto surface = otherJaw->polygon_tree();
+    return std::ranges::any_of(body.Points(), [&](const vec3f& p) {
+        return bool(surface->first_hit({vec3d(p) - up * Deepest, up}, 0, Deepest - Touch));
+    });
+}
+
 }  // namespace
 
 Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f& up, std::span<const vec3f> margins,
-                                float area, std::span<xPolyData* const> insides) {
+                                float area, std::span<xPolyData* const> insides, xPolyData* otherJaw) {
     if (!first || !second || !first->HasPointsPolys() || !second->HasPointsPolys())
         return Fail(Failure::Kind::BadInput, "A crown is missing.");
     const vec3d from(first->GetPointsCenter()), to(second->GetPointsCenter()), upwards = ml::normalized(vec3d(up));
@@ -83,6 +103,7 @@ Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f
     double lowest = -Half * Step;
     for (const vec3f& p : margins)
         if (const vec3d at = f.In(p); std::abs(at.z) < 2.5) lowest = std::max(lowest, at.y + Clear);
+    const double highest = FindCeiling(f, otherJaw);
     std::optional<Connector> best;
     float largest = -1;
     const auto keepLarger = [&](const gaps& room) {
@@ -91,19 +112,23 @@ Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f
         connector.points.fill(f.Out(*place));
         const Connector settled = Settled(connector, first, second);
         const auto made = MakeConnector(settled, first, second, insides);
-        const float section = made ? made->section : 0;
+        const float section = made && !Reaches(*made->body, otherJaw, upwards) ? made->section : 0;
         if (section > largest) best = settled, largest = section;
     };
-    // Higher up it may be clear of an inside, and upright or lying it may find room where a round one has none.
-    for (const double raised : {0., 0.5, 1.}) {
-        const gaps room(f, first, second, lowest + raised);
-        for (const double slender : {1., 1.3, 1.7, 0.75}) {
-            constexpr double Rounding = 1.01;
-            const double radius = std::sqrt(Rounding * area / std::numbers::pi);
-            connector.width = static_cast<float>(radius / std::sqrt(slender));
-            connector.height = static_cast<float>(radius * std::sqrt(slender));
-            keepLarger(room);
-            if (largest >= area) return *best;
+    // A smaller one is better than one in the other jaw.
+    for (const double share : {1., 0.8, 0.6, 0.4}) {
+        if (share < 1 && (!otherJaw || largest > 0)) break;
+        // Higher up it may be clear of an inside, and upright or lying it may find room where a round one has none.
+        for (const double raised : {0., 0.5, 1.}) {
+            const gaps room(f, first, second, lowest + raised, highest);
+            for (const double slender : {1., 1.3, 1.7, 0.75, 0.5}) {
+                constexpr double Rounding = 1.01;
+                const double radius = std::sqrt(Rounding * share * area / std::numbers::pi);
+                connector.width = static_cast<float>(radius / std::sqrt(slender));
+                connector.height = static_cast<float>(radius * std::sqrt(slender));
+                keepLarger(room);
+                if (largest >= area) return *best;
+            }
         }
     }
     if (!best) return Fail(Failure::Kind::NoResult, "The crowns don't face each other.");

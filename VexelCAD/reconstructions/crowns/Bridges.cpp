@@ -257,6 +257,7 @@ Status CrownWorkflow::JoinTouching(CrownDesign& design, Job& job) {
 
 Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
     design.joints.clear();
+    const MeshPtr bite = BiteOf(design);
     const std::vector<int> row = design.Restored();
     for (std::size_t i = 0; i + 1 < row.size(); ++i) {
         if (job.IsCancelled()) return Cancelled();
@@ -268,7 +269,7 @@ Status CrownWorkflow::FindConnectors(CrownDesign& design, Job& job) {
         const bool colliding = common.value_or(0) > 0;
         const ml::vec3f up = ml::normalized(design.DirectionOf(tooth) + design.DirectionOf(next));
         const auto found = bridges::FindConnector(first, second, up, MarginsOf(design, {tooth, next}),
-                                                  design.minimalArea, InsidesOf(design, {tooth, next}));
+                                                  design.minimalArea, InsidesOf(design, {tooth, next}), bite.get());
         if (!found) {
             if (beside) Remark(design, {tooth, next}, found.error().text);
             continue;

@@ -107,6 +107,22 @@ TEST(Bridges, KeepOffTheInsidesOfCrowns) {
     EXPECT_GT(made->section, 4);
 }
 
+TEST(Bridges, KeepOutOfTheOtherJaw) {
+    constexpr float Cusp = 2;
+    const auto first = MakeBall(40, 4, {-4, 0, 0}), second = MakeBall(40, 4, {4, 0, 0});
+    const vec3f middle{0, 0, 2.6f};
+    const auto otherJaw = MakeBall(40, Cusp, middle);
+    const auto deepest = [&](xPolyData* jaw) {
+        const auto connector = bridges::FindConnector(first.get(), second.get(), {0, 0, 1}, {}, 9, {}, jaw);
+        const auto made = bridges::MakeConnector(connector.value(), first.get(), second.get());
+        float nearest = Cusp;
+        for (const vec3f& p : made.value().body->Points()) nearest = std::min(nearest, distance(p, middle));
+        return Cusp - nearest;
+    };
+    EXPECT_GT(deepest(nullptr), 0.5f);
+    EXPECT_LT(deepest(otherJaw.get()), 0.05f);
+}
+
 TEST(Bridges, FollowWhenOneOfTheirPointsIsDragged) {
     for (const float gap : {-0.05f, 0.1f}) {
         const auto first = MakeBall(40, 4, {-4 - gap, 0, 0}), second = MakeBall(40, 4, {4 + gap, 0, 0});
