@@ -13,9 +13,11 @@
 #include "VexelOpen/browser/settings/DatabasePage.h"
 #include "VexelOpen/browser/settings/Languages.h"
 #include "VexelOpen/browser/settings/SettingsPage.h"
+#include "VexelOpen/browser/settings/SharingPage.h"
 #include "VexelOpen/study/TDatabase.h"
 #include "foundation/build/BuildInfo.h"
 #include "foundation/paths/Paths.h"
+#include "foundation/paths/server.h"
 #include "foundation/reports/CrashHandler.h"
 #include "foundation/reports/dialogs/reportIssue.h"
 #include "foundation/settings/xIni.h"
@@ -39,6 +41,7 @@ BrowserSettings::BrowserSettings(TDatabase& database, QWidget* parent) : QDialog
     pages->tabBar()->setDrawBase(false);
     pages->addTab(Named(GeneralPage(), "generalTab"), tr("General"));
     if (!database.isDisc()) AddDatabasePage(*pages, database);
+    if (HasServer()) pages->addTab(Named(MakeSharingPage(), "sharingTab"), tr("Sharing"));
     pages->addTab(Named(InfoPage(), "aboutTab"), tr("Info"));
     column->addWidget(pages, 1);
 
