@@ -72,6 +72,7 @@ CommandLine::CommandLine(const QStringList& arguments) {
     const QFileInfo source(m_source);
     const QString suffix = source.suffix().toLower();
     if (parser.isSet("exocad-tessaly-convertor")) {
+        m_isAlone = m_source.isEmpty() && scans.isEmpty() && !parser.isSet("burn") && !parser.isSet("burntofolder");
         m_source = parser.value("exocad-tessaly-convertor").trimmed();
         m_kind = Kind::Decoding;
     } else if (parser.isSet("burntofolder")) {
@@ -123,6 +124,9 @@ void CommandLine::Open(VexelOpen& browser) const {
             request.files = LinesOf(m_fileList);
             break;
         case Kind::Decoding:
+            if (!m_isAlone)
+                return (void)xError::ShowError(QObject::tr("--exocad-tessaly-convertor must be used on its own."),
+                                               QObject::tr("Error"));
             if (!source.isDir())
                 return (void)xError::ShowError(QObject::tr("Tessaly conversion folder does not exist."),
                                                QObject::tr("Error"));

@@ -35,6 +35,6 @@ private:
     QString m_output;
     QString m_fileList;
     QString m_discFolder;
-    bool m_isDoubleScan = false;
+    bool m_isDoubleScan = false, m_isAlone = true;
     QString m_inputFolder, m_outputFolder, m_printSettings, m_printProgram;
 };
