@@ -41,6 +41,9 @@ Call<Session> OpenSessionWithToken(const QString& loginToken) {
 Call<void> CloseSession() {
     return Do("session/close", {});
 }
+Call<void> SetUserParameter(const QString& name, bool value) {
+    return Do("user/parameter", {{"name", name}, {"value", Text(value)}});
+}
 
 Call<ProjectPage> Projects(int page, int pageSize) {
     return Get<ProjectPage>("project/slim", {{"with_files", "true"},
@@ -60,12 +63,14 @@ Call<Project> CreateProject(const QString& study, const Patient& patient) {
 }
 
 Call<ProjectFile> AddFile(const NewFile& file) {
+    QJsonObject metadata = ToJson(file.metadata).toObject();
+    if (!file.order.isEmpty()) metadata["erp"] = file.order;
     return Post<ProjectFile>("project/file",
                              {{"project_name", file.study},
                               {"file_name", file.name},
                               {"type", file.type},
                               {"replaces", file.replaces},
-                              {"metadata", Text(file.metadata)}},
+                              {"metadata", QJsonDocument(metadata).toJson(QJsonDocument::Compact)}},
                              file.path);
 }
 Call<void> FetchFile(const QString& study, const QString& name, const QString& target) {
@@ -114,6 +119,9 @@ Call<void> AddFileToChat(const QString& study, const QString& text, const QStrin
                                      {"text", QJsonDocument(message).toJson(QJsonDocument::Compact)}});
 }
 
+Call<QByteArray> ProductionCenters() {
+    return {{"presvia/productionCenter/list/fullInfo", true, {}, {}, {}, {}}, &ReadBytes};
+}
 Call<void> CreateOrder(const NewOrder& order) {
     Call<void> call = Do("project/prescription", {{"project_name", order.id},
                                                   {"origin_project_name", order.study},

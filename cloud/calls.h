@@ -10,6 +10,8 @@ Call<Session> OpenSession(const QString& username, const QString& password);
 /// With the token of a link.
 Call<Session> OpenSessionWithToken(const QString& loginToken);
 Call<void> CloseSession();
+/// What the user wants, such as "receiveEmailNotifications".
+Call<void> SetUserParameter(const QString& name, bool value);
 
 /// Pages count from 1. The files of these records are there, too.
 Call<ProjectPage> Projects(int page, int pageSize);
@@ -23,6 +25,7 @@ struct NewFile {
     QString path;
     QString replaces;  ///< the `changeDate` of the version that may go; empty: none is there; "*": whichever is
     Metadata metadata;
+    QJsonObject order{};  ///< what a production centre needs to make the plan
 };
 /// Fails, and changes nothing, when the server has another version than `replaces`.
 Call<ProjectFile> AddFile(const NewFile& file);
@@ -47,6 +50,8 @@ Call<void> SetChatRead(qint64 project, int message);
 Call<void> AddFileToChat(const QString& study, const QString& text, const QString& fileName);
 
 // Orders at production centres.
+/// All of them, with their materials.
+Call<QByteArray> ProductionCenters();
 struct NewOrder {
     QString id;  ///< of the order's own study
     QString study, project;

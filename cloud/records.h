@@ -15,6 +15,7 @@ struct User {
     bool isElearningEnabled = false;
     QString elearningURL;
     bool legacyProductionCenterEnabled = false;
+    bool receiveEmailNotifications = true;
 
     static void Fields(auto&& field) {
         field("id", &User::id);
@@ -23,6 +24,7 @@ struct User {
         field("isElearningEnabled", &User::isElearningEnabled);
         field("elearningURL", &User::elearningURL);
         field("legacyProductionCenterEnabled", &User::legacyProductionCenterEnabled);
+        field("receiveEmailNotifications", &User::receiveEmailNotifications);
     }
 };
 
@@ -110,6 +112,7 @@ struct ProjectFile {
 /// What a production centre makes for a patient. The order has a study of its own in the cloud.
 struct PrescriptionOrder {
     qint64 id = 0, revisionPfId = 0;  ///< the second: the file in which the centre has changed the project
+    qint64 statusId = 0;
     int productionCenterId = 0, projectId = 0;
     QString originProjectReference, originProjectFileReference;  ///< the study and project that it was made from
     QString projectName;                                         ///< its own study
@@ -119,6 +122,7 @@ struct PrescriptionOrder {
     static void Fields(auto&& field) {
         field("id", &PrescriptionOrder::id);
         field("revisionPfId", &PrescriptionOrder::revisionPfId);
+        field("statusId", &PrescriptionOrder::statusId);
         field("productionCenterId", &PrescriptionOrder::productionCenterId);
         field("projectId", &PrescriptionOrder::projectId);
         field("originProjectReference", &PrescriptionOrder::originProjectReference);

@@ -21,7 +21,7 @@ USERS = {"a@clinic.test": {"id": 1, "name": "Dr. A", "legacyProductionCenterEnab
 lock = threading.RLock()
 sessions, projects, faults, seen, listeners = {}, {}, [], [], []
 portals = {"itero": False, "threeShape": False, "cases": [], "files": {}, "saved": []}  # who is signed in, what is there
-library = {"catalogue": b"{}", "meshes": {}, "assets": {}, "reports": [], "logs": []}  # as a script fills it
+library = {"catalogue": b"{}", "meshes": {}, "assets": {}, "reports": [], "logs": [], "centers": []}  # as a script fills it
 
 
 def now():
@@ -234,6 +234,9 @@ class Handler(BaseHTTPRequestHandler):
         if path == "drillReport":
             library["reports"].append(values["file"])
             return {}
+        if path == "user/parameter":
+            USERS[name][values["name"]] = values["value"] == "true"
+            return {}
         if path == "logs":
             library["logs"].append(values["text"])
             return {}
@@ -241,6 +244,8 @@ class Handler(BaseHTTPRequestHandler):
             return (library["catalogue"],)
         if path.startswith("stllib/stlFile/"):
             return (library["meshes"][int(path.split("/")[-1])],)
+        if path == "presvia/productionCenter/list/fullInfo":
+            return library["centers"]
         if path == "asset":
             return [{"name": name, "file": {"changeDate": f"version {len(content)}"}}
                     for name, content in library["assets"].items()]

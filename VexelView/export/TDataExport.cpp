@@ -128,8 +128,10 @@ QString TDataExport::AskForFile(const QString& caption, const QString& filter, c
 
 /// What other programs order and show the plan by.
 static void AddPlanRecords(TMainForm& form, std::vector<PlanFile>& files) {
-    files.push_back({"_object_list.erp",
-                     [&form] { return ProductionOrder(*form.Item3DCollection, *form.Volume(), form.ProjectName()); }});
+    files.push_back({"_object_list.erp", [&form] {
+                         return ProductionOrder(*form.Item3DCollection, *form.Volume(), form.StudyUid,
+                                                form.ProjectName());
+                     }});
     const QImage picture = form.grab().toImage().scaledToHeight(720, Qt::SmoothTransformation);
     files.push_back({"_screenshot.png", [picture] {
                          QByteArray bytes;

@@ -6,6 +6,9 @@
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/TImplant.h"
 #include "VexelView/scene/TObject3DCollection.h"
+#include "foundation/cloud/OrderIds.h"
+#include "foundation/cloud/ProductionOrders.h"
+#include "foundation/study/ReadableName.h"
 
 using Json = nlohmann::json;
 
@@ -50,8 +53,14 @@ static Json Pin(const TPin& pin) {
     return entry;
 }
 
-QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& project,
-                           const std::vector<DesignRecord>& designs) {
+/// Names the order at the portal. Files that are in no list have no study.
+static QString OrderId(const QString& study, const QString& project, const TRawData& patient) {
+    if (study.isEmpty()) return {};
+    return OrderIds::OfProject(study, OrderIds::CaseOf(project, ReadableName(patient.PatientName)));
+}
+
+QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& study,
+                           const QString& project, const std::vector<DesignRecord>& designs) {
     Json implants = Json::array(), pins = Json::array();
     std::map<std::string, int> sleeves;
     for (const TObject3D* const item : items.AllItems()) {
@@ -62,11 +71,11 @@ QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& pat
         implant ? implants.push_back(Implant(*implant)) : pins.push_back(Pin(*pin));
     }
     sleeves["VKO00986"] = 1;  // comes with every order
+    const QString id = OrderId(study, project, patient);
     Json order{{"project",
                 {{"name", project.toStdString()},
-                 // The cloud names its orders.
-                 {"zazadazId", ""},
-                 {"orderUID", ""},
+                 {"zazadazId", id.toStdString()},
+                 {"orderUID", id.isEmpty() ? std::string() : OrderIds::Hash(id).toStdString()},
                  {"patient",
                   {{"id", patient.PatientId.toStdString()},
                    {"name", patient.PatientName.toStdString()},
@@ -74,6 +83,9 @@ QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& pat
                  {"implants", implants},
                  {"pins", pins},
                  {"sleeve_list", sleeves}}}};
+    if (const auto user = ProductionOrders::installed().user())
+        order["project"]["user"] = {
+            {"email", user->email.toStdString()}, {"customerName", user->name.toStdString()}, {"id", user->id}};
     for (const DesignRecord& design : designs)
         order["project"]["cad_reconstructions"].push_back({{"cad_reconstruction",
                                                             {{"name", design.name.toStdString()},

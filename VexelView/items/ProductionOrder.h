@@ -16,6 +16,6 @@ struct DesignRecord {
 };
 
 /// What a production centre needs to make and deliver the plan: implants, pins and sleeves with their articles, and
-/// what was designed, as JSON.
-QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& project,
-                           const std::vector<DesignRecord>& designs = {});
+/// what was designed, as JSON. `study`: its id in the patient lists.
+QByteArray ProductionOrder(const TObject3DCollection& items, const TRawData& patient, const QString& study,
+                           const QString& project, const std::vector<DesignRecord>& designs = {});

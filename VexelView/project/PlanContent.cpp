@@ -60,7 +60,7 @@ Result<PlanRecord> PlanContent::Take(const QString& projectName) {
             m_form.ReportError(TMainForm::tr("The production order names no designs, since they can't be read:") + ' ' +
                                QString::fromStdString(known.error().text));
     }
-    record.Order = ProductionOrder(*m_form.Item3DCollection, volume, projectName, designs);
+    record.Order = ProductionOrder(*m_form.Item3DCollection, volume, m_form.StudyUid, projectName, designs);
     KeepUnknown(record);
     record.Voxels = volume.GetMainImageArray();
     record.VoxelSum = SumOfVoxels(record.Voxels);

@@ -60,7 +60,24 @@ void Ui_saveProjectNameDialog::setupUi(QDialog* dialog) {
         warning(2, "legacyWarningIcon", "legacyWarningLabel", "Project will not work on Quvero Web");
 }
 
-QString AskProjectName(const QString& proposed, QWidget* parent) {
+/// The portal reads the newer form only, so that there is no choice.
+static void AskForOrder(Ui_saveProjectNameDialog& ui, OrderedProject order, TConfirmDialog& dialog) {
+    ui.formTitle->setText(Text("Save Project on Zazadaz"));
+    ui.okButton->setText(Text("Save and Update"));
+    ui.webCompatibleRadio->setChecked(true);
+    ui.compatibilityFrame->hide();
+    if (order != OrderedProject::Listed) return;
+    auto* const later = Named(new TPButton(ui.frame_3), "laterButton");
+    dialog.addButton(later, QMessageBox::SaveAll, Text("Save and Update Later"), "TB_18_a");
+    ui.horizontalLayout_5->insertWidget(ui.horizontalLayout_5->indexOf(ui.cancelButton), later);
+}
+
+static bool MayUpdateOrder(QWidget* parent) {
+    return xError::ShowError(Text("Are you sure you want to update the production order with this project?"),
+                             Text("Overwrite"), true, parent) == 0;
+}
+
+SaveChoice AskProjectName(const QString& proposed, OrderedProject order, QWidget* parent) {
     TConfirmDialog dialog(parent);
     Ui_saveProjectNameDialog ui;
     ui.setupUi(&dialog);
@@ -73,6 +90,8 @@ QString AskProjectName(const QString& proposed, QWidget* parent) {
     const bool partner = PartnerStyle() == 1;  // whose programs read the older form only
     if (partner) ui.legacyCompatibleRadio->setChecked(true);
     ui.compatibilityFrame->setVisible(!partner);
+    const bool isOrdered = order != OrderedProject::No && !partner;
+    if (isOrdered) AskForOrder(ui, order, dialog);
     dialog.setIcons(ui.okButton, ui.cancelButton, ui.cancelXButton);
     ui.projectNameLbl->setText(proposed);
     ui.projectNameLbl->selectAll();
@@ -85,9 +104,11 @@ QString AskProjectName(const QString& proposed, QWidget* parent) {
         xError::ShowError(Text("Changing project name will not allow you to switch between opposite arches."),
                           Text("Warning"), false, &dialog);
     });
-    if (dialog.execDialog(800, partner ? 200 : 315) != QDialog::Accepted) return {};
+    if (dialog.execDialog(800, partner ? 200 : isOrdered ? 220 : 315) != QDialog::Accepted) return {};
     const bool json = ui.webCompatibleRadio->isChecked();
-    WriteIntegerSetting("MainSettings", "SaveProjectsAsJson", json);
+    if (!isOrdered) WriteIntegerSetting("MainSettings", "SaveProjectsAsJson", json);
+    const bool updates = isOrdered && dialog.chosenButton == QMessageBox::Yes;
+    if (updates && !MayUpdateOrder(parent)) return {};
     xVarororAzerudiDocument::SetSaveAsJson(json);
-    return ui.projectNameLbl->text().trimmed();
+    return {ui.projectNameLbl->text().trimmed(), updates};
 }

@@ -16,6 +16,13 @@ struct Ui_saveProjectNameDialog : Ui_inputTextDialog {
     void setupUi(QDialog* dialog);
 };
 
-/// Asks under which name and in which form to save; empty when the user cancelled. The form is set for the next save
-/// and remembered.
-QString AskProjectName(const QString& proposed, QWidget* parent);
+struct SaveChoice {
+    QString name;               ///< empty when the user cancelled
+    bool updatesOrder = false;  ///< the production centre gets it, too
+};
+
+/// Whether what is saved belongs to an order at a production centre. The first two can't wait with its update.
+enum class OrderedProject { No, Linked, Listed };
+
+/// Asks under which name and in which form to save. The form is set for the next save and remembered.
+SaveChoice AskProjectName(const QString& proposed, OrderedProject order, QWidget* parent);

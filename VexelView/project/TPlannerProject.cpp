@@ -7,7 +7,6 @@
 #include "VexelView/items/TItem3DCollection.h"
 #include "VexelView/project/CustomViewFile.h"
 #include "VexelView/project/PlanSums.h"
-#include "VexelView/project/SaveNameDialog.h"
 #include "VexelView/project/TProjectAutoSave.h"
 #include "VexelView/views/CustomViews.h"
 #include "VexelView/views/TPresenterWindow3D.h"
@@ -17,6 +16,7 @@
 #include "VexelView/window/TMainForm.h"
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "VexelView/window/pagehost/PlannerPages.h"
+#include "foundation/cloud/ProductionOrders.h"
 #include "foundation/files/FileSwitch.h"
 #include "foundation/files/TDirManip.h"
 #include "foundation/log/tLog.h"
@@ -25,6 +25,7 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/TProgressSplash.h"
 #include "foundation/widgets/xError.h"
 
@@ -78,12 +79,35 @@ bool TPlannerProject::SaveProjectFile(const QString& name) {
     }
     const QString proposed = ProposedName(m_form), folder = m_form.ProjectFolder();
     ChooseForm(folder, name.isEmpty() ? proposed : name);
-    QString chosen = name.isEmpty() ? AskProjectName(proposed, &m_form) : xProjectFileUtil::GetProjectName(name);
-    TDirManip::validateFileName(chosen);
-    return !chosen.isEmpty() && MayReplace(chosen, name.isEmpty()) && Write(chosen);
+    SaveChoice chosen{xProjectFileUtil::GetProjectName(name)};
+    if (name.isEmpty()) chosen = AskProjectName(proposed, OrderOf(), &m_form);
+    TDirManip::validateFileName(chosen.name);
+    if (chosen.name.isEmpty() || !MayReplace(chosen.name, name.isEmpty()) || !Write(chosen.name)) return false;
+    if (chosen.updatesOrder) UpdateOrder();
+    return true;
+}
+
+/// Without a connection it is saved as any other; the patient list sends it later.
+OrderedProject TPlannerProject::OrderOf() const {
+    const PlannerServices& services = m_form.Services;
+    if (!services.Extra.cloudId || !ProductionOrders::installed().user()) return OrderedProject::No;
+    if (services.SaveMode == EProjectSaveMode::DeepLink) return OrderedProject::Linked;
+    return services.SaveMode == EProjectSaveMode::ZazadazOrder ? OrderedProject::Listed : OrderedProject::No;
+}
+
+void TPlannerProject::UpdateOrder() {
+    const Status sent = ProductionOrders::installed().update(*m_form.Services.Extra.cloudId, m_form.ProjectFolder(),
+                                                             m_form.ProjectName());
+    Succeeded(sent, TMainForm::tr("The project is saved, but the production order wasn't updated."), &m_form);
 }
 
 bool TPlannerProject::MayReplace(const QString& name, bool chosen) {
+    constexpr int readOnly = 128;
+    if ((m_form.Services.Flags & readOnly) && name == m_form.ProjectName()) {
+        xError::ShowError(TMainForm::tr("This project is read-only. Please save it under another name."),
+                          TMainForm::tr("Project is read-only"), false, &m_form);
+        return false;
+    }
     const bool damaged = !m_damaged.isEmpty() && name == m_damaged;
     if (!xProjectFileUtil::PrExists(m_form.ProjectFolder(), name) && !damaged) return true;
     if (!damaged && (!chosen || name == m_form.ProjectName())) return true;

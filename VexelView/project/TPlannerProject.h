@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VexelView/project/PlanContent.h"
+#include "VexelView/project/SaveNameDialog.h"
 #include "VexelView/window/PlannerProject.h"
 #include "foundation/dispatch/dispatch.h"
 
@@ -40,6 +41,8 @@ public:
 
 private:
     IxCadProject* Cad() const;  ///< null: nothing is designed
+    OrderedProject OrderOf() const;
+    void UpdateOrder();
     bool MayReplace(const QString& name, bool chosen);
     bool Write(const QString& name);
     void Report(const Failure& failure);

@@ -1,6 +1,8 @@
 #include "cloud/transfers/ProjectTransfer.h"
 
 #include <QDir>
+#include <QFile>
+#include <QJsonDocument>
 #include <QTemporaryDir>
 #include <filesystem>
 
@@ -76,6 +78,12 @@ Status Send(ssc::Client& client, KnownVersions& versions, const CloudStudy& whos
     return versions.Note(whose.id, file.name, {sent->file.changeDate, content});
 }
 
+/// Of a project that was saved without one nothing.
+QJsonObject OrderOf(const ProjectPlace& project) {
+    QFile file(xProjectFileUtil::GetErpPath(project.folder, project.name));
+    return file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+}
+
 }  // namespace
 
 QString CloudFileName(const QString& project, const QString& suffix) {
@@ -93,7 +101,7 @@ Status UploadProject(ssc::Client& client, KnownVersions& versions, const Project
     if (!content) return tl::unexpected(content.error());
     const ssc::Metadata metadata{isJson ? "json" : "", {project.step, *content}};
     if (Status sent = Send(client, versions, project.study,
-                           {{}, CloudFileName(project.name), "project", archive, {}, metadata}, job);
+                           {{}, CloudFileName(project.name), "project", archive, {}, metadata, OrderOf(project)}, job);
         !sent)
         return sent;
     const QString summary = CloudFileName(project.name, isJson ? ".mobile.json" : ".mobile");

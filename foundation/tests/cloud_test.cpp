@@ -4,6 +4,7 @@
 
 #include "foundation/cloud/EventThrottle.h"
 #include "foundation/cloud/HelpSupportUtil.h"
+#include "foundation/cloud/OrderIds.h"
 #include "foundation/cloud/QSignalThrottler.h"
 
 namespace {
@@ -25,6 +26,14 @@ TEST(QSignalThrottler, OneValueAnIntervalIsPassedOn) {
     for (const float value : {1.f, 2.f, 3.f}) throttler.onEvent(value);
     while (heard.empty()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     EXPECT_THAT(heard, testing::ElementsAre(3.f));
+}
+
+TEST(OrderIds, AreThoseThatThePortalHasStored) {
+    EXPECT_EQ(OrderIds::Hash(OrderIds::OfProject("1.2", "Łódź")), "8c941623-74d6-5ed5-9b64-2eeedc1d57f4");
+    const QString patient(20, 'p');
+    EXPECT_EQ(OrderIds::CaseOf("Plan of the lower jaw", patient), "Plan of t");
+    EXPECT_EQ(OrderIds::CaseOf("Plan", patient + patient), "P");
+    EXPECT_EQ(OrderIds::CaseOf({}, patient + patient), "_");
 }
 
 TEST(HelpSupportUtil, NeedsASessionAndOpensOnlyPages) {

@@ -58,7 +58,8 @@ gone("progressBar", window="downloadsDialog", patience=LOAD)
 press("closeButton", window="downloadsDialog")
 picture("downloads-7-assets")
 
-# A library is offered again once the server has another version, and so it is after signing in.
+# A library is offered again once the server has another version, and so it is after signing in. What everybody needs
+# comes without a choice.
 press("btnDownload")
 assert not exists(kind="QToolButton", window="downloadsDialog")
 press("closeButton", window="downloadsDialog")
@@ -67,8 +68,23 @@ leave()
 with zipfile.ZipFile(archive, "a") as packed:
     packed.writestr("new.txt", "new")
 cloud_server.library["assets"]["Kestrel teeth.zip"] = archive.getvalue()
+for name, file in ("occlusor_libraries", "occlusor_libraries/Kestrel/info.txt"), ("qv6_translations", "opener_xx.qm"):
+    with zipfile.ZipFile(archive := io.BytesIO(), "w") as packed:
+        packed.writestr(file, "new")
+    cloud_server.library["assets"][name + ".zip"] = archive.getvalue()
 menu("Logout", "accountButton")
 sign_in("a@clinic.test")
-press("okButton", window="showWarningDialog", patience=LOAD)
+for question in "Updated CAD Assets are available", "Updated CAD Teeth Libraries are available":
+    shown = find("okButton", "showWarningDialog", patience=LOAD)["window"]["widgets"]
+    assert any(question in widget["text"] for widget in shown), shown
+    press("okButton", window="showWarningDialog")
 wait_for("settingsButton", patience=LOAD)
-assert list(Path.home().rglob("Kestrel teeth/new.txt"))
+for file in "Kestrel teeth/new.txt", "stlcaddb/occlusor_libraries/Kestrel/info.txt", "language/opener_xx.qm":
+    assert list(Path.home().rglob(file)), file
+
+press("settingsButton")
+press(kind="QTabBar", at=(0.33, 0.5))
+picture("downloads-8-sharing")
+press("chkSandbox")
+press(label="Cancel")
+assert "Sandbox=0" in next(Path.home().rglob("a/**/options.ini")).read_text()

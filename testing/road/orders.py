@@ -11,6 +11,8 @@ from driving.studies import *
 SERVER, ADDRESS = cloud_server.serve()
 MAIL = "center@lab.test"
 cloud_server.USERS[MAIL] = {"id": 3, "name": "Laboratory"}
+cloud_server.library["centers"] = [{"id": 2, "displayString": "Laboratory", "workflows": [
+    {"statuses": [{"id": 7, "jsonData": json.dumps({"color": "#e0a030"})}]}]}]
 home = Path.home() / "a"
 
 
@@ -44,7 +46,7 @@ assert order["files"]["Plan.zip"]["type"] == "project" and order["origin"][1] ==
 revision = order["files"]["Plan.zip"]["id"]
 order["orders"] = [{"id": 5, "projectId": order["id"], "projectName": order["name"], "productionCenterId": 2,
                     "originProjectReference": order["origin"][0], "originProjectFileReference": "Plan",
-                    "status": "Waiting", "step": "Design", "awaitUserConfirmation": True, "revisionPfId": revision}]
+                    "status": "Waiting", "statusId": 7, "step": "Design", "awaitUserConfirmation": True, "revisionPfId": revision}]
 cloud_server.tell("PROJECT_UPDATED", order)
 wait_for(label="Waiting Design")
 picture("orders-1-waiting")
@@ -101,4 +103,20 @@ find("okButton", "showWarningDialog", patience=LOAD)
 picture("orders-7-read-only")
 press("okButton", window="showWarningDialog")
 wait_for("frmMainForm", patience=LOAD)
+leave()
+
+# Once it lets the user work on, saving in the planner sends the project back.
+order["orders"][0]["allowsUserEditing"] = True
+cloud_server.tell("PROJECT_UPDATED", order)
+before = order["files"]["Plan.zip"]["file"]["changeDate"]
+press(label="Open", patience=LOAD)
+wait_for("frmMainForm", patience=LOAD)
+press("saveProjectButton")
+picture("orders-8-save")
+press("okButton", window="saveProjectNameDialog")
+press("okButton", window="showWarningDialog")
+gone("saveProjectNameDialog", patience=LOAD)
+wait_for("saveProjectButton", patience=LOAD)
+assert order["files"]["Plan.zip"]["file"]["changeDate"] > before
+assert order["files"]["Plan.zip"]["metadata"]["erp"]["project"]["zazadazId"].startswith(order["name"])
 leave()

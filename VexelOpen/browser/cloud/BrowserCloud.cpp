@@ -6,6 +6,7 @@
 
 #include "VexelOpen/browser/cloud/ChatDialog.h"
 #include "VexelOpen/browser/cloud/CloudLoginForm.h"
+#include "VexelOpen/browser/cloud/ProgramAssets.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/FileItemModel.h"
 #include "VexelOpen/browser/models/PLManager.h"
@@ -67,7 +68,12 @@ void InstallPlannerServices(ssc::Client& client) {
     libraries.isOnline = [&client] { return client.isSessionOpen(); };
     libraries.catalogue = [&client](Job& job) { return client.Run(ssc::calls::LibraryCatalogue(), job); };
     libraries.mesh = [&client](quint64 id, Job& job) { return client.Run(ssc::calls::LibraryMesh(id), job); };
-    libraries.assets = [&client](Job& job) { return client.Run(ssc::calls::Assets(), job); };
+    libraries.assets = [&client](Job& job) {
+        auto libraries = client.Run(ssc::calls::Assets(), job);
+        if (libraries)
+            for (const QString& archive : ProgramAssets()) libraries->remove(archive);
+        return libraries;
+    };
     libraries.fetchAsset = [&client](const QString& name, const QString& target, Job& job) {
         return client.Run(ssc::calls::FetchAsset(name, target), job);
     };
@@ -86,6 +92,7 @@ BrowserCloud::BrowserCloud(ssc::Client& client, TDatabase& database, PatientList
       m_window(window) {
     InstallHelp();
     InstallPlannerServices(client);
+    ServePlanner();
     FollowLogs();
     connect(&list, &PatientList::studySelectionChanged, this, &BrowserCloud::FetchPreviews);
     connect(&client, &ssc::Client::sessionChanged, this, &BrowserCloud::FollowSession, Qt::QueuedConnection);
@@ -127,6 +134,10 @@ void BrowserCloud::fillMenu(QMenu& menu) {
             OpenServerPage({{"kind", "ACCOUNT_DASHBOARD"}}, tr("Failed to open profile information."));
         });
         menu.addAction(tr("Notifications"), this, &BrowserCloud::showNotifications);
+        QAction* const mails = menu.addAction(tr("Receive email notifications"));
+        mails->setCheckable(true);
+        mails->setChecked(m_getsMails);
+        connect(mails, &QAction::toggled, this, &BrowserCloud::SetMails);
         QAction* const logs = menu.addAction(tr("Send log files"));
         logs->setCheckable(true);
         logs->setChecked(m_uploadsLogs);
@@ -151,9 +162,9 @@ void BrowserCloud::OpenServerPage(const QJsonObject& page, const QString& failur
     m_client.Start<QString>(ssc::calls::ServerLink(page), this, [=, this](const Result<QString>& address) {
         const bool isOpen = address && IsSafeAddress(*address) && QDesktopServices::openUrl(*address);
         if (!isOpen)
-            xError::ShowError(failure, tr("Error"), false, m_window);
+            xError::ShowError(failure, tr("Error"), false, Front());
         else if (!success.isEmpty())
-            xError::ShowError(success, tr("Attachments uploaded successfully"), false, m_window);
+            xError::ShowError(success, tr("Attachments uploaded successfully"), false, Front());
     });
 }
 
@@ -184,9 +195,11 @@ void BrowserCloud::FollowSession() {
         return;
     }
     m_versions = std::make_shared<KnownVersions>(m_client.account());
+    m_getsMails = m_client.getSessionUser().receiveEmailNotifications;
     ShowUser();
     FetchPage(1, std::make_shared<QSet<QString>>());
     CheckLibraries();
+    FetchProductionCenters();
 }
 
 void BrowserCloud::ShowUser() {

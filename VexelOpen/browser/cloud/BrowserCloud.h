@@ -23,6 +23,10 @@ namespace ssc::calls {
 struct ShareWith;
 }
 
+/// Sends a project that was saved in the planner back to its order. Shows the progress.
+Status UpdateOrder(ssc::Client& client, KnownVersions& versions, const CloudStudy& order, const QString& folder,
+                   const QString& project);
+
 /// The patient browser's side of the cloud: the account, the cloud's patients in the list, and what is sent and
 /// fetched. Nothing is sent without the user's click.
 class BrowserCloud : public QObject {
@@ -87,6 +91,9 @@ protected:
     void timerEvent(QTimerEvent* event) override;
 
 private:
+    /// The planner sends and orders projects through the user's session.
+    void ServePlanner();
+    QWidget* Front() const;  ///< the planner's window while it is open
     void FollowSession();
     void Hear(const QString& type, const QJsonObject& message);
     void ShowUser();
@@ -104,7 +111,10 @@ private:
     /// Tells about a failure and, if there is something to say, about success.
     void OpenServerPage(const QJsonObject& page, const QString& failure, const QString& success = {});
     void CheckLibraries();
+    void FetchProductionCenters();
     bool AcceptLiability(const ProjectDataModel& project);
+    /// From the server, about news in the cloud.
+    void SetMails(bool wanted);
     /// Sends logs while the user allows it.
     void FollowLogs();
     ProjectDataModel* Find(const QString& studyId, const QString& projectName) const;
@@ -124,5 +134,6 @@ private:
     std::shared_ptr<KnownVersions> m_versions;  ///< null while nobody is signed in
     std::deque<std::function<void()>> m_waiting;
     std::atomic<bool> m_uploadsLogs = false;
+    bool m_getsMails = true;
     int m_timer = 0;
 };

@@ -26,12 +26,20 @@ QJsonObject PartsOf(const ssc::ChatMessage& message) {
     return QJsonDocument::fromJson(message.text.toUtf8()).object();
 }
 
+/// What the portal tells names a state, or has a title.
+QString Told(const QJsonObject& parts) {
+    const QString state = parts["state"].toString(), type = parts["type"].toString();
+    if (!state.isEmpty() && type == "STEP_CHANGE") return ChatDialog::tr("Order step changed to: %1").arg(state);
+    if (!state.isEmpty() && type == "STATUS_CHANGE") return ChatDialog::tr("Order status changed to: %1").arg(state);
+    return parts["title"].toString();
+}
+
 }  // namespace
 
 QString ChatText(const ssc::ChatMessage& message, const QString& heading, const QString& picture) {
     const QJsonObject parts = PartsOf(message);
-    const QString text =
-        parts.isEmpty() ? message.text : parts["text"].toString() + '\n' + parts["imageName"].toString();
+    QString text = parts.isEmpty() ? message.text : Told(parts);
+    if (text.isEmpty()) text = parts["text"].toString() + '\n' + parts["imageName"].toString();
     const QString day = QLocale::system().toString(message.date.toLocalTime(), QLocale::ShortFormat);
     const QString shown = picture.isEmpty()
                               ? QString()

@@ -55,6 +55,7 @@ TShareProjectDialog::TShareProjectDialog(ssc::Client& client, const QString& pro
     connect(m_toUser, &QRadioButton::toggled, this, &TShareProjectDialog::updateGuiState);
     column->addLayout(targets);
     recipient->addRow(tr("User email:"), m_email);
+    m_emailLabel = recipient->labelForField(m_email);
     column->addLayout(recipient);
     column->addWidget(new QLabel(tr("Write a short message here for the recipient:")));
     column->addWidget(m_message);
@@ -103,7 +104,8 @@ TShareProjectDialog::TShareProjectDialog(ssc::Client& client, const QString& pro
 /// The centre works for this patient, so it has to know him.
 void TShareProjectDialog::updateGuiState() {
     const bool toUser = m_toUser->isChecked();
-    m_email->setEnabled(toUser);
+    m_email->setVisible(toUser);
+    m_emailLabel->setVisible(toUser);
     m_editable->setChecked(true);
     m_editable->setEnabled(toUser);
     m_anonymize->setEnabled(toUser);

@@ -28,6 +28,7 @@ private:
     const QString m_productionCenter;
     QRadioButton *m_toCenter, *m_toUser;
     QComboBox* m_email;
+    QWidget* m_emailLabel = nullptr;
     QPlainTextEdit* m_message;
     TSwitcher *m_anonymize, *m_editable, *m_agreement;
 };

@@ -6,7 +6,9 @@
 #include "VexelOpen/study/TLoader.h"
 #include "cloud/UrlOpenContext.h"
 #include "cloud/calls.h"
+#include "cloud/transfers/ProjectContent.h"
 #include "cloud/transfers/ProjectTransfer.h"
+#include "foundation/cloud/ProductionOrders.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/paths/folders.h"
 #include "foundation/paths/server.h"
@@ -27,8 +29,14 @@ Result<ssc::Project> FindStudy(ssc::Client& client, const QString& studyId, Job&
     }
 }
 
-/// Fetches the project that the link names, and completes what opens it.
-Status Fetch(ssc::Client& client, const QUrl& server, const UrlOpenContext& context, LoadRequest& request, Job& job) {
+/// Apart from those in the patient list, where another copy of the same project may have been changed.
+QString OwnVersions(const ssc::Client& client) {
+    return client.account() + " by link";
+}
+
+/// Fetches the project that the link names, and completes what opens it. Gives the study.
+Result<ssc::Project> Fetch(ssc::Client& client, const QUrl& server, const UrlOpenContext& context, LoadRequest& request,
+                           Job& job) {
     if (Status open = client.Open({server, {}, {}, context.serverLoginToken}, job); !open)
         return Fail(open.error().kind, "Could not open cloud project: login failed.");
     const Result<ssc::Project> study = FindStudy(client, context.studyUID, job);
@@ -38,14 +46,19 @@ Status Fetch(ssc::Client& client, const QUrl& server, const UrlOpenContext& cont
         return Fail(Failure::Kind::Io, "The folder can't be written: " + scratch.path().toStdString());
     for (const ssc::ProjectFile& file : study->files) {
         if (file.name != CloudFileName(context.projectId)) continue;
-        if (Status got = DownloadProject(client, study->name, file, scratch.path(), job); !got) return got;
+        if (Status got = DownloadProject(client, study->name, file, scratch.path(), job); !got)
+            return tl::unexpected(got.error());
         const auto name = xProjectFileUtil::ResolveProjectNameForOpen(scratch.path(), context.projectId);
         if (!name) break;
         request.projectFile = scratch.filePath(*name);
+        const QString content = ContentOfProject(scratch.path(), *name, job);
+        KnownVersions versions(OwnVersions(client));
+        if (Status noted = versions.Note(study->name, file.name, {file.file.changeDate, content}); !noted)
+            return tl::unexpected(noted.error());
         const ssc::Patient& patient = study->patientData;
         const QString whose = (patient.firstName + ' ' + patient.lastName).trimmed();
         if (!whose.isEmpty()) request.extra.patientName = whose;
-        return {};
+        return study;
     }
     return Fail(Failure::Kind::NotFound, "Could not locate downloaded project files.");
 }
@@ -77,8 +90,22 @@ void BrowserCloud::openLink(const QUrl& link) {
     request.extra.cloudId = context->studyUID;
     // The user's own session stays as it is.
     ssc::Client client;
-    const Status fetched = RunWithProgress(tr("Downloading project"),
-                                           [&](Job& job) { return Fetch(client, server, *context, request, job); });
+    const auto fetched = RunWithProgress(tr("Downloading project"),
+                                         [&](Job& job) { return Fetch(client, server, *context, request, job); });
+    if (Succeeded(fetched, tr("Error"), m_window)) {
+        // The planner, which is open until this returns, sends it back as whom the link has signed in.
+        KnownVersions versions(OwnVersions(client));
+        ProductionOrders through;
+        through.user = [&] {
+            const ssc::User user = client.getSessionUser();
+            return ProductionOrders::User{user.username, user.name, user.id};
+        };
+        through.update = [&](const QString&, const QString& folder, const QString& project) {
+            return UpdateOrder(client, versions, {fetched->name, fetched->patientData}, folder, project);
+        };
+        std::swap(ProductionOrders::installed(), through);
+        emit projectWanted(request);
+        std::swap(ProductionOrders::installed(), through);
+    }
     client.Close();
-    if (Succeeded(fetched, tr("Error"), m_window)) emit projectWanted(request);
 }

@@ -12,6 +12,7 @@
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelOpen/study/ForEach.h"
 #include "cloud/calls.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/log/xLogger.h"
@@ -63,23 +64,31 @@ void BrowserCloud::showNotifications() {
     QList<std::pair<QString, QString>> studies;
     for (const StudyModel* const study : m_list.database().getStudies())
         if (study->isInCloud()) studies << std::pair(study->studyInstanceUID(), study->patientName());
-    QList<Notice> notices;
-    const Status read = RunWithProgress(tr("Notifications"), [&](Job& job) -> Status {
-        int done = 0;
-        for (const auto& [id, patient] : studies) {
-            const auto messages = m_client.Run(ssc::calls::Chat(id));
-            if (job.IsCancelled()) return Cancelled();
-            if (!messages) return tl::unexpected(messages.error());
-            for (const ssc::ChatMessage& message : *messages)
-                if (message.type == ssc::ChatMessage::Notification) notices << Notice{patient, message};
-            job.Report(double(++done) / studies.size());
-        }
+    // The server tells them by patient. Most of the time goes into waiting for it.
+    std::vector<QList<ssc::ChatMessage>> chats(static_cast<std::size_t>(studies.size()));
+    const auto fetch = [&](std::size_t i) -> Status {
+        auto messages = m_client.Run(ssc::calls::Chat(studies[int(i)].first));
+        if (!messages) return tl::unexpected(messages.error());
+        chats[i] = std::move(*messages);
         return {};
-    });
+    };
+    const Status read =
+        RunWithProgress(tr("Notifications"), [&](Job& job) { return ForEach(chats.size(), fetch, job); });
     if (!Succeeded(read, tr("Notifications"), m_window)) return;
+    QList<Notice> notices;
+    for (std::size_t i = 0; i < chats.size(); ++i)
+        for (const ssc::ChatMessage& message : chats[i])
+            if (message.type == ssc::ChatMessage::Notification) notices << Notice{studies[int(i)].second, message};
     std::stable_sort(notices.begin(), notices.end(),
                      [](const Notice& a, const Notice& b) { return a.message.date < b.message.date; });
     Show(notices, m_window);
+}
+
+void BrowserCloud::SetMails(bool wanted) {
+    m_client.Start<void>(ssc::calls::SetUserParameter("receiveEmailNotifications", wanted), this,
+                         [=, this](const Status& set) {
+                             if (Succeeded(set, tr("Receive email notifications"), m_window)) m_getsMails = wanted;
+                         });
 }
 
 void BrowserCloud::FollowLogs() {

@@ -2,44 +2,87 @@
 
 #include <QDesktopServices>
 #include <QDir>
-#include <QUuid>
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
 #include "VexelOpen/browser/cloud/LiabilityForm.h"
 #include "VexelOpen/browser/list/PatientList.h"
+#include "VexelOpen/browser/models/ProjectLoader.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "cloud/calls.h"
 #include "cloud/transfers/ProjectTransfer.h"
+#include "foundation/cloud/OrderIds.h"
+#include "foundation/cloud/ProductionOrders.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/paths/server.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/study/ReadableName.h"
 #include "foundation/widgets/Succeeded.h"
 
-namespace {
-
 /// The same project gives the same order, so that a try that was cut short goes on.
-QString OrderId(const QString& study, const QString& project) {
-    static const QUuid space("{5b1c3c0e-7f0a-4d55-9d0f-6a3f5f1f8e21}");
-    return QUuid::createUuidV5(space, study + project).toString(QUuid::Id128);
+static QString OrderId(const QString& study, const QString& project) {
+    return OrderIds::Hash(OrderIds::OfProject(study, project)).remove('-');
 }
 
-}  // namespace
+Status UpdateOrder(ssc::Client& client, KnownVersions& versions, const CloudStudy& order, const QString& folder,
+                   const QString& project) {
+    Project saved;
+    saved.name = project;
+    saved.projectDir = folder;
+    const auto send = [&](Job& job) {
+        return UploadProject(
+            client, versions,
+            {order, project, QDir::cleanPath(folder), ProjectLoader::loadStepMobile(saved).latestProjectTypeShort},
+            job);
+    };
+    return RunWithProgress(BrowserCloud::tr("Uploading project to Zazadaz..."), send);
+}
+
+QWidget* BrowserCloud::Front() const {
+    return frmmainform ? frmmainform.data() : m_window;
+}
+
+void BrowserCloud::ServePlanner() {
+    ProductionOrders& orders = ProductionOrders::installed();
+    orders.user = [this]() -> std::optional<ProductionOrders::User> {
+        if (!m_versions) return {};
+        const ssc::User user = m_client.getSessionUser();
+        return ProductionOrders::User{user.username, user.name, user.id};
+    };
+    orders.update = [this](const QString& study, const QString& folder, const QString& project) -> Status {
+        const auto versions = m_versions;
+        if (!versions) return Fail(Failure::Kind::BadInput, tr("You are logged out.").toStdString());
+        return UpdateOrder(m_client, *versions, Whose(study), folder, project);
+    };
+    orders.begin = [this](const QString& folder, const QString& project) {
+        const QString study = QFileInfo(QDir::cleanPath(folder)).dir().dirName();
+        StudyModel* const listed = m_list.database().getStudyById(study);
+        if (!listed) return;
+        m_list.database().localLoadForStudy(listed);  // it may have been saved just now
+        order(study, project);
+    };
+}
 
 void BrowserCloud::order(const QString& studyId, const QString& projectName) {
     const ProjectDataModel* const project = Find(studyId, projectName);
     if (!project || !project->project().isHere) return;
     // The order's own copy goes where it came from.
-    if (project->order().projectName == studyId) return upload(studyId, projectName);
-    QString made = projectName;
-    if (project->order().id) {
+    if (project->order().projectName == studyId) {
+        if (project->order().allowsUserEditing) return upload(studyId, projectName);
+        xError::ShowError(tr("This order is currently set to a status that does not permit attachment uploads. Please "
+                             "reach out your operator, to allow the order to be updated."),
+                          tr("Attachments upload failed"), false, Front());
+        return;
+    }
+    const auto& siblings = m_list.database().getStudyById(studyId)->projects();
+    if (std::any_of(siblings.begin(), siblings.end(), [](const ProjectDataModel* one) { return one->order().id; })) {
         const QString question =
             tr("A project for this patient has already been shared via ZazAdaz. Do you want to "
                "create a new order? If not, please contact your Production Center.");
-        if (xError::ShowError(question, tr("Warning"), true, m_window, true) != 0) return;
-        made += '_' + QString::number(QDateTime::currentSecsSinceEpoch());
+        if (xError::ShowError(question, tr("Warning"), true, Front(), true) != 0) return;
     }
+    QString made = projectName;
+    if (project->order().id) made += '_' + QString::number(QDateTime::currentSecsSinceEpoch());
     ProjectPlace place = PlaceOf(*project);
     place.study.id = OrderId(studyId, made);
     // The last try may have ended in the middle.
@@ -59,11 +102,18 @@ void BrowserCloud::order(const QString& studyId, const QString& projectName) {
         return page;
     };
     const auto page = RunWithProgress(tr("Uploading attachments to the Zazadaz order"), send);
-    if (!Succeeded(page, tr("Order creation failed"), m_window)) return;
+    if (!Succeeded(page, tr("Order creation failed"), Front())) return;
     const QString opened = tr("Attachments uploaded successfully, the portal has been opened in your browser.");
     OpenServerPage(*page,
                    tr("Attachments uploaded successfully, but the portal could not be opened, please contact support."),
                    opened);
+}
+
+void BrowserCloud::FetchProductionCenters() {
+    m_client.Start<QByteArray>(ssc::calls::ProductionCenters(), this, [this](const Result<QByteArray>& answer) {
+        if (answer && Succeeded(ProductionCenters::Store(*answer), tr("Cloud"), m_window))
+            m_list.database().updateProductionCenters();
+    });
 }
 
 void BrowserCloud::openOrder(const QString& studyId, const QString& projectName) {

@@ -165,7 +165,8 @@ void BrowserCloud::openChat(const QString& studyId) {
     const auto dimmed = xBackgroundOverlay::ShowScoped(m_window, 0.5);
     const auto findPicture = [=, this](const QString& name) {
         const FileItemModel* const file = m_list.database().getFileByName(studyId, name);
-        return file && file->type() == "image" ? file->previewUrl().toLocalFile() : QString();
+        const QString picture = file ? file->previewUrl().toLocalFile() : QString();
+        return QFile::exists(picture) ? picture : QString();
     };
     const auto send = [=, this, versions = m_versions, whose = Whose(studyId)](const QString& path, Job& job) {
         return UploadFile(m_client, *versions, whose, path, CloudTypeOf(path), job);

@@ -1,5 +1,7 @@
 #include "VexelOpen/browser/models/ProjectDataModel.h"
 
+#include "VexelOpen/browser/models/ProductionCenters.h"
+
 void ProjectDataModel::setProject(const Project& record, ProjectLoadStep step) {
     m_project = record;
     m_loadState = step;
@@ -19,9 +21,13 @@ void ProjectDataModel::setProject(const Project& record, ProjectLoadStep step) {
     setLastModifiedDateTime(record.lastModified);
 }
 
-void ProjectDataModel::setOrder(const ssc::PrescriptionOrder& order) {
+void ProjectDataModel::setOrder(const ssc::PrescriptionOrder& order, const ProductionCenters& centers) {
     m_order = order;
     const QString number = order.caseNumber.isEmpty() ? QString() : " (" + order.caseNumber + ')';
     setOrderText(order.id ? (order.status + ' ' + order.step).trimmed() + number : QString());
+    const QString center = centers.NameOf(order.productionCenterId);
+    setProductionCenterName(!order.id ? QString() : center.isEmpty() ? tr("Production center missing") : center);
+    const QColor color = centers.ColorOf(order.statusId);
+    setStatusColor(order.id && color.isValid() ? color.name() : QString());
     setIsRevised(order.awaitUserConfirmation && m_project.cloud && m_project.cloud->id == order.revisionPfId);
 }

@@ -5,6 +5,8 @@
 #include "VexelOpen/browser/models/Project.h"
 #include "VexelOpen/browser/models/Property.h"
 
+class ProductionCenters;
+
 /// How much of a project has been read: what its folder tells, the summary beside it, all.
 enum class ProjectLoadStep { NONE, INITIAL, MOBILE, FULL };
 
@@ -27,6 +29,9 @@ class ProjectDataModel : public QObject {
     QV_PROPERTY(QString, cloudText, setCloudText)
     /// How far the production centre is; empty without an order.
     QV_PROPERTY(QString, orderText, setOrderText)
+    QV_PROPERTY(QString, productionCenterName, setProductionCenterName)
+    /// Of the order's status; empty without one.
+    QV_PROPERTY(QString, statusColor, setStatusColor)
     /// The production centre has changed it and waits for the user's word.
     QV_PROPERTY(bool, isRevised, setIsRevised)
 
@@ -36,7 +41,7 @@ public:
     /// Refreshes every property from the record. GUI thread.
     void setProject(const Project& record, ProjectLoadStep step);
     const Project& project() const { return m_project; }
-    void setOrder(const ssc::PrescriptionOrder& order);
+    void setOrder(const ssc::PrescriptionOrder& order, const ProductionCenters& centers);
     /// The latest for which it was sent, or that it belongs to. Without one its id is 0.
     const ssc::PrescriptionOrder& order() const { return m_order; }
     ProjectLoadStep loadState() const { return m_loadState; }

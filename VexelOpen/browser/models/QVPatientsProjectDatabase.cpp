@@ -39,7 +39,7 @@ void WithCloudOf(const Project& known, Project& project) {
 }  // namespace
 
 QVPatientsProjectDatabase::QVPatientsProjectDatabase(const TDatabase& lists, QObject* parent)
-    : QObject(parent), m_lists(lists) {
+    : QObject(parent), m_lists(lists), m_centers(ProductionCenters::Read()) {
     m_loads.setMaxThreadCount(3);
 }
 
@@ -196,10 +196,16 @@ void QVPatientsProjectDatabase::mergeOrders(const QList<ssc::PrescriptionOrder>&
     for (const ssc::PrescriptionOrder& order : orders) {
         ProjectDataModel* const origin =
             getProjectByName(order.originProjectReference, order.originProjectFileReference);
-        if (origin && order.id >= origin->order().id) origin->setOrder(order);
+        if (origin && order.id >= origin->order().id) origin->setOrder(order, m_centers);
         if (const StudyModel* const own = getStudyById(order.projectName))
-            for (ProjectDataModel* const project : own->projects()) project->setOrder(order);
+            for (ProjectDataModel* const project : own->projects()) project->setOrder(order, m_centers);
     }
+}
+
+void QVPatientsProjectDatabase::updateProductionCenters() {
+    m_centers = ProductionCenters::Read();
+    for (const StudyModel* const study : m_studies)
+        for (ProjectDataModel* const project : study->projects()) project->setOrder(project->order(), m_centers);
 }
 
 void QVPatientsProjectDatabase::mergeCloudProjects(StudyModel* study, const ssc::Project& record,
@@ -246,7 +252,7 @@ void QVPatientsProjectDatabase::dropCloudSide(StudyModel* study, ProjectDataMode
 void QVPatientsProjectDatabase::clearCloud(const QSet<QString>& except) {
     if (except.isEmpty())
         for (const StudyModel* const study : m_studies)
-            for (ProjectDataModel* const project : study->projects()) project->setOrder({});
+            for (ProjectDataModel* const project : study->projects()) project->setOrder({}, m_centers);
     for (StudyModel* study : std::vector(m_studies)) {
         if (!study->isInCloud() || except.contains(study->studyInstanceUID())) continue;
         study->setIsInCloud(false);

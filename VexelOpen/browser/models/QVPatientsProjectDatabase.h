@@ -6,6 +6,7 @@
 #include <QThreadPool>
 #include <vector>
 
+#include "VexelOpen/browser/models/ProductionCenters.h"
 #include "VexelOpen/browser/models/ProjectDataModel.h"
 #include "VexelOpen/study/TDoctorInfo.h"
 
@@ -39,6 +40,8 @@ public:
 
     /// Tells projects about the orders that were made of them, and those that lie in an order.
     void mergeOrders(const QList<ssc::PrescriptionOrder>& orders);
+    /// Names and colours of orders follow the list of production centres.
+    void updateProductionCenters();
 
     /// Reads everything that the project's files tell once more.
     void readAgain(const QString& studyId, const QString& name);
@@ -74,5 +77,6 @@ private:
     std::vector<StudyModel*> m_studies;
     QList<TDoctorInfo> m_doctors;
     QHash<QString, StudyModel*> m_byId;
+    ProductionCenters m_centers;
     QThreadPool m_loads;
 };

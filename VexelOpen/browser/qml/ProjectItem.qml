@@ -60,11 +60,25 @@ Rectangle {
                 [qsTr("Format"), card.project.qv6Project ? "Quvero Web" : "Quvero 5"],
                 [qsTr("Implants"), card.project.implantList.map(implant => implant.tooth).join(", ")],
                 [qsTr("Cloud"), card.project.cloudText],
-                [qsTr("Order"), card.project.orderText]
+                [qsTr("Order"), card.project.orderText, card.project.statusColor],
+                [qsTr("Made by"), card.project.productionCenterName]
             ].filter(fact => fact[1])
             Row {
                 StandardText { width: 96; text: modelData[0]; color: ThemeStyle.alt_text_color }
-                StandardText { width: facts.width - 96; text: modelData[1] }
+                Rectangle {
+                    id: mark
+                    anchors.verticalCenter: parent.verticalCenter
+                    visible: !!modelData[2]
+                    width: 10
+                    height: 10
+                    radius: 5
+                    color: modelData[2] || "transparent"
+                }
+                StandardText {
+                    width: facts.width - 96 - (mark.visible ? 16 : 0)
+                    leftPadding: mark.visible ? 6 : 0
+                    text: modelData[1]
+                }
             }
         }
         ImplantTable {

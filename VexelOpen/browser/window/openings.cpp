@@ -166,12 +166,17 @@ void VexelOpen::openProject(const QString& studyId, const QString& projectName) 
                           this);
         request.readOnly = true;
     }
-    if (const ssc::PrescriptionOrder& order = project->order();
-        order.id && order.projectName == studyId && !order.allowsUserEditing) {
+    const ssc::PrescriptionOrder& order = project->order();
+    const bool isOrdered = order.id && order.projectName == studyId;
+    if (isOrdered && !order.allowsUserEditing) {
         xError::ShowError(tr("You can\u2019t edit this project while an order is active. Ask your operator to allow "
                              "editing. The project will be opened in read only mode!"),
                           tr("Project is read-only"), false, this);
         request.readOnly = true;
+    }
+    if (isOrdered && !request.readOnly) {
+        request.mode = EProjectSaveMode::ZazadazOrder;
+        request.extra.cloudId = studyId;
     }
     request.studyId = studyId;
     request.projectFolder = project->projectDir();

@@ -18,6 +18,7 @@
 #include "VexelView/cad/workflows/DesignSources.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/OrderButton.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/TWorkflowPage.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -128,6 +129,7 @@ QWidget* MakeExportPanel(Reconstruction<SlotGuideDesign>& workflow, TMainForm& f
             ExportParts(workflow, parts, form);
         },
         Qt::QueuedConnection);
+    AddOrderButton(column, QObject::tr("Send RidoDid project to ZazAdaz"), form);
     const MeshPtr guide = workflow.Take().front().Shared(SlotGuideWorkflow::Guide);
     if (const int pieces = guide ? guide->GetNumberOfRegions() : 0; pieces > 1)
         page::Text(column, "lblPieces", QObject::tr("The guide is in %1 pieces.").arg(pieces))->setWordWrap(true);

@@ -14,6 +14,7 @@
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ListStates.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/OrderButton.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
@@ -159,6 +160,7 @@ ExportGuidesPanel::ExportGuidesPanel(Reconstruction<StackedGuideDesign>& workflo
     QToolButton* const write =
         page::Button(m_items, "btnExport", Design().isReduction ? tr("Export BRG Guides") : tr("Export Vadora Guides"));
     connect(write, &QToolButton::clicked, this, [this] { dispatch([this] { Write(); }); });
+    if (!Design().isReduction) AddOrderButton(m_items, tr("Send Project to ZazAdaz"), form);
     m_items->addStretch();
 }
 

@@ -20,10 +20,11 @@ TEST(ProductionOrder, ListsPartsAndCountsSleeves) {
     window.Volume()->PatientId = "17";
 
     const std::vector<DesignRecord> designs{{"Crown 36", 0, 4, 18'000'000'000'000'000'000u, 3}};
-    const auto order =
-        nlohmann::json::parse(ProductionOrder(window.Items, *window.Volume(), "Łódź 1", designs).toStdString());
+    const auto order = nlohmann::json::parse(
+        ProductionOrder(window.Items, *window.Volume(), "1.2.3", "Łódź 1", designs).toStdString());
     const auto& project = order["project"];
     EXPECT_EQ(project["name"], "Łódź 1");
+    EXPECT_EQ(project["zazadazId"].get<std::string>().substr(0, 5), "1.2.3");
     EXPECT_EQ(project["patient"]["id"], "17");
     ASSERT_EQ(project["implants"].size(), 2u);
     EXPECT_EQ(project["implants"][0]["diameter"], "4.1");

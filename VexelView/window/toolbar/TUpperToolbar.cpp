@@ -56,6 +56,13 @@ TUpperToolbar::TUpperToolbar(TMainForm& window)
     ShowUndo({}, {});
     setPatientName({});
     WearEdition();
+    const EProjectSaveMode mode = form.Services.SaveMode;
+    if (mode != EProjectSaveMode::DeepLink && mode != EProjectSaveMode::ZazadazOrder) return;
+    save->setIcons("ik_zazAdaz", {}, {}, {}, {});
+    save->setIconStandard();
+    save->setHintText(tr("Save on Zazadaz"));
+    save->setTextAlign(tr("Save on Zazadaz"), Qt::ToolButtonTextUnderIcon);
+    resizeAllButtons();
 }
 
 void TUpperToolbar::WearEdition() {

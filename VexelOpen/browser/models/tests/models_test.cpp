@@ -225,6 +225,26 @@ TEST_F(Browser, MergesTheCloudsStudiesWithItsOwn) {
     EXPECT_THAT(Rows(), testing::UnorderedElementsAre("b", "c"));
 }
 
+TEST_F(Browser, NamesAndColoursOrdersByTheirProductionCentres) {
+    SaveProject("a", "Plan", "Implants", QDateTime::currentDateTime());
+    database.reloadLocalStudies();
+    ssc::PrescriptionOrder order;
+    order.id = 1, order.productionCenterId = 4, order.statusId = 7;
+    order.originProjectReference = "a", order.originProjectFileReference = "Plan";
+    database.mergeOrders({order});
+    const ProjectDataModel* const plan = database.getProjectByName("a", "Plan");
+    EXPECT_EQ(plan->productionCenterName(), "Production center missing");
+
+    const char* const status = R"("workflows": [{"statuses": [{"id": 7, "jsonData": "{\"color\": \"%1\"}"}]}])";
+    const QString centers = QString(R"([{"id": 3, "displayString": "A", %1}, {"id": 4, "displayString": "B", %2}])")
+                                .arg(QString(status).arg("#ff0000"), QString(status).arg("#00ff00"));
+    ASSERT_TRUE(ProductionCenters::Store(centers.toUtf8()));
+    ASSERT_TRUE(ProductionCenters::Store("[]")) << "an empty answer changes nothing";
+    database.updateProductionCenters();
+    EXPECT_EQ(plan->productionCenterName(), "B");
+    EXPECT_EQ(plan->statusColor(), "#ff0000");
+}
+
 TEST_F(Browser, KeepsObjectsAndDropsThoseThatAreGone) {
     StudyModel* const kept = database.getStudyById("b");
     DatabaseChange change;

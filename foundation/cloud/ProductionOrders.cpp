@@ -1,0 +1,6 @@
+#include "foundation/cloud/ProductionOrders.h"
+
+ProductionOrders& ProductionOrders::installed() {
+    static ProductionOrders orders;
+    return orders;
+}
