@@ -38,15 +38,16 @@ Status ClearOtherJaw(CrownDesign& design, xPolyDataPtr& body, Job& job) {
     return {};
 }
 
-/// Where a channel leaves the wax, or a pillar nearly does, little is left around it, which breaks easily.
+/// Where a channel leaves the wax, or a pillar nearly does, little is left around it, which breaks easily. So does what
+/// hangs down thin beside the bar.
 void WarnOfThinWalls(CrownDesign& design, xPolyData* bridge, float sound) {
-    constexpr float Rounded = 0.02f, Far = 20, High = 20, Step = 0.5f;
+    constexpr float Rounded = 0.02f, Far = 20, High = 20, Step = 0.5f, Wall = 2;
     constexpr int Around = 24;
     const auto surface = bridge->polygon_tree();
     for (const auto& [tooth, plan] : Own(design).channels) {
         if (!plan.params.ExtendTube || plan.channel.Inclined) continue;
         const abutments::Frame frame(plan.seat.platform, plan.seat.axis);
-        float thinnest = sound;
+        float atScrew = sound, beside = sound;
         for (int i = 0; i < Around; ++i) {
             const double angle = 2 * std::numbers::pi * i / Around;
             const ml::vec3d way(std::cos(angle), std::sin(angle), 0);
@@ -57,15 +58,17 @@ void WarnOfThinWalls(CrownDesign& design, xPolyData* bridge, float sound) {
                 for (const auto& hit : surface->hits({from, to - from}, 0, Far)) walls.push_back(hit.t);
                 std::ranges::sort(walls);
                 const float here = walls.size() > 1 ? walls[1] - walls[0] : sound;
+                const bool isNear = walls.empty() || walls.front() < plan.channel.SlotRadii + Wall;
+                float& thinnest = isNear ? atScrew : beside;
                 thinnest = std::min(thinnest, std::max(here, before));
                 before = here;
             }
         }
-        if (thinnest < sound - Rounded)
-            Remark(design, {tooth},
-                   QObject::tr("The wall around its screw is only %1 mm thick in places.")
-                       .arg(thinnest, 0, 'f', 1)
-                       .toStdString());
+        const auto warn = [&, tooth = tooth](float thinnest, const QString& text) {
+            if (thinnest < sound - Rounded) Remark(design, {tooth}, text.arg(thinnest, 0, 'f', 1).toStdString());
+        };
+        warn(atScrew, QObject::tr("The wall around its screw is only %1 mm thick in places."));
+        warn(beside, QObject::tr("Away from its screw it is only %1 mm thick in places, which break off easily."));
     }
 }
 
