@@ -207,7 +207,7 @@ void Connect(RowTable& table, std::span<const SharedStep* const> steps, const Ro
     }
     const bool isInside = &from == &Steps::InsideParts || &from == &Steps::BottomMargins;
     if (isInside && &to == &Steps::Modelation && table.IsScrewed() && table.Has(Steps::GumProfiles)) {
-        AddProfiles(table, from, add, when);
+        AddProfiles(table, from, add, table.Is(Row::Mixed) ? Both(HybridTeeth::Any(IsScrewed), when) : when);
         table.Way(from, to, table.Label(to, QT_TR_NOOP("Next Step")), made.acts, when);
         makes.erase(Crown);  // Back must leave what was there before
         return;
