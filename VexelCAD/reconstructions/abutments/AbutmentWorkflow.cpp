@@ -7,6 +7,7 @@
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentCrowns.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentLimits.h"
 #include "VexelCAD/reconstructions/abutments/ChannelMesh.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
@@ -86,25 +87,10 @@ Status MakeProfiles(AbutmentDesign& design, Job& job) {
     return OpenGum(design, job);
 }
 
-/// Refuses while an abutment lies outside what its maker allows.
-Status NeedLimits(const AbutmentDesign& design, bool profile, const char* warning) {
-    QStringList outside;
-    for (const auto& [tooth, plan] : design.plans)
-        if (!std::ranges::all_of(FindLimits(design, tooth, profile), &Limit::IsKept)) outside << ToothText(tooth);
-    if (outside.isEmpty()) return {};
-    return Fail(Failure::Kind::BadInput, QObject::tr(warning).arg(outside.join(", ")).toStdString());
-}
-
-Status NeedProfiles(AbutmentDesign& design, Job&) {
-    return NeedLimits(design, true,
-                      QT_TR_NOOP("%1: Abutment parameters are outside constraints.\nPlease modify emergency profile(s) "
-                                 "prior to proceed with the next step."));
-}
-
-Status NeedAbutments(AbutmentDesign& design, Job&) {
-    return NeedLimits(design, false,
-                      QT_TR_NOOP("%1: Abutment parameters are outside constraints.\nPlease modify abutment(s) prior to "
-                                 "proceed with the next step."));
+template <bool profile>
+Status StayWithinLimits(AbutmentDesign& design, Job&) {
+    return NeedLimits(design.plans, profile,
+                      [&](int tooth, const auto&) { return FindLimits(design, tooth, profile); });
 }
 
 /// What anatomical abutments are cut back from.
@@ -226,17 +212,17 @@ const Workflow<AbutmentDesign> AbutmentWorkflow::Table = [] {
             .next(1, ModelSetup, QT_TR_NOOP("Model Setup"), {ModelWorkflow::NeedsScan, ::ScanBodies::TakeJawScan})
         .step(EmergenceProfiles, QT_TR_NOOP("Edit Emergence Profile"), "EmergenceProfiles")
             .makes({Gingiva, Base, Profile}).shows({{Gingiva, 0.5}, {Base, 1}, {Profile, 1}})
-            .next(0, Abutments, QT_TR_NOOP("Custom/Robotic Abutments"), {NeedProfiles, OpenGum, StartPosts(TAbutmentKind::Waxup)})
-            .next(1, Abutments, QT_TR_NOOP("Telescopic Pillars"), {NeedProfiles, OpenGum, StartPosts(TAbutmentKind::Telescopic)})
+            .next(0, Abutments, QT_TR_NOOP("Custom/Robotic Abutments"), {StayWithinLimits<true>, OpenGum, StartPosts(TAbutmentKind::Waxup)})
+            .next(1, Abutments, QT_TR_NOOP("Telescopic Pillars"), {StayWithinLimits<true>, OpenGum, StartPosts(TAbutmentKind::Telescopic)})
             .next(2, Abutments, QT_TR_NOOP("Anatomical Abutments"),
-                  {NeedProfiles, OpenGum, PlaceCrowns, StartPosts(TAbutmentKind::Anatomical)})
-            .next(3, ImplantCrowns, QT_TR_NOOP("Anatomical Crowns"), {NeedProfiles, OpenGum})
+                  {StayWithinLimits<true>, OpenGum, PlaceCrowns, StartPosts(TAbutmentKind::Anatomical)})
+            .next(3, ImplantCrowns, QT_TR_NOOP("Anatomical Crowns"), {StayWithinLimits<true>, OpenGum})
         .step(ImplantCrowns, QT_TR_NOOP("Crowns"), "").shows({{AbutmentCrowns::Antagonist, 0}})
             .guest(AbutmentCrowns::OpenOnImplants)
             .next(0, FinishedCrowns, QT_TR_NOOP("Next Step"), {TakeCrowns})
         .step(Abutments, QT_TR_NOOP("Abutments"), "Abutments").makes({Gingiva, Outside, Channel, Restoration, Notch})
             .shows({{Gingiva, 0.5}, {Outside, 1}, {Channel, 0.5}, {Restoration, 0.2}, {Notch, 0.5}})
-            .next(0, Finished, QT_TR_NOOP("Next Step"), {NeedAbutments, OpenGum, MakeAbutments})
+            .next(0, Finished, QT_TR_NOOP("Next Step"), {StayWithinLimits<false>, OpenGum, MakeAbutments})
         .step(Finished, QT_TR_NOOP("Free Form Modeling"), "AbutmentFinish").makes({Gingiva, Abutment})
             .shows({{Gingiva, 1}, {Abutment, 1}})
             .next(0, Crowns, QT_TR_NOOP("Crowns"), {NeedPlannedShape, MakeStumps})
@@ -415,32 +401,6 @@ Act<AbutmentDesign> AbutmentWorkflow::SetMaterial(int tooth, int material) {
         found->second.implant = std::move(own);
         return {};
     };
-}
-
-std::vector<Limit> AbutmentWorkflow::FindLimits(const AbutmentDesign& design, int tooth, bool profile) {
-    const xMarkerRegistration* const found = design.implants.Registered(tooth);
-    const auto known = design.plans.find(tooth);
-    if (!found || known == design.plans.end() || !found->implant->ShouldExportVerification()) return {};
-    const xImplantLibraryEntry& maker = *found->implant;
-    // Heights count from the implant, whatever base lies between.
-    abutments::Plan plan = known->second;
-    plan.seat.platform = ml::vec3f(found->GetOrigin());
-    xPolyData* const finished = design.Mesh(Abutment, tooth);
-    const abutments::Measures size = finished ? abutments::Measure(plan, finished) : abutments::Measure(plan);
-    std::vector<Limit> limits{{QT_TR_NOOP("Gingival margin diameter"), QT_TR_NOOP("Gingival Margin Diameter Limits"),
-                               "mm", *maker.gingivalMarginDiameterLimit, size.MarginDiameter},
-                              {QT_TR_NOOP("Gingival margin height"), QT_TR_NOOP("Gingival Margin Height Limits"), "mm",
-                               *maker.gingivalMarginHeightLimit, size.MarginHeight}};
-    if (profile || plan.post.empty()) return limits;
-    limits.insert(limits.begin(), {{QT_TR_NOOP("Abutment height"), QT_TR_NOOP("Abutment Height Limits"), "mm",
-                                    *maker.heightAbutmentLimit, size.Height},
-                                   {QT_TR_NOOP("Abutment post height"), QT_TR_NOOP("Abutment Post Height Limits"), "mm",
-                                    *maker.heightAbutmentPostLimit, size.PostHeight}});
-    limits.push_back({QT_TR_NOOP("Abutment angle"), QT_TR_NOOP("Abutment Angle Limits"), "°",
-                      *maker.angulationAbutmentLimit, size.Angulation});
-    limits.push_back({QT_TR_NOOP("Abutment apex angle"), QT_TR_NOOP("Abutment Apex Angle Limits"), "°",
-                      *maker.abutmentExtrusionMaxAngulation, size.ExtrusionAngulation});
-    return limits;
 }
 
 void AbutmentWorkflow::Register() {

@@ -7,6 +7,7 @@
 #include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -49,9 +50,10 @@ void AddAbutments(RowTable& table) {
                   {NeedMerged, PlanTelescopes, WaxupAbutments::Shape({})}, AreAllCores);
     }
     AddBody(table, Steps::Abutments, Steps::FinishedAbutments);
-    table.Way(Steps::Abutments, Steps::AbutmentNotches, QT_TR_NOOP("Next Step"), {ForgetNotches},
-              std::not_fn(IsTelescopic));
-    table.Else(Steps::Abutments, Steps::FinishedAbutments, QT_TR_NOOP("Next Step"), {}, IsTelescopic);
+    table.Way(Steps::Abutments, Steps::AbutmentNotches, QT_TR_NOOP("Next Step"),
+              {WaxupLimits::NeedAbutments, ForgetNotches}, std::not_fn(IsTelescopic));
+    table.Else(Steps::Abutments, Steps::FinishedAbutments, QT_TR_NOOP("Next Step"), {WaxupLimits::NeedAbutments},
+               IsTelescopic);
     table.Add(Steps::AbutmentNotches, {AbutmentNotches::Notch},
               {{Model, 1}, {WaxupAbutments::Abutment, 1}, {AbutmentNotches::Notch, 0.5}});
     table.Way(Steps::AbutmentNotches, Steps::FinishedAbutments, QT_TR_NOOP("Next Step"), {CutNotches});

@@ -6,6 +6,7 @@
 #include "VexelCAD/reconstructions/steps/MarkerRemoval.h"
 #include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -151,8 +152,9 @@ void AddProfiles(RowTable& table, const SharedStep& insides, decltype(&RowTable:
 void LeaveProfiles(RowTable& table) {
     const bool waxed = table.Is(Row::Waxup);
     table.Way(Steps::GumProfiles, Steps::Modelation, QT_TR_NOOP("Next Step"),
-              Acts{GumSteps::LeadInsides, ShowMinimalThickness} + If(waxed, {WaxupWorkflow::TakeWaxup}) +
-                  Acts{GumSteps::OpenWax} + (waxed ? Acts{WaxupWorkflow::MergeWaxup} : Acts{NeedMerged}));
+              Acts{WaxupLimits::NeedProfiles, GumSteps::LeadInsides, ShowMinimalThickness} +
+                  If(waxed, {WaxupWorkflow::TakeWaxup}) + Acts{GumSteps::OpenWax} +
+                  (waxed ? Acts{WaxupWorkflow::MergeWaxup} : Acts{NeedMerged}));
 }
 
 using IsOne = bool (*)(ToothKind);

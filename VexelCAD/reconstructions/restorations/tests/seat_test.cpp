@@ -10,6 +10,7 @@
 #include "VexelCAD/reconstructions/steps/tests/OnImplant.h"
 #include "VexelCAD/reconstructions/waxups/EmergenceMargins.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/reconstructions/waxups/WaxupThimbles.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -136,6 +137,9 @@ TEST(ScanAbutments, HaveTheLowerPartOfTheirCrownsWhereTheseAreSplit) {
         EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
         const auto height = [&](const ml::vec3f& p) { return dot(vec3d(p) - middle, up); };
         EXPECT_GT(height(std::ranges::min(body->Points(), {}, height)), -0.6) << "it goes on below the line";
+
+        ASSERT_NO_FATAL_FAILURE(change(WaxupAbutments::Shape(WaxupAbutments::Anatomical)));
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(design.Mesh(WaxupAbutments::Abutment, tooth)));
     }
 }
 
@@ -157,6 +161,15 @@ TEST(ScanAbutments, CarryAbutmentsThatFollowTheirCrowns) {
         ASSERT_GT(rooms.size(), 100u);
         EXPECT_NEAR(ml::median(rooms), WaxupAbutments::Anatomical.ShrinkValue, 0.25);
         EXPECT_GT(std::ranges::min(rooms), 0.3) << "the crown is too thin there";
+
+        const auto maker = std::make_shared<xImplantLibraryEntry>(*design.implants.at(tooth).implant);
+        maker->gingivalMarginDiameterLimit = maker->gingivalMarginHeightLimit = maker->heightAbutmentLimit = {{0, 30}};
+        maker->angulationAbutmentLimit = maker->abutmentExtrusionMaxAngulation = {{0, 180}};
+        design.implants.at(tooth).implant = maker;
+        for (const float highest : {30.f, 1.f}) {
+            maker->heightAbutmentPostLimit = {{0, highest}};
+            EXPECT_EQ(WaxupLimits::NeedAbutments(design, Job::Silent()).has_value(), highest > 1) << highest;
+        }
     }
 }
 
