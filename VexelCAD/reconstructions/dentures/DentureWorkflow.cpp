@@ -506,7 +506,7 @@ const Workflow<DentureDesign> DentureWorkflow::Table = DentureGuide::AddTo(
                 .when(MockupWorkflow::Has(SetUp))
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
-            .shows({{Gum, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .shows({{Gum, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.75}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, DentureBase, QT_TR_NOOP("Fully Anatomical"), {ProposeContour})
             .next(1, Connectors, QT_TR_NOOP("Connectors")).when(HasSeveralTeeth)
         .step(Connectors, QT_TR_NOOP("Connectors"), "").shows({{Gum, 1}}).guest(TeethConnectors::Open)
@@ -564,7 +564,7 @@ const Workflow<DentureDesign> DentureWorkflow::CopyTable = WithRest(
             .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {TakeCopy})
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
-            .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.75}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {TeethConnectors::FindDirections})
             .next(1, Connectors, QT_TR_NOOP("Connectors")).when(HasSeveralTeeth),
     {TeethConnectors::FindDirections});
@@ -573,7 +573,7 @@ const Workflow<DentureDesign> DentureWorkflow::ImportTable = WithRest(
     Workflow<DentureDesign>(14, "DentureImportReconstruction", QT_TR_NOOP("Denture From Import"))
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Roles::Model, Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
-            .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.75}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {HoldTeeth, TeethConnectors::FindDirections})
             .next(1, Connectors, QT_TR_NOOP("Connectors")).when(HasSeveralTeeth)
             .next(GuideFromImport, DentureGuide::BiteSplint, QT_TR_NOOP("Denture Guide"),

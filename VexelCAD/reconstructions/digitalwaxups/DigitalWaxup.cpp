@@ -312,7 +312,7 @@ Workflow<SetupDesign> DigitalWaxup::MakeTable(int type, const char* element, con
         .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Roles::Model, 1}}).guest(OpenSegmentation)
             .next(0, Placement, QT_TR_NOOP("Teeth Placement"), {ReplaceOwnTeeth})
         .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes(placed)
-            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}, {Stood, 0}})
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.75}, {ReferenceLine, 1}, {Stood, 0}})
             .next(0, Modelation, QT_TR_NOOP("Modelation"), {AttachGum, NeedJoined, ForgetPlaces})
             .next(1, GingivaBase, QT_TR_NOOP("Gingiva"), {::Blockout::Need<SetupDesign>})
                 .when([](const SetupDesign& design) { return !design.Mesh(DentureBase); })

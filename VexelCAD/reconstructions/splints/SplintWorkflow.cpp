@@ -127,7 +127,7 @@ const Workflow<DentureDesign> SplintWorkflow::OrthoticTable =
             .next(0, Placement, QT_TR_NOOP("Next Step"), {SetupWorkflow::TakeOwnTeeth, SetupWorkflow::KeepScan})
         .step(Placement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
-            .shows({{Gum, 0.5}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .shows({{Gum, 0.5}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.75}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, SplintWorkflow::Base, QT_TR_NOOP("Next Step"), {DentureWorkflow::ProposeOnTeeth})
         .step(SplintWorkflow::Base, QT_TR_NOOP("Orthotic Base"), "SplintBase").makes({Plate})
             .shows({{Roles::BlockoutSurface, 1}, {Plate, 1}, {Body, 0.5}})

@@ -253,7 +253,7 @@ const Workflow<TryInDesign> TryInGuide::Table =
             .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {StandOnWall})
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
             .makes({Body, Gum, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
-            .shows({{Roles::Model, 1}, {Gum, 0.5}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.4}, {SetupWorkflow::ReferenceLine, 1}})
+            .shows({{Roles::Model, 1}, {Gum, 0.5}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.75}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, GingivalAttachment, QT_TR_NOOP("Next Step"))
         .step(GingivalAttachment, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {DentureWorkflow::AttachGingiva})

@@ -116,7 +116,7 @@ const Workflow<SetupDesign> SetupWorkflow::Table =
         .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
             .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeTeethOfAny, StandMarked})
         .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane, ReferenceLine})
-            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.4}, {ReferenceLine, 1}});
+            .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.75}, {ReferenceLine, 1}});
 // clang-format on
 
 Status SetupWorkflow::TakeOwnTeeth(SetupDesign& design, Job&) {

@@ -95,7 +95,8 @@ std::vector<float> Undercuts(xVisualObject& object, float scale) {
 /// Where the legend ends, in mm. It stays as the user left it.
 double& ScaleOf(SurfaceColors::By by) {
     static std::map<SurfaceColors::By, double> scales;
-    return scales.try_emplace(by, 1.).first->second;
+    using enum SurfaceColors::By;
+    return scales.try_emplace(by, by == Undercuts || by == Distances ? 1.5 : 1.).first->second;
 }
 
 }  // namespace
