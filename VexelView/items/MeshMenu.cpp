@@ -29,9 +29,9 @@ QString Label(const TSurface& mesh) {
 
 void ChangeText(TSurface& mesh) {
     const auto text = mesh.Host().ChooseText(Text("Rename Object"), Label(mesh));
-    if (!text || text->isEmpty()) return;
+    if (!text || text->isEmpty() || *text == Label(mesh)) return;
     const PlanStep step(mesh, Text("Rename Object"));
-    mesh.SetDisplayText(*text);
+    mesh.SetDisplayText(*text == mesh.GetName() ? QString() : *text);
 }
 
 void ChangeType(TSurface& mesh, const QString& type) {
