@@ -96,6 +96,12 @@ void TVexelOpenToolbar::ShowAccount(const QString& text) {
     m_accountButton->show();
 }
 
-void TVexelOpenToolbar::OfferObjects(bool on) {
+void TVexelOpenToolbar::OfferObjects(bool on, const std::function<bool(const QString& what)>& isThere) {
+    for (const QMenu* const menu : m_importMenu->findChildren<QMenu*>())
+        for (QAction* const action : menu->actions()) {
+            const bool there = isThere && isThere(action->data().toString());
+            action->setCheckable(there);
+            action->setChecked(there);
+        }
     for (QAction* action : m_forOnePatient) action->setVisible(on && (m_isOnline || !m_portals.contains(action)));
 }

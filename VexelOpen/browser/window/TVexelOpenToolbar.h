@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "foundation/widgets/TMainToolbar.h"
 
 class QMenu;
@@ -15,8 +17,9 @@ public:
     /// "create_cad", "create_decoding", "create_try_in", "import_itero", "import_3shape", "import_object:" and what a
     /// surface shows, or "double_scan:", one of the first and third, and the jaw of a prosthesis.
     QMenu* importMenu() const { return m_importMenu; }
-    /// What doesn't say whose it is, is only offered where a patient was chosen.
-    void OfferObjects(bool on);
+    /// What doesn't say whose it is, is only offered where a patient was chosen. Ticks tell what he has already:
+    /// `isThere` gets an action's data.
+    void OfferObjects(bool on, const std::function<bool(const QString& what)>& isThere = {});
     /// The portals of scanner makers are reached through the cloud server.
     void SetOnline(bool isOnline) { m_isOnline = isOnline; }
     TButton* importButton() const { return m_importButton; }

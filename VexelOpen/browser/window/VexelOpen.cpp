@@ -200,7 +200,7 @@ void VexelOpen::importScannerFolder(const QString& scanner, const QString& folde
 
 void VexelOpen::addObject(const QString& studyId) {
     m_importTarget = studyId;
-    m_toolbar->OfferObjects(true);
+    m_toolbar->OfferObjects(true, [&](const QString& what) { return IsThere(what, studyId); });
     m_toolbar->importMenu()->exec(QCursor::pos());
     m_toolbar->OfferObjects(false);
     m_importTarget.clear();

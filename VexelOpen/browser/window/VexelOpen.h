@@ -77,6 +77,10 @@ private:
     bool importObject(QString kind, const QString& targetStudy);
     /// Lets the user choose files for this folder of the study.
     bool AddFiles(const QString& targetStudy, const QString& folder, const QString& filter);
+    /// Whether the patient has what this entry of the import menu brings.
+    bool IsThere(const QString& what, const QString& study);
+    QString ProjectsOf(const QString& study) const;
+    QStringList SeriesOf(const QString& description, const QString& study);
     /// The CT of a prosthesis, which takes the place of the one that the patient has for this jaw.
     bool importDoubleScan(const QString& jaw, const QString& from, const QString& targetStudy);
     /// Opens the planner without a CT, for designs on scans.

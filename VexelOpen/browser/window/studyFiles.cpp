@@ -33,6 +33,24 @@ bool VexelOpen::AddFiles(const QString& targetStudy, const QString& folder, cons
     return true;
 }
 
+bool VexelOpen::IsThere(const QString& what, const QString& study) {
+    const QString kind = what.section(':', -1);
+    if (kind.isEmpty()) return false;
+    if (what.startsWith("import_object:")) return !FindByKind(kind, ProjectsOf(study)).isEmpty();
+    return what.startsWith("double_scan:") && !SeriesOf(kind, study).isEmpty();
+}
+
+QString VexelOpen::ProjectsOf(const QString& study) const {
+    return m_database.folder() + "/Storage/" + study + "/Projects";
+}
+
+QStringList VexelOpen::SeriesOf(const QString& description, const QString& study) {
+    QStringList found;
+    for (const TSeries& series : m_database.loadSeriesData(study, "*"))
+        if (series.description == description) found << series.seriesId;
+    return found;
+}
+
 bool VexelOpen::importObject(QString kind, const QString& targetStudy) {
     const QString title = tr("Import 3D object");
     if (kind.isEmpty()) kind = GetInputText(this, title, tr("Insert STL type")).trimmed();
@@ -40,7 +58,7 @@ bool VexelOpen::importObject(QString kind, const QString& targetStudy) {
     if (kind.isEmpty()) return false;
     // A patient may have several faces, but seldom means to have two scans of one jaw.
     QStringList replaced;
-    if (kind != "Face Scan") replaced = FindByKind(kind, m_database.folder() + "/Storage/" + targetStudy + "/Projects");
+    if (kind != "Face Scan") replaced = FindByKind(kind, ProjectsOf(targetStudy));
     if (!replaced.isEmpty()) {
         const int chosen = xError::AskQuestion(tr("STL type of this type already exists. Replace existing file?"),
                                                tr("Warning"), {tr("Yes"), tr("No"), tr("Cancel")}, this, true);
@@ -67,9 +85,7 @@ bool VexelOpen::importObject(QString kind, const QString& targetStudy) {
 }
 
 bool VexelOpen::importDoubleScan(const QString& jaw, const QString& from, const QString& targetStudy) {
-    QStringList replaced;
-    for (const TSeries& series : m_database.loadSeriesData(targetStudy, "*"))
-        if (series.description == jaw) replaced << series.seriesId;
+    const QStringList replaced = SeriesOf(jaw, targetStudy);
     if (!replaced.isEmpty() &&
         xError::ShowError(tr("This type already exists. Replace existing file?"), tr("Warning"), true, this, true) != 0)
         return false;
