@@ -76,6 +76,9 @@ void TAdvancedToolsWizard::onUpdate() {
 }
 
 void TAdvancedToolsWizard::switchThinslab(bool on) {
+    // The second joint has a view of its own. The handles steer the slab that is set last.
+    if (TPresenterWindow* const joint = m_form.LayoutManager->FindTMJWindow(TImageType::View3D))
+        static_cast<TPresenterWindow3D*>(joint)->Widget3D()->SetThinSlab(on && m_form.GetLayoutType() == _TMJ_LAYOUT);
     m_form.LayoutManager->Get3DWindow()->Widget3D()->SetThinSlab(on);
     if (on) m_form.ShowInfo(tr("Drag the handles in the slices to move and turn the slab."));
 }
@@ -103,6 +106,7 @@ void TAdvancedToolsWizard::switchTmj(bool on) {
             cross->SetLayoutType(_TMJ_LAYOUT);
             cross->Reset(1);
         }
+        if (m_slab->isChecked()) switchThinslab(true);
         m_form.Draw();
     });
 }
