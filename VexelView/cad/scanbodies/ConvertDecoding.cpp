@@ -88,14 +88,15 @@ Result<ConvertedJaw> Convert(const Design& design, const xTessalyDatabase& table
 
 Status CanExportTessalyDecoding(const xReconstruction& workflow) {
     const auto jaws = workflow.Take();
-    if (std::ranges::any_of(jaws, [](const auto& design) { return IsDecoded(*design); })) return {};
-    const bool isAny = std::ranges::any_of(jaws, [](const auto& design) {
-        return std::ranges::any_of(design->implants, [](const auto& one) { return one.second.IsRegistered(); });
-    });
-    if (isAny) return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Export is enabled just for the tessaly markers."));
-    return Fail(Failure::Kind::BadInput, workflow.GetElementName() == TessalyDecoding::Table.element
-                                             ? QT_TR_NOOP("Al least one marker has to be registered first.")
-                                             : QT_TR_NOOP("Markers have to be registered first."));
+    const auto isDecoded = [](const auto& design) { return IsDecoded(*design); };
+    const bool onlyDecodes = workflow.GetElementName() == TessalyDecoding::Table.element;
+    if (onlyDecodes ? std::ranges::any_of(jaws, isDecoded) : std::ranges::all_of(jaws, isDecoded)) return {};
+    for (const auto& design : jaws)
+        for (const auto& [tooth, known] : design->implants)
+            if (known.IsRegistered() && !known.implant->IsCoded())
+                return Fail(Failure::Kind::BadInput, QT_TR_NOOP("Export is enabled just for the tessaly markers."));
+    return Fail(Failure::Kind::BadInput, onlyDecodes ? QT_TR_NOOP("Al least one marker has to be registered first.")
+                                                     : QT_TR_NOOP("Markers have to be registered first."));
 }
 
 Result<std::vector<ConvertedJaw>> ConvertDecoding(const std::vector<std::shared_ptr<Design>>& jaws, double clear,

@@ -16,8 +16,8 @@ struct ConvertedJaw {
     QString info;    ///< what was decoded, as text
 };
 
-/// Refuses, with the reason, unless all implants that were found in one of the jaws were told by coded healing
-/// abutments.
+/// Refuses, with the reason, unless all implants that were found were told by coded healing abutments. Where nothing is
+/// designed, it is enough in one of two jaws.
 Status CanExportTessalyDecoding(const xReconstruction& workflow);
 /// Leaves out the other jaw. `clear`: so far around the healing abutments the gum is made anew, in mm.
 Result<std::vector<ConvertedJaw>> ConvertDecoding(const std::vector<std::shared_ptr<Design>>& jaws, double clear,
