@@ -20,6 +20,7 @@ WAYS = {
     "Scanned TiBase Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeReconstruction"),
     "Scan Abutment Teeth Library": ("RD_CROWN_BRIDGE", "ScanAbutmentReconstruction"),
     "Scan Abutment Waxup": ("RD_CROWN_BRIDGE", "ScanAbutmentWaxupReconstruction"),
+    "Tessaly Evolution": ("RD_CROWN_BRIDGE", "TessalyEvolutionReconstruction"),
     "Shell Teeth Library": ("RD_CROWN_BRIDGE", "CrownBridgeShellReconstruction"),
     "Shell Waxup": ("RD_CROWN_BRIDGE", "WaxupBridgeShellReconstruction"),
     "Egg Shell Pre-Op": ("RD_PRE_OP", "EggShellPreOpReconstruction"),

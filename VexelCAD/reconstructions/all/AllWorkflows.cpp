@@ -25,6 +25,7 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
+#include "VexelCAD/reconstructions/shells/TessalyEvolution.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/reconstructions/slotguides/SlotGuideWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -68,6 +69,7 @@ void RegisterWorkflows() {
     HybridWaxup::Register();
     Formaxa::Register();
     EggShell::Register();
+    TessalyEvolution::Register();
     EggShellPreOp::Register();
     ThimblePreOp::Register();
     CopyWorkflow::Register();

@@ -130,7 +130,34 @@ WorkflowTable MakeTable(int type, const char* element, const char* name, const c
     return own;
 }
 
-Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, bool fromWaxup) {
+void Offer(const WorkflowTable& table, const char* picture, const char* description) {
+    Workflows::Register(
+        {&table, [&table](const WorkflowCase& material) { return EggShell::Begin(material, table.waxup); }, picture,
+         description, [](const WorkflowTable& t) { return std::make_unique<Reconstruction<AbutmentDesign>>(t); }});
+}
+
+}  // namespace
+
+const WorkflowTable& EggShell::FromLibrary() {
+    static const WorkflowTable table =
+        MakeTable(12, "EggShellReconstruction", QT_TR_NOOP("Healing Abutment + Egg Shell"),
+                  "ESOpposingReconstructionsMap", Shells());
+    return table;
+}
+
+const WorkflowTable& EggShell::FromWaxup() {
+    static const WorkflowTable table = [] {
+        WorkflowTable own =
+            MakeTable(18, "EggShellWaxupReconstruction", QT_TR_NOOP("Healing Abutment + Egg Shell Waxup"),
+                      "ESWOpposingReconstructionsMap", WaxupShells());
+        own.steps.begin()->second.shows[Waxup] = 0;
+        own.waxup = true;
+        return own;
+    }();
+    return table;
+}
+
+Result<WorkflowTable::Designs> EggShell::Begin(const WorkflowCase& material, bool fromWaxup) {
     const auto planned = ProvisionalWorkflow::OnPlannedImplants(material);
     if (!planned) return tl::unexpected(planned.error());
     auto start = AbutmentWorkflow::Begin(*planned);
@@ -155,33 +182,6 @@ Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, bool fromWaxu
         designs.push_back(design);
     }
     return designs;
-}
-
-void Offer(const WorkflowTable& table, const char* picture, const char* description) {
-    Workflows::Register({&table, [&table](const WorkflowCase& material) { return Begin(material, table.waxup); },
-                         picture, description,
-                         [](const WorkflowTable& t) { return std::make_unique<Reconstruction<AbutmentDesign>>(t); }});
-}
-
-}  // namespace
-
-const WorkflowTable& EggShell::FromLibrary() {
-    static const WorkflowTable table =
-        MakeTable(12, "EggShellReconstruction", QT_TR_NOOP("Healing Abutment + Egg Shell"),
-                  "ESOpposingReconstructionsMap", Shells());
-    return table;
-}
-
-const WorkflowTable& EggShell::FromWaxup() {
-    static const WorkflowTable table = [] {
-        WorkflowTable own =
-            MakeTable(18, "EggShellWaxupReconstruction", QT_TR_NOOP("Healing Abutment + Egg Shell Waxup"),
-                      "ESWOpposingReconstructionsMap", WaxupShells());
-        own.steps.begin()->second.shows[Waxup] = 0;
-        own.waxup = true;
-        return own;
-    }();
-    return table;
 }
 
 void EggShell::Register() {

@@ -23,6 +23,8 @@ namespace EggShell {
 const WorkflowTable& FromLibrary();
 const WorkflowTable& FromWaxup();
 
+/// A design for each jaw in which the plan has implants for the chosen teeth, with the scan of its waxup.
+Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, bool fromWaxup);
 void Register();
 
 }  // namespace EggShell

@@ -82,6 +82,7 @@ const Way ways[]{
     {"ScanAbutmentReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY", "ScanAbutment", 20, true},
     {"ScanAbutmentWaxupReconstruction", CrownBridge, "WF_C_B_IMPLANT_LIBRARY_WAXUP", "ScanAbutment", 21, false, nullptr,
      true},
+    {"TessalyEvolutionReconstruction", CrownBridge, "WF_TESSALY_EVOLUTION", "CustomAbutment", 24, false, nullptr, true},
     {"CrownBridgeShellReconstruction", CrownBridge, "CrownBridgeShell", "ShellLibrary", 20, true},
     {"WaxupBridgeShellReconstruction", CrownBridge, "WaxupBridgeShell", "ShellWaxup", 21, false, nullptr, true},
     {"DSDMockupReconstruction", SmileSetup, "WF_NONE", "SmileSetup", 1, true},

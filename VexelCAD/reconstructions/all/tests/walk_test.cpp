@@ -41,6 +41,7 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
+#include "VexelCAD/reconstructions/shells/TessalyEvolution.h"
 #include "VexelCAD/reconstructions/shells/ThimblePreOp.h"
 #include "VexelCAD/reconstructions/slotguides/SlotGuideWorkflow.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -802,6 +803,10 @@ const std::map<QString, std::function<Cases()>> Own{
          return Cases{PlanImplants({{35, {}}})};
      }},
     {EggShell::FromWaxup().element,
+     [] {
+         return Cases{PlanImplants({{35, {}}})};
+     }},
+    {TessalyEvolution::Table().element,
      [] {
          return Cases{PlanImplants({{35, {}}})};
      }},

@@ -1,0 +1,125 @@
+#include "VexelCAD/reconstructions/shells/TessalyEvolution.h"
+
+#include "VexelCAD/library/teeth/ToothNumbers.h"
+#include "VexelCAD/library/waxups/PartWaxup.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/shells/EggShell.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
+
+using AbutmentWorkflow::Restoration;
+using WaxupWorkflow::Waxup;
+
+namespace {
+
+Status PartWax(AbutmentDesign& design, Job& job) {
+    constexpr float Reach = 5;  // the wax may end above the gum
+    std::vector<int> row;
+    for (const auto& [tooth, kind] : design.teeth) row.push_back(tooth);
+    std::ranges::sort(row, {}, teeth::OrderOf);
+    ml::vec3f up;
+    for (const auto& [tooth, plan] : design.plans) up += plan.direction;
+    std::vector<waxups::Site> sites;
+    for (const int tooth : row) {
+        waxups::Site& site = sites.emplace_back(waxups::Site{tooth, {}, ml::normalized(up), Reach});
+        const auto plan = design.plans.find(tooth);
+        if (plan == design.plans.end()) continue;
+        site.margin = abutments::Sample(plan->second.profile.controls.back());
+        site.direction = plan->second.direction;
+    }
+    auto parts = waxups::PartWaxup(design.Mesh(Waxup), sites, job);
+    if (!parts) return tl::unexpected(parts.error());
+    for (std::size_t i = 0; i < sites.size(); ++i)
+        if (design.plans.count(sites[i].tooth)) design.Set(Restoration, sites[i].tooth, std::move((*parts)[i]));
+    return {};
+}
+
+double LengthOf(const abutments::Ring& line) {
+    double length = 0;
+    for (std::size_t i = 1; i < line.size(); ++i) length += ml::distance(line[i - 1], line[i]);
+    return length;
+}
+
+/// The gum opens where the crown goes into it. Where the wax ends above it the margin stays as it was proposed.
+Status FollowWax(AbutmentDesign& design, Job& job) {
+    for (const auto& [tooth, plan] : AbutmentPlans(design.plans)) {
+        const auto meetings = abutments::FindMeetings(design.Mesh(Restoration, tooth), design.Mesh(Roles::Model));
+        const auto longest = std::ranges::max_element(meetings, {}, LengthOf);
+        if (longest == meetings.end() || !abutments::TakeMargin(*longest, plan.seat)) continue;
+        if (Status traced = AbutmentWorkflow::TraceMargin(tooth, *longest)(design, job); !traced) return traced;
+    }
+    return {};
+}
+
+/// Under the top of what is scanned later, so that this stays free; in the middle of the crown at most.
+abutments::FlatTop PlaneOf(const AbutmentDesign& design, int tooth) {
+    constexpr float Under = 1;
+    const abutments::Seat& seat = design.plans.at(tooth).seat;
+    abutments::FlatTop plane = AbutmentWorkflow::StartFlatTop(design, tooth);
+    const MeshPtr marker = ScanBodies::Placed(design.implants.at(tooth), ImplantPart::Marker);
+    if (!marker) return plane;
+    const auto height = [&](const ml::vec3f& p) { return dot(p - seat.platform, seat.axis); };
+    float top = 0;
+    for (const ml::vec3f& p : marker->Points()) top = std::max(top, height(p));
+    plane.origin = plane.origin - seat.axis * std::max(0.f, height(plane.origin) - (top - Under));
+    return plane;
+}
+
+Status CutCrowns(AbutmentDesign& design, Job& job) {
+    constexpr TAbutmentParams Whole{
+        .Kind = TAbutmentKind::Anatomical, .ShrinkValue = 0, .Angle = 0, .BottomRadius = 0, .TopRadius = 0.1f};
+    for (auto& [tooth, plan] : design.plans) plan.flatTops = {PlaneOf(design, tooth)};
+    return AbutmentWorkflow::ShapePosts(Whole, std::nullopt)(design, job);
+}
+
+}  // namespace
+
+const WorkflowTable& TessalyEvolution::Table() {
+    enum Own : int { RegisterScanAbutments = 2, EmergenceProfiles = 6, TessalyPlanes = 45, ExportOptions = 46 };
+    static const WorkflowTable table = [] {
+        const auto any = &Workflow<AbutmentDesign>::Any;
+        WorkflowTable own =
+            AbutmentWorkflow::Table.Renumbered({{AbutmentWorkflow::ScanBodies, RegisterScanAbutments},
+                                                {AbutmentWorkflow::EmergenceProfiles, EmergenceProfiles},
+                                                {AbutmentWorkflow::Abutments, TessalyPlanes},
+                                                {AbutmentWorkflow::Finished, ExportOptions}});
+        own.type = 61;
+        own.element = "TessalyEvolutionReconstruction";
+        own.name = QT_TR_NOOP("Tessaly Evolution");
+        own.jaws = "HWOpposingReconstructionsMap";
+        own.kind = &DesignKind::Of<EggShellDesign>();
+        own.markers = false;  // the plan has the implants
+        own.waxup = true;
+
+        WorkflowTable::Step& registered = own.steps.at(RegisterScanAbutments);
+        registered.title = QT_TR_NOOP("Register Scan Abutment");
+        registered.shows[Waxup] = 0.3;
+        for (const auto act : {PartWax, FollowWax}) registered.ways.front().acts.push_back(any(act));
+
+        WorkflowTable::Step& profiles = own.steps.at(EmergenceProfiles);
+        profiles.makes.insert(Restoration);
+        profiles.shows[Restoration] = 0.2;
+        profiles.ways.resize(1);
+        profiles.ways.front().label = QT_TR_NOOP("Next Step");
+        profiles.ways.front().acts.back() = any(CutCrowns);
+
+        WorkflowTable::Step& planes = own.steps.at(TessalyPlanes);
+        planes.title = QT_TR_NOOP("Crown Planes");
+        planes.makes.erase(Restoration);
+        return own;
+    }();
+    return table;
+}
+
+static Result<WorkflowTable::Designs> Begin(const WorkflowCase& material) {
+    auto designs = EggShell::Begin(material, true);
+    if (designs)
+        for (const auto& design : *designs) design->step = TessalyEvolution::Table().steps.begin()->first;
+    return designs;
+}
+
+void TessalyEvolution::Register() {
+    Workflows::Register({&Table(), Begin, "CrownBridge",
+                         QT_TR_NOOP("<b>WAXUP BASED</b> workflow that includes:<ul><li>Healing abutments for the "
+                                    "implants of the plan, in the shape of their crowns</ul>"),
+                         [](const WorkflowTable& t) { return std::make_unique<Reconstruction<AbutmentDesign>>(t); }});
+}
