@@ -30,14 +30,21 @@ void xAddReferencePlaneWidget::Draw(const std::optional<vec3d>& next) {
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
+std::optional<vec3d> xAddReferencePlaneWidget::Pick(int x, int y, xViewWidget* view) const {
+    if (!m_onSurface) return PickPlace(x, y, view);
+    xPicker picker;
+    picker.Add(m_object);
+    return picker.Pick(x, y, view) < 0 ? std::nullopt : std::optional(picker.PickedPoint());
+}
+
 bool xAddReferencePlaneWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
-    if (view->IsViewMode3D() && !m_places.empty()) Draw(PickPlace(x, y, view));
+    if (view->IsViewMode3D() && !m_places.empty()) Draw(Pick(x, y, view));
     return xMeshEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
 }
 
 bool xAddReferencePlaneWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
     if (!view->IsViewMode3D() || keys != TModifierKeys::None || m_places.size() == m_needed) return false;
-    const auto place = PickPlace(x, y, view);
+    const auto place = Pick(x, y, view);
     if (!place) return false;
     m_places.push_back(*place);
     Draw({});

@@ -12,6 +12,8 @@ public:
 
     /// Called with them, once the last click is done.
     std::function<void(const std::vector<ml::vec3d>& places)> OnFinished;
+    /// Clicks then go through what stands before the surface.
+    void KeepToSurface() { m_onSurface = true; }
 
     QString GetLabel() const override { return QObject::tr("Add Reference Plane"); }
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
@@ -23,8 +25,10 @@ protected:
 private:
     void Tell();
     void Draw(const std::optional<ml::vec3d>& next);
+    std::optional<ml::vec3d> Pick(int x, int y, xViewWidget* view) const;
 
     const std::size_t m_needed;
+    bool m_onSurface = false;
     std::vector<ml::vec3d> m_places;
     vtkNew<vtkPolyData> m_balls, m_line;
     ToolActors m_actors;

@@ -80,6 +80,7 @@ void PlanesPanel::Click() {
     auto* const tool = StartStepTool<xAddReferencePlaneWidget>(Find(Roles::BlockoutSurface));
     m_params.SetSetNewOsteotomyPlaneState(tool != nullptr);
     if (!tool) return;
+    tool->KeepToSurface();  // sleeves and pins stand before the jaw
     tool->OnFinished = [this](const std::vector<ml::vec3d>& places) {
         dispatch([this, places] {
             EndStepTool<xAddReferencePlaneWidget>();

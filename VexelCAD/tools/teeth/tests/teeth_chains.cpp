@@ -9,6 +9,7 @@
 #include "VexelCAD/library/teeth/LibraryTooth.h"
 #include "VexelCAD/library/teeth/TeethArch.h"
 #include "VexelCAD/tools/base/EditTools.h"
+#include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xTeethChainsWidget.h"
 #include "VexelCAD/views/xViewLayout.h"
@@ -153,6 +154,21 @@ TEST_F(TeethChains, ASingleToothIsHeldUnderItsOwnNumber) {
     xDocument::GetInputMode()->SetTool(xTeethChainsWidget::Kind, ToolFor(objects[0].get()));
     Tool().SetTeeth({setup[0]});
     EXPECT_EQ(Tool().GetTooth(), 13);
+}
+
+/// A plane along which bone is cut would else lie on the sleeves that hide the jaw.
+TEST_F(TeethChains, APlaneKeptToItsSurfaceTakesNoOtherObject) {
+    auto& input = *xDocument::GetInputMode();
+    input.SetTool(xAddReferencePlaneWidget::Kind, ToolFor(objects[0].get()));
+    auto& tool = dynamic_cast<xAddReferencePlaneWidget&>(*input.GetToolWidget());
+    const auto takes = [&](int tooth) {
+        const vec3d place = View().WorldToDisplay(Centres()[tooth]);
+        return tool.OnMouseLeftBeginDrag(int(place.x), int(place.y), TModifierKeys::None, &View());
+    };
+    EXPECT_TRUE(takes(1));
+    tool.KeepToSurface();
+    EXPECT_FALSE(takes(1));
+    EXPECT_TRUE(takes(0));
 }
 
 struct FreeTeeth : TeethChains {
