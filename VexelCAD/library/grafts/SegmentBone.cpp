@@ -114,7 +114,7 @@ public:
 
     /// Those that hang together, the largest first, without specks.
     std::vector<Voxels> TakePieces(Mark mark, int most) {
-        constexpr double Smallest = 80;  // mm³
+        const double smallest = m_window.AutomaticProcessing ? 80 : 5;  // mm³
         const double size = m_grid.spacing.x * m_grid.spacing.y * m_grid.spacing.z;
         std::vector<Voxels> pieces;
         for (int i = 0; i < static_cast<int>(m_grid.count()) && !m_job.IsCancelled(); ++i) {
@@ -127,7 +127,7 @@ public:
                         m_marks[next] = Taken;
                         piece.push_back(next);
                     }
-            if (static_cast<double>(piece.size()) * size < Smallest) continue;
+            if (static_cast<double>(piece.size()) * size < smallest) continue;
             pieces.push_back(std::move(piece));
             std::ranges::stable_sort(pieces, std::greater(), &Voxels::size);
             if (static_cast<int>(pieces.size()) > most) pieces.pop_back();
@@ -170,7 +170,7 @@ public:
             values[at] = std::clamp(m_values[i] - m_window.BoneThresholdLower, 1.f, Limit);
         }
         if (m_window.BoneFilling) {
-            FillSpongy(own, inside, low, values);
+            if (m_window.AutomaticProcessing) FillSpongy(own, inside, low, values);
             Fill(own, inside, values, Limit);
         }
         xPolyDataPtr surface = MakePolyData();

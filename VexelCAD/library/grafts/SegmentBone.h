@@ -13,6 +13,9 @@ struct BoneWindow {
     float BoneThresholdLower = 400, BoneThresholdUpper = 3071;
     bool BoneFilling = true;  ///< hollows belong to it
     int MaximalNumberOfObjects = 1;
+    /// Marrow between struts belongs to it, and specks don't. Without this a bone is just what lies between the
+    /// thresholds.
+    bool AutomaticProcessing = true;
 };
 
 /// A ball in the patient that the user has marked.

@@ -34,6 +34,7 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(fal
     m_remembered.Keep(m_params.BoneThresholdLower, "BoneThresholdLower");
     m_remembered.Keep(m_params.BoneFilling, "BoneFilling");
     m_remembered.Keep(m_params.MaximalNumberOfObjects, "MaximalNumberOfObjects");
+    m_remembered.Keep(m_params.AutomaticProcessing, "AutomaticProcessing");
     m_remembered.Keep(m_params.BrushAddDiameter, "BrushAddDiameter");
     m_remembered.Keep(m_params.BrushRemoveDiameter, "BrushRemoveDiameter");
     m_params.ThresholdSegmentationLabel.Title = m_params.BrushModeLabel.Title = true;
@@ -77,7 +78,7 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(fal
 
 BoneWindow xBoneSegmentationWidget::GetWindow() const {
     return {m_params.BoneThresholdLower.Value, m_params.BoneThresholdUpper.Value, m_params.BoneFilling.Value,
-            m_params.MaximalNumberOfObjects.Value};
+            m_params.MaximalNumberOfObjects.Value, m_params.AutomaticProcessing.Value};
 }
 
 void xBoneSegmentationWidget::Finish(std::vector<BoneSeed> before, const QString& step) {

@@ -24,6 +24,7 @@ class xBoneSegmentationParams : public QObject {
     PARAM_NUMBER(float, BoneThresholdUpper, QObject::tr("Upper Threshold"), "", 3071, -1000, 3071, 1, 10)
     PARAM_NUMBER(float, BoneThresholdLower, QObject::tr("Lower Threshold"), "", 400, -1000, 3071, 1, 11)
     PARAM_NUMBER(int, MaximalNumberOfObjects, QObject::tr("Max. Number Of Objects"), "", 1, 1, 10, 1, 14)
+    PARAM_SWITCH(AutomaticProcessing, QObject::tr("Automatic Processing"), true, 15)
     PARAM_BUTTON(ExportSegmentations, QObject::tr("Export Segmentations"), 19)
     PARAM_BUTTON(ImportSegmentation, QObject::tr("Import Segmentation"), 20)
     PARAM_BUTTON(BoneSegment, QObject::tr("Segment Bone"), 21)
