@@ -91,7 +91,12 @@ void TSettingsCPR::onUpdate() {
 
 void TSettingsCPR::AskForJaw() {
     const QList<xError::QuestionOption> jaws{{tr("Maxilla"), "jaw_upper"}, {tr("Mandible"), "jaw_lower"}};
-    const int chosen = xError::AskQuestion(tr("Please select the PANO region"), tr("Panoramic curve"), jaws, &m_form);
+    // A project that was made beside the other jaw's is named after its own.
+    const QString project = m_form.ProjectName();
+    const int chosen = project.contains("(Maxilla)")    ? 0
+                       : project.contains("(Mandible)") ? 1
+                                                        : xError::AskQuestion(tr("Please select the PANO region"),
+                                                                              tr("Panoramic curve"), jaws, &m_form);
     if (chosen < 0) return;  // the page's own buttons offer both
     (chosen == 1 ? btnMandible : btnMaxilla)->setChecked(true);
     ShowJaw();
