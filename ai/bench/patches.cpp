@@ -6,38 +6,58 @@
 #include "ai/head/Classify.h"
 #include "ai/head/Models.h"
 
-/// The pass that finds canals, over a piece of 108 x 64 x 64 mm: two patches, each also mirrored.
+/// Each pass over a CT, on a piece that takes two patches.
 namespace {
 
-const ai::Model& Jaws() {
-    static const auto model =
-        ai::Models({std::filesystem::canonical("/proc/self/exe").parent_path() / "../Resources/models"})
-            .Get(ai::Network::Jaws);
-    return **model;
+struct Pass {
+    const char* name;
+    ai::Network network;
+    double spacing;  ///< mm
+    bool mirrored;
+};
+constexpr Pass kPasses[]{{"whole head", ai::Network::Head, 1.2, false},
+                         {"bone and teeth in a CT", ai::Network::Jaws, .4, false},
+                         {"canals in a CT", ai::Network::Jaws, .5, true}};
+
+std::shared_ptr<const ai::Model> Load(const Pass& pass) {
+    static const ai::Models models(
+        {std::filesystem::canonical("/proc/self/exe").parent_path() / "../Resources/models"});
+    return models.Get(pass.network).value();
 }
 
-void Ours(benchmark::State& state) {
+void Ours(benchmark::State& state, const Pass& pass) {
+    const auto model = Load(pass);
     const std::array size{360, 213, 213};
+    const double voxel = .6 * pass.spacing;
     std::vector<short> voxels(std::size_t(size[0]) * size[1] * size[2]);
     for (std::size_t i = 0; i < voxels.size(); ++i) voxels[i] = short(i * 7919 % 3000);
-    const ai::Ct ct{voxels.data(), size, {.3, .3, .3}};
+    const ai::Ct ct{voxels.data(), size, {voxel, voxel, voxel}};
     const PeakMemory memory;
     for (auto _ : state) {
-        const auto map = Classify(ct, Jaws(), {{216, 128, 128}, .5, {}}, Job::Silent(), {.mirrored = true});
+        const auto map =
+            Classify(ct, *model, {{216, 128, 128}, pass.spacing, {}}, Job::Silent(), {.mirrored = pass.mirrored});
         if (!map) return state.SkipWithError(map.error().text.c_str());
     }
     state.counters["peak MB"] = memory.Megabytes();
 }
-BENCHMARK(Ours)->Name("canals in a CT/ours")->Unit(benchmark::kMillisecond)->UseRealTime();
 
-void Bare(benchmark::State& state) {
+void Bare(benchmark::State& state, const Pass& pass) {
+    const auto model = Load(pass);
     const ai::Tensor patch{{1, 1, 128, 128, 128}, std::vector<float>(128 * 128 * 128, .3f)};
     const PeakMemory memory;
     for (auto _ : state)
-        for (int i = 0; i < 4; ++i)
-            if (!Jaws().Run({&patch, 1})) return state.SkipWithError("The model doesn't run.");
+        for (int i = 0; i < (pass.mirrored ? 4 : 2); ++i)
+            if (!model->Run({&patch, 1})) return state.SkipWithError("The model doesn't run.");
     state.counters["peak MB"] = memory.Megabytes();
 }
-BENCHMARK(Bare)->Name("canals in a CT/bare runtime")->Unit(benchmark::kMillisecond)->UseRealTime();
+
+const bool registered = [] {
+    for (const Pass& pass : kPasses)
+        for (const auto& [suffix, run] : {std::pair("/ours", Ours), {"/bare runtime", Bare}})
+            benchmark::RegisterBenchmark((std::string(pass.name) + suffix).c_str(), run, pass)
+                ->Unit(benchmark::kMillisecond)
+                ->UseRealTime();
+    return true;
+}();
 
 }  // namespace

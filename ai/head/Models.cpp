@@ -50,8 +50,11 @@ Result<std::shared_ptr<const Model>> Models::Get(Network network) const {
     const Known& known = About(network);
     std::filesystem::path file;
     for (const std::filesystem::path& folder : m_folders) {
-        file = folder / known.file;
         std::error_code ignored;
+        // Enciphered ones have a name of their own.
+        file = std::filesystem::path(folder / known.file).replace_extension(".xai");
+        if (std::filesystem::exists(file, ignored)) break;
+        file = folder / known.file;
         if (std::filesystem::exists(file, ignored)) break;
     }
     auto model = Model::Load(file);

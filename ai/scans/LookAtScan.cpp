@@ -43,7 +43,7 @@ Result<ScanSight> Look(std::span<const ml::vec3f> points, const ScanPose& pose, 
     };
     const auto clear = [](int place) { return place == 0 || place == kPlaces - 1 ? .95 : .6; };  // gum looks like one
     constexpr double pixel = 4 * HeightMap::kPixel * HeightMap::kPixel;
-    ScanSight sight{.pose = pose, .map = map, .places = std::vector<std::int8_t>(area, -1)};
+    ScanSight sight{.pose = pose, .teeth = {}, .map = map, .places = std::vector<std::int8_t>(area, -1)};
     for (int place = 0; place < kPlaces; ++place) {
         const double count = double(pixels[place].size()), mean = count > 0 ? sums[place] / count : 0;
         if (count * pixel < smallest(place) || count * pixel > largest || mean < clear(place)) continue;
