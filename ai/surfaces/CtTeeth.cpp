@@ -1,6 +1,7 @@
 #include "ai/surfaces/CtTeeth.h"
 
 #include "VexelCAD/library/volume/inside_rows.h"
+#include "ai/head/CheckTooth.h"
 #include "ai/head/FindTeeth.h"
 #include "ai/head/FindTissues.h"
 #include "ai/head/FindTooth.h"
@@ -25,29 +26,36 @@ std::vector<std::size_t> VoxelsIn(const Grid& grid, xPolyData& body, const ml::v
 
 }  // namespace
 
-Result<ToothBodies> FindCtTeeth(const Ct& ct, const Models& models, Jaw jaw, const ml::vec3d& origin, Job& job) {
+Result<CtTeeth> FindCtTeeth(const Ct& ct, const Models& models, Jaw jaw, const ml::vec3d& origin, Job& job) {
     const auto tissues = xBoneSegmentation2::Segmentation(ct, models, jaw, job);
     if (!tissues) return tl::unexpected(tissues.error());
     const auto numbers = FindTeeth(tissues->grid, tissues->teeth, jaw, job);
     if (!numbers) return tl::unexpected(numbers.error());
-    ToothBodies teeth;
+    CtTeeth found;
     for (const auto& [number, part] : PartsOf(tissues->grid, tissues->teeth, *numbers)) {
+        if (!LooksWhole(number, part)) {
+            found.unclear.push_back(number);
+            continue;
+        }
         auto surface = SurfaceOf(part.grid, part.likely, origin, job);
         if (job.IsCancelled()) return Cancelled();
-        if (surface) teeth[number] = std::move(*surface);
+        if (surface) found.bodies[number] = std::move(*surface);
     }
-    if (teeth.empty()) return Fail(Failure::Kind::NoResult, "No teeth were found in the CT.");
-    return teeth;
+    if (found.bodies.size() <= found.unclear.size())
+        return Fail(Failure::Kind::NoResult,
+                    found.unclear.empty() ? "No teeth were found in the CT."
+                                          : "The CT doesn't show these teeth clearly enough to tell them apart.");
+    return found;
 }
 
-Result<ToothBodies> FindCtTooth(const Ct& ct, const Models& models, int number, const ml::vec3d& place,
+Result<ToothBodies> FindCtTooth(const Ct& ct, const Models& models, Jaw jaw, int number, const ml::vec3d& place,
                                 const ToothBodies& others, const ml::vec3d& origin, Job& job) {
     constexpr double reach = 25;  // mm: one patch of the network holds a tooth with both neighbours
     const ml::vec3d middle = place - origin, around(reach, reach, reach);
     const auto map = FindTissues(ct, models, Network::Jaws, .4, {middle - around, middle + around}, job, {.to = .9});
     if (!map) return tl::unexpected(map.error());
     const Grid& grid = map->grid;
-    const bool upper = number < 30;
+    const bool upper = jaw == Jaw::Upper;
     std::vector<std::uint8_t> known(grid.Count());
     int divided = 0;
     std::vector<std::size_t> before;  // what the divided one has

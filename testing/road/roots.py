@@ -1,5 +1,5 @@
-"""The teeth of a jaw are found without a click, with their own numbers: with their roots in the CT, and on a scan, where
-their crowns come out closed."""
+"""The teeth of a jaw are found without a click, with their own numbers: with their roots in the CT, from where they go
+into a setup, and on a scan, where their crowns come out closed."""
 import json
 from pathlib import Path
 
@@ -29,12 +29,20 @@ picture("roots-1-ct")
 go_on("Free Form Modeling")
 press(label="Finalize")
 press(label="Add Reconstruction", patience=LOAD)
+begin("Teeth Setup")
+at_step("Set Teeth Markers")
+go_on("Tooth Segmentation", way="Tooth Segmentation")
+go_on("Free Form Modeling")
+go_on("Teeth Setup")
+picture("roots-2-setup")
+press(label="Finalize")
+press(label="Add Reconstruction", patience=LOAD)
 
 begin("Crown Segmentation")
 at_step("Crown Segmentation")
 press(label="Automatic Segmentation")
 find(label="Undo", enabled=True, patience=LOAD)
-picture("roots-2-scan")
+picture("roots-3-scan")
 go_on("Edit Crown Segmentation")
 go_on("Edit Segmented Crowns")
 write_files("crowns.stl", len(lower), "btnExportCrowns")

@@ -10,7 +10,7 @@
 #include "VexelCAD/reconstructions/digitalwaxups/DigitalWaxup.h"
 #include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
-#include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
+#include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/guides/GuideWorkflow.h"
 #include "VexelCAD/reconstructions/hybrids/Formaxa.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"

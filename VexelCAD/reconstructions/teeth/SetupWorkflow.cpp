@@ -8,6 +8,7 @@
 #include "VexelCAD/library/dies/Outline.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
+#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/library/models/xModelBuilder.h"
 #include "VexelCAD/library/segmentation/ExtractCrown.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
@@ -16,6 +17,7 @@
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
 
 using namespace SetupWorkflow;
@@ -104,6 +106,48 @@ Status TakeTeethOfAny(SetupDesign& design, Job& job) {
     return onlyOther ? SetupWorkflow::KeepScan(design, job) : SetupWorkflow::TakeOwnTeeth(design, job);
 }
 
+/// The points of a scan that show teeth, of which there are bodies. Bone around their roots faces them.
+ToothLabels FindOn(xPolyData& scan, const std::map<int, MeshPtr>& teeth) {
+    constexpr float Near = 0.8f;  // mm: about two voxels of a CT
+    ToothLabels labels(scan.Points().size());
+    if (!scan.HasPointNormals()) scan.ComputeNormals(false);
+    const auto* const normals = reinterpret_cast<const ml::vec3f*>(scan.GetPointNormalsPointer());
+    for (const auto& [number, tooth] : teeth) {
+        const auto tree = tooth->polygon_tree();
+        const auto places = tooth->Points();
+        ml::alg::parallel_for(
+            long(labels.size()),
+            [&, number = number](long i) {
+                const auto hit = tree->closest(scan.Points()[i]);
+                if (!hit || hit.distance2 > Near * Near) return;
+                const auto [a, b, c] = tooth->Triangles()[hit.id];
+                if (dot(cross(places[b] - places[a], places[c] - places[a]), normals[i]) > 0)
+                    labels[i] = static_cast<unsigned char>(number);
+            },
+            1024);
+    }
+    return labels;
+}
+
+/// Those of the CT, with their roots.
+Status TakeCtTeeth(SetupDesign& design, Job& job) {
+    const auto& guest = dynamic_cast<const Reconstruction<ToothDesign>&>(*design.guest);
+    std::map<int, MeshPtr> own;
+    for (const auto& [number, tooth] : ToothSegmentation::TeethOf(guest.Take().front()))
+        if (number < ToothSegmentation::FirstCustom && IsIn(design, number)) own[number] = tooth;
+    if (const Status kept = SetupWorkflow::KeepScan(design, job); !kept || own.empty()) return kept;
+    for (const auto& [number, tooth] : own) {
+        design.meshes[{Body, number}] = tooth;
+        design.teeth[number];
+    }
+    const xPolyDataPtr scan = MakePolyData();
+    scan->DeepCopy(design.Mesh(Model));
+    const ToothLabels labels = FindOn(*scan, own);
+    if (std::ranges::any_of(labels, [](auto label) { return label != 0; }))
+        if (auto gum = ExtractGingiva(scan.get(), labels)) design.Set(Gum, 0, std::move(*gum));
+    return {};
+}
+
 }  // namespace
 
 // clang-format off
@@ -113,8 +157,12 @@ const Workflow<SetupDesign> SetupWorkflow::Table =
         .step(Markers, QT_TR_NOOP("Set Teeth Markers"), "TeethMarkers").shows({{Model, 1}, {Planned, 1}})
             .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {KeepScan, StandMarked})
             .next(1, Segmentation, QT_TR_NOOP("Crown Segmentation"))
+            .next(2, CtTeeth, QT_TR_NOOP("Tooth Segmentation"))
         .step(Segmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Model, 1}}).guest(OpenSegmentation)
             .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeTeethOfAny, StandMarked})
+        .step(CtTeeth, QT_TR_NOOP("Tooth Segmentation"), "").shows({{Model, 1}})
+            .guest([](const std::vector<SetupDesign>&) { return ToothSegmentation::Open(); })
+            .next(0, Arrange, QT_TR_NOOP("Teeth Setup"), {TakeCtTeeth, StandMarked})
         .step(Arrange, QT_TR_NOOP("Teeth Setup"), "TeethSetup").makes({Body, Gum, ReferencePlane, ReferenceLine})
             .shows({{Gum, 1}, {Body, 1}, {ReferencePlane, 0.75}, {ReferenceLine, 1}});
 // clang-format on

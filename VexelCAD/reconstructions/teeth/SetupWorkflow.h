@@ -53,7 +53,7 @@ struct SetupDesign : Design, TeethMarks {
 /// Arranges teeth along the arches: those of a library, and those that were separated from the scans.
 namespace SetupWorkflow {
 
-enum Step : int { Arrange = 0, Markers = 3, Segmentation = 6 };
+enum Step : int { Arrange = 0, Markers = 3, Segmentation = 6, CtTeeth = 20 };
 
 inline constexpr Role Body{"ToothId", TCADObjectType::Crown, "Tooth"};
 /// The scan, or what is left of it without its teeth.
@@ -109,8 +109,8 @@ Act<SetupDesign> SetNeckLines(int jaw, std::map<int, std::vector<ml::vec3f>> lin
 Act<SetupDesign> CutOcclusion(const std::vector<SetupDesign>& jaws, float offset, float roundness,
                               std::shared_ptr<QStringList> cut);
 
-/// Parts neighbours of the jaw by a flat gap where they come nearer to each other. `cut` gets the pairs, `refused` those
-/// that no plane parts.
+/// Parts neighbours of the jaw by a flat gap where they come nearer to each other. `cut` gets the pairs, `refused`
+/// those that no plane parts.
 Act<SetupDesign> CutInterdental(int jaw, float offset, float roundness, std::shared_ptr<QStringList> cut,
                                 std::shared_ptr<QStringList> refused);
 

@@ -1,3 +1,5 @@
+#include <QApplication>
+#include <QLabel>
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <deque>
@@ -8,8 +10,8 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 #include "VexelCAD/tools/bones/xToothSegmentationWidget.h"
 #include "VexelCAD/tools/segmentation/ToothColors.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
@@ -25,7 +27,10 @@
 #include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/PageForm.h"
 #include "ai/surfaces/CtTeeth.h"
+#include "foundation/widgets/MessageDialogs.h"
+#include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
+#include "foundation/widgets/xError.h"
 
 using namespace ToothSegmentation;
 
@@ -61,6 +66,12 @@ public:
         page::Text(column, "labelProposed",
                    tr("Found by the program: compare the teeth with the slices, and correct their numbers."))
             ->setWordWrap(true);
+        column->addLayout(m_custom = new QGridLayout);
+        connect(page::Button(column, "addCustomTeethButtonWidget", tr("Add Custom Tooth")), &QToolButton::clicked, this,
+                [this] { AddCustom(); });
+        m_unclear = page::Text(column, "labelUnclear", {});
+        m_unclear->setWordWrap(true);
+        m_unclear->hide();
         auto* const controls = new TActiveToolWidget(this);
         controls->SetEnabledFor({xToothSegmentationWidget::Kind});
         column->addWidget(controls);
@@ -86,7 +97,7 @@ public:
         m_chart->OnTeethShifted = [this](int from, int to) {
             std::vector<int> own;
             for (const auto& [tooth, mesh] : Get())
-                if (JawOf(tooth) == *shownJaw) own.push_back(tooth);
+                if (tooth < FirstCustom && JawOf(tooth) == *shownJaw) own.push_back(tooth);
             const auto numbers = SegmentationWorkflow::ShiftTeeth(own, from, to);
             m_tooth = numbers.at(from);
             Change(tr("Shift Teeth"), Renumber(numbers));
@@ -99,9 +110,11 @@ public:
 
 private:
     struct Click {
+        ai::Jaw jaw;
         int tooth;
         ml::vec3d place;
     };
+    static ai::Jaw ShownJaw() { return *shownJaw == xDocument::Maxilla ? ai::Jaw::Upper : ai::Jaw::Lower; }
     Teeth Get() const { return TeethOf(m_workflow.Take().front()); }
     void ShowJaw(int jaw) {
         if (*shownJaw != jaw) m_tooth = 0;
@@ -111,15 +124,66 @@ private:
     void Follow() {
         std::vector<int> found;
         for (const auto& [tooth, mesh] : Get()) {
-            found.push_back(tooth);
+            if (tooth < FirstCustom) found.push_back(tooth);
             if (xMeshLabel* const object = m_workflow.Find({SegmentedTooth, tooth}))
                 object->SetColor(GetToothColor(tooth, tooth == m_tooth), false);
         }
         m_chart->SetTeeth({}, found, m_tooth);
+        ShowCustom();
         if (auto* const tool = FindStepTool<xToothSegmentationWidget>())
-            tool->SetTooth(
-                m_tooth && !std::ranges::count(found, m_tooth) && !IsWaiting(m_tooth) ? ToothText(m_tooth) : QString(),
-                !found.empty());
+            tool->SetTooth(m_tooth && !Get().count(m_tooth) && !IsWaiting(m_tooth) ? NameOf(m_tooth) : QString(),
+                           !Get().empty());
+    }
+    QString NameOf(int tooth) const { return m_workflow.Take().front().PlaceOf({SegmentedTooth, tooth}); }
+    void ShowCustom() {
+        while (QLayoutItem* const item = m_custom->takeAt(0)) {
+            item->widget()->deleteLater();
+            delete item;
+        }
+        constexpr int columns = 3;
+        for (const auto& [tooth, name] : CustomTeeth(m_workflow.Take().front())) {
+            auto* const button = Named(new QToolButton, "customTooth");
+            button->setText(name);
+            button->setToolTip(tr("ALT + Click on Tooth marker to remove Tooth"));
+            button->setProperty("mainButton", true);
+            button->setCheckable(true);
+            button->setChecked(tooth == m_tooth);
+            button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+            const int count = m_custom->count();
+            m_custom->addWidget(button, count / columns, count % columns);
+            connect(button, &QToolButton::clicked, this, [this, tooth = tooth] {
+                const bool removes = QApplication::keyboardModifiers() & Qt::AltModifier;
+                dispatch([=, this] {  // the button goes
+                    if (!removes) return m_chart->OnSelectionChanged(tooth);
+                    if (m_tooth == tooth) m_tooth = 0;
+                    Change(tr("Delete"), NameCustom(tooth, {}));
+                });
+            });
+        }
+    }
+    void AddCustom() {
+        const auto known = CustomTeeth(m_workflow.Take().front());
+        QString name;
+        const auto isTaken = [&] {
+            const auto isIt = [&](int tooth) { return name == ToothText(tooth); };
+            for (const int quadrant : {10, 20, 30, 40})
+                for (int tooth = 1; tooth <= 8; ++tooth)
+                    if (isIt(quadrant + tooth)) return true;
+            return name.isEmpty() || std::ranges::any_of(known, [&](const auto& own) { return own.second == name; });
+        };
+        do {
+            bool accepted = false;
+            name = GetInputText(this, tr("Add Custom Tooth"), tr("Name") + ": ", QLineEdit::Normal, name, &accepted)
+                       .simplified();
+            if (!accepted) return;
+            if (isTaken())
+                xError::ShowError(tr("Tooth name already exists or is empty. Please select a different name."),
+                                  tr("Custom Tooth Name") + ' ' + tr("Error"), false, this);
+        } while (isTaken());
+        int number = FirstCustom;
+        while (known.count(number)) ++number;
+        m_tooth = number;
+        Change(tr("Add Custom Tooth"), NameCustom(number, name));
     }
     bool IsWaiting(int tooth) const {
         return tooth == m_finding || std::ranges::count(m_clicks, tooth, &Click::tooth) > 0;
@@ -129,7 +193,7 @@ private:
         auto* const tool = FindStepTool<xToothSegmentationWidget>();
         if (!tool) return;
         tool->Clicked = [this](const ml::vec3d& place) {
-            m_clicks.push_back({m_tooth, place});
+            m_clicks.push_back({ShownJaw(), m_tooth, place});
             const int next = Neighbour(1);
             if (next && !Get().count(next)) m_tooth = next;
             FindClicked();
@@ -147,13 +211,14 @@ private:
         };
         tool->Export = [this] {
             std::vector<MarkedBody> teeth;
-            for (const auto& [number, tooth] : Get()) teeth.push_back({ToothText(number), short(number), tooth});
+            for (const auto& [number, tooth] : Get()) teeth.push_back({NameOf(number), short(number), tooth});
             ExportBodies(teeth, {"toothSegmentation", "_teeth", false}, xDatasetResampleWidget::GetCt(), window());
         };
         Follow();
     }
     /// Of the chosen tooth; to the patient's left when `way` is 1. 0 at the end of the jaw.
     int Neighbour(int way) const {
+        if (m_tooth >= FirstCustom) return 0;
         const int place = m_tooth ? SegmentationWorkflow::PlaceOf(m_tooth) + way : way > 0 ? 1 : 16;
         return place >= 1 && place <= 16 ? SegmentationWorkflow::ToothAt(place, *shownJaw) : 0;
     }
@@ -163,13 +228,20 @@ private:
     }
     void FindTeeth() {
         m_clicks.clear();
-        const bool upper = *shownJaw == xDocument::Maxilla;
+        const ai::Jaw jaw = ShownJaw();
         m_finder->Start(
             [=, origin = CtOrigin()](const ai::Ct& ct, Job& job) {
-                return ai::FindCtTeeth(ct, ai::Models::OfProgram(), upper ? ai::Jaw::Upper : ai::Jaw::Lower, origin,
-                                       job);
+                return ai::FindCtTeeth(ct, ai::Models::OfProgram(), jaw, origin, job);
             },
-            [=, this](const Teeth& teeth) { Show(tr("Automatic Segmentation"), TakeJaw(upper, teeth)); });
+            [=, this](const ai::CtTeeth& found) {
+                QStringList unclear;
+                for (const int tooth : found.unclear) unclear << ToothText(tooth);
+                m_unclear->setText(
+                    tr("Not clear in the CT: %1. Choose each of them, and click on its middle in a slice.")
+                        .arg(unclear.join(", ")));
+                m_unclear->setVisible(!unclear.isEmpty());
+                Show(tr("Automatic Segmentation"), TakeJaw(jaw == ai::Jaw::Upper, found.bodies));
+            });
     }
     /// One after the other: the user may click on while they are found.
     void FindClicked() {
@@ -179,7 +251,8 @@ private:
         m_finding = click.tooth;
         m_finder->Start(
             [=, others = Get(), origin = CtOrigin()](const ai::Ct& ct, Job& job) {
-                return ai::FindCtTooth(ct, ai::Models::OfProgram(), click.tooth, click.place, others, origin, job);
+                return ai::FindCtTooth(ct, ai::Models::OfProgram(), click.jaw, click.tooth, click.place, others, origin,
+                                       job);
             },
             [this](const Teeth& teeth) { Show(tr("Point Added"), TakeTeeth(teeth)); });
     }
@@ -192,6 +265,8 @@ private:
     Reconstruction<ToothDesign>& m_workflow;
     TSelectCrownSegmentationTeethWidget* m_chart = nullptr;
     CtFinder* m_finder = nullptr;
+    QLabel* m_unclear = nullptr;
+    QGridLayout* m_custom = nullptr;  ///< teeth beside the chart
     int m_tooth = 0, m_finding = 0;
     std::deque<Click> m_clicks;  ///< that wait for their teeth
 };

@@ -54,11 +54,15 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
     struct Surface {
         MeshPtr mesh;
         QString name;
-        int tooth;
+        QString tooth;      ///< as the user calls it; empty: of the jaw
         QStringList teeth;  ///< of its jaw
         QString jaw;
     };
     std::vector<Surface> surfaces;
+    const auto& place = workflow.GetTable().kind->place;
+    const auto nameOf = [&](const Part& part, const Design& design) {
+        return !part.second ? QString() : place ? place(design, part) : ToothText(part.second);
+    };
     const bool takesPieces = workflow.GetTable().steps.size() == 1;  // later steps leave the pieces behind
     for (const auto& [role, name] : what) {
         for (const auto& design : designs) {
@@ -67,11 +71,11 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
             const QString jaw = design->jaw == xDocument::Maxilla ? QObject::tr("Upper") : QObject::tr("Lower");
             for (const auto& [part, mesh] : design->meshes)
                 if (part.first == role && mesh && mesh->HasPointsPolys())
-                    surfaces.push_back({InPlan(workflow, mesh), name, part.second, teeth, jaw});
+                    surfaces.push_back({InPlan(workflow, mesh), name, nameOf(part, *design), teeth, jaw});
         }
         for (const xMeshLabel* const piece : workflow.GetChildObjects(role))
             if (takesPieces)
-                surfaces.push_back({InPlan(workflow, PatientMesh(*piece)), piece->GetDisplayText(), 0, {}, {}});
+                surfaces.push_back({InPlan(workflow, PatientMesh(*piece)), piece->GetDisplayText(), {}, {}, {}});
         if (surfaces.empty())
             return (void)xError::ShowError(QObject::tr("There is no scan of the jaw any more."), workflow.GetName());
     }
@@ -84,7 +88,7 @@ void ToPlan(const xReconstruction& workflow, TMainForm& form, const std::vector<
             if (const xPolyDataPtr surface = planmesh::InPatient(*other, *form.Volume());
                 surface && IsPartOf(*surface, *mesh))
                 form.SetItemVisibility(other, false);
-        const QString text = tooth             ? name + ' ' + ToothText(tooth)
+        const QString text = !tooth.isEmpty()  ? name + ' ' + tooth
                              : name == "Model" ? planmodel::FindFreeName(form, teeth)
                              : tellsJaw        ? name + ' ' + jaw
                                                : QString();

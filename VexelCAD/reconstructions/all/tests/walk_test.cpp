@@ -26,7 +26,7 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
-#include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
+#include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/hybrids/Formaxa.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"

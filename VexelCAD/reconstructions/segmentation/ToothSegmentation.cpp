@@ -1,6 +1,9 @@
-#include "VexelCAD/reconstructions/grafts/ToothSegmentation.h"
+#include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 
 #include <QObject>
+
+#include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/engine/Guests.h"
 
 using namespace ToothSegmentation;
 
@@ -18,6 +21,31 @@ const Workflow<ToothDesign> ToothSegmentation::Table =
         .step(1, QT_TR_NOOP("Free Form Modeling"), "ToothModeling").shows({{SegmentedTooth, 1}});
 // clang-format on
 
+QString ToothDesign::PlaceOf(const Part& part) const {
+    return part.second < FirstCustom ? ToothText(part.second) : CustomTeeth(*this)[part.second];
+}
+
+std::map<int, QString> ToothSegmentation::CustomTeeth(const ToothDesign& design) {
+    std::map<int, QString> teeth;
+    int number = FirstCustom;
+    for (const QString& name : design.custom.split('\n')) {
+        if (!name.isEmpty()) teeth[number] = name;
+        ++number;
+    }
+    return teeth;
+}
+
+Act<ToothDesign> ToothSegmentation::NameCustom(int number, const QString& name) {
+    return [=](ToothDesign& design, Job&) -> Status {
+        QStringList names = design.custom.split('\n');
+        while (names.size() <= number - FirstCustom) names << QString();
+        names[number - FirstCustom] = name;
+        design.custom = names.join('\n');
+        if (name.isEmpty()) design.meshes.erase({SegmentedTooth, number});
+        return {};
+    };
+}
+
 std::map<int, MeshPtr> ToothSegmentation::TeethOf(const ToothDesign& design) {
     std::map<int, MeshPtr> teeth;
     for (const auto& [part, mesh] : design.meshes)
@@ -28,7 +56,8 @@ std::map<int, MeshPtr> ToothSegmentation::TeethOf(const ToothDesign& design) {
 Act<ToothDesign> ToothSegmentation::TakeJaw(bool upper, const std::map<int, MeshPtr>& teeth) {
     return [=](ToothDesign& design, Job&) -> Status {
         std::erase_if(design.meshes, [=](const auto& mesh) {
-            return mesh.first.first == SegmentedTooth && (mesh.first.second < 30) == upper;
+            const auto& [role, tooth] = mesh.first;
+            return role == SegmentedTooth && tooth < FirstCustom && (tooth < 30) == upper;
         });
         for (const auto& [number, tooth] : teeth) design.meshes[{SegmentedTooth, number}] = tooth;
         return {};
@@ -54,6 +83,15 @@ Act<ToothDesign> ToothSegmentation::Renumber(const std::map<int, int>& numbers) 
                 design.meshes[{SegmentedTooth, to}] = tooth->second;
         return {};
     };
+}
+
+std::unique_ptr<xReconstruction> ToothSegmentation::Open() {
+    const auto start = std::make_shared<ToothDesign>();
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions())
+        if (const auto* const own = dynamic_cast<const Reconstruction<ToothDesign>*>(known.get()))
+            *start = own->Take().front();
+    start->step = 0;
+    return Guests::Open<ToothDesign>(Table, {start});
 }
 
 void ToothSegmentation::Register() {
