@@ -24,7 +24,10 @@ QString CloudFileName(const QString& project, const QString& suffix = {});
 /// replaced then.
 Status UploadProject(ssc::Client& client, KnownVersions& versions, const ProjectPlace& project, Job& job);
 
-/// The same for a picture, a document or a mesh: "image", "document" or "stl".
+/// The picture of a mesh has the mesh's name with this behind it.
+constexpr char thumbnailEnd[] = ".thumb";
+
+/// The same for a picture, a document, a mesh or its picture: "image", "document", "stl" or "thumb".
 Status UploadFile(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& path,
                   const QString& type, Job& job);
 /// The images of a series, in one archive of that name.

@@ -16,12 +16,14 @@
 #include "VexelOpen/study/TLoader.h"
 #include "VexelOpen/study/studyNames.h"
 #include "cloud/calls.h"
+#include "cloud/transfers/ProjectTransfer.h"
 #include "foundation/cloud/DrillReports.h"
 #include "foundation/cloud/HelpSupportUtil.h"
 #include "foundation/cloud/OnlineLibraries.h"
 #include "foundation/crypto/ProtectedValues.h"
 #include "foundation/paths/server.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/HelpMenu.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xBackgroundOverlay.h"
 
@@ -134,6 +136,13 @@ void BrowserCloud::fillMenu(QMenu& menu) {
             OpenServerPage({{"kind", "ACCOUNT_DASHBOARD"}}, tr("Failed to open profile information."));
         });
         menu.addAction(tr("Notifications"), this, &BrowserCloud::showNotifications);
+        menu.addAction(tr("ZazAdaz"), [this] {
+            OpenServerPage({{"kind", "ZAZADAZ_PORTAL_SELECTION"}, {"authenticated", true}},
+                           tr("Could not open Zazadaz portal."));
+        });
+        menu.addAction(tr("QV Web"), [this] {
+            OpenServerPage({{"kind", "PLANNER"}, {"authenticated", true}}, tr("Could not open planner."));
+        });
         QAction* const mails = menu.addAction(tr("Receive email notifications"));
         mails->setCheckable(true);
         mails->setChecked(m_getsMails);
@@ -150,6 +159,7 @@ void BrowserCloud::fillMenu(QMenu& menu) {
     }
     menu.addAction(tr("Reset password"), [page] { page("/auth/forgot-password"); });
     menu.addAction(tr("Settings"), this, &BrowserCloud::settingsWanted);
+    AddHelpPages(*menu.addMenu(tr("Help")), &m_client, m_window);
     if (isOpen)
         menu.addAction(tr("Logout"), [this] {
             if (mayEnd(tr("Projects are still being sent or fetched. Stop that?"))) m_client.Close();
@@ -244,7 +254,7 @@ void BrowserCloud::FetchPreviews(const QString& studyId) {
     const StudyModel* const study = m_list.database().getStudyById(studyId);
     if (!m_versions || !study || !study->isInCloud()) return;
     for (const ssc::ProjectFile& file : study->cloud().files) {
-        if (file.type == "image") FetchPicture(studyId, file);
+        if (file.type == "image" || file.type == "thumb") FetchPicture(studyId, file);
         const QString name = file.name.section(".zip.", 0, 0), suffix = file.name.mid(name.size() + 5);
         const ProjectDataModel* const project = Find(studyId, name);
         const bool isSummary = suffix == "mobile" || suffix == "mobile.json";
@@ -263,7 +273,8 @@ void BrowserCloud::FetchPreviews(const QString& studyId) {
 
 void BrowserCloud::FetchPicture(const QString& studyId, const ssc::ProjectFile& file) {
     constexpr qint64 largest = 0x3EF000;
-    const FileItemModel* const listed = m_list.database().getFileByName(studyId, file.name);
+    const QString shown = file.type == "thumb" ? file.name.chopped(qstrlen(thumbnailEnd)) : file.name;
+    const FileItemModel* const listed = m_list.database().getFileByName(studyId, shown);
     if ((listed && listed->isHere()) || file.file.size > largest || !isFolderName(file.name)) return;
     QString& known = m_previews[studyId + '/' + file.name];
     if (known == file.file.changeDate) return;

@@ -2,8 +2,10 @@
 
 #include <QDir>
 #include <QSet>
+#include <QTemporaryDir>
 #include <QUuid>
 
+#include "VexelOpen/browser/list/MeshThumbnail.h"
 #include "VexelOpen/study/anonymous/AnonymousCopy.h"
 #include "foundation/projects/xProjectFileUtil.h"
 
@@ -47,13 +49,23 @@ Result<StudyContent> WithoutIdentity(const StudyContent& content, const TStudy& 
     return copy;
 }
 
+Status UploadWithPicture(ssc::Client& client, KnownVersions& versions, const CloudStudy& study,
+                         const StudyContent::File& file, Job& job) {
+    if (Status sent = UploadFile(client, versions, study, file.path, file.type, job); !sent || file.type != "stl")
+        return sent;
+    const QTemporaryDir folder;
+    const QString picture = folder.filePath(QFileInfo(file.path).fileName() + thumbnailEnd);
+    const bool isDrawn = MeshThumbnail(file.path).save(picture, "png");
+    return isDrawn ? UploadFile(client, versions, study, picture, "thumb", job) : Status();
+}
+
 Status UploadStudy(ssc::Client& client, KnownVersions& versions, const StudyContent& content, Job& job) {
     const auto study = client.Run(ssc::calls::CreateProject(content.study.id, content.study.patient), job);
     if (!study) return tl::unexpected(study.error());
     for (const ProjectPlace& project : content.projects)
         if (Status sent = UploadProject(client, versions, project, job); !sent) return sent;
     for (const StudyContent::File& file : content.files)
-        if (Status sent = UploadFile(client, versions, content.study, file.path, file.type, job); !sent) return sent;
+        if (Status sent = UploadWithPicture(client, versions, content.study, file, job); !sent) return sent;
     for (const QString& series : content.series)
         if (Status sent = UploadSeries(client, versions, content.study, series, job); !sent) return sent;
     return {};
@@ -65,7 +77,8 @@ Status ShareStudy(ssc::Client& client, const StudyContent& content, const ssc::c
     QSet<QString> wanted;
     for (const ProjectPlace& project : content.projects)
         for (const char* suffix : {"", ".mobile", ".mobile.json"}) wanted << CloudFileName(project.name, suffix);
-    for (const StudyContent::File& file : content.files) wanted << QFileInfo(file.path).fileName();
+    for (const StudyContent::File& file : content.files)
+        for (const char* end : {"", thumbnailEnd}) wanted << QFileInfo(file.path).fileName() + end;
     for (const QString& series : content.series) wanted << CloudSeriesName(QFileInfo(series).fileName());
     const auto isShared = [&](const ssc::ProjectFile& file) {
         return std::any_of(file.shares.begin(), file.shares.end(),

@@ -19,6 +19,9 @@ struct StudyContent {
 /// tell whose name they hold.
 Result<StudyContent> WithoutIdentity(const StudyContent& content, const TStudy& whose, const QString& folder, Job& job);
 
+/// Sends a file of the study, and with a mesh the picture by which others see it in the list.
+Status UploadWithPicture(ssc::Client& client, KnownVersions& versions, const CloudStudy& study,
+                         const StudyContent::File& file, Job& job);
 /// Sends what the cloud doesn't have yet. Stops at the first failure; what was sent by then stays there.
 Status UploadStudy(ssc::Client& client, KnownVersions& versions, const StudyContent& content, Job& job);
 /// Shares what `content` names, once it is there, and he doesn't see yet.

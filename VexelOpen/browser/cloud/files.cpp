@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
+#include "VexelOpen/browser/cloud/StudyTransfer.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/FileItemModel.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
@@ -15,9 +16,9 @@
 void BrowserCloud::uploadFile(const QString& studyId, const QString& fileName) {
     const FileItemModel* const file = m_list.database().getFileByName(studyId, fileName);
     if (!file || !m_versions) return;
-    const auto send = [=, this, versions = m_versions, whose = Whose(studyId), path = file->filepath(),
-                       type = file->type()](Job& job) {
-        return UploadFile(m_client, *versions, whose, path, type, job);
+    const StudyContent::File content{file->filepath(), file->type()};
+    const auto send = [=, this, versions = m_versions, whose = Whose(studyId)](Job& job) {
+        return UploadWithPicture(m_client, *versions, whose, content, job);
     };
     m_transfers.Start(studyId, fileName, send, [=, this](const Status& done) { Finish(tr("Upload"), studyId, done); });
 }

@@ -169,7 +169,7 @@ void BrowserCloud::openChat(const QString& studyId) {
         return QFile::exists(picture) ? picture : QString();
     };
     const auto send = [=, this, versions = m_versions, whose = Whose(studyId)](const QString& path, Job& job) {
-        return UploadFile(m_client, *versions, whose, path, CloudTypeOf(path), job);
+        return UploadWithPicture(m_client, *versions, whose, {path, CloudTypeOf(path)}, job);
     };
     ChatDialog(m_client, study->cloud(), study->patientName(), {findPicture, send}, m_window).exec();
 }

@@ -56,8 +56,8 @@ void AddCloudFiles(const ssc::Project& study, const QString& studyFolder, std::v
         if (!series.isEmpty() && QFileInfo::exists(studyFolder + '/' + series)) continue;
         const auto known = std::find_if(files.begin(), files.end(),
                                         [&](const PatientListFileInfo& other) { return other.filename == file.name; });
-        const QString fetched = PreviewFolder(study.name) + file.name;
-        const bool isShown = file.type == "image" && isFolderName(file.name) && QFileInfo::exists(fetched);
+        const QString fetched = PreviewFolder(study.name) + file.name + (file.type == "stl" ? thumbnailEnd : "");
+        const bool isShown = file.type != "document" && isFolderName(file.name) && QFileInfo::exists(fetched);
         const QUrl preview = isShown ? QUrl::fromLocalFile(fetched) : QUrl("image://icon/ik_cloud");
         if (known != files.end())
             known->isInCloud = true;

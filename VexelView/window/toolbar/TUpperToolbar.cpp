@@ -11,6 +11,7 @@
 #include "foundation/cloud/HelpSupportUtil.h"
 #include "foundation/reports/dialogs/reportIssue.h"
 #include "foundation/settings/xIni.h"
+#include "foundation/widgets/HelpMenu.h"
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
@@ -126,17 +127,9 @@ void TUpperToolbar::SetCloudConnectionAlive(bool alive) {
 
 void TUpperToolbar::FillHelpMenu(QMenu& menu) {
     menu.clear();
-    ssc::Client* const client = form.Services.Client;
     // The menu must be gone from the picture.
     menu.addAction(tr("Report Issue"), this, [this] { form.dispatch([this] { ReportIssue(&form); }); });
-    if (!HelpSupportUtil::services().requestLink) return;
-    menu.addAction(tr("Video tutorial"), [=] { HelpSupportUtil::openVideoTutorial(client); });
-    if (HelpSupportUtil::isElearningConfigured(client))
-        menu.addAction(tr("E-learning"), [=, this] { HelpSupportUtil::openElearning(client, this); });
-    if (HelpSupportUtil::isTicketConfigured())
-        menu.addAction(tr("Open ticket"), [=] { HelpSupportUtil::openTicket(client); });
-    if (HelpSupportUtil::isRemoteSupportConfigured())
-        menu.addAction(tr("Remote Support"), [=] { HelpSupportUtil::openRemoteSupport(client); });
+    AddHelpPages(menu, form.Services.Client, this);
 }
 
 // Buttons.

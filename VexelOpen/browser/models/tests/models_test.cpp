@@ -19,6 +19,8 @@
 #include "VexelOpen/study/TDatabase.h"
 #include "VexelOpen/study/importDir.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "foundation/Context.h"
+#include "foundation/paths/Paths.h"
 #include "testing/phantom/dicom.h"
 
 namespace {
@@ -226,6 +228,8 @@ TEST_F(Browser, MergesTheCloudsStudiesWithItsOwn) {
 }
 
 TEST_F(Browser, NamesAndColoursOrdersByTheirProductionCentres) {
+    Context context;
+    context.paths().setHome(home.path() + '/');
     SaveProject("a", "Plan", "Implants", QDateTime::currentDateTime());
     database.reloadLocalStudies();
     ssc::PrescriptionOrder order;
