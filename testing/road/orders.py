@@ -103,6 +103,11 @@ find("okButton", "showWarningDialog", patience=LOAD)
 picture("orders-7-read-only")
 press("okButton", window="showWarningDialog")
 wait_for("frmMainForm", patience=LOAD)
+press("saveProjectButton")
+press("okButton", window="saveProjectNameDialog")
+shown = find("okButton", "showWarningDialog")["window"]["widgets"]
+assert any("read-only" in widget["text"] for widget in shown), shown
+press("okButton", window="showWarningDialog")
 leave()
 
 # Once it lets the user work on, saving in the planner sends the project back.
