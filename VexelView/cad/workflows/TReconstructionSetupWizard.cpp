@@ -80,7 +80,12 @@ void TReconstructionSetupWizard::DeleteReconstruction() {
 }
 
 void TReconstructionSetupWizard::Delete(xReconstructionBase& chosen) {
+    const bool wasActive = &chosen == m_document.GetActiveReconstruction();
     m_document.DeleteReconstruction(&chosen, true, true, true);
+    // The next one was hidden behind it.
+    if (const auto* const next = dynamic_cast<const xReconstruction*>(m_document.GetActiveReconstruction());
+        next && wasActive)
+        next->WizardShow();
     if (!m_document.GetReconstructions().empty()) return;
     FreeObjects::Show();
     xDocument::GetDocumentState()->SceneRepaint();
