@@ -18,7 +18,6 @@ using Acts = std::vector<WorkflowTable::AnyAct>;
 
 /// The profiles may stay as they are proposed, and the model may be edited without its scan bodies.
 void AddDetours(WorkflowTable& table) {
-    using AbutmentWorkflow::Base, AbutmentWorkflow::Profile, Roles::Model;
     WorkflowTable::Step& registered = table.steps.at(RegisterScanAbutment);
     const Acts found = registered.ways.front().acts;
     const auto makeProfiles = std::prev(found.end());
@@ -30,11 +29,10 @@ void AddDetours(WorkflowTable& table) {
     removed.push_back(ScanBodies::RemoveMarkersFromModel);
     registered.ways.push_back(past);
     registered.ways.push_back({3, ModelEdit, QT_TR_NOOP("Remove Marker(s)"), removed, {}});
-    table.steps.at(Abutments).shows.insert({{Base, 0}, {Profile, 0}});
 
     WorkflowTable::Step& edit = table.steps[ModelEdit];
     edit.title = QT_TR_NOOP("Model Edit"), edit.panel = "ModelEdit";
-    edit.shows = {{Model, 1}};
+    edit.shows = {{Roles::Model, 1}};
     edit.ways.push_back(
         {0, EditEmergenceProfile, QT_TR_NOOP("Emergence Profile"), Acts(makeProfiles, found.end()), {}});
 }
