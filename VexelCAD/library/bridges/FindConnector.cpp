@@ -115,21 +115,24 @@ Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f
         const float section = made && !Reaches(*made->body, otherJaw, upwards) ? made->section : 0;
         if (section > largest) best = settled, largest = section;
     };
-    // A smaller one is better than one in the other jaw.
-    for (const double share : {1., 0.8, 0.6, 0.4}) {
-        if (share < 1 && (!otherJaw || largest > 0)) break;
+    const auto search = [&](double share, double ceiling) {
         // Higher up it may be clear of an inside, and upright or lying it may find room where a round one has none.
         for (const double raised : {0., 0.5, 1.}) {
-            const gaps room(f, first, second, lowest + raised, highest);
+            const gaps room(f, first, second, lowest + raised, ceiling);
             for (const double slender : {1., 1.3, 1.7, 0.75, 0.5}) {
                 constexpr double Rounding = 1.01;
                 const double radius = std::sqrt(Rounding * share * area / std::numbers::pi);
                 connector.width = static_cast<float>(radius / std::sqrt(slender));
                 connector.height = static_cast<float>(radius * std::sqrt(slender));
                 keepLarger(room);
-                if (largest >= area) return *best;
+                if (largest >= area) return;
             }
         }
+    };
+    // A smaller one is better than one in the other jaw.
+    for (const double share : {1., 0.8, 0.6, 0.4}) {
+        if (largest <= 0 && (share == 1 || otherJaw)) search(share, highest);
+        if (largest <= 0 && otherJaw) search(share, Half * Step);
     }
     if (!best) return Fail(Failure::Kind::NoResult, "The crowns don't face each other.");
     return *best;

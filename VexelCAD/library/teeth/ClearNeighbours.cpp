@@ -15,6 +15,7 @@ using ml::vec3d;
 using ml::vec3f;
 
 constexpr double kDeepest = 1;  ///< mm; what is deeper in a neighbour was meant to be
+constexpr double kApart = .02;  ///< mm; new crowns that met would become one
 
 /// Where a crown ends, seen from above.
 class Rim {
@@ -60,10 +61,44 @@ xPolyDataPtr TakeBeside(xPolyData& jaw, const Rim& rim, const ml::frame& tooth, 
     return mesh;
 }
 
+double GapTo(std::span<const vec3f> points, const vec3d& way, xPolyData* other) {
+    return std::ranges::min(WaysToBite(points, way, std::array{other}, kDeepest));
+}
+
+/// Leads the side of the crown back to the neighbour that the placed one touched. Its edge stays. `all`: what the
+/// neighbour belongs to, also where the crown's own tooth hides it from above.
+void Touch(xPolyData& crown, xPolyData& placed, const Rim& rim, const ml::frame& tooth, const vec3d& towards,
+           xPolyData* neighbour, xPolyData& all, double apart) {
+    constexpr double Touching = .2, Most = .6, Wide = 3.5, Edge = .6, Least = .005;  // mm
+    const vec3d way = ml::normalized(towards);
+    if (GapTo(placed.Points(), way, neighbour) > Touching) return;
+    const auto surface = all.polygon_tree();
+    for (int round = 0; round < 4; ++round) {
+        const std::vector<float> ways = WaysToBite(crown.Points(), way, std::array{neighbour}, kDeepest);
+        const auto nearest = std::ranges::min_element(ways);
+        double gap = *nearest;
+        if (gap > Most) return;
+        for (const vec3f& p : crown.Points())
+            if (tooth.In(p).z > rim.Top() + Edge && dot(vec3d(p) - tooth.origin, way) > 0)
+                if (const auto other = surface->closest(p, static_cast<float>(Most * Most)))
+                    gap = std::min<double>(gap, std::sqrt(other.distance2));
+        gap -= apart;
+        if (gap < Least) return;
+        const vec3f contact = crown.Points()[nearest - ways.begin()];
+        for (vec3f& p : crown.Points()) {
+            const double near = std::clamp(1 - ml::distance(p, contact) / Wide, 0., 1.);
+            const double above = std::clamp((tooth.In(p).z - rim.Top()) / Edge, 0., 1.);
+            p += vec3f(way * (gap * near * near * (3 - 2 * near) * above));
+        }
+        crown.PointsModified();
+        crown.ComputeNormals(false);
+    }
+}
+
 }  // namespace
 
 void ClearNeighbours(xPolyData& crown, xPolyData& inside, const vec3d& up, xPolyData& jaw,
-                     std::span<xPolyData* const> crowns) {
+                     std::span<xPolyData* const> crowns, xPolyData& placed) {
     const vec3d middle(crown.GetPointsCenter());
     const ml::frame tooth = ml::frame::upright(middle, ml::normalized(up));
     const Rim rim(inside, tooth);
@@ -71,12 +106,32 @@ void ClearNeighbours(xPolyData& crown, xPolyData& inside, const vec3d& up, xPoly
     const vec3d along = ml::normalized(ml::cross(tooth.z, inwards));
     for (const vec3d& way : {along, -along}) {
         const xPolyDataPtr scan = TakeBeside(jaw, rim, tooth, way);
-        if (scan->HasPointsPolys()) AdaptToBite(crown, way, std::array{scan.get()}, 0.f, kDeepest);
+        if (!scan->HasPointsPolys()) continue;
+        AdaptToBite(crown, way, std::array{scan.get()}, 0.f, kDeepest);
+        Touch(crown, placed, rim, tooth, way, scan.get(), jaw, 0);
     }
     for (xPolyData* const other : crowns) {
-        const vec3d way = vec3d(other->GetPointsCenter()) - middle;
-        AdaptToBite(crown, way - tooth.z * ml::dot(way, tooth.z), std::array{other}, 0.f, kDeepest);
+        const vec3d between = vec3d(other->GetPointsCenter()) - middle, way = between - tooth.z * dot(between, tooth.z);
+        AdaptToBite(crown, way, std::array{other}, 0.f, kDeepest);
+        Touch(crown, placed, rim, tooth, way, other, *other, kApart);
     }
+}
+
+void StretchToNeighbours(xPolyData& pontic, const vec3d& up, std::span<xPolyData* const> crowns) {
+    constexpr double Most = 2;  // mm
+    const vec3d middle(pontic.GetPointsCenter()), upright = ml::normalized(up);
+    for (xPolyData* const other : crowns) {
+        const vec3d between = vec3d(other->GetPointsCenter()) - middle;
+        const vec3d way = ml::normalized(between - upright * dot(between, upright));
+        const double gap = GapTo(pontic.Points(), way, other);
+        if (gap <= 0 || gap > Most) continue;
+        double reach = 0;
+        for (const vec3f& p : pontic.Points()) reach = std::max(reach, dot(vec3d(p) - middle, way));
+        for (vec3f& p : pontic.Points())
+            p += vec3f(way * (gap * std::clamp(dot(vec3d(p) - middle, way) / reach, 0., 1.)));
+    }
+    pontic.PointsModified();
+    pontic.ComputeNormals(false);
 }
 
 }  // namespace teeth

@@ -48,12 +48,13 @@ Status NeedRoomForPontics(const std::vector<int>& teeth, CrownDesign& design) {
                               .toStdString());
 }
 
-/// The new crowns beside it that no bridge joins with it.
-std::vector<xPolyData*> FindBeside(const CrownDesign& design, int tooth) {
+/// The new crowns beside it, either those that a bridge joins with it, or the others.
+std::vector<xPolyData*> FindBeside(const CrownDesign& design, int tooth, bool joined = false) {
     std::vector<xPolyData*> beside;
     const std::vector<int> bridge = design.BridgeOf(tooth);
     for (const int other : design.Restored())
-        if (std::abs(teeth::OrderOf(other) - teeth::OrderOf(tooth)) == 1 && !std::ranges::count(bridge, other))
+        if (std::abs(teeth::OrderOf(other) - teeth::OrderOf(tooth)) == 1 &&
+            joined == (std::ranges::count(bridge, other) > 0))
             if (xPolyData* const crown = design.Mesh(Merged, other)) beside.push_back(crown);
     return beside;
 }
@@ -88,8 +89,20 @@ void KeepApart(CrownDesign& design, int tooth) {
     if (IsPontic(design, tooth) || design.implants.count(tooth) || !model || !inside) return;
     xPolyDataPtr merged = MakePolyData();
     merged->DeepCopy(design.Mesh(Merged, tooth));
-    teeth::ClearNeighbours(*merged, *inside, ml::vec3d(design.DirectionOf(tooth)), *model, FindBeside(design, tooth));
+    teeth::ClearNeighbours(*merged, *inside, ml::vec3d(design.DirectionOf(tooth)), *model, FindBeside(design, tooth),
+                           *design.Mesh(Crown, tooth));
     design.Set(Merged, tooth, std::move(merged));
+}
+
+/// Crowns get narrower when they are drawn to their margins, and leave their pontics alone.
+void CloseGaps(CrownDesign& design, int pontic, xPolyData* bite) {
+    xPolyDataPtr body = MakePolyData();
+    body->DeepCopy(design.Mesh(Merged, pontic));
+    const ml::vec3d up(ml::normalized(design.DirectionOf(pontic)));
+    teeth::StretchToNeighbours(*body, up, FindBeside(design, pontic, true));
+    teeth::ClearBite(*body, pontic, up,
+                     ml::vec3d(design.Mesh(Model)->GetPointsCenter()) - ml::vec3d(body->GetPointsCenter()), bite);
+    design.Set(Merged, pontic, std::move(body));
 }
 
 Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) {
@@ -118,6 +131,8 @@ Status MergeTeeth(const std::vector<int>& teeth, CrownDesign& design, Job& job) 
     for (const auto& [tooth, shape] : sculpted)
         if (shape && design.past.Take(Merged, tooth)) std::erase(others, tooth);
     for (const int tooth : others) KeepApart(design, tooth);
+    for (const int tooth : others)
+        if (IsPontic(design, tooth)) CloseGaps(design, tooth, bite.get());
     const Status kept = design.KeepGum(others, job);
     return kept ? NeedRoomForPontics(teeth, design) : kept;
 }

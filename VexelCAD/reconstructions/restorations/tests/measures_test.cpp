@@ -231,6 +231,18 @@ void BridgeOnStumps::CheckBody() {
         EXPECT_NEAR(area, m_design.minimalArea + 0.05, 0.1);
     }
     EXPECT_EQ(m_design.joints.size(), 2u);
+    const int first = GetParam()[0], pontic = first + 1;
+    range beside;
+    const phantom::ToothShape& neighbour = *m_anatomy.Find(first - 1);
+    for (const vec3f& p : m_design.Mesh(CrownWorkflow::Whole, first)->Points())
+        if (const Vec at = m_frame.In(p); neighbour.ToLocal(at).z > 3) beside.Add(neighbour.Distance(at));
+    EXPECT_NEAR(beside.least, 0, 0.05) << "it doesn't touch the tooth beside it, or cuts into it";
+    for (const int tooth : GetParam()) {
+        range gap;
+        for (const vec3f& p : m_design.Mesh(CrownWorkflow::Merged, pontic)->Points())
+            gap.Add(std::sqrt(m_design.Mesh(CrownWorkflow::Merged, tooth)->polygon_tree()->closest(p).distance2));
+        EXPECT_LT(gap.least, 0.05) << tooth << " leaves the pontic alone";
+    }
     xPolyData* const bridge = m_design.Mesh(CrownWorkflow::Finished, std::ranges::min(GetParam()));
     ASSERT_TRUE(bridge) << m_design.remarks.toStdString();
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(bridge));
