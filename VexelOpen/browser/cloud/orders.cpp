@@ -2,6 +2,7 @@
 
 #include <QDesktopServices>
 #include <QDir>
+#include <QTemporaryDir>
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
 #include "VexelOpen/browser/cloud/LiabilityForm.h"
@@ -9,6 +10,7 @@
 #include "VexelOpen/browser/models/ProjectLoader.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
+#include "VexelView/document/xVarororAzerudiDocument.h"
 #include "cloud/calls.h"
 #include "cloud/transfers/ProjectTransfer.h"
 #include "foundation/cloud/OrderIds.h"
@@ -22,6 +24,19 @@
 /// The same project gives the same order, so that a try that was cut short goes on.
 static QString OrderId(const QString& study, const QString& project) {
     return OrderIds::Hash(OrderIds::OfProject(study, project)).remove('-');
+}
+
+/// The portal reads the newer form only. The project itself stays as it is.
+static Status CopyAsJson(const ProjectPlace& project, const QString& folder) {
+    if (Status copied = InstallProject(project.folder, folder, project.name); !copied) return copied;
+    for (const char* suffix : {".pr", ".stlinfo", ".mobile"}) {
+        const QString path = folder + '/' + project.name + suffix;
+        auto document = xVarororAzerudiDocument::LoadAuto(path);
+        if (!document) return tl::unexpected(document.error());
+        if (qstrcmp(suffix, ".mobile") == 0) document->forceDataInliningMode(DataInliningMode::Inline);
+        if (Status saved = document->SaveProject(path); !saved) return saved;
+    }
+    return {};
 }
 
 Status UpdateOrder(ssc::Client& client, KnownVersions& versions, const CloudStudy& order, const QString& folder,
@@ -84,6 +99,18 @@ void BrowserCloud::order(const QString& studyId, const QString& projectName) {
     QString made = projectName;
     if (project->order().id) made += '_' + QString::number(QDateTime::currentSecsSinceEpoch());
     ProjectPlace place = PlaceOf(*project);
+    const QTemporaryDir converted;
+    if (!project->qv6Project()) {
+        const QString question = tr("Orders need the project in the format of Quvero Web. It stays as it is here.");
+        if (xError::AskQuestion(question, tr("Project Format"),
+                                QStringList{tr("Convert and create order"), tr("Cancel")}, Front()) != 0)
+            return;
+        xVarororAzerudiDocument::SetSaveAsJson(true);
+        const Status copied =
+            RunWithProgress(tr("Project Format"), [&](Job&) { return CopyAsJson(place, converted.path()); });
+        if (!Succeeded(copied, tr("Failed to convert project to JSON format"), Front())) return;
+        place.folder = converted.path();
+    }
     place.study.id = OrderId(studyId, made);
     // The last try may have ended in the middle.
     const StudyModel* const known = m_list.database().getStudyById(place.study.id);
