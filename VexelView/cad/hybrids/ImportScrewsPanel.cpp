@@ -1,16 +1,14 @@
 #include "VexelView/cad/hybrids/ImportScrewsPanel.h"
 
-#include <QListWidget>
 #include <QToolButton>
 #include <QVBoxLayout>
 
-#include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
 #include "VexelCAD/reconstructions/hybrids/ScrewSources.h"
+#include "VexelView/cad/hybrids/TImportScrewAccessWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
-#include "foundation/widgets/Named.h"
 #include "foundation/widgets/Succeeded.h"
 
 namespace {
@@ -25,24 +23,16 @@ QWidget* MakePanel(xReconstruction& workflow, TMainForm&, QWidget* parent) {
                    ? QObject::tr("There is no reconstruction that has screw accesses to import.")
                    : QObject::tr("Choose the reconstruction whose screw accesses lead through the scanned structure."))
         ->setWordWrap(true);
-    if (!sources.empty()) {
-        auto* const list = Named(new QListWidget, "lstScrewSources");
-        for (const auto& source : sources) {
-            QStringList teeth;
-            for (const auto& [tooth, plan] : source.channels) teeth << ToothText(tooth);
-            list->addItem(source.name + ": " + teeth.join(", "));
-        }
-        list->setCurrentRow(0);
-        column->addWidget(list);
+    if (!sources.empty())
         QObject::connect(
             page::Button(column, "btnImportScrews", QObject::tr("Import")), &QToolButton::clicked, panel,
-            [&workflow, list, sources] {
+            [&workflow, panel, sources] {
+                const auto channels = TImportScrewAccessWidget::Ask(workflow, sources, panel->window());
+                if (!channels) return;
                 const QString what = QObject::tr("Import Screw Access");
-                const auto import = ScrewSources::Import(sources.at(list->currentRow()).channels);
-                Succeeded(workflow.Change(what, {Workflow<CrownDesign>::Any(import)}), what);
+                Succeeded(workflow.Change(what, {Workflow<CrownDesign>::Any(ScrewSources::Import(*channels))}), what);
             },
             Qt::QueuedConnection);
-    }
     column->addStretch();
     return panel;
 }
