@@ -14,6 +14,7 @@
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelOpen/study/ForEach.h"
 #include "cloud/calls.h"
+#include "foundation/cloud/ProductionOrders.h"
 #include "foundation/jobs/RunWithProgress.h"
 #include "foundation/log/xLogger.h"
 #include "foundation/reports/privacy.h"
@@ -101,6 +102,7 @@ void BrowserCloud::FollowLogs() {
 }
 
 BrowserCloud::~BrowserCloud() {
+    ProductionOrders::installed() = {};
     m_uploadsLogs = false;
     logging::xLogger::CleanupServerSink();
 }
