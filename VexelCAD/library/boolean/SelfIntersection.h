@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <span>
 #include <vector>
 
@@ -19,9 +20,9 @@ bool IsSelfIntersecting(xPolyData* mesh, Job& job = Job::Silent());
 /// With the mesh's tree at hand.
 bool IsSelfIntersecting(xPolyData* mesh, const ml::rtree::triangles& tree, Job& job = Job::Silent());
 
-/// A few of the smallest triangles can pass through each other where a surface was moved or cut. Smooths them there.
-/// Returns whether none do any more.
-bool SmoothFolds(xPolyData* mesh, Job& job = Job::Silent());
+/// A few of the smallest triangles can pass through each other where a surface was moved or cut. Smooths them there, and
+/// moves no point by more than `most`. Returns whether none do any more.
+bool SmoothFolds(xPolyData* mesh, Job& job = Job::Silent(), float most = std::numeric_limits<float>::max());
 
 /// The triangles that others pass through, ascending; not all of them after a cancel. `among`, unless it is empty,
 /// marks those to look at.

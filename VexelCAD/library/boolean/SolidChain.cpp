@@ -127,10 +127,11 @@ SolidChain& SolidChain::DropSmall(const std::string& step, double share) {
 
 Result<xPolyDataPtr> SolidChain::Take() {
     if (!m_state) return tl::unexpected(m_state.error());
+    constexpr float Moved = 0.01f;  // flat faces have long triangles, whose corners would go far
     if (m_body && m_body->HasPointsPolys() && HasTurnedSlivers(m_body.get(), m_job)) {
         xPolyDataPtr smooth = MakePolyData();
         smooth->DeepCopy(m_body.get());
-        if (xMeshLibrary::SmoothFolds(smooth.get(), m_job)) m_body = std::move(smooth);
+        if (xMeshLibrary::SmoothFolds(smooth.get(), m_job, Moved)) m_body = std::move(smooth);
     }
     if (m_job.IsCancelled()) return Cancelled();
     m_job.Report(1);

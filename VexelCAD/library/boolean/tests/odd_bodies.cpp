@@ -185,3 +185,26 @@ TEST(OddBodies, WhatTouchesItselfAlongALineStaysWhole) {
     ASSERT_TRUE(whole) << whole.error().text;
     EXPECT_NEAR(Volume(whole->get()), Volume(body.get()), 1e-3);
 }
+
+/// The diagonal of a cube's upper face runs through two points beside it, one of them too low.
+TEST(OddBodies, SliversThatRoundingTurnedLeaveFacesFlat) {
+    constexpr float Side = 20, Off = 1e-3f;
+    const xPolyDataPtr cube = MakeMesh({{0, 0, 0},
+                                        {Side, 0, 0},
+                                        {Side, Side, 0},
+                                        {0, Side, 0},
+                                        {0, 0, Side},
+                                        {Side, 0, Side},
+                                        {Side, Side, Side},
+                                        {0, Side, Side},
+                                        {7 - Off, 7 + Off, Side + Off},
+                                        {14 - Off, 14 + Off, Side - Off}},
+                                       {{0, 2, 1}, {0, 3, 2}, {0, 1, 5}, {0, 5, 4}, {1, 2, 6}, {1, 6, 5},
+                                        {2, 3, 7}, {2, 7, 6}, {3, 0, 4}, {3, 4, 7}, {4, 6, 7}, {4, 5, 8},
+                                        {8, 5, 9}, {9, 5, 6}, {4, 8, 9}, {4, 9, 6}});
+    ASSERT_TRUE(IsClosed(cube.get()));
+    ASSERT_TRUE(xMeshLibrary::IsSelfIntersecting(cube.get()));
+    const auto whole = SolidChain(cube.get(), 1, Job::Silent()).Take();
+    ASSERT_TRUE(whole) << whole.error().text;
+    EXPECT_NEAR((*whole)->ComputeVolume(), Side * Side * Side, 10);
+}
