@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/tools/cutting/xMeshCutByBrushWidget.h"
 #include "VexelView/cad/workflows/FillingColors.h"
 #include "VexelView/cad/workflows/JawButtons.h"
@@ -100,10 +101,10 @@ BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* 
     const auto bind = [this](params::Button& button, std::function<void(TBlockoutParams)> act) {
         button.InvokeCallback = [this, act] { dispatch([this, act] { act(TakeShown()); }); };
     };
-    bind(m_params.SetInsertDirectionFromView, [this](TBlockoutParams values) {
-        values.UndercutDir = ml::vec3d(TowardsViewer());
-        Change(m_jaw, tr("Insert Direction"), values, Surface::Make);
-    });
+    bind(m_params.SetInsertDirectionFromView, [this](const TBlockoutParams&) { Redirect(ml::vec3d(TowardsViewer())); });
+    m_params.Retention.ChangedCallback = [](float depth, float) {
+        if (auto* const arrow = FindStepTool<xVolumeUndercutWidget>()) arrow->ShowDepths(depth);
+    };
     bind(m_params.GenerateBlockoutSurface,
          [this](const TBlockoutParams& values) { Change(m_jaw, tr("Blockout"), values, Surface::Make); });
     bind(m_params.DeleteBlockoutSurface, [this](const TBlockoutParams& values) {
@@ -129,6 +130,7 @@ BlockoutPanel::BlockoutPanel(xReconstruction& workflow, Access access, QWidget* 
 }
 
 BlockoutPanel::~BlockoutPanel() {
+    EndStepTool<xVolumeUndercutWidget>();
     EndStepTool<xBlockoutAreaWidget>();
     EndStepTool<xMeshCutByBrushWidget>();
     if (xDocument::GetInstance()) ShowColors(false);
@@ -164,7 +166,10 @@ bool BlockoutPanel::Change(int jaw, const QString& what, const TBlockoutParams& 
 void BlockoutPanel::PaintArea(bool on) {
     if (on == (FindStepTool<xBlockoutAreaWidget>() != nullptr)) return;
     if (FindSurface()) FindSurface()->SetVisibility(!on, true);
-    if (!on) return EndStepTool<xBlockoutAreaWidget>();
+    if (!on) {
+        EndStepTool<xBlockoutAreaWidget>();
+        return ShowDirection();
+    }
     if (auto* const tool = StartStepTool<xBlockoutAreaWidget>(FindScan()))
         tool->SetPlaces(m_seen.at(m_jaw).CustomOffsetArea);
 }
@@ -176,9 +181,28 @@ void BlockoutPanel::ShowColors(bool on) {
         ShowFillings(*FindSurface(), on ? scan : nullptr, m_access.get(m_jaw).Offset);
 }
 
+void BlockoutPanel::ShowDirection() {
+    xMeshLabel* const scan = FindScan();
+    if (FindSurface() || !scan) return EndStepTool<xVolumeUndercutWidget>();
+    ml::vec3d off = m_seen.at(m_jaw).UndercutDir;
+    if (length(off) == 0 && m_access.up) off = m_access.up(m_jaw);
+    if (length(off) > 0) scan->SetUndercutDirection(normalized(off).data());
+    auto* const arrow = StartStepTool<xVolumeUndercutWidget>(scan);
+    if (!arrow) return;
+    arrow->ShowDepths(m_params.Retention.Value);
+    arrow->Dragged = [this, arrow] { dispatch([this, direction = arrow->GetDirection()] { Redirect(direction); }); };
+}
+
+void BlockoutPanel::Redirect(const ml::vec3d& direction) {
+    TBlockoutParams values = TakeShown();
+    values.UndercutDir = direction;
+    Change(m_jaw, tr("Insert Direction"), values, Surface::Leave);
+}
+
 void BlockoutPanel::Follow() {
     ShowColors(false);
     m_params.SetMade(FindSurface());
+    ShowDirection();
 }
 
 bool BlockoutPanel::MayGoOn() {

@@ -62,6 +62,8 @@ public:
         std::function<xReconstruction::AnyAct(int jaw, const TBlockoutParams& params, Surface surface)> set;
         std::optional<Thickness> thickness = {};  ///< what is made over the surface keeps one
         Role scan = Roles::Model, surface = Roles::BlockoutSurface;
+        /// The way off that jaw, as long as the user hasn't set one.
+        std::function<ml::vec3d(int jaw)> up = {};
     };
     BlockoutPanel(xReconstruction& workflow, Access access, QWidget* parent);
     ~BlockoutPanel() override;
@@ -78,6 +80,9 @@ private:
     /// Beneath the surface, which goes meanwhile.
     void PaintArea(bool on);
     void ShowColors(bool on);
+    /// An arrow on the scan that the user turns, and what can't be reached from there, until there is a surface.
+    void ShowDirection();
+    void Redirect(const ml::vec3d& direction);
     void Follow();
     xMeshLabel* FindSurface() const { return m_workflow.Find({m_access.surface, 0}, m_jaw); }
     xMeshLabel* FindScan() const { return m_workflow.Find({m_access.scan, 0}, m_jaw); }
@@ -110,6 +115,11 @@ void RegisterBlockoutPanel(const QString& name, std::optional<BlockoutPanel::Thi
                 return {};
             });
         };
-        return new BlockoutPanel(workflow, {get, set, thickness}, parent);
+        const auto up = [&workflow](int jaw) {
+            for (const auto& design : workflow.Take())
+                if (design->jaw == jaw) return ml::vec3d(static_cast<const D&>(*design).up);
+            return ml::vec3d();
+        };
+        return new BlockoutPanel(workflow, {.get = get, .set = set, .thickness = thickness, .up = up}, parent);
     });
 }
