@@ -76,6 +76,13 @@ void StandAcross(const std::vector<vec3f>& along, std::vector<vec3f>& up) {
     for (std::size_t i = known + 1; i < up.size(); ++i) up[i] = Across(stands(i) ? up[i] : up[i - 1], along[i]);
 }
 
+std::vector<vec3f> GetTops(const Line& line, const std::vector<vec3f>& along) {
+    if (line.up.empty()) return CarryUp(along, line.closed);
+    std::vector<vec3f> up = line.up;
+    StandAcross(along, up);
+    return up;
+}
+
 /// Where the line bends, a cross-section stands between both pieces and reaches as far out as they meet.
 vec3f Mitred(const Line& line, int place, const vec3f& offset) {
     const int count = static_cast<int>(line.points.size());
@@ -125,6 +132,30 @@ Line MakeLine(const std::vector<vec3f>& path, const std::vector<vec3d>& places, 
         line.knots.push_back(!closed && i == knots - 1 ? count - 1 : best);
     }
     return line;
+}
+
+Place FindPlace(const Line& line, std::size_t knot) {
+    const std::vector<vec3f> along = GetDirections(line), up = GetTops(line, along);
+    const int at = line.knots.at(knot);
+    return {line.points[at], along[at], cross(up[at], along[at]), up[at]};
+}
+
+std::vector<std::array<ml::plane::point, 2>> FindBeside(xPolyData& mesh, const Place& place, float reach) {
+    std::vector<std::array<ml::plane::point, 2>> lines;
+    const auto points = mesh.Points();
+    const auto height = [&](int id) { return dot(points[id] - place.point, place.along); };
+    for (const auto& triangle : mesh.Triangles()) {
+        std::vector<ml::plane::point> ends;
+        for (int i = 0; i < 3; ++i) {
+            const auto a = static_cast<int>(triangle[i]), b = static_cast<int>(triangle[(i + 1) % 3]);
+            const float from = height(a), to = height(b);
+            if ((from < 0) == (to < 0)) continue;
+            const vec3f way = points[a] + (points[b] - points[a]) * (from / (from - to)) - place.point;
+            if (length(way) < reach) ends.push_back({dot(way, place.side), dot(way, place.top)});
+        }
+        if (ends.size() == 2) lines.push_back({ends[0], ends[1]});
+    }
+    return lines;
 }
 
 std::vector<Between> FindBetween(const Line& line) {
@@ -191,8 +222,7 @@ xPolyDataPtr MakeBar(const Line& line, const std::vector<Section>& sections, boo
     const int count = static_cast<int>(line.points.size());
     if (count < 2) return MakePolyData();
     const std::vector<vec3f> along = GetDirections(line);
-    std::vector<vec3f> up = line.up.empty() ? CarryUp(along, line.closed) : line.up;
-    if (!line.up.empty()) StandAcross(along, up);
+    const std::vector<vec3f> up = GetTops(line, along);
 
     const int size = static_cast<int>(sections.front().ring.size());
     std::vector<vec3f> points;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "VexelCAD/library/bars/BarPiece.h"
 
 namespace bars {
@@ -27,6 +29,14 @@ Outline MakeRing(const Outline& outline, double turn);
 Line MakeLine(const std::vector<ml::vec3f>& path, const std::vector<ml::vec3d>& places, bool closed);
 /// Straight through the space between the control points.
 Line MakeFreeLine(const std::vector<ml::vec3d>& places, const std::vector<Section>& sections, bool closed);
+
+/// The plane in which a cross-section stands at a control point.
+struct Place {
+    ml::vec3f point, along, side, top;
+};
+Place FindPlace(const Line& line, std::size_t knot);
+/// Where a mesh meets that plane, up to `reach` mm away: pieces of lines in the frame of the cross-section.
+std::vector<std::array<ml::plane::point, 2>> FindBeside(xPolyData& mesh, const Place& place, float reach);
 
 /// Between which two control points a point of a line lies, and how far along.
 struct Between {

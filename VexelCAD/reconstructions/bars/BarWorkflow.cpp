@@ -361,16 +361,23 @@ Status BarWorkflow::Change(xReconstruction& workflow, int jaw, const QString& wh
                            })});
 }
 
-xPolyDataPtr BarWorkflow::Sweep(const BarPath& path, const ml::vec3f& up) {
-    std::vector<ml::vec3d> places;
+static std::vector<bars::Section> SectionsOf(const BarPath& path) {
     std::vector<bars::Section> sections;
-    for (std::size_t i = 0; i < path.points.size(); ++i) {
-        places.emplace_back(path.points[i].data());
+    for (std::size_t i = 0; i < path.points.size(); ++i)
         sections.push_back({bars::MakeRing(path.sections[i].GetOutline(), path.rotation), path.constraints[i] != 0});
-    }
-    bars::Line line = bars::MakeFreeLine(places, sections, path.closed);
+    return sections;
+}
+
+bars::Line BarWorkflow::FindLine(const BarPath& path, const ml::vec3f& up) {
+    std::vector<ml::vec3d> places;
+    for (const auto& point : path.points) places.emplace_back(point.data());
+    bars::Line line = bars::MakeFreeLine(places, SectionsOf(path), path.closed);
     line.up.assign(line.points.size(), up);
-    return bars::MakeBar(line, sections, path.roundedEnd);
+    return line;
+}
+
+xPolyDataPtr BarWorkflow::Sweep(const BarPath& path, const ml::vec3f& up) {
+    return bars::MakeBar(FindLine(path, up), SectionsOf(path), path.roundedEnd);
 }
 
 Act<BarDesign> BarWorkflow::Lay(const BarPath& path) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/library/bars/BarShape.h"
 #include "VexelCAD/reconstructions/bars/BarDesign.h"
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 
@@ -36,6 +37,8 @@ void SetBodies(CrownDesign& design, const Role& role, xPolyDataPtr mesh);
 /// As one step of undo, for that jaw alone.
 Status Change(xReconstruction& workflow, int jaw, const QString& what, const Act<BarDesign>& act);
 
+/// Its middle line, with the tops of the cross-sections towards `up`.
+bars::Line FindLine(const BarPath& path, const ml::vec3f& up);
 /// The swept shape, which may cross itself where the line bends tightly.
 xPolyDataPtr Sweep(const BarPath& path, const ml::vec3f& up);
 /// The bar is laid like that.

@@ -130,7 +130,9 @@ void xBarConstructionWidget::ChangeSection(std::size_t point, const Choose& choo
 void xBarConstructionWidget::EditSections(std::size_t first) {
     const auto& edit = BarSections::Get().edit;
     BarPath path = m_path;
-    if (edit && edit(path.sections, first) && !(path == m_path)) Take(path);
+    BarSections::FindBeside beside;
+    if (Beside) beside = [find = Beside, path](std::size_t section) { return find(path, section); };
+    if (edit && edit(path.sections, first, beside) && !(path == m_path)) Take(path);
 }
 
 void xBarConstructionWidget::ShowMenu(std::size_t point) {

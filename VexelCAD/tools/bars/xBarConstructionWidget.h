@@ -38,6 +38,8 @@ public:
     std::function<xPolyDataPtr(const BarPath&)> Follow;
     std::function<void(const BarPath&)> Keep;
     std::function<void(float distance)> KeepDistance;
+    /// For whoever edits a cross-section.
+    std::function<std::vector<BarSections::Beside>(const BarPath& path, std::size_t section)> Beside;
     /// `up`: points move along it, and across. `least`: as many control points stay.
     void SetPath(const BarPath& path, const ml::vec3f& up, int least);
     /// From the gum: as it is, and as it is wanted.

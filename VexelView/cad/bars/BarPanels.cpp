@@ -6,6 +6,7 @@
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 #include "VexelCAD/reconstructions/bars/Overdenture.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 #include "VexelCAD/tools/bars/xBarConstructionWidget.h"
 #include "VexelView/cad/bars/BarFinishPanel.h"
 #include "VexelView/cad/bars/ManageBarPanel.h"
@@ -26,6 +27,17 @@ xVisualObject* FindBar(const xReconstruction& workflow, int jaw) {
     return workflow.Find({BarRoles::Bar, 0}, jaw);
 }
 
+/// The gum and the wax, for whoever shapes a cross-section between them.
+std::vector<BarSections::Beside> FindBeside(const BarDesign& design, const BarPath& path, std::size_t section) {
+    constexpr float Shown = 12;  // mm
+    const bars::Place place = bars::FindPlace(BarWorkflow::FindLine(path, design.up), section);
+    std::vector<BarSections::Beside> beside;
+    for (const Role& role : {WaxupWorkflow::Waxup, Roles::Model})
+        if (xPolyData* const mesh = design.Mesh(role))
+            beside.push_back({role.type, bars::FindBeside(*mesh, place, Shown)});
+    return beside;
+}
+
 /// The tool shows the design as it is, and each edit becomes a step of it.
 void StartLaying(xReconstruction& workflow, int jaw, xToolBase& started) {
     auto& tool = static_cast<xBarConstructionWidget&>(started);
@@ -43,6 +55,9 @@ void StartLaying(xReconstruction& workflow, int jaw, xToolBase& started) {
         return BarWorkflow::Sweep(path, up);
     };
     tool.Keep = [change](const BarPath& path) { change(BarWorkflow::Lay(path)); };
+    tool.Beside = [&workflow, jaw](const BarPath& path, std::size_t section) {
+        return FindBeside(BarWorkflow::TakeJaw(workflow, jaw), path, section);
+    };
     tool.KeepDistance = [change](float distance) { change(BarWorkflow::KeepClear(distance)); };
     show();
 }

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "VexelCAD/document/drawing/xColor.h"
+
 namespace {
 
 constexpr double Shown = 17, Grid = 0.5, Near = 0.4;  // mm
@@ -33,6 +35,15 @@ bars::Outline ArcThrough(const Point& a, const Point& b, const Point& between) {
 
 }  // namespace
 
+void Move(xParametricCrossSection& section, double x, double y) {
+    if (section.shape != TCrossSectionShape::Custom) {
+        section.translation = {section.translation[0] + x, section.translation[1] + y};
+        return;
+    }
+    for (bars::Outline& curve : section.objects)
+        for (Point& p : curve) p = {p[0] + (section.maxilla ? -x : x), p[1] + y};
+}
+
 CrossSectionCanvas::CrossSectionCanvas(xParametricCrossSection& section, std::function<void()> changed, QWidget* parent)
     : QWidget(parent), m_section(section), m_changed(std::move(changed)) {
     setObjectName("canvas");
@@ -44,9 +55,23 @@ void CrossSectionCanvas::Begin(Draws what) {
     m_draws = what;
     m_points.clear();
     m_next.reset();
-    if (what != Draws::Nothing && !m_section.objects.empty()) m_points = {m_section.objects.back().back()};
+    if ((what == Draws::Polyline || what == Draws::Arc) && !m_section.objects.empty())
+        m_points = {m_section.objects.back().back()};
     setCursor(what == Draws::Nothing ? Qt::ArrowCursor : Qt::CrossCursor);
     update();
+}
+
+void CrossSectionCanvas::ShowBeside(std::vector<BarSections::Beside> beside) {
+    m_beside = std::move(beside);
+    update();
+}
+
+void CrossSectionCanvas::DrawBeside(QPainter& painter) const {
+    for (const BarSections::Beside& one : m_beside) {
+        const xColor color = xColor::Palette(one.type, 1);
+        painter.setPen(QPen(QColor::fromRgbF(color.red, color.green, color.blue), 2));
+        for (const auto& [from, to] : one.lines) painter.drawLine(ToView(from), ToView(to));
+    }
 }
 
 double CrossSectionCanvas::Scale() const {
@@ -54,7 +79,7 @@ double CrossSectionCanvas::Scale() const {
 }
 CrossSectionCanvas::Point CrossSectionCanvas::FromView(const QPointF& position) const {
     const Point p{(position.x() - width() / 2.) / Scale(), (height() / 2. - position.y()) / Scale()};
-    const auto start = Start();
+    const auto start = m_draws == Draws::Way ? std::nullopt : Start();
     if (start && std::hypot(p[0] - (*start)[0], p[1] - (*start)[1]) < Near) return *start;
     return {std::round(p[0] / Grid) * Grid, std::round(p[1] / Grid) * Grid};
 }
@@ -74,7 +99,14 @@ bars::Outline CrossSectionCanvas::With(const Point& next) const {
 }
 
 void CrossSectionCanvas::Finish() {
-    if (m_points.size() > 1) m_section.objects.push_back(m_points);
+    if (m_draws != Draws::Way && m_points.size() > 1) m_section.objects.push_back(m_points);
+    Begin(Draws::Nothing);
+    m_changed();
+}
+
+void CrossSectionCanvas::MoveTo(const Point& next) {
+    if (m_points.empty()) return m_points.push_back(next);
+    Move(m_section, next[0] - m_points[0][0], next[1] - m_points[0][1]);
     Begin(Draws::Nothing);
     m_changed();
 }
@@ -83,6 +115,7 @@ void CrossSectionCanvas::mousePressEvent(QMouseEvent* event) {
     if (m_draws == Draws::Nothing) return;
     if (event->button() == Qt::RightButton) return Finish();
     const Point next = FromView(event->localPos());
+    if (m_draws == Draws::Way) return MoveTo(next);
     if (!m_points.empty() && next == m_points.back()) return;
     const auto start = Start();
     const bool isArcDone = m_draws == Draws::Arc && m_points.size() == 2;
@@ -139,6 +172,7 @@ void CrossSectionCanvas::paintEvent(QPaintEvent*) {
     }
     painter.setRenderHint(QPainter::Antialiasing);
     DrawTexts(painter);
+    DrawBeside(painter);
     const auto draw = [&](const bars::Outline& curve, bool isClosed) {
         QPolygonF line;
         for (const Point& p : curve) line << ToView(p);
@@ -146,7 +180,16 @@ void CrossSectionCanvas::paintEvent(QPaintEvent*) {
     };
     painter.setPen(QPen(Qt::white, 2));
     painter.setBrush(QColor(255, 255, 255, 40));
-    if (m_section.IsClosed()) return draw(m_section.GetOutline(), true);
+    if (m_section.IsClosed()) {
+        draw(m_section.GetOutline(), true);
+        if (m_points.empty() || !m_next) return;
+        xParametricCrossSection moved = m_section;
+        Move(moved, (*m_next)[0] - m_points[0][0], (*m_next)[1] - m_points[0][1]);
+        painter.setPen(QPen(palette().color(QPalette::Highlight), 2));
+        painter.setBrush(Qt::NoBrush);
+        draw(moved.GetOutline(), true);
+        return painter.drawLine(ToView(m_points[0]), ToView(*m_next));
+    }
     painter.setBrush(Qt::NoBrush);
     for (const bars::Outline& curve : m_section.objects) draw(curve, false);
     painter.setPen(QPen(palette().color(QPalette::Highlight), 2));

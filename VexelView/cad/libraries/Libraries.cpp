@@ -71,8 +71,9 @@ void RegisterLibraries() {
     };
     using Chosen = std::optional<BarSections::Chosen>;
     BarSections& sections = BarSections::Get();
-    sections.edit = [](std::vector<xParametricCrossSection>& all, std::size_t first) {
-        TEditCrossSectionWidget dialog(all, first, QApplication::activeWindow());
+    sections.edit = [](std::vector<xParametricCrossSection>& all, std::size_t first,
+                       const BarSections::FindBeside& beside) {
+        TEditCrossSectionWidget dialog(all, first, QApplication::activeWindow(), beside);
         const bool isApplied = dialog.exec() == QDialog::Accepted;
         if (isApplied) all = dialog.GetSections();
         return isApplied;

@@ -21,8 +21,12 @@ TEditCrossSectionWidget::TEditCrossSectionWidget(const xParametricCrossSection& 
     : TEditCrossSectionWidget(std::vector{section}, 0, parent) {}
 
 TEditCrossSectionWidget::TEditCrossSectionWidget(std::vector<xParametricCrossSection> sections, std::size_t first,
-                                                 QWidget* parent)
-    : QDialog(parent), m_sections(std::move(sections)), m_at(first), m_section(m_sections.at(first)) {
+                                                 QWidget* parent, BarSections::FindBeside beside)
+    : QDialog(parent),
+      m_beside(std::move(beside)),
+      m_sections(std::move(sections)),
+      m_at(first),
+      m_section(m_sections.at(first)) {
     setObjectName("EditCrossSectionWidget");
     setWindowTitle(tr("Edit Cross-Section"));
     auto* const column = new QVBoxLayout(this);
@@ -89,21 +93,12 @@ void TEditCrossSectionWidget::AddSteps(QVBoxLayout& column) {
 
 void TEditCrossSectionWidget::StepTo(std::size_t section) {
     m_at = section;
+    m_canvas->ShowBeside(m_beside ? m_beside(section) : std::vector<BarSections::Beside>());
     Take(m_sections[section]);
     if (!m_step) return;
     m_step->setText(tr("%1 / %2").arg(m_at + 1).arg(m_sections.size()));
     m_previous->setEnabled(m_at > 0);
     m_next->setEnabled(m_at + 1 < m_sections.size());
-}
-
-/// As it is seen.
-static void Move(xParametricCrossSection& section, double x, double y) {
-    if (section.shape != Shape::Custom) {
-        section.translation = {section.translation[0] + x, section.translation[1] + y};
-        return;
-    }
-    for (bars::Outline& curve : section.objects)
-        for (ml::plane::point& p : curve) p = {p[0] + (section.maxilla ? -x : x), p[1] + y};
 }
 
 void TEditCrossSectionWidget::BindChanges() {
@@ -121,6 +116,10 @@ void TEditCrossSectionWidget::BindChanges() {
     move(m_params.MoveRight, 1, 0);
     move(m_params.MoveUp, 0, 1);
     move(m_params.MoveDown, 0, -1);
+    m_params.MoveCustom.InvokeCallback = [this] {
+        m_canvas->Begin(m_canvas->GetDraws() == Draws::Way ? Draws::Nothing : Draws::Way);
+        Show();
+    };
     bind(m_params.Rotate, [this] { m_section.Rotate(m_params.Angle.Value); });
     bind(m_params.MirrorHorizontal, [this] { m_section.Mirror(true); });
     bind(m_params.MirrorVertical, [this] { m_section.Mirror(false); });
@@ -193,7 +192,14 @@ void TEditCrossSectionWidget::Take(xParametricCrossSection section) {
 
 void TEditCrossSectionWidget::Show() {
     const bool isCustom = m_section.shape == Shape::Custom, isOpen = !m_section.IsClosed();
-    if (!isCustom && m_canvas->GetDraws() != Draws::Nothing) m_canvas->Begin(Draws::Nothing);
+    if (!isCustom && (m_polyline->isChecked() || m_arc->isChecked())) m_canvas->Begin(Draws::Nothing);
+    for (const auto set :
+         {&xCrossSectionParams::SetMoveUpEnable, &xCrossSectionParams::SetMoveDownEnable,
+          &xCrossSectionParams::SetMoveLeftEnable, &xCrossSectionParams::SetMoveRightEnable,
+          &xCrossSectionParams::SetMoveCustomEnable, &xCrossSectionParams::SetRotateEnable,
+          &xCrossSectionParams::SetMirrorHorizontalEnable, &xCrossSectionParams::SetMirrorVerticalEnable})
+        (m_params.*set)(!isOpen);
+    m_params.SetMoveCustomState(m_canvas->GetDraws() == Draws::Way);
     m_shapes[static_cast<std::size_t>(m_section.shape)]->setChecked(true);
     m_params.SetMinorDiameterVisible(!isCustom);
     m_params.SetMajorDiameterVisible(!isCustom && m_section.shape != Shape::Circle);

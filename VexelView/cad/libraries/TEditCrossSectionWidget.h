@@ -2,7 +2,7 @@
 
 #include <QDialog>
 
-#include "VexelCAD/catalogues/xParametricCrossSection.h"
+#include "VexelCAD/tools/bars/BarSections.h"
 #include "VexelCAD/tools/params/declare.h"
 
 class CrossSectionCanvas;
@@ -10,18 +10,19 @@ class QToolButton;
 
 class xCrossSectionParams : public QObject {
     Q_OBJECT
-    PARAM_NUMBER(float, MinorDiameter, QObject::tr("Minor Diameter"), "mm", 3, 0.1f, 15, 0.1f, 0)
-    PARAM_NUMBER(float, MajorDiameter, QObject::tr("Major Diameter"), "mm", 5, 0.5f, 15, 0.1f, 1)
-    PARAM_NUMBER(float, Step, QObject::tr("Move"), "mm", 0.1f, 0, 10, 0.01f, 2)
-    PARAM_BUTTON(MoveLeft, QObject::tr("Left"), 3)
-    PARAM_BUTTON(MoveRight, QObject::tr("Right"), 3)
-    PARAM_BUTTON(MoveUp, QObject::tr("Up"), 3)
-    PARAM_BUTTON(MoveDown, QObject::tr("Down"), 3)
-    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 15, -180, 180, 1, 5)
+    PARAM_NUMBER(float, MinorDiameter, QObject::tr("Minor Diameter"), "mm", 3, 0.1f, 10, 0.1f, 0)
+    PARAM_NUMBER(float, MajorDiameter, QObject::tr("Major Diameter"), "mm", 5, 0.5f, 10, 0.1f, 1)
+    PARAM_NUMBER(float, Step, QObject::tr("Move"), "mm", 0.1f, 0, 99.99f, 0.01f, 2)
+    PARAM_BUTTON(MoveUp, QObject::tr("Occlusal"), 3)
+    PARAM_BUTTON(MoveDown, QObject::tr("Apical"), 3)
+    PARAM_BUTTON(MoveLeft, QObject::tr("Palatal"), 4)
+    PARAM_BUTTON(MoveRight, QObject::tr("Vestibular"), 4)
+    PARAM_BUTTON(MoveCustom, QObject::tr("Custom"), 4)
+    PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 1, -360, 360, 1, 5)
     PARAM_BUTTON(Rotate, QObject::tr("Rotate"), 6)
     PARAM_BUTTON(MirrorHorizontal, QObject::tr("Mirror Horizontal"), 7)
     PARAM_BUTTON(MirrorVertical, QObject::tr("Mirror Vertical"), 7)
-    PARAM_NUMBER(float, Distance, QObject::tr("Offset"), "mm", 0.2f, -3, 3, 0.05f, 8)
+    PARAM_NUMBER(float, Distance, QObject::tr("Offset"), "mm", 0.1f, -99.99f, 99.99f, 0.01f, 8)
     PARAM_BUTTON(Offset, QObject::tr("Apply Offset"), 9)
 };
 
@@ -31,7 +32,8 @@ class TEditCrossSectionWidget : public QDialog {
     Q_OBJECT
 public:
     TEditCrossSectionWidget(const xParametricCrossSection& section, QWidget* parent);
-    TEditCrossSectionWidget(std::vector<xParametricCrossSection> sections, std::size_t first, QWidget* parent);
+    TEditCrossSectionWidget(std::vector<xParametricCrossSection> sections, std::size_t first, QWidget* parent,
+                            BarSections::FindBeside beside = {});
     ~TEditCrossSectionWidget() override;
     const xParametricCrossSection& GetSection() const { return m_section; }
     const std::vector<xParametricCrossSection>& GetSections() const { return m_sections; }
@@ -52,6 +54,7 @@ private:
     void BindChanges();
     void LoadFromFile();
 
+    const BarSections::FindBeside m_beside;
     std::vector<xParametricCrossSection> m_sections;
     std::size_t m_at;
     xParametricCrossSection m_section;
