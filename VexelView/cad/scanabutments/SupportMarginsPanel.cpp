@@ -4,13 +4,17 @@
 #include <QVBoxLayout>
 #include <numbers>
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/io/implants/xImplantLibraryEntry.h"
 #include "VexelCAD/reconstructions/scanabutments/ScanAbutmentWorkflow.h"
+#include "VexelCAD/reconstructions/steps/Implants.h"
+#include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/BorderPicture.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/scanabutments/ImplantMenu.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 
 using namespace ScanAbutmentWorkflow;
@@ -102,6 +106,7 @@ SupportMarginsPanel::SupportMarginsPanel(CrownReconstruction& workflow, QWidget*
                tr("Select the additional margin parameter for the active tooth or extend the selected values to the "
                   "others"))
         ->setWordWrap(true);
+    LetMarkTeeth();
     OnToothChosen();
     // For the tooth that is shown now: until then another one may be.
     m_params.OnChanged([this] { dispatch([this, tooth = Tooth()] { Apply({tooth}); }); });
@@ -114,20 +119,46 @@ SupportMarginsPanel::SupportMarginsPanel(CrownReconstruction& workflow, QWidget*
         });
     };
     m_direction.SetInsertDirectionFromView.InvokeCallback = [this] {
+        dispatch([this] { Turn(CrownWorkflow::SetDirection(TowardsViewer(), MarkedOr(Design().Crowned()))); });
+    };
+    m_direction.BestDirection.InvokeCallback = [this] {
+        dispatch([this] { Turn(CrownWorkflow::FindBestDirection(MarkedOr(Design().Crowned()))); });
+    };
+    m_direction.ToothBestDirection.InvokeCallback = [this] {
         dispatch([this] {
-            Turn([way = TowardsViewer()](const auto& teeth) { return CrownWorkflow::SetDirection(way, teeth); });
+            Turn([teeth = MarkedOr(Design().Crowned())](CrownDesign& design, Job& job) -> Status {
+                for (const int tooth : teeth)
+                    if (Status found = CrownWorkflow::FindBestDirection({tooth})(design, job); !found) return found;
+                return {};
+            });
         });
     };
-    m_direction.BestDirection.InvokeCallback = [this] { dispatch([this] { Turn(CrownWorkflow::FindBestDirection); }); };
     AddControls(m_params);
     AddControls(m_direction);
     m_items->addStretch();
     ShowTeeth();
 }
 
-void SupportMarginsPanel::Turn(const std::function<Act<CrownDesign>(const std::vector<int>& teeth)>& act) {
-    const std::vector<int> teeth = Marked().empty() ? Design().Crowned() : Marked();
-    Change(tr("Insert Direction"), {[=, jaw = Jaw(), turn = act(teeth)](CrownDesign& design, Job& job) -> Status {
+SupportMarginsPanel::~SupportMarginsPanel() {
+    EndStepTool<xVolumeUndercutWidget>();
+}
+
+void SupportMarginsPanel::ShowDirection() {
+    xMeshLabel* const support = Find(Roles::Support);
+    xMeshLabel* const shown = support ? support : Find(CrownWorkflow::Bottom);
+    if (!shown) return;
+    shown->SetUndercutDirection(ml::vec3d(Design().DirectionOf(Tooth())).data());
+    auto* const arrow = StartStepTool<xVolumeUndercutWidget>(shown);
+    if (!arrow) return;
+    arrow->Dragged = [this, arrow] {
+        dispatch([this, way = ml::vec3f(arrow->GetDirection())] {
+            Turn(CrownWorkflow::SetDirection(way, MarkedOr({Tooth()})));
+        });
+    };
+}
+
+void SupportMarginsPanel::Turn(const Act<CrownDesign>& act) {
+    Change(tr("Insert Direction"), {[jaw = Jaw(), turn = act](CrownDesign& design, Job& job) -> Status {
                if (design.jaw != jaw) return {};
                const auto before = design.bottoms;
                if (Status turned = turn(design, job); !turned) return turned;
@@ -149,6 +180,7 @@ void SupportMarginsPanel::OnToothChosen() {
     std::size_t all = 0;
     for (const CrownDesign& jaw : m_workflow.Take()) all += jaw.Crowned().size();
     m_params.SetApplyToAllVisible(all > 1);
+    ShowDirection();
 }
 
 std::vector<Act<CrownDesign>> xScanAbutmentBottomMarginLinesParams::Apply(const CrownDesign& design,

@@ -40,6 +40,7 @@ class SupportDirectionParams : public QObject {
     PARAM_LABEL(Label, QObject::tr("Insert Direction"), 0)
     PARAM_BUTTON(SetInsertDirectionFromView, QObject::tr("Set Insert Direction From View"), 1)
     PARAM_BUTTON(BestDirection, QObject::tr("Selection Based Best Direction"), 2)
+    PARAM_BUTTON(ToothBestDirection, QObject::tr("Single Tooth Best Direction"), 3)
 
 public:
     SupportDirectionParams() { Label.Title = true; }
@@ -49,6 +50,7 @@ public:
 class SupportMarginsPanel : public CrownPanel {
 public:
     SupportMarginsPanel(CrownReconstruction& workflow, QWidget* parent);
+    ~SupportMarginsPanel() override;
 
 private:
     bool IsDone(const CrownDesign& design, int tooth) const override {
@@ -56,8 +58,12 @@ private:
     }
     void OnToothChosen() override;
     void Apply(const std::vector<int>& teeth);
-    /// For the marked teeth, or for all of the jaw; their insides follow.
-    void Turn(const std::function<Act<CrownDesign>(const std::vector<int>& teeth)>& act);
+    /// The marked teeth, or else these.
+    std::vector<int> MarkedOr(const std::vector<int>& teeth) const { return Marked().empty() ? teeth : Marked(); }
+    /// Their insides follow.
+    void Turn(const Act<CrownDesign>& act);
+    /// An arrow on the base, for the chosen tooth.
+    void ShowDirection();
 
     SupportDirectionParams m_direction;
     xScanAbutmentBottomMarginLinesParams m_params;
