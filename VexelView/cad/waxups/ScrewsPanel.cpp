@@ -41,6 +41,9 @@ ScrewsPanel::ScrewsPanel(CrownReconstruction& workflow, QWidget* parent) : Crown
     m_params.EnableInclinedOption.ChangedCallback = [this](bool on, bool) {
         dispatch([=, this] { EnableInclined(on); });
     };
+    m_params.ProceedWithoutScrewAccess.ChangedCallback = [this](bool without, bool) {
+        dispatch([=, this] { EnableAll(!without); });
+    };
     m_params.SetAxisFromView.InvokeCallback = [this] {
         dispatch([this] {
             if (const auto now = Channel(Tooth()))
@@ -107,6 +110,14 @@ void ScrewsPanel::ApplyToAll() {
     ShowTeeth();
 }
 
+void ScrewsPanel::EnableAll(bool on) {
+    std::vector<Act<CrownDesign>> acts;
+    for (const int tooth : ScrewedTeeth()) acts.push_back(WaxupBridge::SetChannel(tooth, Channel(tooth)->channel, on));
+    Change(tr("Screw Access"), acts);
+    Follow();
+    ShowTeeth();
+}
+
 /// Without that option none leans.
 void ScrewsPanel::EnableInclined(bool on) {
     if (on) {
@@ -129,7 +140,11 @@ void ScrewsPanel::EnableInclined(bool on) {
 void ScrewsPanel::Follow() {
     const auto now = Channel(Tooth());
     if (!now) return;
-    m_params.Show(*now, ImplantOf(Tooth()), ScrewedTeeth().size() > 1);
+    const std::vector<int> teeth = ScrewedTeeth();
+    m_params.Show(*now, ImplantOf(Tooth()), teeth.size() > 1);
+    m_params.SetProceedWithoutScrewAccessVisible(ImplantOf(Tooth()));
+    m_params.SetProceedWithoutScrewAccessEmit(
+        std::ranges::none_of(teeth, [this](int tooth) { return Channel(tooth)->params.ExtendTube; }), false);
     ShowHandles(*now);
 }
 

@@ -7,6 +7,7 @@
 class xScrewAccessParams : public xScrewChannelParams {
     Q_OBJECT
     PARAM_SWITCH(Enabled, QObject::tr("Enable"), true, 0)
+    PARAM_SWITCH(ProceedWithoutScrewAccess, QObject::tr("Proceed Without Screw Access"), false, -1)
     PARAM_SWITCH(EnableInclinedOption, QObject::tr("Enable Inclined Option"), false, 1)
     PARAM_BUTTON(SetAxisFromView, QObject::tr("Set Axis From View"), 37)
     PARAM_BUTTON(ResetOrigin, QObject::tr("Reset Origin"), 38)
@@ -34,6 +35,7 @@ private:
     void Apply(int tooth, bool enabled, const TPillarParams& shape, const std::optional<ml::vec3f>& axis = {});
     void ApplyToAll();
     void EnableInclined(bool on);
+    void EnableAll(bool on);
     void Follow();
     void ShowHandles(const abutments::Plan& plan);
 
