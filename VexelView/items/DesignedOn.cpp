@@ -90,7 +90,7 @@ bool designedon::Delete(const QList<TObject3D*>& objects) {
     QList<TObject3D*> kept;  // by the list of undo
     for (TObject3D* const object : objects) {
         if (const auto* const surface = dynamic_cast<const TSurface*>(object)) surfaces << surface;
-        if (dynamic_cast<const TSurface*>(object) || dynamic_cast<const TImplant*>(object)) kept << object;
+        if (dynamic_cast<const TSurface*>(object) || dynamic_cast<const TPin*>(object)) kept << object;
     }
     if (objects.isEmpty() || !MayDelete(surfaces)) return false;
     PlannerHost& host = objects.front()->Host();
