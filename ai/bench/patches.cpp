@@ -53,7 +53,7 @@ void Bare(benchmark::State& state, const Pass& pass) {
 
 const bool registered = [] {
     for (const Pass& pass : kPasses)
-        for (const auto& [suffix, run] : {std::pair("/ours", Ours), {"/bare runtime", Bare}})
+        for (const auto& [suffix, run] : {std::pair("/ours", &Ours), {"/bare runtime", &Bare}})
             benchmark::RegisterBenchmark((std::string(pass.name) + suffix).c_str(), run, pass)
                 ->Unit(benchmark::kMillisecond)
                 ->UseRealTime();

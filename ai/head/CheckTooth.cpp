@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+
+#include "ai/head/ToothRow.h"
 
 namespace ai {
 namespace {
@@ -15,15 +18,30 @@ constexpr std::array<std::array<double, 8>, 2> kLengths{
 }  // namespace
 
 bool LooksWhole(int number, const ToothPart& part) {
-    std::vector<int> layers(part.grid.size[2]);
-    int count = 0;
-    for (std::size_t i = 0; i < part.likely.size(); ++i)
-        if (part.likely[i] > kSurely) ++layers[part.grid.Voxel(i)[2]], ++count;
-    const double side = part.grid.spacing, volume = count * side * side * side;
-    const double length = double(std::ranges::count_if(layers, [](int voxels) { return voxels > 3; })) * side;
+    struct Layer {
+        double count = 0, x = 0, y = 0, squares = 0;
+    };
+    std::vector<Layer> layers(part.grid.size[2]);
+    for (std::size_t i = 0; i < part.likely.size(); ++i) {
+        if (part.likely[i] <= kSurely) continue;
+        const auto [x, y, z] = part.grid.Voxel(i);
+        Layer& layer = layers[z];
+        ++layer.count, layer.x += x, layer.y += y, layer.squares += double(x) * x + double(y) * y;
+    }
+    // How far it reaches around its middle, layer by layer: leaning doesn't count.
+    double count = 0, spread = 0, length = 0;
+    for (const Layer& layer : layers) {
+        if (layer.count == 0) continue;
+        count += layer.count;
+        spread += layer.squares - (layer.x * layer.x + layer.y * layer.y) / layer.count;
+        if (layer.count > 3) length += part.grid.spacing;
+    }
+    if (count == 0) return false;
+    const double side = part.grid.spacing, volume = count * side * side * side,
+                 reach = std::sqrt(spread / count) * side;
     const int jaw = number < 30 ? 0 : 1, tooth = std::clamp(number % 10, 1, 8) - 1;
     return volume > .4 * kVolumes[jaw][tooth] && volume < 2 * kVolumes[jaw][tooth] &&
-           length > .55 * kLengths[jaw][tooth];
+           length > .55 * kLengths[jaw][tooth] && reach < .44 * WidthOf(number);
 }
 
 }  // namespace ai

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ai/head/CheckTooth.h"
 #include "ai/head/FindArch.h"
 #include "ai/head/FindCanal.h"
 #include "ai/head/FindTeeth.h"
@@ -108,13 +109,18 @@ TEST_F(FindLines, TeethByTheirNumbers) {
         for (const ai::Jaw jaw : {ai::Jaw::Upper, ai::Jaw::Lower}) {
             const auto& likely =
                 map.likely[int(jaw == ai::Jaw::Upper ? ai::Tissue::UpperTeeth : ai::Tissue::LowerTeeth) - 1];
-            const auto teeth = FindTeeth(map.grid, likely, jaw, Job::Silent());
+            auto teeth = FindTeeth(map.grid, likely, jaw, Job::Silent());
             ASSERT_TRUE(teeth) << teeth.error().text;
             std::map<int, std::pair<int, int>> right;  // voxels of each tooth, and those that were found
             for (std::size_t i = 0; i < truth.size(); ++i)
                 if (likely[i] > 0) ++right[truth[i]].first, right[truth[i]].second += (*teeth)[i] == truth[i];
             for (const auto& [tooth, count] : right)
                 EXPECT_GT(count.second, .85 * count.first) << tooth << " with " << missing.size() << " missing";
+            for (const auto& [tooth, part] : PartsOf(map.grid, likely, *teeth))
+                EXPECT_TRUE(LooksWhole(tooth, part)) << tooth;
+            const int canine = jaw == ai::Jaw::Upper ? 13 : 43;  // has swallowed its neighbour
+            std::ranges::replace(*teeth, std::uint8_t(canine + 1), std::uint8_t(canine));
+            EXPECT_FALSE(LooksWhole(canine, PartsOf(map.grid, likely, *teeth).at(canine)));
         }
     }
 }
