@@ -228,7 +228,11 @@ void LeadOn(RowTable& table, std::span<const SharedStep* const> road) {
     for (std::size_t length = 2; length <= road.size(); ++length) {
         const IsOne own = TeethOf(table, *road[length - 1]);
         const bool isThere = !own || own == here;
-        Connect(table, road.first(length), isThere ? without : Both(HybridTeeth::Any(own), without));
+        const bool onlyPontics = isThere && road.front() == &Steps::TeethAssignment && !table.Is(Row::Waxup);
+        Connect(table, road.first(length), isThere && !onlyPontics ? without : Both(HybridTeeth::Any(own), without));
+        if (onlyPontics)  // there is nothing to trace or to find for them
+            table.Else(*road.front(), Steps::Modelation, QT_TR_NOOP("Next Step"), {NeedMerged},
+                       Both(HybridTeeth::None(own), without));
         if (isThere) return;
         without = Both(HybridTeeth::None(own), without);
         if (!here) here = own == HasLine ? HasScanBody : HasLine;

@@ -33,4 +33,12 @@ TEST(LibraryBridge, TakesTheTeethOfThePlanAsTheyStand) {
     xPolyData* const crown = design->Mesh(CrownWorkflow::Crown, 36);
     ASSERT_TRUE(crown) << design->step;
     EXPECT_TRUE(std::ranges::equal(crown->Points(), planned->Points()));
+
+    // Nothing has to be traced for a pontic.
+    const auto set = HybridTeeth::Set({36}, ToothKind::Pontic);
+    ASSERT_TRUE((*work)->Change("", {Workflow<CrownDesign>::Any(set)}));
+    const auto ways = (*work)->Ways();
+    ASSERT_EQ(ways.size(), 1u);
+    ASSERT_TRUE((*work)->WizardNext(ways.begin()->first));
+    EXPECT_TRUE((*work)->Take().front()->Mesh(CrownWorkflow::Merged, 36));
 }
