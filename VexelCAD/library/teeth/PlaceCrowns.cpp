@@ -121,6 +121,15 @@ double TooHigh(std::span<const vec3f> points, const Room& crown, const ToothPose
     return ways.size() < upper.size() / 20 ? 0 : std::max(0.0, -Quantile(ways, Most));
 }
 
+/// How much higher a back tooth has to be to bite on the other jaw. 0 where that is too far away to be closed.
+double TooLow(std::span<const vec3f> points, const ToothPose& pose, xPolyData* opposite) {
+    constexpr double Most = .8;
+    std::vector<vec3f> placed;
+    for (const vec3f& p : points) placed.push_back(vec3f(pose(vec3d(p))));
+    const double way = std::ranges::min(WaysToBite(placed, pose.z, std::array{opposite}, kDeepest));
+    return way < Most ? std::max(0., way) : 0;
+}
+
 /// Upper front teeth pass in front of the lower ones. `inwards`: to the tongue.
 vec3d TowardsOtherJaw(int tooth, const vec3d& inwards) {
     return ml::normalized(inwards) * (IsUpper(tooth) ? 1. : -1.);
@@ -190,6 +199,8 @@ Result<ToothPose> Touch(const Seat& seat, xPolyData* body, const std::vector<con
                     "There is no room for tooth " + ToothText(seat.tooth).toStdString() + " between its neighbours.");
     for (int round = 0; opposite && round < 3; ++round)
         room.high.z -= TooHigh(points, crown, seat.frame * Fill(room, crown, lean), opposite);
+    for (int round = 0; opposite && !IsFront(seat.tooth) && round < 3; ++round)
+        room.high.z += TooLow(points, seat.frame * Fill(room, crown, lean), opposite);
     if (room.high.z - std::max(0., room.low.z) < usual.z * kLowest)
         return Fail(Failure::Kind::NoResult,
                     "There is no room for tooth " + ToothText(seat.tooth).toStdString() + " before the other jaw.");

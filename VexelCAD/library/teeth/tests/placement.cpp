@@ -96,6 +96,14 @@ TEST(PlacedCrowns, MeetTheOtherJawAndFollowTheRowAcrossAGap) {
     EXPECT_GT(free, -.01);
     EXPECT_LT(free, 1.5);
 
+    // What would just miss the other jaw is made higher.
+    const xPolyDataPtr above = teeth::PlacedTooth(bite.get(), teeth::ToothPose().Moved({0, 0, .4 - free}));
+    const auto higher = teeth::PlaceCrowns(sites, scan.get(), above.get());
+    ASSERT_TRUE(higher) << higher.error().text;
+    const std::array others{above.get()};
+    const xPolyDataPtr raised = teeth::PlacedTooth((*teeth::FindLibraryTooth(37))->crown.get(), (*higher)[0]);
+    EXPECT_LT(std::ranges::min(teeth::WaysToBite(raised->Points(), (*higher)[0].z, others)), .05);
+
     // A jaw that bites into the stump leaves no place.
     const teeth::ToothPose down = teeth::ToothPose().Moved({0, 0, -6});
     const auto refused = teeth::PlaceCrowns(sites, scan.get(), teeth::PlacedTooth(bite.get(), down).get());
