@@ -130,11 +130,21 @@ private:
         }
         m_chart->SetTeeth({}, found, m_tooth);
         ShowCustom();
+        ShowMissed();
         if (auto* const tool = FindStepTool<xToothSegmentationWidget>())
             tool->SetTooth(m_tooth && !Get().count(m_tooth) && !IsWaiting(m_tooth) ? NameOf(m_tooth) : QString(),
                            !Get().empty());
     }
     QString NameOf(int tooth) const { return m_workflow.Take().front().PlaceOf({SegmentedTooth, tooth}); }
+    /// Until the user has found them.
+    void ShowMissed() {
+        QStringList missed;
+        for (const int tooth : m_missed)
+            if (JawOf(tooth) == *shownJaw && !Get().count(tooth)) missed << ToothText(tooth);
+        m_unclear->setText(tr("Not clear in the CT: %1. Choose each of them, and click on its middle in a slice.")
+                               .arg(missed.join(", ")));
+        m_unclear->setVisible(!missed.isEmpty());
+    }
     void ShowCustom() {
         while (QLayoutItem* const item = m_custom->takeAt(0)) {
             item->widget()->deleteLater();
@@ -234,12 +244,7 @@ private:
                 return ai::FindCtTeeth(ct, ai::Models::OfProgram(), jaw, origin, job);
             },
             [=, this](const ai::CtTeeth& found) {
-                QStringList unclear;
-                for (const int tooth : found.unclear) unclear << ToothText(tooth);
-                m_unclear->setText(
-                    tr("Not clear in the CT: %1. Choose each of them, and click on its middle in a slice.")
-                        .arg(unclear.join(", ")));
-                m_unclear->setVisible(!unclear.isEmpty());
+                m_missed = found.unclear;
                 Show(tr("Automatic Segmentation"), TakeJaw(jaw == ai::Jaw::Upper, found.bodies));
             });
     }
@@ -266,6 +271,7 @@ private:
     TSelectCrownSegmentationTeethWidget* m_chart = nullptr;
     CtFinder* m_finder = nullptr;
     QLabel* m_unclear = nullptr;
+    std::vector<int> m_missed;
     QGridLayout* m_custom = nullptr;  ///< teeth beside the chart
     int m_tooth = 0, m_finding = 0;
     std::deque<Click> m_clicks;  ///< that wait for their teeth
