@@ -33,7 +33,7 @@ void AddValues(Library& library, const Line& line) {
     library.Add("AxisScrewChannelMaxUserAngle", generic::SteepestDriver(kCollar));
     library.AddLimit("HeightAbutmentLimit", 4, 14);
     library.AddLimit("HeightAbutmentPostLimit", 3, 10);
-    library.AddLimit("GingivalMarginDiameterLimit", 4, 9);
+    library.AddLimit("GingivalMarginDiameterLimit", 4, 12);
     library.AddLimit("GingivalMarginHeightLimit", 0.5, 6);
     library.AddLimit("AngulationAbutmentLimit", 0, 30);
     library.AddLimit("AbutmentExtrusionMaxAngulation", 0, 60);
