@@ -367,14 +367,13 @@ Act<AbutmentDesign> AbutmentWorkflow::ChangeNotches(
     };
 }
 
-abutments::FlatTop AbutmentWorkflow::StartFlatTop(const AbutmentDesign& design, int tooth) {
+abutments::FlatTop AbutmentWorkflow::StartFlatTop(const abutments::Plan& plan, xPolyData* crown) {
     constexpr float Wider = 1;
-    const abutments::Plan& plan = design.plans.at(tooth);
     const abutments::Ring margin = abutments::Sample(plan.profile.controls.back());
     const ml::vec3f middle = abutments::Middle(margin);
     float radius = 0, least = 1e9f, most = -1e9f;
     for (const ml::vec3f& p : margin) radius += distance(p, middle) / static_cast<float>(margin.size());
-    if (xPolyData* const crown = design.Mesh(Restoration, tooth))
+    if (crown)
         for (const ml::vec3f& p : crown->Points()) {
             const float height = dot(p - middle, plan.direction);
             least = std::min(least, height), most = std::max(most, height);

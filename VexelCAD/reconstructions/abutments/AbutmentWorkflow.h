@@ -67,8 +67,9 @@ Status TurnBases(AbutmentDesign& design, Job& job);
 /// Whatever AbutmentNotches does with the notches.
 Act<AbutmentDesign> ChangeNotches(const std::function<void(Design& design, AbutmentPlans& plans)>& change);
 
-/// A plane across the middle of the crown, to cut an anatomical abutment off.
-abutments::FlatTop StartFlatTop(const AbutmentDesign& design, int tooth);
+/// A plane across the middle of the crown, to cut an anatomical abutment off. Without one the plan tells how high it
+/// is.
+abutments::FlatTop StartFlatTop(const abutments::Plan& plan, xPolyData* crown);
 
 /// A surface of the jaw without what the margins enclose.
 Result<MeshPtr> OpenAround(const AbutmentDesign& design, MeshPtr jaw);

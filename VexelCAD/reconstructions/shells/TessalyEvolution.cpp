@@ -54,7 +54,8 @@ Status FollowWax(AbutmentDesign& design, Job& job) {
 abutments::FlatTop PlaneOf(const AbutmentDesign& design, int tooth) {
     constexpr float Under = 1;
     const abutments::Seat& seat = design.plans.at(tooth).seat;
-    abutments::FlatTop plane = AbutmentWorkflow::StartFlatTop(design, tooth);
+    abutments::FlatTop plane =
+        AbutmentWorkflow::StartFlatTop(design.plans.at(tooth), design.Mesh(AbutmentWorkflow::Restoration, tooth));
     const MeshPtr marker = ScanBodies::Placed(design.implants.at(tooth), ImplantPart::Marker);
     if (!marker) return plane;
     const auto height = [&](const ml::vec3f& p) { return dot(p - seat.platform, seat.axis); };

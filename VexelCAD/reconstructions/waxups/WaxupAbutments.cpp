@@ -2,6 +2,7 @@
 
 #include "VexelCAD/library/bottoms/BorderOf.h"
 #include "VexelCAD/library/waxups/GumProfile.h"
+#include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/crowns/OverpressSteps.h"
@@ -19,6 +20,12 @@ struct made_abutment {
     abutments::Plan plan;
     xPolyDataPtr body, top;
 };
+
+/// What an abutment is cut back from.
+xPolyData* CrownOver(const CrownDesign& design, int tooth) {
+    xPolyData* const upper = design.Mesh(EmergenceMargins::Above, tooth);
+    return upper ? upper : design.Mesh(Merged, tooth);
+}
 
 /// Widens the post where the wall over its base needs that. The top follows its wall.
 void Cover(abutments::Post& post, xPolyData* base, const ml::vec3f& direction, float wall) {
@@ -59,6 +66,14 @@ Result<xPolyDataPtr> LeadOut(const abutments::Post& post, xPolyData* bottom, con
     return crowns::MergeCrown(abutments::MakeSurface(rings, nullptr, &post.top).get(), bottom, direction, 1, job);
 }
 
+/// Whether what the user has shaped on the one margin stands on the other, too.
+bool IsSameMargin(const abutments::Rings& before, const std::vector<ml::vec3f>& border) {
+    constexpr float Same = 0.1f;
+    return !before.empty() && std::ranges::all_of(before.back(), [&](const ml::vec3f& p) {
+        return std::ranges::any_of(border, [&](const ml::vec3f& other) { return ml::distance(p, other) < Same; });
+    });
+}
+
 /// `widens`: it follows the profile through the gum, if there is one.
 Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments::Plan& channel,
                            const TAbutmentParams& params, Job& job, bool widens = true) {
@@ -90,6 +105,7 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     plan.params.ExtendTube = channel.params.ExtendTube;
     const std::vector<ml::vec3f> border = crowns::BorderOf(bottom);
     constexpr std::size_t Controls = 24;
+    const bool isShaped = !plan.post.empty() && IsSameMargin(plan.profile.controls, border);
     plan.profile.controls = {{}};
     for (std::size_t i = 0; i < Controls; ++i) plan.profile.controls[0].push_back(border[i * border.size() / Controls]);
     const float wall = design.BottomOf(tooth).MinimalThickness;
@@ -97,11 +113,12 @@ Result<made_abutment> Make(const CrownDesign& design, int tooth, const abutments
     plan.params.Height = std::max(params.Height, height(std::ranges::max(bottom->Points(), {}, height)) + wall -
                                                      height(std::ranges::max(border, {}, height)));
     const bool followsCrown = params.Kind == TAbutmentKind::Anatomical;
-    auto post = followsCrown ? abutments::MakeAnatomicalPost(
-                                   plan, design.Mesh(isSplit ? EmergenceMargins::Above : Merged, tooth), bottom)
+    auto post = followsCrown ? abutments::MakeAnatomicalPost(plan, CrownOver(design, tooth), bottom)
+                : isShaped   ? std::move(plan.post)
                              : abutments::StartPost(plan.profile.controls[0], plan.direction, plan.params);
     if (!post) return tl::unexpected(post.error());
     plan.post = std::move(*post);
+    if (!followsCrown && plan.params.ExtendTube) abutments::KeepWalls(plan, nullptr);
     abutments::Post shape = abutments::SamplePost(plan.profile.controls[0], plan.post, plan.direction, plan.params);
     const bool hasShoulder = *led || design.SeatKindOf(tooth) == crowns::Seat::Cavity;
     if (hasShoulder && !followsCrown) Cover(shape, base->get(), plan.direction, wall);
@@ -160,10 +177,11 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
         for (const Role& role : {Merged, EmergenceMargins::Above})
             if (const MeshPtr shaped = host.Shared(role, tooth))
                 crowns->meshes[{WaxupWorkflow::Shaped, tooth}] = shaped;
+    for (const auto& [tooth, closed] : host.closedCrowns) crowns->channels[tooth].params.ExtendTube = false;
     for (const auto& [tooth, plan] : host.channels)
         for (const Role& role : {WaxupAbutments::Abutment, ScrewAccess, WaxupAbutments::Top}) {
             const MeshPtr own = host.Shared(role, tooth);
-            if (!own) continue;
+            if (!own || (role == ScrewAccess && host.closedCrowns.count(tooth))) continue;
             const bool top = role == WaxupAbutments::Top;
             crowns->meshes[{top ? Prepared : role, tooth}] = own;
             if (top) crowns->margins[tooth] = {.tooth = tooth, .points = crowns::BorderOf(own.get())};
@@ -238,8 +256,43 @@ std::unique_ptr<xReconstruction> WaxupAbutments::OpenCrowns(const WorkflowTable:
 Act<CrownDesign> WaxupAbutments::Shape(const TAbutmentParams& params, std::optional<int> tooth) {
     return [=](CrownDesign& crowns, Job& job) -> Status {
         for (auto& [number, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels)
-            if (!tooth || number == *tooth)
-                if (Status made = MakeAnew(crowns, number, plan, params, job); !made) return made;
+            if (!tooth || number == *tooth) {
+                abutments::Plan anew = plan;
+                anew.post.clear();
+                anew.pulled.clear();
+                if (Status made = MakeAnew(crowns, number, anew, params, job); !made) return made;
+                plan = std::move(anew);
+            }
+        return {};
+    };
+}
+
+Act<CrownDesign> WaxupAbutments::Reshape(int tooth, const abutments::Plan& shaped) {
+    return [=](CrownDesign& crowns, Job& job) -> Status {
+        AbutmentPlans& plans = static_cast<WaxupBridgeDesign&>(crowns).channels;
+        const auto known = plans.find(tooth);
+        if (known == plans.end()) return {};
+        abutments::Plan plan = known->second;
+        plan.post = shaped.post;
+        plan.pulled = shaped.pulled;
+        plan.flatTops = shaped.flatTops;
+        Status made = MakeAnew(crowns, tooth, plan, shaped.params, job);
+        if (made) known->second = std::move(plan);
+        return made;
+    };
+}
+
+abutments::FlatTop WaxupAbutments::StartFlatTop(const WaxupBridgeDesign& design, int tooth) {
+    return AbutmentWorkflow::StartFlatTop(design.channels.at(tooth), CrownOver(design, tooth));
+}
+
+Act<CrownDesign> WaxupAbutments::OpenCrown(int tooth, bool open) {
+    return [=](CrownDesign& crowns, Job&) -> Status {
+        auto& design = static_cast<WaxupBridgeDesign&>(crowns);
+        if (open)
+            design.closedCrowns.erase(tooth);
+        else if (design.channels.count(tooth))
+            design.closedCrowns[tooth] = 1;
         return {};
     };
 }

@@ -14,6 +14,11 @@ inline constexpr Role Top{"MergedTopMesh", TCADObjectType::Generic, "Abutment To
 
 /// Makes them anew, for one tooth or for all. Each is at least as high as its base needs.
 Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth = {});
+/// Made anew as the user has shaped it: with the rings, the pulls, the flat tops and the parameters of that plan.
+Act<CrownDesign> Reshape(int tooth, const abutments::Plan& shaped);
+abutments::FlatTop StartFlatTop(const WaxupBridgeDesign& design, int tooth);
+/// Whether the channel goes on through the crown on that tooth's abutment.
+Act<CrownDesign> OpenCrown(int tooth, bool open);
 
 inline constexpr TAbutmentParams Telescope{.Kind = TAbutmentKind::Telescopic, .Angle = 3};
 /// Cut back from the crown that it will carry.

@@ -42,6 +42,12 @@ void Follow(abutments::Plan& plan, xPolyData* shown) {
 
 }  // namespace
 
+std::shared_ptr<const WaxupBridgeDesign> WaxupBridge::DesignOf(const xReconstruction& workflow, int tooth) {
+    for (const auto& design : workflow.Take())
+        if (design->teeth.count(tooth)) return std::static_pointer_cast<const WaxupBridgeDesign>(design);
+    return nullptr;
+}
+
 Status WaxupBridge::TakeHand(CrownDesign& crowns, Job&) {
     WaxupBridgeDesign& design = Own(crowns);
     for (auto& [tooth, plan] : design.channels) Follow(plan, design.Mesh(WaxupBridge::ScrewAccess, tooth));

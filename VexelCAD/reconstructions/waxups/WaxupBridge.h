@@ -10,6 +10,7 @@ struct WaxupBridgeDesign : CrownDesign {
     AbutmentPlans thimbles;        ///< that carry crowns of their own; only their parameters and directions count
     bool opensCrowns = false;      ///< over thimbles, to the screws
     float crownTolerance = 0.02f;  ///< by which the ways there are wider
+    PerTooth<int> closedCrowns;    ///< 1 for those that hide the screws of their abutments
 
     Result<xPolyDataPtr> LeadOn(int tooth, xPolyDataPtr inside, Job& job) const override;
     Status KeepGum(const std::vector<int>& teeth, Job& job) override;
@@ -21,6 +22,7 @@ struct WaxupBridgeDesign : CrownDesign {
         field("Thimbles", &WaxupBridgeDesign::thimbles);
         field("ExtendScrewAccesses", &WaxupBridgeDesign::opensCrowns);
         field("ExtendScrewAccessesToleranceOffset", &WaxupBridgeDesign::crownTolerance);
+        field("ClosedCrowns", &WaxupBridgeDesign::closedCrowns);
     }
 };
 
@@ -29,6 +31,9 @@ struct WaxupBridgeDesign : CrownDesign {
 namespace WaxupBridge {
 
 using CrownWorkflow::ScrewAccess;
+
+/// Whole, while panels of crowns have copies that lack what it adds. Null for a jaw that isn't worked on.
+std::shared_ptr<const WaxupBridgeDesign> DesignOf(const xReconstruction& workflow, int tooth);
 
 /// Upright in the middle of each margin.
 Status PlaceChannels(CrownDesign& design, Job& job);

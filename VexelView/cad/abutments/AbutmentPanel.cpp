@@ -10,11 +10,11 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
-#include "VexelCAD/library/abutments/PostEdits.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
 #include "VexelCAD/views/xViewWidget.h"
 #include "VexelView/cad/abutments/AbutmentReview.h"
+#include "VexelView/cad/abutments/AbutmentRings.h"
 #include "VexelView/cad/scanbodies/TImplantRotationWidget.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -124,15 +124,7 @@ RingsPanel::RingsPanel(AbutmentReconstruction& workflow, bool profile, QWidget* 
 
 RingsPanel::~RingsPanel() {
     if (open == this) open = nullptr;
-    RingsWidget* const tool = Tool();
-    if (!tool) return;
-    tool->Follow = {}, tool->Keep = {}, tool->Chosen = {};
-    tool->Place({}, {});
-    tool->GetChannel().Released = {};
-    if (auto* const planes = dynamic_cast<xShrinkingAbutmentsWidget*>(tool)) {
-        FlatTopHandles& handles = planes->GetPlanes();
-        handles.Changed = {}, handles.Removed = {}, handles.Chosen = {}, handles.Turned = {};
-    }
+    AbutmentRings::LetGo(Tool());
 }
 
 void RingsPanel::OfferEntries(QMenu& menu, const xVisualObject& object) {
@@ -176,59 +168,19 @@ RingsWidget* RingsPanel::Tool() const {
     return FindStepTool<RingsWidget>();
 }
 
-namespace {
-
-/// `rings`: those of the profile, and above them those of the post, if they are shaped by hand; of an anatomical
-/// abutment only the places by which it is pulled.
-abutments::Plan With(abutments::Plan plan, const abutments::Rings& rings, bool atMargin) {
-    if (!atMargin && !plan.post.empty() && plan.params.Kind == TAbutmentKind::Anatomical) {
-        abutments::MoveRim(plan, rings.front());
-        return plan;
-    }
-    const auto end = rings.begin() + static_cast<std::ptrdiff_t>(plan.profile.controls.size());
-    const abutments::Ring before = plan.profile.controls.back();
-    plan.profile.controls.assign(rings.begin(), end);
-    if (end == rings.end()) return plan;
-    const abutments::Rings old = std::exchange(plan.post, abutments::Rings(end, rings.end()));
-    const abutments::Ring& margin = plan.profile.controls.back();
-    if (atMargin && before.size() == margin.size()) {
-        abutments::FollowMargin(before, margin, plan.direction, plan.post);
-    } else if (!atMargin) {
-        const auto changed = std::ranges::mismatch(old, plan.post).in1 - old.begin();
-        abutments::ClearUndercuts(margin, plan.direction,
-                                  std::min<std::size_t>(static_cast<std::size_t>(changed), old.size() - 1), plan.post);
-    }
-    return plan;
-}
-
-}  // namespace
-
 void RingsPanel::Follow() {
     xMeshLabel* const surface = Find(m_profile ? Profile : Outside);
     if (!surface) return;
-    const bool planes = IsAnatomical() && !m_atMargin;
-    xDocument::GetInputMode()->SetTool(m_profile ? xEditEmergencyProfilesWidget::Kind
-                                       : planes  ? xShrinkingAbutmentsWidget::Kind
-                                                 : xCrownBridgeAbutmentsWidget::Kind,
-                                       ToolFor(surface), TToolLayer::Default, true, nullptr, true);
-    RingsWidget* const tool = Tool();
-    if (!tool) return;
     const abutments::Plan plan = Plan();
-    abutments::Rings rings = plan.profile.controls;
-    const std::size_t own = rings.size();
-    if (!m_profile && !IsAnatomical()) rings.insert(rings.end(), plan.post.begin(), plan.post.end());
-    if (planes) rings = {abutments::FindRim(plan)};
-    const std::size_t first = m_profile || planes ? 0 : own - m_atMargin;
-    const std::size_t count = m_atMargin ? 1 : rings.size() - first;
-    if (planes) tool->SetWay(m_alongOnly ? RingHandles::Way::Along : RingHandles::Way::Out);
-    tool->SetRings(std::move(rings), m_profile ? plan.seat.axis : plan.direction, first, count);
-    tool->Follow = [=, profile = m_profile, atMargin = m_atMargin](const abutments::Rings& moved) {
-        const abutments::Plan changed = With(plan, moved, atMargin);
-        return profile ? abutments::MakeProfileSurface(changed) : abutments::MakeOutside(changed);
-    };
-    tool->Keep = [=, this](const abutments::Rings& moved) {
-        ChangePlan(tr("Points Modified"), With(plan, moved, m_atMargin));
-    };
+    const AbutmentRings::Part part = m_profile    ? AbutmentRings::Part::Profile
+                                     : m_atMargin ? AbutmentRings::Part::Margin
+                                                  : AbutmentRings::Part::Post;
+    RingsWidget* const tool = AbutmentRings::Start(surface, plan, part);
+    if (!tool) return;
+    if (IsAnatomical() && !m_atMargin) tool->SetWay(m_alongOnly ? RingHandles::Way::Along : RingHandles::Way::Out);
+    AbutmentRings::Show(*tool, plan, part,
+                        {m_profile ? abutments::MakeProfileSurface : abutments::MakeOutside,
+                         [this](const abutments::Plan& moved) { ChangePlan(tr("Points Modified"), moved); }});
     if (!m_profile) {
         const auto inner = abutments::FindScrewMargins(plan), outer = abutments::FindTubeMargins(plan);
         tool->SetCurves({inner.first, inner.second}, {outer.first, outer.second});
@@ -279,22 +231,9 @@ void RingsPanel::ShowLimits(bool tell) const {
     for (const auto& [tooth, plan] : Design().plans) {
         xMeshLabel* const surface = m_workflow.Find({m_profile ? Profile : Outside, tooth});
         if (!surface) continue;
-        std::vector<Limit> broken;
-        for (const Limit& limit : FindLimits(Design(), tooth, m_profile))
-            if (!limit.IsKept()) broken.push_back(limit);
-        if (broken.empty())
-            surface->SetPaletteColor(false);
-        else
-            surface->SetColor(xColor("red", 1), false);
-        if (!tell || tooth != Tooth() || broken.empty()) continue;
-        const QString name = tr(broken[0].name);
-        const QString value = QString::number(broken[0].value, 'g', 4) + broken[0].unit;
-        if (broken.size() > 1)
-            xError::ShowError(tr("Multiple abutment parameters are outside constraints!"),
-                              ToothText(tooth) + ": " + tr("Abutment parameters error"));
-        else
-            xError::ShowError(tr("%1 (%2) is outside constraints!").arg(name, value),
-                              ToothText(tooth) + ": " + tr("%1 error").arg(name));
+        const std::vector<Limit> limits = FindLimits(Design(), tooth, m_profile);
+        AbutmentRings::ColorByLimits(*surface, limits);
+        if (tell && tooth == Tooth()) AbutmentRings::TellLimits(tooth, limits);
     }
     xDocument::GetDocumentState()->SceneRefresh();
 }

@@ -3,7 +3,6 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
-#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
@@ -25,30 +24,8 @@
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
-#include "foundation/settings/xIni.h"
 
 using namespace AbutmentWorkflow;
-
-namespace {
-
-/// An undo makes the panel anew, and the user goes on where he was.
-OfStudy<int> chosenPlane(-1);
-OfStudy<std::vector<abutments::FlatTop>> hiddenPlanes;
-
-bool IsHidden(const abutments::FlatTop& plane) {
-    return std::ranges::count(*hiddenPlanes, plane) > 0;
-}
-
-QString TextOf(const Limit& limit) {
-    const int decimals = limit.unit == QString("mm") ? 1 : 0;
-    return QString("%1 = [%2, %3] %4")
-        .arg(QObject::tr(limit.title))
-        .arg(limit.range[0], 0, 'f', decimals)
-        .arg(limit.range[1], 0, 'f', decimals)
-        .arg(limit.unit);
-}
-
-}  // namespace
 
 EmergencePanel::EmergencePanel(AbutmentReconstruction& workflow, QWidget* parent) : RingsPanel(workflow, true, parent) {
     for (auto* const shape : {&m_params.TopShape, &m_params.BottomShape})
@@ -130,85 +107,7 @@ void EmergencePanel::Follow() {
     const TEmergencyProfileParams shape = Plan().profile.shape;
     m_params.SetTopShapeEmit(shape.TopShape, false);
     m_params.SetBottomShapeEmit(shape.BottomShape, false);
-    const std::vector<Limit> limits = Limits();
-    const bool known = limits.size() == 2;
-    m_params.SetAbutmentConstraintsVisible(known);
-    m_params.SetGingivalMarginDiameterLimitVisible(known);
-    m_params.SetGingivalMarginHeightLimitVisible(known);
-    if (!known) return;
-    m_params.SetGingivalMarginDiameterLimitText(TextOf(limits[0]));
-    m_params.SetGingivalMarginHeightLimitText(TextOf(limits[1]));
-}
-
-xCrownBridgeAbutmentsParams::xCrownBridgeAbutmentsParams() {
-    for (params::Element* const number : Numbers()) number->Group = ScrewAccess.ChildrenGroup;
-    HelpAside.Group = Type.Group = ScrewAccess.ChildrenGroup;
-    ScrewAccess.Expanded = true;
-}
-
-void xCrownBridgeAbutmentsParams::Show(const abutments::Plan& plan, const xImplantLibraryEntry* implant) {
-    const TAbutmentParams& shape = plan.params;
-    Angle.Max = shape.Kind == TAbutmentKind::Telescopic ? 3.f : 30.f;
-    Angle.Step = shape.Kind == TAbutmentKind::Telescopic ? 0.5f : 1.f;
-    SetShapeSelectedItemEmit(shape.Shape, false);
-    SetShapeRotationEmit(shape.ShapeRotation, false);
-    SetDiameterEmit(shape.Diameter, false);
-    SetShrinkValueEmit(shape.ShrinkValue, false);
-    SetBottomRadiusEmit(shape.BottomRadius, false);
-    SetTopRadiusEmit(shape.TopRadius, false);
-    SetFlatTopEmit(shape.FlatTop, false);
-    SetAngleEmit(shape.Angle, false);
-    SetTubeThicknessEmit(shape.TubeThickness, false);
-    SetExtendTubeEmit(shape.ExtendTube, false);
-    ShowChannel(plan.channel, implant);
-    ShowWhatCounts(plan);
-}
-
-void xCrownBridgeAbutmentsParams::ShowWhatCounts(const abutments::Plan& plan) {
-    const TAbutmentKind kind = plan.params.Kind;
-    const bool anatomical = kind == TAbutmentKind::Anatomical;
-    for (const auto& set :
-         {&xCrownBridgeAbutmentsParams::SetHelp0Visible, &xCrownBridgeAbutmentsParams::SetHelp1Visible,
-          &xCrownBridgeAbutmentsParams::SetHelp2Visible, &xCrownBridgeAbutmentsParams::SetHelp3Visible,
-          &xCrownBridgeAbutmentsParams::SetHelp4Visible, &xCrownBridgeAbutmentsParams::SetHelp6Visible})
-        (this->*set)(!anatomical);
-    SetDiameterVisible(kind == TAbutmentKind::Telescopic);
-    SetShrinkValueVisible(kind != TAbutmentKind::Telescopic);
-    SetFlatTopVisible(anatomical);
-    SetConstraintsVisible(anatomical);
-    SetVerticalVisible(anatomical);
-    SetHorizontalVisible(anatomical);
-    SetBottomRadiusVisible(anatomical);
-    SetTopRadiusVisible(anatomical && FlatTop.Value);
-    SetHelpPlanes0Visible(anatomical && FlatTop.Value);
-    SetHelpPlanes1Visible(anatomical && FlatTop.Value);
-    SetAddVisible(anatomical && FlatTop.Value);
-    SetRemoveAllVisible(anatomical && FlatTop.Value);
-    SetFlatTopsVisible(false);
-    SetRedrawSelectedFlatTopVisible(false);
-    SetShapeRotationVisible(Shape.Selected == static_cast<int>(TAbutmentShape::Angular));
-    const bool open = plan.type == 0;
-    SetScrewAccessVisible(open);
-    SetTubeThicknessVisible(open);
-    SetExtendTubeVisible(open);
-    xScrewChannelParams::ShowWhatCounts(plan.channel, open);
-    SetToleranceOffsetVisible(open && ExtendTube.Value);
-}
-
-TAbutmentParams xCrownBridgeAbutmentsParams::GetShape(TAbutmentKind kind) const {
-    TAbutmentParams shape;
-    shape.Kind = kind;
-    shape.ShrinkValue = ShrinkValue.Value;
-    shape.FlatTop = kind != TAbutmentKind::Anatomical || FlatTop.Value;
-    shape.Diameter = Diameter.Value;
-    shape.Angle = Angle.Value;
-    shape.BottomRadius = BottomRadius.Value;
-    shape.TopRadius = TopRadius.Value;
-    shape.Shape = static_cast<TAbutmentShape>(Shape.Selected);
-    shape.ShapeRotation = ShapeRotation.Value;
-    shape.TubeThickness = TubeThickness.Value;
-    shape.ExtendTube = ExtendTube.Value;
-    return shape;
+    m_params.ShowLimits(Limits());
 }
 
 xAbutmentNotchParams::xAbutmentNotchParams() {
@@ -259,7 +158,10 @@ void xAbutmentNotchParams::OnChanged(const std::function<void()>& call) {
 }
 
 AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent)
-    : RingsPanel(workflow, false, parent), m_withList(ReadIntegerSetting("Custom", "FLAT_TOPS_SELECTION_ON", 0) == 1) {
+    : RingsPanel(workflow, false, parent),
+      m_flatTops(m_params, {[this] { return Plan(); },
+                            [this] { return StartFlatTop(Plan(), Design().Mesh(Restoration, Tooth())); },
+                            [this](const QString& what, const abutments::Plan& plan) { ChangePlan(what, plan); }}) {
     BindNotches();
     Bind(m_params.ApplyToSelected, [this] { Apply(Tooth()); });
     Bind(m_params.ApplyToAll, [this] { Apply(std::nullopt); });
@@ -274,13 +176,7 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
     };
     Bind(m_params.Vertical, [=] { constrain(true); });
     Bind(m_params.Horizontal, [=] { constrain(false); });
-    const bool anatomical = IsAnatomical();
-    m_params.ApplyToSelected.Label = anatomical     ? HasSeveral() ? tr("Shrink Selected") : tr("Shrink")
-                                         : HasSeveral() ? tr("Apply To Selected")
-                                                    : tr("Apply");
-    if (anatomical) m_params.ApplyToAll.Label = tr("Shrink All"), m_params.Angle.Label = tr("Shrink Angle");
-    m_params.SetApplyToAllVisible(HasSeveral());
-    m_params.SetHelp5Visible(HasSeveral());
+    m_params.NameButtons(IsAnatomical(), HasSeveral());
     m_notch.SetHelp1Visible(HasSeveral());
     m_params.OnChannelChanged([this] { dispatch([this] { ChangeChannel(); }); });
     m_params.ExtendTube.ChangedCallback = [this](bool, bool) { dispatch([this] { ChangeChannel(); }); };
@@ -292,43 +188,6 @@ AbutmentsPanel::AbutmentsPanel(AbutmentReconstruction& workflow, QWidget* parent
         const int material = m_params.Material.Items[selected];
         dispatch([this, material] { Change(tr("Material"), SetMaterial(Tooth(), material)); });
     };
-
-    // Flat tops.
-    m_params.FlatTop.ChangedCallback = [this](bool on, bool) {
-        dispatch([this, on] {
-            abutments::Plan plan = Plan();
-            plan.params.FlatTop = on;
-            ChangePlan(tr("Flat Top"), plan);
-        });
-    };
-    Bind(m_params.Add, [this] {
-        std::vector<abutments::FlatTop> planes = Plan().flatTops;
-        abutments::FlatTop top = StartFlatTop(Design(), Tooth());
-        constexpr float Apart = 0.5f;  // so that both can be seen
-        while (std::ranges::count(planes, top)) top.origin -= top.normal * Apart;
-        planes.push_back(top);
-        *chosenPlane = static_cast<int>(planes.size()) - 1;
-        SetPlanes(tr("Flat Plane"), std::move(planes));
-    });
-    Bind(m_params.RemoveAll, [this] { SetPlanes(tr("Remove All Planes"), {}); });
-    Bind(m_params.RedrawSelectedFlatTop, [this] {
-        m_params.SetRedrawSelectedFlatTopState(!m_params.RedrawSelectedFlatTop.State);
-        ShowPlanes();
-    });
-    m_params.FlatTops.RowVisibilityControls = m_params.FlatTops.RowRemoveControls = true;
-    m_params.FlatTops.VisibleIconPath = "visibility_a";
-    m_params.FlatTops.HiddenIconPath = "visibility_b";
-    m_params.FlatTops.RemoveIconPath = "ik_removeSelected";
-    m_params.FlatTops.ChangedCallback = [this](int row, int) { dispatch([this, row] { ChoosePlane(row); }); };
-    m_params.FlatTops.VisibilityToggleCallback = [this](int row) {
-        dispatch([this, row] {
-            const std::vector<abutments::FlatTop> planes = Plan().flatTops;
-            if (row < 0 || row >= static_cast<int>(planes.size())) return;
-            if (std::erase(*hiddenPlanes, planes[row]) == 0) hiddenPlanes->push_back(planes[row]);
-            ChoosePlane(row);
-        });
-    };
-    m_params.FlatTops.RemoveCallback = [this](int row) { dispatch([this, row] { RemovePlane(row); }); };
 
     Follow();
     AddControls(m_params);
@@ -430,73 +289,6 @@ void AbutmentsPanel::ShowBend() {
     };
 }
 
-void AbutmentsPanel::ShowPlanes() {
-    auto* const tool = dynamic_cast<xShrinkingAbutmentsWidget*>(Tool());
-    if (!tool) return;
-    const abutments::Plan plan = Plan();
-    const int count = plan.params.FlatTop ? static_cast<int>(plan.flatTops.size()) : 0;
-    if (*chosenPlane < 0 || *chosenPlane >= count) *chosenPlane = count - 1;
-    FlatTopHandles& handles = tool->GetPlanes();
-    std::vector<bool> hidden;
-    for (const abutments::FlatTop& plane : plan.flatTops) hidden.push_back(IsHidden(plane));
-    handles.SetPlanes(count > 0 ? plan.flatTops : std::vector<abutments::FlatTop>(), plan.direction, hidden);
-    if (plan.params.Shape == TAbutmentShape::Angular)
-        handles.SetRotation(abutments::Sample(plan.profile.controls.back()), plan.params.ShapeRotation);
-    handles.SetRedrawn(m_params.RedrawSelectedFlatTop.State ? *chosenPlane : -1);
-    handles.Changed = [this](const std::vector<abutments::FlatTop>& planes) {
-        dispatch([this, planes] {
-            SetPlanes(m_params.RedrawSelectedFlatTop.State ? tr("Redraw Flat Plane") : tr("Flat Plane"), planes);
-        });
-    };
-    handles.Removed = [this](int plane) { dispatch([this, plane] { RemovePlane(plane); }); };
-    handles.Chosen = [this](int plane) {
-        if (plane >= 0) dispatch([this, plane] { ChoosePlane(plane); });
-    };
-    handles.Turned = [this](float degrees) {
-        dispatch([this, degrees] {
-            abutments::Plan turned = Plan();
-            turned.params.ShapeRotation = degrees;
-            ChangePlan(tr("Shape Rotation"), turned);
-        });
-    };
-
-    m_params.SetRemoveAllEnable(count > 0);
-    m_params.SetFlatTopsVisible(m_withList && count > 0);
-    m_params.SetRedrawSelectedFlatTopVisible(m_withList && count > 0);
-    m_params.SetRedrawSelectedFlatTopEnable(*chosenPlane >= 0);
-    std::vector<int> rows(count);
-    std::vector<QString> names;
-    std::vector<bool> shown;
-    for (int i = 0; i < count; ++i) {
-        rows[i] = i;
-        names.push_back(tr("Flat Top") + ' ' + QString::number(i + 1));
-        shown.push_back(!hidden[i]);
-    }
-    m_params.SetFlatTopsItems(rows, names);
-    m_params.FlatTops.ItemVisibility = shown;
-    m_params.FlatTops.Selected = *chosenPlane;
-    m_params.NotifyFlatTopsAllChanged();
-}
-
-void AbutmentsPanel::SetPlanes(const QString& what, std::vector<abutments::FlatTop> planes) {
-    abutments::Plan plan = Plan();
-    plan.flatTops = std::move(planes);
-    ChangePlan(what, plan);
-}
-
-void AbutmentsPanel::RemovePlane(int plane) {
-    std::vector<abutments::FlatTop> planes = Plan().flatTops;
-    if (plane < 0 || plane >= static_cast<int>(planes.size())) return;
-    planes.erase(planes.begin() + plane);
-    m_params.SetRedrawSelectedFlatTopState(false);
-    SetPlanes(tr("Remove Plane"), std::move(planes));
-}
-
-void AbutmentsPanel::ChoosePlane(int plane) {
-    *chosenPlane = plane;
-    ShowPlanes();
-}
-
 void AbutmentsPanel::ShowMaterials(const xImplantLibraryEntry* implant) {
     std::vector<int> items;
     std::vector<QString> texts;
@@ -523,20 +315,8 @@ void AbutmentsPanel::Follow() {
     m_chosenNotch = -1;
     m_notch.ShowWhatCounts(false, !Plan().notches.empty(), false);
     ShowMaterials(implant);
-    ShowPlanes();
-    const std::vector<Limit> limits = Limits();
-    const auto show = [&](std::size_t i, auto visible, auto text) {
-        (m_params.*visible)(i < limits.size());
-        if (i < limits.size()) (m_params.*text)(TextOf(limits[i]));
-    };
-    using Params = xCrownBridgeAbutmentsParams;
-    m_params.SetAbutmentConstraintsVisible(!limits.empty());
-    show(0, &Params::SetLimit0Visible, &Params::SetLimit0Text);
-    show(1, &Params::SetLimit1Visible, &Params::SetLimit1Text);
-    show(2, &Params::SetLimit2Visible, &Params::SetLimit2Text);
-    show(3, &Params::SetLimit3Visible, &Params::SetLimit3Text);
-    show(4, &Params::SetLimit4Visible, &Params::SetLimit4Text);
-    show(5, &Params::SetLimit5Visible, &Params::SetLimit5Text);
+    m_flatTops.Show(dynamic_cast<xShrinkingAbutmentsWidget*>(Tool()));
+    m_params.ShowLimits(Limits());
 }
 
 void AbutmentsPanel::Apply(std::optional<int> tooth) {

@@ -48,9 +48,13 @@ void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, Ab
         }
     }
     if (!parts.empty() && !MayExport(bodies, {}, &form)) return;
+    ExportParts(workflow, parts, form, AbutmentsLeftOut(missing, outside));
+}
+
+QString AbutmentsLeftOut(const QStringList& missing, const QStringList& outside) {
     QStringList left;
     if (!missing.isEmpty()) left << QObject::tr("Without an abutment: %1").arg(missing.join(", "));
     if (!outside.isEmpty())
         left << QObject::tr("Not written, since the abutment is outside its constraints: %1").arg(outside.join(", "));
-    ExportParts(workflow, parts, form, left.join('\n'));
+    return left.join('\n');
 }

@@ -8,3 +8,5 @@ class TMainForm;
 /// Milling partners read more beside each abutment.
 enum class AbutmentFiles { Meshes, Metadata, HyperDent };
 void ExportAbutments(const AbutmentReconstruction& workflow, TMainForm& form, AbutmentFiles files);
+/// Tells of what wasn't written, and why; empty when everything was.
+QString AbutmentsLeftOut(const QStringList& missing, const QStringList& outside);

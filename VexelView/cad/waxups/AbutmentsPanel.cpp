@@ -5,62 +5,107 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
+#include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
+#include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
+#include "VexelView/cad/abutments/AbutmentRings.h"
+#include "VexelView/cad/abutments/ExportAbutments.h"
 #include "VexelView/cad/review/MayExport.h"
 #include "VexelView/cad/waxups/Handles.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/JawView.h"
+#include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/window/TMainForm.h"
 #include "foundation/files/WriteFile.h"
 
-void xWaxupAbutmentParams::Show(const TAbutmentParams& params) {
-    m_shown = params;
-    SetShapeSelectedItemEmit(static_cast<int>(params.Shape), false);
-    SetDiameterEmit(params.Diameter, false);
-    SetShrinkValueEmit(params.ShrinkValue, false);
-    SetAngleEmit(params.Angle, false);
-    SetFlatTopEmit(params.FlatTop, false);
-    SetBottomRadiusEmit(params.BottomRadius, false);
-    const bool telescopic = params.Kind == TAbutmentKind::Telescopic,
-               anatomical = params.Kind == TAbutmentKind::Anatomical;
-    SetDiameterVisible(telescopic);
-    SetShrinkValueVisible(!telescopic);
-    SetBottomRadiusVisible(anatomical);
-    SetFlatTopVisible(!telescopic && !anatomical);
-}
-
-TAbutmentParams xWaxupAbutmentParams::Get() const {
-    TAbutmentParams params = m_shown;
-    params.Shape = static_cast<TAbutmentShape>(Shape.Selected);
-    params.Diameter = Diameter.Value;
-    params.ShrinkValue = ShrinkValue.Value;
-    params.Angle = Angle.Value;
-    params.BottomRadius = BottomRadius.Value;
-    params.FlatTop = FlatTop.Value;
-    params.Height = TAbutmentParams().Height;
-    return params;
-}
-
 WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, QWidget* parent)
-    : CrownPanel(workflow, parent) {
-    for (const bool all : {false, true}) {
-        auto& button = all ? m_params.ApplyToAll : m_params.ApplyToSelected;
-        button.InvokeCallback = [this, all] {
-            dispatch([this, all] {
-                const std::optional<int> tooth = all ? std::nullopt : std::optional(Tooth());
-                Change(tr("Abutments"), {WaxupAbutments::Shape(m_params.Get(), tooth)});
-                OnToothChosen();
-            });
-        };
-    }
-    OnToothChosen();
+    : CrownPanel(workflow, parent),
+      m_flatTops(m_params,
+                 {[this] { return Plan(); },
+                  [this] { return WaxupAbutments::StartFlatTop(*WaxupBridge::DesignOf(m_workflow, Tooth()), Tooth()); },
+                  [this](const QString& what, const abutments::Plan& plan) { Reshape(what, plan); }}) {
+    const auto bind = [this](params::Button& button, std::function<void()> act) {
+        button.InvokeCallback = [this, act = std::move(act)] { dispatch(act); };
+    };
+    bind(m_params.ApplyToSelected, [this] { Apply(Tooth()); });
+    bind(m_params.ApplyToAll, [this] { Apply({}); });
+    const auto constrain = [this](bool alongOnly) {
+        m_alongOnly = alongOnly;
+        Follow();
+    };
+    bind(m_params.Vertical, [=] { constrain(true); });
+    bind(m_params.Horizontal, [=] { constrain(false); });
+    m_params.Shape.ChangedCallback = [this](int selected, int) {
+        m_params.SetShapeRotationVisible(selected == static_cast<int>(TAbutmentShape::Angular));
+    };
+    m_params.ExtendTube.ChangedCallback = [this](bool on, bool) {
+        dispatch([this, on] { Change(tr("Extend Tube"), {WaxupAbutments::OpenCrown(Tooth(), on)}); });
+    };
+    std::size_t count = 0;
+    for (const CrownDesign& design : workflow.Take()) count += design.Crowned().size();
+    m_params.NameButtons(Plan().params.Kind == TAbutmentKind::Anatomical, count > 1);
+    m_params.SetHelp5Visible(false);  // the chart is there for that
+    Follow();
     AddControls(m_params);
     m_items->addStretch();
     ShowTeeth();
 }
 
-void WaxupAbutmentsPanel::OnToothChosen() {
-    if (const auto plan = WaxupBridge::FindChannel(m_workflow, Tooth())) m_params.Show(plan->params);
+WaxupAbutmentsPanel::~WaxupAbutmentsPanel() {
+    AbutmentRings::LetGo(FindStepTool<RingsWidget>());
+}
+
+abutments::Plan WaxupAbutmentsPanel::Plan() const {
+    return WaxupBridge::FindChannel(m_workflow, Tooth()).value_or(abutments::Plan());
+}
+
+void WaxupAbutmentsPanel::Apply(std::optional<int> tooth) {
+    Change(tr("Abutments"), {WaxupAbutments::Shape(m_params.GetShape(Plan().params.Kind), tooth)});
+    Follow();
+    ShowLimits(true);
+}
+
+void WaxupAbutmentsPanel::Reshape(const QString& what, const abutments::Plan& plan) {
+    Change(what, {WaxupAbutments::Reshape(Tooth(), plan)});
+    Follow();
+    ShowLimits(true);
+}
+
+void WaxupAbutmentsPanel::Follow() {
+    const abutments::Plan plan = Plan();
+    if (plan.post.empty()) return;
+    m_params.ShowUnderCrown(plan, !WaxupBridge::DesignOf(m_workflow, Tooth())->closedCrowns.count(Tooth()));
+    m_params.SetVerticalState(m_alongOnly);
+    m_params.SetHorizontalState(!m_alongOnly);
+    ShowHandles(plan);
+    ShowLimits(false);
+}
+
+void WaxupAbutmentsPanel::ShowHandles(const abutments::Plan& plan) {
+    constexpr auto Part = AbutmentRings::Part::Post;
+    RingsWidget* const tool = AbutmentRings::Start(Find(WaxupAbutments::Abutment), plan, Part);
+    if (!tool) return;
+    if (plan.params.Kind == TAbutmentKind::Anatomical)
+        tool->SetWay(m_alongOnly ? RingHandles::Way::Along : RingHandles::Way::Out);
+    AbutmentRings::Show(*tool, plan, Part, {abutments::MakePostSurface, [this](const abutments::Plan& moved) {
+                                                Reshape(tr("Points Modified"), moved);
+                                            }});
+    m_flatTops.Show(dynamic_cast<xShrinkingAbutmentsWidget*>(tool));
+}
+
+void WaxupAbutmentsPanel::ShowLimits(bool tell) {
+    const auto design = WaxupBridge::DesignOf(m_workflow, Tooth());
+    for (const int tooth : design->Crowned()) {
+        xMeshLabel* const body = m_workflow.Find({WaxupAbutments::Abutment, tooth});
+        const auto limits = WaxupLimits::OfAbutment(*design, tooth);
+        if (body) AbutmentRings::ColorByLimits(*body, limits);
+        if (tooth != Tooth()) continue;
+        m_params.ShowLimits(limits);
+        if (tell) AbutmentRings::TellLimits(tooth, limits);
+    }
+    xDocument::GetDocumentState()->SceneRefresh();
 }
 
 WaxupNotchesPanel::WaxupNotchesPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(workflow, parent) {
@@ -154,13 +199,19 @@ std::vector<FinishedBody> WaxupAbutmentFinishPanel::TakeBodies() const {
 }
 
 void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<ConstructionFormat> metadata) const {
-    QStringList missing;
+    QStringList missing, outside;
     std::vector<ExportPart> parts;
     for (const CrownDesign& design : m_workflow.Take())
         for (const int tooth : design.Crowned()) {
             const MeshPtr mesh = design.Shared(WaxupAbutments::Abutment, tooth);
             if (!mesh) {  // its object was deleted
                 missing << ToothText(tooth);
+                continue;
+            }
+            // Brushes may have made it larger than its maker allows.
+            if (!std::ranges::all_of(WaxupLimits::OfAbutment(*WaxupBridge::DesignOf(m_workflow, tooth), tooth),
+                                     &AbutmentWorkflow::Limit::IsKept)) {
+                outside << ToothText(tooth);
                 continue;
             }
             const QString name = ToothText(tooth) + "_abutment";
@@ -172,6 +223,5 @@ void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<Constructio
                                  }});
         }
     if (!parts.empty() && !MayExport(TakeBodies(), {}, &form)) return;
-    ExportParts(m_workflow, parts, form,
-                missing.isEmpty() ? QString() : tr("Without an abutment: %1").arg(missing.join(", ")));
+    ExportParts(m_workflow, parts, form, AbutmentsLeftOut(missing, outside));
 }

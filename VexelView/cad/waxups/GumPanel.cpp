@@ -5,7 +5,9 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/library/waxups/GumProfile.h"
+#include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/tools/abutments/xEditEmergencyProfilesWidget.h"
+#include "VexelView/cad/abutments/AbutmentRings.h"
 #include "VexelView/cad/abutments/GumLines.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/pages/PageForm.h"
@@ -16,9 +18,6 @@ GumPanel::GumPanel(CrownReconstruction& workflow, QWidget* parent) : CrownPanel(
                         tr("The edge of the inside stands clear of the gum, and the crown ends there. Detect the "
                            "emergence profile to lead it to the gum."));
     m_ends->setWordWrap(true);
-    m_params.SetAbutmentConstraintsVisible(false);
-    m_params.SetGingivalMarginDiameterLimitVisible(false);
-    m_params.SetGingivalMarginHeightLimitVisible(false);
     m_shape = AddControls(m_params);
     m_lines = new GumLines(tr("Click points on the gum around the tooth, where its crown is to end."));
     m_lines->ToothChosen = [this](int tooth) { Choose(tooth); };
@@ -63,6 +62,7 @@ void GumPanel::SetShape(const std::vector<int>& teeth) {
     if (acts.empty()) return;
     Change(tr("Shape"), acts);
     Follow();
+    ShowLimits(true);
 }
 
 void GumPanel::Follow() {
@@ -73,6 +73,7 @@ void GumPanel::Follow() {
     m_lines->End();
     const auto profile = GumSteps::Find(m_workflow, Tooth());
     if (!profile) return;
+    ShowLimits(false);
     m_params.SetTopShapeEmit(profile->shape.TopShape, false);
     m_params.SetBottomShapeEmit(profile->shape.BottomShape, false);
     auto* const tool = StartStepTool<xEditEmergencyProfilesWidget>(Find(GumSteps::Profile));
@@ -88,7 +89,20 @@ void GumPanel::Follow() {
     tool->Keep = [this, tooth = Tooth(), shape = profile->shape](const abutments::Rings& moved) {
         Change(tr("Points Modified"), {GumSteps::Set(tooth, {moved, shape})});
         Follow();
+        ShowLimits(true);
     };
+}
+
+void GumPanel::ShowLimits(bool tell) {
+    const auto design = WaxupBridge::DesignOf(m_workflow, Tooth());
+    for (const auto& [tooth, plan] : design->profiles) {
+        const auto limits = WaxupLimits::OfProfile(*design, tooth);
+        if (xMeshLabel* const profile = m_workflow.Find({GumSteps::Profile, tooth}))
+            AbutmentRings::ColorByLimits(*profile, limits);
+        if (tooth != Tooth()) continue;
+        m_params.ShowLimits(limits);
+        if (tell) AbutmentRings::TellLimits(tooth, limits);
+    }
 }
 
 void GumPanel::Trace() {

@@ -15,6 +15,7 @@ private:
     void OnToothChosen() override { Follow(); }
     void Follow();
     void Trace();
+    void ShowLimits(bool tell);
     void SetShape(const std::vector<int>& teeth);
 
     xEditEmergencyProfilesParams m_params;

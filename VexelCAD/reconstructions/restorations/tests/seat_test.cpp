@@ -173,6 +173,42 @@ TEST(ScanAbutments, CarryAbutmentsThatFollowTheirCrowns) {
     }
 }
 
+TEST(ScanAbutments, KeepAbutmentsAsTheUserShapesThem) {
+    enum Step : int { Margins = 1, Modelled = 4, Screws = 5 };
+    constexpr int tooth = 36;
+    constexpr float Higher = 1;
+    ScanAbutmentDesign design = Begin(tooth);
+    ASSERT_NO_FATAL_FAILURE(
+        Go(design, {Margins, Modelled, Screws}, Restorations::Table(Restorations::WaxedOnImplants)));
+    const auto change = [&](const Act<CrownDesign>& act) {
+        const Status done = act(design, Job::Silent());
+        ASSERT_TRUE(done) << done.error().text;
+    };
+    const ml::vec3f up = design.DirectionOf(tooth);
+    const auto top = [&] {
+        const auto height = [&](const ml::vec3f& p) { return dot(p, up); };
+        return height(std::ranges::max(design.Mesh(WaxupAbutments::Abutment, tooth)->Points(), {}, height));
+    };
+    ASSERT_NO_FATAL_FAILURE(change(WaxupAbutments::Shape({})));
+    const float before = top();
+    abutments::Plan plan = design.channels.at(tooth);
+    for (std::size_t ring = 2; ring < plan.post.size(); ++ring)
+        for (ml::vec3f& p : plan.post[ring]) p += up * Higher;
+    ASSERT_NO_FATAL_FAILURE(change(WaxupAbutments::Reshape(tooth, plan)));
+    EXPECT_NEAR(top(), before + Higher, 0.1);
+    ASSERT_NO_FATAL_FAILURE(change(WaxupAbutments::Reshape(tooth, design.channels.at(tooth))));
+    EXPECT_NEAR(top(), before + Higher, 0.1) << "made anew for another reason";
+
+    ASSERT_NO_FATAL_FAILURE(change(WaxupAbutments::Shape(WaxupAbutments::Anatomical)));
+    plan = design.channels.at(tooth);
+    plan.params.FlatTop = true;
+    plan.flatTops = {WaxupAbutments::StartFlatTop(design, tooth)};
+    const float flat = top() - 0.5f;  // over its base, which stays covered
+    plan.flatTops[0].origin += up * (flat - dot(plan.flatTops[0].origin, up));
+    ASSERT_NO_FATAL_FAILURE(change(WaxupAbutments::Reshape(tooth, plan)));
+    EXPECT_NEAR(top(), flat, 0.1);
+}
+
 TEST(Spacers, HaveRoomForLocators) {
     ScanAbutmentDesign design = Begin(36);
     const auto implant = std::make_shared<xImplantLibraryEntry>(*design.implants.at(36).implant);
