@@ -46,7 +46,7 @@ ml::frame EndOf(const MiddleLine& line, bool last, const GuideLevels& levels) {
 }
 
 Result<xPolyDataPtr> CutEnds(xPolyDataPtr guide, const std::string& name, const MiddleLine& line,
-                             const GuideLevels& levels, Job& job) {
+                             const GuideLevels& levels, Job& job, double high) {
     constexpr double Aside = 30, Far = 100;
     if (line.size() < 2) return guide;
     // Between the ends it only goes as far as the other half of the arch.
@@ -57,8 +57,9 @@ Result<xPolyDataPtr> CutEnds(xPolyDataPtr guide, const std::string& name, const 
         const vec3d other = last ? line.front() : line.back();
         const bool isInward = dot(other - end.origin, end.x) > 0;  // where x leads
         const vec3d zero(dot(end.origin, end.x), dot(end.origin, end.y), dot(end.origin, end.z));
+        const double top = high - dot(end.origin - levels.Reduction.origin, end.y);
         const Box behind{zero + vec3d(isInward ? -Aside : -inside, -Far, 0),
-                         zero + vec3d(isInward ? inside : Aside, Far, Far)};
+                         zero + vec3d(isInward ? inside : Aside, top, Far)};
         chain.Subtract(name, MakeBoxes({behind}, {end.x, end.y, end.z}).get());
     }
     return chain.KeepLargest(name).Take();

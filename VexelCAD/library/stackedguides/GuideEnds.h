@@ -16,8 +16,8 @@ MiddleLine ProposeEnds(const std::vector<std::pair<ml::vec3d, ml::vec3d>>& impla
 /// How the line leaves at its beginning or its end: z is that way, y leads out of the jaw.
 ml::frame EndOf(const MiddleLine& line, bool last, const GuideLevels& levels);
 
-/// What of a guide lies before its ends.
+/// What of a guide lies before its ends, or higher than `high` over the reduction.
 Result<xPolyDataPtr> CutEnds(xPolyDataPtr guide, const std::string& name, const MiddleLine& line,
-                             const GuideLevels& levels, Job& job = Job::Silent());
+                             const GuideLevels& levels, Job& job = Job::Silent(), double high = 100);
 
 }  // namespace stacked

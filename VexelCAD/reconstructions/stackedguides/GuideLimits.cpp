@@ -44,13 +44,21 @@ std::vector<vec3d> MiddleOf(const StackedGuideDesign& design) {
 }
 
 Status CutLimits(stacked::GuidePieces& pieces, const StackedGuideDesign& design, Job& job) {
+    constexpr double All = 100, Apart = 0.05;
     const stacked::MiddleLine line = MiddleOf(design);
-    for (const auto& [role, piece] :
-         {std::pair(Platform, &pieces.Platform), {Carrier, &pieces.Carrier}, {Base, &pieces.Base}}) {
-        if (!*piece) continue;
-        auto cut = stacked::CutEnds(std::move(*piece), role.name, line, LevelsOf(design), job);
+    const stacked::GuideLevels levels = LevelsOf(design);
+    struct Guide {
+        const Role& role;
+        xPolyDataPtr& piece;
+        double high = All;
+    };
+    // The pin guide lies on the whole ridge. Beneath that only thin prongs are left of it behind the ends.
+    for (auto& [role, piece, high] : {Guide{Platform, pieces.Platform}, Guide{Carrier, pieces.Carrier},
+                                      Guide{Base, pieces.Base}, Guide{PinGuide, pieces.PinGuide, levels.Gap - Apart}}) {
+        if (!piece) continue;
+        auto cut = stacked::CutEnds(std::move(piece), role.name, line, levels, job, high);
         if (!cut) return tl::unexpected(cut.error());
-        *piece = std::move(*cut);
+        piece = std::move(*cut);
     }
     return {};
 }

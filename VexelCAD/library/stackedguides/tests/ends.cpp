@@ -25,15 +25,22 @@ TEST(GuideEnds, GuidesEndBehindImplantsAndPins) {
     EXPECT_LT(end.In({30, 18, -3}).z, -5) << "the pin has no room";
 
     const auto plate = MakeBoxes({{{-45, -40, -4}, {45, 60, 3}}}, {vec3d(1, 0, 0), {0, 1, 0}, {0, 0, 1}});
-    xPolyDataPtr whole = MakePolyData();
-    whole->DeepCopy(plate.get());
-    const auto cut = CutEnds(std::move(whole), "Guide", line, Upright);
-    ASSERT_TRUE(cut) << cut.error().text;
-    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(cut->get()));
-    for (const bool last : {false, true}) {
-        const ml::frame own = EndOf(line, last, Upright);
-        for (const ml::vec3f& p : (*cut)->Points())
-            if (const vec3d at = own.In(p); std::abs(at.x) < 15) EXPECT_LT(at.z, 0.01) << last;
+    for (const float high : {100, -1}) {
+        xPolyDataPtr whole = MakePolyData();
+        whole->DeepCopy(plate.get());
+        const auto cut = CutEnds(std::move(whole), "Guide", line, Upright, Job::Silent(), high);
+        ASSERT_TRUE(cut) << cut.error().text;
+        EXPECT_TRUE(xMeshLibrary::IsMeshClosed(cut->get()));
+        bool goesOn = false;
+        for (const bool last : {false, true}) {
+            const ml::frame own = EndOf(line, last, Upright);
+            for (const ml::vec3f& p : (*cut)->Points())
+                if (const vec3d at = own.In(p); std::abs(at.x) < 15 && at.z > 0.01) {
+                    goesOn = true;
+                    EXPECT_GT(p.z, high - 0.01f) << last;
+                }
+        }
+        EXPECT_EQ(goesOn, high < 0);
     }
 }
 
