@@ -55,6 +55,13 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(fal
         if (upper <= m_params.BoneThresholdLower.Value) m_params.SetBoneThresholdLowerEmit(upper - 1, false);
         ShowThreshold();
     };
+    // What is freed around a seed is never less than the seed.
+    m_params.BrushAddDiameter.ChangedCallback = [this](float add, float) {
+        if (add > m_params.BrushRemoveDiameter.Value) m_params.SetBrushRemoveDiameterEmit(add, false);
+    };
+    m_params.BrushRemoveDiameter.ChangedCallback = [this](float remove, float) {
+        if (remove < m_params.BrushAddDiameter.Value) m_params.SetBrushAddDiameterEmit(remove, false);
+    };
     Bind(m_params.BoneSegment, [this] {
         if (Segment) Segment(GetWindow(), m_seeds);
     });

@@ -120,9 +120,9 @@ void TEditCrossSectionWidget::BindChanges() {
         m_canvas->Begin(m_canvas->GetDraws() == Draws::Way ? Draws::Nothing : Draws::Way);
         Show();
     };
-    bind(m_params.Rotate, [this] { m_section.Rotate(m_params.Angle.Value); });
-    bind(m_params.MirrorHorizontal, [this] { m_section.Mirror(true); });
-    bind(m_params.MirrorVertical, [this] { m_section.Mirror(false); });
+    bind(m_params.Rotate, [this] { m_section.Rotate(-m_params.Angle.Value); });
+    bind(m_params.MirrorHorizontal, [this] { m_section.Mirror(false); });
+    bind(m_params.MirrorVertical, [this] { m_section.Mirror(true); });
     bind(m_params.Offset, [this] {
         if (!m_section.Offset(m_params.Distance.Value))
             xError::ShowError(tr("Nothing would be left of the cross-section."), tr("Error"), false, this);
