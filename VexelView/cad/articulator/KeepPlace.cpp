@@ -34,13 +34,17 @@ bool IsJointCopy(const xMeshLabel& object) {
 }
 
 std::shared_ptr<xMeshLabel> AddJointCopy(const xMeshLabel& object, const teeth::ToothPose& moved) {
-    constexpr TCADObjectType LowerJaw{157};
+    // What a project knows as parts of a lower jaw: scan, waxup, gum and marker.
+    static const std::map<TCADObjectType, TCADObjectType> lower{{TCADObjectType::Model, TCADObjectType{157}},
+                                                                {TCADObjectType{12}, TCADObjectType{159}},
+                                                                {TCADObjectType{15}, TCADObjectType{161}},
+                                                                {TCADObjectType{66}, TCADObjectType{163}}};
     xDocument& document = *xDocument::GetInstance();
     // Is seen, even while a simulation shows something else in the object's place.
     const auto copy = std::make_shared<xMeshLabel>(&object, document.GetFirstAvailableObjectId(), false,
                                                    RenderInView | RenderInSlices);
     copy->SetName(UnusedName(Prefix() + object.GetName()));
-    if (object.GetType() == TCADObjectType::Model) copy->SetType(LowerJaw);
+    if (const auto known = lower.find(object.GetType()); known != lower.end()) copy->SetType(known->second);
     vtkNew<vtkMatrix4x4> way;
     way->DeepCopy(moved.Matrix().data());
     copy->AppendMatrix(way, TMatrixAppendMode::After);
