@@ -148,8 +148,10 @@ void CustomObjects::AddEntries(QMenu& menu, const xVisualObject& object) {
 
 void CustomObjects::Load(TMainForm& form) {
     CustomObjectsCatalogue objects;
-    const auto chosen = TCatalogueWidget(objects, &form).Choose();
+    static const QString group = "CustomObjectsLibrary", last = "LastSelectedLibraryName";
+    const auto chosen = TCatalogueWidget(objects, &form).Choose({ReadStringSetting(group, last, {})});
     if (!chosen) return;
+    WriteStringSetting(group, last, objects.GetName(*chosen));
     const auto object = objects.GetObject(*chosen);
     if (Succeeded(object, QObject::tr("Error")))
         AddToProject(*object, objects.GetName(*chosen), QObject::tr("Load Object From Library"));

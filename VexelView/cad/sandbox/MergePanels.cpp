@@ -197,6 +197,8 @@ public:
                                tr("There are no single teeth here. Import them from the reconstruction that separated "
                                   "them."));
         m_nothing->setWordWrap(true);
+        page::Text(m_column, "lblHelp", tr("Click on Tooth marker to select/deselect it for merging"))
+            ->setWordWrap(true);
         m_column->addWidget(m_chart = new TSelectTeethWidget(false, this));
         m_chart->SelectionChanged = [this] { ShowChosen(); };
         m_chart->ToothMenu = [this](int tooth) { AskForKind(tooth); };
