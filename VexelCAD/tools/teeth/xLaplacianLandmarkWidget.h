@@ -7,7 +7,7 @@
 
 class xLaplacianLandmarkWidgetParams : public QObject {
     Q_OBJECT
-    PARAM_SWITCH(KeepInContanct, QObject::tr("Resolve Collisions"), true, 0)
+    PARAM_SWITCH(KeepInContanct, QObject::tr("Resolve Collisions"), false, 0)
     PARAM_SWITCH(Mirror, QObject::tr("Mirror"), false, 1)
     PARAM_SWITCH(RigidMode, QObject::tr("Rigid Mode"), false, 2)
     PARAM_LABEL(Help, QObject::tr("Help"), 3)

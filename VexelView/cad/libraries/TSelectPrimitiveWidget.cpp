@@ -76,7 +76,7 @@ public:
             for (const QString& name : GeometricPrimitive::GetNames(primitive->type))
                 if (const auto size = primitive->parameters.find(name); size != primitive->parameters.end())
                     lines << QString("%1 = %2%3")
-                                 .arg(QString(name).replace('_', ' '))
+                                 .arg(name == "Sides" ? "Number of Sides" : QString(name).replace('_', ' '))
                                  .arg(size->second)
                                  .arg(name == "Sides" ? "" : " mm");
         return lines.join('\n');

@@ -130,7 +130,7 @@ public:
         m_ofAdded[1] = Button("btnRemoveLast", tr("Remove Last"), [this] { Remove(true); });
         m_ofAdded[2] = Button("btnRemoveAll", tr("Remove All"), [this] { Remove(false); });
         m_merge = Button("btnMerge", tr("Merge All Visible Geometric Primitives"), [] {
-            if (const auto seen = Visible(); seen.size() > 1) Unite(seen, Primitive, tr("Merge Objects"), true);
+            if (const auto seen = Visible(); seen.size() > 1) Unite(seen, Primitive, tr("Merge Objects"), false);
         });
         xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
         UpdateButtons();
