@@ -78,6 +78,11 @@ Status Send(ssc::Client& client, KnownVersions& versions, const CloudStudy& whos
     return versions.Note(whose.id, file.name, {sent->file.changeDate, content});
 }
 
+/// Empty for a file that can't be read.
+QString HashOf(const QString& path) {
+    return QString::fromStdString(CryptoUtil::getFileHash(path.toStdString()).hash);
+}
+
 /// Of a project that was saved without one nothing.
 QJsonObject OrderOf(const ProjectPlace& project) {
     QFile file(xProjectFileUtil::GetErpPath(project.folder, project.name));
@@ -111,9 +116,18 @@ Status UploadProject(ssc::Client& client, KnownVersions& versions, const Project
 
 Status UploadFile(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& path,
                   const QString& type, Job& job) {
-    const QString content = QString::fromStdString(CryptoUtil::getFileHash(path.toStdString()).hash);
+    const QString content = HashOf(path);
     if (content.isEmpty()) return Fail(Failure::Kind::Io, "The file can't be read.");
     return Send(client, versions, study, {{}, QFileInfo(path).fileName(), type, path, {}, {{}, {{}, content}}}, job);
+}
+
+Status UploadDesign(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& mesh,
+                    Job& job) {
+    const QString content = HashOf(mesh), name = CloudFileName(QFileInfo(mesh).completeBaseName());
+    const QTemporaryDir packed;
+    const QString archive = packed.filePath("design.zip");
+    if (Status done = Zip({mesh.toStdString()}, archive, job); !done) return done;
+    return Send(client, versions, study, {{}, name, "project_reconstruction", archive, {}, {{}, {{}, content}}}, job);
 }
 
 namespace {

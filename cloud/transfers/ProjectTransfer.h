@@ -30,6 +30,9 @@ constexpr char thumbnailEnd[] = ".thumb";
 /// The same for a picture, a document, a mesh or its picture: "image", "document", "stl" or "thumb".
 Status UploadFile(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& path,
                   const QString& type, Job& job);
+/// One design's mesh, packed, for a production centre.
+Status UploadDesign(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& mesh,
+                    Job& job);
 /// The images of a series, in one archive of that name.
 Status UploadSeries(ssc::Client& client, KnownVersions& versions, const CloudStudy& study, const QString& folder,
                     Job& job);

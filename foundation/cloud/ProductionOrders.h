@@ -17,8 +17,13 @@ struct ProductionOrders {
     std::function<std::optional<User>()> user = [] { return std::nullopt; };
     /// Sends a project, as it was saved in `folder`, once more to the order that it belongs to.
     std::function<Status(const QString& order, const QString& folder, const QString& project)> update;
-    /// Orders what the project in `folder` holds, and tells the user how that went. Null where nothing can be ordered.
-    std::function<void(const QString& folder, const QString& project)> begin;
+    struct Order {
+        QString folder, project;
+        QString title;   ///< of the preview
+        QString design;  ///< a mesh file of the project that is sent alone; empty: all that the project holds
+    };
+    /// Shows what would be sent, orders it if the user agrees, and tells the user how that went. Null where nothing can be ordered.
+    std::function<void(const Order& order)> begin;
 
     static ProductionOrders& installed();
 };

@@ -1,15 +1,21 @@
 """A block is planned in the lower jaw and sawn out through a guide. The guide's opening has the block's size, also when
-the images are turned before its file is written."""
+the images are turned before its file is written. A production centre gets the guide alone, once the user has seen what is
+sent."""
+import io
+import zipfile
 from collections import defaultdict
 from math import dist, hypot
 from pathlib import Path
 
+import cloud_server
 from driving import *
+from driving.cloud import *
 from driving.designs import *
 from driving.measures import *
 from driving.studies import *
 
-home = Path.home()
+SERVER, ADDRESS = cloud_server.serve()
+home = Path.home() / "a"
 view = dict(kind="x3DViewWidget")
 
 
@@ -25,6 +31,8 @@ def widths(body):
     return {-place - walls[other] for way, place in walls.items() if (other := tuple(-v + 0.0 for v in way)) in walls}
 
 
+start_at(home, ADDRESS)
+sign_in("a@clinic.test")
 phantom("bone", home / "bone.stl", "--triangles", "40000", "--edentulous")
 open_study("--edentulous", size="120", spacing="1")
 import_scan(home / "bone.stl")
@@ -61,6 +69,24 @@ check_solid(guide, least=500, most=3000)
 found = sorted({round(width, 1) for width in widths(guide)})
 assert found == [5, 10], found
 
+preview = "ConstructionInfoPreviewWidget"
+press("btnProjectZazadaz")
+press("okButton", window="saveProjectNameDialog")
+find("files", preview, patience=LOAD)
+picture("slotguide-3-project")
+press("cancelButton", window=preview)
+press("btnZazadaz")
+find("files", preview, patience=LOAD)
+picture("slotguide-4-order")
+assert not cloud_server.projects
+press("okButton", window=preview)
+press("okButton", window="showWarningDialog", patience=LOAD)  # there is no web browser here
+((name, sent),) = next(iter(cloud_server.projects.values()))["files"].items()
+with zipfile.ZipFile(io.BytesIO(sent["content"])) as archive:
+    (mesh,) = archive.namelist()
+    archive.extract(mesh, home)
+assert sent["type"] == "project_reconstruction" and triangles(home / mesh) == guide, name
+
 # The images are turned: the design stays with its patient.
 press(label="Images")
 press("btnRotateAxial90Plus")
@@ -70,7 +96,7 @@ press(label="Edit Existing", window="showWarningDialog")
 find("btnExport", patience=LOAD)
 write_files("turned.stl", 1, "btnExport")
 assert triangles(home / "turned_Custom_Volume.stl") == guide
-picture("slotguide-3-turned")  # the images lie here as they did
+picture("slotguide-5-turned")  # the images lie here as they did
 press("nextButton")
 find("btnExportManufacturingTools", patience=LOAD)
 write_files("plan.stl", 8, "btnExportManufacturingTools")

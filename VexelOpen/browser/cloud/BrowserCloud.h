@@ -93,6 +93,8 @@ protected:
 private:
     /// The planner sends and orders projects through the user's session.
     void ServePlanner();
+    /// `design`: a mesh file that is sent in place of the project.
+    void PlaceOrder(const QString& studyId, const QString& projectName, const QString& design);
     QWidget* Front() const;  ///< the planner's window while it is open
     void FollowSession();
     void Hear(const QString& type, const QJsonObject& message);

@@ -6,12 +6,15 @@
 
 #include "VexelOpen/browser/cloud/BrowserCloud.h"
 #include "VexelOpen/browser/cloud/LiabilityForm.h"
+#include "VexelOpen/browser/cloud/OrderPreview.h"
+#include "VexelOpen/browser/list/MeshThumbnail.h"
 #include "VexelOpen/browser/list/PatientList.h"
 #include "VexelOpen/browser/models/ProjectLoader.h"
 #include "VexelOpen/browser/models/QVPatientsProjectDatabase.h"
 #include "VexelOpen/browser/models/StudyModel.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
 #include "cloud/calls.h"
+#include "cloud/transfers/ProjectContent.h"
 #include "cloud/transfers/ProjectTransfer.h"
 #include "foundation/cloud/OrderIds.h"
 #include "foundation/cloud/ProductionOrders.h"
@@ -37,6 +40,46 @@ static Status CopyAsJson(const ProjectPlace& project, const QString& folder) {
         if (Status saved = document->SaveProject(path); !saved) return saved;
     }
     return {};
+}
+
+static bool Convert(const ProjectPlace& project, const QString& folder, QWidget* front) {
+    const QString title = BrowserCloud::tr("Project Format");
+    const QString question =
+        BrowserCloud::tr("Orders need the project in the format of Quvero Web. It stays as it is here.");
+    const QStringList answers{BrowserCloud::tr("Convert and create order"), BrowserCloud::tr("Cancel")};
+    if (xError::AskQuestion(question, title, answers, front) != 0) return false;
+    xVarororAzerudiDocument::SetSaveAsJson(true);
+    const Status copied = RunWithProgress(title, [&](Job&) { return CopyAsJson(project, folder); });
+    return Succeeded(copied, BrowserCloud::tr("Failed to convert project to JSON format"), front);
+}
+
+/// Sends the project, or the design alone. Gives the page on which the user fills in the rest of the order.
+static Result<QJsonObject> SendOrdered(ssc::Client& client, KnownVersions& versions, const ProjectPlace& project,
+                                       const QString& design, Job& job) {
+    const bool isProject = design.isEmpty();
+    const Status sent = isProject ? UploadProject(client, versions, project, job)
+                                  : UploadDesign(client, versions, project.study, design, job);
+    if (!sent) return tl::unexpected(sent.error());
+    const auto there = client.Run(ssc::calls::CreateProject(project.study.id, project.study.patient), job);
+    if (!there) return tl::unexpected(there.error());
+    QJsonObject page{{"kind", "ZAZADAZ_PRESCRIPTION"}, {"eel", false}};
+    if (isProject) page = {{"kind", "ZAZADAZ_EMPTY_PRESCRIPTION"}, {"project", QString::number(there->id)}};
+    const QString name = CloudFileName(isProject ? project.name : QFileInfo(design).completeBaseName());
+    for (const ssc::ProjectFile& file : there->files)
+        if (file.name == name) page["fileId"] = file.id;
+    return page;
+}
+
+/// False when the user would rather not send it.
+static bool Preview(const ProductionOrders::Order& order, const QString& patient, QWidget* front) {
+    const bool isProject = order.design.isEmpty();
+    const QStringList files =
+        isProject ? ProjectFilesToSend(QDir::cleanPath(order.folder), order.project) : QStringList(order.design);
+    const auto picture = RunWithProgress(BrowserCloud::tr("Load Production Metadata"), [&](Job&) -> Result<QImage> {
+        return isProject ? ProjectLoader::getProjectPreviewImage(order.folder, order.project)
+                         : MeshThumbnail(order.design);
+    });
+    return picture && OrderPreview{order.title, patient, files, *picture}.Confirm(front);
 }
 
 Status UpdateOrder(ssc::Client& client, KnownVersions& versions, const CloudStudy& order, const QString& folder,
@@ -69,28 +112,35 @@ void BrowserCloud::ServePlanner() {
         if (!versions) return Fail(Failure::Kind::BadInput, tr("You are logged out.").toStdString());
         return UpdateOrder(m_client, *versions, Whose(study), folder, project);
     };
-    orders.begin = [this](const QString& folder, const QString& project) {
-        const QString study = QFileInfo(QDir::cleanPath(folder)).dir().dirName();
+    orders.begin = [this](const ProductionOrders::Order& order) {
+        const QString study = QFileInfo(QDir::cleanPath(order.folder)).dir().dirName();
         StudyModel* const listed = m_list.database().getStudyById(study);
         if (!listed) return;
         m_list.database().localLoadForStudy(listed);  // it may have been saved just now
-        order(study, project);
+        if (Preview(order, ReadableName(listed->study().patient_name), Front()))
+            PlaceOrder(study, order.project, order.design);
     };
 }
 
 void BrowserCloud::order(const QString& studyId, const QString& projectName) {
+    PlaceOrder(studyId, projectName, {});
+}
+
+void BrowserCloud::PlaceOrder(const QString& studyId, const QString& projectName, const QString& design) {
     const ProjectDataModel* const project = Find(studyId, projectName);
     if (!project || !project->project().isHere) return;
     // The order's own copy goes where it came from.
-    if (project->order().projectName == studyId) {
-        if (project->order().allowsUserEditing) return upload(studyId, projectName);
+    const bool isOrdered = project->order().projectName == studyId;
+    if (isOrdered && project->order().allowsUserEditing && design.isEmpty()) return upload(studyId, projectName);
+    if (isOrdered && !project->order().allowsUserEditing) {
         xError::ShowError(tr("This order is currently set to a status that does not permit attachment uploads. Please "
                              "reach out your operator, to allow the order to be updated."),
                           tr("Attachments upload failed"), false, Front());
         return;
     }
     const auto& siblings = m_list.database().getStudyById(studyId)->projects();
-    if (std::any_of(siblings.begin(), siblings.end(), [](const ProjectDataModel* one) { return one->order().id; })) {
+    if (!isOrdered &&
+        std::any_of(siblings.begin(), siblings.end(), [](const ProjectDataModel* one) { return one->order().id; })) {
         const QString question =
             tr("A project for this patient has already been shared via ZazAdaz. Do you want to "
                "create a new order? If not, please contact your Production Center.");
@@ -98,38 +148,26 @@ void BrowserCloud::order(const QString& studyId, const QString& projectName) {
     }
     QString made = projectName;
     if (project->order().id) made += '_' + QString::number(QDateTime::currentSecsSinceEpoch());
+    if (!design.isEmpty()) made += '/' + QFileInfo(design).completeBaseName();
     ProjectPlace place = PlaceOf(*project);
     const QTemporaryDir converted;
-    if (!project->qv6Project()) {
-        const QString question = tr("Orders need the project in the format of Quvero Web. It stays as it is here.");
-        if (xError::AskQuestion(question, tr("Project Format"),
-                                QStringList{tr("Convert and create order"), tr("Cancel")}, Front()) != 0)
-            return;
-        xVarororAzerudiDocument::SetSaveAsJson(true);
-        const Status copied =
-            RunWithProgress(tr("Project Format"), [&](Job&) { return CopyAsJson(place, converted.path()); });
-        if (!Succeeded(copied, tr("Failed to convert project to JSON format"), Front())) return;
+    if (design.isEmpty() && !project->qv6Project()) {
+        if (!Convert(place, converted.path(), Front())) return;
         place.folder = converted.path();
     }
-    place.study.id = OrderId(studyId, made);
+    if (!isOrdered) place.study.id = OrderId(studyId, made);
     // The last try may have ended in the middle.
     const StudyModel* const known = m_list.database().getStudyById(place.study.id);
     const bool isBegun = known && known->isInCloud();
+    const ssc::calls::NewOrder order{place.study.id, studyId, projectName, place.study.patient};
     const auto send = [&, versions = m_versions](Job& job) -> Result<QJsonObject> {
-        const auto& [id, patient] = place.study;
-        const auto create = ssc::calls::CreateOrder({id, studyId, projectName, patient});
-        if (Status created = isBegun ? Status() : m_client.Run(create, job); !created)
+        if (Status created = isBegun ? Status() : m_client.Run(ssc::calls::CreateOrder(order), job); !created)
             return tl::unexpected(created.error());
-        if (Status sent = UploadProject(m_client, *versions, place, job); !sent) return tl::unexpected(sent.error());
-        const auto there = m_client.Run(ssc::calls::CreateProject(id, patient), job);
-        if (!there) return tl::unexpected(there.error());
-        QJsonObject page{{"kind", "ZAZADAZ_EMPTY_PRESCRIPTION"}, {"project", QString::number(there->id)}};
-        for (const ssc::ProjectFile& file : there->files)
-            if (file.name == CloudFileName(projectName)) page["fileId"] = file.id;
-        return page;
+        return SendOrdered(m_client, *versions, place, design, job);
     };
     const auto page = RunWithProgress(tr("Uploading attachments to the Zazadaz order"), send);
     if (!Succeeded(page, tr("Order creation failed"), Front())) return;
+    if (isOrdered) return openOrder(studyId, projectName);
     const QString opened = tr("Attachments uploaded successfully, the portal has been opened in your browser.");
     OpenServerPage(*page,
                    tr("Attachments uploaded successfully, but the portal could not be opened, please contact support."),

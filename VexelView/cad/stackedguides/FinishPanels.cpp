@@ -160,7 +160,8 @@ ExportGuidesPanel::ExportGuidesPanel(Reconstruction<StackedGuideDesign>& workflo
     QToolButton* const write =
         page::Button(m_items, "btnExport", Design().isReduction ? tr("Export BRG Guides") : tr("Export Vadora Guides"));
     connect(write, &QToolButton::clicked, this, [this] { dispatch([this] { Write(); }); });
-    if (!Design().isReduction) AddOrderButton(m_items, tr("Send Project to ZazAdaz"), form);
+    if (!Design().isReduction)
+        AddOrderButton(m_items, tr("Send Project to ZazAdaz"), tr("Vadora Guides Preview"), form);
     m_items->addStretch();
 }
 

@@ -1,9 +1,15 @@
 #pragma once
 
-#include <QString>
+#include <functional>
+
+#include "VexelCAD/reconstructions/engine/Design.h"
 
 class QBoxLayout;
 class TMainForm;
 
-/// Saves the project and orders it from a production centre. There is no button while nobody is signed in to the cloud.
-void AddOrderButton(QBoxLayout* column, const QString& text, TMainForm& form);
+/// Saves the project and orders it from a production centre, after a preview with this title. There is no button while
+/// nobody is signed in to the cloud.
+void AddOrderButton(QBoxLayout* column, const QString& text, const QString& title, TMainForm& form);
+/// The same, but only the mesh that `find` gives is sent, where the CT lies on the disk.
+void AddOrderButton(QBoxLayout* column, const QString& text, const QString& title, const xReconstruction& workflow,
+                    const std::function<MeshPtr()>& find, TMainForm& form);
