@@ -8,7 +8,6 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/library/dentures/Thicken.h"
-#include "VexelCAD/library/ml/parallel.h"
 #include "VexelCAD/reconstructions/dentures/DentureFiles.h"
 #include "VexelCAD/reconstructions/dentures/DentureGuide.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -18,6 +17,7 @@
 #include "VexelView/cad/dentures/BasePanel.h"
 #include "VexelView/cad/dentures/FinalizePanel.h"
 #include "VexelView/cad/dentures/ImportFolder.h"
+#include "VexelView/cad/dentures/ProtectFit.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -76,22 +76,9 @@ QWidget* MakeTextPanel(xVisualObject& guide, QWidget* parent) {
     return panel;
 }
 
-/// The side on the jaw has to fit: brushes leave it alone.
 void ProtectInside(const xReconstruction& workflow) {
-    constexpr float Near = 0.3f;
-    for (const DentureDesign& design : Take(workflow)) {
-        xMeshLabel* const base = workflow.Find({Base, 0}, design.jaw);
-        xPolyData* const jaw = design.Mesh(Roles::BlockoutSurface);
-        if (!base || !jaw) continue;
-        const auto tree = jaw->polygon_tree();
-        const auto points = design.Mesh(Base)->Points();
-        std::vector<unsigned char> inside(points.size());
-        ml::alg::parallel_for(static_cast<long>(points.size()), [&](long i) {
-            const float reach = design.Offset + Near;
-            inside[i] = bool(tree->closest(points[i], reach * reach));
-        });
-        base->GetProtectionMask() = std::move(inside);
-    }
+    for (const DentureDesign& design : Take(workflow))
+        ProtectFit(workflow.Find({Base, 0}, design.jaw), design.Mesh(Roles::BlockoutSurface), design.Offset);
 }
 
 ExportPart TextPart(const QString& name, const QByteArray& text) {

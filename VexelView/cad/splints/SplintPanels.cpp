@@ -6,6 +6,7 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/reconstructions/splints/SplintWorkflow.h"
 #include "VexelView/cad/dentures/BasePanel.h"
+#include "VexelView/cad/dentures/ProtectFit.h"
 #include "VexelView/cad/smile/ContactsBar.h"
 #include "VexelView/cad/smile/OcclusalCut.h"
 #include "VexelView/cad/splints/TMJPanel.h"
@@ -76,6 +77,10 @@ QWidget* MakeModelationPanel(xReconstruction& workflow, TMainForm& form, QWidget
         if (!thinnest->empty()) LookAt(*thinnest, AroundTooth);
     };
     column->addWidget(cutting);
+    for (const auto& one : workflow.Take()) {
+        const auto& design = static_cast<const DentureDesign&>(*one);
+        ProtectFit(workflow.Find({Splint, 0}, design.jaw), design.Mesh(Roles::BlockoutSurface), design.Offset);
+    }
     column->addWidget(WorkflowPanels::Open("SplintTools", workflow, form, panel), 1);
     return panel;
 }
