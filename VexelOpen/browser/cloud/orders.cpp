@@ -70,6 +70,12 @@ static Result<QJsonObject> SendOrdered(ssc::Client& client, KnownVersions& versi
     return page;
 }
 
+static QJsonObject PageOf(const ssc::PrescriptionOrder& order) {
+    QJsonObject page{{"kind", "ZAZADAZ_PROJECT"}, {"presviaProjectId", QString::number(order.projectId)}};
+    if (order.productionCenterId > 0) page["productionCenterId"] = order.productionCenterId;
+    return page;
+}
+
 /// False when the user would rather not send it.
 static bool Preview(const ProductionOrders::Order& order, const QString& patient, QWidget* front) {
     const bool isProject = order.design.isEmpty();
@@ -159,6 +165,7 @@ void BrowserCloud::PlaceOrder(const QString& studyId, const QString& projectName
     // The last try may have ended in the middle.
     const StudyModel* const known = m_list.database().getStudyById(place.study.id);
     const bool isBegun = known && known->isInCloud();
+    const QJsonObject ordered = PageOf(project->order());
     const ssc::calls::NewOrder order{place.study.id, studyId, projectName, place.study.patient};
     const auto send = [&, versions = m_versions](Job& job) -> Result<QJsonObject> {
         if (Status created = isBegun ? Status() : m_client.Run(ssc::calls::CreateOrder(order), job); !created)
@@ -167,9 +174,8 @@ void BrowserCloud::PlaceOrder(const QString& studyId, const QString& projectName
     };
     const auto page = RunWithProgress(tr("Uploading attachments to the Zazadaz order"), send);
     if (!Succeeded(page, tr("Order creation failed"), Front())) return;
-    if (isOrdered) return openOrder(studyId, projectName);
     const QString opened = tr("Attachments uploaded successfully, the portal has been opened in your browser.");
-    OpenServerPage(*page,
+    OpenServerPage(isOrdered ? ordered : *page,
                    tr("Attachments uploaded successfully, but the portal could not be opened, please contact support."),
                    opened);
 }
@@ -184,10 +190,7 @@ void BrowserCloud::FetchProductionCenters() {
 void BrowserCloud::openOrder(const QString& studyId, const QString& projectName) {
     const ProjectDataModel* const project = Find(studyId, projectName);
     if (!project || !project->order().id) return;
-    const ssc::PrescriptionOrder& order = project->order();
-    QJsonObject page{{"kind", "ZAZADAZ_PROJECT"}, {"presviaProjectId", QString::number(order.projectId)}};
-    if (order.productionCenterId > 0) page["productionCenterId"] = order.productionCenterId;
-    OpenServerPage(page, tr("Could not open Zazadaz project."));
+    OpenServerPage(PageOf(project->order()), tr("Could not open Zazadaz project."));
 }
 
 void BrowserCloud::acceptRevision(const QString& studyId, const QString& projectName) {
