@@ -31,7 +31,7 @@ struct User {
 struct Patient {
     QString firstName, lastName, notes;
     QDateTime dateOfBirth;
-    QMap<QString, QString> extra;  ///< "patientName": the whole name as the study has it; "patientId"
+    QMap<QString, QString> extra;  ///< "patientName": the whole name as the study has it; "patientID"
 
     static void Fields(auto&& field) {
         field("firstName", &Patient::firstName);

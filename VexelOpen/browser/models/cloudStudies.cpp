@@ -5,7 +5,7 @@
 #include "foundation/study/ReadableName.h"
 
 namespace {
-constexpr char wholeName[] = "patientName", number[] = "patientId", day[] = "yyyyMMdd";
+constexpr char wholeName[] = "patientName", number[] = "patientID", day[] = "yyyyMMdd";
 }
 
 TStudy StudyOf(const ssc::Project& record) {
