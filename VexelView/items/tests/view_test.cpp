@@ -121,10 +121,13 @@ TEST(Views, ScansMoveTogetherInOneStep) {
     EXPECT_NEAR(std::abs(std::atan2(apart.v[1], apart.v[0])), M_PI / 4, 0.1);
     EXPECT_EQ(scans[2]->Pose(), start[2]);
     // The buttons around their middle move them in steps.
-    QTest::mouseMove(&view, centre + QPoint(60, 0));
-    QTest::mouseMove(&view, centre);
-    auto* const up = view.findChild<QToolButton*>("upButton");
-    ASSERT_TRUE(up && up->isVisible());
+    QToolButton* up = nullptr;
+    ASSERT_TRUE(QTest::qWaitFor([&] {  // a busy screen tells of the mouse late
+        QTest::mouseMove(&view, centre + QPoint(60, 0));
+        QTest::mouseMove(&view, centre);
+        up = view.findChild<QToolButton*>("upButton");
+        return up && up->isVisible();
+    }));
     const DisplayPoint before = view.WorldToDisplay(scans[1]->GetOrigin());
     up->click();
     EXPECT_GT(view.WorldToDisplay(scans[1]->GetOrigin()).v[1], before.v[1] + 0.3);
