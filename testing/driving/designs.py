@@ -4,9 +4,10 @@ from pathlib import Path
 
 from driving import choose, exists, file_dialog, find, menu, picture, press, row, wait_for
 
-from .studies import LOAD, open_project, restart, save_project
+from .studies import LOAD, import_scan, open_project, open_study, phantom, restart, save_project
 
-__all__ = ["TEETH", "at_step", "begin", "click", "go_on", "go_on_later", "make_guide", "register_bodies", "write_files"]
+__all__ = ["TEETH", "at_step", "begin", "click", "go_on", "go_on_later", "make_guide", "open_waxup"]
+__all__ += ["register_bodies", "write_files"]
 
 # The buttons that lead to those that have several ways, or another name on their button.
 WAYS = {
@@ -50,6 +51,19 @@ def make_guide():
     wait_for(label="Create Guide", patience=LOAD)
     press(label="Assisted Guide Generation")
     find(label="Delete Guide", patience=LOAD)
+
+
+def open_waxup():
+    """A patient with implants at 35 and 37, his scan "Anatomy", and the waxup "Anatomy 2" of what they are to carry.
+    Returns what the phantom calls him."""
+    home = Path.home()
+    patient = ["--implants", "35,37", "--without", "18,28,38,48,24,35,36,37"]
+    phantom("scan", home / "lower.stl", "--triangles", "80000", *patient)
+    phantom("waxup", home / "wax.stl", "--teeth", "35,36,37", "--triangles", "20000", *patient)
+    open_study(*patient, size="100", spacing="1.2")
+    import_scan(home / "lower.stl")
+    import_scan(home / "wax.stl", beside=True)
+    return patient
 
 
 def register_bodies(bodies, implant="4 x 11.5 mm bridge"):

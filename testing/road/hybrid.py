@@ -9,13 +9,7 @@ from driving.measures import *
 from driving.studies import *
 
 home = Path.home()
-patient = ["--implants", "35,37", "--without", "18,28,38,48,24,35,36,37"]
-
-phantom("scan", home / "lower.stl", "--triangles", "80000", *patient)
-phantom("waxup", home / "wax.stl", "--teeth", "35,36,37", "--triangles", "20000", *patient)
-open_study(*patient, size="100", spacing="1.2")
-import_scan(home / "lower.stl")
-import_scan(home / "wax.stl", beside=True)
+patient = open_waxup()
 press(label="CAD Project")
 begin("Crown & Bridge From Waxup", 35, 37, pontics=[36], cmbWaxup="Anatomy 2")
 at_step("Teeth Assignment")

@@ -10,15 +10,9 @@ from driving.measures import *
 from driving.studies import *
 
 home = Path.home()
-patient = ["--implants", "35,37", "--without", "18,28,38,48,24,35,36,37"]
-
-phantom("scan", home / "lower.stl", "--triangles", "80000", *patient)
-phantom("waxup", home / "wax.stl", "--teeth", "35,36,37", "--triangles", "20000", *patient)
 phantom("scan", home / "structure.stl", "--triangles", "80000", "--stumps", "35,37", "--without", "18,28,38,48,24,36")
-open_study(*patient, size="100", spacing="1.2")
-import_scan(home / "lower.stl")
-for scan in "wax.stl", "structure.stl":
-    import_scan(home / scan, beside=True)
+patient = open_waxup()
+import_scan(home / "structure.stl", beside=True)
 press(label="CAD Project")
 begin("Crown & Bridge From Waxup", 35, 37, pontics=[36], cmbWaxup="Anatomy 2")
 at_step("Teeth Assignment")

@@ -5,6 +5,7 @@
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/poly_copy.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/steps/Steps.h"
@@ -39,8 +40,9 @@ std::unique_ptr<xReconstruction> TeethConnectors::Open(const std::vector<Denture
     }
     (void)RunWithProgress(QObject::tr("Connectors"), [&](Job& job) -> Status {
         for (const auto& design : start)
-            if (Status found = CrownWorkflow::FindConnectors(static_cast<CrownDesign&>(*design), job); !found)
-                return found;
+            if (auto& own = static_cast<CrownDesign&>(*design); !job.IsCancelled())
+                if (const Status found = CrownWorkflow::FindConnectors(own, job); !found)
+                    Remark(own, own.Restored(), found.error().text);  // the user lays them by hand
         return {};
     });
     return Guests::Open<CrownDesign>(table, start);
