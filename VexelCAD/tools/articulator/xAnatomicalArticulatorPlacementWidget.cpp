@@ -11,6 +11,7 @@ using ml::vec3d;
 
 namespace {
 
+constexpr double Radius = 1.5;
 constexpr TViewMode Slices[]{TViewMode::Sagittal, TViewMode::Coronal, TViewMode::Axial};
 
 /// In slices anywhere, otherwise on surfaces.
@@ -22,16 +23,15 @@ std::optional<vec3d> PickHead(int x, int y, xViewWidget* view) {
 }  // namespace
 
 xAnatomicalArticulatorPlacementWidget::xAnatomicalArticulatorPlacementWidget() : xWidget(false) {
-    for (const TViewMode mode : {TViewMode::View3D, Slices[0], Slices[1], Slices[2]}) {
-        auto actors = std::make_unique<ToolActors>(TRenderingLayer::Overlay);
-        actors->SetViewMode(mode);
-        actors->Add(m_balls, {"white", 1});
-        actors->Add(m_selected, {"green", 1});
-        m_actors.push_back(std::move(actors));
-    }
+    m_actors.Add(m_balls, {"white", 1});
+    m_actors.Add(m_selected, {"green", 1});
     m_params.Landmark.ChangedCallback = [this](int, int) { LoadSelected(); };
     Bind(m_params.FindLandmark, [this] { Find(); });
     Bind(m_params.DeleteLandmark, [this] { Delete(); });
+}
+
+xAnatomicalArticulatorPlacementWidget::~xAnatomicalArticulatorPlacementWidget() {
+    for (xView* const slice : m_slices) slice->UnregisterLambda(this);
 }
 
 void xAnatomicalArticulatorPlacementWidget::Begin(const std::vector<Offered>& offered, Landmarks landmarks) {
@@ -53,7 +53,6 @@ int xAnatomicalArticulatorPlacementWidget::Selected() const {
 }
 
 void xAnatomicalArticulatorPlacementWidget::LoadSelected() {
-    constexpr double Radius = 1.5;
     const bool isThere = m_landmarks.count(Selected()) > 0;
     m_params.SetFindLandmarkEnable(isThere);
     m_params.SetDeleteLandmarkEnable(isThere);
@@ -61,7 +60,18 @@ void xAnatomicalArticulatorPlacementWidget::LoadSelected() {
     for (const auto& [kind, place] : m_landmarks) (kind == Selected() ? selected : others).push_back(place);
     shapes::SetBalls(m_balls, others, Radius);
     shapes::SetBalls(m_selected, selected, Radius);
+    for (xView* const slice : m_slices) ShowIn(slice);
     xDocument::GetDocumentState()->SceneRefresh();
+}
+
+/// Only what lies there.
+void xAnatomicalArticulatorPlacementWidget::ShowIn(xView* slice) {
+    SliceLines::Lines others, selected;
+    for (const auto& [kind, place] : m_landmarks)
+        for (auto& circle : CutBall(*slice, place, Radius))
+            (kind == Selected() ? selected : others).push_back(std::move(circle));
+    m_circles.Show(slice, others, {"white", 1});
+    m_selectedCircles.Show(slice, selected, {"green", 1});
 }
 
 void xAnatomicalArticulatorPlacementWidget::Find() const {
@@ -116,5 +126,12 @@ bool xAnatomicalArticulatorPlacementWidget::OnMouseLeftEndDrag(int, int, TModifi
 
 void xAnatomicalArticulatorPlacementWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
     xWidget::OnViewWidgetEvent(view, event);
-    for (const auto& actors : m_actors) actors->OnViewWidgetEvent(view, event);
+    m_actors.OnViewWidgetEvent(view, event);
+    if (view->IsViewMode3D() || !view->GetPlane()) return;
+    m_circles.OnViewWidgetEvent(view, event);
+    m_selectedCircles.OnViewWidgetEvent(view, event);
+    if (event == TViewEvent::Closed && m_slices.erase(view)) view->UnregisterLambda(this);
+    if (event != TViewEvent::Repaint || !m_slices.insert(view).second) return;
+    view->RegisterLambda(this, [this, view](vtkPlane*) { ShowIn(view); });
+    ShowIn(view);
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "VexelCAD/tools/base/ToolActors.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/voxels/SliceLines.h"
 
 class xAnatomicalArticulatorPlacementParams : public QObject {
     Q_OBJECT
@@ -27,6 +29,7 @@ public:
     };
 
     xAnatomicalArticulatorPlacementWidget();
+    ~xAnatomicalArticulatorPlacementWidget() override;
 
     void Begin(const std::vector<Offered>& offered, Landmarks landmarks);
     /// One was added, moved or deleted.
@@ -43,6 +46,7 @@ private:
     int Selected() const;
     /// The buttons are for the selected one, which stands out.
     void LoadSelected();
+    void ShowIn(xView* slice);
     void Find() const;
     void Delete();
 
@@ -51,5 +55,7 @@ private:
     int m_held = 0;  ///< follows the mouse
     bool m_added = false;
     vtkNew<vtkPolyData> m_balls, m_selected;
-    std::vector<std::unique_ptr<ToolActors>> m_actors;  ///< for each view
+    ToolActors m_actors{TRenderingLayer::Overlay};
+    SliceLines m_circles, m_selectedCircles;
+    std::set<xView*> m_slices;
 };

@@ -5,8 +5,6 @@
 #include <vtkProperty.h>
 #include <vtkTransform.h>
 
-#include <numbers>
-
 #include "VexelCAD/document/drawing/LineMappers.h"
 #include "VexelCAD/document/drawing/xCameraInterface.h"
 #include "VexelCAD/library/cut/scalar_lines.h"
@@ -15,26 +13,6 @@
 
 using ml::vec3d;
 using ml::vec3f;
-
-namespace {
-
-/// The circle in which a slice cuts a ball.
-std::vector<std::vector<vec3f>> CutBall(const xView& view, const vec3d& centre, double radius) {
-    const vec3d normal(view.GetPlane()->GetNormal());
-    const double height = dot(vec3d(view.GetPlane()->GetOrigin()) - centre, normal);
-    if (std::abs(height) >= radius) return {};
-    const ml::frame slice = ml::frame::upright(centre + normal * height + SliceFront(view), normal);
-    const double across = std::sqrt(radius * radius - height * height);
-    std::vector<vec3f> line;
-    constexpr int Steps = 120;
-    for (int i = 0; i <= Steps; ++i) {
-        const double angle = 2 * std::numbers::pi * i / Steps;
-        line.push_back(slice.Out({std::cos(angle) * across, std::sin(angle) * across, 0}));
-    }
-    return {line};
-}
-
-}  // namespace
 
 BrushCursor::BrushCursor() {
     vtkActor* const actor = m_space.Add(m_line, xColor(0, 1, 0));
@@ -119,6 +97,10 @@ void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double ra
                        bool dashed) {
     ShowOnSurface(label, centre, radius, dashed);
     m_space.Get(0)->GetProperty()->SetColor(color.red, color.green, color.blue);
+    ShowInSlices(centre, radius, inner, color, dashed);
+}
+
+void BrushCursor::ShowInSlices(const vec3d& centre, double radius, double inner, const xColor& color, bool dashed) {
     for (const auto& [view, circle] : m_circles) {
         SetLines(circle.shape, CutBall(*view, centre, radius), dashed);
         SetLines(circle.inner, CutBall(*view, centre, inner), dashed);

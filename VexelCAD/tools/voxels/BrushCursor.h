@@ -20,6 +20,8 @@ public:
     /// With an `inner` radius there is a second circle in the slices.
     void Show(const xVolumeLabel& label, const ml::vec3d& centre, double radius, double inner, const xColor& color,
               bool dashed);
+    /// Where no surface is touched.
+    void ShowInSlices(const ml::vec3d& centre, double radius, double inner, const xColor& color, bool dashed);
     /// Tints the part of the brush's disc in a slice view that it would take.
     void ShowTaken(xView* view, const ml::vec3d& centre, double radius,
                    const std::function<bool(const ml::vec3d&)>& isTaken);

@@ -1,13 +1,17 @@
 #include "VexelCAD/tools/voxels/SliceLines.h"
 
 #include <vtkCellArray.h>
+#include <vtkPlane.h>
 #include <vtkPoints.h>
 #include <vtkProperty.h>
+
+#include <numbers>
 
 #include "VexelCAD/document/drawing/LineMappers.h"
 #include "VexelCAD/document/drawing/dashes.h"
 #include "VexelCAD/document/drawing/xCameraInterface.h"
 #include "VexelCAD/library/mesh/xPolyData.h"
+#include "VexelCAD/library/ml/frame.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -15,6 +19,21 @@ using ml::vec3f;
 vec3d SliceFront(const xView& view) {
     constexpr double Lift = 0.5;
     return vec3d(view.GetCamera()->GetDirectionOfProjection()) * -Lift;
+}
+
+SliceLines::Lines CutBall(const xView& view, const vec3d& centre, double radius) {
+    const vec3d normal(view.GetPlane()->GetNormal());
+    const double height = dot(vec3d(view.GetPlane()->GetOrigin()) - centre, normal);
+    if (std::abs(height) >= radius) return {};
+    const ml::frame slice = ml::frame::upright(centre + normal * height + SliceFront(view), normal);
+    const double across = std::sqrt(radius * radius - height * height);
+    std::vector<vec3f> line;
+    constexpr int Steps = 120;
+    for (int i = 0; i <= Steps; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Steps;
+        line.push_back(slice.Out({std::cos(angle) * across, std::sin(angle) * across, 0}));
+    }
+    return {line};
 }
 
 void SetLines(vtkPolyData* shape, const SliceLines::Lines& lines, bool dashed) {

@@ -32,6 +32,8 @@ private:
     std::map<xView*, Drawn> m_drawn;
 };
 
+/// The circle in which a slice cuts a ball; none where it passes beside it.
+SliceLines::Lines CutBall(const xView& view, const ml::vec3d& centre, double radius);
 /// From a slice to before all that is drawn on it.
 ml::vec3d SliceFront(const xView& view);
 void SetLines(vtkPolyData* shape, const SliceLines::Lines& lines, bool dashed);
