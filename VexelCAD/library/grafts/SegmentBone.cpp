@@ -96,15 +96,18 @@ public:
         Voxels open;
         for (const BoneSeed& seed : seeds)
             EachIn(seed, std::max(reach, seed.radius), [&](int i) {
-                if (m_marks[i] != (seed.bone ? Other : Bone)) return;
+                const auto now = static_cast<Mark>(m_marks[i]);
+                if (seed.bone == BoneSeed::Free ? now != Bone && now != Other : now != (seed.bone ? Other : Bone))
+                    return;
                 m_marks[i] = Bright;
                 open.push_back(i);
             });
         Flood flood(*this);
         for (const BoneSeed& seed : seeds)
-            EachIn(seed, seed.radius, [&](int i) {
-                if (m_marks[i] == Bright) flood.Add(i, seed.bone ? Bone : Other, 0);
-            });
+            if (seed.bone != BoneSeed::Free)
+                EachIn(seed, seed.radius, [&](int i) {
+                    if (m_marks[i] == Bright) flood.Add(i, seed.bone ? Bone : Other, 0);
+                });
         for (const int i : open)
             for (const int step : m_steps)
                 if (const auto beside = static_cast<Mark>(m_marks[i + step]); beside == Bone || beside == Other)

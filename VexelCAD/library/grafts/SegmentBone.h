@@ -20,6 +20,8 @@ struct BoneWindow {
 
 /// A ball in the patient that the user has marked.
 struct BoneSeed {
+    static constexpr int Free = 2;  ///< only what lies around it is decided anew
+
     ml::vec3f place;
     float radius;
     int bone;  ///< 0: it belongs to something else

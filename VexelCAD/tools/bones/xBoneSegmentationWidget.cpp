@@ -130,6 +130,11 @@ void xBoneSegmentationWidget::Paint(int x, int y, const xViewWidget* view) {
     if (!slice) return;
     const vec3f place(slice->PickedWorldPoint(x, y));
     const float radius = m_params.BrushAddDiameter.Value / 2;
+    if (*m_stroke == TModifierKeys::ShiftControl) {
+        if (m_freed.empty() || length(m_freed.back().place - place) > GetReach() / 2)
+            m_freed.push_back({place, GetReach(), BoneSeed::Free});
+        return;
+    }
     std::vector<BoneSeed> seeds = m_seeds;
     if (*m_stroke == TModifierKeys::Alt) {
         if (!std::erase_if(seeds, [&](const BoneSeed& s) { return length(s.place - place) < GetReach(); })) return;
@@ -145,15 +150,15 @@ void xBoneSegmentationWidget::Paint(int x, int y, const xViewWidget* view) {
 }
 
 bool xBoneSegmentationWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
-    const bool paints = keys == TModifierKeys::Control || keys == TModifierKeys::Shift || keys == TModifierKeys::Alt;
-    if (!paints || view->IsViewMode3D()) return false;
+    if (keys == TModifierKeys::None || view->IsViewMode3D()) return false;
     m_stroke = keys;
     m_before = m_seeds;
     Paint(x, y, view);
     return true;
 }
 
-bool xBoneSegmentationWidget::OnMouseMove(int x, int y, int, int, TModifierKeys, xViewWidget* view) {
+bool xBoneSegmentationWidget::OnMouseMove(int x, int y, int, int, TModifierKeys keys, xViewWidget* view) {
+    ShowBrush(x, y, m_stroke.value_or(keys), view);
     if (!m_stroke) return false;
     Paint(x, y, view);
     return true;
@@ -161,11 +166,37 @@ bool xBoneSegmentationWidget::OnMouseMove(int x, int y, int, int, TModifierKeys,
 
 bool xBoneSegmentationWidget::OnMouseLeftEndDrag(int, int, TModifierKeys, xViewWidget*) {
     if (!std::exchange(m_stroke, std::nullopt)) return false;
+    if (const auto freed = std::exchange(m_freed, {}); !freed.empty() && Freed) Freed(freed);
     if (m_seeds != m_before) Finish(std::move(m_before), QObject::tr("Bone Brushing"));
     return true;
 }
 
+/// What a stroke would mark, and how far around it a bone may change.
+void xBoneSegmentationWidget::ShowBrush(int x, int y, TModifierKeys keys, const xViewWidget* view) {
+    const auto* const slice = dynamic_cast<const x2DViewWidget*>(view);
+    const bool marks = keys != TModifierKeys::Alt && keys != TModifierKeys::ShiftControl;
+    const xColor color = keys == TModifierKeys::Shift ? xColor(1, 0.24f, 0.24f) : xColor(0, 1, 0);
+    if (slice)
+        m_brush.ShowInSlices(slice->PickedWorldPoint(x, y), marks ? m_params.BrushAddDiameter.Value / 2 : 0, GetReach(),
+                             color, false);
+    else
+        m_brush.Hide();
+    for (const auto& [shown, fills] : m_fills) xDocument::GetDocumentState()->SceneRefresh(shown);
+}
+
+bool xBoneSegmentationWidget::OnMouseWheel(double delta, TModifierKeys keys, xViewWidget* view) {
+    if (view->IsViewMode3D()) return false;
+    if (keys == TModifierKeys::Shift)
+        m_params.SetBrushRemoveDiameterEmit(m_params.BrushRemoveDiameter.Value + static_cast<float>(delta) / 2, true);
+    else if (keys == TModifierKeys::Control)
+        m_params.SetBrushAddDiameterEmit(m_params.BrushAddDiameter.Value + static_cast<float>(delta) / 2, true);
+    else
+        return false;
+    return true;
+}
+
 void xBoneSegmentationWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_brush.OnViewWidgetEvent(view, event);
     if (view->IsViewMode3D() || !view->GetPlane()) return;
     if (event == TViewEvent::Closed) return (void)m_fills.erase(view);
     const auto [own, added] = m_fills.try_emplace(view);

@@ -10,6 +10,7 @@
 #include "VexelCAD/tools/base/Remembered.h"
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
+#include "VexelCAD/tools/voxels/BrushCursor.h"
 
 class xBoneSegmentationParams : public QObject {
     Q_OBJECT
@@ -52,6 +53,8 @@ public:
     std::function<void()> Export, Import;
     /// After each stroke, and after its undo.
     std::function<void()> Painted;
+    /// After a stroke that marks nothing: what lies along it is to be decided anew.
+    std::function<void(const std::vector<BoneSeed>&)> Freed;
     const std::vector<BoneSeed>& GetSeeds() const { return m_seeds; }
     BoneWindow GetWindow() const;
     /// How far from a seed a bone may change.
@@ -65,9 +68,11 @@ public:
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
+    bool OnMouseWheel(double delta, TModifierKeys keys, xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
+    void ShowBrush(int x, int y, TModifierKeys keys, const xViewWidget* view);
     struct Fills {
         std::unique_ptr<VolumeFill> threshold, seeds;
     };
@@ -82,7 +87,8 @@ private:
     vtkNew<vtkImageData> m_painted;  ///< 1 on bone, -1 on other things
     vtkNew<vtkTransform> m_place;
     std::map<xView*, Fills> m_fills;
-    std::vector<BoneSeed> m_seeds, m_before;
+    std::vector<BoneSeed> m_seeds, m_before, m_freed;
+    BrushCursor m_brush;
     std::optional<TModifierKeys> m_stroke;
     xBoneSegmentationParams m_params;
     Remembered m_remembered{"BoneSegmentation"};

@@ -1,5 +1,6 @@
 #include <vtkExtractVOI.h>
 
+#include <QRegularExpression>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -119,13 +120,17 @@ private:
         };
         tool->FindJaw = [this](bool upper, bool teeth) { FindJaw(upper, teeth); };
         tool->Painted = [this, tool] { Follow(*tool); };
+        tool->Freed = [this, tool](const std::vector<BoneSeed>& freed) { Edit(*tool, freed); };
         tool->Export = [this] {
             std::vector<MarkedBody> bones;
             for (const auto& [number, bone] : GetBones()) {
                 const xMeshLabel& object = *m_workflow.Find({Bone, number});
                 bones.push_back({object.GetDisplayText(), short(object.GetMaxilla() ? 2 : 1), bone});
             }
-            ExportBodies(bones, {"boneSegmentation", "_bone", true}, xDatasetResampleWidget::GetCt(), window());
+            QString name = window()->windowTitle();  // which tells whose they are
+            name.remove(QRegularExpression("[^a-zA-Z0-9_]"));
+            ExportBodies(bones, {name.isEmpty() ? "boneSegmentation" : name, "_bone", true},
+                         xDatasetResampleWidget::GetCt(), window());
         };
         tool->Import = [this] {
             if (const MeshPtr bone = ImportBone(window()))
@@ -157,17 +162,32 @@ private:
         const std::vector<BoneSeed> seeds = tool.GetSeeds();
         m_edit.Drop();
         if (seeds == design.seeds) return;
+        if (GetBones().empty() || seeds.size() < design.seeds.size()) return Keep({KeepSeeds(seeds)});
+        Edit(tool, {});
+    }
+    /// The one that the user has selected, or else the one that he painted at.
+    int FindPainted(const std::map<int, MeshPtr>& bones, const ml::vec3f& place) const {
+        for (const auto& [number, bone] : bones)
+            if (xDocument::GetInstance()->GetSelection().Contains(m_workflow.Find({Bone, number}))) return number;
+        return std::ranges::min_element(bones, {},
+                                        [&](const auto& bone) {
+                                            const auto near = bone.second->polygon_tree()->closest(place);
+                                            return near ? distance(near.point, place)
+                                                        : std::numeric_limits<float>::max();
+                                        })
+            ->first;
+    }
+    /// `freed`: marks nothing, and isn't kept.
+    void Edit(const xBoneSegmentationWidget& tool, const std::vector<BoneSeed>& freed) {
+        const std::vector<BoneSeed> seeds = tool.GetSeeds();
         const std::map<int, MeshPtr> bones = GetBones();
-        if (bones.empty() || seeds.size() < design.seeds.size()) return Keep({KeepSeeds(seeds)});
-        // The one that was painted at.
-        const auto nearest = std::ranges::min_element(bones, {}, [&](const auto& bone) {
-            const auto near = bone.second->polygon_tree()->closest(seeds.back().place);
-            return near ? distance(near.point, seeds.back().place) : std::numeric_limits<float>::max();
-        });
-        const int number = nearest->first;
-        const MeshPtr bone = nearest->second;
+        if (bones.empty()) return;
+        const int number = FindPainted(bones, (freed.empty() ? seeds : freed).back().place);
+        const MeshPtr bone = bones.at(number);
+        std::vector<BoneSeed> all = seeds;
+        all.insert(all.end(), freed.begin(), freed.end());
         m_edit.Ask([=, ct = GetVisibleCt(m_form), window = tool.GetWindow(),
-                    reach = tool.GetReach()](Job& job) { return EditBone(ct, window, *bone, seeds, reach, job); },
+                    reach = tool.GetReach()](Job& job) { return EditBone(ct, window, *bone, all, reach, job); },
                    [this, seeds, number](Result<xPolyDataPtr> edited) {
                        if (!edited) m_form.ShowInfo(QString::fromStdString(edited.error().text));
                        Keep({edited ? TakeEdited(number, MeshPtr(std::move(*edited)), seeds) : KeepSeeds(seeds)});

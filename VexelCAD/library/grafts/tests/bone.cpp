@@ -77,6 +77,10 @@ TEST(SegmentBone, ChangesABoneOnlyWhereItIsPaintedOver) {
     const auto restored = EditBone(ct, {}, **cut, {{tip, 1, 1}}, 6);
     ASSERT_TRUE(restored);
     EXPECT_NEAR((*restored)->ComputeVolume(), before, 0.005 * before);
+    // Freed, it goes with what it hangs on.
+    const auto freed = EditBone(ct, {}, **cut, {{tip, 6, BoneSeed::Free}}, 4);
+    ASSERT_TRUE(freed);
+    EXPECT_NEAR((*freed)->ComputeVolume(), before, 0.005 * before);
 }
 
 TEST(SegmentBone, MakesSpongyBoneSolidAndLeavesGapsOpen) {
