@@ -1,5 +1,8 @@
 #include "VexelCAD/tools/slices/xSplineContouringWidget.h"
 
+#include <vtkTransform.h>
+
+#include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/settings/xIni.h"
@@ -29,7 +32,9 @@ xSplineContouringWidget::xSplineContouringWidget(const xVolumeLabel* label) : xS
     m_params.Duplicate.InvokeCallback = [this] { Duplicate(); };
     SetModeButtons(m_params);
     UpdateButtons();
-    SetHint(QObject::tr("Click points around a place in a slice, then press Apply. With Control a point goes."));
+    SetHint(
+        QObject::tr("Click points around a place in a slice, then press Apply. With Control a point goes, with Alt it "
+                    "is dragged onto surfaces."));
 }
 
 xSplineContouringWidget::~xSplineContouringWidget() {
@@ -74,6 +79,34 @@ void xSplineContouringWidget::Duplicate() {
     if (m_last.empty() || !m_view) return;
     m_handles.Restart(m_last);
     Redraw();
+}
+
+/// Where the slice cuts the surface that is nearest there.
+static vec3d OntoSurface(vec3d place, const ml::frame& slice) {
+    constexpr int Steps = 4;  // a surface may cross the slice at a slant
+    for (int step = 0; step < Steps; ++step) {
+        std::optional<vec3d> nearest;
+        for (const auto& object : xDocument::GetInstance()->GetVisualObjects()) {
+            const auto* const mesh = dynamic_cast<const xMeshLabel*>(object.get());
+            vec3d found;
+            if (!mesh || !mesh->GetVisibility() || mesh->FindClosestPointOnMesh(place.data(), found.data(), true) < 0)
+                continue;
+            mesh->GetTransform()->TransformPoint(found.data(), found.data());
+            if (!nearest || distance(found, place) < distance(*nearest, place)) nearest = found;
+        }
+        if (!nearest) break;
+        place = *nearest - slice.z * dot(*nearest - slice.origin, slice.z);
+    }
+    return place;
+}
+
+bool xSplineContouringWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    m_handles.Place = nullptr;
+    if (keys == TModifierKeys::Alt)
+        m_handles.Place = [this](int, int toX, int toY, xViewWidget*) -> std::optional<vec3d> {
+            return OntoSurface(m_view->PickedWorldPoint(toX, toY), GetSlicePlane(*m_view));
+        };
+    return xSliceDrawWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
 }
 
 bool xSplineContouringWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {

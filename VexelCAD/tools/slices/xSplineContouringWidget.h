@@ -23,6 +23,7 @@ public:
 
     QString GetLabel() const override { return QObject::tr("Spline On A Plane"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+    bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
 
