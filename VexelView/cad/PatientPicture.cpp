@@ -66,7 +66,8 @@ void PatientPicture::Show(int id, const xMeshLabel* middle) {
     m_picture.reset();
     m_hidden.clear();
     xView* const view = SpaceView();
-    const auto cut = picture ? smile::CutAlongLips(*picture->GetMesh(), smile::LipLine(drawn.lips)) : std::nullopt;
+    const bool isPlaced = picture && picture->GetMatched();
+    const auto cut = isPlaced ? smile::CutAlongLips(*picture->GetMesh(), smile::LipLine(drawn.lips)) : std::nullopt;
     if (view && picture)
         for (xVisualObject* const one : FindAll()) m_hidden.push_back(std::make_unique<BorrowedLook>(one, HideObject));
     if (view && cut) {
@@ -82,9 +83,11 @@ void PatientPicture::Show(int id, const xMeshLabel* middle) {
         constexpr double behind = 150;  // mm, behind both jaws
         vtkNew<vtkTransform> away;
         away->Translate((plane.front * -behind).data());
-        m_picture->AppendMatrix(away->GetMatrix(), TMatrixAppendMode::After);
+        if (isPlaced) m_picture->AppendMatrix(away->GetMatrix(), TMatrixAppendMode::After);
         m_picture->OnViewWidgetEvent(view, TViewEvent::Repaint);
-        if (middle) middle->UpdateCameraToMeshCenter(view, (-plane.front).data(), plane.up.data(), false);
+        // One that nobody has matched yet lies anywhere.
+        if (const xMeshLabel* const aim = isPlaced ? middle : m_picture.get())
+            aim->UpdateCameraToMeshCenter(view, (-plane.front).data(), plane.up.data(), false);
     }
     if (Changed) Changed();
     xDocument::GetDocumentState()->SceneRepaint();

@@ -133,7 +133,6 @@ void T3DToolbarCAD::AddPictures() {
     connect(menu, &QMenu::aboutToShow, this, [menu] {
         menu->clear();
         for (const xVisualObject* const picture : PatientPicture::FindAll()) {
-            if (!picture->GetMatched()) continue;
             QAction* const entry = menu->addAction(picture->GetDisplayText());
             entry->setCheckable(true);
             entry->setChecked(PatientPicture::Get()->GetShown() == picture->GetId());
@@ -160,5 +159,5 @@ void T3DToolbarCAD::ShowKinds() {
     if (!xDocument::GetInstance()) return;
     for (const auto& kind : m_kinds) kind->button->setVisible(!kind->Find().empty());
     m_elements->setVisible(TShowElementsWidget::IsUseful());
-    m_pictures->setVisible(std::ranges::any_of(PatientPicture::FindAll(), &xVisualObject::GetMatched));
+    m_pictures->setVisible(!PatientPicture::FindAll().empty());
 }
