@@ -358,15 +358,7 @@ void ArticulatorPanel::BeginFreeform() {
     if (SurfaceColors::Get()) SurfaceColors::Get()->Show(restorations, SurfaceColors::By::Contacts, surfaces);
     std::vector<int> all;
     for (const xMeshLabel* const one : restorations) all.push_back(one->GetId());
-    xDocument::GetInputMode()->EnableFreeformTools(
-        TToolLayer::Default, false, TFreeformTools{}, [&current, all]() -> std::unique_ptr<xObject> {
-            // That of the tooth that the user clicked last.
-            int chosen = all.empty() ? -1 : all.front();
-            for (const auto& [tooth, place, object] : current.GetToothObjects())
-                if (tooth == current.GetActiveTooth() && std::ranges::count(all, object->GetId()))
-                    chosen = object->GetId();
-            return ToolFor(xDocument::GetInstance()->GetVisualObjectById(chosen));
-        });
+    Sculpt(all);
 }
 
 }  // namespace

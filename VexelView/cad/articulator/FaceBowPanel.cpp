@@ -14,6 +14,7 @@
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/tools/handles/xTransformReferencePlanesWidget.h"
 #include "VexelCAD/tools/registration/xSTLRegistrationWidget.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelView/cad/articulator/JawMotionPanel.h"
@@ -39,7 +40,7 @@ using AddingPlane = xAddReferencePlaneWidget;
 using MovingPlanes = xTransformReferencePlanesWidget;
 
 /// Undo makes the panel anew, and it goes on there.
-enum class Mode { Default, RegisterMarker, Simulation, TeethPlacement, AddPlane, MovePlanes };
+enum class Mode { Default, RegisterMarker, Simulation, TeethPlacement, AddPlane, MovePlanes, Freeform };
 struct {
     unsigned long long workflow = 0;
     Mode mode = Mode::Default;
@@ -98,6 +99,8 @@ private:
     void FindHinge();
     void AddPlanes();
     void AddPlane();
+    /// What stands in the jaws' ways.
+    std::vector<int> FindRestorations() const;
     void Open(Mode mode);
     void OpenTool(Mode mode);
     void ShowState();
@@ -125,11 +128,13 @@ FaceBowPanel::FaceBowPanel(xReconstruction& workflow, TMainForm& form, QWidget* 
     AddAction("btnClearMovements", tr("Clear Movements"), [this] { ClearMovements(); });
     mode("btnSimulation", tr("Simulation"), Mode::Simulation);
     mode("btnGeneralTeethPlacement", tr("General Teeth Placement"), Mode::TeethPlacement, Mode::Simulation);
+    mode("btnFreeform", tr("Freeform"), Mode::Freeform);
     AddPlanes();
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor(
         {Showing::Kind, Matching::Kind, TeethPlacement::Kind, AddingPlane::Kind, MovingPlanes::Kind});
     m_items->addWidget(controls);
+    m_items->addWidget(new TFreeformToolsPalette(new TActiveToolWidget(nullptr), this));
     m_items->addStretch();
     if (last.workflow != workflow.GetHash()) last = {workflow.GetHash(), Mode::Default, {}};
     xDocument::GetUndoManager()->RegisterLambda(this, [this] { dispatch([this] { ShowState(); }); });
@@ -217,7 +222,15 @@ void FaceBowPanel::ShowState() {
     for (const char* const name :
          {"btnDuplicateLastPlane", "btnRemoveLastPlane", "btnRemoveAllPlanes", "btnMovePlanes"})
         enable(name, hasPlanes);
+    m_modes.at(Mode::Freeform)->setVisible(!FindRestorations().empty());
     m_modes.at(Mode::TeethPlacement)->setVisible(movements && isPlaced && !FindLooseTeeth().empty());
+}
+
+std::vector<int> FaceBowPanel::FindRestorations() const {
+    const ArticulatedJaws jaws = FindArticulatedJaws(m_workflow);
+    std::vector<int> all = jaws.lower.restorations;
+    all.insert(all.end(), jaws.upper.restorations.begin(), jaws.upper.restorations.end());
+    return all;
 }
 
 bool FaceBowPanel::Set(std::shared_ptr<const xMovementMarkerLibrary> marker,
@@ -320,6 +333,7 @@ void FaceBowPanel::Open(Mode mode) {
     KeepRun();
     last.mode = Mode::Default;  // until the tool before has ended
     EndTools();
+    xDocument::GetInputMode()->DisableFreeformTools(TToolLayer::Default);
     if (mode == Mode::RegisterMarker && !m_workflow.GetMovementMarkerLabel()) mode = Mode::Default;
     if (mode == Mode::Simulation && !FindRecorderPlace(m_workflow)) mode = Mode::Default;
     last.mode = mode;
@@ -343,6 +357,7 @@ void FaceBowPanel::OpenTool(Mode mode) {
         return;
     }
     if (mode == Mode::TeethPlacement) return PlaceTeeth();
+    if (mode == Mode::Freeform) return Sculpt(FindRestorations());
     const auto planes = referenceplanes::Find();
     if (mode == Mode::MovePlanes && !planes.empty()) return (void)StartStepTool<MovingPlanes>(planes.back());
     if (mode == Mode::AddPlane)

@@ -97,6 +97,18 @@ void JawMotionPanel::PlaceTeeth(int tooth) {
     options.SetResolveWithoutOcclusionVisible(false);
 }
 
+void JawMotionPanel::Sculpt(const std::vector<int>& objects) {
+    xDocument::GetInputMode()->EnableFreeformTools(
+        TToolLayer::Default, false, TFreeformTools{},
+        [&current = m_workflow.GetCurrent(), objects]() -> std::unique_ptr<xObject> {
+            int chosen = objects.empty() ? -1 : objects.front();
+            for (const auto& [tooth, place, object] : current.GetToothObjects())
+                if (tooth == current.GetActiveTooth() && std::ranges::count(objects, object->GetId()))
+                    chosen = object->GetId();
+            return ToolFor(xDocument::GetInstance()->GetVisualObjectById(chosen));
+        });
+}
+
 void JawMotionPanel::LookAtAll() {
     LookFromFront(40);
     xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);

@@ -30,6 +30,8 @@ protected:
     std::map<int, xMeshLabel*> FindLooseTeeth() const;
     /// The user moves them, beginning with this one, while he sees what else moves the jaws.
     void PlaceTeeth(int tooth = 0);
+    /// The user works on these by hand: on that of the tooth that he clicked last.
+    void Sculpt(const std::vector<int>& objects);
     static void LookAtAll();
     static void EndTools();
 
