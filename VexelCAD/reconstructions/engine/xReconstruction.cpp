@@ -384,6 +384,8 @@ Status xReconstruction::WizardNext(int choice) {
     // Nothing can fail from here on.
     Differences differences = Compare(before, *after);
     Exchange(differences);
+    // A tool of a hub may have several steps.
+    while (m_road.size() > 1 && !LeadsBack(way->to) && At(way->to).hub && HasPassed(way->to)) m_road.pop_back();
     if (LeadsBack(way->to)) return ReturnToHub(), Status();
     m_road.push_back({m_wizardStep, std::move(differences), Here().hub ? std::make_shared<FreeObjects>() : nullptr,
                       way->choice, std::move(made), std::exchange(m_ahead, {})});
@@ -416,14 +418,21 @@ static void NameApart(xVisualObject& object) {
     for (int n = 2; taken(object.GetDisplayText()); ++n) object.SetName(QString("%1 %2").arg(name).arg(n));
 }
 
-/// That takes the place of the objects that it was made from, and the colour of the one with the same number.
+static bool IsEverShown(const WorkflowTable& table, const Role& role) {
+    return std::ranges::any_of(table.steps, [&](const auto& step) { return step.second.shows.count(role) > 0; });
+}
+
+/// That takes the place of the objects that it was made from, and the colour of the one with the same number. Where
+/// several were at work, those stay that nothing of their number was made from.
 void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
     for (Jaw& jaw : m_jaws) {
-        const std::size_t left = std::erase_if(jaw.ids, [&](const auto& own) {
+        std::set<int> left;
+        std::erase_if(jaw.ids, [&](const auto& own) {
             if (!roles.count(own.first.first)) return false;
+            left.insert(own.first.second);
             if (xVisualObject* const object = Doc().GetVisualObjectById(own.second)) {
                 NameApart(*object);
-                object->SetVisibility(true, false);
+                object->SetVisibility(IsEverShown(m_table, own.first.first), false);
                 object->SetOpacity(1, false);
                 for (const auto& [part, id] : jaw.values->used)
                     if (const xVisualObject* const source = Doc().GetVisualObjectById(id);
@@ -433,7 +442,8 @@ void xReconstruction::LeaveToProject(const std::set<Role>& roles) {
             return true;
         });
         for (const auto& [part, id] : jaw.values->used)
-            if (xVisualObject* const source = Doc().GetVisualObjectById(id); source && left > 0)
+            if (xVisualObject* const source = Doc().GetVisualObjectById(id);
+                source && !left.empty() && (jaw.values->used.size() == 1 || left.count(part.second)))
                 source->SetVisibility(false, false);
     }
 }
@@ -710,8 +720,7 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
     // What no step shows is only there to work with.
     const auto isShown = [this](const Role& role) {
         return role == VirtualGingiva || role == ArticulatorPart || role == MovementMarker || role == SweptSurface ||
-               std::any_of(m_table.steps.begin(), m_table.steps.end(),
-                           [&](const auto& step) { return step.second.shows.count(role); });
+               IsEverShown(m_table, role);
     };
     for (const Jaw& jaw : m_jaws)
         for (const auto* numbers : jaw.Numbers())

@@ -1,7 +1,9 @@
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/remesh/Subdivide.h"
+#include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
 
@@ -34,6 +36,25 @@ Result<std::vector<GraftDesign>> Begin(const WorkflowCase&) {
     return std::vector(1, GraftDesign());
 }
 
+Result<std::vector<GraftDesign>> BeginGrid(const WorkflowCase&) {
+    GraftDesign design;
+    design.step = MergeObjects;
+    return std::vector(1, design);
+}
+
+/// The grid has to come off again.
+Status LieOnBlockout(GraftDesign& design, Job& job) {
+    if (!design.Mesh(Roles::Model))
+        return Fail(Failure::Kind::BadInput, QObject::tr("Choose an object first.").toStdString());
+    if (const Status made = Blockout::Need(design, job); !made) return made;
+    const auto fine = Refined(design.Shared(Roles::BlockoutSurface));
+    if (!fine) return tl::unexpected(fine.error());
+    if (design.Mesh(Base) && design.Mesh(Base)->GetHash(0) == (*fine)->GetHash(0)) return {};
+    static_cast<GraftMarks&>(design) = {};
+    design.meshes[{Base, 0}] = *fine;
+    return Remove(design, job);
+}
+
 }  // namespace
 
 QString GraftDesign::NameOf(const Part& part) const {
@@ -50,6 +71,9 @@ const Workflow<GraftDesign> GraftWorkflow::Table =
 const Workflow<GraftDesign>& GraftWorkflow::GridTable() {
     static const auto table =
         Workflow<GraftDesign>(35, "BoneGridReconstruction", QT_TR_NOOP("Bone Grid"))
+            .step(MergeObjects, QT_TR_NOOP("Merge Objects"), "GridObjects").makes({Roles::Model, Roles::BlockoutSurface})
+                .shows({{Roles::Model, 1}, {Roles::BlockoutSurface, 1}})
+                .next(0, 0, QT_TR_NOOP("Next Step"), {LieOnBlockout})
             .step(0, QT_TR_NOOP("Bone Grid"), "BoneGraft").makes({Base, Grid}).shows({{Base, 1}, {Grid, 1}})
                 .next(0, 1, QT_TR_NOOP("Next Step"), {Needs(QT_TR_NOOP("Bone graft has to be created first."))})
             .step(1, QT_TR_NOOP("Free Form Modeling"), "GraftModeling").shows({{Grid, 1}});
@@ -102,6 +126,37 @@ Act<GraftDesign> GraftWorkflow::SetBase(const xMeshLabel& object) {
     };
 }
 
+Act<GraftDesign> GraftWorkflow::Merge(const std::vector<const xMeshLabel*>& objects) {
+    std::vector<int> ids;
+    std::vector<MeshPtr> bodies;
+    QStringList names;
+    for (const xMeshLabel* const object : objects) {
+        ids.push_back(object->GetId());
+        bodies.push_back(PatientMesh(*object));
+        names << object->GetDisplayText();
+    }
+    const bool upper = !objects.empty() && objects.front()->GetMaxilla();
+    return [=](GraftDesign& design, Job& job) -> Status {
+        design.merged = ids;
+        design.baseName = names.join(" + ");
+        design.jaw = upper ? xDocument::Maxilla : xDocument::Mandible;
+        design.meshes.erase({Roles::Model, 0});
+        design.meshes.erase({Roles::BlockoutSurface, 0});
+        if (bodies.empty()) return {};
+        if (bodies.size() == 1) {
+            design.meshes[{Roles::Model, 0}] = bodies[0];
+        } else {
+            std::vector<xPolyData*> all;
+            for (const MeshPtr& body : bodies) all.push_back(body.get());
+            auto united = UniteAll(all, job);
+            if (!united) return tl::unexpected(united.error());
+            design.Set(Roles::Model, 0, std::move(*united));
+        }
+        design.up = FindUndercutDirection(*design.Mesh(Roles::Model), upper);
+        return {};
+    };
+}
+
 Act<GraftDesign> GraftWorkflow::Mark(const GraftShape& shape, const GraftMarks& marks) {
     return [=](GraftDesign& design, Job&) -> Status {
         static_cast<GraftShape&>(design) = shape;
@@ -129,6 +184,7 @@ void GraftWorkflow::Register() {
     Guests::Register<GraftDesign>(GuideTable());
     Workflows::Register<GraftDesign>(
         Table, "BoneGraft", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from segmentation</ul>"), Begin);
-    Workflows::Register<GraftDesign>(
-        GridTable(), "BoneGraft", QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from segmentation</ul>"), Begin);
+    Workflows::Register<GraftDesign>(GridTable(), "BoneGraft",
+                                     QT_TR_NOOP("<b>Requirements:<ul><li>Anatomy STL file from segmentation</ul>"),
+                                     BeginGrid);
 }

@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
@@ -128,41 +129,73 @@ Act<SandboxDesign> Needs(std::size_t count) {
     };
 }
 
+/// What the user places on objects, also when he goes back from there.
+struct Placed {
+    std::vector<int> split, connected;
+    ModelBuilderDesign drawn;
+    ConnectorsDesign connectors;
+};
+OfStudy<Placed> placed;
+
+void KeepSlots(SandboxDesign& design, const std::vector<int>& bodies, const ModelBuilderDesign& own) {
+    design.split = bodies;
+    design.lines = own.gingivaSlots;
+    design.heights = own.gingivaHeights;
+    design.bottoms = own.gingivaBottoms;
+}
+
+void KeepConnectors(SandboxDesign& design, const std::vector<int>& bodies, const ConnectorsDesign& own) {
+    design.connected = bodies;
+    design.connectors = own.connectors;
+    ConnectorsWorkflow::CopyShapes(own, design);
+}
+
 /// The slots are kept with their pieces.
 Status NeedPiece(SandboxDesign& design, Job&) {
     const auto* const splitting = dynamic_cast<const Reconstruction<ModelBuilderDesign>*>(design.guest);
     for (const ModelBuilderDesign& own : splitting ? splitting->Take() : std::vector<ModelBuilderDesign>())
         for (const auto& [part, mesh] : own.meshes)
-            if (part.first == SplittingWorkflow::Piece) {
-                design.split = design.chosen;
-                design.lines = own.gingivaSlots;
-                design.heights = own.gingivaHeights;
-                design.bottoms = own.gingivaBottoms;
-                return {};
-            }
+            if (part.first == SplittingWorkflow::Piece) return KeepSlots(design, design.chosen, own), Status();
     return Fail(Failure::Kind::BadInput, QObject::tr("Subtract a slot first.").toStdString());
 }
 
-Status KeepConnectors(SandboxDesign& design, Job&) {
-    const auto* const connecting = dynamic_cast<const Reconstruction<ConnectorsDesign>*>(design.guest);
-    if (!connecting) return {};
-    const ConnectorsDesign own = connecting->Take().front();
-    design.connected = design.chosen;
-    design.connectors = own.connectors;
-    ConnectorsWorkflow::CopyShapes(own, design);
+Status KeepMerged(SandboxDesign& design, Job&) {
+    if (const auto* const connecting = dynamic_cast<const Reconstruction<ConnectorsDesign>*>(design.guest))
+        KeepConnectors(design, design.chosen, connecting->Take().front());
     return {};
+}
+
+/// Calls `keep` with the guest's design whenever that has changed.
+template <class D>
+std::unique_ptr<xReconstruction> Followed(std::unique_ptr<xReconstruction> guest,
+                                          const std::function<void(const D&)>& keep) {
+    auto* const own = dynamic_cast<Reconstruction<D>*>(guest.get());
+    own->RegisterLambda(own, [own, keep] { keep(own->Take().front()); });
+    return guest;
 }
 
 std::unique_ptr<xReconstruction> OpenSplitting(const Hosts& hosts) {
     const SandboxDesign& host = hosts[0];
-    return SplittingWorkflow::Open(host.chosen,
-                                   host.chosen == host.split ? static_cast<const DrawnSlots&>(host) : DrawnSlots());
+    // They are drawn on the first one.
+    const bool isKnown = !host.split.empty() && !host.chosen.empty() && host.chosen[0] == host.split[0];
+    return Followed<ModelBuilderDesign>(
+        SplittingWorkflow::Open(host.chosen, isKnown ? static_cast<const DrawnSlots&>(host) : DrawnSlots()),
+        [bodies = host.chosen](const ModelBuilderDesign& own) {
+            placed->split = bodies;
+            placed->drawn = own;
+            placed->drawn.meshes.clear();
+        });
 }
 
 std::unique_ptr<xReconstruction> OpenConnectors(const Hosts& hosts) {
     const SandboxDesign& host = hosts[0];
     const bool isKnown = host.chosen == host.connected;
-    return ConnectorsWorkflow::Open(host.chosen, isKnown ? host.connectors : std::vector<PlacedConnector>(), host);
+    return Followed<ConnectorsDesign>(
+        ConnectorsWorkflow::Open(host.chosen, isKnown ? host.connectors : std::vector<PlacedConnector>(), host),
+        [bodies = host.chosen](const ConnectorsDesign& own) {
+            placed->connected = bodies;
+            placed->connectors = own;
+        });
 }
 
 /// What other designs lie on stays out of the plan unless it is changed here.
@@ -201,7 +234,9 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
             .next(Alignment, Alignment, QT_TR_NOOP("Object Placement"))
             .next(Text, Text, QT_TR_NOOP("Add Text"))
         .step(Boolean, QT_TR_NOOP("Boolean Operations"), "SandboxBoolean").next(0, Hub, End)
-        .step(CrownRootMerge, QT_TR_NOOP("Crown and Root Merge"), "SandboxCrownRootMerge").next(0, Hub, End)
+        .step(CrownRootMerge, QT_TR_NOOP("Crown and Root Merge"), "SandboxCrownRootMerge")
+            .next(0, MergedTeeth, QT_TR_NOOP("Edit Model"))
+        .step(MergedTeeth, QT_TR_NOOP("Edit Model"), "SandboxMergedTeeth").next(0, Hub, End)
         .step(Primitives, QT_TR_NOOP("Geometric Primitives"), "SandboxPrimitives").next(0, Hub, End)
         .step(BlockoutStep, QT_TR_NOOP("Blockout"), "").guest(OpenBlockout).leaves({BlockoutSurface}).next(0, Hub, End)
         .step(Text, QT_TR_NOOP("Text"), "SandboxText").next(0, Hub, End)
@@ -209,7 +244,7 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
         .step(MergeTeeth, QT_TR_NOOP("Merge Teeth"), "SandboxMergeTeeth").next(0, Hub, End)
         .step(VolumeSplitting, QT_TR_NOOP("Volume Splitting"), "")
             .guest(OpenSplitting)
-            .leaves({SplittingWorkflow::Rest, SplittingWorkflow::Piece}).next(0, Hub, End, {NeedPiece})
+            .leaves({SplittingWorkflow::Rest, SplittingWorkflow::Piece, SplittingWorkflow::Slot}).next(0, Hub, End, {NeedPiece})
         .step(CreateModel, QT_TR_NOOP("Create Model"), "").guest(OpenModel)
             .leaves({Model, ModelBuilderWorkflow::Die, ModelBuilderWorkflow::Replica, ModelBuilderWorkflow::Gingiva,
                      ModelBuilderWorkflow::Fixation, ModelBuilderWorkflow::OcclusorPart}).next(0, Hub, End)
@@ -219,7 +254,7 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
         .step(EditAsVolume, QT_TR_NOOP("Free Form Modeling"), "SandboxVolumes").next(0, Hub, End)
         .step(Connectors, QT_TR_NOOP("Connectors"), "")
             .guest(OpenConnectors).makes({ConnectorsWorkflow::Lower, ConnectorsWorkflow::Upper})
-            .leaves({ConnectorsWorkflow::Merged}).next(0, Hub, End, {KeepConnectors})
+            .leaves({ConnectorsWorkflow::Merged}).next(0, Hub, End, {KeepMerged})
         .step(CarveObject, QT_TR_NOOP("Carve Object"), "").guest(OpenCarving).leaves({CrownWorkflow::Finished})
             .next(0, Hub, End)
         .step(VolumeFromContact, QT_TR_NOOP("Volume Generation"), "")
@@ -228,7 +263,13 @@ const Workflow<SandboxDesign> SandboxWorkflow::Table =
 // clang-format on
 
 Act<SandboxDesign> SandboxWorkflow::Choose(const std::vector<int>& objects) {
-    return [=](SandboxDesign& design, Job&) -> Status { return design.chosen = objects, Status(); };
+    const Placed before = std::exchange(*placed, {});
+    return [=](SandboxDesign& design, Job&) -> Status {
+        design.chosen = objects;
+        if (!before.split.empty()) KeepSlots(design, before.split, before.drawn);
+        if (!before.connected.empty()) KeepConnectors(design, before.connected, before.connectors);
+        return {};
+    };
 }
 
 void SandboxWorkflow::Register() {

@@ -46,6 +46,7 @@ enum Step : int {
     Hub = 0,
     Boolean = 1,
     CrownRootMerge = 3,
+    MergedTeeth = 4,
     Primitives = 5,
     BlockoutStep = 7,
     Text = 8,
@@ -64,7 +65,7 @@ enum Step : int {
 
 extern const Workflow<SandboxDesign> Table;
 
-/// For the tool that is opened next.
+/// For the tool that is opened next. What was placed on objects before the user went back counts, too.
 Act<SandboxDesign> Choose(const std::vector<int>& objects);
 
 void Register();

@@ -12,6 +12,7 @@
 #include "VexelCAD/tools/bones/xBoneGraftWidget.h"
 #include "VexelView/cad/sandbox/PlanObjects.h"
 #include "VexelView/cad/sandbox/SandboxObjects.h"
+#include "VexelView/cad/workflows/BlockoutPanel.h"
 #include "VexelView/cad/workflows/ImportButton.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
 #include "VexelView/cad/workflows/StepTool.h"
@@ -25,6 +26,91 @@
 using namespace GraftWorkflow;
 
 namespace {
+
+bool IsBone(const xVisualObject& object) {
+    constexpr TCADObjectType Nerve{98};
+    return sandboxobjects::IsMesh(object) && object.GetType() != Nerve;
+}
+
+/// What a grid lies on, over the controls for its undercuts.
+class GridObjectsPanel : public QWidget, public AsksBeforeNext, public qv::enable_dispatch_t {
+public:
+    GridObjectsPanel(Reconstruction<GraftDesign>& workflow, TMainForm& form, QWidget* parent)
+        : QWidget(parent), m_workflow(workflow), m_form(form), m_column(new QVBoxLayout(this)) {
+        m_column->setContentsMargins(0, 0, 0, 0);
+        for (QComboBox*& list : m_lists) {
+            const bool isFirst = &list == m_lists.data();
+            page::Text(m_column, isFirst ? "lblFirst" : "lblSecond",
+                       isFirst ? tr("First Object") : tr("Second Object"));
+            m_column->addWidget(list = Named(new QComboBox, isFirst ? "cmbFirst" : "cmbSecond"));
+            list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+            connect(list, qOverload<int>(&QComboBox::activated), this, [this] { dispatch([this] { Merge(); }); });
+        }
+        m_nothing = page::Text(m_column, "lblNothing", tr("There is no surface to work on. Import one first."));
+        m_nothing->setWordWrap(true);
+        m_import = AddImportButton(m_column, form);
+        dispatch([this] {
+            if (sandboxobjects::Find(IsBone).empty()) planobjects::Import(m_form, *xDocument::GetInstance());
+            Fill();
+        });
+    }
+    bool MayGoOn() override {
+        auto* const undercuts = dynamic_cast<AsksBeforeNext*>(m_undercuts);
+        return !undercuts || undercuts->MayGoOn();
+    }
+
+private:
+    void Fill() {
+        constexpr int None = -1;
+        constexpr TCADObjectType Graft{87};
+        const auto objects = sandboxobjects::Find(IsBone);
+        const GraftDesign design = m_workflow.Take().front();
+        m_lists[1]->addItem(tr("None"), None);
+        for (const xVisualObject* const object : objects)
+            for (QComboBox* const list : m_lists) list->addItem(object->GetDisplayText(), object->GetId());
+        m_nothing->setVisible(objects.empty());
+        m_import->setVisible(objects.empty());
+        if (design.Mesh(Roles::Model)) {
+            for (std::size_t i = 0; i < std::min(design.merged.size(), m_lists.size()); ++i)
+                m_lists[i]->setCurrentIndex(m_lists[i]->findData(design.merged[i]));
+            return ShowUndercuts();
+        }
+        // Usually a grid holds a graft on its bone.
+        const auto isGraft = [](const xVisualObject* object) {
+            return object->GetType() == Graft || object->GetDisplayText().startsWith(tr("Bone Graft"));
+        };
+        const auto graft = std::ranges::find_if(objects, isGraft), bone = std::ranges::find_if_not(objects, isGraft);
+        if (bone != objects.end()) m_lists[0]->setCurrentIndex(m_lists[0]->findData((*bone)->GetId()));
+        if (graft != objects.end() && bone != objects.end())
+            m_lists[1]->setCurrentIndex(m_lists[1]->findData((*graft)->GetId()));
+        Merge();
+    }
+    void Merge() {
+        std::vector<const xMeshLabel*> chosen;
+        for (const QComboBox* const list : m_lists)
+            if (const xMeshLabel* const object =
+                    xDocument::GetInstance()->GetMeshLabelById(list->currentData().toInt());
+                object && !std::ranges::count(chosen, object))
+                chosen.push_back(object);
+        delete std::exchange(m_undercuts, nullptr);
+        if (chosen.empty()) return;
+        if (Succeeded(m_workflow.Change(tr("Merge Objects"), {GraftWorkflow::Merge(chosen)}), tr("Merge Objects")))
+            xDocument::GetViewLayout()->SceneReset(1, TViewMode::View3D);
+        ShowUndercuts();
+    }
+    void ShowUndercuts() {
+        if (m_workflow.Find({Roles::Model, 0}))
+            m_column->addWidget(m_undercuts = WorkflowPanels::Open("GridBlockout", m_workflow, m_form, this), 1);
+    }
+
+    Reconstruction<GraftDesign>& m_workflow;
+    TMainForm& m_form;
+    QVBoxLayout* m_column;
+    std::array<QComboBox*, 2> m_lists;
+    QLabel* m_nothing;
+    QToolButton* m_import;
+    QWidget* m_undercuts = nullptr;
+};
 
 /// Chooses the bone, on which the tool then works.
 class GraftPanel : public QWidget, public qv::enable_dispatch_t, private IxObjectsChangeEvent {
@@ -53,7 +139,7 @@ public:
         xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
         // The tool must find the panel on the screen.
         dispatch([this, &form] {
-            if ((m_name == Name::Graft || m_name == Name::Grid) && sandboxobjects::Find(IsBone).empty())
+            if (m_name == Name::Graft && sandboxobjects::Find(IsBone).empty())
                 planobjects::Import(form, *xDocument::GetInstance());
             m_workflow.WizardShow();
             if (m_name == Name::Guide) ShowSlots();
@@ -68,10 +154,6 @@ public:
 
 private:
     using Name = xBoneGraftWidget::Name;
-    static bool IsBone(const xVisualObject& object) {
-        constexpr TCADObjectType Nerve{98};
-        return sandboxobjects::IsMesh(object) && object.GetType() != Nerve;
-    }
 
     /// The guide has to reach around the slots that the workflow has placed, which this one works for.
     void ShowSlots() const {
@@ -166,6 +248,11 @@ void RegisterGraftPanels() {
     WorkflowPanels::Register("BoneGraft", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         return new GraftPanel(dynamic_cast<Reconstruction<GraftDesign>&>(workflow), form, parent);
     });
+    WorkflowPanels::Register(
+        "GridObjects", [](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
+            return new GridObjectsPanel(dynamic_cast<Reconstruction<GraftDesign>&>(workflow), form, parent);
+        });
+    RegisterBlockoutPanel<GraftDesign>("GridBlockout");
     RegisterToolPage("GraftModeling", {.object =
                                            [](const xReconstruction& workflow, int jaw) {
                                                return workflow.Find({Graft, 0}, jaw);

@@ -3,11 +3,13 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
+#include "VexelView/cad/crowns/CrownRootMenu.h"
 #include "VexelView/cad/libraries/CustomObjects.h"
 #include "VexelView/cad/sandbox/PlanObjects.h"
 #include "VexelView/cad/sandbox/SandboxObjects.h"
@@ -60,7 +62,14 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
               [this] { CustomObjects::Load(m_form); });
     page::Section(column, "lblProcess", tr("Process"));
     tool("btnBoolean", tr("Boolean Operations"), "ik_boolean_128", Boolean, 2);
-    tool("btnVolumeSplitting", tr("Volume Splitting"), "ik_volumeSplitting_128", VolumeSplitting, 1, 1);
+    AddButton(column, "btnVolumeSplitting", tr("Volume Splitting"), "ik_volumeSplitting_128", 1, [this] {
+        std::vector<int> bodies = sandboxobjects::Choose(tr("Volume Splitting"), 1, m_form);
+        if (bodies.empty()) return;
+        // Slots go through all that is seen there.
+        for (const xVisualObject* const other : sandboxobjects::Find(sandboxobjects::CanBeCut))
+            if (other->GetVisibility() && other->GetId() != bodies[0]) bodies.push_back(other->GetId());
+        Open(VolumeSplitting, tr("Volume Splitting"), bodies);
+    });
     tool("btnAddConnectors", tr("Add Connectors"), "ik_addConnectors_128", Connectors, 2, 2);
     tool("btnEdit", tr("Edit Object"), "ik_editObject_128", EditObject, 1);
     AddButton(column, "btnVolumeEdit", tr("Edit STL As Volume"), "ik_editSurfaceAsVolume_128", 1, [this] {
@@ -114,4 +123,14 @@ void HubPanel::UpdateButtons() {
     if (!xDocument::GetInstance()) return;
     const std::size_t count = sandboxobjects::Find().size();
     for (const auto& [button, needs] : m_buttons) button->setEnabled(count >= needs);
+    const auto enable = [this](const char* name, bool on, const QString& needs) {
+        auto* const button = findChild<QToolButton*>(name);
+        button->setEnabled(button->isEnabled() && on);
+        button->setToolTip(on ? QString() : needs);
+    };
+    const auto isTooth = [](const xVisualObject* object) {
+        return std::ranges::count(sandboxobjects::SingleTeeth, static_cast<int>(object->GetType())) > 0;
+    };
+    enable("btnCrownRootMerge", !FindSingleCrowns().empty(), tr("This needs single crowns and their teeth."));
+    enable("btnMergeTeeth", std::ranges::any_of(sandboxobjects::Find(), isTooth), tr("This needs single teeth."));
 }

@@ -197,8 +197,8 @@ public:
                                tr("There are no single teeth here. Import them from the reconstruction that separated "
                                   "them."));
         m_nothing->setWordWrap(true);
-        page::Text(m_column, "lblHelp", tr("Click on Tooth marker to select/deselect it for merging"))
-            ->setWordWrap(true);
+        m_help = page::Text(m_column, "lblHelp", {});
+        m_help->setWordWrap(true);
         m_column->addWidget(m_chart = new TSelectTeethWidget(false, this));
         m_chart->SelectionChanged = [this] { ShowChosen(); };
         m_chart->ToothMenu = [this](int tooth) { AskForKind(tooth); };
@@ -218,6 +218,15 @@ public:
         m_lower = select("btnSelectMandible", tr("Select Mandible"), [](int tooth) { return !teeth::IsUpper(tooth); });
         select("btnSelectAll", tr("Select All"), [](int) { return true; });
         select("btnDeselectAll", tr("Deselect All"), [](int) { return false; });
+        const auto kind = [this](const char* name, const QString& text, bool merged) {
+            return Button(name, text, [this, merged] {
+                for (auto& [tooth, ids] : m_teeth)
+                    std::ranges::stable_partition(ids, [&](int id) { return IsMerged(id) == merged; });
+                ShowChosen();
+            });
+        };
+        m_kinds = {kind("btnAllMergedCrownRoots", tr("All Merged Crown Roots"), true),
+                   kind("btnAllSegmentedTeeth", tr("All Segmented Teeth"), false)};
         m_merge = Button("btnMerge", tr("Merge"), [this] {
             std::vector<xMeshLabel*> chosen;
             for (const int tooth : m_chart->GetSelection())
@@ -234,7 +243,7 @@ private:
     void Fill() {
         static const QRegularExpression number("\\d+");
         m_teeth.clear();
-        for (const int type : {MergedTooth, 46, 95, 102})
+        for (const int type : sandboxobjects::SingleTeeth)
             for (const xMeshLabel* const object : FindMeshes({type}))
                 if (const int tooth = TTeethUtil::ToFdi(number.match(object->GetDisplayText()).captured()))
                     m_teeth[tooth].push_back(object->GetId());
@@ -246,7 +255,16 @@ private:
         m_upper->setEnabled(std::ranges::any_of(numbers, teeth::IsUpper));
         m_lower->setEnabled(!std::ranges::all_of(numbers, teeth::IsUpper));
         m_nothing->setVisible(numbers.empty());
+        const bool hasBoth = std::ranges::any_of(m_teeth, [](const auto& one) { return one.second.size() > 1; });
+        for (QToolButton* const button : m_kinds) button->setVisible(hasBoth);
+        QString help = tr("Click on Tooth marker to select/deselect it for merging");
+        if (hasBoth) help += '\n' + tr("Right Click on selected Tooth marker to assign its Type");
+        m_help->setText(help);
         ShowChosen();
+    }
+    static bool IsMerged(int id) {
+        const xMeshLabel* const object = Doc().GetMeshLabelById(id);
+        return object && static_cast<int>(object->GetType()) == MergedTooth;
     }
     xMeshLabel* Find(int tooth) const {
         const auto found = m_teeth.find(tooth);
@@ -260,8 +278,7 @@ private:
         for (const int id : found->second) {
             const xMeshLabel* const object = Doc().GetMeshLabelById(id);
             if (!object) continue;
-            const bool merged = static_cast<int>(object->GetType()) == MergedTooth;
-            QAction* const kind = menu.addAction(merged ? tr("Merged Crown Root") : tr("Segmented Tooth"));
+            QAction* const kind = menu.addAction(IsMerged(id) ? tr("Merged Crown Root") : tr("Segmented Tooth"));
             kind->setCheckable(true);
             kind->setChecked(id == found->second.front());
             kind->setData(id);
@@ -291,7 +308,8 @@ private:
 
     TSelectTeethWidget* m_chart;
     QToolButton *m_upper, *m_lower, *m_merge;
-    QLabel* m_nothing;
+    std::array<QToolButton*, 2> m_kinds;  ///< where teeth are there twice
+    QLabel *m_nothing, *m_help;
     std::map<int, std::vector<int>> m_teeth;  ///< objects by the numbers of teeth
     std::vector<std::unique_ptr<BorrowedLook>> m_looks;
 };
@@ -404,9 +422,17 @@ public:
     }
     bool MayGoOn() override {
         xDocument::GetInputMode()->ResetTools();  // what is being drawn counts
-        return std::ranges::any_of(sandboxobjects::Find(IsContoured),
-                                   [](const xVisualObject* one) { return one->GetMesh()->HasPointsPolys(); }) ||
-               (xError::ShowError(tr("All objects are empty. Please draw something first."), tr("Contouring")), false);
+        std::vector<xVisualObject*> empty = sandboxobjects::Find(IsContoured);
+        const std::size_t all = empty.size();
+        std::erase_if(empty, [](const xVisualObject* one) { return one->GetMesh()->HasPointsPolys(); });
+        if (empty.size() == all)
+            return xError::ShowError(tr("All objects are empty. Please draw something first."), tr("Contouring")),
+                   false;
+        if (!empty.empty()) {
+            const xUndoStep step(xDocument::GetUndoManager().get(), tr("Contouring"));
+            Doc().DeleteVisualObjects(empty, true);
+        }
+        return true;
     }
 
 private:

@@ -93,7 +93,10 @@ int planobjects::Import(TMainForm& form, xDocument& document, const std::functio
     std::vector<std::shared_ptr<xVisualObject>> objects;
     for (const TObject3D* const item : form.Item3DCollection->AllItems())
         if (!item->IsDeleted() && !known.count(item->GetDisplayText()) && (!wants || wants(*item)))
-            if (auto copy = CopyOf(*item, form)) objects.push_back(std::move(copy));
+            if (auto copy = CopyOf(*item, form)) {
+                if (!wants) copy->SetVisibility(item->IsVisible(), false);
+                objects.push_back(std::move(copy));
+            }
     AddCopies(document, objects);
     return static_cast<int>(objects.size());
 }
@@ -161,7 +164,6 @@ static TSurface* Add(TMainForm& form, xVisualObject& object, xPolyData& mesh) {
         });
     if (!added) return nullptr;
     if (added->GetDisplayText() != name) object.SetDisplayText(added->GetDisplayText());  // by which they are found
-    if (!object.GetVisibility()) form.SetItemVisibility(added, false);
     return added;
 }
 
@@ -195,6 +197,15 @@ static bool Give(TMainForm& form, xVisualObject& object) {
     return item;
 }
 
+/// What the user hid or showed here is so in the plan.
+static void GiveVisibility(TMainForm& form) {
+    const auto items = FindItems(form);
+    for (const auto& object : FreeObjects::Find())
+        if (const auto known = items.find(object->GetDisplayText()); known != items.end() && known->second.size() == 1)
+            if (TObject3D* const item = known->second.front(); item->IsVisible() != object->GetVisibility())
+                form.SetItemVisibility(item, object->GetVisibility());
+}
+
 int planobjects::Give(TMainForm& form) {
     if (!HasPlan(form)) return 0;
     const auto objects = FreeObjects::Find();
@@ -212,6 +223,7 @@ int planobjects::Give(TMainForm& form) {
     for (const auto& object : objects)
         if (isOffered(*object) && FreeObjects::HashOf(*object) != object->GetCadMeshHash())
             given += ::Give(form, *object);
+    GiveVisibility(form);
     if (!given) return 0;
     form.OnChangeItemCount();
     sources::MarkOutdated(*form.Item3DCollection);

@@ -29,6 +29,11 @@ bool sandboxobjects::IsMesh(const xVisualObject& object) {
            object.GetMesh()->HasPointsPolys();
 }
 
+bool sandboxobjects::CanBeCut(const xVisualObject& object) {
+    constexpr int Kept[]{22, 33, 35, 52, 64, 98, 182};
+    return IsMesh(object) && !std::ranges::count(Kept, static_cast<int>(object.GetType()));
+}
+
 /// Voxels can only fill a body. Tiny holes close with them.
 bool sandboxobjects::IsClosedBody(const xVisualObject& object) {
     constexpr double Tiny = 0.6;  // around a hole, in mm

@@ -12,9 +12,13 @@ class xVisualObject;
 namespace sandboxobjects {
 
 using Suits = std::function<bool(const xVisualObject&)>;
+/// Kinds that stand for one tooth: joined with its root, separated from the others, a crown, of the plan.
+constexpr int SingleTeeth[]{109, 46, 95, 102};
 /// Surfaces, or whatever else suits. Those that are shown come first.
 std::vector<xVisualObject*> Find(const Suits& suits = {});
 bool IsMesh(const xVisualObject& object);
+/// Neither what the plan places in the bone nor the spaces of pieces that were cut out.
+bool CanBeCut(const xVisualObject& object);
 bool IsClosedBody(const xVisualObject& object);
 /// What there is to say when none is.
 QString NothingClosed();

@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/gui/edit/TModelEditPanel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
@@ -145,6 +146,7 @@ public:
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         column->addWidget(m_list = Named(new QListWidget, "lstItemList"));
+        connect(m_list, &QListWidget::currentItemChanged, this, [this] { ShowSlots(); });
         const auto button = [&](const char* name, const QString& text, const std::function<void()>& press) {
             QToolButton* const made = page::Button(column, name, text);
             connect(made, &QToolButton::clicked, this, [this, press] { dispatch(press); });
@@ -159,6 +161,7 @@ public:
         });
         m_reject = button("btnRejectAllSubtractions", tr("Reject All Subtractions"),
                           [this] { Apply(tr("Reject All Subtractions"), SplittingWorkflow::RejectAll); });
+        page::Text(column, "lblHelp", tr("Slot is subtracted from visible objects only."))->setWordWrap(true);
         column->addStretch();
         Follow();
     }
@@ -184,6 +187,19 @@ private:
         m_one->setEnabled(!left.empty());
         m_all->setEnabled(!left.empty());
         m_reject->setEnabled(left.size() < design.gingivaSlots.size());
+        ShowSlots();
+    }
+    /// Those that are left, the chosen one in the colour of gum.
+    void ShowSlots() const {
+        constexpr TCADObjectType Chosen{15}, Other{56};
+        for (int row = 0; row < m_list->count(); ++row) {
+            const QListWidgetItem* const item = m_list->item(row);
+            xMeshLabel* const slot = m_workflow.Find({SplittingWorkflow::Drawn, item->data(Qt::UserRole).toInt()});
+            if (!slot) continue;
+            slot->SetVisibility(item->flags() != Qt::NoItemFlags, false);
+            slot->SetColor(xColor::Palette(item == m_list->currentItem() ? Chosen : Other), false);
+        }
+        xDocument::GetDocumentState()->SceneRepaint();
     }
 
     Reconstruction<ModelBuilderDesign>& m_workflow;
@@ -250,6 +266,10 @@ void RegisterSandboxPanels() {
     WorkflowPanels::Register("Connectors", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> Panel {
         return new SandboxConnectorsPanel(dynamic_cast<Reconstruction<ConnectorsDesign>&>(workflow), parent);
     });
+    RegisterObjectTool("SandboxMergedTeeth", {.panel = MakeSandboxEditPanel, .suits = [](const xVisualObject& object) {
+                                                  constexpr TCADObjectType MergedTooth{109};
+                                                  return object.GetType() == MergedTooth;
+                                              }});
     RegisterText("MergedConnectors", QObject::tr("Each object has its half of the connectors now."));
     WorkflowPanels::Register("SubtractSlots", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> Panel {
         return new SubtractSlotsPanel(dynamic_cast<Reconstruction<ModelBuilderDesign>&>(workflow), parent);

@@ -26,7 +26,6 @@
 #include "VexelCAD/reconstructions/engine/Workflows.h"
 #include "VexelCAD/reconstructions/grafts/BoneSegmentation.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
-#include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/hybrids/Formaxa.h"
 #include "VexelCAD/reconstructions/hybrids/Hybrid.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
@@ -39,6 +38,7 @@
 #include "VexelCAD/reconstructions/sandbox/SandboxWorkflow.h"
 #include "VexelCAD/reconstructions/sandbox/SplittingWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/shells/EggShell.h"
 #include "VexelCAD/reconstructions/shells/EggShellPreOp.h"
 #include "VexelCAD/reconstructions/shells/TessalyEvolution.h"
@@ -350,6 +350,12 @@ Status MakeGraft(xReconstruction& workflow) {
         "Bone Graft", {Workflow<GraftDesign>::Any(GraftWorkflow::SetBase(bone)), Workflow<GraftDesign>::Any(make)});
 }
 
+Status MergeForGrid(xReconstruction& workflow) {
+    const MeshPtr jaw = MakeArch({.triangles = 15'000});
+    const xMeshLabel bone("Bone", TCADObjectType::Generic, -2, jaw.get());
+    return workflow.Change("Merge Objects", {Workflow<GraftDesign>::Any(GraftWorkflow::Merge({&bone}))});
+}
+
 /// In a CT that is all bone.
 Status FindBone(xReconstruction& workflow) {
     const auto ct = vtkSmartPointer<vtkImageData>::New();
@@ -542,6 +548,7 @@ const std::map<QString, std::function<Status(xReconstruction&)>> Hands{
     {"GingivaBase", DrawGingiva},
     {"Sandbox", BringObjects},
     {"BoneGraft", MakeGraft},
+    {"GridObjects", MergeForGrid},
     {"BoneSegmentation", FindBone},
     {"ToothSegmentation", FindTooth},
     {"Connectors", PutConnector},
