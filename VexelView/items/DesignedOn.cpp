@@ -90,13 +90,15 @@ bool designedon::Delete(const QList<TObject3D*>& objects) {
     QList<TObject3D*> kept;  // by the list of undo
     for (TObject3D* const object : objects) {
         if (const auto* const surface = dynamic_cast<const TSurface*>(object)) surfaces << surface;
-        if (dynamic_cast<const TSurface*>(object) || dynamic_cast<const TPin*>(object)) kept << object;
+        const bool isNerve = dynamic_cast<const TNerve*>(object) && object->IsValid();
+        if (isNerve || dynamic_cast<const TSurface*>(object) || dynamic_cast<const TPin*>(object)) kept << object;
     }
     if (objects.isEmpty() || !MayDelete(surfaces)) return false;
     PlannerHost& host = objects.front()->Host();
     std::optional<PlanStep> step;
     if (!kept.isEmpty()) step.emplace(host, kept, Text("Delete"));
     for (const TObject3D* const object : objects)
-        for (TObject3DCollection* const items : {host.Items3D(), host.Items2D()}) items->DeleteItem(object);
+        for (TObject3DCollection* const items : {host.Items3D(), host.Items2D()})
+            if (items) items->DeleteItem(object);
     return true;
 }

@@ -224,13 +224,14 @@ Status TNerve::LoadFromXML(const xVarororAzerudiDocument& document, const QStrin
     return {};
 }
 
-std::unique_ptr<UndoState> TNerve::SaveUndoState(int) {
+std::unique_ptr<UndoState> TNerve::SaveUndoState(int kind) {
     auto state = std::make_unique<State>();
     StoreUndoState(*state);
     state->Color = state->OriginalColor;
     state->Diameter = m_diameter;
     state->Proposed = m_proposed;
     state->Transparency = m_transparency;
+    if (kind == 1) state->Visible = false, state->Deleted = true;  // before it was created
     return state;
 }
 

@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QToolButton>
 
+#include "VexelView/items/DesignedOn.h"
 #include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/ProposeCurve.h"
@@ -207,7 +208,7 @@ void TNerveWizard::ResetNerve() {
     if (!nerve) return;
     m_form.Tools.SetTool(TActiveTool::None);
     nerve->EndDraw();
-    Items().DeleteItem(nerve);
+    designedon::Delete({nerve});
     UpdateNerveList();
     m_form.Draw();
 }

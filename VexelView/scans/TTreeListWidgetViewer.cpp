@@ -134,14 +134,7 @@ QList<TObject3D*> TTreeListWidgetViewer::Together(const QModelIndex& row) const 
 // The user's changes.
 
 void TTreeListWidgetViewer::DeleteSelected() {
-    const QList<TObject3D*> objects = ObjectsOf({});
-    QStringList lost;  // which undo doesn't bring back
-    for (const TObject3D* const object : objects)
-        if (!dynamic_cast<const TItem3D*>(object)) lost << object->GetDisplayText();
-    if (!lost.isEmpty() &&
-        !m_form.AskCautiously(tr("Delete"), tr("Do you want to delete %1? It can't be undone.").arg(lost.join(", "))))
-        return;
-    if (designedon::Delete(objects)) {
+    if (designedon::Delete(ObjectsOf({}))) {
         m_form.SetIsSceneChanged();
         m_form.Draw();
     }

@@ -10,7 +10,7 @@ static void Trace(const QString& line) {
 static bool OutlivesDeletion(const TObject3D& item) {
     const TObjectType type = item.GetType(), subType = item.GetSubType();
     return type == _CPR_CURVE_OBJECT || type == _IMPLANT_OBJECT || type == _PIN_OBJECT || type == _STL_OBJECT ||
-           subType == _IMPLANT_OBJECT || subType == _STL_OBJECT;
+           type == _NERVE_OBJECT || subType == _IMPLANT_OBJECT || subType == _STL_OBJECT;
 }
 
 void TObject3DCollection::Destroy(int index) {

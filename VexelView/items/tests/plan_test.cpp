@@ -9,6 +9,7 @@
 #include "VexelView/core/StudyPlace.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/document/xVarororAzerudiDocument.h"
+#include "VexelView/items/DesignedOn.h"
 #include "VexelView/items/ImplantAngles.h"
 #include "VexelView/items/MeshContact.h"
 #include "VexelView/items/Shapes.h"
@@ -270,6 +271,31 @@ TEST(Plan, SaysEachConflictOnceAndTakesItBack) {
     EXPECT_EQ(b->GetCollisionStatus(), "Sleeve Changed +0.5mm");
     EXPECT_EQ(b->GetSleevePolyObject()->GetColor(), QColor(255, 255, 0));
     EXPECT_TRUE(window.Items.CheckIfSleevesAreManuallyChanged());
+}
+
+TEST(Plan, ADeletedNerveComesBackAsItWas) {
+    PlanWindow window(Small, false);
+    TNerve* const nerve = window.DrawCanal(PlanWindow::Truth().leftCanal, _LEFT_NERVE_OBJECT);
+    TPin* const implant = window.PlaceInGap(36, 4, 10);
+    implant->Move(nerve->GetPoint(1) - implant->GetOrigin());
+    window.Items.CheckConflicts();
+    ASSERT_TRUE(nerve->IsInCollision());
+    const QByteArray with = Saved(window);
+
+    ASSERT_TRUE(designedon::Delete({nerve}));
+    const QByteArray without = Saved(window);
+    EXPECT_NE(without, with);
+    EXPECT_FALSE(nerve->GetPolyObject()->GetVisibility());
+    EXPECT_EQ(implant->GetCollisionStatus(), "Nerve not checked");
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(window.Undo.Undo());
+        EXPECT_EQ(Saved(window), with);
+        EXPECT_TRUE(nerve->GetPolyObject()->GetVisibility());
+        EXPECT_TRUE(nerve->IsInCollision());
+        ASSERT_TRUE(window.Undo.Redo());
+        EXPECT_EQ(Saved(window), without);
+        EXPECT_FALSE(nerve->GetPolyObject()->GetVisibility());
+    }
 }
 
 TEST(Plan, UndoAndRedoGiveEveryStateBackExactly) {
