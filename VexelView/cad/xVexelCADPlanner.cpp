@@ -204,7 +204,8 @@ void xVexelCADPlanner::Load(const Step& step) {
     if (m_dataset) m_volume = std::make_unique<PlanVolume>(m_form, *m_views, *m_dataset);
     m_toolbar = new T3DToolbarCAD(m_form, *m_views, m_volume.get());
     new RulerMenu(m_form, *new xMeasuresWidget(m_toolbar), m_toolbar);
-    m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D), new TTreeListWidget);
+    m_tree = new TObjectsTreeListWidget(m_views->GetViewWidget(TViewMode::View3D), new TTreeListWidget,
+                                        m_views->GetWidget());
     m_tools = new TToolPanel(m_views->GetViewWidget(TViewMode::View3D), TToolLayer::Top);
     m_review = new ReviewTools(*m_views);
     m_colors = std::make_unique<SurfaceColors>(m_views->GetViewWidget(TViewMode::View3D));

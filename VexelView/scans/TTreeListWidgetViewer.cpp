@@ -24,7 +24,8 @@ void TTreeListWidgetViewer::ShowOverSpace(TMainForm& form) {
         TPresenterWindow3D* const space = form.LayoutManager ? form.LayoutManager->Get3DWindow() : nullptr;
         if (!space || panel) return;
         const QSize sliderAndToolbar(adjustWidth(32), adjustHeight(32));
-        panel = new TObjectsTreeListWidget(space->Widget3D(), new TTreeListWidgetViewer(form), sliderAndToolbar);
+        panel = new TObjectsTreeListWidget(space->Widget3D(), new TTreeListWidgetViewer(form), space->parentWidget(),
+                                           sliderAndToolbar);
     };
     connect(form.MainTabWidget, &TMainTabWidget::planChanged, &form, show);
 }

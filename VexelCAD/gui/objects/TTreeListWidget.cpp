@@ -75,10 +75,10 @@ void TTreeListWidget::LoadObjects() {
             return group->reconstruction &&
                    std::ranges::any_of(group->groups, [](const auto& kind) { return !kind.hidden; });
         };
-        const bool several = std::ranges::count_if(groups, isWorkflow) > 1;
+        const bool single = std::ranges::count_if(groups, isWorkflow) == 1;
         for (const auto& group : groups) {
             QStandardItem* parent = m_model->invisibleRootItem();
-            const bool named = several && isWorkflow(group);
+            const bool named = isWorkflow(group);
             if (named) {
                 const auto node = line(group->reconstruction->GetName(), -1);
                 for (QStandardItem* const cell : node) cell->setData(group->reconstruction->GetId(), DesignId);
@@ -96,7 +96,7 @@ void TTreeListWidget::LoadObjects() {
                 }
                 Fold(*heading.front(), true);
             }
-            if (named) Fold(*parent, group->reconstruction == document->GetActiveReconstruction());
+            if (named) Fold(*parent, single || group->reconstruction == document->GetActiveReconstruction());
         }
         if (xMeasures::GetAll().empty()) return;
         const auto heading = line(tr("Measurements"), -1);
@@ -120,6 +120,7 @@ void TTreeListWidget::UpdateCheckStates() {
         name.setText(object->GetDisplayText());
         name.setToolTip(object->GetDisplayText());
         name.setData(object->GetColor().GetQColor(), Qt::DecorationRole);
+        SetMark(name, object->GetLocked() ? "lock_icon_list" : QString());
         SetOpacity(opacity, object->GetOpacity());
         SetEye(eye, object->GetVisibility());
     });

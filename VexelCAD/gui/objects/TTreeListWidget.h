@@ -6,7 +6,7 @@
 
 class xVisualObject;
 
-/// The document's objects. Several workflows have a row each, over their kinds. Below them are the measurements. Made
+/// The document's objects. Each workflow has a row, over their kinds. Below them are the measurements. Made
 /// while the CAD module is loaded, and gone before it is unloaded.
 class TTreeListWidget : public ObjectTree,
                         public qv::enable_dispatch_t,

@@ -78,6 +78,10 @@ void ObjectTree::SetOpacity(QStandardItem& cell, double opacity) {
     cell.setToolTip(tr("Opacity: %1 %").arg(std::lround(opacity * 100)));
 }
 
+void ObjectTree::SetMark(QStandardItem& name, const QString& icon) {
+    name.setData(icon, Mark);
+}
+
 void ObjectTree::ForEachObject(const Cells& update) {
     Update(m_model->invisibleRootItem(), update);
 }

@@ -16,7 +16,7 @@ class ObjectTree : public QTreeView {
 
 public:
     enum Column { Name, Opacity, Eye };
-    enum Role { OpacityValue = Qt::UserRole + 1, OwnRole };
+    enum Role { OpacityValue = Qt::UserRole + 1, Mark, OwnRole };
 
     /// Of all rows that aren't folded away.
     int VisibleItemsHeight() const;
@@ -46,6 +46,8 @@ protected:
     void ForEachObject(const Cells& update);
     static void SetEye(QStandardItem& eye, bool shown);
     static void SetOpacity(QStandardItem& cell, double opacity);
+    /// A small picture at the end of the name.
+    static void SetMark(QStandardItem& name, const QString& icon);
 
     virtual void ToggleVisibility(const QModelIndex& row) = 0;
     virtual void ShowMenu(const QModelIndex& row, QPoint place) = 0;

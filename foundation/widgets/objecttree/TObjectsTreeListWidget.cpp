@@ -16,21 +16,30 @@
 #include "foundation/widgets/ViewPanel.h"
 #include "foundation/widgets/objecttree/ObjectTree.h"
 
-TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree, QSize free)
-    : QFrame(parent),
+static bool LiesOverView() {
+    return ReadIntegerSetting("WidgetParent", "ObjectTree", 1) != 0;
+}
+
+TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* view, ObjectTree* tree, QWidget* area, QSize free)
+    : QFrame(view),
       m_title(Named(new QToolButton, "objectsTreeTitle")),
       m_search(Named(new QLineEdit, "objectsTreeSearch")),
+      m_move(Named(new QToolButton, "objectsTreeMove")),
       m_options(Named(new QToolButton, "objectsTreeOptions")),
       m_tree(tree),
       m_edge(Named(new QWidget, "objectsTreeEdge")),
       m_drag(new PanelDrag(*this, *m_title)),
+      m_view(view),
+      m_area(area),
       m_free(free) {
     setObjectName("ObjectsTreeListWidget");
     setAttribute(Qt::WA_NoMousePropagation);  // the view below would turn
-    setStyleSheet(ViewPanelStyle(objectName()) +
-                  "#treeListWidget, #objectsTreeTitle, #objectsTreeOptions { background: transparent; border: none; }"
-                  "#treeListWidget { selection-background-color: rgba(128, 128, 128, 80); }"
-                  "#objectsTreeTitle { font-weight: 600; text-align: left; }");
+    setStyleSheet(
+        ViewPanelStyle(objectName()) +
+        "#treeListWidget, #objectsTreeTitle, #objectsTreeMove, #objectsTreeOptions { background: transparent; "
+        "border: none; }"
+        "#treeListWidget { selection-background-color: rgba(128, 128, 128, 80); }"
+        "#objectsTreeTitle { font-weight: 600; text-align: left; }");
     m_title->setText(tr("Objects"));
     m_title->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     m_title->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
@@ -44,6 +53,7 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree
     auto* const head = new QHBoxLayout;
     head->addWidget(m_title);
     head->addWidget(m_search, 1);
+    head->addWidget(m_move);
     head->addWidget(m_options);
     column->addLayout(head);
     column->addWidget(m_tree);
@@ -54,10 +64,13 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree
     m_search->setPlaceholderText(tr("Search"));
     m_search->setClearButtonEnabled(true);
     m_search->installEventFilter(this);
-    m_options->setToolTip(tr("Options"));
-    m_options->setIcon(Icon("list_group"));
-    m_options->setIconSize(adjustSz({18, 18}));
-    m_options->setFocusPolicy(Qt::NoFocus);
+    for (const auto& [button, text, icon] :
+         {std::tuple(m_move, tr("Move to another window"), "move_parent"), {m_options, tr("Options"), "list_group"}}) {
+        button->setToolTip(text);
+        button->setIcon(Icon(icon));
+        button->setIconSize(adjustSz({18, 18}));
+        button->setFocusPolicy(Qt::NoFocus);
+    }
     const auto search = [this] {
         m_chosen = true;  // what was found stays in sight
         m_tree->FindAndExpandItem(m_search->text());
@@ -65,12 +78,22 @@ TObjectsTreeListWidget::TObjectsTreeListWidget(QWidget* parent, ObjectTree* tree
     connect(m_search, &QLineEdit::textChanged, this, search);
     connect(m_search, &QLineEdit::returnPressed, this, search);
     connect(m_options, &QToolButton::clicked, this, &TObjectsTreeListWidget::ShowOptions);
+    connect(m_move, &QToolButton::clicked, this, [this] {
+        WriteIntegerSetting("WidgetParent", "ObjectTree", !LiesOverView());
+        ChooseParent();
+    });
     connect(m_title, &QToolButton::clicked, this, [this] {
         m_chosen = true;
         UpdateHeight();
     });
     connect(m_tree, &ObjectTree::HeightChanged, this, &TObjectsTreeListWidget::UpdateHeight);
-    parent->installEventFilter(this);
+    for (QWidget* const place : {m_view, m_area})
+        if (place) place->installEventFilter(this);
+    ChooseParent();
+}
+
+void TObjectsTreeListWidget::ChooseParent() {
+    setParent(!m_area || LiesOverView() ? m_view : m_area);
     UpdateHeight();
 }
 
@@ -88,13 +111,16 @@ void TObjectsTreeListWidget::UpdateHeight() {
     m_title->setArrowType(open ? Qt::DownArrow : Qt::RightArrow);
     for (QWidget* const part : std::initializer_list<QWidget*>{m_tree, m_search, m_options, m_edge})
         part->setVisible(open);
+    m_move->setVisible(open && m_area);
     const int least = LeastRows(), most = std::max(under.height() - adjustHeight(80), least);
     const int wish = ReadIntegerSetting("WidgetSizes", objectName(), std::max(under.height() / 2, least));
     m_tree->setFixedHeight(std::min({rows, std::max(wish, least), most}));
     const int wanted = open ? std::max(adjustWidth(265), 200) : adjustWidth(110);
     setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap - m_free.width(), 0)));
     adjustSize();
-    m_drag->Place({under.width() - width() - gap - m_free.width(), gap + m_free.height()});
+    const bool inView = &under == m_view;
+    m_drag->Place({inView ? under.width() - width() - gap - m_free.width() : gap, gap + m_free.height()});
+    raise();
 }
 
 void TObjectsTreeListWidget::Stretch(int pixels) {
@@ -122,7 +148,7 @@ bool TObjectsTreeListWidget::eventFilter(QObject* watched, QEvent* event) {
     } else if (watched == m_edge) {
         if (event->type() == QEvent::MouseMove)
             Stretch(static_cast<QMouseEvent*>(event)->pos().y() - m_edge->height() / 2);
-    } else if (event->type() == QEvent::Resize) {
+    } else if (watched == parentWidget() && event->type() == QEvent::Resize) {
         UpdateHeight();
     }
     return QFrame::eventFilter(watched, event);

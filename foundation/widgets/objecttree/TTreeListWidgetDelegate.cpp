@@ -35,6 +35,11 @@ void TTreeListWidgetDelegate::paint(QPainter* painter, const QStyleOptionViewIte
             painter->drawRoundedRect(QRect(rest.x(), rest.center().y() - side / 2, side, side), 2, 2);
             rest.setLeft(rest.x() + side + adjustWidth(6));
         }
+        if (const QString mark = index.data(ObjectTree::Mark).toString(); !mark.isEmpty()) {
+            const QSize size = adjustSz({13, 13});
+            rest.setRight(rest.right() - size.width() - adjustWidth(2));
+            painter->drawPixmap(rest.right(), rest.center().y() - size.height() / 2, IconPixmap(mark, size, text));
+        }
         painter->setPen(text);
         painter->setFont(option.font);
         painter->drawText(rest, Qt::AlignVCenter | Qt::AlignLeft,
