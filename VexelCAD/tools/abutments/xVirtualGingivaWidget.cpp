@@ -2,6 +2,7 @@
 
 #include <vtkPoints.h>
 
+#include "VexelCAD/document/KeepWithSource.h"
 #include "VexelCAD/document/objects/JawOf.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"

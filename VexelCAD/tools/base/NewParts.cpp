@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "VexelCAD/document/IxChildObjects.h"
+#include "VexelCAD/document/KeepWithSource.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
-#include "VexelCAD/document/xReconstructionBase.h"
 
 namespace {
 
@@ -25,12 +24,6 @@ void NameAfter(xVisualObject& part, const xVisualObject& source, const QString& 
         part.SetDisplayText(UniqueText(text + suffix, &xVisualObject::GetRawDisplayText));
     else
         part.SetName(UniqueText(source.GetName() + suffix, &xVisualObject::GetName));
-}
-
-void KeepWithSource(const xVisualObject& part, const xVisualObject& source) {
-    for (const auto& workflow : xDocument::GetInstance()->GetReconstructions())
-        if (auto* const keeper = dynamic_cast<IxChildObjects*>(workflow.get()))
-            keeper->AddChildObjectId(source.GetId(), part.GetId());
 }
 
 xMeshLabel* AddPart(const xMeshLabel* source, xPolyData* mesh, const QString& suffix) {

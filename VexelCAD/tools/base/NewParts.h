@@ -11,5 +11,3 @@ class xVisualObject;
 xMeshLabel* AddPart(const xMeshLabel* source, xPolyData* mesh, const QString& suffix);
 /// Names an object that isn't in the document yet after another one, with a number when that name is taken.
 void NameAfter(xVisualObject& part, const xVisualObject& source, const QString& suffix);
-/// Workflows that keep the source keep the part too. Both are in the document.
-void KeepWithSource(const xVisualObject& part, const xVisualObject& source);

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "VexelCAD/document/IxChildObjects.h"
+#include "VexelCAD/document/KeepWithSource.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/objects/xVisualObjectUndo.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
@@ -102,6 +103,7 @@ xVisualObject* objectcommands::Duplicate(const xVisualObject& object) {
     copy->SetDisplayText({});
     copy->SetName(number == 1 ? base : QString("%1 %2").arg(base).arg(number));
     copy->SetObjectEditingFlags(15);
+    KeepWithSource(*copy, object);
     xDocument::GetDocumentState()->NotifyObjectGroupsChange(nullptr);
     return copy;
 }
