@@ -178,6 +178,10 @@ xSTLRegistrationWidget::xSTLRegistrationWidget(xMeshLabel* object) : MatchingWid
     });
     Bind(m_params.ClearToArea, [this] { m_left->ClearSelection(); });
     Bind(m_params.ClearFromArea, [this] { m_right->ClearSelection(); });
+    Bind(m_params.ClearAreas, [this] {
+        m_left->ClearSelection();
+        m_right->ClearSelection();
+    });
     Bind(m_params.InvertToArea, [this] { m_left->InvertSelection(); });
     Bind(m_params.InvertFromArea, [this] { m_right->InvertSelection(); });
     UpdateButtons();
@@ -276,6 +280,7 @@ void xSTLRegistrationWidget::UpdateButtons() {
     m_params.SetToolSizeVisible(!points);
     m_params.SetClearToAreaVisible(!points);
     m_params.SetClearFromAreaVisible(!points);
+    m_params.SetClearAreasVisible(!points);
     m_params.SetInvertToAreaVisible(!points);
     m_params.SetInvertFromAreaVisible(!points);
     m_params.SetAssistedEnable(other);

@@ -19,9 +19,10 @@ class xSTLRegistrationParams : public QObject {
     PARAM_BUTTON(ClearPoints, QObject::tr("Clear All Points"), 8)
     PARAM_BUTTON(ClearToArea, QObject::tr("Clear Left Area"), 9)
     PARAM_BUTTON(ClearFromArea, QObject::tr("Clear Right Area"), 10)
-    PARAM_BUTTON(InvertToArea, QObject::tr("Invert Left Area"), 11)
-    PARAM_BUTTON(InvertFromArea, QObject::tr("Invert Right Area"), 12)
-    PARAM_BUTTON(Fit, QObject::tr("Fit"), 13)
+    PARAM_BUTTON(ClearAreas, QObject::tr("Clear All Areas"), 11)
+    PARAM_BUTTON(InvertToArea, QObject::tr("Invert Left Area"), 12)
+    PARAM_BUTTON(InvertFromArea, QObject::tr("Invert Right Area"), 13)
+    PARAM_BUTTON(Fit, QObject::tr("Fit"), 14)
 };
 
 /// Brings an object onto another one that shows some of the same: without any marks, by points, or by areas that the
