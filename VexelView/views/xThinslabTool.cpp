@@ -11,7 +11,7 @@
 using namespace views;
 
 std::optional<xThinslabTool::Band> xThinslabTool::In(const xViewWidgetBase& view) const {
-    if (view.GetImageType() == TImageType::CPR) return {};  // there the slab would be bent
+    if (view.GetImageType() == TImageType::CPR) return {};  // which is bent
     const VolumeVector slice = view.GetWidgetNormal(),
                        normal = VolumeVector::From(Space().GetCamera()->GetViewPlaneNormal());
     const VolumeVector across = normal - slice * Dot(normal, slice);
@@ -23,7 +23,28 @@ std::optional<xThinslabTool::Band> xThinslabTool::In(const xViewWidgetBase& view
                 Space().GetViewVolume()->GetThinSlabHalfThickness() / steepness, steepness};
 }
 
+static const QColor SlabColor(230, 80, 60), SlabShade(230, 80, 60, 50);
+
+std::vector<SpaceTool::Handle> xThinslabTool::ShowAcrossArch(const xViewWidgetBase& panorama,
+                                                             ViewDrawing& lines) const {
+    const VolumePoint centre = VolumePoint::From(Space().GetCamera()->GetFocalPoint());
+    const VolumeVector half = VolumeVector::From(Space().GetCamera()->GetViewPlaneNormal()) *
+                              Space().GetViewVolume()->GetThinSlabHalfThickness();
+    const double top = panorama.DisplaySize().height();
+    const double sides[] = {panorama.ProjectToPlane(centre - half).v[0], panorama.ProjectToPlane(centre + half).v[0]};
+    if (std::abs(sides[1] - sides[0]) < 1) return {};  // it lies along the arch
+    const auto at = [](double x, double y) { return DisplayPoint{{x, y, 0}}; };
+    lines.Area({at(sides[0], 0), at(sides[1], 0), at(sides[1], top), at(sides[0], top)}, SlabShade);
+    std::vector<Handle> handles;
+    for (const double x : sides) {
+        lines.Line(at(x, 0), at(x, top), SlabColor);
+        handles.push_back({at(x, top / 4), Thickness, false, SlabColor});
+    }
+    return handles;
+}
+
 std::vector<SpaceTool::Handle> xThinslabTool::Show(const xViewWidgetBase& view, ViewDrawing& lines) const {
+    if (view.GetImageType() == TImageType::CPR) return ShowAcrossArch(view, lines);
     const auto band = In(view);
     if (!band) return {};
     const DisplayPoint middle = view.WorldToDisplay(band->Middle),
@@ -36,15 +57,14 @@ std::vector<SpaceTool::Handle> xThinslabTool::Show(const xViewWidgetBase& view, 
         return DisplayPoint{
             {middle.v[0] + (x * towards - y * along) / half, middle.v[1] + (y * towards + x * along) / half, 0}};
     };
-    const QColor color(230, 80, 60), shade(230, 80, 60, 50);
-    lines.Area({at(-half, -reach), at(half, -reach), at(half, reach), at(-half, reach)}, shade);
-    for (const double side : {-half, half}) lines.Line(at(side, -reach), at(side, reach), color);
+    lines.Area({at(-half, -reach), at(half, -reach), at(half, reach), at(-half, reach)}, SlabShade);
+    for (const double side : {-half, half}) lines.Line(at(side, -reach), at(side, reach), SlabColor);
     // Beside the middle, where the crosshair often has handles of its own.
     const double aside = 55 * xViewWidgetParams::sPixelRatio, beyond = half + 40 * xViewWidgetParams::sPixelRatio;
     return {{at(0, aside), Centre, false, QColor(84, 230, 0)},
             {at(beyond, aside), Turn, true, QColor(0, 179, 230)},
-            {at(half, aside), Thickness, false, color},
-            {at(-half, aside), Thickness, false, color}};
+            {at(half, aside), Thickness, false, SlabColor},
+            {at(-half, aside), Thickness, false, SlabColor}};
 }
 
 QString xThinslabTool::Hint(int kind) const {
@@ -65,15 +85,21 @@ void xThinslabTool::Point(const VolumePoint& place, const xViewWidgetBase& view)
     if (const auto band = In(view)) Move(place - band->Middle);
 }
 
+void xThinslabTool::SetHalfThickness(double half) {
+    Space().GetViewVolume()->SetThinSlab(true, nullptr, nullptr, std::max(2., half));
+    OnCameraChanged(nullptr, &Space());  // the slices show it too
+}
+
 void xThinslabTool::Drag(int kind, const VolumePoint& from, const VolumePoint& to, const xViewWidgetBase& view) {
+    if (view.GetImageType() == TImageType::CPR) {
+        const VolumePoint centre = VolumePoint::From(Space().GetCamera()->GetFocalPoint());
+        return SetHalfThickness(
+            std::abs(Dot(to - centre, VolumeVector::From(Space().GetCamera()->GetViewPlaneNormal()))));
+    }
     const auto band = In(view);
     if (!band) return;
     if (kind == Centre) return Move(to - from);
-    if (kind == Thickness) {
-        const double half = std::abs(Dot(to - band->Middle, band->Across)) * band->Steepness;
-        Space().GetViewVolume()->SetThinSlab(true, nullptr, nullptr, std::max(2., half));
-        return OnCameraChanged(nullptr, &Space());  // the slices show it too
-    }
+    if (kind == Thickness) return SetHalfThickness(std::abs(Dot(to - band->Middle, band->Across)) * band->Steepness);
     const VolumeVector a = from - band->Middle, b = to - band->Middle, slice = view.GetWidgetNormal();
     const double angle = std::atan2(Dot(Cross(a, b), slice), Dot(a, b));
     Space().MoveCamera([&](vtkCamera& camera) {

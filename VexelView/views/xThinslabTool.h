@@ -26,5 +26,8 @@ private:
         double Steepness = 0;  ///< 1 when slice and slab are perpendicular
     };
     std::optional<Band> In(const xViewWidgetBase& view) const;
+    /// The panorama is bent, and its slab goes along with the cross-section: only its thickness is changed there.
+    std::vector<Handle> ShowAcrossArch(const xViewWidgetBase& panorama, ViewDrawing& lines) const;
+    void SetHalfThickness(double half);
     void Move(const VolumeVector& by);
 };

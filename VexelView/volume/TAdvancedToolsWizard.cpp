@@ -79,7 +79,10 @@ void TAdvancedToolsWizard::switchThinslab(bool on) {
     // The second joint has a view of its own. The handles steer the slab that is set last.
     if (TPresenterWindow* const joint = m_form.LayoutManager->FindTMJWindow(TImageType::View3D))
         static_cast<TPresenterWindow3D*>(joint)->Widget3D()->SetThinSlab(on && m_form.GetLayoutType() == _TMJ_LAYOUT);
-    m_form.LayoutManager->Get3DWindow()->Widget3D()->SetThinSlab(on);
+    TPresenterWindow3D& space = *m_form.LayoutManager->Get3DWindow();
+    space.Widget3D()->SetThinSlab(on);
+    space.SetWidgetOrigin(
+        space.Widget3D()->GetWidgetOrigin());  // beside a panorama the slab stands in the cross-section
     if (on) m_form.ShowInfo(tr("Drag the handles in the slices to move and turn the slab."));
 }
 
