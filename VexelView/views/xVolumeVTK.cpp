@@ -166,7 +166,18 @@ std::array<double, 4> xVolumeVTK::Lighting() const {
     }
 }
 
+void xVolumeVTK::FollowLook(const xVolumeVTK& other) {
+    const auto take = [this, &other] {
+        m_look = other.m_look;
+        m_custom = other.m_custom;
+        ApplyLook();
+    };
+    connect(&other, &xVolumeVTK::LookChanged, this, take);
+    take();
+}
+
 void xVolumeVTK::ApplyLook() {
+    emit LookChanged();
     const auto points = FullPoints();
     if (points.empty() || !m_volume) return;
     m_functions->Color->RemoveAllPoints();

@@ -33,6 +33,8 @@ public:
     vtkVolume* GetVolume() const;
     /// The same volume for a view of another window, which places it by a matrix. It looks as this one does now.
     vtkSmartPointer<vtkVolume> MakeTwin() const;
+    /// Looks as the other one does, now and after every change of that one's look.
+    void FollowLook(const xVolumeVTK& other);
 
     // Look.
     /// Points in rising order of intensity. An empty list changes nothing.
@@ -97,6 +99,7 @@ public:
     VisibleVolume CalculateVisibleVolume() const;
 
 signals:
+    void LookChanged();
     /// Whoever shows the settings reads them again.
     void AfterVolumeOptionsChangeEvent();
 

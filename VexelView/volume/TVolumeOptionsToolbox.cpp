@@ -126,8 +126,13 @@ void TVolumeOptionsToolbox::ReadVolumeSettingsFromPresenter() {
 }
 
 void TVolumeOptionsToolbox::Changed(bool going) {
-    xViewWidget3D& view = *m_form.LayoutManager->Get3DWindow()->Widget3D();
-    going ? view.Render3DLow() : view.Render3DHigh();
+    // The second joint has a view of its own.
+    for (TPresenterWindow* const window : {m_form.LayoutManager->FindTMJWindow(TImageType::View3D),
+                                           static_cast<TPresenterWindow*>(m_form.LayoutManager->Get3DWindow())}) {
+        if (!window || !window->isVisible()) continue;
+        xViewWidget3D& view = *static_cast<TPresenterWindow3D*>(window)->Widget3D();
+        going ? view.Render3DLow() : view.Render3DHigh();
+    }
     m_rest.start();
 }
 

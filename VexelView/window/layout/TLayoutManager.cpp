@@ -52,7 +52,9 @@ void TLayoutManager::CreateTMJWindows() {
     };
     for (const TImageType type : {TImageType::Axial, TImageType::Coronal, TImageType::Sagittal})
         add(new TPresenterWindow2D(m_form, m_parent), type);
-    add(new TPresenterWindow3D(m_form, m_parent), TImageType::View3D);
+    auto* const joint = new TPresenterWindow3D(m_form, m_parent);
+    add(joint, TImageType::View3D);
+    if (xVolumeVTK* const volume = joint->MainWidget()->GetViewVolume()) volume->FollowLook(*GetPresenter3D());
 }
 
 // Look-ups.
