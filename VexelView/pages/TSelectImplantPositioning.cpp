@@ -11,6 +11,7 @@
 #include "VexelView/pages/ToothChoice.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/AnswerButtons.h"
+#include "foundation/widgets/KeepSize.h"
 #include "foundation/widgets/Named.h"
 #include "foundation/widgets/ScreenScale.h"
 #include "stllib/collection/STLLibraryCollection.h"
@@ -52,7 +53,7 @@ TSelectImplantPositioning::TSelectImplantPositioning(JawboneType jaw, const Plan
         page::Section(side, "label", title);
         auto* const made = Named(new QListWidget, name);
         made->setAccessibleName(title);
-        made->setFixedHeight(adjustHeight(96));
+        made->setMinimumHeight(adjustHeight(96));
         side->addWidget(made);
         return made;
     };
@@ -67,7 +68,6 @@ TSelectImplantPositioning::TSelectImplantPositioning(JawboneType jaw, const Plan
 
     column->addLayout(AnswerButtons(*this));
     m_ok = findChild<QPushButton*>("okButton");
-    column->setSizeConstraint(QLayout::SetFixedSize);
 
     stllib::STLLibraryFilter filter = library.GetCachedManufacturerFilter();
     filter.includeAbutments = false;
@@ -80,6 +80,7 @@ TSelectImplantPositioning::TSelectImplantPositioning(JawboneType jaw, const Plan
     Select(*m_manufacturers, ReadStringSetting(kGroup, "Manufacturer", last.manufacturer));
     FillModels();
     Select(*m_models, ReadStringSetting(kGroup, "ImplantModel", last.model));
+    KeepSize(*this, objectName(), sizeHint());
 }
 
 void TSelectImplantPositioning::FillModels() {

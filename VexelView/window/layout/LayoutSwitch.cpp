@@ -102,6 +102,10 @@ void TLayoutManager::Step(int direction) {
     const PlannerPage& page = m_form.Pages->Get(m_layoutType);
     if (page.layout == _NOT_DEFINED_TYPE) return;
     TLayoutType next = page.step ? m_form.Pages->GetStepBeside(page.layout, direction) : page.back;
+    // Upper jaws have no canals.
+    const auto drawsNerves = [&] { return m_form.Pages->Get(next).mouse == PlannerPage::Mouse::DrawsNerves; };
+    if (page.step && drawsNerves() && m_form.IsMaxillaOrientation())
+        next = m_form.Pages->GetStepBeside(next, direction);
     if (next == PlannerPage::First) next = GetDefaultLayoutType();
     if (next != _NOT_DEFINED_TYPE) SetLayoutType(next);
 }

@@ -77,12 +77,13 @@ TSwitcher* SettingsDialog::Switch(QGridLayout* grid, int row, int column, const 
     return control;
 }
 
-void SettingsDialog::Number(QGridLayout* grid, int row, int column, const char* name, const QString& text,
-                            const QString& unit, Key key, double standard) {
+QDoubleSpinBox& SettingsDialog::Number(QGridLayout* grid, int row, int column, const char* name, const QString& text,
+                                       const QString& unit, Key key, double standard) {
     auto* const control = Labelled<NumberBox>(grid, row, column, name, text);
     control->setSuffix(unit);
     control->setSingleStep(0.5);
     fields.Bind(control, key, standard);
+    return *control;
 }
 
 TButton* SettingsDialog::Swatch(QGridLayout* grid, int row, int column, const char* name, const QString& text) {
@@ -130,7 +131,8 @@ QWidget* SettingsDialog::GeneralPage() {
     Number(grid, 2, 0, "implantStepValueSetting", tr("Precise movement step:"), mm, {"ImplantStepTool", "StepValue"},
            0.25);
     Number(grid, 2, 2, "implantRotationStepValue", tr("Precise Rotation step:"), degrees,
-           {"ImplantStepTool", "StepRotationValue"}, 0.2);
+           {"ImplantStepTool", "StepRotationValue"}, 0.2)
+        .setRange(0.01, 10);  // with 0 the keys would turn nothing
     useUSStyleToothMap = Switch(grid, 3, 0, "useUSStyleToothMap", tr("Use US style tooth chart"),
                                 {"MainSettings", "UseUSToothMap"}, false);
     Switch(grid, 3, 2, "snapToImplant", tr("Snap To Implant"), {"MainSettings", "AlwaysSnapToImplant"}, false)

@@ -4,6 +4,7 @@
 
 #include "VexelView/window/settings/SettingFields.h"
 
+class QDoubleSpinBox;
 class QGridLayout;
 class QSlider;
 class QTabWidget;
@@ -26,8 +27,8 @@ private:
     Control* Labelled(QGridLayout* grid, int row, int column, const char* name, const QString& text);
     TSwitcher* Switch(QGridLayout* grid, int row, int column, const char* name, const QString& text, Key key,
                       bool standard);
-    void Number(QGridLayout* grid, int row, int column, const char* name, const QString& text, const QString& unit,
-                Key key, double standard);
+    QDoubleSpinBox& Number(QGridLayout* grid, int row, int column, const char* name, const QString& text,
+                           const QString& unit, Key key, double standard);
     TButton* Swatch(QGridLayout* grid, int row, int column, const char* name, const QString& text);
     void Speed(QGridLayout* grid, int row, const char* name, const QString& text, const char* key, double standard);
 
