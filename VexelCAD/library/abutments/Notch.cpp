@@ -69,10 +69,16 @@ xPolyDataPtr MakeNotch(const Plan& plan, const TAbutmentNotchParams& params, con
     return PlaceNotch(plan, params, wall, wall - post.top);
 }
 
+/// The middles of both ends are its last points.
+vec3f AxisOfNotch(xPolyData& notch) {
+    const auto points = notch.Points();
+    return normalized(points.back() - points[points.size() - 2]);
+}
+
 xPolyDataPtr ReshapeNotch(xPolyData* notch, const TAbutmentNotchParams& params) {
     const auto points = notch->Points();
-    // The middles of both ends come last, and the first half of each ring lies towards x.
-    const vec3d foot(points[points.size() - 2]), z = normalized(vec3d(points.back()) - foot);
+    // The first half of each ring lies towards x.
+    const vec3d foot(points[points.size() - 2]), z(AxisOfNotch(*notch));
     vec3d x;
     for (int i = 0; i < Around; ++i) x += (vec3d(points[i]) - foot) * (i < Around / 2 ? 1. : -1.);
     x = normalized(x - z * dot(x, z));

@@ -13,5 +13,7 @@ xPolyDataPtr MakeNotch(const Plan& plan, const TAbutmentNotchParams& params, con
 
 /// The same place with other sizes. `notch` was made here, and may have been moved since.
 xPolyDataPtr ReshapeNotch(xPolyData* notch, const TAbutmentNotchParams& params);
+/// Along its walls, upwards.
+ml::vec3f AxisOfNotch(xPolyData& notch);
 
 }  // namespace abutments

@@ -23,5 +23,9 @@ TParametricScrewSeatParams SeatFor(const ml::vec3d& size);
 /// The sleeve around the screw as a closed body, with its base at the frame's origin. Fails when the base is narrower
 /// than the bore in it.
 Result<xPolyDataPtr> MakeScrewSeat(const TParametricScrewSeatParams& params, const ml::frame& place);
+/// The bore of that seat, and on from it.
+xPolyDataPtr MakeSeatWay(const TParametricScrewSeatParams& params, const ml::frame& place);
+/// By which a screw comes down to where it is: a little wider than itself, and nowhere narrower than below.
+xPolyDataPtr MakeScrewWay(xPolyData& screw, const ml::frame& place);
 
 }  // namespace bars

@@ -471,21 +471,70 @@ private:
 
 }  // namespace
 
+static std::vector<std::size_t> PlaceControls(const std::vector<vec3d>& margin) {
+    constexpr double Straight = 6.5, Middle = 3, Bent = 0.7;  // mm apart
+    constexpr std::size_t Fewest = 8, Beside = 6;
+    const std::size_t count = margin.size();
+    const auto at = [&](std::size_t i) { return vec3d(margin[i % count].x, margin[i % count].y, 0); };
+    std::vector<double> bends;
+    for (std::size_t i = 0; i < count; ++i)
+        bends.push_back(std::acos(
+            std::clamp(dot(normalized(at(i) - at(i + count - Beside)), normalized(at(i + Beside) - at(i))), -1., 1.)));
+    const auto [least, most] = std::ranges::minmax(bends);
+    std::vector<std::size_t> places{0};
+    double way = 0, wanted = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        if (i == places.back()) {
+            const double bend = (bends[i] - least) / std::max(1e-6, most - least);
+            wanted = bend < 0.5 ? Straight + (Middle - Straight) * 2 * bend : Middle + (Bent - Middle) * (2 * bend - 1);
+            way = 0;
+        }
+        way += distance(margin[i], margin[(i + 1) % count]);
+        if (way >= wanted && i + 1 < count) places.push_back(i + 1);
+    }
+    if (places.size() > 1 && way < Bent) places.pop_back();  // too near to the first one
+    if (places.size() >= Fewest) return places;
+    places.clear();
+    for (std::size_t j = 0; j < Fewest; ++j) places.push_back(j * count / Fewest);
+    return places;
+}
+
 Result<abutments::Rings> StartCurves(const TelescopicPlan& plan) {
-    constexpr double Apart = 5;  // mm
-    constexpr std::size_t Fewest = 8;
     TelescopicPlan own = plan;
     const auto band = Band::Make(own, Job::Silent());
     if (!band) return tl::unexpected(band.error());
-    const std::vector<vec3d>& margin = band->margin;
-    double whole = 0;
-    for (std::size_t i = 0; i < margin.size(); ++i) whole += distance(margin[i], margin[(i + 1) % margin.size()]);
-    const std::size_t count = std::max(Fewest, static_cast<std::size_t>(whole / Apart));
     abutments::Rings curves(Band::Count);
-    for (std::size_t j = 0; j < count; ++j)
+    for (const std::size_t place : PlaceControls(band->margin))
         for (std::size_t curve = 0; curve < Band::Count; ++curve)
-            curves[curve].push_back(band->frame.Out(band->At(j * margin.size() / count, curve)));
+            curves[curve].push_back(band->frame.Out(band->At(place, curve)));
     return curves;
+}
+
+xPolyDataPtr TakeWall(const TelescopicPlan& plan, xPolyData& bar) {
+    constexpr double Near = 3, Slack = 0.02;
+    TelescopicPlan own = plan;
+    const auto band = Band::Make(own, Job::Silent());
+    if (!band) return nullptr;
+    const Moves moves(*band, plan.curves);
+    std::vector<double> shoulder;  // heights over the margin
+    ml::box3d box;
+    for (std::size_t i = 0; i < band->margin.size(); ++i) {
+        const double level = band->Level(i, Band::Shoulder);
+        shoulder.push_back(level + moves.At(i, level).z + Slack);
+        box.add(band->margin[i]);
+    }
+    const auto points = bar.Points();
+    std::vector<char> above;
+    for (const vec3f& p : points) {
+        const vec3d place = band->frame.In(p);
+        const bool isIn = place.x > box.min.x - Near && place.x < box.max.x + Near && place.y > box.min.y - Near &&
+                          place.y < box.max.y + Near;
+        above.push_back(isIn && place.z > shoulder[band->Nearest(p)]);
+    }
+    std::vector<ml::triangle_ids> wall;
+    for (const auto& [a, b, c] : bar.Triangles())
+        if (above[a] && above[b] && above[c]) wall.push_back({a, b, c});
+    return wall.empty() ? nullptr : MakeMesh({points.begin(), points.end()}, wall);
 }
 
 void KeepTaper(const TelescopicPlan& plan, abutments::Rings& curves, std::size_t moved) {

@@ -9,8 +9,8 @@ struct TTelescopicBarParams {
     float Diameter = 0.8f;  ///< twice the rounding between its shoulder and its wall
     float Angle = 3;        ///< of the taper, both sides together
     float TubeThickness = 0.2f;
-    bool ExtendTube = false;
-    float Height = 3;  ///< above the highest place of the margin
+    bool ExtendTube = false;  ///< the screws' walls end level, as high as the bar is beside them
+    float Height = 3;         ///< above the highest place of the margin
     float Roundness = 0.1f;
     bool operator==(const TTelescopicBarParams&) const = default;
 };
@@ -44,6 +44,8 @@ ml::vec3f FindTop(const TelescopicPlan& plan);
 
 /// The control curves of the bar as the parameters have it.
 Result<abutments::Rings> StartCurves(const TelescopicPlan& plan);
+/// What a finished bar has above its shoulder: there the denture slides. Null when it was moved away.
+xPolyDataPtr TakeWall(const TelescopicPlan& plan, xPolyData& bar);
 /// After one of them was moved the others follow it where the denture wouldn't come off any more.
 void KeepTaper(const TelescopicPlan& plan, abutments::Rings& curves, std::size_t moved);
 

@@ -65,14 +65,15 @@ using namespace AbutmentInfo;
 void WriteNotches(ConstructionWriter& writer, QDomElement& own, const AbutmentDesign& design, int tooth) {
     xPolyData* const outside = design.Mesh(AbutmentWorkflow::Outside, tooth);
     if (!outside) return;
-    std::vector<Ring> margins;
+    std::vector<std::pair<Ring, ml::vec3f>> margins;
     for (xPolyData* const notch : AbutmentNotches::Of(design, design.plans, tooth))
         if (notch)
-            for (Ring& margin : abutments::FindMeetings(outside, notch)) margins.push_back(std::move(margin));
+            for (Ring& margin : abutments::FindMeetings(outside, notch))
+                margins.emplace_back(std::move(margin), abutments::AxisOfNotch(*notch));
     QDomElement list = margins.size() > 1 ? writer.Add(own, "Notches") : own;
-    for (const Ring& margin : margins) {
+    for (const auto& [margin, axis] : margins) {
         QDomElement one = margins.size() > 1 ? writer.Add(list, "Notch") : own;
-        writer.Point(one, "AxisNotch", design.plans.at(tooth).direction);
+        writer.Point(one, "AxisNotch", axis);
         writer.Curve(one, "MarginNotch", margin);
     }
 }

@@ -54,6 +54,9 @@ inline constexpr Role Locator{"LocatorId", TCADObjectType{88}, "Locator"};
 inline constexpr Role ScrewSeat{"ScrewSeatId", TCADObjectType{100}, "Screw Seat"};
 inline constexpr Role Slot{"SlotId", TCADObjectType::Generic, "Slot"};
 inline constexpr Role Spacer{"SpacerId", TCADObjectType{61}, "Spacer"};
+/// By which a screw goes through the denture that it holds.
+inline constexpr Role ScrewWay{"ScrewWayId", TCADObjectType::Generic, "Screw Way"};
+inline constexpr Role ParametricScrewSeat{"ParametricScrewSeatId", TCADObjectType{101}, "Parametric Screw Seat"};
 inline constexpr Role LocatorChannel{"LocatorChannelId", TCADObjectType{55}, "Locator Channel"};
 
 }  // namespace BarRoles

@@ -29,6 +29,9 @@ void WriteTooth(ConstructionWriter& writer, QDomElement& list, const BarDesign& 
         if (const xMarkerRegistration* const found = design.implants.Registered(tooth))
             AbutmentInfo::WriteImplant(writer, own, *found);
         writer.Curve(own, "Margin", design.margins.at(tooth).points);
+        QDomElement used = writer.format == ConstructionFormat::HyperDENT ? writer.Drop("ParametersUsed")
+                                                                          : writer.Add(own, "ParametersUsed");
+        writer.Parameter(used, "MinThickness", design.material.MinimalThickness.usual);
         if (plan->second.type == 0) AbutmentInfo::WriteChannel(writer, own, plan->second);
     } else {
         writer.Text(own, "CutbackPerformed", "false");

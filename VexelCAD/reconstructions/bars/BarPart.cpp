@@ -48,6 +48,7 @@ void VisitTelescopic(auto& plan, auto&& member) {
     member("Diameter", plan.params.Diameter);
     member("Angle", plan.params.Angle);
     member("TubeThickness", plan.params.TubeThickness);
+    member("ExtendTube", plan.params.ExtendTube);
     member("Height", plan.params.Height);
     member("Roundness", plan.params.Roundness);
 }

@@ -30,7 +30,7 @@ const Role& BodyOf(Kind kind) {
 
 void Erase(BarDesign& design, int number) {
     for (const Role& role : {Locator, Cap, CapSupport, Retention, RetentionSupport, Screw, ScrewSeat,
-                             ParametricScrewSeat, Slot, Spacer, LocatorChannel})
+                             ParametricScrewSeat, Slot, Spacer, LocatorChannel, BarRoles::ScrewWay})
         design.meshes.erase({role, number});
     design.parts.erase(number);
 }
@@ -227,9 +227,8 @@ bool Has(const BarDesign& design) {
 
 /// Bodies of the library make room for all caps, so no spacers are needed.
 bool HasSupports(const BarDesign& design) {
-    return Has<Kind::Locator>(design) && std::ranges::all_of(Standing(design, Kind::Locator), [&](int number) {
-               return SupportOf(design, number) != nullptr;
-           });
+    return HasParts(design) && std::ranges::all_of(Standing(design, Kind::Locator),
+                                                   [&](int number) { return SupportOf(design, number) != nullptr; });
 }
 
 }  // namespace
@@ -326,6 +325,18 @@ Act<BarDesign> BarParts::ShapeSeats(const TParametricScrewSeatParams& params, st
             return {};
         });
     };
+}
+
+Status BarParts::OpenScrews(BarDesign& design, Job& job) {
+    return ForEach(design, Kind::Screw, {}, [&](int number, BarPart& part, const ml::frame& place) -> Status {
+        SolidChain way(bars::MakeScrewWay(*design.Mesh(Screw, number), place), 1, job);
+        if (design.Mesh(ParametricScrewSeat, number))
+            way.Unite(Tr("Screw Seat"), bars::MakeSeatWay(part.seat, place).get());
+        auto open = way.Take();
+        if (!open) return tl::unexpected(open.error());
+        design.Set(BarRoles::ScrewWay, number, std::move(*open));
+        return {};
+    });
 }
 
 Act<BarDesign> BarParts::ShapeSpacers(const TSpacerParams& params, std::optional<int> number) {
@@ -431,6 +442,7 @@ void BarParts::AddSteps(Workflow<BarDesign>& bar) {
             .next(0, Spacers, QT_TR_NOOP("Next Step"), {MakeSpacers})
         .step(Spacers, QT_TR_NOOP("Spacers"), "BarSpacers").makes({Spacer, LocatorChannel})
             .shows(with({{Spacer, 0.5}, {LocatorChannel, 0.5}}));
+    bar.from(Slots).next(4, BarWorkflow::FinalFreeFormModeling, QT_TR_NOOP("Finalize"), {CutParts});
     milling.choice = 0;
     bar.steps.at(Spacers).ways.push_back(milling);
     milling.acts.insert(milling.acts.begin(), bar.Any(CutParts));

@@ -22,9 +22,9 @@ inline constexpr Role Retention{"RetentionId", TCADObjectType{89}, "Retention"};
 inline constexpr Role RetentionSupport{"RetentionSupportId", TCADObjectType{90}, "Retention Support"};
 inline constexpr Role Screw{"ScrewId", TCADObjectType{18}, "Screw"};
 /// From the library.
-using BarRoles::ScrewSeat;
-inline constexpr Role ParametricScrewSeat{"ParametricScrewSeatId", TCADObjectType{101}, "Parametric Screw Seat"};
 using BarRoles::LocatorChannel;
+using BarRoles::ParametricScrewSeat;
+using BarRoles::ScrewSeat;
 using BarRoles::Slot;
 using BarRoles::Spacer;
 
@@ -59,6 +59,9 @@ Act<BarDesign> ShapeChannels(const TLocatorChannelParams& params, std::optional<
 Act<BarDesign> SetMargin(int number, const ml::vec3f& place);
 /// The circle; empty when there is none.
 std::vector<ml::vec3f> MarginOf(const BarDesign& design, int number);
+
+/// Ways for the screws through what is made over the bar. Fails when it isn't known where one stands.
+Status OpenScrews(BarDesign& design, Job& job);
 
 /// What the user may put on a bar before it is merged.
 const std::set<Role>& GetPlaced();

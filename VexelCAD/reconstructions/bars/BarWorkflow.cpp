@@ -234,7 +234,11 @@ void AddOverdenture(WorkflowTable& bar) {
     waxup.guest = DesignWaxup;
     waxup.ways = {{0, OverdentureStep, label, {BarWaxup::Take}, {}}};
     bar.steps.at(BarConstruction).makes.insert(BarWaxup::Tooth);
+    for (auto& [number, from] : bar.steps)
+        for (auto& way : from.ways)
+            if (way.to == OverdentureStep) way.acts.push_back(Workflow<BarDesign>::Any(BarParts::OpenScrews));
     auto& step = bar.steps[OverdentureStep];
+    step.makes = {BarRoles::ScrewWay};
     step.title = label;
     step.guest = Overdenture::Open;
 }
@@ -251,10 +255,10 @@ const WorkflowTable& BarWorkflow::Table() {
                                 {&Steps::MillingSubtraction, MillingSubtraction}, {&Steps::MillingEnd, FinalFreeFormModeling}}}).steps;
         own.step(BarConstruction, QT_TR_NOOP("Bar Construction"), "BarConstruction")
                 .makes({Model, Antagonist, BarRoles::Abutment, BarRoles::Room, BarRoles::Base, ScrewAccess, BarRoles::Bar, WaxupWorkflow::Waxup})
-                .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 0.5}})
+                .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 0.5}, {WaxupWorkflow::Waxup, 0.1}})
                 .next(0, BarModelation, QT_TR_NOOP("Next Step"), {NeedClearance, CreateBar})
             .step(BarModelation, QT_TR_NOOP("Bar Modelation"), "BarModelation").makes({BarRoles::Bar})
-                .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 1}})
+                .shows({{Model, 1}, {Antagonist, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 1}, {WaxupWorkflow::Waxup, 0.1}})
                 .next(0, FreeFormModeling, QT_TR_NOOP("Bar Only"), {MergeBar})
             .step(FreeFormModeling, QT_TR_NOOP("Free Form Modeling"), "BarFinish").makes({BarRoles::Merged})
                 .shows({{Model, 1}, {BarRoles::Merged, 1}});
@@ -400,7 +404,9 @@ MeshPtr BarWorkflow::MakeJawWithBar(const BarDesign& design) {
     for (const auto& [part, mesh] : design.meshes) {
         isFinished |= part.first == BarRoles::Merged;
         for (const Role& role : {BarRoles::Merged, BarRoles::Locator, BarRoles::ScrewSeat, BarRoles::Spacer})
-            if (part.first == role) all.push_back(mesh.get());
+            if (part.first == role &&
+                !(role == BarRoles::ScrewSeat && design.Mesh(BarRoles::ParametricScrewSeat, part.second)))
+                all.push_back(mesh.get());
         // What snaps onto a bought attachment is glued into the denture.
         if (part.first == CrownWorkflow::AttachmentHousing ||
             (part.first == CrownWorkflow::AttachmentMatrix &&

@@ -104,9 +104,13 @@ Status MakeBody(OverdentureDesign& design, Job& job) {
     if (!jaw) return tl::unexpected(jaw.error());
     const std::string step = Tr("Blockout Cut");
     SolidChain chain(std::move(*wax), 2, job);
+    const auto all = [&](const Role& role, const auto& join) {
+        for (const auto& [part, mesh] : design.meshes)
+            if (part.first == role) (chain.*join)(Tr(role.name), mesh.get());
+    };
+    all(BarRoles::ParametricScrewSeat, &SolidChain::Unite);
     chain.Subtract(step, *jaw ? jaw->get() : design.Mesh(BlockoutSurface));
-    for (const auto& [part, mesh] : design.meshes)
-        if (part.first == BarRoles::LocatorChannel) chain.Subtract(Tr("Locator Channel"), mesh.get());
+    for (const Role& role : {BarRoles::LocatorChannel, BarRoles::ScrewWay}) all(role, &SolidChain::Subtract);
     constexpr double Small = 0.1;
     const std::vector<int> teeth = design.Restored();
     const bool several = std::ranges::any_of(teeth, [&](int one) { return design.BodyOf(one) != teeth.front(); });
@@ -126,7 +130,8 @@ const WorkflowTable& Overdenture::Table() {
                                {{&Steps::Anatomical, FreeFormModeling}, {&Steps::MillingDirection, MillingDirection},
                                 {&Steps::MillingSubtraction, MillingSubtraction}, {&Steps::MillingEnd, Milled}}}).steps;
         own.step(Direction, QT_TR_NOOP("Overdenture Direction"), "OverdentureDirection")
-                .makes({Model, Antagonist, Waxup, BarRoles::Bar, BarRoles::LocatorChannel, CrownWorkflow::ScrewAccess}).shows({{Model, 1}})
+                .makes({Model, Antagonist, Waxup, BarRoles::Bar, BarRoles::LocatorChannel, BarRoles::ScrewWay,
+                        BarRoles::ParametricScrewSeat, CrownWorkflow::ScrewAccess}).shows({{Model, 1}})
                 .next(0, Blockout, QT_TR_NOOP("Next Step"))
             .step(Blockout, QT_TR_NOOP("Blockout"), "OverdentureBlockout").makes({BlockoutSurface})
                 .shows({{Model, 1}, {BlockoutSurface, 1}, {Waxup, 0}})
@@ -165,7 +170,8 @@ std::unique_ptr<xReconstruction> Overdenture::Open(const WorkflowTable::Designs&
         for (const Role& role : {Antagonist, Waxup})
             if (const MeshPtr scan = bar.Shared(role)) own->meshes[{role, 0}] = scan;
         for (const auto& [part, mesh] : bar.meshes)
-            if (part.first == BarRoles::LocatorChannel ||
+            if (part.first == BarRoles::LocatorChannel || part.first == BarRoles::ScrewWay ||
+                part.first == BarRoles::ParametricScrewSeat ||
                 (part.first == CrownWorkflow::ScrewAccess && bar.isUnderBridge))
                 own->meshes[part] = mesh;
         own->anticipatesThickness = false;  // until the user wants it

@@ -1,5 +1,7 @@
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 
+#include <numbers>
+
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
@@ -10,25 +12,41 @@
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
+#include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using Roles::Model;
 
 namespace {
 
+/// How far down a screw's wall begins when it comes from there: where its axis meets the bar, or as high as the bar is
+/// beside the wall.
+std::optional<float> FindTop(xPolyData& body, const abutments::Plan& plan, const ml::vec3d& from,
+                             const TTelescopicBarParams& shape) {
+    constexpr int Around = 16;
+    constexpr float Far = 30;
+    const ml::frame frame = ml::frame::upright(from, ml::vec3d(plan.seat.axis));
+    const double radius = shape.ExtendTube ? plan.channel.SlotRadii + shape.TubeThickness : 0;
+    std::optional<float> least;
+    for (int i = 0; i < (shape.ExtendTube ? Around : 1); ++i) {
+        const double angle = 2 * std::numbers::pi * i / Around;
+        const ml::vec3d start(frame.Out({radius * std::cos(angle), radius * std::sin(angle), 0}));
+        if (const auto hit = body.polygon_tree()->first_hit({start, frame.z * -1.}, 0, Far))
+            least = std::min(least.value_or(Far), static_cast<float>(hit.t));
+    }
+    return least;
+}
+
 /// The screws have their way through it, with a wall around it also where the band is narrow.
 Result<xPolyDataPtr> AddTubes(const BarDesign& design, xPolyDataPtr body, Job& job) {
     constexpr float Above = 30, Below = 2, Sunk = 0.05f;
-    const auto tree = body->polygon_tree();
     std::vector<xPolyDataPtr> tubes, channels;
     for (const auto& [tooth, plan] : design.abutments) {
         if (plan.type != 0) continue;
         for (xPolyDataPtr& part : abutments::MakeScrewChannel(plan.seat, plan.channel, Below, Above, 0.1f))
             channels.push_back(std::move(part));
         const ml::vec3d axis(plan.seat.axis), from = ml::vec3d(plan.seat.platform) + axis * Above;
-        const auto hit = tree->first_hit({from, axis * -1.}, 0, Above);
-        if (hit)
-            tubes.push_back(MakeChannelMesh(plan, Above - static_cast<float>(hit.t) - Sunk,
-                                            design.telescopic.params.TubeThickness));
+        if (const auto top = FindTop(*body, plan, from, design.telescopic.params))
+            tubes.push_back(MakeChannelMesh(plan, Above - *top - Sunk, design.telescopic.params.TubeThickness));
     }
     SolidChain chain(std::move(body), static_cast<int>(tubes.size() + channels.size()), job);
     for (const xPolyDataPtr& tube : tubes) chain.Unite(QObject::tr("Tube Thickness").toStdString(), tube.get());
@@ -126,7 +144,7 @@ void TelescopicBar::AddSteps(Workflow<BarDesign>& bar) {
     const auto merge = bar.steps.at(BarWorkflow::BarModelation).ways.front().acts;
     bar.step(MarginLine, QT_TR_NOOP("Margin Line"), "TelescopicBarMarginLine")
             .makes({Model, BarRoles::Abutment, BarRoles::Room, BarRoles::Base, CrownWorkflow::ScrewAccess})
-            .shows({{Model, 1}, {BarRoles::Abutment, 1}})
+            .shows({{Model, 1}, {BarRoles::Abutment, 1}, {WaxupWorkflow::Waxup, 0.5}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {MakeBody})
         .step(InsertDirection, QT_TR_NOOP("Insert Direction"), "TelescopicBarInsertDirection").makes({BarRoles::Bar})
             .shows({{Model, 1}, {BarRoles::Abutment, 1}, {BarRoles::Bar, 0.75}})

@@ -23,30 +23,77 @@ void PlacingTool::Follow(params::Switch& option) {
 }
 
 void PlacingTool::SetStanding(const std::vector<Parts>& standing) {
-    for (const auto* const one : m_handles) m_parts.Remove(one);
-    m_handles.clear();
-    for (const Parts& parts : standing) {
-        auto* const handles =
-            m_handles.emplace_back(m_parts.Own(std::make_unique<xMeshLabelTransformWidget>(parts.front())));
-        std::vector<int> others;
-        for (const xMeshLabel* const part : parts)
-            if (part != parts.front()) others.push_back(part->GetId());
-        LetFollow(*handles, [this, others] {
-            std::vector<xVisualObject*> found;
-            for (const int id : others)
-                if (xMeshLabel* const part = m_document->GetMeshLabelById(id)) found.push_back(part);
-            return found;
-        });
-    }
+    for (const auto& held : m_held) m_parts.Remove(held->handles);
+    m_held.clear();
+    for (const Parts& parts : standing)
+        if (parts.front()->GetVisibility() && parts.front()->GetRender())
+            Hold(*m_held.emplace_back(std::make_unique<Held>()), parts);
     SetOptions();
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
+void PlacingTool::Hold(Held& held, const Parts& parts) {
+    held.handles = m_parts.Own(std::make_unique<xMeshLabelTransformWidget>(parts.front()));
+    for (const xMeshLabel* const part : parts) held.objects.push_back(part->GetId());
+    LetFollow(*held.handles, [this, &held] {
+        std::vector<xVisualObject*> all = Find(held);
+        all.erase(all.begin());
+        for (const auto& other : m_held)
+            if (held.look && other->look && other.get() != &held)
+                for (xVisualObject* const object : Find(*other)) all.push_back(object);
+        return all;
+    });
+    held.handles->OnTransformChanged = [this, &held](vtkTransform* delta) {
+        for (xVisualObject* const object : Find(held))
+            if (object->GetId() != held.objects.front()) MoveBy(*object, delta);
+        if (held.look) TurnOthers(held, delta);
+    };
+    held.handles->OnClicked = [this, &held] { Choose(held); };
+}
+
+std::vector<xVisualObject*> PlacingTool::Find(const Held& held) const {
+    std::vector<xVisualObject*> found;
+    for (const int id : held.objects)
+        if (xMeshLabel* const part = m_document->GetMeshLabelById(id)) found.push_back(part);
+    return found;
+}
+
+void PlacingTool::Choose(Held& held) {
+    const xColor lighter{0.3f, 0.3f, 0.3f, 0};
+    if (held.look)
+        held.look.reset();
+    else
+        held.look = std::make_unique<BorrowedLook>(Find(held).front(), [lighter](xVisualObject& object) {
+            object.SetColor(object.GetColor() + lighter, false);
+        });
+    xDocument::GetDocumentState()->SceneRefresh();
+}
+
+/// Each about its own middle: they stay where they are.
+void PlacingTool::TurnOthers(const Held& held, vtkTransform* delta) const {
+    vtkNew<vtkMatrix4x4> turn;
+    turn->DeepCopy(delta->GetMatrix());
+    for (int row = 0; row < 3; ++row) turn->SetElement(row, 3, 0);
+    if (turn->IsIdentity()) return;
+    for (const auto& other : m_held) {
+        if (!other->look || other.get() == &held) continue;
+        const std::vector<xVisualObject*> objects = Find(*other);
+        ml::vec3d middle;
+        objects.front()->GetTransform()->TransformPoint(objects.front()->GetOrigin().data(), middle.data());
+        vtkNew<vtkTransform> own;
+        own->PostMultiply();
+        own->Translate((-middle).data());
+        own->Concatenate(turn);
+        own->Translate(middle.data());
+        for (xVisualObject* const object : objects) MoveBy(*object, own);
+    }
+}
+
 void PlacingTool::SetOptions() const {
     constexpr int All = 15, OnlyAxis = 4;
-    for (xMeshLabelTransformWidget* const handles : m_handles) {
-        handles->SetScaleOptions(MayScale() ? All : 0);
-        handles->SetRotationOptions(IsAxisLocked() ? OnlyAxis : All);
+    for (const auto& held : m_held) {
+        held->handles->SetScaleOptions(MayScale() ? All : 0);
+        held->handles->SetRotationOptions(IsAxisLocked() ? OnlyAxis : All);
     }
 }
 

@@ -74,6 +74,7 @@ void xTelescopicBarParams::Show(const TTelescopicBarParams& shape) {
     SetDiameterEmit(shape.Diameter, false);
     SetAngleEmit(shape.Angle, false);
     SetTubeThicknessEmit(shape.TubeThickness, false);
+    SetExtendTubeEmit(shape.ExtendTube, false);
     SetRoundnessEmit(shape.Roundness, false);
 }
 
@@ -81,6 +82,7 @@ TTelescopicBarParams xTelescopicBarParams::Get(TTelescopicBarParams shape) const
     shape.Diameter = Diameter.Value;
     shape.Angle = Angle.Value;
     shape.TubeThickness = TubeThickness.Value;
+    shape.ExtendTube = ExtendTube.Value;
     shape.Roundness = Roundness.Value;
     return shape;
 }

@@ -92,8 +92,9 @@ class xTelescopicBarParams : public QObject {
     PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 6)
     PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 3, 0, 10, 0.5f, 7)
     PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 8)
-    PARAM_NUMBER(float, Roundness, QObject::tr("Roundness"), "mm", 0.1f, 0, 0.2f, 0.01f, 9)
-    PARAM_BUTTON(Apply, QObject::tr("Apply"), 10)
+    PARAM_NUMBER(float, Roundness, QObject::tr("Roundness"), "mm", 0.1f, 0, 0.2f, 0.01f, 10)
+    PARAM_SWITCH(ExtendTube, QObject::tr("Extend Tube"), false, 9)
+    PARAM_BUTTON(Apply, QObject::tr("Apply"), 11)
 
 public:
     void Show(const TTelescopicBarParams& shape);

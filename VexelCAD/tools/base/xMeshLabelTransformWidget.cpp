@@ -538,7 +538,9 @@ bool xMeshLabelTransformWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys, 
     if (m_alive) {
         m_label.Show({});
         Layout();
-        if (!m_start.moved)
+        if (!m_start.moved && m_active == Ball && OnClicked)
+            OnClicked();
+        else if (!m_start.moved)
             AskForValue(x, y, view);
         else if (OnTransformEnd && !TurnsItself())
             OnTransformEnd();

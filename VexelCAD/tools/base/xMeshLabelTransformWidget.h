@@ -56,6 +56,7 @@ public:
     std::function<void()> OnTransformStart;                 ///< the step is recorded, the object still in its place
     std::function<void(vtkTransform*)> OnTransformChanged;  ///< by how much the object has moved, in the world
     std::function<void()> OnTransformEnd;
+    std::function<void()> OnClicked;  ///< the object itself, or the ball in its middle, without a drag
 
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;

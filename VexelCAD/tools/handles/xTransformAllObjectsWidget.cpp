@@ -9,6 +9,14 @@
 
 using ml::vec3d;
 
+void MoveBy(xVisualObject& object, vtkTransform* delta) {
+    vtkNew<vtkTransform> placed;
+    placed->PostMultiply();
+    placed->SetMatrix(object.GetTransform()->GetMatrix());
+    placed->Concatenate(delta);
+    object.SetMatrix(placed->GetMatrix());
+}
+
 void LetFollow(xMeshLabelTransformWidget& handles, std::function<std::vector<xVisualObject*>()> objects) {
     // Into the step that the handles have just made.
     handles.OnTransformStart = [objects] {
@@ -19,13 +27,7 @@ void LetFollow(xMeshLabelTransformWidget& handles, std::function<std::vector<xVi
         history.Pop();
     };
     handles.OnTransformChanged = [objects](vtkTransform* delta) {
-        for (xVisualObject* const object : objects()) {
-            vtkNew<vtkTransform> placed;
-            placed->PostMultiply();
-            placed->SetMatrix(object->GetTransform()->GetMatrix());
-            placed->Concatenate(delta);
-            object->SetMatrix(placed->GetMatrix());
-        }
+        for (xVisualObject* const object : objects()) MoveBy(*object, delta);
     };
 }
 

@@ -3,6 +3,8 @@
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 
+/// Moves the object by so much in the world.
+void MoveBy(xVisualObject& object, vtkTransform* delta);
 /// The objects go with what these handles move, in the same step of undo. They are asked for each time.
 void LetFollow(xMeshLabelTransformWidget& handles, std::function<std::vector<xVisualObject*>()> objects);
 /// Turns objects as one around their middle, so that what looked to `from` looks to `to`. Records into the open step.

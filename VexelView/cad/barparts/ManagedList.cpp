@@ -12,12 +12,13 @@
 #include "foundation/widgets/Icons.h"
 #include "foundation/widgets/ScreenScale.h"
 
-ManagedList* ManagedList::Make(Find find, QWidget* parent) {
+ManagedList* ManagedList::Make(Find find, std::function<void()> hidden, QWidget* parent) {
     if (ReadIntegerSetting("Custom", "CAD_MANAGED_ITEMS_SELECTION_ON", 0) != 1) return nullptr;
-    return new ManagedList(std::move(find), parent);
+    return new ManagedList(std::move(find), std::move(hidden), parent);
 }
 
-ManagedList::ManagedList(Find find, QWidget* parent) : QListWidget(parent), m_find(std::move(find)) {
+ManagedList::ManagedList(Find find, std::function<void()> hidden, QWidget* parent)
+    : QListWidget(parent), m_find(std::move(find)), m_onHidden(std::move(hidden)) {
     setObjectName("lstManaged");
     setMaximumHeight(adjustHeight(110));
     xDocument::GetDocumentState()->xObjectsChangeEventSource::Register(this);
@@ -45,23 +46,27 @@ void ManagedList::List() {
         auto* const row = new QHBoxLayout(line);
         row->setContentsMargins(4, 0, 4, 0);
         row->addWidget(new QLabel(item.name), 1);
-        const bool seen = item.parts.front()->GetVisibility();
+        const bool seen = !m_hidden.count(ids.front());
         auto* const eye = page::IconButton(row, "btnVisibility", seen ? "visibility_a" : "visibility_b",
                                            seen ? QObject::tr("Hide") : QObject::tr("Show"), false);
         connect(
-            eye, &QToolButton::clicked, this,
-            [this, ids, seen] {
-                for (const int id : ids)
-                    if (xVisualObject* const part = xDocument::GetInstance()->GetVisualObjectById(id))
-                        part->SetVisibility(!seen, false);
-                xDocument::GetDocumentState()->SceneRepaint();
-                List();
-            },
-            Qt::QueuedConnection);
+            eye, &QToolButton::clicked, this, [this, ids] { Toggle(ids); }, Qt::QueuedConnection);
         auto* const remove = page::IconButton(row, "btnRemove", "ik_removeSelected", QObject::tr("Remove"), false);
         connect(remove, &QToolButton::clicked, this, item.remove, Qt::QueuedConnection);
         auto* const own = new QListWidgetItem(this);
         own->setSizeHint(line->sizeHint());
         setItemWidget(own, line);
     }
+}
+
+void ManagedList::Toggle(const std::vector<int>& objects) {
+    const bool shows = m_hidden.count(objects.front()) > 0;
+    for (const int id : objects) {
+        m_hidden.erase(id);
+        if (xVisualObject* const part = shows ? nullptr : xDocument::GetInstance()->GetVisualObjectById(id))
+            m_hidden[id] = std::make_unique<BorrowedLook>(part, HideObject);
+    }
+    m_onHidden();
+    xDocument::GetDocumentState()->SceneRepaint();
+    List();
 }

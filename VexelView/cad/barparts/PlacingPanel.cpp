@@ -60,7 +60,8 @@ xMeshLabel* FindBar(const xReconstruction& workflow, int jaw) {
 BarAttachmentsPanel::BarAttachmentsPanel(CrownReconstruction& workflow, QWidget* parent)
     : BodiesPanel(workflow, parent) {
     const auto find = [this] { return m_placing ? m_placing->List() : std::vector<ManagedItem>(); };
-    if (QWidget* const list = ManagedList::Make(find, this)) m_items->addWidget(list);
+    const auto follow = [this] { m_placing->Follow(); };
+    if (QWidget* const list = ManagedList::Make(find, follow, this)) m_items->addWidget(list);
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor({xBarAttachmentsWidget::Kind});
     m_items->addWidget(controls);
@@ -78,7 +79,8 @@ void BarAttachmentsPanel::OnToothChosen() {
 
 PlacingPanel::PlacingPanel(CrownReconstruction& workflow, QWidget* parent, Kind kind)
     : BodiesPanel(workflow, parent), m_kind(kind) {
-    if (QWidget* const list = ManagedList::Make([this] { return List(); }, this)) m_items->addWidget(list);
+    if (QWidget* const list = ManagedList::Make([this] { return List(); }, [this] { Follow(); }, this))
+        m_items->addWidget(list);
     auto* const controls = new TActiveToolWidget(this);
     controls->SetEnabledFor({xBarLocatorsWidget::Kind, xBarScrewSeatsWidget::Kind});
     m_items->addWidget(controls);

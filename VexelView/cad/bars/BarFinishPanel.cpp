@@ -22,17 +22,17 @@
 
 namespace {
 
-/// What fits the implants and their screws.
-void ProtectAbutments(xMeshLabel& merged, const BarDesign& design) {
+/// Also what fits the implants, and the wall along which a denture slides.
+void ProtectFits(xMeshLabel& merged, const BarDesign& design) {
     std::vector<xPolyData*> fitted;
     for (const auto& [part, mesh] : design.meshes)
-        if (part.first == BarRoles::Abutment || part.first == CrownWorkflow::ScrewAccess) fitted.push_back(mesh.get());
-    constexpr float Same = 0.005f;
-    auto& mask = merged.GetProtectionMask();
-    mask.clear();
-    for (const ml::vec3f& p : merged.GetMesh()->Points())
-        mask.push_back(std::ranges::any_of(
-            fitted, [&](xPolyData* surface) { return bool(surface->polygon_tree()->closest(p, Same * Same)); }));
+        if (part.first == BarRoles::Abutment) fitted.push_back(mesh.get());
+    std::vector<xPolyDataPtr> walls;
+    xPolyData* const bar = design.Mesh(BarRoles::Bar);
+    for (std::size_t one = 0; bar && one < design.telescopic.Count(); ++one)
+        if (xPolyDataPtr wall = bars::TakeWall(design.telescopic.Get(one), *bar))
+            fitted.push_back(walls.emplace_back(std::move(wall)).get());
+    ProtectInsides(merged, design, design.Restored().front(), std::move(fitted));
 }
 
 /// Their abutments belong into the gum.
@@ -89,7 +89,7 @@ BarFinishPanel::BarFinishPanel(CrownReconstruction& workflow, TMainForm& form, Q
     for (const auto& design : workflow.xReconstruction::Take()) {
         for (const BarDesign& own : BarWorkflow::TakeBars(static_cast<const BarDesign&>(*design)))
             if (xMeshLabel* const body = workflow.Find({BarRoles::Merged, own.Restored().front()}))
-                ProtectAbutments(*body, own);
+                ProtectFits(*body, own);
     }
     AddContacts(true);
     AddTools();

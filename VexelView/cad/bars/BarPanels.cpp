@@ -93,7 +93,7 @@ void RegisterBarPanels() {
         });
     };
     manage("BarConstruction", "BarShape", QObject::tr("Manage Bar"));
-    manage("TelescopicBar", "TelescopicBarShape", QObject::tr("Telescopic Bar"));
+    manage("TelescopicBar", "TelescopicBarShape", QObject::tr("Manage Bar"));
     RegisterCrownPanel<BarFinishPanel>("BarFinish");
     RegisterBlockoutPanel<OverdentureDesign>("OverdentureBlockout", BlockoutPanel::Thickness());
     WorkflowPanels::RegisterQuestion(Overdenture::Table().element,

@@ -92,8 +92,9 @@ std::vector<ManagedItem> AttachmentPlacing::List() {
     for (const auto& [number, parts] : Standing(design)) {
         const bool bought = design.attachments.at(number).bought;
         const QString kind = bought ? QObject::tr("Attachment") : QObject::tr("Primitive");
-        items.push_back({QString("%1 %2").arg(kind).arg(++count[bought]), parts, [this, number] {
-                             Change(QObject::tr("Remove Selected Attachment"), RemoveAttachment(m_jaw, number));
+        items.push_back({QString("%1 %2").arg(kind).arg(++count[bought]), parts, [this, number, bought] {
+                             Change(bought ? QObject::tr("Remove Attachment") : QObject::tr("Remove Primitive"),
+                                    RemoveAttachment(m_jaw, number));
                          }});
     }
     return items;

@@ -21,6 +21,8 @@ public:
     ~AttachmentPlacing();
 
     std::vector<ManagedItem> List();
+    /// Gives those handles that stand and are seen.
+    void Follow();
 
     /// Upright over the origin. Nothing when the user chose none.
     struct Chosen {
@@ -32,7 +34,6 @@ public:
 
 private:
     std::vector<vtkActor*> FinishedBodies() const;
-    void Follow();
     void Add(const Choose& choose, bool bought);
     void Put(const Chosen& chosen, bool bought, const ml::frame& place);
     void Remove(const QString& what, std::optional<bool> lastBought);

@@ -119,7 +119,7 @@ void AddCrownEntries(QMenu& menu, const xVisualObject& object) {
                 FindTooth(*workflow, object, {Crown, Merged, Bottom, MinimalThickness, ShrinkBase, Shrunk}))
             AddModifyEntries(menu, id, tooth);
         const QString step = workflow->Panel();
-        if (step != "CrownPlacement" && !IsModelation(step)) continue;
+        if (step != "CrownPlacement" && step != "BarModelation" && !IsModelation(step)) continue;
         if (const int tooth = FindTooth(*workflow, object, {Crown, Merged}))
             AddCrown(menu, *workflow, id, tooth);
         else if (MayReplaceAntagonist(*workflow) && workflow->Find({Antagonist, 0}) == &object) {

@@ -55,15 +55,16 @@ void ProtectBorder(xMeshLabel& shape, const CrownDesign& design, int tooth) {
     for (std::size_t i = 0; i < points.size(); ++i) mask[i] |= held.count({points[i].x, points[i].y, points[i].z}) > 0;
 }
 
-/// The same for the whole inside of a finished crown: its fit was computed.
-void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body) {
+}  // namespace
+
+void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body, std::vector<xPolyData*> fitted) {
     std::set<std::array<float, 3>> inside;
     for (const int tooth : design.TeethOf(body))
         if (xPolyData* const bottom = design.Mesh(Bottom, tooth))
             for (const ml::vec3f& p : bottom->Points()) inside.insert({p.x, p.y, p.z});
     if (const auto cut = design.cutSurfaces.find(body); cut != design.cutSurfaces.end())
         for (const ml::vec3f& p : cut->second) inside.insert({p.x, p.y, p.z});
-    std::vector<xPolyData*> fitted{design.Mesh(Overpress::BlockoutSurface, body)};
+    fitted.push_back(design.Mesh(Overpress::BlockoutSurface, body));
     for (const int tooth : design.TeethOf(body)) fitted.push_back(design.Mesh(ScrewAccess, tooth));
     std::erase(fitted, nullptr);
     constexpr float Same = 0.005f;
@@ -74,8 +75,6 @@ void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body) {
                            return bool(surface->polygon_tree()->closest(p, Same * Same));
                        }));
 }
-
-}  // namespace
 
 ShapePanel::ShapePanel(CrownReconstruction& workflow, const Role& shaped, QWidget* parent)
     : CrownPanel(workflow, parent, true), m_shaped(shaped), m_top(m_items->count()) {}

@@ -7,6 +7,9 @@
 #include "VexelCAD/views/colors/SurfaceColors.h"
 #include "VexelView/cad/crowns/BottomsPanel.h"
 
+/// Brushes leave what fits as it is: the insides, what was cut by intent, the ways of screws, and these surfaces.
+void ProtectInsides(xMeshLabel& finished, const CrownDesign& design, int body, std::vector<xPolyData*> fitted = {});
+
 /// The steps in which the user works the chosen crown by hand.
 class ShapePanel : public CrownPanel {
 protected:

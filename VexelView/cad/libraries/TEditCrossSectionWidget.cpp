@@ -43,7 +43,7 @@ TEditCrossSectionWidget::TEditCrossSectionWidget(std::vector<xParametricCrossSec
     const auto button = [&](const char* name, const QString& text, const std::function<void()>& act) {
         connect(page::Button(left, name, text), &QToolButton::clicked, this, act, Qt::QueuedConnection);
     };
-    button("btnLoadFromFile", tr("Load From File"), [this] { LoadFromFile(); });
+    button("btnLoadFromFile", tr("Import From File"), [this] { LoadFromFile(); });
     button("btnLoadFromLibrary", tr("Load From Library"), [this] {
         if (auto chosen = ChooseCrossSection(this)) Take(std::move(*chosen));
     });

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "VexelCAD/library/bars/Pillar.h"
+#include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/MakeMesh.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
@@ -114,6 +115,43 @@ TEST(Overdenture, IsOpenAboveItsLocators) {
     for (const double aside : {0., 1.6, 1.9, 4.})
         EXPECT_EQ(bool(body->polygon_tree()->first_hit({vec3d(aside, 0, 20), vec3d(0, 0, -1)}, 0, 20)), aside > 1.75)
             << aside;
+}
+
+TEST(Overdenture, HasAWayForTheScrewsThatHoldIt) {
+    // A screw whose head is wider than its thread, in a bar of which the top is at 0.
+    const auto cylinder = [](float radius, float height) {
+        return TSpacerParams{.BottomExtRadii = radius,
+                             .BottomIntRadii = radius,
+                             .Height = height,
+                             .TopRadii = radius,
+                             .TopRoundness = 0};
+    };
+    ml::frame head = Upright, thread = Upright;
+    head.origin.z = 2;
+    thread.origin.z = -3;
+    auto screw = SolidChain(bars::MakeSpacer(cylinder(0.8f, 6), thread), 1, Job::Silent())
+                     .Unite("Screw", bars::MakeSpacer(cylinder(1.2f, 1), head).get())
+                     .Take();
+    ASSERT_TRUE(screw) << screw.error().text;
+    BarDesign bar = StraightBar();
+    ASSERT_TRUE(BarParts::Add({BarPart::Kind::Screw, "Generic", {{BarParts::Screw, MeshPtr(std::move(*screw))}}},
+                              Upright)(bar, Job::Silent()));
+    ASSERT_TRUE(Go(bar, BarWorkflow::FreeFormModeling, BarWorkflow::OverdentureStep));
+
+    OverdentureDesign design;
+    design.teeth = {{34, {}}};
+    design.up = {0, 0, 1};
+    design.Set(WaxupWorkflow::Waxup, 0, MakeBall(60, 8));
+    design.Set(Roles::BlockoutSurface, 0, MakeBall(40, 6, {0, 0, -6}));
+    design.meshes[{BarRoles::ScrewWay, 1}] = bar.Shared(BarRoles::ScrewWay, 1);
+    const auto& act = Overdenture::Table().steps.at(Overdenture::Blockout).ways.front().acts.back();
+    const Status made = act(design, Job::Silent());
+    ASSERT_TRUE(made) << made.error().text;
+    xPolyData* const body = design.Mesh(Overdenture::Body, 34);
+    for (const auto& [aside, top] : {std::pair(0., 0.), {0.7, 0.}, {1.05, 1.9}, {1.6, 7.8}}) {
+        const auto hit = body->polygon_tree()->first_hit({vec3d(aside, 0, 20), vec3d(0, 0, -1)}, 0, 20);
+        EXPECT_NEAR(hit ? 20 - hit.t : 0, top, 0.15) << aside << " mm from the axis; the head rests on the denture";
+    }
 }
 
 TEST(Overdenture, GrowsWhereItIsTooThinWhenThatIsWanted) {
