@@ -133,12 +133,23 @@ xPolyDataPtr MakeMolars(const vec3d& end, const vec3d& ahead, const vec3d& up, c
     return block;
 }
 
+dentures::WallPlan PlanWall(const TryInDesign& design, const std::vector<vec3d>& ridge, const Plane& plane) {
+    return {design.Mesh(Plate), ridge, design.up, plane.place, plane.up, design.bottomOffset};
+}
+
+/// They lie one after the other in the design.
+dentures::WallCurves TakeCurves(const TryInDesign& design) {
+    const auto each = static_cast<std::ptrdiff_t>(design.wallCurves.size() / 3);
+    const auto first = design.wallCurves.begin();
+    if (each == 0) return {};
+    return {{first, first + each}, {first + each, first + 2 * each}, {first + 2 * each, first + 3 * each}};
+}
+
 Status MakeWall(TryInDesign& design, Job& job) {
     if (Status placed = CheckLandmarks(design); !placed) return placed;
     const std::vector<vec3d> ridge = RidgeOf(design);
     const Plane plane = FindPlane(design);
-    const auto wall =
-        dentures::MakeReferenceWall(design.Mesh(Plate), ridge, design.up, plane.place, plane.up, design.bottomOffset);
+    const auto wall = dentures::MakeReferenceWall(PlanWall(design, ridge, plane), TakeCurves(design));
     if (!wall) return tl::unexpected(wall.error());
     const vec3d up = normalized(design.up);
     const xPolyDataPtr left = MakeMolars(ridge[0], ridge[2], up, plane),
@@ -286,6 +297,7 @@ Act<TryInDesign> TryInGuide::ShapeWalls(float bottomOffset, float planeShift) {
     return [=](TryInDesign& design, Job& job) -> Status {
         design.bottomOffset = bottomOffset;
         design.planeShift = planeShift;
+        design.wallCurves.clear();
         return MakeWall(design, job);
     };
 }
@@ -297,6 +309,22 @@ Act<TryInDesign> TryInGuide::TurnWalls(MeshPtr plane) {
         const vec3d normal(normalized(cross(disc[1] - disc[0], disc[1 + Quarter] - disc[0]))),
             up = dot(normal, before.up) < 0 ? -normal : normal, place = vec3d(disc[0]) - up * design.planeShift;
         design.turnedPlane = {ml::vec3f(place), ml::vec3f(place + up)};
+        design.wallCurves.clear();
+        return MakeWall(design, job);
+    };
+}
+
+Result<std::vector<std::vector<ml::vec3f>>> TryInGuide::FindWallCurves(const TryInDesign& design) {
+    if (!design.wallCurves.empty()) return TakeCurves(design);
+    const std::vector<vec3d> ridge = RidgeOf(design);
+    return dentures::StartWallCurves(PlanWall(design, ridge, FindPlane(design)));
+}
+
+Act<TryInDesign> TryInGuide::MoveWallCurves(int jaw, const std::vector<std::vector<ml::vec3f>>& curves) {
+    return [=](TryInDesign& design, Job& job) -> Status {
+        if (design.jaw != jaw) return {};
+        design.wallCurves.clear();
+        for (const auto& curve : curves) design.wallCurves.insert(design.wallCurves.end(), curve.begin(), curve.end());
         return MakeWall(design, job);
     };
 }

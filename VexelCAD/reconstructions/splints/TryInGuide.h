@@ -16,6 +16,8 @@ struct TryInDesign : DentureDesign, TTryInLandmarks {
     float planeShift = 0;       ///< of the plane in which both walls end, towards the upper jaw
     /// That plane as the user has turned it: its middle, and a place above that. Empty: half way between the ridges.
     std::vector<ml::vec3f> turnedPlane;
+    /// By which the user has shaped the wall, one after the other. Empty: as the values above have it.
+    std::vector<ml::vec3f> wallCurves;
     TStrips strips;
     float stripRoundness = 0.1f;  ///< of the edges that they leave, in mm
 
@@ -27,6 +29,7 @@ struct TryInDesign : DentureDesign, TTryInLandmarks {
         field("BottomOffset", &TryInDesign::bottomOffset);
         field("PlaneShift", &TryInDesign::planeShift);
         field("PlanePoints", &TryInDesign::turnedPlane);
+        field("WallCurves", &TryInDesign::wallCurves);
         field("LandmarksDiameter", &TryInDesign::Diameter);
         field("LandmarksRoundness", &TryInDesign::Roundness);
         field("LandmarksSubtract", &TryInDesign::Subtract);
@@ -75,6 +78,11 @@ std::optional<float> WallHeight(const TryInDesign& design);
 Act<TryInDesign> ShapeWalls(float bottomOffset, float planeShift);
 /// So that they end where the user has moved their plane to, which is given as a mesh.
 Act<TryInDesign> TurnWalls(MeshPtr plane);
+
+/// Of that design's wall, as they are now (dentures::WallCurves).
+Result<std::vector<std::vector<ml::vec3f>>> FindWallCurves(const TryInDesign& design);
+/// One jaw's wall follows its curves. Other ways to shape it begin anew.
+Act<TryInDesign> MoveWallCurves(int jaw, const std::vector<std::vector<ml::vec3f>>& curves);
 
 MeshPtr MakeLandmark(const ml::vec3d& place, float diameter);
 Act<TryInDesign> AddLandmark(int jaw, int number, const ml::vec3d& place);

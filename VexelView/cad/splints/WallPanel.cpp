@@ -8,6 +8,7 @@
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
+#include "VexelCAD/tools/abutments/RingHandles.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/xMeshLabelTransformWidget.h"
 #include "VexelView/cad/splints/LandmarksPanel.h"
@@ -25,7 +26,7 @@ using DentureWorkflow::Finished;
 
 namespace {
 
-/// Turns and moves the plane in which the walls end.
+/// Turns and moves the plane in which the walls end, and shapes the walls by their curves.
 class xReferenceWallWidget : public xWidget {
 public:
     static constexpr TTool Kind{190};
@@ -36,9 +37,19 @@ public:
             if (Moved) Moved();
         };
         m_parts.Add(m_handles);
-        SetHint(QObject::tr("Rings turn the plane in which the walls end, and cones move it."));
+        SetHint(
+            QObject::tr("Rings turn the plane in which the walls end, and cones move it. Drag the curves of a wall to "
+                        "shape it."));
     }
     std::function<void()> Moved;
+    /// The first curve stays.
+    void AddCurves(const abutments::Rings& curves, const ml::vec3f& up,
+                   std::function<void(const abutments::Rings&)> shaped) {
+        auto* const handles = m_parts.Own(std::make_unique<RingHandles>());
+        handles->FollowLine();
+        handles->SetRings(curves, up, 1, curves.size() - 1);
+        handles->Released = std::move(shaped);
+    }
 
     QString GetLabel() const override { return QObject::tr("Reference Wall"); }
     bool IgnoreUndoWidget() const override { return true; }  ///< its panel follows whatever is undone
@@ -80,8 +91,12 @@ WallPanel::~WallPanel() {
 }
 
 void WallPanel::Shape() {
+    Change(ShapeWalls(m_params.BottomOffset.Value, m_params.Plane.Value));
+}
+
+void WallPanel::Change(const Act<TryInDesign>& shape) {
     const QString what = tr("Reference Wall");
-    const auto act = Workflow<TryInDesign>::Any(ShapeWalls(m_params.BottomOffset.Value, m_params.Plane.Value));
+    const auto act = Workflow<TryInDesign>::Any(shape);
     EndStepTool<xReferenceWallWidget>();  // it holds the plane as it was
     (void)Succeeded(m_workflow.xReconstruction::Change(what, {act}), what);
     OfferHandles();
@@ -101,6 +116,14 @@ void WallPanel::OfferHandles() {
     if (plane) plane->InitializeOrigin();  // it turns about its middle
     if (auto* const tool = StartStepTool<xReferenceWallWidget>(plane))
         tool->Moved = [this] { dispatch([this] { TakePlane(); }); };
+    for (const auto& one : m_workflow.xReconstruction::Take()) {
+        const auto& design = static_cast<const TryInDesign&>(*one);
+        auto* const tool = FindStepTool<xReferenceWallWidget>();
+        if (const auto curves = FindWallCurves(design); tool && curves)
+            tool->AddCurves(*curves, ml::vec3f(design.up), [this, jaw = design.jaw](const abutments::Rings& moved) {
+                dispatch([=, this] { Change(MoveWallCurves(jaw, moved)); });
+            });
+    }
 }
 
 /// The plane's move and what becomes of the walls are one step of undo.

@@ -3,6 +3,7 @@
 #include <QWidget>
 
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
+#include "VexelCAD/reconstructions/splints/TryInGuide.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "foundation/dispatch/dispatch.h"
@@ -22,6 +23,7 @@ public:
 
 private:
     void Shape();
+    void Change(const Act<TryInDesign>& shape);
     void OfferHandles();
     void TakePlane();
     void ShowHeights();
