@@ -510,6 +510,25 @@ Result<abutments::Rings> StartCurves(const TelescopicPlan& plan) {
     return curves;
 }
 
+void MoveMargin(TelescopicPlan& plan, std::vector<vec3f> margin) {
+    TelescopicPlan before = plan;
+    plan.margin = std::move(margin);
+    plan.top = FindTop(plan);
+    const abutments::Rings shaped = std::exchange(plan.curves, {});
+    if (shaped.size() != Band::Count) return;
+    TelescopicPlan own = plan;
+    const auto from = Band::Make(before, Job::Silent()), to = Band::Make(own, Job::Silent());
+    if (!from || !to) return;
+    plan.curves.resize(Band::Count);
+    for (std::size_t j = 0; j < shaped.front().size(); ++j) {
+        const std::size_t last = from->Nearest(shaped.front()[j]), next = to->Nearest(shaped.front()[j]);
+        for (std::size_t curve = 0; curve < Band::Count; ++curve) {
+            const vec3d move = curve == Band::Foot ? vec3d() : from->frame.In(shaped[curve][j]) - from->At(last, curve);
+            plan.curves[curve].push_back(to->frame.Out(to->At(next, curve) + move));
+        }
+    }
+}
+
 xPolyDataPtr TakeWall(const TelescopicPlan& plan, xPolyData& bar) {
     constexpr double Near = 3, Slack = 0.02;
     TelescopicPlan own = plan;

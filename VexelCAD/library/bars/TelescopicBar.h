@@ -44,6 +44,8 @@ ml::vec3f FindTop(const TelescopicPlan& plan);
 
 /// The control curves of the bar as the parameters have it.
 Result<abutments::Rings> StartCurves(const TelescopicPlan& plan);
+/// Another margin line takes the bar along with all that the user has shaped.
+void MoveMargin(TelescopicPlan& plan, std::vector<ml::vec3f> margin);
 /// What a finished bar has above its shoulder: there the denture slides. Null when it was moved away.
 xPolyDataPtr TakeWall(const TelescopicPlan& plan, xPolyData& bar);
 /// After one of them was moved the others follow it where the denture wouldn't come off any more.

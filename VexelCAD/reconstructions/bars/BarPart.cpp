@@ -6,8 +6,8 @@ using namespace xSerializeLibrary;
 
 namespace {
 
-constexpr auto Element = "BarPart", Number = "Number", OtherMargin = "OtherMarginLine", Curves = "ControlCurves",
-               Curve = "ControlCurve";
+constexpr auto Element = "BarPart", Number = "Number", OtherBar = "OtherBar", OtherMargin = "OtherMarginLine",
+               Curves = "ControlCurves", Curve = "ControlCurve";
 
 /// The members under the names that projects know.
 void Visit(auto& part, auto&& member) {
@@ -51,62 +51,98 @@ void VisitTelescopic(auto& plan, auto&& member) {
     member("ExtendTube", plan.params.ExtendTube);
     member("Height", plan.params.Height);
     member("Roundness", plan.params.Roundness);
+    member("ShrinkValue", plan.shrink);
+}
+
+void WriteBar(QDomDocument& document, QDomElement& element, const OneBar& bar) {
+    WriteArray(document, element, "MarginLine", bar.margin.data(), static_cast<int>(bar.margin.size()));
+    QDomElement curves = document.createElement(Curves);
+    element.appendChild(curves);
+    for (const abutments::Ring& ring : bar.curves)
+        WriteArray(document, curves, Curve, ring.data(), static_cast<int>(ring.size()));
+    VisitTelescopic(bar,
+                    [&](const char* member, const auto& value) { WriteArray(document, element, member, &value, 1); });
+}
+
+void ReadBar(const QDomElement& element, OneBar& bar) {
+    ReadArray(element.firstChildElement("MarginLine"), bar.margin);
+    bar.curves.clear();
+    for (QDomElement ring = element.firstChildElement(Curves).firstChildElement(Curve); !ring.isNull();
+         ring = ring.nextSiblingElement(Curve))
+        ReadArray(ring, bar.curves.emplace_back());
+    VisitTelescopic(bar,
+                    [&](const char* member, auto& value) { ReadArray(element.firstChildElement(member), &value); });
 }
 
 }  // namespace
 
-bars::TelescopicPlan TelescopicShape::Get(std::size_t bar) const {
-    bars::TelescopicPlan plan = *this;
-    if (bar == 0) return plan;
-    plan.margin = others.at(bar - 1);
-    plan.curves = bar - 1 < otherCurves.size() ? otherCurves[bar - 1] : abutments::Rings();
-    plan.top = bars::FindTop(plan);  // each is as high over its own margin
-    return plan;
+std::size_t TelescopicShape::Nearest(const ml::vec3f& place) const {
+    std::size_t nearest = 0;
+    float least = std::numeric_limits<float>::max();
+    for (std::size_t bar = 0; bar < Count(); ++bar)
+        for (const ml::vec3f& p : At(bar).margin)
+            if (const float away = distance(p, place); away < least) least = away, nearest = bar;
+    return nearest;
 }
 
-void TelescopicShape::SetCurves(std::size_t bar, abutments::Rings shaped) {
-    if (bar > 0) otherCurves.resize(others.size());
-    (bar > 0 ? otherCurves.at(bar - 1) : curves) = std::move(shaped);
+void TelescopicShape::SetMargins(std::vector<std::vector<ml::vec3f>> lines) {
+    std::vector<OneBar> known;
+    for (std::size_t bar = 0; bar < Count(); ++bar) known.push_back(At(bar));
+    OneBar fresh = *this;
+    fresh.curves.clear();
+    std::vector<OneBar> made(lines.size(), fresh);
+    std::vector<std::size_t> changed;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const auto same = std::ranges::find(known, lines[i], &OneBar::margin);
+        if (same == known.end()) {
+            changed.push_back(i);
+            continue;
+        }
+        made[i] = *same;
+        known.erase(same);
+    }
+    // As many as before: these were moved, and not drawn.
+    const bool moved = known.size() == changed.size();
+    for (std::size_t k = 0; k < changed.size(); ++k) {
+        if (moved) made[changed[k]] = known[k];
+        bars::MoveMargin(made[changed[k]], std::move(lines[changed[k]]));
+    }
+    fresh.margin.clear();
+    static_cast<OneBar&>(*this) = made.empty() ? fresh : made.front();
+    if (!made.empty()) made.erase(made.begin());
+    others = std::move(made);
 }
 
-void TelescopicShape::DropCurves() {
-    curves.clear();
-    otherCurves.clear();
+ml::vec3f TelescopicShape::Up() const {
+    ml::vec3f up = axis;
+    for (const OneBar& other : others) up += other.axis;
+    return normalized(up);
 }
 
 void TelescopicShape::Write(QDomDocument& document, QDomElement& parent, const char* name) const {
     QDomElement element = document.createElement(name);
     parent.appendChild(element);
-    WriteArray(document, element, "MarginLine", margin.data(), static_cast<int>(margin.size()));
-    for (const auto& line : others)
-        WriteArray(document, element, OtherMargin, line.data(), static_cast<int>(line.size()));
-    for (std::size_t bar = 0; bar < Count(); ++bar) {
-        QDomElement own = document.createElement(Curves);
+    WriteBar(document, element, *this);
+    for (const OneBar& other : others) {
+        QDomElement own = document.createElement(OtherBar);
         element.appendChild(own);
-        for (const abutments::Ring& ring : Get(bar).curves)
-            WriteArray(document, own, Curve, ring.data(), static_cast<int>(ring.size()));
+        WriteBar(document, own, other);
     }
-    VisitTelescopic(*this,
-                    [&](const char* member, const auto& value) { WriteArray(document, element, member, &value, 1); });
 }
 
 void TelescopicShape::Read(const QDomElement& element) {
-    ReadArray(element.firstChildElement("MarginLine"), margin);
+    ReadBar(element, *this);
     others.clear();
+    for (QDomElement own = element.firstChildElement(OtherBar); !own.isNull(); own = own.nextSiblingElement(OtherBar))
+        ReadBar(own, others.emplace_back());
+    // Projects once had but the lines of the others, which were all alike.
     for (QDomElement line = element.firstChildElement(OtherMargin); !line.isNull();
-         line = line.nextSiblingElement(OtherMargin))
-        ReadArray(line, others.emplace_back());
-    DropCurves();
-    std::size_t bar = 0;
-    for (QDomElement own = element.firstChildElement(Curves); !own.isNull() && bar < Count();
-         own = own.nextSiblingElement(Curves)) {
-        abutments::Rings shaped;
-        for (QDomElement ring = own.firstChildElement(Curve); !ring.isNull(); ring = ring.nextSiblingElement(Curve))
-            ReadArray(ring, shaped.emplace_back());
-        SetCurves(bar++, std::move(shaped));
+         line = line.nextSiblingElement(OtherMargin)) {
+        OneBar& own = others.emplace_back(*this);
+        own.curves.clear();
+        ReadArray(line, own.margin);
+        own.top = bars::FindTop(own);
     }
-    VisitTelescopic(*this,
-                    [&](const char* member, auto& value) { ReadArray(element.firstChildElement(member), &value); });
 }
 
 /// An empty one counts, too: the way back may lead to it.

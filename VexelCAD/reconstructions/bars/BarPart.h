@@ -53,17 +53,25 @@ struct BarPartList : std::map<int, BarPart> {
     void Read(const QDomElement& element);
 };
 
+/// One of the telescopic or split bars of a jaw.
+struct OneBar : bars::TelescopicPlan {
+    float shrink = 0.4f;  ///< how far a split bar stays within its waxup, in mm
+    bool operator==(const OneBar&) const = default;
+};
+
 /// Without a margin the bar isn't telescopic.
-struct TelescopicShape : bars::TelescopicPlan {
-    std::vector<std::vector<ml::vec3f>> others;  ///< margins of more bars in the jaw, with the same parameters
-    std::vector<abutments::Rings> otherCurves;   ///< by which the user has shaped these; some or all may be missing
+struct TelescopicShape : OneBar {
+    std::vector<OneBar> others;  ///< that the jaw has besides
 
     std::size_t Count() const { return margin.empty() ? 0 : 1 + others.size(); }
-    /// One of them, as if it were the only one.
-    bars::TelescopicPlan Get(std::size_t bar) const;
-    void SetCurves(std::size_t bar, abutments::Rings shaped);
-    /// Their shape follows from the parameters again.
-    void DropCurves();
+    OneBar& At(std::size_t bar) { return bar > 0 ? others.at(bar - 1) : *this; }
+    const OneBar& At(std::size_t bar) const { return bar > 0 ? others.at(bar - 1) : *this; }
+    /// The one whose margin line is there.
+    std::size_t Nearest(const ml::vec3f& place) const;
+    /// Other lines, of which the user may have moved, drawn or removed any. Each bar goes with its line.
+    void SetMargins(std::vector<std::vector<ml::vec3f>> lines);
+    /// Between the ways in which all of them come off.
+    ml::vec3f Up() const;
 
     void Write(QDomDocument& document, QDomElement& parent, const char* name) const;
     void Read(const QDomElement& element);

@@ -45,8 +45,9 @@ Result<xPolyDataPtr> AddTubes(const BarDesign& design, xPolyDataPtr body, Job& j
         for (xPolyDataPtr& part : abutments::MakeScrewChannel(plan.seat, plan.channel, Below, Above, 0.1f))
             channels.push_back(std::move(part));
         const ml::vec3d axis(plan.seat.axis), from = ml::vec3d(plan.seat.platform) + axis * Above;
-        if (const auto top = FindTop(*body, plan, from, design.telescopic.params))
-            tubes.push_back(MakeChannelMesh(plan, Above - *top - Sunk, design.telescopic.params.TubeThickness));
+        const TTelescopicBarParams& shape = design.telescopic.At(design.telescopic.Nearest(plan.seat.platform)).params;
+        if (const auto top = FindTop(*body, plan, from, shape))
+            tubes.push_back(MakeChannelMesh(plan, Above - *top - Sunk, shape.TubeThickness));
     }
     SolidChain chain(std::move(body), static_cast<int>(tubes.size() + channels.size()), job);
     for (const xPolyDataPtr& tube : tubes) chain.Unite(QObject::tr("Tube Thickness").toStdString(), tube.get());
@@ -82,8 +83,7 @@ Status MakeBody(BarDesign& design, Job& job) {
     const xPolyDataPtr gum = CloseGum(design);
     auto body = bars::MakeTelescopicBar(design.telescopic, gum.get(), job);
     for (std::size_t bar = 1; body && bar < design.telescopic.Count(); ++bar) {
-        bars::TelescopicPlan plan = design.telescopic.Get(bar);
-        const auto other = bars::MakeTelescopicBar(plan, gum.get(), job);
+        const auto other = bars::MakeTelescopicBar(design.telescopic.At(bar), gum.get(), job);
         if (!other) return tl::unexpected(other.error());
         body = SolidChain(std::move(*body), 1, job)
                    .Unite(QObject::tr("Telescopic Bar").toStdString(), other->get())
@@ -97,36 +97,63 @@ Status MakeBody(BarDesign& design, Job& job) {
     return {};
 }
 
-/// High enough for the abutments that it covers. `inRows`: each row of teeth gets a bar of its own.
+/// The abutments of one bar.
+struct Carriers {
+    std::vector<bars::Support> supports;
+    ml::vec3f axis;
+    float top = std::numeric_limits<float>::lowest();  ///< along that
+};
+
+/// High enough for the abutments that it covers.
+std::optional<OneBar> StartBar(const BarDesign& design, const Carriers& carriers) {
+    constexpr float Over = 0.3f;  // mm
+    const auto line = bars::StartMargin(carriers.supports, carriers.axis, design.Mesh(Model));
+    if (!line) return {};
+    OneBar bar;
+    bar.axis = carriers.axis;
+    bar.margin = *line;
+    float margin = std::numeric_limits<float>::lowest();
+    for (const ml::vec3f& p : bar.margin) margin = std::max(margin, dot(p, bar.axis));
+    bar.params.Height = std::clamp(carriers.top + Over - margin, bar.params.Height, 10.f);
+    bar.topNormal = bar.axis;  // it stays when the user turns the direction
+    bar.top = bars::FindTop(bar);
+    return bar;
+}
+
+/// `inRows`: each row of teeth gets a bar of its own, along its own abutments.
 void Begin(BarDesign& design, bool inRows) {
-    constexpr float Beside = 0.8f, Over = 0.3f;  // mm
-    std::vector<std::vector<bars::Support>> rows;
-    int last = 0;
-    float top = -1e9f, margin = -1e9f;
+    constexpr float Beside = 0.8f;  // mm
     for (const auto& [tooth, plan] : design.abutments) design.up += plan.direction;
     design.up = normalized(design.up);
+    std::vector<std::vector<int>> rows;
+    int last = 0;
     for (const int tooth : design.Restored()) {
         const bool isNext = !rows.empty() && (!inRows || teeth::OrderOf(tooth) - last < 2);
         last = teeth::OrderOf(tooth);
         if (!isNext) rows.emplace_back();
-        const auto plan = design.abutments.find(tooth);
-        if (plan == design.abutments.end()) continue;
-        const abutments::Ring ring = abutments::Sample(plan->second.profile.controls.back());
-        bars::Support& own = rows.back().emplace_back(bars::Support{abutments::Middle(ring), 0});
-        for (const ml::vec3f& p : ring) own.radius = std::max(own.radius, distance(p, own.place) + Beside);
-        if (xPolyData* const body = design.Mesh(BarRoles::Abutment, tooth))
-            for (const ml::vec3f& p : body->Points()) top = std::max(top, dot(p, design.up));
+        if (design.abutments.count(tooth)) rows.back().push_back(tooth);
     }
-    TelescopicShape& plan = design.telescopic;
-    plan.axis = design.up;
-    for (const auto& supports : rows)
-        if (auto line = bars::StartMargin(supports, design.up, design.Mesh(Model))) {
-            for (const ml::vec3f& p : *line) margin = std::max(margin, dot(p, design.up));
-            (plan.margin.empty() ? plan.margin : plan.others.emplace_back()) = std::move(*line);
+    std::vector<OneBar> all;
+    for (const std::vector<int>& row : rows) {
+        Carriers own;
+        for (const int tooth : row) {
+            const abutments::Plan& plan = design.abutments.at(tooth);
+            own.axis += plan.direction;
+            const abutments::Ring ring = abutments::Sample(plan.profile.controls.back());
+            bars::Support& support = own.supports.emplace_back(bars::Support{abutments::Middle(ring), 0});
+            for (const ml::vec3f& p : ring)
+                support.radius = std::max(support.radius, distance(p, support.place) + Beside);
         }
-    plan.params.Height = std::clamp(top + Over - margin, plan.params.Height, 10.f);
-    plan.topNormal = plan.axis;  // it stays when the user turns the direction
-    plan.top = bars::FindTop(plan);
+        own.axis = inRows && !row.empty() ? normalized(own.axis) : design.up;
+        for (const int tooth : row)
+            if (xPolyData* const body = design.Mesh(BarRoles::Abutment, tooth))
+                for (const ml::vec3f& p : body->Points()) own.top = std::max(own.top, dot(p, own.axis));
+        if (auto bar = StartBar(design, own)) all.push_back(std::move(*bar));
+    }
+    static_cast<OneBar&>(design.telescopic).axis = design.up;
+    if (all.empty()) return;
+    static_cast<OneBar&>(design.telescopic) = all.front();
+    design.telescopic.others.assign(all.begin() + 1, all.end());
 }
 
 }  // namespace
@@ -134,7 +161,7 @@ void Begin(BarDesign& design, bool inRows) {
 Act<BarDesign> TelescopicBar::SetShape(const TelescopicShape& plan) {
     return [=](BarDesign& design, Job& job) -> Status {
         design.telescopic = plan;
-        design.up = plan.axis;
+        design.up = plan.Up();
         return design.Mesh(BarRoles::Bar) ? MakeBody(design, job) : Status();
     };
 }

@@ -2,7 +2,9 @@
 
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/envelopes/MeshOffsetViaDistanceMap.h"
+#include "VexelCAD/library/holes/ExtractMeshRegions.h"
 #include "VexelCAD/library/holes/FillAllHoles.h"
+#include "VexelCAD/library/holes/MergeMeshes.h"
 #include "VexelCAD/library/mesh/CopyMesh.h"
 #include "VexelCAD/library/mesh/SignedVolume.h"
 #include "VexelCAD/reconstructions/bars/BarOnCustomAbutments.h"
@@ -18,8 +20,6 @@ using namespace HybridTeeth;
 using BarRoles::Bar;
 
 namespace {
-
-constexpr float ShrinkValue = 0.4f;  ///< mm
 
 std::string Tr(const char* text) {
     return QObject::tr(text).toStdString();
@@ -49,23 +49,27 @@ Result<xPolyDataPtr> CloseWaxup(const CrownDesign& design, Job& job) {
     return waxup;
 }
 
-/// Towards the gum it goes on, as the bar stands there.
-Status CutWaxupBack(CrownDesign& design, Job& job) {
+/// The waxup without that much all around. Towards the gum it goes on, as the bar stands there.
+Result<xPolyDataPtr> ShrinkWaxup(const CrownDesign& design, float by, const ml::vec3f& up, Job& job) {
     constexpr float Down = 1.5f;
     auto waxup = CloseWaxup(design, job);
-    if (!waxup) return tl::unexpected(waxup.error());
+    if (!waxup) return waxup;
     xPolyDataPtr reduced = MakePolyData();
-    if (const Status cut = Offset(waxup->get(), -ShrinkValue, 0.2, reduced.get(), job); !cut) return cut;
+    if (const Status cut = Offset(waxup->get(), -by, 0.2, reduced.get(), job); !cut) return tl::unexpected(cut.error());
     std::vector<xPolyDataPtr> lower;
     std::vector<xPolyData*> all{reduced.get()};
     for (const float step : {1.f, 2.f}) {
         xPolyDataPtr copy = MakePolyData();
         xMeshLibrary::CopyMesh(reduced.get(), copy.get(), false, false);
-        for (ml::vec3f& p : copy->Points()) p -= UpOf(design) * (step * Down);
+        for (ml::vec3f& p : copy->Points()) p -= up * (step * Down);
         copy->PointsModified();
         all.push_back(lower.emplace_back(std::move(copy)).get());
     }
-    auto body = UniteAll(all, job);
+    return UniteAll(all, job);
+}
+
+Status CutWaxupBack(CrownDesign& design, Job& job) {
+    auto body = ShrinkWaxup(design, OneBar().shrink, UpOf(design), job);
     if (!body) return tl::unexpected(body.error());
     design.Set(SplitBar::SplitWaxup, 0, std::move(*body));
     design.meshes[{BarRoles::Gum, 0}] = design.Shared(Roles::Model);
@@ -78,13 +82,38 @@ bool HasSeveral(const Design& any) {
            1;
 }
 
-/// What the user has drawn may reach out of the waxup.
+/// Of the bar on whose margin line the piece stands.
+float ShrinkOf(xPolyData& piece, const TelescopicShape& shape) {
+    const auto surface = piece.polygon_tree();
+    float shrink = shape.shrink, least = std::numeric_limits<float>::max();
+    for (std::size_t bar = 0; bar < shape.Count(); ++bar)
+        if (const float away = surface->closest(shape.At(bar).margin.front()).distance2; away < least)
+            least = away, shrink = shape.At(bar).shrink;
+    return shrink;
+}
+
+/// What the user has drawn may reach out of the waxup. Each bar stays as far within it as he wants.
 Status StayWithin(BarDesign& design, Job& job) {
-    xPolyData *const bar = design.Mesh(Bar), *const waxup = design.Mesh(SplitBar::SplitWaxup);
-    if (!bar || !waxup) return Fail(Failure::Kind::NotFound, Tr("There is no bar any more."));
+    xPolyData* const bar = design.Mesh(Bar);
+    if (!bar || !design.Mesh(SplitBar::SplitWaxup))
+        return Fail(Failure::Kind::NotFound, Tr("There is no bar any more."));
+    std::map<float, MeshPtr> waxups{{OneBar().shrink, design.Shared(SplitBar::SplitWaxup)}};
+    std::vector<xPolyDataPtr> pieces;
+    xMeshLibrary::ExtractMeshes(bar, pieces, false);
+    for (const xPolyDataPtr& piece : pieces) {
+        const float shrink = ShrinkOf(*piece, design.telescopic);
+        if (!waxups.count(shrink)) {
+            auto waxup = ShrinkWaxup(design, shrink, design.up, job);
+            if (!waxup) return tl::unexpected(waxup.error());
+            waxups[shrink] = MeshPtr(std::move(*waxup));
+        }
+        if (const Status cut = xMeshLibrary::Combine(piece.get(), waxups[shrink].get(), BooleanIntersection, job); !cut)
+            return cut;
+    }
+    std::vector<xPolyData*> all;
+    for (const xPolyDataPtr& piece : pieces) all.push_back(piece.get());
     xPolyDataPtr body = MakePolyData();
-    xMeshLibrary::CopyMesh(bar, body.get(), false, false);
-    if (const Status cut = xMeshLibrary::Combine(body.get(), waxup, BooleanIntersection, job); !cut) return cut;
+    xMeshLibrary::MergePolys(all, body.get(), true, false);
     // Even triangles in place of the slivers that the cut leaves: more is joined to it.
     constexpr float Rounding = -0.01f;
     xPolyDataPtr even = MakePolyData();
@@ -119,6 +148,7 @@ const WorkflowTable& Table() {
         own.jaws = "SplitBarOpposingReconstructionsMap";
         auto& margin = own.steps.at(TelescopicBar::MarginLine);
         margin.title = QT_TR_NOOP("Split Bar Margin");
+        margin.panel = "SplitBarMargins";
         margin.makes.insert(SplitBar::SplitWaxup);
         auto& shape = own.steps.at(TelescopicBar::Shape);
         shape.title = QT_TR_NOOP("Split Bar");

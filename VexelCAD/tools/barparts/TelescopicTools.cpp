@@ -4,20 +4,11 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 
-xTelescopicBarMarginLineWidget::xTelescopicBarMarginLineWidget(xMeshLabel* gum) : xWidget(false), m_gum(gum) {
-    SetHint(
-        QObject::tr("Drag the points of the line, or clear it and draw a closed one around all implants. More lines "
-                    "make more bars."));
-    Add({});
-    Bind(m_params.ClearMarginLine, [this] { Clear(); });
-    Bind(m_params.AddMarginLine, [this] {
-        if (!m_curves.back()->GetControlPoints().empty()) Add({});
-        Edit(m_curves.size() - 1);
-    });
-    Bind(m_params.EditMarginLine, [this] { Edit((m_edited + 1) % m_curves.size()); });
+MarginLinesTool::MarginLinesTool(xMeshLabel* gum, const QString& hint) : xWidget(false), m_gum(gum) {
+    SetHint(hint);
 }
 
-void xTelescopicBarMarginLineWidget::Add(const std::vector<ml::vec3f>& line) {
+void MarginLinesTool::Add(const std::vector<ml::vec3f>& line) {
     constexpr double Spacing = 4;  // mm
     std::vector<ml::vec3d> points;
     for (const ml::vec3f& p : line)
@@ -28,46 +19,121 @@ void xTelescopicBarMarginLineWidget::Add(const std::vector<ml::vec3f>& line) {
     curve->SetControlPoints(std::move(points), closed);
     curve->CurveChanged = [this, curve] {
         dispatch([this, curve] {
-            if (std::ranges::count(m_curves, curve) && curve->GetClosed()) Keep();
+            const auto own = std::ranges::find(m_lines, curve, &Line::curve);
+            if (own == m_lines.end()) return;
+            own->given.clear();
+            if (curve->GetClosed()) Keep();
+            OnLines();
         });
     };
-    m_curves.push_back(curve);
-    Edit(m_curves.size() - 1);
+    m_lines.push_back({curve, line});
+    Edit(m_lines.size() - 1);
 }
 
-void xTelescopicBarMarginLineWidget::Edit(std::size_t curve) {
-    m_edited = curve;
-    for (std::size_t i = 0; i < m_curves.size(); ++i) m_parts.SetActive(m_curves[i], i == curve);
-    m_params.SetEditMarginLineVisible(m_curves.size() > 1);
+void MarginLinesTool::Edit(std::optional<std::size_t> line) {
+    m_edited = line;
+    for (std::size_t i = 0; i < m_lines.size(); ++i) m_parts.SetActive(m_lines[i].curve, i == line);
+    OnLines();
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
-void xTelescopicBarMarginLineWidget::Clear() {
-    m_parts.Remove(m_curves[m_edited]);
-    m_curves.erase(m_curves.begin() + static_cast<std::ptrdiff_t>(m_edited));
-    if (m_curves.empty())
-        Add({});
-    else
-        Edit(m_curves.size() - 1);
+void MarginLinesTool::Remove(std::size_t line) {
+    m_parts.Remove(m_lines.at(line).curve);
+    m_lines.erase(m_lines.begin() + static_cast<std::ptrdiff_t>(line));
+    m_edited.reset();
     dispatch([this] { Keep(); });
 }
 
 /// The design has the lines, and the history their changes.
-void xTelescopicBarMarginLineWidget::Keep() {
+void MarginLinesTool::Keep() {
     if (!Drawn) return;
     xDocument::GetUndoManager()->Remove(static_cast<xUndo*>(this), false);
     Lines lines;
-    for (const xCurveOnSurfaceWidget* const curve : m_curves)
-        if (curve->GetClosed()) lines.push_back(curve->GetPath(true));
+    for (const Line& line : m_lines)
+        if (line.curve->GetClosed()) lines.push_back(line.given.empty() ? line.curve->GetPath(true) : line.given);
     Drawn(lines);
 }
 
-void xTelescopicBarMarginLineWidget::SetLines(const Lines& lines) {
-    for (xCurveOnSurfaceWidget* const curve : m_curves) m_parts.Remove(curve);
-    m_curves.clear();
+void MarginLinesTool::SetLines(const Lines& lines) {
+    for (const Line& line : m_lines) m_parts.Remove(line.curve);
+    m_lines.clear();
     for (const auto& line : lines) Add(line);
-    if (m_curves.empty()) Add({});
-    Edit(0);
+    Edit(lines.empty() ? std::nullopt : First());
+}
+
+xTelescopicBarMarginLineWidget::xTelescopicBarMarginLineWidget(xMeshLabel* gum)
+    : MarginLinesTool(
+          gum,
+          QObject::tr("Drag the points of the line, or clear it and draw a closed one around all implants. More lines "
+                      "make more bars.")) {
+    Add({});
+    Bind(m_params.ClearMarginLine,
+         [this] { Remove(*m_edited), Edit(Count() ? std::optional(Count() - 1) : std::nullopt); });
+    Bind(m_params.AddMarginLine, [this] { IsEmpty(Count() - 1) ? Edit(Count() - 1) : Add({}); });
+    Bind(m_params.EditMarginLine, [this] { Edit((*m_edited + 1) % Count()); });
+}
+
+void xTelescopicBarMarginLineWidget::OnLines() {
+    if (Count() == 0) return Add({});
+    m_params.SetEditMarginLineVisible(Count() > 1);
+}
+
+xSplitBarMarginLineWidget::xSplitBarMarginLineWidget(xMeshLabel* gum)
+    : MarginLinesTool(gum, QObject::tr("Each closed margin line makes a bar of its own.")) {
+    Bind(m_params.AddMarginLine, [this] { m_adds = true, Add({}); });
+    Bind(m_params.ApplyAddingMarginLine, [this] { End(); });
+    Bind(m_params.RejectAddingMarginLine, [this] { Remove(Count() - 1), End(); });
+    Bind(m_params.EditMarginLine, [this] { Edit(Selected()); });
+    Bind(m_params.EndEditingMarginLine, [this] { End(); });
+    const auto remove = [this](std::optional<std::size_t> line) {
+        if (line) Remove(*line), End();
+    };
+    Bind(m_params.RemoveLastMarginLine, [=, this] { remove(Count() ? std::optional(Count() - 1) : std::nullopt); });
+    Bind(m_params.RemoveSelectedMarginLine, [=, this] { remove(Selected()); });
+    Bind(m_params.RemoveAllMarginLines, [=, this] {
+        while (Count()) remove(Count() - 1);
+    });
+}
+
+std::optional<std::size_t> xSplitBarMarginLineWidget::Selected() const {
+    const int row = m_params.MarginLines.Selected;
+    return row >= 0 && static_cast<std::size_t>(row) < Count() ? std::optional<std::size_t>(row) : std::nullopt;
+}
+
+void xSplitBarMarginLineWidget::End() {
+    m_adds = false;
+    Edit({});
+}
+
+void xSplitBarMarginLineWidget::OnLines() {
+    const bool works = m_edited.has_value(), some = Count() > 0;
+    const int selected = works ? static_cast<int>(*m_edited) : m_params.MarginLines.Selected;
+    std::vector<int> rows;
+    std::vector<QString> names;
+    for (std::size_t i = 0; i < Count(); ++i) {
+        rows.push_back(static_cast<int>(i));
+        names.push_back(QObject::tr("Margin Line %1").arg(i + 1));
+    }
+    m_params.SetMarginLinesItems(rows, names);
+    m_params.MarginLines.Selected = some ? std::clamp(selected, 0, static_cast<int>(Count()) - 1) : -1;
+    m_params.MarginLines.Enable = !works;
+    m_params.NotifyMarginLinesAllChanged();
+    m_params.SetApplyAddingMarginLineVisible(works && m_adds);
+    m_params.SetRejectAddingMarginLineVisible(works && m_adds);
+    m_params.SetEndEditingMarginLineVisible(works && !m_adds);
+    if (works) {
+        m_params.SetApplyAddingMarginLineEnable(IsClosed(*m_edited));
+        m_params.SetEndEditingMarginLineEnable(IsClosed(*m_edited));
+    }
+    m_params.SetAddMarginLineVisible(!works);
+    m_params.SetEditMarginLineVisible(!works);
+    m_params.SetRemoveLastMarginLineVisible(!works);
+    m_params.SetRemoveSelectedMarginLineVisible(!works);
+    m_params.SetRemoveAllMarginLinesVisible(!works);
+    m_params.SetEditMarginLineEnable(some);
+    m_params.SetRemoveLastMarginLineEnable(some);
+    m_params.SetRemoveSelectedMarginLineEnable(some);
+    m_params.SetRemoveAllMarginLinesEnable(some);
 }
 
 void xTelescopicBarParams::Show(const TTelescopicBarParams& shape) {

@@ -5,6 +5,41 @@
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
 #include "VexelCAD/tools/area/xVolumeUndercutWidget.h"
 
+/// Closed lines on the gum on which bars stand. One of them takes the mouse, or none.
+class MarginLinesTool : public xWidget {
+public:
+    using Lines = std::vector<std::vector<ml::vec3f>>;
+    void SetLines(const Lines& lines);
+    /// The user has closed, changed or cleared one. Those that he left alone are as they were given.
+    std::function<void(const Lines& lines)> Drawn;
+
+protected:
+    MarginLinesTool(xMeshLabel* gum, const QString& hint);
+
+    void Add(const std::vector<ml::vec3f>& line);
+    void Edit(std::optional<std::size_t> line);
+    void Remove(std::size_t line);
+    void Keep();
+    /// They are others, or another one is worked on.
+    virtual void OnLines() = 0;
+    /// The one that is worked on when the tool begins.
+    virtual std::optional<std::size_t> First() const { return 0; }
+    std::size_t Count() const { return m_lines.size(); }
+    bool IsClosed(std::size_t line) const { return m_lines.at(line).curve->GetClosed(); }
+    bool IsEmpty(std::size_t line) const { return m_lines.at(line).curve->GetControlPoints().empty(); }
+
+    std::optional<std::size_t> m_edited;
+
+private:
+    struct Line {
+        xCurveOnSurfaceWidget* curve;
+        std::vector<ml::vec3f> given;  ///< until the user changes it
+    };
+
+    xMeshLabel* const m_gum;
+    std::vector<Line> m_lines;
+};
+
 class xTelescopicBarMarginLineParams : public QObject {
     Q_OBJECT
     PARAM_BUTTON(ClearMarginLine, QObject::tr("Clear Margin Line"), 0)
@@ -12,31 +47,51 @@ class xTelescopicBarMarginLineParams : public QObject {
     PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Next Margin Line"), 2)
 };
 
-/// Draws the closed lines on the gum on which telescopic bars stand. One of them takes the mouse.
-class xTelescopicBarMarginLineWidget : public xWidget {
+/// Of telescopic bars. There is always one line at least, which may be empty.
+class xTelescopicBarMarginLineWidget : public MarginLinesTool {
 public:
     static constexpr TTool Kind{99};
 
     explicit xTelescopicBarMarginLineWidget(xMeshLabel* gum);
-
-    using Lines = std::vector<std::vector<ml::vec3f>>;
-    void SetLines(const Lines& lines);
-    /// The user has closed, changed or cleared one.
-    std::function<void(const Lines& lines)> Drawn;
-
     QString GetLabel() const override { return QObject::tr("Margin Line"); }
     TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
 
 private:
-    void Keep();
-    void Add(const std::vector<ml::vec3f>& line);
-    void Edit(std::size_t curve);
-    void Clear();
+    void OnLines() override;
 
     xTelescopicBarMarginLineParams m_params;
-    xMeshLabel* const m_gum;
-    std::vector<xCurveOnSurfaceWidget*> m_curves;  ///< one at least
-    std::size_t m_edited = 0;
+};
+
+class xSplitBarMarginLineParams : public QObject {
+    Q_OBJECT
+    PARAM_LIST(MarginLines, QObject::tr("Margin Lines"), {}, {}, -1, 0)
+    PARAM_BUTTON(ApplyAddingMarginLine, QObject::tr("Apply"), 1)
+    PARAM_BUTTON(RejectAddingMarginLine, QObject::tr("Reject"), 2)
+    PARAM_BUTTON(EndEditingMarginLine, QObject::tr("End"), 3)
+    PARAM_BUTTON(AddMarginLine, QObject::tr("Add Margin Line"), 4)
+    PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Margin Line"), 4)
+    PARAM_BUTTON(RemoveLastMarginLine, QObject::tr("Remove Last Margin Line"), 5)
+    PARAM_BUTTON(RemoveSelectedMarginLine, QObject::tr("Remove Selected Margin Line"), 5)
+    PARAM_BUTTON(RemoveAllMarginLines, QObject::tr("Remove All Margin Lines"), 6)
+};
+
+/// Of split bars: the user chooses a line in a list, and works on one at a time.
+class xSplitBarMarginLineWidget : public MarginLinesTool {
+public:
+    static constexpr TTool Kind{177};
+
+    explicit xSplitBarMarginLineWidget(xMeshLabel* gum);
+    QString GetLabel() const override { return {}; }
+    TWidgetParams GetParams() override { return {{GetLabel(), &m_params, false, false}}; }
+
+private:
+    void OnLines() override;
+    std::optional<std::size_t> First() const override { return {}; }
+    void End();
+    std::optional<std::size_t> Selected() const;
+
+    xSplitBarMarginLineParams m_params;
+    bool m_adds = false;  ///< the one that is worked on is new
 };
 
 class xTelescopicBarInsertDirectionParams : public QObject {
@@ -45,6 +100,7 @@ class xTelescopicBarInsertDirectionParams : public QObject {
     PARAM_BUTTON(FromView, QObject::tr("From View"), 1)
     PARAM_SWITCH(FollowInsertDir, QObject::tr("Follow Insert Direction"), false, 2)
     PARAM_BUTTON(TopFromView, QObject::tr("Top Plane From View"), 3)
+    PARAM_BUTTON(EditNextBar, QObject::tr("Edit Next Bar"), 4)
 };
 
 /// The way in which the denture comes off, as an arrow, and how high the bar is along it. Its top lies across that way,
@@ -89,6 +145,7 @@ class xTelescopicBarParams : public QObject {
     PARAM_LABEL(Help3, QObject::tr("Insert point: Hover Curve + LMB"), 3)
     PARAM_LABEL(Help4, QObject::tr("Remove point: CTRL + LMB"), 4)
     PARAM_BUTTON(EditNextBar, QObject::tr("Edit Next Bar"), 5)
+    PARAM_NUMBER(float, ShrinkValue, QObject::tr("Shrink Value"), "mm", 0.4f, 0, 5, 0.1f, 6)
     PARAM_NUMBER(float, Diameter, QObject::tr("Diameter"), "mm", 0.8f, 0, 2, 0.1f, 6)
     PARAM_NUMBER(float, Angle, QObject::tr("Angle"), QString(QChar(0xb0)), 3, 0, 10, 0.5f, 7)
     PARAM_NUMBER(float, TubeThickness, QObject::tr("Tube Thickness"), "mm", 0.2f, 0, 0.5f, 0.01f, 8)

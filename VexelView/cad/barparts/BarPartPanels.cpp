@@ -33,40 +33,58 @@ void StartAgain(xReconstruction& workflow, int jaw, void (*start)(xReconstructio
 }
 
 void StartMarginLine(xReconstruction& workflow, int jaw, xToolBase& started) {
-    auto& tool = static_cast<xTelescopicBarMarginLineWidget&>(started);
+    auto& tool = static_cast<MarginLinesTool&>(started);
     constexpr double Around = 5;
-    const TelescopicShape plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
-    xTelescopicBarMarginLineWidget::Lines lines = plan.others;
-    if (!plan.margin.empty()) lines.insert(lines.begin(), plan.margin);
+    const TelescopicShape shape = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
+    MarginLinesTool::Lines lines;
     std::vector<ml::vec3f> all;
-    for (const auto& line : lines) all.insert(all.end(), line.begin(), line.end());
+    for (std::size_t bar = 0; bar < shape.Count(); ++bar) {
+        lines.push_back(shape.At(bar).margin);
+        all.insert(all.end(), lines.back().begin(), lines.back().end());
+    }
     LookAt(all, Around);
     tool.SetLines(lines);
-    tool.Drawn = [&workflow, jaw](xTelescopicBarMarginLineWidget::Lines drawn) {
-        Reshape(workflow, jaw, QObject::tr("Margin Line"), [&](TelescopicShape& plan) {
-            plan.margin.clear();
-            if (!drawn.empty()) plan.margin = drawn.front(), drawn.erase(drawn.begin());
-            plan.others = drawn;
-            plan.DropCurves();
-        });
+    tool.Drawn = [&workflow, jaw](const MarginLinesTool::Lines& drawn) {
+        Reshape(workflow, jaw, QObject::tr("Margin Line"), [&](TelescopicShape& own) { own.SetMargins(drawn); });
     };
+}
+
+/// Which one of several bars is shaped.
+OfStudy<std::size_t> shaped;
+
+OneBar Shaped(const TelescopicShape& shape) {
+    *shaped %= std::max<std::size_t>(1, shape.Count());
+    return shape.At(*shaped);
 }
 
 void StartInsertDirection(xReconstruction& workflow, int jaw, xToolBase& started) {
     using Tool = xTelescopicBarInsertDirectionWidget;
     auto& tool = static_cast<Tool&>(started);
-    const bars::TelescopicPlan plan = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
+    const BarDesign design = BarWorkflow::TakeJaw(workflow, jaw);
+    const OneBar plan = Shaped(design.telescopic);
+    // One denture goes over all telescopic bars. Split bars have ways of their own.
+    const std::size_t together = design.isSplit ? 1 : design.telescopic.Count();
     tool.SetDirection(ml::vec3d(plan.axis));
     tool.Params().SetHeightEmit(plan.params.Height, false);
     tool.Params().SetFollowInsertDirEmit(length(plan.topNormal) == 0, false);
-    const auto reshape = [&workflow, &tool, jaw](const ml::vec3f& axis, const ml::vec3f& top) {
+    tool.Params().SetEditNextBarVisible(design.isSplit && design.telescopic.Count() > 1);
+    tool.Params().EditNextBar.InvokeCallback = [&workflow, &tool, jaw] {
+        tool.dispatch([&workflow, jaw] {
+            ++*shaped;
+            StartAgain<Tool>(workflow, jaw, StartInsertDirection);
+        });
+    };
+    const auto reshape = [&workflow, &tool, jaw, together](const ml::vec3f& axis, const ml::vec3f& top) {
         tool.dispatch([=, &workflow, height = tool.Params().Height.Value] {
             Reshape(workflow, jaw, QObject::tr("Insert Direction"), [&](TelescopicShape& shape) {
-                shape.axis = normalized(axis);
-                shape.params.Height = height;
-                shape.topNormal = top;
-                shape.top = bars::FindTop(shape);
-                shape.DropCurves();
+                for (std::size_t i = 0; i < together; ++i) {
+                    OneBar& bar = shape.At((*shaped + i) % shape.Count());
+                    bar.axis = normalized(axis);
+                    bar.params.Height = height;
+                    bar.topNormal = top;
+                    bar.top = bars::FindTop(bar);
+                    bar.curves.clear();
+                }
             });
             StartAgain<Tool>(workflow, jaw, StartInsertDirection);
         });
@@ -99,12 +117,10 @@ void StartInsertDirection(xReconstruction& workflow, int jaw, xToolBase& started
     tool.Params().Height.ChangedCallback = [change](float, float) { change(); };
 }
 
-/// Which one of several bars is shaped.
-OfStudy<std::size_t> shaped;
-
-void ShowCurves(xTelescopicBarWidget& tool, const TelescopicShape& shape) {
-    *shaped %= std::max<std::size_t>(1, shape.Count());
-    const bars::TelescopicPlan plan = shape.Get(*shaped);
+void ShowBar(xTelescopicBarWidget& tool, const TelescopicShape& shape) {
+    const OneBar plan = Shaped(shape);
+    tool.Params().Show(plan.params);
+    tool.Params().SetShrinkValueEmit(plan.shrink, false);
     const auto curves = plan.curves.empty() ? bars::StartCurves(plan) : Result<abutments::Rings>(plan.curves);
     if (!curves) return;
     tool.SetRings(*curves, plan.axis, 1, curves->size() - 1);  // the margin has its own step
@@ -122,31 +138,34 @@ abutments::Rings Follow(const bars::TelescopicPlan& plan, abutments::Rings curve
 void StartTelescopicBar(xReconstruction& workflow, int jaw, xToolBase& started) {
     using Tool = xTelescopicBarWidget;
     auto& tool = static_cast<Tool&>(started);
-    const TelescopicShape shape = BarWorkflow::TakeJaw(workflow, jaw).telescopic;
-    tool.Params().Show(shape.params);
+    const BarDesign design = BarWorkflow::TakeJaw(workflow, jaw);
+    const TelescopicShape& shape = design.telescopic;
     tool.Params().SetEditNextBarVisible(shape.Count() > 1);
+    tool.Params().SetShrinkValueVisible(design.isSplit);
     tool.FollowLine();
-    ShowCurves(tool, shape);
+    ShowBar(tool, shape);
     tool.Params().EditNextBar.InvokeCallback = [&tool, shape] {
         ++*shaped;
-        ShowCurves(tool, shape);
+        ShowBar(tool, shape);
     };
     tool.Follow = [shape](const abutments::Rings& curves) -> xPolyDataPtr {
-        bars::TelescopicPlan plan = shape.Get(*shaped);
+        bars::TelescopicPlan plan = shape.At(*shaped);
         plan.curves = Follow(plan, curves);
         auto body = bars::MakeTelescopicBar(plan, nullptr);
         return body ? std::move(*body) : nullptr;
     };
     tool.Keep = [&workflow, jaw](const abutments::Rings& curves) {
         Reshape(workflow, jaw, QObject::tr("Telescopic Bar"),
-                [&](TelescopicShape& own) { own.SetCurves(*shaped, Follow(own.Get(*shaped), curves)); });
+                [&](TelescopicShape& own) { own.At(*shaped).curves = Follow(own.At(*shaped), curves); });
         StartAgain<Tool>(workflow, jaw, StartTelescopicBar);
     };
     tool.Params().Apply.InvokeCallback = [&workflow, &tool, jaw] {
         tool.dispatch([&workflow, &tool, jaw] {
             Reshape(workflow, jaw, QObject::tr("Telescopic Bar"), [&](TelescopicShape& plan) {
-                plan.params = tool.Params().Get(plan.params);
-                plan.DropCurves();
+                OneBar& bar = plan.At(*shaped);
+                bar.params = tool.Params().Get(bar.params);
+                bar.shrink = tool.Params().ShrinkValue.Value;
+                bar.curves.clear();
             });
             StartAgain<Tool>(workflow, jaw, StartTelescopicBar);
         });
@@ -188,6 +207,11 @@ void RegisterBarPartPanels() {
                                                  .object = find(Roles::Model),
                                                  .nothing = QObject::tr("There is no scan of the jaw any more."),
                                                  .started = StartMarginLine});
+    RegisterMeshTool<xSplitBarMarginLineWidget>();
+    RegisterToolPage("SplitBarMargins", {.tool = xSplitBarMarginLineWidget::Kind,
+                                         .object = find(Roles::Model),
+                                         .nothing = QObject::tr("There is no scan of the jaw any more."),
+                                         .started = StartMarginLine});
     RegisterMeshTool<xOverdentureDirectionWidget>();
     RegisterToolPage("OverdentureDirection", {.tool = xOverdentureDirectionWidget::Kind,
                                               .object = find(Roles::Model),

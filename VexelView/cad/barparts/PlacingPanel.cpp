@@ -167,6 +167,11 @@ void PlacingPanel::Add() {
     std::vector<MeshPtr> shown;
     for (const auto& [role, body] : chosen->bodies) shown.push_back(body);
     tool->Place(shown, {bar->GetActor()}, axis);
+    tool->Fit = nullptr;
+    if (design.isSplit)
+        tool->Fit = [shape = design.telescopic](const ml::vec3d& picked) {
+            return ml::frame::upright(picked, ml::vec3d(shape.At(shape.Nearest(ml::vec3f(picked))).axis));
+        };
     tool->Placed = [this, part = *chosen](const ml::frame& place) {
         dispatch([=, this] {
             Apply(m_kind == Kind::Locator ? tr("Add Locator") : tr("Add Screw Seat"), BarParts::Add(part, place));

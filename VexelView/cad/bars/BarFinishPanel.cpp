@@ -30,7 +30,7 @@ void ProtectFits(xMeshLabel& merged, const BarDesign& design) {
     std::vector<xPolyDataPtr> walls;
     xPolyData* const bar = design.Mesh(BarRoles::Bar);
     for (std::size_t one = 0; bar && one < design.telescopic.Count(); ++one)
-        if (xPolyDataPtr wall = bars::TakeWall(design.telescopic.Get(one), *bar))
+        if (xPolyDataPtr wall = bars::TakeWall(design.telescopic.At(one), *bar))
             fitted.push_back(walls.emplace_back(std::move(wall)).get());
     ProtectInsides(merged, design, design.Restored().front(), std::move(fitted));
 }

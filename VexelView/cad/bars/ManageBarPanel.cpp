@@ -21,10 +21,12 @@ ManageBarPanel::ManageBarPanel(xReconstruction& workflow, TMainForm& form, QWidg
                                const std::pair<QString, QString>& shape)
     : QWidget(parent), m_workflow(workflow), m_form(form), m_items(new QVBoxLayout(this)) {
     m_items->setContentsMargins(0, 0, 0, 0);
-    const std::pair<QString, QString> all[]{shape,
-                                            {"BarAttachments", tr("Manage Attachments")},
-                                            {"BarLocators", tr("Manage Locators")},
-                                            {"BarScrewSeats", tr("Manage Screw Seats")}};
+    std::vector<std::pair<QString, QString>> all{shape,
+                                                 {"BarAttachments", tr("Manage Attachments")},
+                                                 {"BarLocators", tr("Manage Locators")},
+                                                 {"BarScrewSeats", tr("Manage Screw Seats")}};
+    const bool isSplit = static_cast<const BarDesign&>(*workflow.Take().front()).isSplit;
+    if (isSplit) all.emplace_back("SplitBarMargins", tr("Manage Margins"));
     for (const auto& [panel, text] : all) {
         if (!WorkflowPanels::IsKnown(panel)) continue;
         QToolButton* const button = m_buttons[panel] = page::Button(m_items, ("btn" + panel).toUtf8(), text, true);

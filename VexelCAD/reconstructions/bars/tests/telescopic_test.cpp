@@ -81,7 +81,10 @@ TEST(TelescopicBar, LeavesTheScrewsTheirWay) {
 TEST(TelescopicBar, IsOneForEachMarginLine) {
     BarDesign design = MakeJaw();
     design.telescopic.margin = MarginAround(design, {0});
-    design.telescopic.others = {MarginAround(design, {16})};
+    OneBar other = design.telescopic;
+    other.margin = MarginAround(design, {16});
+    other.params.Diameter = 0.6f;
+    design.telescopic.others = {other};
     ASSERT_NO_FATAL_FAILURE(Finish(design));
     const std::vector<BarDesign> bars = BarWorkflow::TakeBars(design);
     ASSERT_EQ(bars.size(), 2u);
@@ -100,14 +103,13 @@ TEST(TelescopicBar, IsOneForEachMarginLine) {
     design.telescopic.Write(file, root, "TelescopicBar");
     TelescopicShape read;
     read.Read(root.firstChildElement("TelescopicBar"));
-    EXPECT_EQ(read.others.size(), 1u);
-    EXPECT_EQ(read.others.front().size(), design.telescopic.others.front().size());
+    EXPECT_EQ(read, design.telescopic);
 }
 
 TEST(TelescopicBar, FollowsItsCurvesAndStillComesOff) {
     BarDesign design = MakeJaw();
     design.telescopic.margin = MarginAround(design, {0, 16});
-    bars::TelescopicPlan plan = design.telescopic.Get(0);
+    bars::TelescopicPlan plan = design.telescopic;
     const auto made = bars::MakeTelescopicBar(plan, nullptr);
     ASSERT_TRUE(made) << made.error().text;
     plan.curves = bars::StartCurves(plan).value();
@@ -128,11 +130,23 @@ TEST(TelescopicBar, FollowsItsCurvesAndStillComesOff) {
     EXPECT_NEAR((*moved)->GetBounds()[5], (*made)->GetBounds()[5] + 1, 0.05);
     EXPECT_LT((*moved)->polygon_tree()->closest(pulled).distance2, 0.5f);
 
-    design.telescopic.SetCurves(0, plan.curves);
+    design.telescopic.curves = plan.curves;
     QDomDocument file;
     QDomElement root = file.createElement("Root");
     design.telescopic.Write(file, root, "TelescopicBar");
     TelescopicShape read;
     read.Read(root.firstChildElement("TelescopicBar"));
     EXPECT_EQ(read.curves, plan.curves);
+
+    // Another line, and one that was moved a little.
+    std::vector<vec3f> line = plan.margin;
+    for (vec3f& p : line) p.z += 0.5f;
+    design.telescopic.SetMargins({line});
+    ASSERT_EQ(design.telescopic.Count(), 1u);
+    const vec3f kept = design.telescopic.curves.at(WallTop).at(2);
+    EXPECT_LT(distance(kept, pulled + vec3f(0, 0, 0.5f)), 0.05f) << "what the user has shaped goes with it";
+    design.telescopic.SetMargins({line, MarginAround(design, {16})});
+    ASSERT_EQ(design.telescopic.Count(), 2u);
+    EXPECT_EQ(design.telescopic.curves.at(WallTop).at(2), kept);
+    EXPECT_TRUE(design.telescopic.others.front().curves.empty());
 }
