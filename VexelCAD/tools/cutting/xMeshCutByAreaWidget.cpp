@@ -22,8 +22,23 @@ using ml::vec3f;
 using ml::csg::classification;
 
 namespace {
+
 const QString group = "MESH_CUT_BY_AREA", key = "PredefinedMaterialCutOut";
+
+/// Where a bar fits its implants and screws nothing may go.
+Status KeepsFit(const xMeshLabel& object, const std::vector<vec3f>& before, xPolyData& after) {
+    constexpr TCADObjectType MergedBar{83};
+    constexpr float Same = 0.001f;
+    const auto& fits = const_cast<xMeshLabel&>(object).GetProtectionMask();
+    if (object.GetType() != MergedBar || fits.size() != before.size()) return {};
+    const auto tree = after.polygon_tree();
+    for (std::size_t i = 0; i < before.size(); ++i)
+        if (fits[i] && !tree->closest(before[i], Same * Same))
+            return Fail(Failure::Kind::BadInput, QObject::tr("Select different cutting area!").toStdString());
+    return {};
 }
+
+}  // namespace
 
 xMeshCutByAreaWidget::xMeshCutByAreaWidget(xMeshLabel* object, const xObject* parameters) : xMeshEditWidget(object) {
     m_parts.Add(m_polygon);
@@ -77,7 +92,10 @@ void xMeshCutByAreaWidget::Cut() {
             if (!parted) part->Initialize();
         }
         const long long triangles = mesh.GetNumberOfPolys();
+        const auto points = mesh.Points();
+        const std::vector<vec3f> before(points.begin(), points.end());
         const Status taken = take(mesh, invert, job);
+        if (const Status kept = taken ? KeepsFit(*m_object, before, mesh) : Status(); !kept) return kept;
         missed = taken && mesh.GetNumberOfPolys() == triangles;
         if (missed) return Cancelled();
         // Small areas may lose all to the offset. Without one the part that the user wants to keep would be lost.

@@ -67,6 +67,14 @@ xFreeTransformObjectsByTypeWidget::xFreeTransformObjectsByTypeWidget(xMeshLabel*
     SetTeeth({});
 }
 
+void xFreeTransformObjectsByTypeWidget::DisableScaling() {
+    m_scales = false;
+    m_modes.SetScaleTeethVisible(false);
+    m_modes.SetStretchTeethVisible(false);
+    m_modes.SetTaperTeethVisible(false);
+    m_selection.SetHelp2Text(QObject::tr("Drag: CTRL rotates"));
+}
+
 void xFreeTransformObjectsByTypeWidget::SetMode(Mode mode, Direction direction) {
     m_mode = mode;
     m_direction = direction;
@@ -173,6 +181,7 @@ bool xFreeTransformObjectsByTypeWidget::Grab(int x, int y, TModifierKeys keys, x
     if (!m_pressed || (m_pressed != GetTooth() && !m_selected.count(m_pressed))) return false;
     const bool shift = keys == TModifierKeys::Shift;
     const Mode kind = keys == TModifierKeys::Control || m_mode == Mode::Rotate ? Mode::Rotate
+                      : !m_scales                                              ? m_mode
                       : m_mode == Mode::Scale || m_mode == Mode::Stretch
                           ? (m_mode == Mode::Scale) == shift ? Mode::Stretch : Mode::Scale
                       : shift                               ? Mode::Scale

@@ -71,6 +71,9 @@ public:
     xFreeTransformPlacementDirectionParams& Directions() { return m_directions; }
     xFreeTransformAdditionalOptionsParams& Options() { return m_options; }
 
+    /// Teeth that are bought keep their shapes.
+    void DisableScaling();
+
     bool OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
 
@@ -114,7 +117,7 @@ private:
     xFreeTransformAdditionalOptionsParams m_options;
     Mode m_mode = Mode::Move;
     Direction m_direction = Direction::Freely;
-    bool m_manual = false;
+    bool m_manual = false, m_scales = true;
     std::map<int, std::unique_ptr<BorrowedLook>> m_selected;  ///< beside the held one, by their numbers
     std::optional<ToothDrag> m_drag;                          ///< of a tooth itself
     int m_pressed = 0;                                        ///< which one that is

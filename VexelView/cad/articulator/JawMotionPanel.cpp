@@ -7,6 +7,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/crowns/CrownWorkflow.h"
+#include "VexelCAD/reconstructions/dentures/DentureFiles.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelCAD/reconstructions/teeth/SetupWorkflow.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
@@ -89,6 +90,8 @@ void JawMotionPanel::PlaceTeeth(int tooth) {
     tool->ToothChosen = [this](int other, bool added) {
         if (!added) dispatch([this, other] { PlaceTeeth(other); });
     };
+    const auto* const denture = dynamic_cast<const Reconstruction<DentureDesign>*>(&m_workflow.GetCurrent());
+    if (denture && std::ranges::any_of(denture->Take(), DentureFiles::HasBoughtTeeth)) tool->DisableScaling();
     // The jaws' movements tell what collides.
     xFreeTransformAdditionalOptionsParams& options = tool->Options();
     options.SetMorphingVisible(false);

@@ -189,6 +189,12 @@ private:
     ObjectToolPanel* m_placing;
 };
 
+/// By the number in its name; 0: it has none.
+int ToothOf(const xVisualObject& object) {
+    static const QRegularExpression number("\\d+");
+    return TTeethUtil::ToFdi(number.match(object.GetDisplayText()).captured());
+}
+
 /// By charts. A tooth may be there twice: joined with its root, and as it was separated.
 class MergeTeethPanel : public WithButtons {
 public:
@@ -241,11 +247,10 @@ public:
 
 private:
     void Fill() {
-        static const QRegularExpression number("\\d+");
         m_teeth.clear();
         for (const int type : sandboxobjects::SingleTeeth)
             for (const xMeshLabel* const object : FindMeshes({type}))
-                if (const int tooth = TTeethUtil::ToFdi(number.match(object->GetDisplayText()).captured()))
+                if (const int tooth = ToothOf(*object))
                     m_teeth[tooth].push_back(object->GetId());
         std::vector<int> numbers;
         for (const auto& [tooth, ids] : m_teeth) numbers.push_back(tooth);
@@ -324,6 +329,12 @@ public:
             m_column->addWidget(made);
             return made;
         };
+        m_column->addWidget(m_chart = new TSelectTeethWidget(false, this));
+        m_chart->SetSingleSelection();
+        m_chart->SelectionChanged = [this] {
+            for (int row = 0; row < m_crowns->count() && !m_chart->GetSelection().empty(); ++row)
+                if (ToothAt(row) == m_chart->GetSelection().front()) return m_crowns->setCurrentIndex(row);
+        };
         m_crowns = list("cmbCrown", tr("Crown"));
         m_roots = list("cmbRoot", tr("Root"));
         m_merge = Button("btnMerge", tr("Merge"), [this] {
@@ -359,13 +370,26 @@ private:
         Show(*m_crowns, FindSingleCrowns());
         m_nothing->setVisible(m_crowns->count() == 0);
         m_all->setEnabled(m_crowns->count() > 0);
+        std::vector<int> teeth;
+        for (int row = 0; row < m_crowns->count(); ++row)
+            if (const int tooth = ToothAt(row)) teeth.push_back(tooth);
+        m_chart->SetSelectable(teeth);
+        m_chart->SetPresent(teeth);
+        m_chart->setVisible(!teeth.empty());
         FillRoots();
     }
+    int ToothAt(int row) const {
+        const xMeshLabel* const crown = Doc().GetMeshLabelById(m_crowns->itemData(row).toInt());
+        return crown ? ToothOf(*crown) : 0;
+    }
     void FillRoots() {
+        const int tooth = ToothAt(m_crowns->currentIndex());
+        m_chart->SetSelection(tooth ? std::vector{tooth} : std::vector<int>());
         const xMeshLabel* const crown = Chosen(*m_crowns);
         Show(*m_roots, crown ? FindRootsOf(*crown) : std::vector<xMeshLabel*>());
         m_merge->setEnabled(m_roots->count() > 0);
     }
+    TSelectTeethWidget* m_chart;
     QComboBox *m_crowns, *m_roots;
     QToolButton *m_merge, *m_all;
     QLabel* m_nothing;

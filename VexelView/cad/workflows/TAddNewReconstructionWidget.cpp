@@ -30,6 +30,7 @@
 #include "VexelView/cad/workflows/PlannedImplants.h"
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
+#include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/PlanSources.h"
@@ -193,6 +194,23 @@ void TAddNewReconstructionWidget::ChooseDesign(const ReconstructionDesign& desig
     m_pages->setCurrentIndex(1);
 }
 
+/// One of them that the user wants to go on with, null for another one, nothing when he takes neither.
+static std::optional<xReconstruction*> AskForKnownGraft(xDocument& document, const WorkflowTable& table,
+                                                        QWidget* parent) {
+    const bool isGrid = table.element == "BoneGridReconstruction";
+    std::vector<xReconstruction*> known;
+    for (const auto& one : document.GetReconstructions())
+        if (auto* const own = dynamic_cast<xReconstruction*>(one.get());
+            own && own->GetElementName() == table.element && (isGrid || table.element == "BoneGraftReconstruction"))
+            known.push_back(own);
+    if (known.empty()) return nullptr;
+    const auto chosen = TSelectActiveReconstructionWidget::AskForKnown(
+        known, isGrid ? QObject::tr("A bone grid already exists") : QObject::tr("A bone graft already exists."),
+        isGrid ? QObject::tr("Create Bone Grid") : QObject::tr("Create Bone Graft"), parent);
+    if (!chosen) return {};
+    return dynamic_cast<xReconstruction*>(document.GetReconstructionById(*chosen));
+}
+
 void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
     m_chosen = chosen;
     const auto& [design, way] = chosen;
@@ -206,6 +224,14 @@ void TAddNewReconstructionWidget::ChooseWay(const QuickPick& chosen) {
                 m_document.SetReconstructionsSelection(selection, nullptr, false);
                 return CountUse(chosen), accept();
             }
+        if (const auto known = AskForKnownGraft(m_document, table, this); !known)
+            return BackToDesigns();
+        else if (*known) {
+            xReconstructionsSelection selection;
+            selection.Add(*known);
+            m_document.SetReconstructionsSelection(selection, nullptr, false);
+            return accept();
+        }
         const auto added = Workflows::Add(*way->entry, {}, true);
         if (added) return CountUse(chosen), accept();
         return (void)xError::ShowError(QString::fromStdString(added.error().text), tr("Error"), false, this);

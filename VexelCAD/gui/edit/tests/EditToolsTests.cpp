@@ -432,6 +432,20 @@ TEST_F(EditedScan, StaysWithoutAStepWhenAnAreaMissesIt) {
     }
 }
 
+TEST_F(EditedScan, KeepsAreasOffTheFitOfBars) {
+    mayRefuse = true;
+    scan->SetType(TCADObjectType{83});
+    for (const bool fits : {false, true}) {
+        scan->UpdateMesh(Sphere(10, 30).get(), true);
+        scan->GetProtectionMask().assign(scan->GetMesh()->GetNumberOfPoints(), fits);
+        const auto own = Hash(scan);
+        Open<xMeshCutByAreaWidget>();
+        for (const ml::vec3d& p : {ml::vec3d(-4, -4, 0), {4, -4, 0}, {4, 4, 0}, {-4, 4, 0}}) Click(p);
+        Press("Cut");
+        EXPECT_EQ(Hash(scan) == own, fits);
+    }
+}
+
 TEST_F(EditedScan, LeavesTheOffsetBetweenItsParts) {
     const double area = Area();
     for (const bool invert : {false, true}) {
