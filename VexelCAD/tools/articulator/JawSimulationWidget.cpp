@@ -24,6 +24,7 @@ JawSimulationWidget::JawSimulationWidget() : xWidget(false) {
     QObject::connect(&m_player, &QVariantAnimation::finished, [this] {
         Enable(true);
         Rest();
+        if (Sweep) ShowCovered();
     });
 }
 
@@ -90,6 +91,7 @@ void JawSimulationWidget::AddRun() {
 void JawSimulationWidget::MoveJaw(const teeth::ToothPose& by) {
     m_lowerPlace = by;
     m_lowerJaw->Move(by);
+    if (!std::exchange(m_covered, {}).empty()) ShowContacts();
     if (SurfaceColors::Get()) SurfaceColors::Get()->Follow();
     xDocument::GetDocumentState()->SceneRefresh();
 }
@@ -108,6 +110,21 @@ void JawSimulationWidget::ShowContacts() {
     }
     if (shown.empty() && m_lowerJaw->Find(m_jaws.lower.scan)) shown = {m_lowerJaw->Find(m_jaws.lower.scan)};
     SurfaceColors::Get()->ShowLoose(shown, SurfaceColors::By::Contacts, met, true);
+}
+
+void JawSimulationWidget::ShowCovered() {
+    const Covered covered = Sweep(m_places);
+    const std::shared_ptr<xVisualObject> lower(m_lowerJaw->Find(m_jaws.lower.scan)), upper = Share(m_jaws.upper.scan);
+    if (!SurfaceColors::Get() || !lower || !upper) return;
+    constexpr int Number = -1000;  // that no object has
+    for (const bool over : {false, true}) {
+        const auto surface = std::make_shared<xMeshLabel>(over ? QObject::tr("Mandible") : QObject::tr("Maxilla"),
+                                                          TCADObjectType::Generic, Number - over,
+                                                          covered[over] ? covered[over].get() : MakePolyData().get());
+        surface->SetMaxilla(!over);
+        m_covered.push_back(surface);
+    }
+    SurfaceColors::Get()->ShowLoose({lower, upper}, SurfaceColors::By::Contacts, m_covered, true);
 }
 
 void JawSimulationWidget::Play(int frames, int movements) {

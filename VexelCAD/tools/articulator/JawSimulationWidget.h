@@ -28,6 +28,10 @@ public:
 
     /// Takes off restorations what the other jaw passes through; or lets the user do that by hand.
     std::function<void()> Cut, Freeform;
+    /// What the upper jaw covers of the lower one while that is at all these places, and the lower one of the upper;
+    /// null: nothing. When it is set, both are coloured by that after a run, until the jaw moves again.
+    using Covered = std::array<std::shared_ptr<xPolyData>, 2>;
+    std::function<Covered(const std::vector<teeth::ToothPose>& places)> Sweep;
     /// Where the lower jaw is seen, from where it lies.
     const teeth::ToothPose& GetLowerPlace() const { return m_lowerPlace; }
 
@@ -68,9 +72,11 @@ protected:
 
 private:
     void ShowContacts();
+    void ShowCovered();
 
     std::unique_ptr<MovingJaw> m_lowerJaw;
     teeth::ToothPose m_lowerPlace;
+    std::vector<std::shared_ptr<xVisualObject>> m_covered;
     std::vector<std::unique_ptr<QObject>> m_params;
     xSliderParam* m_seconds = nullptr;
     std::vector<xButtonParam*> m_actions;

@@ -20,6 +20,7 @@
 #include "VexelCAD/views/xMementoViewLayout.h"
 #include "VexelCAD/views/xViewLayout.h"
 #include "VexelView/cad/PlanVolume.h"
+#include "VexelView/cad/articulator/CutByMovements.h"
 #include "VexelView/cad/articulator/FaceBowPanel.h"
 #include "VexelView/cad/articulator/JawMotionPanel.h"
 #include "VexelView/cad/articulator/KeepPlace.h"
@@ -329,6 +330,8 @@ void ArticulatorPanel::Begin(Simulation& tool) {
     };
     tool.Cut = [this] { CutAlongRun(true); };
     tool.Freeform = [this] { CutAlongRun(false); };
+    if (IsJointDiagnosis(m_workflow))
+        tool.Sweep = [this](const std::vector<teeth::ToothPose>& places) { return SweepJaws(m_workflow, places); };
     tool.Begin(FindArticulatedJaws(m_workflow), last.run);
 }
 

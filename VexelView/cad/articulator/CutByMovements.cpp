@@ -11,6 +11,7 @@
 #include "VexelCAD/tools/articulator/xArticulatorExclusionAreasWidget.h"
 #include "VexelView/cad/articulator/KeepPlace.h"
 #include "foundation/jobs/RunWithProgress.h"
+#include "foundation/widgets/Succeeded.h"
 
 namespace {
 
@@ -143,4 +144,20 @@ Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<t
         return Fail(Failure::Kind::BadInput, QObject::tr("The parts of this step can't be cut.").toStdString());
     }
     return told.isEmpty() ? QObject::tr("The other jaw doesn't reach into anything.") : told.join('\n');
+}
+
+JawSimulationWidget::Covered SweepJaws(const xReconstruction& diagnosis, const std::vector<teeth::ToothPose>& places) {
+    const ArticulatedJaws jaws = FindArticulatedJaws(diagnosis);
+    const QString title = QObject::tr("Create Swept Surface");
+    JawSimulationWidget::Covered covered;
+    const Status done = RunWithProgress(title, [&](Job& job) -> Status {
+        for (const bool upper : {false, true}) {
+            auto made = Sweep(jaws, upper, Meshes({(upper ? jaws.upper : jaws.lower).scan}), places, job);
+            if (!made) return tl::unexpected(made.error());
+            covered[upper] = std::move(*made);
+        }
+        return {};
+    });
+    (void)Succeeded(done, title);
+    return covered;
 }

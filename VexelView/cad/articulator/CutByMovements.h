@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VexelCAD/tools/articulator/JawSimulationWidget.h"
 #include "VexelView/cad/articulator/JawsInStep.h"
 #include "foundation/Result.h"
 
@@ -7,3 +8,5 @@
 /// these places, from where it lies. `cut`: what it passes through is taken off. Tells which were cut, and why others
 /// weren't.
 Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<teeth::ToothPose>& places, bool cut);
+/// For JawSimulationWidget::Sweep.
+JawSimulationWidget::Covered SweepJaws(const xReconstruction& diagnosis, const std::vector<teeth::ToothPose>& places);

@@ -17,6 +17,7 @@
 #include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
+#include "VexelView/cad/articulator/CutByMovements.h"
 #include "VexelView/cad/articulator/JawMotionPanel.h"
 #include "VexelView/cad/articulator/KeepPlace.h"
 #include "VexelView/cad/articulator/RecorderPlace.h"
@@ -374,7 +375,10 @@ void FaceBowPanel::OpenTool(Mode mode) {
         KeepRun();
         Sweep(last.places, true);
     };
-    if (IsJointDiagnosis(m_workflow)) tool->OfferIndividual(last.individual);
+    if (IsJointDiagnosis(m_workflow)) {
+        tool->OfferIndividual(last.individual);
+        tool->Sweep = [this](const std::vector<teeth::ToothPose>& places) { return SweepJaws(m_workflow, places); };
+    }
     tool->Begin(*recording, jaws, last.places);
 }
 

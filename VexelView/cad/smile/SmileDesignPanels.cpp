@@ -1,5 +1,6 @@
 #include "VexelView/cad/smile/SmileDesignPanels.h"
 
+#include <QListWidget>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -19,6 +20,8 @@
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/pages/PageForm.h"
 #include "foundation/dispatch/dispatch.h"
+#include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -208,6 +211,11 @@ public:
             column->addStretch();
             return;
         }
+        page::Text(column, "lblGuides", QObject::tr("Helper Primitives"));
+        column->addWidget(m_list = Named(new QListWidget, "lstGuides"));
+        m_list->setMaximumHeight(adjustHeight(200));
+        connect(m_list, &QListWidget::itemChanged, this,
+                [this](const QListWidgetItem* item) { ShowGuide(*item, item->checkState() == Qt::Checked); });
         auto* const controls = new TActiveToolWidget(this);
         controls->SetEnabledFor({xSmileDesignHelperTemplateWidget::Kind});
         column->addWidget(controls);
@@ -217,12 +225,14 @@ public:
         auto* const tool = StartStepTool<xSmileDesignHelperTemplateWidget>(picture);
         if (!tool) return;
         tool->SetGuides(smile.guides);
+        ListGuides();
         tool->Changed = [](const auto& guides, int hovered) {
             if (SmileView* const view = PatientPicture::Get()->GetSmileView()) view->GetGuides().Show(guides, hovered);
             xDocument::GetDocumentState()->SceneRefresh();
         };
         tool->Keep = [this](const QString& what, const auto& guides) {
             Succeeded(m_design.SetGuides(what, m_design.GetSmile().picture, guides), what);
+            ListGuides();
         };
     }
     ~TemplatePanel() override {
@@ -231,12 +241,36 @@ public:
     }
 
 private:
+    /// Each can be hidden alone.
+    void ListGuides() {
+        const QSignalBlocker quiet(m_list);
+        m_list->clear();
+        for (const xSmileDesignHelperPrimitive& guide : m_design.GetSmile().guides) {
+            QPixmap color(adjustSz({12, 12}));
+            color.fill(QColor::fromRgbF(guide.color[0], guide.color[1], guide.color[2]));
+            auto* const item =
+                new QListWidgetItem(color, QObject::tr("Primitive") + QString(" %1").arg(m_list->count() + 1), m_list);
+            item->setCheckState(guide.visible ? Qt::Checked : Qt::Unchecked);
+        }
+    }
+    void ShowGuide(const QListWidgetItem& item, bool visible) {
+        const SmileDesign smile = m_design.GetSmile();
+        std::vector<xSmileDesignHelperPrimitive> guides = smile.guides;
+        guides.at(static_cast<std::size_t>(m_list->row(&item))).visible = visible;
+        const QString what = visible ? QObject::tr("Show") : QObject::tr("Hide");
+        Succeeded(m_design.SetGuides(what, smile.picture, guides), what);
+        auto* const tool = FindStepTool<xSmileDesignHelperTemplateWidget>();
+        if (!tool) return;
+        tool->SetGuides(guides);
+        tool->Changed(guides, -1);
+    }
     static void SetEdited(bool edited) {
         const PatientPicture* const picture = PatientPicture::Get();
         if (SmileView* const view = picture ? picture->GetSmileView() : nullptr) view->GetGuides().SetEdited(edited);
     }
 
     xSmileDesignReconstruction& m_design;
+    QListWidget* m_list = nullptr;
 };
 
 template <class Panel>
