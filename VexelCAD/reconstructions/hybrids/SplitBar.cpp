@@ -150,6 +150,7 @@ const WorkflowTable& Table() {
         margin.title = QT_TR_NOOP("Split Bar Margin");
         margin.panel = "SplitBarMargins";
         margin.makes.insert(SplitBar::SplitWaxup);
+        margin.shows.erase(WaxupWorkflow::Waxup);
         auto& shape = own.steps.at(TelescopicBar::Shape);
         shape.title = QT_TR_NOOP("Split Bar");
         auto& acts = shape.ways.front().acts;

@@ -71,8 +71,8 @@ class xSplitBarMarginLineParams : public QObject {
     PARAM_BUTTON(AddMarginLine, QObject::tr("Add Margin Line"), 4)
     PARAM_BUTTON(EditMarginLine, QObject::tr("Edit Margin Line"), 4)
     PARAM_BUTTON(RemoveLastMarginLine, QObject::tr("Remove Last Margin Line"), 5)
-    PARAM_BUTTON(RemoveSelectedMarginLine, QObject::tr("Remove Selected Margin Line"), 5)
-    PARAM_BUTTON(RemoveAllMarginLines, QObject::tr("Remove All Margin Lines"), 6)
+    PARAM_BUTTON(RemoveSelectedMarginLine, QObject::tr("Remove Selected Margin Line"), 6)
+    PARAM_BUTTON(RemoveAllMarginLines, QObject::tr("Remove All Margin Lines"), 7)
 };
 
 /// Of split bars: the user chooses a line in a list, and works on one at a time.

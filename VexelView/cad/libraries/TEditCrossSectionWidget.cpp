@@ -6,6 +6,7 @@
 #include <QToolButton>
 
 #include "VexelCAD/catalogues/xCrossSectionsDatabase.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
 #include "VexelView/cad/libraries/CrossSectionCanvas.h"
 #include "VexelView/cad/libraries/CrossSectionCatalogue.h"
@@ -37,6 +38,9 @@ TEditCrossSectionWidget::TEditCrossSectionWidget(std::vector<xParametricCrossSec
     row->addLayout(left, 1);
     if (m_sections.size() > 1) AddSteps(*left);
     AddShapes(*left);
+    constexpr float InGuides = 50;  // mm: theirs aren't for the mouth
+    if (const auto* const document = xDocument::GetInstance(); document && document->GetMode() == TMode::CAD_PLUGINS)
+        m_params.MinorDiameter.Max = m_params.MajorDiameter.Max = InGuides;
     left->addWidget(m_controls = new TActiveToolWidget(&m_params, nullptr));
     AddDrawing(*left);
     left->addStretch();
