@@ -11,7 +11,7 @@
 #include "VexelCAD/library/teeth/AdaptToBite.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
-#include "VexelCAD/library/teeth/placement/seats.h"
+#include "VexelCAD/library/teeth/placement/depths.h"
 
 namespace teeth {
 namespace {
@@ -21,6 +21,7 @@ using ml::vec3f;
 
 constexpr double kFar = 1.5;                      ///< what is farther away isn't a neighbour to touch
 constexpr double kDeepest = 4;                    ///< that a crown is looked for in the other jaw
+constexpr double kNarrow = .7, kWide = 1.3;       ///< from cheek to tongue
 constexpr double kNarrowest = .4, kLowest = .25;  ///< of a crown's usual size; less is no crown
 
 /// The room that a crown fills, in the seat's frame.
@@ -41,8 +42,8 @@ bool IsFront(int tooth) {
     return tooth % 10 <= 3;
 }
 
-/// As the gap and the margin ask for it.
-Room FirstRoom(const Seat& seat, const Room& crown) {
+/// As the gap, the margin and the neighbours' sides ask for it.
+Room FirstRoom(const Seat& seat, const Room& crown, std::span<const vec3f> points) {
     const Room line = BoxOf(seat.line);
     const vec3d size = crown.high - crown.low, middle = (line.low + line.high) / 2;
     const double usual = std::max(line.high.y - line.low.y + 1.5, size.y * .8);
@@ -55,11 +56,22 @@ Room FirstRoom(const Seat& seat, const Room& crown) {
         to = std::max(from + usual, line.high.y + .5);
     const double width = (to - from) / size.y;
     const double top = seat.top > kLeastHeight ? seat.top : size.z * width;
+    // Crowns narrow towards their necks. One that ended above the margin would be drawn out to it again, with a waist.
+    const double neck = std::max(line.low.z, top - 1.4 * size.z);
+    if (seat.bulk) {
+        // A low crown would stand upright up to its cusps, and be thicker there than its neighbours are.
+        const std::vector<vec3d> all(points.begin(), points.end());
+        const double row = (crown.low.y + crown.high.y) / 2;
+        const auto usual = DepthOf(all, row), own = DepthOf(all, row, (top - neck) / size.z);
+        if (usual && own) {
+            const double scale = std::clamp(*seat.bulk * usual->Size() / own->Size(), kNarrow, kWide);
+            const double origin = middle.x - own->Middle() * scale;
+            return {{origin + crown.low.x * scale, from, neck}, {origin + crown.high.x * scale, to, top}};
+        }
+    }
     // Front teeth hardly bulge over their necks.
     const double bulge = IsFront(seat.tooth) ? .6 : 1;
     const double depth = std::max(.8 * size.x * std::clamp(width, .85, 1.15), line.high.x - line.low.x + bulge);
-    // Crowns narrow towards their necks. One that ended above the margin would be drawn out to it again, with a waist.
-    const double neck = std::max(line.low.z, top - 1.4 * size.z);
     return {{middle.x - depth / 2, from, neck}, {middle.x + depth / 2, to, top}};
 }
 /// `lean`: how far the crown leads to the tongue on each mm upwards.
@@ -170,11 +182,13 @@ double LeanInRow(const Seat& seat, std::span<const vec3f> points, const ToothPos
 }
 
 /// Widens or narrows the crown until it touches its neighbours, and finds its height in the bite.
-Result<ToothPose> Touch(const Seat& seat, xPolyData* body, const std::vector<const ml::rtree::triangles*>& beside,
+Result<ToothPose> Touch(const Seat& seat, xPolyData* body, std::vector<const ml::rtree::triangles*> beside,
                         xPolyData* opposite) {
     const std::span<const vec3f> points = body->Points();
     const Room crown = BoxOf(points);
-    Room room = FirstRoom(seat, crown);
+    // Of the scan a pontic would only touch the gum, into which it may reach.
+    if (seat.isPontic) beside.erase(beside.begin());
+    Room room = FirstRoom(seat, crown, points);
     double lean = LeanInRow(seat, points, seat.frame * Fill(room, crown));
     const auto touchNeighbours = [&] {
         for (int round = 0; round < 6; ++round) {

@@ -15,6 +15,7 @@
 #include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/library/teeth/generic/CrownForm.h"
+#include "VexelCAD/library/teeth/placement/depths.h"
 #include "VexelCAD/library/teeth/placement/midline.h"
 
 namespace teeth {
@@ -77,6 +78,7 @@ public:
         for (Seat& seat : m_seats) TurnAlongRow(seat);
         for (std::size_t i = 0; i < m_seats.size(); ++i) MeasureGap(i);
         ShareHeights();
+        ShareBulks();
         return Seats{std::move(m_seats), std::move(m_tree)};
     }
 
@@ -169,7 +171,7 @@ private:
     void MeasureGap(std::size_t which) {
         Seat& seat = m_seats[which];
         const ToothPose back = seat.frame.Inverse();
-        std::vector<vec3d> crowns;
+        std::vector<vec3d> crowns, around;
         auto limit = [&](double y) {
             if (y > 0)
                 seat.high = seat.hasHigh ? std::min(seat.high, y) : y, seat.hasHigh = true;
@@ -179,7 +181,9 @@ private:
         for (const vec3d& p : m_around) {
             if (ml::distance(p, seat.frame.origin) > 2 * kReach) continue;
             const vec3d q = back(p);
-            if (q.z < kPapilla || q.z > 14) continue;
+            if (q.z < 0 || q.z > 14) continue;
+            around.push_back(q);
+            if (q.z < kPapilla) continue;
             if (q.z > kLeastHeight) crowns.push_back(q);
             if (std::abs(q.x) < kContact && std::abs(q.y) < 10) limit(q.y);
         }
@@ -200,7 +204,10 @@ private:
             limit(border * (way.y > 0 ? 1 : -1));
         }
         seat.top = TopBeside(seat, crowns);
-        if (PlaceOf(seat.tooth) <= 3) seat.edge = EdgeBetween(crowns);
+        if (PlaceOf(seat.tooth) <= 3)
+            seat.edge = EdgeBetween(crowns);
+        else if (!seat.isPontic)
+            seat.bulk = FindBulk(seat, around, NextTo(seat, -1), NextTo(seat, 1));
         // Rows rise and fall, on both sides in the same way.
         const vec3d same = TopOfSame(seat, crowns);
         if (same.z == 0 || (seat.top > 0 && std::abs(same.z - seat.top) > kUneven)) return;
@@ -265,8 +272,8 @@ private:
         return top;
     }
 
-    /// How much higher the next teeth are than their mirrored ones: a midline that leans by a degree lowers these by half
-    /// a millimetre.
+    /// How much higher the next teeth are than their mirrored ones: a midline that leans by a degree lowers these by
+    /// half a millimetre.
     static double HigherThan(std::span<const vec3d> mirrored, std::span<const vec3d> crowns) {
         constexpr double Most = 1.5;  // what differs more is prepared, worn or lost
         double sum = 0, weights = 0;
@@ -328,6 +335,20 @@ private:
             shared.push_back(top);
         }
         for (std::size_t i = 0; i < m_seats.size(); ++i) m_seats[i].top = shared[i];
+    }
+
+    /// Pontics are as deep as the crowns that carry them.
+    void ShareBulks() {
+        for (Seat& seat : m_seats) {
+            if (!seat.isPontic || PlaceOf(seat.tooth) <= 3) continue;
+            double sum = 0, weights = 0;
+            for (const Seat& other : m_seats) {
+                if (other.isPontic || !other.bulk) continue;
+                const double weight = 1 / ml::length2(other.frame.origin - seat.frame.origin);
+                sum += weight * *other.bulk, weights += weight;
+            }
+            if (weights > 0) seat.bulk = sum / weights;
+        }
     }
 
     std::span<const CrownSite> m_sites;

@@ -21,6 +21,7 @@ struct Seat {
     double leastLow = -1e9, mostHigh = 1e9;
     double top = 0;                ///< as the teeth that are left let expect; 0 without any
     std::optional<double> edge{};  ///< of a front tooth, along x: the row of the others' edges
+    std::optional<double> bulk{};  ///< of a back tooth from cheek to tongue, as a share of the library's
 
     /// Above the margin or a little beside it; there the surface of neighbours looks at this place.
     bool IsStump(const ml::vec3d& p, const ml::vec3d& normal) const;
