@@ -131,11 +131,17 @@ bool CutCorners(xPolyData* solid, std::span<const vec3f> rim, Job& job) {
            std::ranges::all_of(rim, [&](const vec3f& p) { return bool(tree->closest(p, Short * Short)); });
 }
 
-/// Where walls were made thicker the outside may fold in a few places. The inside stays as it is.
-bool SmoothOutside(xPolyData* solid, const sheet& inside, Job& job) {
+/// Where walls were made thicker the outside may fold in a few places. The inside stays as it is, but for the outer
+/// half of its edge where the margin turns back: that gives way a little.
+bool SmoothOutside(xPolyData* solid, const sheet& inside, std::span<const vec3f> rim, Job& job) {
+    constexpr float Edge = 0.1f, Little = 0.1f;  // mm
     if (!xMeshLibrary::SmoothFolds(solid, job)) return false;
     const auto tree = solid->point_tree();
-    return std::ranges::all_of(inside.points, [&](const vec3f& p) { return tree->closest(p).distance2 == 0; });
+    const ml::rtree::segments border = ClosedLine(rim);
+    return std::ranges::all_of(inside.points, [&](const vec3f& p) {
+        const float moved = tree->closest(p).distance2;
+        return moved == 0 || (moved < Little * Little && border.closest(p, Edge * Edge));
+    });
 }
 
 }  // namespace
@@ -185,7 +191,7 @@ Result<FinishedCrown> FinishCrown(xPolyData* outside, xPolyData* bottom, const v
     DropFlatPieces(solid.get());
     if (SignedVolume(*solid) <= 0) return Fail(Failure::Kind::NoResult, "The crown lies within its tooth.");
     const auto isMended = [&] {
-        return seat == Seat::Cavity ? CutCorners(solid.get(), rim, job) : SmoothOutside(solid.get(), inside, job);
+        return seat == Seat::Cavity ? CutCorners(solid.get(), rim, job) : SmoothOutside(solid.get(), inside, rim, job);
     };
     if (xMeshLibrary::IsSelfIntersecting(solid.get(), job) && !isMended() && !job.IsCancelled())
         return Fail(Failure::Kind::NoResult,

@@ -129,9 +129,10 @@ Result<Connector> FindConnector(xPolyData* first, xPolyData* second, const vec3f
             }
         }
     };
-    // A smaller one is better than one in the other jaw.
-    for (const double share : {1., 0.8, 0.6, 0.4}) {
-        if (largest <= 0 && (share == 1 || otherJaw)) search(share, highest);
+    // A smaller one is better than one in the other jaw, and than a bridge in pieces.
+    constexpr double Least = 1;  // mm2
+    for (double share = 1; largest <= 0 && (share == 1 || share * area > Least); share *= 0.8) {
+        search(share, highest);
         if (largest <= 0 && otherJaw) search(share, Half * Step);
     }
     if (!best) return Fail(Failure::Kind::NoResult, "The crowns don't face each other.");

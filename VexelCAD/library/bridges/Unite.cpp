@@ -67,11 +67,11 @@ Result<xPolyDataPtr> Unite(const std::vector<xPolyData*>& crowns, const std::vec
     all.insert(all.end(), connectors.begin(), connectors.end());
     Result<xPolyDataPtr> united = UniteAll(all, job);
     if (!united) return united;
-    // Where a connector covers a groove it may leave a small hollow.
-    constexpr double Hollow = 0.5;  // mm3
+    // Where a connector covers a groove it may leave a small hollow, and where surfaces nearly meet a crumb.
+    constexpr double Hollow = 0.5, Crumb = 0.01;  // mm3
     xPolyDataPtr solid = MakePolyData();
     xMeshLibrary::ExtractBiggestMesh(united->get(), solid.get(), nullptr, false);
-    if (const double filled = solid->ComputeVolume() - (*united)->ComputeVolume(); filled > 0 && filled < Hollow)
+    if (const double filled = solid->ComputeVolume() - (*united)->ComputeVolume(); filled > -Crumb && filled < Hollow)
         *united = std::move(solid);
     xPolyData* const body = united->get();
     if (!body->HasPointsPolys() || !xMeshLibrary::IsMeshClosed(body))

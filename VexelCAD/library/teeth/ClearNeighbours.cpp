@@ -23,12 +23,21 @@ public:
     Rim(xPolyData& inside, const ml::frame& tooth) : m_tooth(tooth) {
         std::vector<std::pair<int, int>> edges;
         xMeshLibrary::BoundaryEdges(&inside, edges);
+        std::vector<std::array<int, 2>> ends;
+        for (const auto& [a, b] : edges) ends.push_back({a, b});
+        m_line = {inside.Points(), ends};
         for (const auto& [a, b] : edges) {
             m_edges.push_back({tooth.In(inside.Points()[a]), tooth.In(inside.Points()[b])});
             m_top = std::max(m_top, m_edges.back()[0].z);
         }
     }
     double Top() const { return m_top; }
+    /// 0 on it, and 1 from some way on.
+    float Away(const vec3f& p) const {
+        constexpr float Edge = 0.6f;  // mm
+        const auto near = m_line.closest(p, Edge * Edge);
+        return near ? std::sqrt(near.distance2) / Edge : 1;
+    }
     bool Encloses(const vec3f& point) const {
         const vec3d p = m_tooth.In(point);
         bool within = false;
@@ -39,6 +48,7 @@ public:
 
 private:
     ml::frame m_tooth;
+    ml::rtree::segments m_line;
     std::vector<std::array<vec3d, 2>> m_edges;
     double m_top = -1e9;
 };
@@ -59,6 +69,17 @@ xPolyDataPtr TakeBeside(xPolyData& jaw, const Rim& rim, const ml::frame& tooth, 
     mesh->SetPoints(jaw.GetPoints());
     mesh->SetPolys(ml::vtk::memory::make_polys(beside));
     return mesh;
+}
+
+/// What is in the neighbour gives way, except at the crown's edge, where its inside begins.
+void GiveWay(xPolyData& crown, const Rim& rim, const vec3d& way, xPolyData* neighbour) {
+    const std::vector<vec3f> before(crown.Points().begin(), crown.Points().end());
+    if (!AdaptToBite(crown, way, std::array{neighbour}, 0.f, kDeepest)) return;
+    const std::span<vec3f> points = crown.Points();
+    for (std::size_t i = 0; i < before.size(); ++i)
+        points[i] = before[i] + (points[i] - before[i]) * rim.Away(before[i]);
+    crown.PointsModified();
+    crown.ComputeNormals(false);
 }
 
 double GapTo(std::span<const vec3f> points, const vec3d& way, xPolyData* other) {
@@ -107,12 +128,12 @@ void ClearNeighbours(xPolyData& crown, xPolyData& inside, const vec3d& up, xPoly
     for (const vec3d& way : {along, -along}) {
         const xPolyDataPtr scan = TakeBeside(jaw, rim, tooth, way);
         if (!scan->HasPointsPolys()) continue;
-        AdaptToBite(crown, way, std::array{scan.get()}, 0.f, kDeepest);
+        GiveWay(crown, rim, way, scan.get());
         Touch(crown, placed, rim, tooth, way, scan.get(), jaw, 0);
     }
     for (xPolyData* const other : crowns) {
         const vec3d between = vec3d(other->GetPointsCenter()) - middle, way = between - tooth.z * dot(between, tooth.z);
-        AdaptToBite(crown, way, std::array{other}, 0.f, kDeepest);
+        GiveWay(crown, rim, way, other);
         Touch(crown, placed, rim, tooth, way, other, *other, kApart);
     }
 }

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/boolean/SelfIntersection.h"
 #include "VexelCAD/library/boolean/UniteOverlaps.h"
 #include "VexelCAD/library/bridges/Bridge.h"
 #include "VexelCAD/library/margins/closed_curve.h"
@@ -91,6 +92,7 @@ void KeepApart(CrownDesign& design, int tooth) {
     merged->DeepCopy(design.Mesh(Merged, tooth));
     teeth::ClearNeighbours(*merged, *inside, ml::vec3d(design.DirectionOf(tooth)), *model, FindBeside(design, tooth),
                            *design.Mesh(Crown, tooth));
+    xMeshLibrary::SmoothFolds(merged.get());
     design.Set(Merged, tooth, std::move(merged));
 }
 
@@ -102,6 +104,7 @@ void CloseGaps(CrownDesign& design, int pontic, xPolyData* bite) {
     teeth::StretchToNeighbours(*body, up, FindBeside(design, pontic, true));
     teeth::ClearBite(*body, pontic, up,
                      ml::vec3d(design.Mesh(Model)->GetPointsCenter()) - ml::vec3d(body->GetPointsCenter()), bite);
+    xMeshLibrary::SmoothFolds(body.get());
     design.Set(Merged, pontic, std::move(body));
 }
 
