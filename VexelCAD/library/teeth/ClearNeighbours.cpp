@@ -90,7 +90,7 @@ double GapTo(std::span<const vec3f> points, const vec3d& way, xPolyData* other) 
 /// neighbour belongs to, also where the crown's own tooth hides it from above.
 void Touch(xPolyData& crown, xPolyData& placed, const Rim& rim, const ml::frame& tooth, const vec3d& towards,
            xPolyData* neighbour, xPolyData& all, double apart) {
-    constexpr double Touching = .2, Most = .6, Wide = 3.5, Edge = .6, Least = .005;  // mm
+    constexpr double Touching = .5, Most = .6, Wide = 3.5, Edge = .6, Least = .005;  // mm
     const vec3d way = ml::normalized(towards);
     if (GapTo(placed.Points(), way, neighbour) > Touching) return;
     const auto surface = all.polygon_tree();

@@ -3,6 +3,7 @@
 #include "VexelCAD/library/margins/closed_curve.h"
 #include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/library/teeth/PlaceCrowns.h"
+#include "VexelCAD/library/teeth/ToothOrder.h"
 #include "VexelCAD/library/teeth/placement/seats.h"
 #include "VexelCAD/library/thimbles/Neck.h"
 #include "VexelCAD/library/thimbles/Preparation.h"
@@ -36,6 +37,19 @@ MeshPtr Copy(xPolyData& mesh) {
     return copy;
 }
 
+/// Out of the gum. The border of a cast with a base tells little about that; its teeth look that way as a whole.
+ml::vec3d UpOf(const PreOpDesign& design) {
+    xPolyData* const scan = design.Mesh(Model);
+    const ml::vec3d up = ml::normalized(SetupWorkflow::FindUp(design));
+    const auto points = scan->Points();
+    if (design.labels.size() != points.size()) return up;
+    ml::vec3d facing;
+    for (const auto& [a, b, c] : scan->Triangles())
+        if (design.labels[a] && design.labels[b] && design.labels[c])
+            facing += ml::vec3d(cross(points[b] - points[a], points[c] - points[a]));
+    return dot(facing, up) < 0 ? teeth::FindBiteDirection(scan, ml::normalized(facing)) : up;
+}
+
 /// Teeth that the scan lacks can only become pontics.
 Status TakeSegmentedCrowns(CrownDesign& crowns, Job& job) {
     PreOpDesign& design = Own(crowns);
@@ -44,7 +58,7 @@ Status TakeSegmentedCrowns(CrownDesign& crowns, Job& job) {
     design.labels = own.Labels();
     design.kinds.clear();
     design.margins.clear();
-    const ml::vec3d up = ml::normalized(SetupWorkflow::FindUp(design));
+    const ml::vec3d up = UpOf(design);
     std::vector<teeth::PlacedMesh> found;
     for (const auto& [tooth, chosen] : design.teeth) {
         const MeshPtr crown = own.Shared(SegmentationWorkflow::Crown, tooth);
@@ -85,10 +99,10 @@ Status TakeKinds(CrownDesign& crowns, Job&) {
 
 /// What of the teeth isn't in the gum shows in which direction crowns come off them.
 Status ShowTeeth(CrownDesign& design, Job&) {
+    const ml::vec3f up(UpOf(Own(design)));
     for (const int tooth : design.Crowned())
         design.Set(Prepared, tooth,
-                   thimbles::AboveNeck(design.Mesh(Natural, tooth), design.margins.at(tooth).points,
-                                       ml::vec3f(SetupWorkflow::FindUp(design))));
+                   thimbles::AboveNeck(design.Mesh(Natural, tooth), design.margins.at(tooth).points, up));
     return {};
 }
 
