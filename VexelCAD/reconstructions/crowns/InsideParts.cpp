@@ -79,7 +79,7 @@ Status CrownWorkflow::NeedOwnMargins(CrownDesign& design, Job&) {
             .toStdString());
 }
 
-Act<CrownDesign> CrownWorkflow::FindDirectionsBy(DirectionSearch search) {
+Act<CrownDesign> CrownWorkflow::FindDirectionsBy(const DirectionSearch& search) {
     return [=](CrownDesign& design, Job& job) -> Status {
         for (const int tooth : design.Crowned()) {
             const ml::vec3f& own = design.margins.at(tooth).direction;
@@ -163,7 +163,7 @@ Act<CrownDesign> CrownWorkflow::FindBestDirection(const std::vector<int>& chosen
     return FindBestDirectionBy(crowns::FindInsertionDirection, chosen);
 }
 
-Act<CrownDesign> CrownWorkflow::FindBestDirectionBy(DirectionSearch search, const std::vector<int>& chosen) {
+Act<CrownDesign> CrownWorkflow::FindBestDirectionBy(const DirectionSearch& search, const std::vector<int>& chosen) {
     return [=](CrownDesign& design, Job& job) -> Status {
         const std::vector<int> teeth = Joined(design, chosen);
         if (teeth.empty()) return {};

@@ -13,9 +13,9 @@ Status NeedOwnMargins(CrownDesign& design, Job& job);
 /// Those that the user has set stay. A bridge that has got another tooth needs a new one.
 Status FindDirections(CrownDesign& design, Job& job);
 /// Finds the way off all these stumps together. `start` leads out of them.
-using DirectionSearch = Result<ml::vec3f> (*)(xPolyData* stumps, const ml::vec3f& start, Job& job);
-Act<CrownDesign> FindDirectionsBy(DirectionSearch search);
-Act<CrownDesign> FindBestDirectionBy(DirectionSearch search, const std::vector<int>& teeth);
+using DirectionSearch = std::function<Result<ml::vec3f>(xPolyData* stumps, const ml::vec3f& start, Job& job)>;
+Act<CrownDesign> FindDirectionsBy(const DirectionSearch& search);
+Act<CrownDesign> FindBestDirectionBy(const DirectionSearch& search, const std::vector<int>& teeth);
 Status NeedBottoms(CrownDesign& design, Job& job);
 /// Only for the eye, so a crown without it goes on. The finished one is measured.
 Status ShowMinimalThickness(CrownDesign& design, Job& job);

@@ -106,6 +106,17 @@ Status ShowTeeth(CrownDesign& design, Job&) {
     return {};
 }
 
+/// The necks of short crowns lean more than their teeth do.
+DirectionSearch AlongTeeth(const PreOpDesign& design) {
+    const ml::vec3f up(UpOf(design));
+    return [up](xPolyData* teeth, const ml::vec3f& start, Job& job) {
+        return thimbles::FindDirection(teeth, normalized(start + up), job);
+    };
+}
+Status FindTeethDirections(CrownDesign& design, Job& job) {
+    return FindDirectionsBy(AlongTeeth(Own(design)))(design, job);
+}
+
 /// Its box becomes that of the tooth that stands there, and then its surface as well as it can.
 Status LayOver(PreOpDesign& design, int tooth) {
     const auto library = teeth::FindLibraryTooth(tooth);
@@ -187,7 +198,8 @@ Act<CrownDesign> PreOpSteps::SetKind(int tooth, ShellTooth kind) {
 }
 
 Act<CrownDesign> PreOpSteps::FindBestDirection(const std::vector<int>& teeth) {
-    return FindBestDirectionBy(thimbles::FindDirection, teeth);
+    return
+        [=](CrownDesign& design, Job& job) { return FindBestDirectionBy(AlongTeeth(Own(design)), teeth)(design, job); };
 }
 
 void PreOpSteps::Add(WorkflowTable& table) {
@@ -205,7 +217,7 @@ void PreOpSteps::Add(WorkflowTable& table) {
     types.ways = {{0,
                    TeethPlacement,
                    QT_TR_NOOP("Next Step"),
-                   {any(TakeKinds), any(ShowTeeth), any(FindDirectionsBy(thimbles::FindDirection)), any(PlaceTeeth)},
+                   {any(TakeKinds), any(ShowTeeth), any(FindTeethDirections), any(PlaceTeeth)},
                    {}}};
     auto& placement = table.steps[TeethPlacement];
     placement.title = QT_TR_NOOP("Teeth Placement");
