@@ -197,11 +197,12 @@ void TAddNewReconstructionWidget::ChooseDesign(const ReconstructionDesign& desig
 /// One of them that the user wants to go on with, null for another one, nothing when he takes neither.
 static std::optional<xReconstruction*> AskForKnownGraft(xDocument& document, const WorkflowTable& table,
                                                         QWidget* parent) {
-    const bool isGrid = table.element == "BoneGridReconstruction";
+    const QString element = table.element;
+    const bool isGrid = element == "BoneGridReconstruction";
     std::vector<xReconstruction*> known;
     for (const auto& one : document.GetReconstructions())
         if (auto* const own = dynamic_cast<xReconstruction*>(one.get());
-            own && own->GetElementName() == table.element && (isGrid || table.element == "BoneGraftReconstruction"))
+            own && own->GetElementName() == element && (isGrid || element == "BoneGraftReconstruction"))
             known.push_back(own);
     if (known.empty()) return nullptr;
     const auto chosen = TSelectActiveReconstructionWidget::AskForKnown(
