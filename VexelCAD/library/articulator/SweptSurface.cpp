@@ -101,4 +101,9 @@ std::size_t PressBelow(xPolyData& scan, xPolyData& sheet, const vec3d& up, doubl
     return moved;
 }
 
+void ShareWay(xPolyData& sheet, std::span<xPolyData* const> bodies, const vec3d& up) {
+    for (xPolyData* const body : bodies) PressBelow(sheet, *body, -up, 0.5);
+    for (xPolyData* const body : bodies) PressBelow(*body, sheet, up);
+}
+
 }  // namespace articulator

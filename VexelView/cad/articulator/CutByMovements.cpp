@@ -25,11 +25,21 @@ std::vector<MeshPtr> Meshes(const std::vector<int>& objects) {
     return meshes;
 }
 
-/// Where the other jaw comes to over the bodies; null when it doesn't.
+MeshPtr Copy(xPolyData& mesh) {
+    MeshPtr copy = MakePolyData();
+    copy->DeepCopy(&mesh);
+    return copy;
+}
+
+/// Out of the lower jaw.
+ml::vec3d UpOf(const ArticulatedJaws& jaws) {
+    return jaws.articulator ? jaws.articulator->place.z : FindBite(jaws).up;
+}
+
+/// Where the other jaw comes to over the bodies, with these restorations; null when it doesn't.
 Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector<MeshPtr>& bodies,
-                      const std::vector<teeth::ToothPose>& places, Job& job) {
+                      const std::vector<teeth::ToothPose>& places, std::vector<MeshPtr> standing, Job& job) {
     const ArticulatedJaws::Jaw& other = upper ? jaws.lower : jaws.upper;
-    std::vector<MeshPtr> standing = Meshes(other.restorations);
     for (const MeshPtr& scan : Meshes({other.scan}))
         standing.push_back(jaws.articulator ? xArticulatorExclusionAreasWidget::WhatCounts(
                                                   scan, jaws.articulator->excluded[upper ? 0 : 1])
@@ -42,7 +52,7 @@ Result<MeshPtr> Sweep(const ArticulatedJaws& jaws, bool upper, const std::vector
     for (const MeshPtr& mesh : bodies) below.push_back(mesh.get());
     std::vector<teeth::ToothPose> ways;
     for (const teeth::ToothPose& place : places) ways.push_back(upper ? place : place.Inverse());
-    const ml::vec3d up = jaws.articulator ? jaws.articulator->place.z : FindBite(jaws).up;
+    const ml::vec3d up = UpOf(jaws);
     auto swept = articulator::SweptSurface(*moving, ways, below, upper ? -up : up, job);
     if (!swept) return tl::unexpected(swept.error());
     return (*swept)->HasPointsPolys() ? MeshPtr(std::move(*swept)) : MeshPtr();
@@ -57,10 +67,14 @@ Act<D> Keep(const std::map<int, MeshPtr>& swept) {
     };
 }
 
-MeshPtr Copy(xPolyData& mesh) {
-    MeshPtr copy = MakePolyData();
-    copy->DeepCopy(&mesh);
-    return copy;
+/// Gives what the lower restorations will be like below the surface when the upper ones give way to them, too.
+std::vector<MeshPtr> Share(MeshPtr& surface, const std::vector<MeshPtr>& lower, const ml::vec3d& up) {
+    surface = Copy(*surface);
+    std::vector<MeshPtr> left;
+    std::vector<xPolyData*> bodies;
+    for (const MeshPtr& body : lower) bodies.push_back(left.emplace_back(Copy(*body)).get());
+    articulator::ShareWay(*surface, bodies, up);
+    return left;
 }
 
 /// A diagnosis has nothing but the jaws. The lower one gives way by half, the upper one by what is left then.
@@ -70,7 +84,7 @@ Result<QString> CutJaws(xReconstruction& workflow, const ArticulatedJaws& jaws,
     const MeshPtr lower = Copy(*Meshes({jaws.lower.scan}).front()), upper = Copy(*Meshes({jaws.upper.scan}).front());
     std::size_t moved = 0;
     const Status done = RunWithProgress(QObject::tr("Create Swept Surface"), [&](Job& job) -> Status {
-        const auto above = Sweep(jaws, false, {lower}, places, job);
+        const auto above = Sweep(jaws, false, {lower}, places, {}, job);
         if (!above) return tl::unexpected(above.error());
         if (*above) moved += articulator::PressBelow(*lower, **above, up, 0.5);
         const auto below = articulator::SweptSurface(*lower, places, std::array{upper.get()}, -up, job);
@@ -97,13 +111,18 @@ Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<t
     if (cut && IsJointDiagnosis(workflow)) return CutJaws(workflow, jaws, places, title);
     std::map<int, MeshPtr> swept;
     const Status done = RunWithProgress(QObject::tr("Create Swept Surface"), [&](Job& job) -> Status {
+        const std::vector<MeshPtr> above = Meshes(FindSpared(workflow, jaws.upper));
+        std::vector<MeshPtr> below = Meshes(FindSpared(workflow, jaws.lower));
+        std::vector<MeshPtr> standing = Meshes(jaws.lower.restorations);
         for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
             const bool upper = jaw == xDocument::Maxilla;
-            const std::vector<MeshPtr> bodies = Meshes(FindSpared(workflow, upper ? jaws.upper : jaws.lower));
+            const std::vector<MeshPtr>& bodies = upper ? above : below;
             if (bodies.empty()) continue;
-            auto made = Sweep(jaws, upper, bodies, places, job);
+            auto made = Sweep(jaws, upper, bodies, places, upper ? standing : Meshes(jaws.upper.restorations), job);
             if (!made) return tl::unexpected(made.error());
-            if (*made) swept[jaw] = *made;
+            if (!*made) continue;
+            if (cut && !upper && !above.empty()) standing = Share(*made, below, UpOf(jaws));
+            swept[jaw] = *made;
         }
         return {};
     });
@@ -152,7 +171,7 @@ JawSimulationWidget::Covered SweepJaws(const xReconstruction& diagnosis, const s
     JawSimulationWidget::Covered covered;
     const Status done = RunWithProgress(title, [&](Job& job) -> Status {
         for (const bool upper : {false, true}) {
-            auto made = Sweep(jaws, upper, Meshes({(upper ? jaws.upper : jaws.lower).scan}), places, job);
+            auto made = Sweep(jaws, upper, Meshes({(upper ? jaws.upper : jaws.lower).scan}), places, {}, job);
             if (!made) return tl::unexpected(made.error());
             covered[upper] = std::move(*made);
         }

@@ -178,3 +178,20 @@ TEST(SweptSurface, LeadsAScanBackWhereTheOtherJawPasses) {
             EXPECT_LT(p.z, 8 - std::sqrt(room) + 0.05);
         }
 }
+
+TEST(SweptSurface, IsSharedByRestorationsOfBothJaws) {
+    const auto lower = MakeBall(60, 4), upper = MakeBall(60, 4, {0, 0, 6});
+    const ToothPose still;
+    xPolyData *const below[]{lower.get()}, *const above[]{upper.get()};
+    const auto sheet = SweptSurface(*upper, {&still, 1}, below, {0, 0, 1});
+    ASSERT_TRUE(sheet);
+    ShareWay(**sheet, below, {0, 0, 1});
+    const auto rest = SweptSurface(*lower, {&still, 1}, above, {0, 0, -1});
+    ASSERT_TRUE(rest);
+    PressBelow(*upper, **rest, {0, 0, -1});
+    // They met by 2 mm, and touch in the middle now.
+    const auto highest = std::ranges::max(lower->Points(), {}, &vec3f::z);
+    const auto lowest = std::ranges::min(upper->Points(), {}, &vec3f::z);
+    EXPECT_NEAR(highest.z, 3, 0.1);
+    EXPECT_NEAR(lowest.z, 3, 0.1);
+}
