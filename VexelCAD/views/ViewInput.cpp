@@ -12,6 +12,7 @@
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/views/PanoramaTool.h"
 #include "VexelCAD/views/x2DViewWidget.h"
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/CursorPictures.h"
@@ -33,8 +34,8 @@ TModifierKeys KeysOf(Qt::KeyboardModifiers held) {
 xToolInput* ToolOf(const xViewWidget& view) {
     if (ViewInput::Guest) return ViewInput::Guest;
     const auto& input = xDocument::GetInputMode();
-    return input && view.ShowsWorld() ? dynamic_cast<xToolInput*>(input->GetToolWidget(input->GetLastActiveLayer()))
-                                      : nullptr;
+    xToolBase* const tool = input ? input->GetToolWidget(input->GetLastActiveLayer()) : nullptr;
+    return PanoramaTool::Serves(view, tool) ? dynamic_cast<xToolInput*>(tool) : nullptr;
 }
 
 /// They move with the mouse, and turn with Control.

@@ -21,6 +21,7 @@
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/views/PanoramaTool.h"
 #include "VexelCAD/views/ViewInput.h"
 #include "VexelCAD/views/picture/SoftwareGraphics.h"
 #include "VexelCAD/views/xInfoOverlayCAD.h"
@@ -226,13 +227,15 @@ bool xViewWidget::RemoveActor(vtkProp* actor) const {
 void xViewWidget::NotifyViewEvent(TViewEvent event, const std::function<void(xView*, TViewEvent)>& callback) {
     if (callback) return callback(this, event);
     xDocument* const document = xDocument::GetInstance();
-    if (!document || !ShowsWorld()) return;
+    if (!document) return;
     // Objects may come or go while they are told.
-    const auto objects = document->GetVisualObjects();
+    auto objects = document->GetVisualObjects();
+    if (!ShowsWorld()) objects.clear();
     for (const auto& object : objects) object->OnViewWidgetEvent(this, event);
     const auto& input = xDocument::GetInputMode();
     for (const TToolLayer layer : TToolLayers::sLayers)
-        if (xToolBase* const tool = input ? input->GetToolWidget(layer) : nullptr) tool->OnViewWidgetEvent(this, event);
+        if (xToolBase* const tool = input ? input->GetToolWidget(layer) : nullptr; PanoramaTool::Serves(*this, tool))
+            tool->OnViewWidgetEvent(this, event);
 }
 
 void xViewWidget::OnSceneRepaint(bool resetCamera, const std::function<void(xView*, TViewEvent)>& callback) {

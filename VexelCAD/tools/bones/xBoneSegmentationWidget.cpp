@@ -11,18 +11,43 @@
 #include "foundation/settings/xIni.h"
 #include "foundation/widgets/ColorText.h"
 
+using ml::vec3d;
 using ml::vec3f;
 
-xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(false), m_ct(ct) {
+/// Nothing is painted there yet.
+static void Prepare(vtkImageData& painted, vtkImageData* ct) {
     constexpr double Finest = 0.5, Most = 3e7;  // mm; voxels
     const ml::voxel::grid g(ct);
     const ml::vec3d size(g.size[0] * g.spacing.x, g.size[1] * g.spacing.y, g.size[2] * g.spacing.z);
     const double side = std::max(Finest, std::cbrt(size.x * size.y * size.z / Most));
-    m_painted->SetSpacing(side, side, side);
-    m_painted->SetOrigin(ct->GetOrigin());
-    m_painted->SetDimensions(static_cast<int>(size.x / side) + 1, static_cast<int>(size.y / side) + 1,
-                             static_cast<int>(size.z / side) + 1);
-    m_painted->AllocateScalars(VTK_SIGNED_CHAR, 1);
+    painted.SetSpacing(side, side, side);
+    painted.SetOrigin(ct->GetOrigin());
+    painted.SetDimensions(static_cast<int>(size.x / side) + 1, static_cast<int>(size.y / side) + 1,
+                          static_cast<int>(size.z / side) + 1);
+    painted.AllocateScalars(VTK_SIGNED_CHAR, 1);
+    std::fill_n(static_cast<signed char*>(painted.GetScalarPointer()), painted.GetNumberOfPoints(),
+                static_cast<signed char>(0));
+}
+
+static void DrawBall(vtkImageData& painted, const vec3f& place, float size, signed char value) {
+    const ml::voxel::grid g(&painted);
+    auto* const voxels = static_cast<signed char*>(painted.GetScalarPointer());
+    const float radius = std::max(size, static_cast<float>(g.spacing.x));
+    std::array<int, 3> low{}, high{};
+    for (int k = 0; k < 3; ++k) {
+        const double at = (place[k] - g.origin[k]) / g.spacing[k], reach = radius / g.spacing[k];
+        low[k] = std::max(0, static_cast<int>(std::ceil(at - reach)));
+        high[k] = std::min(g.size[k] - 1, static_cast<int>(at + reach));
+    }
+    for (int z = low[2]; z <= high[2]; ++z)
+        for (int y = low[1]; y <= high[1]; ++y)
+            for (int x = low[0]; x <= high[0]; ++x)
+                if (length(g.at(x, y, z) - place) <= radius) voxels[g.index(x, y, z)] = value;
+    painted.Modified();
+}
+
+xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(false), m_ct(ct) {
+    Prepare(*m_painted, ct);
     const double* const range = ct->GetScalarRange();
     for (params::Number<float>* const threshold : {&m_params.BoneThresholdLower, &m_params.BoneThresholdUpper}) {
         threshold->Min = static_cast<float>(range[0]);
@@ -101,34 +126,36 @@ void xBoneSegmentationWidget::Finish(std::vector<BoneSeed> before, const QString
 
 void xBoneSegmentationWidget::SetSeeds(std::vector<BoneSeed> seeds) {
     m_seeds = std::move(seeds);
-    auto* const voxels = static_cast<signed char*>(m_painted->GetScalarPointer());
-    std::fill_n(voxels, m_painted->GetNumberOfPoints(), static_cast<signed char>(0));
-    for (const BoneSeed& seed : m_seeds) Draw(seed, seed.bone ? 1 : -1);
-    m_painted->Modified();
+    Clear();
+    for (const BoneSeed& seed : m_seeds) Draw(seed);
     m_params.SetClearSeedsEnable(!m_seeds.empty());
     xDocument::GetDocumentState()->SceneRefresh();
 }
 
-void xBoneSegmentationWidget::Draw(const BoneSeed& seed, signed char value) {
-    const ml::voxel::grid g(m_painted);
-    auto* const voxels = static_cast<signed char*>(m_painted->GetScalarPointer());
-    const float radius = std::max(seed.radius, static_cast<float>(g.spacing.x));
-    std::array<int, 3> low{}, high{};
-    for (int k = 0; k < 3; ++k) {
-        const double at = (seed.place[k] - g.origin[k]) / g.spacing[k], reach = radius / g.spacing[k];
-        low[k] = std::max(0, static_cast<int>(std::ceil(at - reach)));
-        high[k] = std::min(g.size[k] - 1, static_cast<int>(at + reach));
-    }
-    for (int z = low[2]; z <= high[2]; ++z)
-        for (int y = low[1]; y <= high[1]; ++y)
-            for (int x = low[0]; x <= high[0]; ++x)
-                if (length(g.at(x, y, z) - seed.place) <= radius) voxels[g.index(x, y, z)] = value;
+void xBoneSegmentationWidget::Clear() {
+    const auto clear = [](vtkImageData* painted) {
+        std::fill_n(static_cast<signed char*>(painted->GetScalarPointer()), painted->GetNumberOfPoints(),
+                    static_cast<signed char>(0));
+        painted->Modified();
+    };
+    clear(m_painted);
+    for (const auto& [view, fills] : m_fills)
+        if (fills.painted) clear(fills.painted);
+}
+
+void xBoneSegmentationWidget::Draw(const BoneSeed& seed) {
+    const signed char value = seed.bone ? 1 : -1;
+    DrawBall(*m_painted, seed.place, seed.radius, value);
+    for (const auto& [view, fills] : m_fills)
+        if (fills.painted)
+            DrawBall(*fills.painted, vec3f(dynamic_cast<const xViewWidget*>(view)->FromWorld(vec3d(seed.place))),
+                     seed.radius, value);
 }
 
 void xBoneSegmentationWidget::Paint(int x, int y, const xViewWidget* view) {
     const auto* const slice = dynamic_cast<const x2DViewWidget*>(view);
     if (!slice) return;
-    const vec3f place(slice->PickedWorldPoint(x, y));
+    const vec3f place(slice->ToWorld(slice->PickedWorldPoint(x, y)));
     const float radius = m_params.BrushAddDiameter.Value / 2;
     if (*m_stroke == TModifierKeys::ShiftControl) {
         if (m_freed.empty() || length(m_freed.back().place - place) > GetReach() / 2)
@@ -143,8 +170,7 @@ void xBoneSegmentationWidget::Paint(int x, int y, const xViewWidget* view) {
     if (!m_seeds.empty() && m_seeds.size() > m_before.size() && length(m_seeds.back().place - place) < radius / 2)
         return;
     const BoneSeed& seed = m_seeds.emplace_back(BoneSeed{place, radius, *m_stroke == TModifierKeys::Control});
-    Draw(seed, seed.bone ? 1 : -1);
-    m_painted->Modified();
+    Draw(seed);
     m_params.SetClearSeedsEnable(true);
     for (const auto& [shown, fills] : m_fills) xDocument::GetDocumentState()->SceneRefresh(shown);
 }
@@ -177,8 +203,8 @@ void xBoneSegmentationWidget::ShowBrush(int x, int y, TModifierKeys keys, const 
     const bool marks = keys != TModifierKeys::Alt && keys != TModifierKeys::ShiftControl;
     const xColor color = keys == TModifierKeys::Shift ? xColor(1, 0.24f, 0.24f) : xColor(0, 1, 0);
     if (slice)
-        m_brush.ShowInSlices(slice->PickedWorldPoint(x, y), marks ? m_params.BrushAddDiameter.Value / 2 : 0, GetReach(),
-                             color, false);
+        m_brush.ShowInSlices(slice->ToWorld(slice->PickedWorldPoint(x, y)),
+                             marks ? m_params.BrushAddDiameter.Value / 2 : 0, GetReach(), color, false);
     else
         m_brush.Hide();
     for (const auto& [shown, fills] : m_fills) xDocument::GetDocumentState()->SceneRefresh(shown);
@@ -200,16 +226,26 @@ void xBoneSegmentationWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
     if (view->IsViewMode3D() || !view->GetPlane()) return;
     if (event == TViewEvent::Closed) return (void)m_fills.erase(view);
     const auto [own, added] = m_fills.try_emplace(view);
-    Fills& fills = own->second;
-    if (added) {
-        fills.threshold = std::make_unique<VolumeFill>(view, m_ct, m_place);
-        fills.seeds = std::make_unique<VolumeFill>(view, m_painted, m_place);
-        fills.seeds->SetColors(
-            {}, 1, false, {{-1, -0.5, 0.5, 1}, {255, 60, 60, 200, 0, 0, 0, 0, 60, 255, 90, 200, 60, 255, 90, 200}});
-        ShowThreshold(fills);
-    }
+    const Fills& fills = own->second;
+    if (added) Add(view, own->second);
     fills.threshold->OnViewWidgetEvent(event);
     fills.seeds->OnViewWidgetEvent(event);
+}
+
+void xBoneSegmentationWidget::Add(xView* view, Fills& fills) {
+    const auto* const slice = dynamic_cast<const x2DViewWidget*>(view);
+    vtkImageData* ct = m_ct;
+    if (slice && !slice->ShowsWorld() && slice->GetDataset()) {
+        ct = slice->GetDataset()->GetImage();
+        fills.painted = vtkSmartPointer<vtkImageData>::New();
+        Prepare(*fills.painted, ct);
+        for (const BoneSeed& seed : m_seeds) Draw(seed);
+    }
+    fills.threshold = std::make_unique<VolumeFill>(view, ct, m_place);
+    fills.seeds = std::make_unique<VolumeFill>(view, fills.painted ? fills.painted : m_painted, m_place);
+    fills.seeds->SetColors({}, 1, false,
+                           {{-1, -0.5, 0.5, 1}, {255, 60, 60, 200, 0, 0, 0, 0, 60, 255, 90, 200, 60, 255, 90, 200}});
+    ShowThreshold(fills);
 }
 
 void xBoneSegmentationWidget::ShowThreshold() {

@@ -11,6 +11,7 @@
 #include "VexelCAD/tools/base/xWidget.h"
 #include "VexelCAD/tools/params/declare.h"
 #include "VexelCAD/tools/voxels/BrushCursor.h"
+#include "VexelCAD/views/PanoramaTool.h"
 
 class xBoneSegmentationParams : public QObject {
     Q_OBJECT
@@ -40,7 +41,7 @@ class xBoneSegmentationParams : public QObject {
 
 /// Finds bones in the CT: a jaw by itself, or anything by its values. Seeds that the user paints in the slices tell
 /// which bone is meant, and where others begin. Who starts the tool makes the bones.
-class xBoneSegmentationWidget : public xWidget {
+class xBoneSegmentationWidget : public xWidget, public PanoramaTool {
 public:
     static constexpr TTool Kind{66};
 
@@ -75,11 +76,14 @@ private:
     void ShowBrush(int x, int y, TModifierKeys keys, const xViewWidget* view);
     struct Fills {
         std::unique_ptr<VolumeFill> threshold, seeds;
+        vtkSmartPointer<vtkImageData> painted;  ///< as the panorama lies; null where the world is shown
     };
     void Paint(int x, int y, const xViewWidget* view);
     /// Records what the seeds were before.
     void Finish(std::vector<BoneSeed> before, const QString& step);
-    void Draw(const BoneSeed& seed, signed char value);
+    void Draw(const BoneSeed& seed);
+    void Clear();
+    void Add(xView* view, Fills& fills);
     void ShowThreshold();
     void ShowThreshold(const Fills& fills) const;
 

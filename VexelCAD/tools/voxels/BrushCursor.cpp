@@ -10,6 +10,7 @@
 #include "VexelCAD/library/cut/scalar_lines.h"
 #include "VexelCAD/library/ml/frame.h"
 #include "VexelCAD/tools/voxels/SliceLines.h"
+#include "VexelCAD/views/xViewWidget.h"
 
 using ml::vec3d;
 using ml::vec3f;
@@ -102,8 +103,10 @@ void BrushCursor::Show(const xVolumeLabel& label, const vec3d& centre, double ra
 
 void BrushCursor::ShowInSlices(const vec3d& centre, double radius, double inner, const xColor& color, bool dashed) {
     for (const auto& [view, circle] : m_circles) {
-        SetLines(circle.shape, CutBall(*view, centre, radius), dashed);
-        SetLines(circle.inner, CutBall(*view, centre, inner), dashed);
+        const auto* const widget = dynamic_cast<const xViewWidget*>(view);
+        const vec3d at = widget ? widget->FromWorld(centre) : centre;
+        SetLines(circle.shape, CutBall(*view, at, radius), dashed);
+        SetLines(circle.inner, CutBall(*view, at, inner), dashed);
         circle.actor->GetProperty()->SetColor(color.red, color.green, color.blue);
     }
 }
