@@ -73,8 +73,8 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
     tool("btnAddConnectors", tr("Add Connectors"), "ik_addConnectors_128", Connectors, 2, 2);
     tool("btnEdit", tr("Edit Object"), "ik_editObject_128", EditObject, 1);
     AddButton(column, "btnVolumeEdit", tr("Edit STL As Volume"), "ik_editSurfaceAsVolume_128", 1, [this] {
-        if (const int body = sandboxobjects::ChooseBody(m_form); body >= 0)
-            Open(EditAsVolume, tr("Edit STL As Volume"), {body});
+        if (const auto bodies = sandboxobjects::ChooseBodies(m_form); !bodies.empty())
+            Open(EditAsVolume, tr("Edit STL As Volume"), bodies);
     });
     AddButton(column, "btnCarveObject", tr("Carve Object"), "ik_carveObject_128", 1, [this] {
         const auto bodies = sandboxobjects::Choose(tr("Carve Object"), 0, m_form);

@@ -250,8 +250,7 @@ private:
         m_teeth.clear();
         for (const int type : sandboxobjects::SingleTeeth)
             for (const xMeshLabel* const object : FindMeshes({type}))
-                if (const int tooth = ToothOf(*object))
-                    m_teeth[tooth].push_back(object->GetId());
+                if (const int tooth = ToothOf(*object)) m_teeth[tooth].push_back(object->GetId());
         std::vector<int> numbers;
         for (const auto& [tooth, ids] : m_teeth) numbers.push_back(tooth);
         m_chart->SetSelectable(numbers);

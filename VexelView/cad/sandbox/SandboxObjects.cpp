@@ -68,7 +68,7 @@ static std::vector<const xVisualObject*> Select(const QString& title, const std:
     dialog.setObjectName("SelectMultipleObjectsWidget");
     dialog.setWindowTitle(title);
     auto* const column = new QVBoxLayout(&dialog);
-    if (count == 1)
+    if (count == 1 || !task.isEmpty())
         column->addWidget(
             Named(new QLabel(task.isEmpty() ? QObject::tr("Select STL file to edit") : task), "lblObjects"));
     auto* const row = new QHBoxLayout;
@@ -129,9 +129,9 @@ double sandboxobjects::GetResolution() {
     return (kept < Least ? Percent : kept) / Percent;
 }
 
-int sandboxobjects::ChooseBody(TMainForm& form) {
+std::vector<int> sandboxobjects::ChooseBodies(TMainForm& form) {
     const auto bodies = Find(IsClosedBody);
-    if (bodies.empty()) return xError::ShowError(NothingClosed(), QObject::tr("Warning")), -1;
+    if (bodies.empty()) return xError::ShowError(NothingClosed(), QObject::tr("Warning")), std::vector<int>();
     auto* const resolution = Named(new TDoubleSpinboxSlider, "sldQuality");
     resolution->setLabel(QObject::tr("Resolution"));
     resolution->setUnit("%");
@@ -146,9 +146,12 @@ int sandboxobjects::ChooseBody(TMainForm& form) {
                                                        "converted object.")),
                                 "lblWarning");
     warning->setWordWrap(true);
-    const auto chosen = Select(QObject::tr("Edit STL As Volume"), {bodies.begin(), bodies.end()}, 1, form,
-                               QObject::tr("Select closed (without holes) STL file to edit"), {resolution, warning});
-    return chosen.empty() ? -1 : chosen.front()->GetId();
+    std::vector<int> chosen;
+    for (const xVisualObject* const body :
+         Select(QObject::tr("Edit STL As Volume"), {bodies.begin(), bodies.end()}, 0, form,
+                QObject::tr("Select closed (without holes) STL file to edit"), {resolution, warning}))
+        chosen.push_back(body->GetId());
+    return chosen;
 }
 
 void sandboxobjects::ImportDesigns(TMainForm& form, xDocument& document) {

@@ -22,8 +22,8 @@ bool CanBeCut(const xVisualObject& object);
 bool IsClosedBody(const xVisualObject& object);
 /// What there is to say when none is.
 QString NothingClosed();
-/// One to be edited as a volume; below 0: none. The user also says how fine that is to be.
-int ChooseBody(TMainForm& form);
+/// Those to be edited as volumes. The user also says how fine these are to be.
+std::vector<int> ChooseBodies(TMainForm& form);
 /// 1 is the usual one.
 double GetResolution();
 

@@ -85,11 +85,15 @@ private:
 /// Edits closed bodies as volumes, as fine as the user has asked for.
 class VolumePanel : public ObjectToolPanel {
 public:
-    VolumePanel(int first, QWidget* parent)
+    VolumePanel(const std::vector<int>& chosen, QWidget* parent)
         : ObjectToolPanel({.kind = xVolumeEditWidget::Kind,
                            .label = QObject::tr("Select closed (without holes) STL file to edit"),
-                           .suits = sandboxobjects::IsClosedBody,
-                           .first = first,
+                           .suits =
+                               [chosen](const xVisualObject& object) {
+                                   return (chosen.empty() || std::ranges::count(chosen, object.GetId())) &&
+                                          sandboxobjects::IsClosedBody(object);
+                               },
+                           .first = chosen.empty() ? -1 : chosen.front(),
                            .nothing = sandboxobjects::NothingClosed()},
                           parent) {}
 
@@ -244,7 +248,7 @@ void RegisterSandboxPanels() {
         "SandboxText", [](xReconstruction&, TMainForm&, QWidget* parent) -> QWidget* { return new TextPanel(parent); });
     WorkflowPanels::Register("SandboxVolumes", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         const auto chosen = dynamic_cast<Reconstruction<SandboxDesign>&>(workflow).Take().front().chosen;
-        return new VolumePanel(chosen.empty() ? -1 : chosen.front(), parent);
+        return new VolumePanel(chosen, parent);
     });
     RegisterObjectTool("SandboxEdit", {.panel = MakeSandboxEditPanel});
     using Panel = QWidget*;
