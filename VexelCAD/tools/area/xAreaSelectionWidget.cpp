@@ -80,6 +80,23 @@ private:
     std::vector<float> m_scalars;
 };
 
+/// A curve is undone by its points and an area by its values. Between them stands a record of both.
+class xAreaSelectionWidget::ModeUndo : public xWidgetUndo {
+public:
+    ModeUndo(xAreaSelectionWidget* tool, Marked marked) : m_tool(tool), m_marked(std::move(marked)) {}
+    void OnUndo() override {
+        Marked now = m_tool->GetMarked();
+        m_tool->SetMarked(std::exchange(m_marked, std::move(now)));
+        if (m_tool->ModeChanged) m_tool->ModeChanged();
+    }
+    void OnRedo() override { OnUndo(); }
+    unsigned long long GetMemory() const override { return m_marked.scalars.size() * sizeof(float) / 1000; }
+
+private:
+    xAreaSelectionWidget* m_tool;
+    Marked m_marked;
+};
+
 xAreaSelectionWidget::xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAreaSelectionMode mode)
     : xWidget(false),
       m_object(object),
@@ -103,18 +120,25 @@ bool xAreaSelectionWidget::IsIn(const xViewWidget& view) const {
 
 void xAreaSelectionWidget::SetMode(TAreaSelectionMode mode) {
     if (mode == m_mode || m_dragging) return;
-    if (m_mode == TAreaSelectionMode::Spline || mode == TAreaSelectionMode::Spline) {
-        // A curve is undone by its points and an area by its values: neither can follow the other.
-        xDocument::GetUndoManager()->Remove<xCurveOnSurfaceUndo>(false, true);
-        xDocument::GetUndoManager()->Remove<Undo>(false, true);
-        if (mode == TAreaSelectionMode::Spline) m_scalars.assign(m_scalars.size(), Far);
-        const auto marked = m_scalars;
-        m_curve.SetControlPoints({}, false);
-        m_preview.Drop();
-        m_scalars = marked;
-    }
-    m_mode = mode;
-    m_curve.SetVisibility(mode == TAreaSelectionMode::Spline);
+    const bool isCurve = mode == TAreaSelectionMode::Spline, wasCurve = m_mode == TAreaSelectionMode::Spline;
+    Marked before = GetMarked();
+    SetMarked({mode, isCurve ? std::vector<float>(m_scalars.size(), Far) : m_scalars, {}, false});
+    if ((isCurve || wasCurve) && (!before.points.empty() || CountSelected(before.scalars) > 0))
+        xDocument::GetUndoManager()->PushPop(m_owner, std::make_unique<ModeUndo>(this, std::move(before)), GetLabel(),
+                                             TUndoEvent::Refresh);
+}
+
+xAreaSelectionWidget::Marked xAreaSelectionWidget::GetMarked() const {
+    return {m_mode, m_scalars, m_curve.GetControlPoints(), m_curve.GetClosed()};
+}
+
+void xAreaSelectionWidget::SetMarked(Marked marked) {
+    m_preview.Drop();
+    m_mode = marked.mode;
+    m_scalars = marked.scalars;  // they tell the curve on which side its area lies
+    m_curve.SetControlPoints(std::move(marked.points), marked.closed);
+    m_scalars = std::move(marked.scalars);
+    m_curve.SetVisibility(m_mode == TAreaSelectionMode::Spline);
     ShowBrush(nullptr);
     Refresh();
 }

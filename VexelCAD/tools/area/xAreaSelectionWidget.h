@@ -16,8 +16,10 @@ public:
     xAreaSelectionWidget(xMeshLabel* object, xUndo* owner, TAreaSelectionMode mode = TAreaSelectionMode::Spline);
 
     TAreaSelectionMode GetMode() const { return m_mode; }
-    /// What is marked stays; the curve itself ends with its mode. In the middle of a stroke nothing happens.
+    /// What is marked stays; the curve itself ends with its mode, and a new one begins with nothing marked. In the
+    /// middle of a stroke nothing happens.
     void SetMode(TAreaSelectionMode mode);
+    std::function<void()> ModeChanged;  ///< by undo
     /// The brush's radius in mm.
     void SetToolSize(float size) { m_radius = size; }
     void ClearSelection();
@@ -50,6 +52,15 @@ public:
 
 private:
     class Undo;
+    class ModeUndo;
+    struct Marked {
+        TAreaSelectionMode mode;
+        std::vector<float> scalars;
+        std::vector<ml::vec3d> points;  ///< of the curve
+        bool closed;
+    };
+    Marked GetMarked() const;
+    void SetMarked(Marked marked);
     /// The object may be shown in a view of its own.
     bool IsIn(const xViewWidget& view) const;
     void UpdateRegion();

@@ -11,6 +11,7 @@ public:
     explicit xDrawSurgicalGuideWidget(xMeshLabel* surface) : m_surface(surface), m_area(surface, this) {
         m_parts.Add(m_area, m_teeth);
         m_area.GetCurve().SetEnableMerge(true);
+        m_area.ModeChanged = [this] { TellMode(); };
     }
 
     xMeshLabel* GetSurface() const { return m_surface; }
@@ -24,11 +25,15 @@ public:
     bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override {
         if (key != Qt::Key_Alt || autoRepeat) return xWidget::OnKeyPress(key, autoRepeat, keys, view);
         m_area.SetMode(TAreaSelectionMode((int(m_area.GetMode()) + 1) % 3));
-        if (SelectionModeChanged) SelectionModeChanged(m_area.GetMode());
+        TellMode();
         return false;
     }
 
 private:
+    void TellMode() const {
+        if (SelectionModeChanged) SelectionModeChanged(m_area.GetMode());
+    }
+
     xMeshLabel* m_surface;
     xAreaSelectionWidget m_area;
     xTeethSelectionWidget m_teeth;

@@ -172,6 +172,7 @@ void xBoneGraftWidget::DropParts() {
 void xBoneGraftWidget::LoadArea() {
     DropParts();
     m_area = m_parts.Own(std::make_unique<xAreaSelectionWidget>(m_object, this, m_mode));
+    m_area->ModeChanged = [this] { SetMode(m_area->GetMode()); };
     m_area->SetToolSize(m_selection.ToolSize.Value / 2);
     if (!m_marks.SelectedArea.empty())
         m_area->SetScalars(Unfold(m_marks.SelectedArea, m_object->GetMesh()->Points().size()));

@@ -17,6 +17,7 @@ xCustomMarginLineWidget::xCustomMarginLineWidget(xMeshLabel* denture) : m_area(d
     m_params.FromView.ChangedCallback = [paint](bool, bool) { paint(); };
     m_params.BrushSize.ChangedCallback = [this](float size, float) { m_area.SetToolSize(size); };
     m_params.ClearMarginLine.InvokeCallback = [this] { m_area.ClearSelection(); };
+    m_area.ModeChanged = [this] { SetMode(m_area.GetMode()); };
     SetMode(TAreaSelectionMode::Spline);
 }
 

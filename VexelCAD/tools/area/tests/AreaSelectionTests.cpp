@@ -206,6 +206,29 @@ TEST_F(Area, IsWhatABrushPaints) {
     EXPECT_EQ(Selection().GetBorders().size(), 3u) << "the stroke ends as it began";
 }
 
+TEST_F(Area, ComesBackWithUndoAfterACurveTookItsPlace) {
+    Selection().SetMode(TAreaSelectionMode::Brush);
+    Selection().SetToolSize(8);
+    Click(0, 0);
+    const std::vector<float> painted = Selection().GetScalars();
+    Selection().SetMode(TAreaSelectionMode::Spline);
+    for (const int angle : {0, 120, 240}) Click(10, angle);
+    kit::Settle();
+    ASSERT_TRUE(Selection().IsSelectionValid());
+    const auto drawn = Selection().GetCurve().GetControlPoints();
+    Selection().SetMode(TAreaSelectionMode::Brush);
+
+    xUndoManager& history = *xDocument::GetUndoManager();
+    ASSERT_TRUE(history.Undo());
+    EXPECT_EQ(Selection().GetMode(), TAreaSelectionMode::Spline);
+    EXPECT_EQ(Selection().GetCurve().GetControlPoints(), drawn);
+    for (int step = 0; step < 4; ++step) ASSERT_TRUE(history.Undo());
+    EXPECT_EQ(Selection().GetMode(), TAreaSelectionMode::Brush);
+    EXPECT_EQ(Selection().GetScalars(), painted);
+    for (int step = 0; step < 4; ++step) ASSERT_TRUE(history.Redo());
+    EXPECT_EQ(Selection().GetCurve().GetControlPoints(), drawn);
+}
+
 TEST_F(Area, IsWhatALassoTakesInFromTheFront) {
     Selection().SetMode(TAreaSelectionMode::Lasso);
     DrawLasso(10);
