@@ -245,6 +245,10 @@ bool TNerve::LoadUndoRedoState(const UndoState& saved) {
     m_transparency = state->Transparency;
     CreateSpline();
     PointsChanged();
+    if (IsDeleted() && IsDrawing()) {
+        Host().Items3D()->SetMode(0);  // the tool would draw on
+        EndDraw();
+    }
     PlanStep::Follow(Host(), this);
     return true;
 }

@@ -296,6 +296,12 @@ TEST(Plan, ADeletedNerveComesBackAsItWas) {
         EXPECT_EQ(Saved(window), without);
         EXPECT_FALSE(nerve->GetPolyObject()->GetVisibility());
     }
+    ASSERT_TRUE(window.Undo.Undo());
+    window.Items.SelectItem(nerve);
+    window.Items.SetMode(TItem3DCollection::DrawNerve);
+    ASSERT_EQ(window.Tools.GetTool(), TActiveTool::Nerve);
+    ASSERT_TRUE(window.Undo.Redo());
+    EXPECT_EQ(window.Tools.GetTool(), TActiveTool::None);
 }
 
 TEST(Plan, UndoAndRedoGiveEveryStateBackExactly) {
