@@ -34,6 +34,14 @@ ToothStyle getStyleForStatus(ItemStatus status) {
             return {{151, 197, 231}, 200};
         case ItemStatus::PonticSelected:
             return {{151, 197, 231}, 255};
+        case ItemStatus::Inlay:
+            return {{140, 24, 95}, 240};
+        case ItemStatus::Abutment:
+            return {{238, 107, 59}, 240};
+        case ItemStatus::CrownOnBase:
+            return {{249, 212, 153}, 240};
+        case ItemStatus::CrownOnScanBody:
+            return {{4, 83, 92}, 240};
         default:
             return {{0, 0, 0}, 255};
     }

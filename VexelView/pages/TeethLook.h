@@ -22,6 +22,10 @@ enum class ItemStatus : int {
     SleeveChangedSelected = 13,
     Pontic = 14,
     PonticSelected = 15,
+    Inlay = 16,
+    Abutment = 17,
+    CrownOnBase = 18,      ///< that was scanned, and holds it by a screw
+    CrownOnScanBody = 19,  ///< as the scan bodies tell the implants below
 };
 
 struct ToothStyle {

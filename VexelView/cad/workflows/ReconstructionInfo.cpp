@@ -11,6 +11,7 @@
 #include "VexelCAD/reconstructions/engine/TeethLibraryOf.h"
 #include "VexelCAD/reconstructions/engine/xReconstruction.h"
 #include "VexelView/cad/workflows/MaterialChooser.h"
+#include "VexelView/cad/workflows/ToothKind.h"
 #include "VexelView/pages/PageForm.h"
 #include "VexelView/pages/TTeethView.h"
 #include "foundation/widgets/Named.h"
@@ -81,9 +82,8 @@ void ReconstructionInfo::Show(const xReconstructionBase* shown) {
         if (workflow)
             for (const auto& design : workflow->Take())
                 for (const auto& [number, tooth] : design->teeth) {
-                    m_charts[number / 10 > 2]->setObjectInfo(
-                        ToothText(number), tooth.type == Tooth::Type::Pontic ? ItemStatus::Pontic : ItemStatus::Used,
-                        nullptr);
+                    m_charts[number / 10 > 2]->setObjectInfo(ToothText(number),
+                                                             LookOfKind(tooth, workflow->GetElementName()), nullptr);
                     teeth = true;
                 }
     }

@@ -31,6 +31,7 @@
 #include "VexelView/cad/workflows/ScanImport.h"
 #include "VexelView/cad/workflows/TImportFromFileWidget.h"
 #include "VexelView/cad/workflows/TSelectActiveReconstructionWidget.h"
+#include "VexelView/cad/workflows/ToothKind.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
 #include "VexelView/core/TRawData.h"
 #include "VexelView/items/PlanSources.h"
@@ -609,11 +610,11 @@ void TAddNewReconstructionWidget::Click(int tooth) {
 }
 
 void TAddNewReconstructionWidget::ShowTeeth() {
+    const QString workflow = m_chosen.way ? m_chosen.way->entry->table->element : QString();
     for (JawChart* const chart : m_charts) {
         chart->reset();
         for (const auto& [tooth, kind] : m_teeth)
-            chart->setObjectInfo(ToothText(tooth),
-                                 kind.type == Tooth::Type::Pontic ? ItemStatus::Pontic : ItemStatus::Used, nullptr);
+            chart->setObjectInfo(ToothText(tooth), LookOfKind(kind, workflow), nullptr);
         chart->updateItems();
     }
 }
