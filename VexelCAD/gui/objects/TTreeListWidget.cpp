@@ -82,6 +82,7 @@ void TTreeListWidget::LoadObjects() {
             if (named) {
                 const auto node = line(group->reconstruction->GetName(), -1);
                 for (QStandardItem* const cell : node) cell->setData(group->reconstruction->GetId(), DesignId);
+                node.front()->setToolTip(group->reconstruction->GetName());
                 parent->appendRow(node);
                 parent = node.front();
             }

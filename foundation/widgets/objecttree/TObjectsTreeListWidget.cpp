@@ -119,7 +119,10 @@ void TObjectsTreeListWidget::UpdateHeight() {
     setFixedWidth(std::min(wanted, std::max(under.width() - 2 * gap - m_free.width(), 0)));
     adjustSize();
     const bool inView = &under == m_view;
-    m_drag->Place({inView ? under.width() - width() - gap - m_free.width() : gap, gap + m_free.height()});
+    const int right = under.width() - width() - gap;
+    // The view of space, which it has left, is at the upper left.
+    m_drag->Place(inView ? QPoint(right - m_free.width(), gap + m_free.height())
+                         : QPoint(right, under.height() - height() - gap));
     raise();
 }
 
