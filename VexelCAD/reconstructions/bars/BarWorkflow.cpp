@@ -1,5 +1,6 @@
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/library/abutments/BaseWay.h"
 #include "VexelCAD/library/bars/BarClearance.h"
@@ -126,9 +127,34 @@ double FindCovered(const BarDesign& design, const ml::vec3d& last, const ml::vec
     return covered;
 }
 
+/// By jaws.
+OfStudy<std::map<int, BarPath>> laid;
+
+/// What the user has laid on these abutments before.
+std::optional<BarPath> FindLaid(const BarDesign& design) {
+    constexpr double Near = 2;  // mm beside the bar
+    const auto known = laid->find(design.jaw);
+    if (known == laid->end()) return {};
+    const bars::Line line = FindLine(known->second, design.up);
+    const ml::vec3d up(design.up);
+    for (const auto& [tooth, plan] : design.abutments) {
+        const ml::vec3d anchor = FindAnchor(plan);
+        const auto isOn = [&](const auto& p) {
+            const ml::vec3d way = ml::vec3d(p) - anchor;
+            return length(way - up * dot(way, up)) < Near;
+        };
+        if (std::ranges::none_of(line.points, isOn)) return {};
+    }
+    return known->second;
+}
+
 Status LayFirst(BarDesign& design, Job& job) {
     for (const auto& [tooth, plan] : design.abutments) design.up += plan.direction;
     design.up = normalized(design.up);
+    if (const auto before = FindLaid(design)) {
+        design.firstPoints = static_cast<int>(StartPath(design).points.size());
+        return Lay(*before)(design, job);
+    }
     BarPath path = StartPath(design);
     design.firstPoints = static_cast<int>(path.points.size());
     if (Status laid = Lay(path)(design, job); !laid) return laid;
@@ -299,6 +325,10 @@ std::unique_ptr<xReconstruction> BarWorkflow::Open(std::vector<BarDesign> start)
         designs.push_back(std::make_shared<BarDesign>(std::move(design)));
     }
     return Guests::Open<CrownDesign>(Table(), designs);
+}
+
+void BarWorkflow::Remember(int jaw, const BarPath& path) {
+    (*laid)[jaw] = path;
 }
 
 BarDesign BarWorkflow::TakeJaw(const xReconstruction& workflow, int jaw) {

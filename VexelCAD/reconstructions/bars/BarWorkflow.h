@@ -28,6 +28,9 @@ void AddAbutment(BarDesign& bar, int tooth, const abutments::Plan& plan, const M
 /// `start`: with abutments, the gum and what has to stay free. The bar is laid here.
 std::unique_ptr<xReconstruction> Open(std::vector<BarDesign> start);
 
+/// The user has laid it like that. When he goes back to change its abutments, it lies there again afterwards.
+void Remember(int jaw, const BarPath& path);
+
 /// Of that jaw; an empty one when it has none.
 BarDesign TakeJaw(const xReconstruction& workflow, int jaw);
 /// One for each bar that the jaw has, with the teeth of that alone.

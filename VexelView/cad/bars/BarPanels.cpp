@@ -48,7 +48,8 @@ void StartLaying(xReconstruction& workflow, int jaw, xToolBase& started) {
     };
     const auto change = [&workflow, jaw, show](const Act<BarDesign>& act) {
         const QString what = QObject::tr("Bar Construction");
-        Succeeded(BarWorkflow::Change(workflow, jaw, what, act), what);
+        if (Succeeded(BarWorkflow::Change(workflow, jaw, what, act), what))
+            BarWorkflow::Remember(jaw, BarWorkflow::TakeJaw(workflow, jaw).bar);
         show();
     };
     tool.Follow = [up = BarWorkflow::TakeJaw(workflow, jaw).up](const BarPath& path) {

@@ -137,6 +137,7 @@ TEST(Overdenture, HasAWayForTheScrewsThatHoldIt) {
     ASSERT_TRUE(BarParts::Add({BarPart::Kind::Screw, "Generic", {{BarParts::Screw, MeshPtr(std::move(*screw))}}},
                               Upright)(bar, Job::Silent()));
     ASSERT_TRUE(Go(bar, BarWorkflow::FreeFormModeling, BarWorkflow::OverdentureStep));
+    BarDesign seated = bar;
 
     OverdentureDesign design;
     design.teeth = {{34, {}}};
@@ -152,6 +153,19 @@ TEST(Overdenture, HasAWayForTheScrewsThatHoldIt) {
         const auto hit = body->polygon_tree()->first_hit({vec3d(aside, 0, 20), vec3d(0, 0, -1)}, 0, 20);
         EXPECT_NEAR(hit ? 20 - hit.t : 0, top, 0.15) << aside << " mm from the axis; the head rests on the denture";
     }
+
+    // A seat becomes part of the denture, also beside the wax.
+    ASSERT_TRUE(Go(seated, BarParts::ScrewSeats, BarParts::ParametricScrewSeats));
+    ASSERT_TRUE(Go(seated, BarWorkflow::FreeFormModeling, BarWorkflow::OverdentureStep));
+    for (const Role& role : {BarRoles::ScrewWay, BarRoles::ParametricScrewSeat})
+        design.meshes[{role, 1}] = seated.Shared(role, 1);
+    design.Set(WaxupWorkflow::Waxup, 0, MakeBall(60, 1.8f, {1, 0, 1.5f}));
+    const Status held = act(design, Job::Silent());
+    ASSERT_TRUE(held) << held.error().text;
+    const auto seat = design.Mesh(Overdenture::Body, 34)->polygon_tree();
+    EXPECT_FALSE(seat->first_hit({vec3d(0, 0, 20), vec3d(0, 0, -1)}, 0, 20));
+    const float wall = seated.parts.at(1).seat.HeadDiameter / 2 + 0.15f;
+    EXPECT_TRUE(seat->first_hit({vec3d(-wall, 0, 20), vec3d(0, 0, -1)}, 0, 20)) << "the wax isn't there";
 }
 
 TEST(Overdenture, GrowsWhereItIsTooThinWhenThatIsWanted) {
