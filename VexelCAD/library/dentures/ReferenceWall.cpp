@@ -146,6 +146,12 @@ Result<dentures::WallCurves> dentures::StartWallCurves(const WallPlan& plan) {
     return curves;
 }
 
+void dentures::KeepOnPlate(WallCurves& curves, const vec3d& up) {
+    const vec3d way = normalized(up);
+    for (std::size_t j = 0; j < curves[0].size(); ++j)
+        curves[1][j] += vec3f(way * (Lift - dot(vec3d(curves[1][j]) - vec3d(curves[0][j]), way)));
+}
+
 Result<xPolyDataPtr> dentures::MakeReferenceWall(const WallPlan& plan, const WallCurves& curves) {
     auto sections = FindSections(plan);
     if (!sections) return tl::unexpected(sections.error());

@@ -23,6 +23,8 @@ using WallCurves = std::vector<std::vector<ml::vec3f>>;
 
 /// As the plan has them. Fails where the top isn't above the plate.
 Result<WallCurves> StartWallCurves(const WallPlan& plan);
+/// What was dragged up or down of the lower line returns to its height, so that the wall stays on its plate.
+void KeepOnPlate(WallCurves& curves, const ml::vec3d& up);
 /// Closed, and begins within the plate. It never gets wider upwards. Empty curves: none was moved.
 Result<xPolyDataPtr> MakeReferenceWall(const WallPlan& plan, const WallCurves& curves = {});
 

@@ -324,7 +324,9 @@ Act<TryInDesign> TryInGuide::MoveWallCurves(int jaw, const std::vector<std::vect
     return [=](TryInDesign& design, Job& job) -> Status {
         if (design.jaw != jaw) return {};
         design.wallCurves.clear();
-        for (const auto& curve : curves) design.wallCurves.insert(design.wallCurves.end(), curve.begin(), curve.end());
+        dentures::WallCurves kept = curves;
+        dentures::KeepOnPlate(kept, design.up);
+        for (const auto& curve : kept) design.wallCurves.insert(design.wallCurves.end(), curve.begin(), curve.end());
         return MakeWall(design, job);
     };
 }

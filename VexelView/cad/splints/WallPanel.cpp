@@ -3,6 +3,7 @@
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xScene.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
@@ -124,6 +125,7 @@ void WallPanel::OfferHandles() {
                 dispatch([=, this] { Change(MoveWallCurves(jaw, moved)); });
             });
     }
+    xDocument::GetDocumentState()->SceneRepaint();
 }
 
 /// The plane's move and what becomes of the walls are one step of undo.

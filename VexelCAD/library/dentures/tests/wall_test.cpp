@@ -38,10 +38,13 @@ TEST(ReferenceWall, StandsOnTheBaseAndEndsInThePlane) {
     ASSERT_TRUE(same) << same.error().text;
     EXPECT_NEAR((*same)->ComputeVolume(), (*wall)->ComputeVolume(), 1);
     for (vec3f& p : (*curves)[2]) p.z += 2;
+    for (vec3f& p : (*curves)[1]) p.z += 3;
+    dentures::KeepOnPlate(*curves, {0, 0, 1});
     const auto higher = dentures::MakeReferenceWall(plan, *curves);
     ASSERT_TRUE(higher) << higher.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(higher->get()));
     EXPECT_NEAR((*higher)->GetBounds()[5] - (*wall)->GetBounds()[5], 2, 0.05);
+    EXPECT_NEAR((*higher)->GetBounds()[4], (*wall)->GetBounds()[4], 0.05) << "it would lose its plate";
 
     plan.top = {0, 0, 3};
     EXPECT_FALSE(dentures::MakeReferenceWall(plan));
