@@ -3,6 +3,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xVisualObject.h"
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/xDocument.h"
@@ -23,6 +24,9 @@
 #include "foundation/widgets/Succeeded.h"
 
 using namespace SandboxWorkflow;
+
+/// The user comes back from there, and his visit goes on.
+static OfStudy<bool> isInTool;
 
 HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
     : QWidget(parent), m_workflow(workflow), m_form(form) {
@@ -91,6 +95,7 @@ HubPanel::HubPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent)
             planobjects::Import(m_form, document);
         else
             planobjects::Follow(m_form, document);
+        planobjects::BeginVisit(!std::exchange(*isInTool, false));
     });
 }
 
@@ -112,6 +117,7 @@ void HubPanel::AddButton(QBoxLayout* column, const char* name, const QString& te
 void HubPanel::Open(int step, const QString& title, const std::vector<int>& objects) {
     auto& own = dynamic_cast<Reconstruction<SandboxDesign>&>(m_workflow);
     if (!Succeeded(own.Change(title, {SandboxWorkflow::Choose(objects)}), title)) return;
+    *isInTool = true;
     if (TWorkflowPage* const page = TWorkflowPage::FindOpen(m_form)) page->OpenTool(step);
 }
 

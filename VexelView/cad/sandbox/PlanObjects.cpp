@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/PlanLink.h"
 #include "VexelCAD/document/ReconstructionOf.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -197,13 +198,24 @@ static bool Give(TMainForm& form, xVisualObject& object) {
     return item;
 }
 
+/// Whether objects were seen when the visit began. Other workflows hide them, too.
+static OfStudy<std::map<int, bool>> seen;
+
+void planobjects::BeginVisit(bool anew) {
+    if (anew) seen->clear();
+    for (const auto& object : FreeObjects::Find()) seen->try_emplace(object->GetId(), object->GetVisibility());
+}
+
 /// What the user hid or showed here is so in the plan.
 static void GiveVisibility(TMainForm& form) {
     const auto items = FindItems(form);
-    for (const auto& object : FreeObjects::Find())
+    for (const auto& object : FreeObjects::Find()) {
+        const auto before = seen->find(object->GetId());
+        if (before != seen->end() && before->second == object->GetVisibility()) continue;
         if (const auto known = items.find(object->GetDisplayText()); known != items.end() && known->second.size() == 1)
             if (TObject3D* const item = known->second.front(); item->IsVisible() != object->GetVisibility())
                 form.SetItemVisibility(item, object->GetVisibility());
+    }
 }
 
 int planobjects::Give(TMainForm& form) {
