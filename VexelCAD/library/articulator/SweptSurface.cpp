@@ -101,8 +101,9 @@ std::size_t PressBelow(xPolyData& scan, xPolyData& sheet, const vec3d& up, doubl
     return moved;
 }
 
-void ShareWay(xPolyData& sheet, std::span<xPolyData* const> bodies, const vec3d& up) {
+void ShareWay(xPolyData& sheet, std::span<xPolyData* const> bodies, const vec3d& up, xPolyData* natural) {
     for (xPolyData* const body : bodies) PressBelow(sheet, *body, -up, 0.5);
+    if (natural) PressBelow(sheet, *natural, up);
     for (xPolyData* const body : bodies) PressBelow(*body, sheet, up);
 }
 

@@ -17,7 +17,8 @@ Result<xPolyDataPtr> SweptSurface(xPolyData& moving, std::span<const teeth::Toot
 /// A scan gives way to such a sheet over it: places that got behind it are led back by that part of the way. `up` leads
 /// from the scan to the sheet. Tells how many there were.
 std::size_t PressBelow(xPolyData& scan, xPolyData& sheet, const ml::vec3d& up, double part = 1);
-/// The other jaw will give way, too: the sheet goes into the bodies only by half, and they end there.
-void ShareWay(xPolyData& sheet, std::span<xPolyData* const> bodies, const ml::vec3d& up);
+/// What stands in the other jaw will give way, too: the sheet goes into the bodies only by half, and they end there.
+/// `natural`: the same sheet of what doesn't give way; null: there is none.
+void ShareWay(xPolyData& sheet, std::span<xPolyData* const> bodies, const ml::vec3d& up, xPolyData* natural = nullptr);
 
 }  // namespace articulator

@@ -68,12 +68,14 @@ Act<D> Keep(const std::map<int, MeshPtr>& swept) {
 }
 
 /// Gives what the lower restorations will be like below the surface when the upper ones give way to them, too.
-std::vector<MeshPtr> Share(MeshPtr& surface, const std::vector<MeshPtr>& lower, const ml::vec3d& up) {
+/// `natural`: the surface that the patient's own teeth have there.
+std::vector<MeshPtr> Share(MeshPtr& surface, const std::vector<MeshPtr>& lower, const ml::vec3d& up,
+                           const MeshPtr& natural) {
     surface = Copy(*surface);
     std::vector<MeshPtr> left;
     std::vector<xPolyData*> bodies;
     for (const MeshPtr& body : lower) bodies.push_back(left.emplace_back(Copy(*body)).get());
-    articulator::ShareWay(*surface, bodies, up);
+    articulator::ShareWay(*surface, bodies, up, natural.get());
     return left;
 }
 
@@ -112,7 +114,7 @@ Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<t
     std::map<int, MeshPtr> swept;
     const Status done = RunWithProgress(QObject::tr("Create Swept Surface"), [&](Job& job) -> Status {
         const std::vector<MeshPtr> above = Meshes(FindSpared(workflow, jaws.upper));
-        std::vector<MeshPtr> below = Meshes(FindSpared(workflow, jaws.lower));
+        const std::vector<MeshPtr> below = Meshes(FindSpared(workflow, jaws.lower));
         std::vector<MeshPtr> standing = Meshes(jaws.lower.restorations);
         for (const int jaw : {xDocument::Mandible, xDocument::Maxilla}) {
             const bool upper = jaw == xDocument::Maxilla;
@@ -121,7 +123,11 @@ Result<QString> SweepRestorations(xReconstruction& workflow, const std::vector<t
             auto made = Sweep(jaws, upper, bodies, places, upper ? standing : Meshes(jaws.upper.restorations), job);
             if (!made) return tl::unexpected(made.error());
             if (!*made) continue;
-            if (cut && !upper && !above.empty()) standing = Share(*made, below, UpOf(jaws));
+            if (cut && !upper && !above.empty()) {
+                const auto natural = Sweep(jaws, false, below, places, {}, job);
+                if (!natural) return tl::unexpected(natural.error());
+                standing = Share(*made, below, UpOf(jaws), *natural);
+            }
             swept[jaw] = *made;
         }
         return {};

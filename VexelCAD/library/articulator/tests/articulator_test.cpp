@@ -194,4 +194,16 @@ TEST(SweptSurface, IsSharedByRestorationsOfBothJaws) {
     const auto lowest = std::ranges::min(upper->Points(), {}, &vec3f::z);
     EXPECT_NEAR(highest.z, 3, 0.1);
     EXPECT_NEAR(lowest.z, 3, 0.1);
+
+    // A tooth of the patient keeps all of its place.
+    const auto tooth = MakeBall(60, 4, {0, 0, 6}), crown = MakeBall(60, 4);
+    xPolyData* const crowns[]{crown.get()};
+    const auto all = SweptSurface(*tooth, {&still, 1}, crowns, {0, 0, 1});
+    const auto natural = SweptSurface(*tooth, {&still, 1}, crowns, {0, 0, 1});
+    ASSERT_TRUE(all && natural);
+    ShareWay(**all, crowns, {0, 0, 1}, natural->get());
+    for (const vec3f& p : crown->Points())
+        if (std::hypot(p.x, p.y) < 1) {
+            EXPECT_LT(p.z, 2.2);
+        }
 }
