@@ -4,6 +4,7 @@
 
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
+#include "VexelCAD/reconstructions/engine/TreeGroups.h"
 
 using namespace ToothSegmentation;
 
@@ -95,6 +96,9 @@ std::unique_ptr<xReconstruction> ToothSegmentation::Open() {
 }
 
 void ToothSegmentation::Register() {
+    TreeGroups::Register(Table.element, [](const Role& role, const Design&) {
+        return role == SegmentedTooth ? QT_TR_NOOP("Segmented Teeth") : nullptr;
+    });
     Workflows::Register<ToothDesign>(
         Table, "TeethFromCT", "",
         [](const WorkflowCase&) -> Result<std::vector<ToothDesign>> { return std::vector(1, ToothDesign()); });

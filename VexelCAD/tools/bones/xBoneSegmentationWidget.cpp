@@ -14,6 +14,9 @@
 using ml::vec3d;
 using ml::vec3f;
 
+static constexpr const char *Context = "BoneSegmentation", *UpperKey = "BoneThresholdUpper";
+static constexpr float Brightest = 1e9f;
+
 /// Nothing is painted there yet.
 static void Prepare(vtkImageData& painted, vtkImageData* ct) {
     constexpr double Finest = 0.5, Most = 3e7;  // mm; voxels
@@ -54,7 +57,8 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(fal
         threshold->Max = static_cast<float>(range[1]);
         threshold->DoubleRowLayout = true;
     }
-    m_params.BoneThresholdUpper.Value = m_params.BoneThresholdUpper.Max;
+    m_params.BoneThresholdUpper.Value =
+        m_params.BoneThresholdUpper.Clamped(m_document->ReadContextFloatSetting(Context, UpperKey, Brightest));
     m_remembered.Keep(m_params.IncludeTeeth, "IncludeTeeth");
     m_remembered.Keep(m_params.BoneThresholdLower, "BoneThresholdLower");
     m_remembered.Keep(m_params.BoneFilling, "BoneFilling");
@@ -78,6 +82,8 @@ xBoneSegmentationWidget::xBoneSegmentationWidget(vtkImageData* ct) : xWidget(fal
     };
     m_params.BoneThresholdUpper.ChangedCallback = [this](float upper, float) {
         if (upper <= m_params.BoneThresholdLower.Value) m_params.SetBoneThresholdLowerEmit(upper - 1, false);
+        const bool all = upper >= m_params.BoneThresholdUpper.Max;  // the next CT may be brighter
+        m_document->WriteContextFloatSetting(Context, UpperKey, all ? Brightest : upper);
         ShowThreshold();
     };
     // What is freed around a seed is never less than the seed.
@@ -218,6 +224,12 @@ bool xBoneSegmentationWidget::OnMouseWheel(double delta, TModifierKeys keys, xVi
         m_params.SetBrushAddDiameterEmit(m_params.BrushAddDiameter.Value + static_cast<float>(delta) / 2, true);
     else
         return false;
+    return true;
+}
+
+bool xBoneSegmentationWidget::OnKeyPress(int key, bool, TModifierKeys keys, xViewWidget*) {
+    if (key != Qt::Key_Space || keys != TModifierKeys::Control) return false;
+    m_params.SetViewThresholdEmit(!m_params.ViewThreshold.Value, true);
     return true;
 }
 

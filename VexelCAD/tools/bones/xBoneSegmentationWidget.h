@@ -70,6 +70,7 @@ public:
     bool OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) override;
     bool OnMouseWheel(double delta, TModifierKeys keys, xViewWidget* view) override;
+    bool OnKeyPress(int key, bool autoRepeat, TModifierKeys keys, xViewWidget* view) override;
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:

@@ -29,6 +29,7 @@
 #include "VexelView/window/layout/TLayoutManager.h"
 #include "ai/head/xBoneSegmentation2.h"
 #include "ai/surfaces/SurfaceOf.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 
 using namespace BoneSegmentation;
@@ -77,7 +78,7 @@ vtkSmartPointer<vtkImageData> GetVisibleCt(const TMainForm& form) {
     return seen;
 }
 
-class BonePanel : public QWidget, public qv::enable_dispatch_t {
+class BonePanel : public QWidget, public AsksBeforeNext, public qv::enable_dispatch_t {
 public:
     BonePanel(Reconstruction<BoneDesign>& workflow, TMainForm& form, QWidget* parent)
         : QWidget(parent), m_workflow(workflow), m_form(form) {
@@ -98,6 +99,16 @@ public:
         column->addStretch();
     }
     ~BonePanel() override { EndStepTool<xBoneSegmentationWidget>(); }
+
+    /// What was painted last takes effect first.
+    bool MayGoOn() override {
+        if (m_finder && m_finder->IsRunning()) {
+            m_form.ShowInfo(tr("The jaw is still being found. Wait for it, or cancel that."));
+            return false;
+        }
+        if (auto* const tool = FindStepTool<xBoneSegmentationWidget>()) Follow(*tool, true);
+        return true;
+    }
 
 private:
     void Start() {
@@ -157,13 +168,14 @@ private:
     }
     std::map<int, MeshPtr> GetBones() const { return BonesOf(m_workflow.Take().front()); }
     /// Seeds belong to the design. A bone that is there follows them in the background, and the two are one step.
-    void Follow(xBoneSegmentationWidget& tool) {
+    /// `waits`: the user does, too.
+    void Follow(xBoneSegmentationWidget& tool, bool waits = false) {
         const BoneDesign design = m_workflow.Take().front();
         const std::vector<BoneSeed> seeds = tool.GetSeeds();
         m_edit.Drop();
         if (seeds == design.seeds) return;
         if (GetBones().empty() || seeds.size() < design.seeds.size()) return Keep({KeepSeeds(seeds)});
-        Edit(tool, {});
+        Edit(tool, {}, waits);
     }
     /// The one that the user has selected, or else the one that he painted at.
     int FindPainted(const std::map<int, MeshPtr>& bones, const ml::vec3f& place) const {
@@ -178,7 +190,7 @@ private:
             ->first;
     }
     /// `freed`: marks nothing, and isn't kept.
-    void Edit(const xBoneSegmentationWidget& tool, const std::vector<BoneSeed>& freed) {
+    void Edit(const xBoneSegmentationWidget& tool, const std::vector<BoneSeed>& freed, bool waits = false) {
         const std::vector<BoneSeed> seeds = tool.GetSeeds();
         const std::map<int, MeshPtr> bones = GetBones();
         if (bones.empty()) return;
@@ -186,12 +198,14 @@ private:
         const MeshPtr bone = bones.at(number);
         std::vector<BoneSeed> all = seeds;
         all.insert(all.end(), freed.begin(), freed.end());
-        m_edit.Ask([=, ct = GetVisibleCt(m_form), window = tool.GetWindow(),
-                    reach = tool.GetReach()](Job& job) { return EditBone(ct, window, *bone, all, reach, job); },
-                   [this, seeds, number](Result<xPolyDataPtr> edited) {
-                       if (!edited) m_form.ShowInfo(QString::fromStdString(edited.error().text));
-                       Keep({edited ? TakeEdited(number, MeshPtr(std::move(*edited)), seeds) : KeepSeeds(seeds)});
-                   });
+        const auto edit = [=, ct = GetVisibleCt(m_form), window = tool.GetWindow(), reach = tool.GetReach()](Job& job) {
+            return EditBone(ct, window, *bone, all, reach, job);
+        };
+        const auto take = [this, seeds, number](Result<xPolyDataPtr> edited) {
+            if (!edited) m_form.ShowInfo(QString::fromStdString(edited.error().text));
+            Keep({edited ? TakeEdited(number, MeshPtr(std::move(*edited)), seeds) : KeepSeeds(seeds)});
+        };
+        waits ? take(RunWithProgress(tr("Bone Brushing"), edit)) : m_edit.Ask(edit, take);
     }
     void Keep(const std::vector<Act<BoneDesign>>& acts) {
         auto* const tool = FindStepTool<xBoneSegmentationWidget>();

@@ -1,5 +1,7 @@
 #include <QApplication>
 #include <QLabel>
+#include <QPixmap>
+#include <QRegularExpression>
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <deque>
@@ -15,6 +17,7 @@
 #include "VexelCAD/tools/bones/xToothSegmentationWidget.h"
 #include "VexelCAD/tools/segmentation/ToothColors.h"
 #include "VexelCAD/tools/voxels/xDatasetResampleWidget.h"
+#include "VexelCAD/views/ViewInput.h"
 #include "VexelView/cad/grafts/BoneFiles.h"
 #include "VexelView/cad/grafts/GraftPanels.h"
 #include "VexelView/cad/segmentation/TSelectCrownSegmentationTeethWidget.h"
@@ -24,11 +27,16 @@
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
 #include "VexelView/cad/workflows/WorkflowPanels.h"
+#include "VexelView/core/TRawData.h"
+#include "VexelView/items/TSurface.h"
+#include "VexelView/meshes/PlanMesh.h"
 #include "VexelView/pages/CtFinder.h"
 #include "VexelView/pages/PageForm.h"
+#include "VexelView/window/TMainForm.h"
 #include "ai/surfaces/CtTeeth.h"
 #include "foundation/widgets/MessageDialogs.h"
 #include "foundation/widgets/Named.h"
+#include "foundation/widgets/ScreenScale.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -38,7 +46,7 @@ namespace {
 
 using Teeth = ai::ToothBodies;
 
-OfStudy<int> shownJaw(xDocument::Mandible);
+OfStudy<int> shownJaw(-1);
 
 ml::vec3d CtOrigin() {
     return ml::vec3d(xDatasetResampleWidget::GetCt()->GetOrigin());
@@ -46,10 +54,11 @@ ml::vec3d CtOrigin() {
 
 /// Finds the teeth of a jaw. Their chart corrects what was found wrongly, and a click into a slice adds what is
 /// missing.
-class ToothPanel : public QWidget, public qv::enable_dispatch_t {
+class ToothPanel : public QWidget, public AsksBeforeNext, public qv::enable_dispatch_t {
 public:
     ToothPanel(Reconstruction<ToothDesign>& workflow, TMainForm& form, QWidget* parent)
-        : QWidget(parent), m_workflow(workflow) {
+        : QWidget(parent), m_workflow(workflow), m_form(form) {
+        if (*shownJaw < 0) *shownJaw = std::max<int>(xDocument::GetInstance()->GetActiveJaw(), xDocument::Mandible);
         auto* const column = new QVBoxLayout(this);
         column->setContentsMargins(0, 0, 0, 0);
         if (!xDatasetResampleWidget::GetCt()) {
@@ -87,8 +96,10 @@ public:
             m_tooth = tooth;
             Follow();
             const Teeth teeth = Get();
-            if (const auto chosen = teeth.find(tooth); chosen != teeth.end())
-                LookAt(chosen->second->Points(), AroundTooth);
+            const auto chosen = teeth.find(tooth);
+            if (chosen == teeth.end()) return;
+            LookAt(chosen->second->Points(), AroundTooth);
+            ViewInput::LeadSlicesTo(ml::vec3d(chosen->second->GetCenter()));
         };
         m_chart->OnToothRemoved = [this](int tooth) {
             m_tooth = tooth;  // the next click finds it anew
@@ -103,10 +114,24 @@ public:
             Change(tr("Shift Teeth"), Renumber(numbers));
         };
         ShowJaw(*shownJaw);
+        ShowScans();
         // The tool must find the panel on the screen.
         dispatch([this] { StartTool(); });
     }
-    ~ToothPanel() override { EndStepTool<xToothSegmentationWidget>(); }
+    ~ToothPanel() override {
+        EndStepTool<xToothSegmentationWidget>();
+        xDocument* const document = xDocument::GetInstance();
+        for (const int id : m_scans)
+            if (xVisualObject* const scan = document ? document->GetVisualObjectById(id) : nullptr)
+                document->DeleteVisualObjects({scan}, false);
+    }
+
+    /// Not while teeth are on their way.
+    bool MayGoOn() override {
+        if (!m_finder || !m_finder->IsRunning()) return true;
+        m_form.ShowInfo(tr("Teeth are still being found. Wait for them, or cancel that."));
+        return false;
+    }
 
 private:
     struct Click {
@@ -135,6 +160,28 @@ private:
             tool->SetTooth(m_tooth && !Get().count(m_tooth) && !IsWaiting(m_tooth) ? NameOf(m_tooth) : QString(),
                            !Get().empty());
     }
+    /// The plan's scans of the jaws, to compare the teeth with them.
+    void ShowScans() {
+        xDocument& document = *xDocument::GetInstance();
+        for (const char* const name : {"Anatomy", "Antagonist"})
+            for (const TSurface* const scan : planmesh::All(m_form)) {
+                if (scan->GetName() != name) continue;
+                const auto label =
+                    std::make_shared<xMeshLabel>(name, TCADObjectType::Model, document.GetFirstAvailableObjectId(),
+                                                 planmesh::InCad(*scan, *m_form.Volume()).get(), true);
+                label->SetAuxiliary(true);
+                label->SetDisableSave(true);
+                label->SetPickable(false, false);
+                document.AddVisualObject(label, false);
+                m_scans.push_back(label->GetId());
+            }
+    }
+    /// After the patient and his project.
+    QString ProposeFileName() const {
+        const QString name = m_form.Volume()->PatientName + '_' + m_form.ProjectName();
+        const QStringList words = name.split(QRegularExpression("[^A-Za-z0-9]+"), Qt::SkipEmptyParts);
+        return words.isEmpty() ? "toothSegmentation" : words.join('_');
+    }
     QString NameOf(int tooth) const { return m_workflow.Take().front().PlaceOf({SegmentedTooth, tooth}); }
     /// Until the user has found them.
     void ShowMissed() {
@@ -154,6 +201,11 @@ private:
         for (const auto& [tooth, name] : CustomTeeth(m_workflow.Take().front())) {
             auto* const button = Named(new QToolButton, "customTooth");
             button->setText(name);
+            const xColor color = GetToothColor(tooth, tooth == m_tooth);
+            QPixmap filled(adjustWidth(16), adjustWidth(16));
+            filled.fill(QColor::fromRgbF(color.red, color.green, color.blue));
+            button->setIcon(filled);
+            button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
             button->setToolTip(tr("ALT + Click on Tooth marker to remove Tooth"));
             button->setProperty("mainButton", true);
             button->setCheckable(true);
@@ -222,7 +274,7 @@ private:
         tool->Export = [this] {
             std::vector<MarkedBody> teeth;
             for (const auto& [number, tooth] : Get()) teeth.push_back({NameOf(number), short(number), tooth});
-            ExportBodies(teeth, {"toothSegmentation", "_teeth", false}, xDatasetResampleWidget::GetCt(), window());
+            ExportBodies(teeth, {ProposeFileName(), "_teeth", false}, xDatasetResampleWidget::GetCt(), window());
         };
         Follow();
     }
@@ -268,11 +320,13 @@ private:
     }
 
     Reconstruction<ToothDesign>& m_workflow;
+    TMainForm& m_form;
     TSelectCrownSegmentationTeethWidget* m_chart = nullptr;
     CtFinder* m_finder = nullptr;
     QLabel* m_unclear = nullptr;
     std::vector<int> m_missed;
     QGridLayout* m_custom = nullptr;  ///< teeth beside the chart
+    std::vector<int> m_scans;
     int m_tooth = 0, m_finding = 0;
     std::deque<Click> m_clicks;  ///< that wait for their teeth
 };
