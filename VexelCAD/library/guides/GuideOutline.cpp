@@ -184,6 +184,15 @@ std::optional<vec3d> FitMost(std::vector<vec3d> tops) {
 
 }  // namespace
 
+OutlineNeeds OutlineNeeds::At(float height, int smoothness) {
+    constexpr float Least = 1.5f;
+    constexpr int Passes = 48;
+    OutlineNeeds needs;
+    needs.Around = std::max(needs.Around - height, Least);
+    needs.Smoothness += Passes * (smoothness - 1);
+    return needs;
+}
+
 vec3d FindBiteDirection(xPolyData* scan, const vec3d& roughly) {
     constexpr int Rounds = 6;
     constexpr double Farthest = 0.8;  // the cosine

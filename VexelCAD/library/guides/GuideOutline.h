@@ -21,6 +21,9 @@ struct OutlineNeeds {
     std::vector<ml::vec3d> Rim;  ///< the border of the scan, which the guide keeps away from
     float Around = 6.5f;         ///< how far the outline is from the arch, along the surface
     int Smoothness = 56;         ///< iterations
+
+    /// As the user wants a border: that much higher on the teeth, and as even as 0 to 10 tell.
+    static OutlineNeeds At(float height, int smoothness);
 };
 
 /// Out of the jaw, square to the plane that most of its teeth reach, or of the ridge where there are none. `roughly`

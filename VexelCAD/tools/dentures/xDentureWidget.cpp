@@ -1,8 +1,7 @@
 #include "VexelCAD/tools/dentures/xDentureWidget.h"
 
-#include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/library/dentures/PullBorder.h"
-#include "VexelCAD/library/holes/MeshOutline.h"
+#include "VexelCAD/tools/area/CurveProposal.h"
 #include "VexelCAD/tools/base/EditTools.h"
 #include "VexelCAD/tools/base/Tubes.h"
 #include "foundation/widgets/xError.h"
@@ -55,15 +54,13 @@ void xDentureBaseParams::SetMade(bool made) {
 
 xDentureWidget::xDentureWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw, false), m_contour(jaw, this) {
     m_parts.Add(m_contour);
-    m_projections.Add(m_outlines, xColor(0.2f, 0.6f, 1, 0.5f));
-    m_projections.SetVisibility(false);
     m_unknown.Add(m_holes, xColor(1, 0.55f, 0, 1));
     m_contour.Pull = dentures::PullBorder;
     m_params.SetTeethProjectionsVisible(false);
     m_params.SetCurveSmoothnessVisible(false);
     m_params.SetCurveHeightVisible(false);
     Bind(m_params.ClearContour, [this] { m_contour.Edit({}, false); });
-    m_params.TeethProjections.ChangedCallback = [this](bool on, bool) { ShowTeeth(on); };
+    m_params.TeethProjections.ChangedCallback = [this](bool on, bool) { m_outlines.Show(on); };
     Bind(m_params.GenerateBase, [this] { Finish(); });
     Bind(m_params.DeleteBase, [this] {
         if (const auto remove = Delete) remove();
@@ -72,24 +69,9 @@ xDentureWidget::xDentureWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw, false), m
 
 void xDentureWidget::SetForSplints() {
     m_params.SetForSplints();
-    constexpr const char* Options = "Options";
-    m_params.SetCurveHeightEmit(
-        m_document->ReadContextFloatSetting(Options, "CurveHeightValue", m_params.CurveHeight.Value), false);
-    m_params.SetCurveSmoothnessEmit(
-        m_document->ReadContextIntegerSetting(Options, "CurveSmoothnessValue", m_params.CurveSmoothness.Value), false);
-    const auto follow = [this](auto& value) {
-        const auto propose = [this] {
-            m_document->WriteContextFloatSetting(Options, "CurveHeightValue", m_params.CurveHeight.Value);
-            m_document->WriteContextIntegerSetting(Options, "CurveSmoothnessValue", m_params.CurveSmoothness.Value);
-            if (Propose) Propose(m_params.CurveHeight.Value, m_params.CurveSmoothness.Value);
-        };
-        value.ReleasedCallback = propose;
-        value.ChangedCallback = [&value, propose](auto, auto) {
-            if (!value.Pressed) propose();
-        };
-    };
-    follow(m_params.CurveHeight);
-    follow(m_params.CurveSmoothness);
+    FollowProposal(m_params, *m_document, [this](float height, int smoothness) {
+        if (Propose) Propose(height, smoothness);
+    });
 }
 
 void xDentureWidget::Set(const std::vector<vec3f>& contour, const TDentureParams& values, bool made) {
@@ -117,29 +99,12 @@ std::vector<vec3f> xDentureWidget::GetContour() const {
 }
 
 void xDentureWidget::SetTeeth(const std::vector<std::pair<xPolyData*, vec3d>>& teeth) {
-    constexpr double Far = 100, Radius = 0.1;
-    const auto tree = m_object->GetMesh()->polygon_tree();
-    std::vector<std::vector<vec3f>> lines;
-    for (const auto& [body, up] : teeth) {
-        const xPolyDataPtr outline = MakePolyData();
-        vec3d way = up;
-        xMeshLibrary::MeshProjectionOutline(body, outline.get(), way.data(), false);
-        std::vector<vec3f>& line = lines.emplace_back();
-        for (const vec3f& p : outline->Points())
-            if (const auto hit = tree->first_hit({vec3d(ToOwn(vec3d(p) + up * Far)), -up}))
-                line.push_back(ToWorld(vec3f(hit.point)));
-    }
-    shapes::SetTubes(m_outlines, lines, true, Radius);
+    m_outlines.Set(*m_object, teeth);
     m_params.SetTeethProjectionsVisible(!teeth.empty());
 }
 
-void xDentureWidget::ShowTeeth(bool on) {
-    m_projections.SetVisibility(on);
-    xDocument::GetDocumentState()->SceneRefresh();
-}
-
 void xDentureWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
-    m_projections.OnViewWidgetEvent(view, event);
+    m_outlines.OnViewWidgetEvent(view, event);
     m_unknown.OnViewWidgetEvent(view, event);
     xMeshEditWidget::OnViewWidgetEvent(view, event);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VexelCAD/library/dentures/TDentureParams.h"
+#include "VexelCAD/tools/area/TeethOutlines.h"
 #include "VexelCAD/tools/area/xCurveOnSurfaceWidget.h"
 #include "VexelCAD/tools/base/xMeshEditWidget.h"
 #include "VexelCAD/tools/params/declare.h"
@@ -59,13 +60,12 @@ public:
     void OnViewWidgetEvent(xView* view, TViewEvent event) override;
 
 private:
-    void ShowTeeth(bool on);
-
     xDentureBaseParams m_params;
     TDentureParams m_values;
     xCurveOnSurfaceWidget m_contour;
-    vtkNew<vtkPolyData> m_outlines, m_holes;
-    ToolActors m_projections, m_unknown;
+    TeethOutlines m_outlines;
+    vtkNew<vtkPolyData> m_holes;
+    ToolActors m_unknown;
 };
 
 void RegisterDentureTools();

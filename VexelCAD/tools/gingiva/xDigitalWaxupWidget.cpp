@@ -2,6 +2,7 @@
 
 #include "VexelCAD/document/observers/xDocumentState.h"
 #include "VexelCAD/document/observers/xUndoManager.h"
+#include "VexelCAD/tools/area/CurveProposal.h"
 #include "VexelCAD/tools/base/EditTools.h"
 
 using ml::vec3d;
@@ -19,6 +20,10 @@ xDigitalWaxupWidget::xDigitalWaxupWidget(xMeshLabel* jaw) : xMeshEditWidget(jaw)
     Bind(m_params.RemoveAllContours, [this, last] { Remove(0, last() + 1); });
     Bind(m_params.ClearContour, [this] {
         if (m_active >= 0) m_curves[m_active]->Edit({}, false);
+    });
+    m_params.TeethProjections.ChangedCallback = [this](bool on, bool) { m_outlines.Show(on); };
+    FollowProposal(m_params, *m_document, [this](float height, int smoothness) {
+        if (Propose) Propose(height, smoothness);
     });
     Bind(m_params.GenerateBase, [this] {
         if (GenerateBase) GenerateBase();
@@ -38,6 +43,29 @@ void xDigitalWaxupWidget::Show(const Contours& contours, bool made) {
     for (const auto& contour : contours) Add(contour);
     if (contours.empty()) Add({});
     Select(0);
+}
+
+bool xDigitalWaxupWidget::OnMouseMove(int x, int y, int lastX, int lastY, TModifierKeys keys, xViewWidget* view) {
+    const auto isUnder = [&](const xCurveOnSurfaceWidget* curve) { return curve->FindControlPoint(x, y, view) >= 0; };
+    if (!m_drags && m_active >= 0 && !isUnder(m_curves[m_active]))
+        if (const auto found = std::ranges::find_if(m_curves, isUnder); found != m_curves.end())
+            Select(static_cast<int>(found - m_curves.begin()));
+    return xMeshEditWidget::OnMouseMove(x, y, lastX, lastY, keys, view);
+}
+
+bool xDigitalWaxupWidget::OnMouseLeftBeginDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    m_drags = true;
+    return xMeshEditWidget::OnMouseLeftBeginDrag(x, y, keys, view);
+}
+
+bool xDigitalWaxupWidget::OnMouseLeftEndDrag(int x, int y, TModifierKeys keys, xViewWidget* view) {
+    m_drags = false;
+    return xMeshEditWidget::OnMouseLeftEndDrag(x, y, keys, view);
+}
+
+void xDigitalWaxupWidget::OnViewWidgetEvent(xView* view, TViewEvent event) {
+    m_outlines.OnViewWidgetEvent(view, event);
+    xMeshEditWidget::OnViewWidgetEvent(view, event);
 }
 
 xDigitalWaxupWidget::Contours xDigitalWaxupWidget::GetContours() const {

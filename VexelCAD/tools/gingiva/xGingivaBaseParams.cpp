@@ -17,6 +17,9 @@ void xGingivaBaseParams::SetMade(bool made) {
     SetRemoveSelectedContourVisible(!made);
     SetRemoveAllContoursVisible(!made);
     SetClearContourVisible(!made);
+    SetTeethProjectionsVisible(!made);
+    SetCurveSmoothnessVisible(!made);
+    SetCurveHeightVisible(!made);
     SetOffsetVisible(!made);
     SetThicknessVisible(!made);
     SetGingivaExtensionVisible(!made);

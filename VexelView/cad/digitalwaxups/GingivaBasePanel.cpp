@@ -4,10 +4,12 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/gui/params/TActiveToolWidget.h"
+#include "VexelCAD/reconstructions/digitalwaxups/GumContours.h"
 #include "VexelCAD/tools/gingiva/xDigitalWaxupWidget.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
+#include "foundation/jobs/RunWithProgress.h"
 #include "foundation/widgets/Succeeded.h"
 #include "foundation/widgets/xError.h"
 
@@ -47,12 +49,36 @@ void GingivaBasePanel::ShowJaw(int jaw) {
         TakeShown();
         Generate(m_jaw);
     };
+    tool->Propose = [this](float height, int smoothness) {
+        dispatch([=, this] {
+            TakeShown();
+            Propose(height, smoothness);
+            Follow();
+        });
+    };
+    std::vector<std::pair<xPolyData*, ml::vec3d>> teeth;
+    const SetupDesign design = m_workflow.TakeJaw(jaw);
+    for (const SetupWorkflow::NeckLine& tooth : SetupWorkflow::FindNeckLines(design))
+        teeth.emplace_back(design.Mesh(SetupWorkflow::Body, tooth.tooth), tooth.stands.z);
+    tool->SetTeeth(teeth);
+    if (!m_drawn.count(jaw) && design.gingiva.BaseContours.empty() && !design.Mesh(DigitalWaxup::DentureBase))
+        Propose(tool->GetBaseParams().CurveHeight.Value, tool->GetBaseParams().CurveSmoothness.Value);
     tool->DeleteBase = [this] {
         const QString what = tr("Delete Base");
         Succeeded(m_workflow.Change(what, {DigitalWaxup::DeleteBase(m_jaw)}), what);
         Follow();
     };
     Follow();
+}
+
+void GingivaBasePanel::Propose(float height, int smoothness) {
+    const SetupDesign design = m_workflow.TakeJaw(m_jaw);
+    TGingivaParams& drawn = m_drawn.try_emplace(m_jaw, design.gingiva).first->second;
+    (void)RunWithProgress(tr("Contours"), [&](Job& job) -> Status {
+        auto contours = DigitalWaxup::ProposeContours(design, height, smoothness, job);
+        if (!job.IsCancelled()) drawn.BaseContours = std::move(contours);
+        return {};
+    });
 }
 
 void GingivaBasePanel::Follow() {

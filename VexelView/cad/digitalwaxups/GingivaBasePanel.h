@@ -22,6 +22,7 @@ private:
     static xDigitalWaxupWidget* Tool();
     void ShowJaw(int jaw);
     void Follow();
+    void Propose(float height, int smoothness);
     /// What was drawn and set for the jaw that is shown.
     void TakeShown();
     bool Generate(int jaw);
