@@ -66,6 +66,7 @@ struct Way {
     const char* name = nullptr;  ///< null: as the workflow is called
     bool waxupOfEachJaw = false, fromDentures = false;
     std::vector<int> teeth = {};
+    bool bothJaws = false;
 };
 const Way ways[]{
     {"HybridReconstruction", CrownBridge, "WF_C_B_HYBRID", "FromLibrary", 20, true,
@@ -96,8 +97,17 @@ const Way ways[]{
      true},
     {"EggShellPreOpReconstruction", PreOp, "WF_EGG_SHELL_PRE_OP", "EggShellPreOp", 29, true},
     {"ThimblePreOpReconstruction", PreOp, "WF_THIMBLE_PRE_OP", "ThimblePreOp", 30, true},
-    {"DentureReconstruction", Denture, "WF_DENTURE_FROM_TEETH_LIBRARY", "Denture", 4, true,
-     QT_TRANSLATE_NOOP("QObject", "From Library")},
+    {"DentureReconstruction",
+     Denture,
+     "WF_DENTURE_FROM_TEETH_LIBRARY",
+     "Denture",
+     4,
+     true,
+     QT_TRANSLATE_NOOP("QObject", "From Library"),
+     false,
+     false,
+     {},
+     true},
     {"DentureCopyReconstruction", Denture, "WF_DENTURE_FROM_COPY", "Denture", 4, true,
      QT_TRANSLATE_NOOP("QObject", "From Copy"), false, true},
     {"DentureImportReconstruction", Denture, "WF_DENTURE_FROM_IMPORT", "Denture", 4, true,
@@ -112,8 +122,18 @@ const Way ways[]{
      false, nullptr, true},
     {"ModelBuilderReconstruction", ModelSetup, "WF_NONE", "ModelSetup", 6},
     {"FormaxaReconstruction", FormaxaModel, "WF_NONE", "Formaxa", 7},
-    {"BiteSplintReconstruction", Splints, "WF_BITE_SPLINT", "BiteSplint", 9},
-    {"OrthoticBiteReconstruction", Splints, "WF_ORTHOTIC_BITE", "BiteSplint", 9},
+    {"BiteSplintReconstruction", Splints, "WF_BITE_SPLINT", "BiteSplint", 9, false, nullptr, false, false, {}, true},
+    {"OrthoticBiteReconstruction",
+     Splints,
+     "WF_ORTHOTIC_BITE",
+     "BiteSplint",
+     9,
+     false,
+     nullptr,
+     false,
+     false,
+     {},
+     true},
     {"TMJDiagnosisReconstruction", Diagnosis, "WF_NONE", "TMJDiagnosis", 10},
     {"TryInRxGuideReconstruction",
      PreOp,
@@ -124,7 +144,8 @@ const Way ways[]{
      nullptr,
      false,
      false,
-     {16, 13, 12, 11, 21, 22, 23, 26, 46, 36}},
+     {16, 13, 12, 11, 21, 22, 23, 26, 46, 36},
+     true},
     {"QuenraFromDentureReconstruction", Clarvet, "WF_QUENRA_I_C_FROM_DENTURE", "FromDenture", -1, false,
      QT_TRANSLATE_NOOP("QObject", "From Denture"), true, true},
     {"QuenraFromBridgeReconstruction", Clarvet, "WF_QUENRA_I_C_FROM_BRIDGE", "FromBridge", -1, false,
@@ -143,7 +164,7 @@ void Add(ReconstructionDesign& design, const Way& way, const WorkflowEntry& entr
     const QString own = QObject::tr(entry.table->name), name = way.name ? QObject::tr(way.name) : own;
     const QString title = way.name ? design.name + ' ' + name : own;
     design.ways.push_back({&entry, way.key, name, title, way.picture, way.material, way.fromLibrary, way.waxupOfEachJaw,
-                           way.fromDentures, way.teeth});
+                           way.fromDentures, way.teeth, way.bothJaws});
 }
 
 QString Describe(const ReconstructionDesign& design, const char* about) {

@@ -17,6 +17,7 @@ struct ReconstructionWay {
     bool waxupOfEachJaw = false;
     bool fromDentures = false;    ///< that the patient wears
     std::vector<int> teeth = {};  ///< it always has these; empty: the user chooses them
+    bool bothJaws = false;        ///< it needs their scans, wherever its teeth are
 };
 
 /// What users choose first when they begin something, such as "Crown & Bridge".

@@ -671,7 +671,8 @@ TAddNewReconstructionWidget::Missing TAddNewReconstructionWidget::FindMissing() 
     if (waxup && !eachJaw && below && above)
         return {tr("Only upper jaw or lower jaw teeth can be selected at once."), {findChild<QWidget*>("frmTeethMap")}};
     static constexpr auto jaws = {SourceScans::LowerJaw, SourceScans::UpperJaw};
-    if (below && above && !(lower && upper)) return lacks(tr("Upper and lower jaws have to be selected."), jaws);
+    if ((m_chosen.way->bothJaws || (below && above)) && !(lower && upper))
+        return lacks(tr("Upper and lower jaws have to be selected."), jaws);
     if (below && !lower) return lacks(tr("Lower jaw has to be selected."), {SourceScans::LowerJaw});
     if (above && !upper) return lacks(tr("Upper jaw has to be selected."), {SourceScans::UpperJaw});
     if (!lower && !upper) return lacks(tr("Upper or lower jaw has to be selected."), jaws);
@@ -711,12 +712,17 @@ bool TAddNewReconstructionWidget::Validate() {
             return false;
     std::vector<int> taken;
     for (const auto& [kind, list] : m_sources) taken.push_back(Chosen(kind));
+    const auto counts = [this](Kind kind) {  // a waxup of the other jaw may stay out
+        return kind == SourceScans::Waxup ? StandAny(false) : kind != SourceScans::UpperWaxup || StandAny(true);
+    };
     QString objects;
     for (const auto& [kind, name] : {std::pair(SourceScans::LowerJaw, tr("lower jaw")),
                                      {SourceScans::UpperJaw, tr("upper jaw")},
+                                     {SourceScans::Waxup, tr("lower waxup")},
+                                     {SourceScans::UpperWaxup, tr("upper waxup")},
                                      {SourceScans::LowerMarker, tr("lower marker")},
                                      {SourceScans::UpperMarker, tr("upper marker")}})
-        if (IsOffered(m_sources.at(kind)) && Chosen(kind) < 0 && m_scans.HasOther(kind, taken))
+        if (counts(kind) && IsOffered(m_sources.at(kind)) && Chosen(kind) < 0 && m_scans.HasOther(kind, taken))
             objects += " - " + name + '\n';
     return objects.isEmpty() || xError::ShowError(tr("The following objects are imported, but not selected") + ":\n" +
                                                       objects + '\n' + tr("Do you want to proceed anyway?"),
