@@ -41,20 +41,20 @@ Result<xPolyDataPtr> Grow(xPolyData* body, const Box& box, float height, Job& jo
     return grown;
 }
 
-/// Bought teeth that reach too near to the jaw end within the base, also at its side. There the base goes around what
-/// was cut off, but not onto the jaw.
+/// Bought teeth stay whole until they are glued in. Where they come too near to the jaw the base goes around them, also
+/// into the jaw.
 Result<xPolyDataPtr> CoverHeels(xPolyData* base, xPolyData* jaw, std::span<const Tooth> teeth,
-                                const std::map<int, xPolyDataPtr>& shortened, const TDentureParams& shape, Job& job) {
+                                const TDentureParams& shape, Job& job) {
     const float thick = shape.ToothHeelsOffset + shape.TeethOffset;
-    SolidChain chain(base, static_cast<int>(shortened.size()) + 1, job);
+    SolidChain chain(base, static_cast<int>(teeth.size()) + 1, job);
     for (const Tooth& tooth : teeth) {
-        if (!shortened.count(tooth.number)) continue;
+        if (job.IsCancelled()) return Cancelled();
         Box box;
         tooth.body->GetBounds(box.data());
         for (int k = 0; k < 6; ++k) box[k] += k % 2 ? 2 * thick : -2 * thick;
-        const auto near = Grow(jaw, box, shape.Offset + shape.MinDentureThickness + shape.TeethOffset, job),
-                   gum = Grow(jaw, box, std::max(shape.Offset, Spacing / 2), job);
-        if (!near || !gum) return tl::unexpected((near ? gum : near).error());
+        const auto near = Grow(jaw, box, shape.Offset + shape.MinDentureThickness + shape.TeethOffset, job);
+        if (!near) return tl::unexpected(near.error());
+        if (!(*near)->HasPointsPolys() || !Meet(tooth.body, near->get())) continue;
         const xPolyDataPtr heel = MakePolyData();
         heel->DeepCopy(tooth.body);
         if (Status cut = xMeshLibrary::Combine(heel.get(), near->get(), BooleanIntersection, job); !cut)
@@ -62,8 +62,6 @@ Result<xPolyDataPtr> CoverHeels(xPolyData* base, xPolyData* jaw, std::span<const
         if (!heel->HasPointsPolys()) continue;
         const auto cover = Grow(heel.get(), box, thick, job);
         if (!cover) return tl::unexpected(cover.error());
-        if (Status cut = xMeshLibrary::Combine(cover->get(), gum->get(), BooleanDifference, job); !cut)
-            return tl::unexpected(cut.error());
         chain.Unite(NameOf(tooth), cover->get());
     }
     constexpr double Crumb = 0.02;
@@ -115,11 +113,12 @@ Result<std::map<int, xPolyDataPtr>> ShortenTeeth(std::span<const Tooth> teeth, x
 
 Result<Finished> Finish(xPolyData* base, xPolyData* jaw, std::span<const Tooth> teeth, const TDentureParams& shape,
                         const std::optional<xMillingTool>& tool, Job& job) {
-    auto shortened = ShortenTeeth(teeth, jaw, shape, job);
+    const bool coversHeels = jaw && shape.ToothReductionCoping && shape.ToothHeelsOffset > 0;
+    auto shortened = ShortenTeeth(teeth, coversHeels ? nullptr : jaw, shape, job);
     if (!shortened) return tl::unexpected(shortened.error());
     xPolyDataPtr covered;
-    if (shape.ToothReductionCoping && shape.ToothHeelsOffset > 0 && !shortened->empty()) {
-        auto whole = CoverHeels(base, jaw, teeth, *shortened, shape, job);
+    if (coversHeels) {
+        auto whole = CoverHeels(base, jaw, teeth, shape, job);
         if (!whole) return tl::unexpected(whole.error());
         covered = std::move(*whole);
         base = covered.get();

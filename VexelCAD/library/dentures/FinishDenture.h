@@ -18,9 +18,9 @@ struct Finished {
     std::map<int, xPolyDataPtr> teeth;  ///< those that had to be shortened, by their numbers
 };
 
-/// Shortens the teeth where they need it, and brings them together with the base. With ToothReductionCoping they stay
-/// apart, and each comes out of its pocket along its own way. `tool`: mills the pockets, which get room for it at sharp
-/// edges. Fails with the tooth that nothing is left of, or that nothing holds.
+/// Shortens the teeth where they need it, and brings them together with the base. With ToothReductionCoping each
+/// comes out of a pocket along its own way; with ToothHeelsOffset, too, they stay whole, and the base goes around them,
+/// also into the jaw. `tool`: mills the pockets. Fails with the tooth that nothing is left of, or that nothing holds.
 Result<Finished> Finish(xPolyData* base, xPolyData* jaw, std::span<const Tooth> teeth, const TDentureParams& shape,
                         const std::optional<xMillingTool>& tool = {}, Job& job = Job::Silent());
 

@@ -6,21 +6,15 @@
 #include "VexelCAD/io/StudyFrame.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
-#include "VexelCAD/reconstructions/crowns/ConstructionWriter.h"
 #include "VexelCAD/reconstructions/dentures/DentureGuide.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/Standing.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 
 using namespace DentureWorkflow;
-using SetupWorkflow::Body;
+using SetupWorkflow::Body, SetupWorkflow::LibraryOf;
 
 namespace {
-
-/// Null when it isn't installed any more.
-const xTeethLibrary* LibraryOf(const xTeethDatabase& known, const DentureDesign& design, int tooth) {
-    const auto source = design.sources.find(tooth);
-    return source == design.sources.end() ? known.GetUsualLibrary() : known.GetTeethLibrary(source->second, false);
-}
 
 /// Other programs read them, whatever numbering the user has.
 QString Join(const std::vector<int>& teeth) {
@@ -70,13 +64,19 @@ DentureDesign DentureFiles::Laid(DentureDesign design) {
         way = design.placed.Inverse();
     else if (middle && design.jaw == xDocument::Maxilla)
         way = teeth::Rotation({1, 0, 0}, 180, ml::vec3d(middle->GetCenter()));
+    return Moved(std::move(design), way);
+}
+
+DentureDesign DentureFiles::Moved(DentureDesign design, const teeth::ToothPose& way) {
     if (way == teeth::ToothPose()) return design;
     const studyframe::Matrix matrix = way.Matrix();
-    for (auto& [part, mesh] : design.meshes) mesh = studyframe::Moved(mesh, matrix);
+    for (auto& [part, mesh] : design.meshes)
+        if (!(part.first == SetupWorkflow::OtherJaw)) mesh = studyframe::Moved(mesh, matrix);
     const auto move = [&](ml::vec3f& p) { p = ml::vec3f(way(ml::vec3d(p))); };
-    std::ranges::for_each(design.border, move);
-    std::ranges::for_each(design.topMargin, move);
-    for (ToothMarker& point : design.capMargins) move(point.place);
+    for (auto* const line : {&design.contour, &design.border, &design.topMargin, &design.blockout.CustomOffsetArea})
+        std::ranges::for_each(*line, move);
+    for (auto* const places : {&design.capMargins, &design.markers, &design.guides})
+        for (ToothMarker& point : *places) move(point.place);
     for (ToothMarker& own : design.directions) own.place = ml::vec3f(way.Turn(ml::vec3d(own.place)));
     design.up = way.Turn(design.up);
     design.blockout.UndercutDir = way.Turn(design.blockout.UndercutDir);
@@ -114,11 +114,14 @@ std::vector<DentureFile> DentureFiles::Find(const DentureDesign& design, int& bo
         return files;
     }
     add(all + "-prostheticbase_cad", Finished, "AdaptedProstheticBase", "Teeth " + all + " - Denture base (adapted)");
+    if (!isGuide)
+        add(all + "-prostheticmonoblock_cad", DentureGuide::Anatomy, "ProstheticMonoblock",
+            "Teeth " + all + " - Prosthetic monoblock");
     const xTeethDatabase known(xTeethDatabase::Folders());
     for (const auto& [part, mesh] : design.meshes) {
         if (!(part.first == DentureWorkflow::Tooth)) continue;
         const std::vector<int> teeth = TeethIn(design, part.second);
-        const xTeethLibrary* const library = LibraryOf(known, design, part.second);
+        const xTeethLibrary* const library = LibraryOf(known, design.sources, part.second);
         const QString own = Join(teeth);
         if (teeth.size() > 1)
             files.push_back({own + "-bridge_slm_cad", mesh, "MergedBridgeSLM", "Teeth " + own + " - Merged Bridge"});
@@ -132,9 +135,10 @@ std::vector<DentureFile> DentureFiles::Find(const DentureDesign& design, int& bo
 }
 
 bool DentureFiles::HasBoughtTeeth(const DentureDesign& design) {
+    if (design.Mesh(MockupWorkflow::Merged)) return false;
     const xTeethDatabase known(xTeethDatabase::Folders());
     return std::ranges::any_of(MockupWorkflow::TeethOf(design), [&](int tooth) {
-        const xTeethLibrary* const library = LibraryOf(known, design, tooth);
+        const xTeethLibrary* const library = LibraryOf(known, design.sources, tooth);
         return library && library->prefabricated;
     });
 }
@@ -144,15 +148,16 @@ bool DentureFiles::AreGenuine(const std::vector<DentureDesign>& designs) {
     std::set<QString> libraries;
     for (const DentureDesign& design : designs)
         for (const int tooth : MockupWorkflow::TeethOf(design)) {
-            const xTeethLibrary* const library = LibraryOf(known, design, tooth);
+            const xTeethLibrary* const library = LibraryOf(known, design.sources, tooth);
             if (!library || !library->name.startsWith("ruthinium", Qt::CaseInsensitive)) return false;
             libraries.insert(library->guid);
         }
     return libraries.size() == 1;
 }
 
-QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, const QString& stem) {
-    ConstructionWriter writer;
+QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, const QString& stem,
+                                  ConstructionFormat format) {
+    ConstructionWriter writer(format);
     QDomElement list = writer.Add(writer.root, "Teeth"), files = writer.Add(writer.root, "ConstructionFileList");
     const xTeethDatabase known(xTeethDatabase::Folders());
     int count = 0, bought = 0;
@@ -179,7 +184,7 @@ QByteArray DentureFiles::MakeInfo(const std::vector<DentureDesign>& designs, con
             writer.Text(own, "ReconstructionType", "ProstheticTooth");
             writer.Text(own, "ImplantType", "None");
             writer.Text(own, "CutbackPerformed", "false");
-            if (const xTeethLibrary* const library = LibraryOf(known, design, line.tooth)) {
+            if (const xTeethLibrary* const library = LibraryOf(known, design.sources, line.tooth)) {
                 writer.Text(own, "ProstheticToothSetIdentifier", library->guid);
                 writer.Text(own, "ProstheticToothSetNameForDisplay", library->name);
             }

@@ -17,11 +17,13 @@
 #include "VexelCAD/library/holes/FillAllHoles.h"
 #include "VexelCAD/library/mesh/BoundaryEdges.h"
 #include "VexelCAD/library/mesh/MeshQueries.h"
+#include "VexelCAD/library/teeth/OwnTeeth.h"
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/reconstructions/dentures/DentureFiles.h"
 #include "VexelCAD/reconstructions/dentures/DentureGuide.h"
 #include "VexelCAD/reconstructions/dentures/ImportedDenture.h"
 #include "VexelCAD/reconstructions/dentures/TeethConnectors.h"
+#include "VexelCAD/reconstructions/engine/TreeGroups.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
 #include "VexelCAD/reconstructions/teeth/TeethLibraryWorkflow.h"
 
@@ -134,13 +136,8 @@ Status Propose(DentureDesign& design, OutlineNeeds needs, Job& job, bool onTeeth
 Act<DentureDesign> DentureWorkflow::ProposeContourAt(int jaw, float height, int smoothness) {
     return [=](DentureDesign& design, Job& job) -> Status {
         if (design.jaw != jaw) return {};
-        constexpr float Least = 1.5f;
-        constexpr int Passes = 48;
-        OutlineNeeds needs;
-        needs.Around = std::max(needs.Around - height, Least);
-        needs.Smoothness += Passes * (smoothness - 1);
         design.contour.clear();
-        const Status done = Propose(design, std::move(needs), job, !design.teeth.empty());
+        const Status done = Propose(design, OutlineNeeds::At(height, smoothness), job, !design.teeth.empty());
         return !done || !design.contour.empty()
                    ? done
                    : Fail(Failure::Kind::NoResult, Tr("No border fits there. Choose another height."));
@@ -167,6 +164,10 @@ Status DentureWorkflow::NeedBase(DentureDesign& design, Job&) {
 }
 
 namespace {
+
+bool HasBridge(const DentureDesign& design) {
+    return design.Mesh(MockupWorkflow::Merged);
+}
 
 /// Teeth as they stood when their gum was made, while the user changes them.
 constexpr Role Before{"ReplaceCrownIds", TCADObjectType::Crown, "Tooth"};
@@ -276,6 +277,13 @@ Status DentureWorkflow::AttachGingiva(DentureDesign& design, Job& job) {
 
 namespace {
 
+/// Of a denture that began as a whole one.
+Status ApplyChanges(DentureDesign& design, Job& job) {
+    const auto teeth = TeethOf(design);
+    const auto ground = GroundOf(design, teeth, job);
+    return ground ? LetGumFollow(design, teeth, ground->get(), job) : tl::unexpected(ground.error());
+}
+
 /// The teeth as they come into the base: those of a bridge in one piece.
 struct TeethSet {
     std::vector<dentures::Tooth> teeth;
@@ -309,7 +317,29 @@ Status NeedDenture(DentureDesign& design, Job&) {
 
 }  // namespace
 
+static bool ComeNear(std::span<const dentures::Tooth> teeth, xPolyData& jaw, float distance) {
+    const auto tree = jaw.polygon_tree();
+    return std::ranges::any_of(teeth, [&](const dentures::Tooth& tooth) {
+        return std::ranges::any_of(tooth.body->Points(),
+                                   [&](const ml::vec3f& p) { return bool(tree->closest(p, distance * distance)); });
+    });
+}
+
+/// The shape that the denture gets in the end, while its bought teeth are still whole.
+static Status KeepAnatomy(DentureDesign& design, Job& job) {
+    design.ToothReductionCoping = false;
+    const Status made = DentureWorkflow::FinalizeDenture(design, job);
+    design.ToothReductionCoping = true;
+    if (made) design.meshes[{DentureGuide::Anatomy, 0}] = design.Shared(Finished);
+    return made;
+}
+
 Status DentureWorkflow::FinalizeDenture(DentureDesign& design, Job& job) {
+    TDentureParams shape = design;
+    if (shape.ToothHeelsOffset > 0 && !DentureFiles::HasBoughtTeeth(design)) shape.ToothHeelsOffset = 0;
+    const bool coversHeels = shape.ToothReductionCoping && shape.ToothHeelsOffset > 0;
+    if (coversHeels)
+        if (Status kept = KeepAnatomy(design, job); !kept) return kept;
     const TeethSet set = SetOf(design);
     std::map<int, dentures::Curve> margins;
     for (const dentures::Tooth& tooth : set.teeth) {
@@ -322,11 +352,14 @@ Status DentureWorkflow::FinalizeDenture(DentureDesign& design, Job& job) {
         tool = {.Diameter = design.toolDiameter, .Roundness = design.flatTool ? 1 - design.flatPercentage / 100 : 1};
     const auto ground = GroundOf(design, set.teeth, job);
     if (!ground) return tl::unexpected(ground.error());
-    TDentureParams shape = design;
-    if (shape.ToothHeelsOffset > 0 && !DentureFiles::HasBoughtTeeth(design)) shape.ToothHeelsOffset = 0;
     auto made = dentures::Finish(design.Mesh(Base), ground->get(), set.teeth, shape, tool, job);
     if (!made) return tl::unexpected(made.error());
     design.Set(Finished, 0, std::move(made->base));
+    design.remarks.clear();
+    if (coversHeels && ground->get() && ComeNear(set.teeth, **ground, shape.ToothHeelsOffset + shape.TeethOffset))
+        design.remarks = QObject::tr(
+            "The base reaches into the jaw where it protects the heels of bought teeth. Mill its "
+            "inside to the shape of the denture model once they are glued in.");
     if (!design.ToothReductionCoping) return {};
     KeepMargins(design, margins);
     for (const dentures::Tooth& tooth : set.teeth) {
@@ -340,10 +373,36 @@ Status DentureWorkflow::FinalizeDenture(DentureDesign& design, Job& job) {
 
 namespace {
 
+/// Where the base ends on the jaw.
+dentures::Curve BorderOf(const DentureDesign& design) {
+    if (!design.border.empty()) return design.border;
+    const xPolyDataPtr edge = MakePolyData();
+    xMeshLibrary::BoundaryEdges(dentures::TakeBottom(design.Mesh(Base), design.up).get(), edge.get());
+    if (edge->HasPointsLines()) xMeshLibrary::ExtractLongestCurve(edge.get(), false);
+    const auto points = edge->Points();
+    return {points.begin(), points.end()};
+}
+
+/// Where teeth touch they would become one cap.
+void KeepApart(TeethSet& set) {
+    std::vector<xPolyDataPtr> own;
+    std::vector<teeth::PlacedMesh> row;
+    for (dentures::Tooth& tooth : set.teeth) {
+        own.push_back(MakePolyData());
+        own.back()->DeepCopy(tooth.body);
+        tooth.body = own.back().get();
+        row.push_back({tooth.number, tooth.body, tooth.up});
+    }
+    teeth::PartTeeth(row);
+    set.pieces = std::move(own);
+}
+
 Status PartDenture(DentureDesign& design, Job& job) {
     TeethSet set = SetOf(design);
+    if (!HasBridge(design)) KeepApart(set);
+    const dentures::Curve border = BorderOf(design);
     xPolyData *const base = design.Mesh(Base), *const jaw = design.Mesh(Roles::BlockoutSurface);
-    auto whole = dentures::Split(base, jaw, set.teeth, design.border, job);
+    auto whole = dentures::Split(base, jaw, set.teeth, border, job);
     if (!whole) return tl::unexpected(whole.error());
     const auto ground = GroundOf(design, set.teeth, job);
     if (!ground) return tl::unexpected(ground.error());
@@ -352,7 +411,7 @@ Status PartDenture(DentureDesign& design, Job& job) {
     for (dentures::Tooth& tooth : set.teeth)
         if (const auto own = shortened->find(tooth.number); own != shortened->end()) tooth.body = own->second.get();
     auto parts = shortened->empty() ? Result<dentures::Parts>(dentures::Parts())
-                                    : dentures::Split(base, jaw, set.teeth, design.border, job);
+                                    : dentures::Split(base, jaw, set.teeth, border, job);
     if (!parts) return tl::unexpected(parts.error());
     design.Set(CapsWhole, 0, std::move(whole->caps));
     design.Set(PocketsWhole, 0, std::move(whole->pockets));
@@ -384,6 +443,16 @@ Status TakeCopy(DentureDesign& design, Job& job) {
     if (const Status closed = xMeshLibrary::FillAllHoles(base.get(), {.edgeLength = Edge, .taut = true}, job); !closed)
         return closed;
     design.Set(Base, 0, std::move(base));
+    return {};
+}
+
+/// Nobody has scanned the jaw itself: the side of the base that lies on it stands for that.
+Status NeedJaw(DentureDesign& design, Job& job) {
+    if (design.Mesh(Roles::BlockoutSurface)) return {};
+    DentureDesign bare = design;
+    bare.Set(Roles::Model, 0, dentures::TakeBottom(design.Mesh(Base), design.up));
+    if (Status made = ::Blockout::Make(bare, job); !made) return made;
+    design.meshes[{Roles::BlockoutSurface, 0}] = bare.Shared(Roles::BlockoutSurface);
     return {};
 }
 
@@ -468,8 +537,7 @@ Result<WorkflowTable::Designs> StartImport(const WorkflowCase& material) {
 
 /// What they are to keep off; and gum up to those that stood in shallow pockets, which are closed now.
 Status HoldTeeth(DentureDesign& design, Job& job) {
-    if (!design.Mesh(Roles::BlockoutSurface))
-        if (const Status made = ::Blockout::Make(design, job); !made) return made;
+    if (const Status made = NeedJaw(design, job); !made) return made;
     auto teeth = TeethOf(design);
     std::erase_if(teeth, [&](const dentures::Tooth& tooth) { return Meet(tooth.body, design.Mesh(Base)); });
     if (teeth.empty()) return {};
@@ -485,6 +553,17 @@ std::unique_ptr<xReconstruction> OpenSegmentation(const std::vector<DentureDesig
     return SetupWorkflow::OpenSegmentation({hosts.begin(), hosts.end()});
 }
 
+Workflow<DentureDesign> ByTooth(Workflow<DentureDesign> table) {
+    table.byTooth = true;
+    return table;
+}
+
+/// What belongs to no tooth is in the tree of objects by its jaw.
+const char* GroupOf(const Role& role, const Design& design) {
+    if (role == SetupWorkflow::ReferencePlane || role == SetupWorkflow::ReferenceLine) return nullptr;
+    return design.jaw == xDocument::Maxilla ? QT_TR_NOOP("Maxilla") : QT_TR_NOOP("Mandible");
+}
+
 bool HasSeveralTeeth(const DentureDesign& design) {
     return MockupWorkflow::TeethOf(design).size() > 1;
 }
@@ -492,7 +571,25 @@ bool HasSeveralTeeth(const DentureDesign& design) {
 }  // namespace
 
 // clang-format off
-const Workflow<DentureDesign> DentureWorkflow::Table = DentureGuide::AddTo(
+/// From the sculpted gum on. `under`: what the teeth stand on while they are changed.
+static Workflow<DentureDesign> WithEnd(Workflow<DentureDesign> table, const Role& under) {
+    return ByTooth(DentureGuide::AddTo(table.from(Gingiva)
+            .next(0, Finalize, QT_TR_NOOP("Next Step"))
+            .next(1, TeethReplace, QT_TR_NOOP("Modify Teeth Placement"), {RememberTeeth, MockupWorkflow::CopyParts({Body})})
+                .when(std::not_fn(HasBridge))
+        .step(TeethReplace, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes({Before}).shows({{under, 1}, {Body, 1}})
+            .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {TurnDirections})
+        .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
+            .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
+            .next(1, FinalizedZer4Urivoda, QT_TR_NOOP("Zer4Urivoda"), {NeedDenture, PartDenture})
+        .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({Finished, DentureWorkflow::Tooth, DentureGuide::Anatomy})
+            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}, {DentureGuide::Anatomy, 0}})
+        .step(FinalizedZer4Urivoda, QT_TR_NOOP("Zer4Urivoda"), "DentureParts")
+            .makes({Caps, Pockets, Top, Bottom, CapsWhole, PocketsWhole, Finished})
+            .shows({{Caps, 1}, {Pockets, 1}, {Top, 1}, {Bottom, 1}})));
+}
+
+const Workflow<DentureDesign> DentureWorkflow::Table = WithEnd(
     Workflow<DentureDesign>(14, "DentureReconstruction", QT_TR_NOOP("Denture"))
         .use({OtherJaw})
         .step(DentureWorkflow::Blockout, QT_TR_NOOP("Blockout"), "DentureBlockout").makes({Roles::BlockoutSurface})
@@ -523,38 +620,21 @@ const Workflow<DentureDesign> DentureWorkflow::Table = DentureGuide::AddTo(
         .step(GingivalAttachments, QT_TR_NOOP("Gingival Attachment"), "TeethLibraryGingivalAttachments").shows({{Plate, 1}, {Body, 1}})
             .next(0, Gingiva, QT_TR_NOOP("Next Step"), {AttachGingiva}).when(std::not_fn(AreTeethChanged))
             .next(1, Gingiva, QT_TR_NOOP("Apply Changes"), {AttachGingiva}).when(AreTeethChanged)
-        .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").makes({Base}).shows({{Base, 1}, {Body, 1}})
-            .next(0, Finalize, QT_TR_NOOP("Next Step"))
-            .next(1, TeethReplace, QT_TR_NOOP("Modify Teeth Placement"), {RememberTeeth, MockupWorkflow::CopyParts({Body})})
-                .when([](const DentureDesign& design) { return !design.Mesh(MockupWorkflow::Merged); })
-        .step(TeethReplace, QT_TR_NOOP("Teeth Placement"), "MockupPlacement").makes({Before}).shows({{Plate, 1}, {Body, 1}})
-            .next(0, InsertDirection, QT_TR_NOOP("Next Step"), {TurnDirections})
-        .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
-            .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
-            .next(1, FinalizedZer4Urivoda, QT_TR_NOOP("Zer4Urivoda"), {NeedDenture, PartDenture})
-        .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({Finished, DentureWorkflow::Tooth})
-            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}})
-        .step(FinalizedZer4Urivoda, QT_TR_NOOP("Zer4Urivoda"), "DentureParts")
-            .makes({Caps, Pockets, Top, Bottom, CapsWhole, PocketsWhole, Finished})
-            .shows({{Caps, 1}, {Pockets, 1}, {Top, 1}, {Bottom, 1}}));
+        .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").makes({Base}).shows({{Base, 1}, {Body, 1}}), Plate);
 
 /// The steps of those that begin with a whole denture, whose teeth stand on its base. `ready`: before the first of them.
 static Workflow<DentureDesign> WithRest(Workflow<DentureDesign> table, const std::vector<Act<DentureDesign>>& ready = {}) {
-    return DentureGuide::AddTo(table
+    return WithEnd(table
         .step(Bridge, QT_TR_NOOP("Free Form Modeling"), "DentureBridge").makes({MockupWorkflow::Merged})
             .shows({{Base, 1}, {MockupWorkflow::Merged, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Next Step"), ready)
         .step(Connectors, QT_TR_NOOP("Connectors"), "").shows({{Base, 1}}).guest(TeethConnectors::Open)
             .next(0, Bridge, QT_TR_NOOP("Next Step"), {TeethConnectors::Join})
         .step(InsertDirection, QT_TR_NOOP("Teeth Insert Direction"), "TeethLibraryInsertDirections")
-            .makes({Roles::BlockoutSurface}).shows({{Base, 1}, {Body, 1}})
-            .next(0, Gingiva, QT_TR_NOOP("Next Step"))
-        .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").shows({{Base, 1}, {Body, 1}})
-            .next(0, Finalize, QT_TR_NOOP("Next Step"))
-        .step(Finalize, QT_TR_NOOP("Finalize"), "DentureFinalize").shows({{Base, 1}, {Body, 1}})
-            .next(0, FinalizedRegular, QT_TR_NOOP("Regular Denture"), {NeedDenture, FinalizeDenture})
-        .step(FinalizedRegular, QT_TR_NOOP("Regular Denture"), "DentureFinalized").makes({Finished, DentureWorkflow::Tooth})
-            .shows({{Finished, 1}, {DentureWorkflow::Tooth, 1}}));
+            .shows({{Base, 1}, {Body, 1}})
+            .next(0, Gingiva, QT_TR_NOOP("Next Step")).when(std::not_fn(AreTeethChanged))
+            .next(1, Gingiva, QT_TR_NOOP("Apply Changes"), {ApplyChanges}).when(AreTeethChanged)
+        .step(Gingiva, QT_TR_NOOP("Gingiva Wax Sculpt"), "DentureGingiva").shows({{Base, 1}, {Body, 1}}), Base);
 }
 
 const Workflow<DentureDesign> DentureWorkflow::CopyTable = WithRest(
@@ -563,16 +643,16 @@ const Workflow<DentureDesign> DentureWorkflow::CopyTable = WithRest(
         .step(CopyCrownSegmentation, QT_TR_NOOP("Crown Segmentation"), "").shows({{Roles::Model, 1}}).guest(OpenSegmentation)
             .next(0, TeethPlacement, QT_TR_NOOP("Next Step"), {TakeCopy})
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
-            .makes({Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
+            .makes({Roles::BlockoutSurface, Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.75}, {SetupWorkflow::ReferenceLine, 1}})
-            .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {TeethConnectors::FindDirections})
+            .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {NeedJaw, TeethConnectors::FindDirections})
             .next(1, Connectors, QT_TR_NOOP("Connectors")).when(HasSeveralTeeth),
-    {TeethConnectors::FindDirections});
+    {NeedJaw, TeethConnectors::FindDirections});
 
 const Workflow<DentureDesign> DentureWorkflow::ImportTable = WithRest(
     Workflow<DentureDesign>(14, "DentureImportReconstruction", QT_TR_NOOP("Denture From Import"))
         .step(TeethPlacement, QT_TR_NOOP("Teeth Placement"), "MockupPlacement")
-            .makes({Roles::Model, Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
+            .makes({Roles::Model, Roles::BlockoutSurface, Body, Gum, Base, SetupWorkflow::ReferencePlane, SetupWorkflow::ReferenceLine})
             .shows({{Base, 1}, {Body, 1}, {SetupWorkflow::ReferencePlane, 0.75}, {SetupWorkflow::ReferenceLine, 1}})
             .next(0, InsertDirection, QT_TR_NOOP("Fully Anatomical"), {HoldTeeth, TeethConnectors::FindDirections})
             .next(1, Connectors, QT_TR_NOOP("Connectors")).when(HasSeveralTeeth)
@@ -666,6 +746,7 @@ Act<DentureDesign> DentureWorkflow::CutIntersection(int jaw, const std::vector<D
 }
 
 void DentureWorkflow::Register() {
+    for (const auto* const table : {&Table, &CopyTable, &ImportTable}) TreeGroups::Register(table->element, GroupOf);
     TeethConnectors::Register();
     Workflows::Register({&Table, Start, "Denture",
                          QT_TR_NOOP("<b>TEETH LIBRARY</b> workflow that includes:<ul><li>Denture based on teeth "

@@ -15,18 +15,17 @@
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
+#include "VexelCAD/reconstructions/teeth/Standing.h"
 
 using namespace SetupWorkflow;
 using namespace DigitalWaxup;
 
 Act<SetupDesign> DigitalWaxup::StandTeeth(const Role& from) {
-    return [from](SetupDesign& design, Job&) -> Status {
-        for (const auto& [part, mesh] : std::map(design.meshes)) {
-            if (!(part.first == from)) continue;
-            design.meshes[{Body, part.second}] = mesh;
-            design.teeth[part.second];
-        }
-        return {};
+    return [take = TakeStanding(from)](SetupDesign& design, Job& job) -> Status {
+        if (const Status taken = take(design, job); !taken) return taken;
+        std::set<int> chosen;
+        for (const auto& [tooth, kind] : design.teeth) chosen.insert(tooth);
+        return StandMissing(design, chosen, job);
     };
 }
 

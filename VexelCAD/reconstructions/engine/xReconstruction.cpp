@@ -12,6 +12,7 @@
 #include "VexelCAD/document/observers/xUndoManager.h"
 #include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/document/xInputMode.h"
+#include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/FindUndercutDirection.h"
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
@@ -727,7 +728,7 @@ std::vector<xObjectsSubGroup> xReconstruction::GetReconstructionObjects(bool wit
             for (const auto& [part, id] : *numbers)
                 if (withImported || numbers == &jaw.ids)
                     if (xVisualObject* const object = Doc().GetVisualObjectById(id))
-                        add(m_table.byTooth && part.second > 0 && !(part.first == ArticulatorPart)
+                        add(m_table.byTooth && teeth::IsToothNumber(part.second) && !(part.first == ArticulatorPart)
                                 ? QObject::tr("Tooth %1").arg(ToothText(part.second))
                                 : TreeGroups::Find(m_table.element, part.first, *jaw.values),
                             {object}, !isShown(part.first));

@@ -2,6 +2,7 @@
 
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/smile/SmileDesign.h"
+#include "VexelCAD/reconstructions/teeth/Standing.h"
 
 namespace {
 
@@ -43,7 +44,7 @@ const WorkflowTable& MockupWorkflow::OfStanding() {
         first.ways = {{0, Modelled, QT_TR_NOOP("Next Step"), {}, {}}};
         for (const Act<SetupDesign>& act :
              {Act<SetupDesign>(::Blockout::Need<SetupDesign>), Act<SetupDesign>(SetupWorkflow::KeepScan),
-              StandTeeth(SetupWorkflow::Planned), Act<SetupDesign>(JoinTeeth)})
+              SetupWorkflow::TakeStanding(SetupWorkflow::Planned), Act<SetupDesign>(JoinTeeth)})
             first.ways.front().acts.push_back(Workflow<SetupDesign>::Any(act));
         own.steps.at(Modelled).makes.insert({SetupWorkflow::Gum, SetupWorkflow::Body});
         own.steps.at(FreeForm).ends = true;

@@ -206,6 +206,24 @@ Act<SetupDesign> SplintWorkflow::CutOcclusal(const std::vector<SetupDesign>& jaw
     };
 }
 
+Act<SetupDesign> SplintWorkflow::CutApproximal(float gap, std::shared_ptr<int> cut) {
+    return [=](SetupDesign& design, Job& job) -> Status {
+        constexpr float Least = 0.01f, Step = 0.05f;
+        const MeshPtr before = design.Shared(Splint), jaw = design.Shared(Roles::BlockoutSurface);
+        if (!before || !jaw) return {};
+        // The cut is only as exact as its steps.
+        auto made = dentures::CutFree(before.get(), jaw.get(), std::max(gap - Step, Least), job);
+        if (!made) return tl::unexpected(made.error());
+        if (!*made) return {};
+        xPolyDataPtr exact = std::move(**made);
+        if (const Status off = KeepOff(exact.get(), jaw.get(), std::max(gap, Least), job); !off) return off;
+        exact->ClearNormals();
+        design.Set(Splint, 0, std::move(exact));
+        ++*cut;
+        return {};
+    };
+}
+
 QByteArray SplintWorkflow::MakeInfo(const SetupDesign& design, const QString& meshFile) {
     ConstructionWriter writer;
     std::vector<int> row;

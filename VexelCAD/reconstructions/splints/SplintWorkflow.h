@@ -32,6 +32,9 @@ Act<SetupDesign> CutAtSurface(std::function<MeshPtr(const SetupDesign&)> surface
 Act<SetupDesign> CutOcclusal(const std::vector<SetupDesign>& jaws, float offset, float roundness,
                              std::shared_ptr<int> cut, std::shared_ptr<std::vector<ml::vec3f>> thinnest = {});
 
+/// Takes off what was shaped into the splint's own jaw, and nearer to it than the gap.
+Act<SetupDesign> CutApproximal(float gap, std::shared_ptr<int> cut);
+
 /// What milling partners read beside the mesh, as XML.
 QByteArray MakeInfo(const SetupDesign& design, const QString& meshFile);
 

@@ -1,9 +1,12 @@
 #include "VexelCAD/reconstructions/splints/TryInGuide.h"
 
+#include <vtkLandmarkTransform.h>
+
 #include <numbers>
 
 #include "VexelCAD/catalogues/GeometricPrimitive.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/io/StudyFrame.h"
 #include "VexelCAD/library/boolean/SolidChain.h"
 #include "VexelCAD/library/dentures/ReferenceWall.h"
 #include "VexelCAD/library/guides/GuideOutline.h"
@@ -12,6 +15,7 @@
 #include "VexelCAD/library/milling/MillingCut.h"
 #include "VexelCAD/library/teeth/ArchShape.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/dentures/DentureFiles.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 
 using namespace TryInGuide;
@@ -116,9 +120,18 @@ std::vector<vec3d> RidgeOf(const TryInDesign& design) {
     return ridge;
 }
 
+/// Along the top of the jaw's wall.
+std::vector<vec3d> TopOf(const TryInDesign& design) {
+    std::vector<vec3d> top = RidgeOf(design);
+    const Plane plane = FindPlane(design);
+    for (vec3d& p : top) p = p + design.up * (dot(plane.place - p, plane.up) / dot(design.up, plane.up));
+    return top;
+}
+
 /// Stands for the molars at the end of a wall, from `end` on towards `ahead`: a block that ends a little below the
-/// wall's top, so that there is room for a bite.
-xPolyDataPtr MakeMolars(const vec3d& end, const vec3d& ahead, const vec3d& up, const Plane& top) {
+/// wall's top, so that there is room for a bite. With the line at which the gum ends on it.
+std::pair<xPolyDataPtr, std::vector<ml::vec3f>> MakeMolars(const vec3d& end, const vec3d& ahead, const vec3d& up,
+                                                           const Plane& top) {
     constexpr float Length = 10, Width = 9, Height = 6, Below = 2;
     const vec3d out = dot(top.up, up) < 0 ? -top.up : top.up, way = ahead - end,
                 along = normalized(way - out * dot(way, out)), across = cross(along, out);
@@ -127,10 +140,19 @@ xPolyDataPtr MakeMolars(const vec3d& end, const vec3d& ahead, const vec3d& up, c
     xPolyDataPtr block =
         GeometricPrimitive{TGeometricPrimitiveType::Box, {{"Size_X", Width}, {"Size_Y", Length}, {"Size_Z", Height}}}
             .MakeMesh();
-    for (ml::vec3f& p : block->Points()) p = ml::vec3f(middle + across * p.x + along * p.y + out * p.z);
+    const auto lay = [&](const ml::vec3f& p) { return ml::vec3f(middle + across * p.x + along * p.y + out * p.z); };
+    for (ml::vec3f& p : block->Points()) p = lay(p);
     block->PointsModified();
     block->ClearNormals();
-    return block;
+    constexpr float Edge = 0.01f;
+    const ml::vec3f corners[]{{1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}, {1, -1, 0}, {1, 1, 0}};
+    std::vector<ml::vec3f> line;
+    for (int side = 0; side < 4; ++side)
+        for (int i = 0; i < 8; ++i) {
+            const ml::vec3f p = corners[side] + (corners[side + 1] - corners[side]) * (static_cast<float>(i) / 8);
+            line.push_back(lay({p.x * Width / 2, p.y * Length / 2, Edge - Height / 2}));
+        }
+    return {std::move(block), std::move(line)};
 }
 
 dentures::WallPlan PlanWall(const TryInDesign& design, const std::vector<vec3d>& ridge, const Plane& plane) {
@@ -145,20 +167,32 @@ dentures::WallCurves TakeCurves(const TryInDesign& design) {
     return {{first, first + each}, {first + each, first + 2 * each}, {first + 2 * each, first + 3 * each}};
 }
 
-Status MakeWall(TryInDesign& design, Job& job) {
+Status MakeWall(TryInDesign& design, Job&) {
     if (Status placed = CheckLandmarks(design); !placed) return placed;
     const std::vector<vec3d> ridge = RidgeOf(design);
     const Plane plane = FindPlane(design);
-    const auto wall = dentures::MakeReferenceWall(PlanWall(design, ridge, plane), TakeCurves(design));
+    auto wall = dentures::MakeReferenceWall(PlanWall(design, ridge, plane), TakeCurves(design));
     if (!wall) return tl::unexpected(wall.error());
-    const vec3d up = normalized(design.up);
-    const xPolyDataPtr left = MakeMolars(ridge[0], ridge[2], up, plane),
-                       right = MakeMolars(ridge.back(), ridge[ridge.size() - 3], up, plane);
-    auto whole = UniteAll({wall->get(), left.get(), right.get()}, job);
-    if (!whole) return tl::unexpected(whole.error());
-    design.Set(Wall, 0, std::move(*whole));
-    if (design.jaw == xDocument::Maxilla) design.Set(WallPlane, 0, MakeDisc(plane));
+    design.Set(Wall, 0, std::move(*wall));
+    design.Set(WallPlane, 0, MakeDisc(plane));
     return {};
+}
+
+/// The blocks can be moved like teeth.
+Status StandMolars(TryInDesign& design, Job& job) {
+    const std::vector<vec3d> ridge = RidgeOf(design);
+    const Plane plane = FindPlane(design);
+    const vec3d up = normalized(design.up);
+    const bool upper = design.jaw == xDocument::Maxilla;
+    std::map<int, std::vector<ml::vec3f>> necks;
+    for (const auto& [tooth, end, ahead] :
+         {std::tuple(upper ? 26 : 36, ridge[0], ridge[2]), {upper ? 16 : 46, ridge.back(), ridge[ridge.size() - 3]}}) {
+        auto [block, neck] = MakeMolars(end, ahead, up, plane);
+        design.Set(Body, tooth, std::move(block));
+        design.teeth[tooth];
+        necks[tooth] = std::move(neck);
+    }
+    return SetupWorkflow::SetNeckLines(design.jaw, std::move(necks))(design, job);
 }
 
 /// Base and wall become one, and new front teeth stand in the upper one, a little beyond the plane.
@@ -175,7 +209,7 @@ Status StandOnWall(TryInDesign& design, Job& job) {
     }
     design.Set(Plate, 0, std::move(*whole));
     design.meshes[{Gum, 0}] = design.Shared(Plate);
-    if (design.jaw != xDocument::Maxilla) return {};
+    if (design.jaw != xDocument::Maxilla) return StandMolars(design, job);
     constexpr double Lift = 2;
     const Plane plane = FindPlane(design);
     SetupWorkflow::LibraryTeeth front;
@@ -194,6 +228,14 @@ Status StandOnWall(TryInDesign& design, Job& job) {
     if (const Status stood = SetupWorkflow::PlaceTeeth(front)(stand, job); !stood) return stood;
     for (const auto& [part, mesh] : stand.meshes) design.meshes[part] = mesh;
     design.teeth = stand.teeth;
+    return StandMolars(design, job);
+}
+
+/// The jaw may have been moved since it was scanned.
+Status LayBack(TryInDesign& design, Job&) {
+    for (const Role& role : {DentureWorkflow::Finished, GuideModel})
+        if (const MeshPtr body = design.Shared(role))
+            design.meshes[{role, 0}] = studyframe::Moved(body, design.placed.Inverse().Matrix());
     return {};
 }
 
@@ -270,14 +312,14 @@ const Workflow<TryInDesign> TryInGuide::Table =
             .next(0, Modelation, QT_TR_NOOP("Next Step"), {DentureWorkflow::AttachGingiva})
         .step(Modelation, QT_TR_NOOP("Modelation"), "TryInModelation").makes({Base, Landmark, Strip})
             .shows({{Base, 1}, {Body, 1}, {Landmark, 1}, {Strip, 1}})
-            .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture, JoinLandmarks, SubtractStrips})
+            .next(0, Finalized, QT_TR_NOOP("Finalize"), {DentureWorkflow::FinalizeDenture, JoinLandmarks, SubtractStrips, LayBack})
             .next(1, ModelSetup, QT_TR_NOOP("Model Setup"), {DentureWorkflow::FinalizeDenture, JoinLandmarks, SubtractStrips})
         .step(ModelSetup, QT_TR_NOOP("Model Setup"), "").makes({DentureWorkflow::Finished})
             .shows({{DentureWorkflow::Finished, 1}}).guest(SetUpModel)
-            .next(0, ExportGuides, QT_TR_NOOP("Export Guides"), {TakeModel})
-        .step(ExportGuides, QT_TR_NOOP("Export Guides"), "DentureFinalized").makes({GuideModel})
+            .next(0, ExportGuides, QT_TR_NOOP("Export Guides"), {TakeModel, LayBack})
+        .step(ExportGuides, QT_TR_NOOP("Export Guides"), "DentureFinalizedTools").makes({GuideModel})
             .shows({{DentureWorkflow::Finished, 1}, {GuideModel, 0}})
-        .step(Finalized, QT_TR_NOOP("Export Guides"), "DentureFinalized").makes({DentureWorkflow::Finished})
+        .step(Finalized, QT_TR_NOOP("Export Guides"), "DentureFinalizedTools").makes({DentureWorkflow::Finished})
             .shows({{DentureWorkflow::Finished, 1}});
 // clang-format on
 
@@ -302,8 +344,9 @@ Act<TryInDesign> TryInGuide::ShapeWalls(float bottomOffset, float planeShift) {
     };
 }
 
-Act<TryInDesign> TryInGuide::TurnWalls(MeshPtr plane) {
-    return [plane](TryInDesign& design, Job& job) -> Status {
+Act<TryInDesign> TryInGuide::TurnWalls(MeshPtr plane, int jaw) {
+    return [plane, jaw](TryInDesign& design, Job& job) -> Status {
+        if (jaw >= 0 && design.jaw != jaw) return {};
         const Plane before = FindPlane(design);
         const auto disc = plane->Points();
         const vec3d normal(normalized(cross(disc[1] - disc[0], disc[1 + Quarter] - disc[0]))),
@@ -329,6 +372,47 @@ Act<TryInDesign> TryInGuide::MoveWallCurves(int jaw, const std::vector<std::vect
         for (const auto& curve : kept) design.wallCurves.insert(design.wallCurves.end(), curve.begin(), curve.end());
         return MakeWall(design, job);
     };
+}
+
+Act<TryInDesign> TryInGuide::MoveJaw(int jaw, const teeth::ToothPose& way) {
+    return [=](TryInDesign& design, Job&) -> Status {
+        // Half way between the jaws it would move, too.
+        if (design.turnedPlane.empty()) {
+            const Plane plane = FindPlane(design);
+            const vec3d place = plane.place - plane.up * design.planeShift;
+            design.turnedPlane = {ml::vec3f(place), ml::vec3f(place + plane.up)};
+        }
+        if (design.jaw != jaw) {
+            if (MeshPtr& other = design.meshes[{OtherJaw, 0}]) other = studyframe::Moved(other, way.Matrix());
+            return {};
+        }
+        static_cast<DentureDesign&>(design) = DentureFiles::Moved(design, way);
+        for (auto* const places : {&design.turnedPlane, &design.wallCurves})
+            for (ml::vec3f& p : *places) p = ml::vec3f(way(vec3d(p)));
+        design.placed = way * design.placed;
+        return {};
+    };
+}
+
+teeth::ToothPose TryInGuide::FindAlignment(const TryInDesign& lower, const TryInDesign& upper) {
+    vtkNew<vtkPoints> from, to;
+    for (const auto& [design, points] : {std::pair(&lower, from.Get()), {&upper, to.Get()}}) {
+        points->SetDataTypeToDouble();
+        for (const vec3d& p : TopOf(*design)) points->InsertNextPoint(p.data());
+    }
+    vtkNew<vtkLandmarkTransform> fit;
+    fit->SetModeToRigidBody();
+    fit->SetSourceLandmarks(from);
+    fit->SetTargetLandmarks(to);
+    fit->Update();
+    return teeth::ToothPose::FromMatrix(fit->GetMatrix()->GetData());
+}
+
+float TryInGuide::FindGap(const TryInDesign& lower, const TryInDesign& upper) {
+    const Plane plane = FindPlane(upper);
+    double most = 0;
+    for (const vec3d& p : TopOf(lower)) most = std::max(most, std::abs(dot(p - plane.place, plane.up)));
+    return static_cast<float>(most);
 }
 
 QString TryInDesign::PlaceOf(const Part& part) const {

@@ -60,7 +60,7 @@ enum Step : int {
 bool& BeginsWithPlacement();
 
 inline constexpr Role Wall{"WallIds", TCADObjectType{243}, "Denture Wall"};
-/// In which the walls of both jaws end; the upper one has it.
+/// In which the jaw's wall ends.
 inline constexpr Role WallPlane{"WallPlaneIds", TCADObjectType{199}, "Reference Plane"};
 /// For the guides to be printed with.
 inline constexpr Role GuideModel{"GuideModelId", TCADObjectType::Model, "TIRx GUIDE Model"};
@@ -76,8 +76,15 @@ extern const Workflow<TryInDesign> Table;
 std::optional<float> WallHeight(const TryInDesign& design);
 /// The same for both jaws, so that their walls still meet.
 Act<TryInDesign> ShapeWalls(float bottomOffset, float planeShift);
-/// So that they end where the user has moved their plane to, which is given as a mesh.
-Act<TryInDesign> TurnWalls(MeshPtr plane);
+/// So that they end where the user has moved their plane to, which is given as a mesh. `jaw`: the only one that is
+/// meant; below 0: both.
+Act<TryInDesign> TurnWalls(MeshPtr plane, int jaw = -1);
+/// With all that stands on its scan. The finished guide comes back to where that lay.
+Act<TryInDesign> MoveJaw(int jaw, const teeth::ToothPose& way);
+/// What brings the wall of the lower jaw onto that of the upper one.
+teeth::ToothPose FindAlignment(const TryInDesign& lower, const TryInDesign& upper);
+/// Between the tops of both walls where they are farthest from each other, in mm.
+float FindGap(const TryInDesign& lower, const TryInDesign& upper);
 
 /// Of that design's wall, as they are now (dentures::WallCurves).
 Result<std::vector<std::vector<ml::vec3f>>> FindWallCurves(const TryInDesign& design);

@@ -19,6 +19,7 @@
 #include "VexelCAD/reconstructions/segmentation/SegmentationWorkflow.h"
 #include "VexelCAD/reconstructions/segmentation/ToothSegmentation.h"
 #include "VexelCAD/reconstructions/steps/JawScans.h"
+#include "VexelCAD/reconstructions/teeth/Standing.h"
 
 using namespace SetupWorkflow;
 using ml::vec3d;
@@ -240,14 +241,7 @@ Status SetupWorkflow::StandMarked(SetupDesign& design, Job& job) {
     }
     for (const auto& [number, kind] : design.teeth) wanted.insert(number);
     for (const ToothMarker& marker : design.markers) wanted.insert(marker.tooth);
-    LibraryTeeth missing;
-    for (const int number : wanted) {
-        if (design.Mesh(Body, number)) continue;
-        const auto found = teeth::FindLibraryTooth(number);
-        if (!found) return tl::unexpected(found.error());
-        missing[number] = *found;
-    }
-    return PlaceTeeth(missing)(design, job);
+    return StandMissing(design, wanted, job);
 }
 
 Act<SetupDesign> SetupWorkflow::SetMarkers(int jaw, TeethMarks marks) {

@@ -19,8 +19,10 @@
 #include "VexelView/cad/dentures/ImportFolder.h"
 #include "VexelView/cad/dentures/ProtectFit.h"
 #include "VexelView/cad/workflows/BlockoutPanel.h"
+#include "VexelView/cad/workflows/EndLabels.h"
 #include "VexelView/cad/workflows/ExportParts.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
+#include "VexelView/cad/workflows/OrderButton.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
 #include "VexelView/cad/workflows/ToolPage.h"
@@ -41,6 +43,30 @@ void RegisterEditPanel(const char* name, const Role& role) {
                                 },
                             .nothing = QObject::tr("Denture bases have to be defined first."),
                             .panel = MakeEditPanel});
+}
+
+/// For what a guide consists of: the base and its splint.
+void RegisterGuidePanel(const char* name, QWidget* (*panel)(xVisualObject&, QWidget*)) {
+    RegisterToolPage(name, {.object =
+                                [](const xReconstruction& workflow, int jaw) {
+                                    return workflow.Find({DentureGuide::Guide, 0}, jaw);
+                                },
+                            .nothing = QObject::tr("Denture bases have to be defined first."),
+                            .panel = panel,
+                            .pieces = &DentureGuide::Guide,
+                            .others =
+                                [](const xReconstruction& workflow, int jaw) {
+                                    return std::vector<xVisualObject*>{workflow.Find({DentureGuide::Splint, 0}, jaw)};
+                                }});
+}
+
+QWidget* MakeGuidesPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent) {
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    AddOrderButton(column, QObject::tr("Send Denture Guides to ZazAdaz"), QObject::tr("Denture Guides Preview"), form);
+    column->addWidget(WorkflowPanels::Open("DentureGuideTools", workflow, form, panel), 1);
+    return panel;
 }
 
 /// Texts are written into the guide one after the other.
@@ -99,7 +125,7 @@ ExportPart SourcePart(const QString& name, const QByteArray& content) {
 }
 
 /// The bodies of each jaw, and what their maker's program reads beside them.
-void ExportDentures(xReconstruction& workflow, TMainForm& form) {
+void ExportAs(ConstructionFormat format, xReconstruction& workflow, TMainForm& form) {
     std::vector<ExportPart> parts;
     int bought = 0;
     std::vector<DentureDesign> designs = Take(workflow);
@@ -121,14 +147,31 @@ void ExportDentures(xReconstruction& workflow, TMainForm& form) {
     const bool hasInfo = workflow.GetWizardStep() == FinalizedRegular ||
                          (workflow.GetWizardStep() == DentureGuide::GenuineCheck && !isGuideForImported);
     if (hasInfo)
-        parts.push_back({"_ConstructionInfo.xml", [designs](const QString& path) {
+        parts.push_back({"_ConstructionInfo.xml", [designs, format](const QString& path) {
                              const QString stem = QFileInfo(path).completeBaseName().section('_', 0, -2);
-                             return WriteFile(path, DentureFiles::MakeInfo(designs, stem));
+                             return WriteFile(path, DentureFiles::MakeInfo(designs, stem, format));
                          }});
     ExportParts(workflow, parts, form,
                 bought ? QObject::tr("Exporting prefabricated single-tooth models is disabled; only connected teeth "
                                      "will be included in the export.")
                        : QString());
+}
+
+void ExportDentures(xReconstruction& workflow, TMainForm& form) {
+    ExportAs(ConstructionFormat::ProductionMetadata, workflow, form);
+}
+
+QWidget* MakeFinishedPanel(xReconstruction& workflow, TMainForm& form, QWidget* parent) {
+    auto* const panel = new QWidget(parent);
+    auto* const column = new QVBoxLayout(panel);
+    column->setContentsMargins(0, 0, 0, 0);
+    for (const DentureDesign& design : Take(workflow))
+        if (!design.remarks.isEmpty()) page::Text(column, "lblRemarks", design.remarks)->setWordWrap(true);
+    QObject::connect(
+        page::Button(column, "btnExportHyperDENT", QObject::tr("Export HyperDENT")), &QToolButton::clicked, panel,
+        [&workflow, &form] { ExportAs(ConstructionFormat::HyperDENT, workflow, form); }, Qt::QueuedConnection);
+    column->addWidget(WorkflowPanels::Open("DentureFinalizedTools", workflow, form, panel), 1);
+    return panel;
 }
 
 void GiveToPlan(xReconstruction& workflow, TMainForm& form) {
@@ -211,16 +254,14 @@ void RegisterDenturePanels() {
                                  ProtectInside(workflow);
                                  return WorkflowPanels::Open("DentureGingivaTools", workflow, form, parent);
                              });
-    RegisterEditPanel("DentureFinalized", Finished);
-    RegisterToolPage("DentureTexts", {.object =
-                                          [](const xReconstruction& workflow, int jaw) {
-                                              return workflow.Find({DentureGuide::Guide, 0}, jaw);
-                                          },
-                                      .nothing = QObject::tr("Denture bases have to be defined first."),
-                                      .panel = MakeTextPanel});
-    RegisterEditPanel("DentureGuides", DentureGuide::Guide);
+    RegisterEditPanel("DentureFinalizedTools", Finished);
+    WorkflowPanels::Register("DentureFinalized", MakeFinishedPanel);
+    RegisterGuidePanel("DentureTexts", MakeTextPanel);
+    RegisterGuidePanel("DentureGuideTools", MakeEditPanel);
+    WorkflowPanels::Register("DentureGuides", MakeGuidesPanel);
     RegisterEditPanel("DentureParts", Top);
     for (const auto* const table : {&Table, &CopyTable, &ImportTable}) {
+        EndLabels::RegisterBack(table->element, TeethReplace, QObject::tr("Discard Changes"));
         WorkflowPanels::RegisterExport(table->element, Finished, ExportDentures);
         WorkflowPanels::RegisterEnd(table->element, GiveToPlan);
     }

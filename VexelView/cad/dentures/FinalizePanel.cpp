@@ -118,9 +118,12 @@ xMeshLabel* DentureFinalizePanel::FindBase() const {
 
 void DentureFinalizePanel::StartBrush() {
     if (FindStepTool<xMeshCutByBrushWidget>()) return EndStepTool<xMeshCutByBrushWidget>();  // pressed again
-    if (FindBase())
-        xDocument::GetInputMode()->SetTool(xMeshCutByBrushWidget::OffsetKind, ToolFor(FindBase()), TToolLayer::Default,
-                                           true, nullptr, true);
+    if (!FindBase()) return;
+    constexpr float Usual = 2;  // mm
+    auto tool = ToolFor(FindBase());
+    tool->SetProperty("DefaultOffset", Usual);
+    xDocument::GetInputMode()->SetTool(xMeshCutByBrushWidget::OffsetKind, std::move(tool), TToolLayer::Default, true,
+                                       nullptr, true);
 }
 
 void DentureFinalizePanel::Cut() {

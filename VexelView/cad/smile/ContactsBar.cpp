@@ -33,7 +33,6 @@ ContactsBar::ContactsBar(xReconstruction& workflow, const Role& teeth, QWidget* 
     btnContacts = page::Button(row, "btnContacts", tr("Contacts"), true);
     btnContacts->setChecked(true);
     btnAdjacentContacts = page::Button(row, "btnAdjacentContacts", tr("Adjacent Contacts"), true);
-    btnAdjacentContacts->setVisible(!m_bite);  // what is bitten on has no neighbours
     for (const QToolButton* const button : {btnContacts, btnAdjacentContacts})
         connect(button, &QToolButton::toggled, this, [this] { Follow(); });
     m_workflow.RegisterLambda(this, [this] { dispatch([this] { Follow(); }); });
@@ -66,11 +65,10 @@ void ContactsBar::Follow() {
         if (own && shown.size() > before) adjacent.push_back(own);
     }
     btnContacts->setVisible(!others.empty());
-    setVisible(!others.empty() || !m_bite);
     if (!btnContacts->isChecked()) others.clear();
     m_moved = Shapes(others, moved);
     if (btnAdjacentContacts->isChecked()) {
-        adjacent.insert(adjacent.end(), shown.begin(), shown.end());
+        if (!m_bite) adjacent.insert(adjacent.end(), shown.begin(), shown.end());  // a splint has no neighbours
         const SurfaceColors::Shapes beside = Shapes(adjacent, {});
         m_moved.insert(m_moved.end(), beside.begin(), beside.end());
     }

@@ -11,20 +11,27 @@
 #include "foundation/widgets/Succeeded.h"
 
 OcclusalCut::OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent)
+    : OcclusalCut(workflow, form, std::move(cut), parent,
+                  {"btnCutOcclusal", tr("Cut Occlusal"), tr("Nothing reaches into the other jaw.")}) {
+    setVisible(std::ranges::any_of(workflow.Take(),
+                                   [](const SetupDesign& design) { return design.Mesh(SetupWorkflow::OtherJaw); }));
+}
+
+OcclusalCut::OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent, Texts texts)
     : QWidget(parent),
       m_cut(std::move(cut)),
+      m_texts(std::move(texts)),
       m_workflow(workflow),
       m_form(form),
       m_controls(new TActiveToolWidget(&m_params, this)) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
-    QToolButton* const button = page::Button(column, "btnCutOcclusal", tr("Cut Occlusal"), true);
+    QToolButton* const button = page::Button(column, m_texts.button, m_texts.title, true);
     column->addWidget(m_controls);
     m_controls->hide();
     connect(button, &QToolButton::toggled, m_controls, &QWidget::setVisible);
+    m_params.SetOffsetEmit(m_texts.offset, false);
     m_params.Cut.InvokeCallback = [this] { dispatch([this] { Run(); }); };
-    setVisible(std::ranges::any_of(workflow.Take(),
-                                   [](const SetupDesign& design) { return design.Mesh(SetupWorkflow::OtherJaw); }));
 }
 
 OcclusalCut::~OcclusalCut() {
@@ -35,10 +42,10 @@ void OcclusalCut::Run() {
     xDocument::GetInputMode()->ResetTools(false);
     const auto jaws = std::make_shared<int>(0);
     const Status done =
-        m_workflow.Change(tr("Cut Occlusal"), {m_cut(m_params.Offset.Value, m_params.Roundness.Value, jaws)});
-    if (!Succeeded(done, tr("Cut Occlusal"))) {
+        m_workflow.Change(m_texts.title, {m_cut(m_params.Offset.Value, m_params.Roundness.Value, jaws)});
+    if (!Succeeded(done, m_texts.title)) {
         if (Refused) Refused();
         return;
     }
-    if (*jaws == 0) m_form.ShowInfo(tr("Nothing reaches into the other jaw."));
+    if (*jaws == 0) m_form.ShowInfo(m_texts.nothing);
 }

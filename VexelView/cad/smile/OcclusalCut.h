@@ -5,13 +5,19 @@
 
 class QToolButton;
 
-/// Cuts what is made for a jaw where it reaches into the other one, at a distance that the user sets. Hidden without a
-/// scan of that.
+/// Cuts what is made for a jaw where it reaches into another body, at a distance that the user sets. Usually that is
+/// the other jaw, without whose scan it is hidden.
 class OcclusalCut : public QWidget, public qv::enable_dispatch_t {
 public:
     /// `cut` counts the bodies that changed.
     using Cut = std::function<Act<SetupDesign>(float offset, float roundness, std::shared_ptr<int> cut)>;
     OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent);
+    struct Texts {
+        const char* button;
+        QString title, nothing;  ///< told when nothing had to be cut
+        float offset = 0.1f;     ///< in mm, to begin with
+    };
+    OcclusalCut(SetupReconstruction& workflow, TMainForm& form, Cut cut, QWidget* parent, Texts texts);
     ~OcclusalCut() override;
     std::function<void()> Refused;  ///< after the user has read why
 
@@ -19,6 +25,7 @@ private:
     void Run();
 
     const Cut m_cut;
+    const Texts m_texts;
     SetupReconstruction& m_workflow;
     TMainForm& m_form;
     xTeethOcclusionCutParams m_params;

@@ -58,6 +58,9 @@ public:
         auto* const contacts = new ContactsBar(workflow, SetupWorkflow::Body, this);
         m_items->insertWidget(0, contacts);
         AddCuts(form);
+        // Others shape them later, when they are one body.
+        constexpr int Denture = 14, TryInGuide = 58;
+        if (const int type = workflow.GetType(); type == Denture || type == TryInGuide) AddSculpting();
         if (const QString remarks = workflow.Take().front().remarks; !remarks.isEmpty()) {
             auto* const told = new QVBoxLayout;
             m_items->insertLayout(0, told);

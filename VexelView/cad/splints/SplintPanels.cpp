@@ -72,11 +72,19 @@ QWidget* MakeModelationPanel(xReconstruction& workflow, TMainForm& form, QWidget
         thinnest->clear();
         return CutOcclusal(own.Take(), offset, roundness, std::move(jaws), thinnest);
     };
-    auto* const cutting = new OcclusalCut(own, form, cut, panel);
-    cutting->Refused = [thinnest] {
-        if (!thinnest->empty()) LookAt(*thinnest, AroundTooth);
+    const auto cutFree = [](float gap, float, std::shared_ptr<int> jaws) {
+        return CutApproximal(gap, std::move(jaws));
     };
-    column->addWidget(cutting);
+    const float gap = static_cast<const DentureDesign&>(*workflow.Take().front()).Offset;
+    for (OcclusalCut* const cutting : {new OcclusalCut(own, form, cut, panel),
+                                       new OcclusalCut(own, form, cutFree, panel,
+                                                       {"btnCutApproximal", QObject::tr("Cut Approximal"),
+                                                        QObject::tr("No splint reaches into its own jaw."), gap})}) {
+        cutting->Refused = [thinnest] {
+            if (!thinnest->empty()) LookAt(*thinnest, AroundTooth);
+        };
+        column->addWidget(cutting);
+    }
     for (const auto& one : workflow.Take()) {
         const auto& design = static_cast<const DentureDesign&>(*one);
         ProtectFit(workflow.Find({Splint, 0}, design.jaw), design.Mesh(Roles::BlockoutSurface), design.Offset);

@@ -15,6 +15,7 @@
 #include "VexelView/cad/splints/LandmarksPanel.h"
 #include "VexelView/cad/splints/ScansPanel.h"
 #include "VexelView/cad/workflows/ExportParts.h"
+#include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/StepTool.h"
 #include "VexelView/cad/workflows/ToPlan.h"
@@ -27,22 +28,26 @@ using DentureWorkflow::Finished;
 
 namespace {
 
-/// Turns and moves the plane in which the walls end, and shapes the walls by their curves.
+/// Turns and moves the plane in which walls end, or a jaw, and shapes the walls by their curves.
 class xReferenceWallWidget : public xWidget {
 public:
     static constexpr TTool Kind{190};
 
-    explicit xReferenceWallWidget(xMeshLabel* plane) : xWidget(false), m_handles(plane) {
+    explicit xReferenceWallWidget(xMeshLabel* object) : xWidget(false), m_handles(object) {
         m_handles.SetScaleOptions(0);
+        m_handles.OnTransformChanged = [this](vtkTransform* by) {
+            m_way = teeth::ToothPose::FromMatrix(by->GetMatrix()->GetData());
+        };
         m_handles.OnTransformEnd = [this] {
-            if (Moved) Moved();
+            if (Moved) Moved(m_way);
         };
         m_parts.Add(m_handles);
-        SetHint(
-            QObject::tr("Rings turn the plane in which the walls end, and cones move it. Drag the curves of a wall to "
-                        "shape it."));
+        SetHint(object->GetType() == WallPlane.type
+                    ? QObject::tr("Rings turn the plane in which the walls end, and cones move it. Drag the "
+                                  "curves of a wall to shape it.")
+                    : QObject::tr("Rings turn the jaw with its wall, and cones move it."));
     }
-    std::function<void()> Moved;
+    std::function<void(const teeth::ToothPose& way)> Moved;
     /// The first curve stays.
     void AddCurves(const abutments::Rings& curves, const ml::vec3f& up,
                    std::function<void(const abutments::Rings&)> shaped) {
@@ -57,15 +62,36 @@ public:
 
 private:
     xMeshLabelTransformWidget m_handles;
+    teeth::ToothPose m_way;  ///< of the last drag
 };
+
+/// The mandible first.
+std::vector<TryInDesign> JawsOf(const xReconstruction& workflow) {
+    std::vector<TryInDesign> jaws;
+    for (const auto& design : workflow.Take()) jaws.push_back(static_cast<const TryInDesign&>(*design));
+    std::ranges::sort(jaws, {}, &TryInDesign::jaw);
+    return jaws;
+}
 
 }  // namespace
 
 WallPanel::WallPanel(Reconstruction<SetupDesign>& workflow, QWidget* parent)
-    : QWidget(parent), m_workflow(workflow), m_controls(new TActiveToolWidget(&m_params, this)) {
+    : QWidget(parent),
+      m_workflow(workflow),
+      m_controls(new TActiveToolWidget(&m_params, this)),
+      m_jaw(xDocument::Maxilla) {
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
+    const auto choose = [this](int jaw) {
+        m_jaw = jaw;
+        dispatch([this] { OfferHandles(); });
+    };
+    column->addWidget(m_jaws = new JawButtons({xDocument::Mandible, xDocument::Maxilla}, choose, this));
     column->addWidget(m_controls);
+    m_params.Move.InvokeCallback = [this] { dispatch([this] { SetMode(true); }); };
+    m_params.Edit.InvokeCallback = [this] { dispatch([this] { SetMode(false); }); };
+    m_params.AutoAlignment.InvokeCallback = [this] { dispatch([this] { Align(); }); };
+    m_params.SetEditState(true);
     auto* const tool = new TActiveToolWidget(this);
     tool->SetEnabledFor({xReferenceWallWidget::Kind});
     column->addWidget(tool);
@@ -95,8 +121,7 @@ void WallPanel::Shape() {
     Change(ShapeWalls(m_params.BottomOffset.Value, m_params.Plane.Value));
 }
 
-void WallPanel::Change(const Act<TryInDesign>& shape) {
-    const QString what = tr("Reference Wall");
+void WallPanel::Change(const Act<TryInDesign>& shape, const QString& what) {
     const auto act = Workflow<TryInDesign>::Any(shape);
     EndStepTool<xReferenceWallWidget>();  // it holds the plane as it was
     (void)Succeeded(m_workflow.xReconstruction::Change(what, {act}), what);
@@ -105,18 +130,38 @@ void WallPanel::Change(const Act<TryInDesign>& shape) {
 
 void WallPanel::ShowHeights() {
     QStringList heights;
-    for (const auto& design : m_workflow.xReconstruction::Take())
-        if (const auto height = WallHeight(static_cast<const TryInDesign&>(*design)))
-            heights << xDocument::GetBoneType(design->jaw) + ": " + QString::number(*height, 'f', 2) + " mm";
+    const auto jaws = JawsOf(m_workflow);
+    for (const TryInDesign& design : jaws)
+        if (const auto height = WallHeight(design))
+            heights << xDocument::GetBoneType(design.jaw) + ": " + QString::number(*height, 'f', 2) + " mm";
+    constexpr float Seen = 0.1f;
+    if (const float gap = jaws.size() == 2 ? FindGap(jaws[0], jaws[1]) : 0; gap > Seen)
+        heights << tr("The walls don't meet: they are up to %1 mm apart. \"%2\" brings the lower jaw to the upper one.")
+                       .arg(gap, 0, 'f', 1)
+                       .arg(m_params.AutoAlignment.Label);
     m_heights->setText(heights.join('\n'));
+}
+
+void WallPanel::SetMode(bool moves) {
+    m_params.SetMoveState(moves);
+    m_params.SetEditState(!moves);
+    OfferHandles();
 }
 
 void WallPanel::OfferHandles() {
     ShowHeights();
-    xMeshLabel* const plane = m_workflow.Find({WallPlane, 0}, xDocument::Maxilla);
-    if (plane) plane->InitializeOrigin();  // it turns about its middle
-    if (auto* const tool = StartStepTool<xReferenceWallWidget>(plane))
-        tool->Moved = [this] { dispatch([this] { TakePlane(); }); };
+    m_jaws->Check(m_jaw);
+    EndStepTool<xReferenceWallWidget>();
+    for (const int jaw : {xDocument::Mandible, xDocument::Maxilla})  // those of both may lie in each other
+        if (xMeshLabel* const plane = m_workflow.Find({WallPlane, 0}, jaw)) plane->SetVisibility(jaw == m_jaw, false);
+    const bool moves = m_params.Move.State;
+    xMeshLabel* const object = m_workflow.Find({moves ? Roles::Model : WallPlane, 0}, m_jaw);
+    if (object) object->InitializeOrigin();  // it turns about its middle
+    if (auto* const tool = StartStepTool<xReferenceWallWidget>(object))
+        tool->Moved = [this, moves](const teeth::ToothPose& way) {
+            dispatch([this, moves, way] { moves ? TakeMove(way) : TakePlane(); });
+        };
+    if (moves) return;
     for (const auto& one : m_workflow.xReconstruction::Take()) {
         const auto& design = static_cast<const TryInDesign&>(*one);
         auto* const tool = FindStepTool<xReferenceWallWidget>();
@@ -128,18 +173,29 @@ void WallPanel::OfferHandles() {
     xDocument::GetDocumentState()->SceneRepaint();
 }
 
+void WallPanel::TakeMove(const teeth::ToothPose& way) {
+    EndStepTool<xReferenceWallWidget>();
+    xDocument::GetUndoManager()->Undo();  // the scan goes with all that stands on it
+    Change(MoveJaw(m_jaw, way), m_params.Move.Label);
+}
+
+void WallPanel::Align() {
+    const auto jaws = JawsOf(m_workflow);
+    if (jaws.size() == 2) Change(MoveJaw(xDocument::Mandible, FindAlignment(jaws[0], jaws[1])), tr("Wall Align"));
+}
+
 /// The plane's move and what becomes of the walls are one step of undo.
 void WallPanel::TakePlane() {
     EndStepTool<xReferenceWallWidget>();
     const QString what = tr("Reference Wall");
     MeshPtr plane;
     for (const auto& design : m_workflow.xReconstruction::Take())
-        if (const MeshPtr own = design->Shared(WallPlane)) plane = own;
+        if (const MeshPtr own = design->Shared(WallPlane); own && design->jaw == m_jaw) plane = own;
+    const auto turn = TurnWalls(plane, m_params.BothPlanes.Value ? -1 : m_jaw);
     const auto& history = xDocument::GetUndoManager();
     const bool merged = plane && history->Merge(what, TUndoEvent::Repaint, false);
     const bool done =
-        plane &&
-        Succeeded(m_workflow.xReconstruction::Change(what, {Workflow<TryInDesign>::Any(TurnWalls(plane))}), what);
+        plane && Succeeded(m_workflow.xReconstruction::Change(what, {Workflow<TryInDesign>::Any(turn)}), what);
     if (merged) history->Pop();
     if (merged && !done) history->Undo();
     OfferHandles();

@@ -77,6 +77,8 @@ protected:
     Tool* StartOther(const Part& part);
     /// For steps that don't need all of it.
     void HideButtons(std::initializer_list<const char*> names);
+    /// Tools that sculpt the tooth that is held. Bought ones keep their shapes.
+    void AddSculpting();
 
 private:
     void OnJawShown() override;
@@ -95,8 +97,7 @@ private:
     void CutOcclusion();
     void CutInterdental();
     void AddReferenceButton(QHBoxLayout* row, const Role& kind);
-    void AddFollower(QHBoxLayout* row, const char* name, const QString& title, const char* element,
-                     const char* design);
+    void AddFollower(QHBoxLayout* row, const char* name, const QString& title, const char* element, const char* design);
     /// Reference planes that stand elsewhere in the plan may come back from there.
     void AskForPlannedPlanes();
     /// Teeth that were marked in the plan since, or taken out of it.

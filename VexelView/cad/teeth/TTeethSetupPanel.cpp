@@ -18,7 +18,9 @@
 #include "VexelCAD/library/teeth/ToothNumbers.h"
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/teeth/Standing.h"
 #include "VexelCAD/tools/handles/xTransformReferencePlanesWidget.h"
+#include "VexelCAD/tools/sculpt/TFreeformToolsPalette.h"
 #include "VexelCAD/tools/teeth/xAddReferencePlaneWidget.h"
 #include "VexelCAD/tools/teeth/xFreeTransformObjectsByTypeWidget.h"
 #include "VexelCAD/tools/teeth/xLaplacianLandmarkWidget.h"
@@ -197,6 +199,7 @@ TTeethSetupPanel::TTeethSetupPanel(SetupReconstruction& workflow, TMainForm& for
 
 TTeethSetupPanel::~TTeethSetupPanel() {
     if (auto& history = xDocument::GetUndoManager()) history->UnregisterLambda(this);
+    if (const auto& input = xDocument::GetInputMode()) input->UnregisterLambda(this);
     if (auto* const tool = FindStepTool<xTeethSetupWidget>()) tool->ToothChosen = {};
     if (auto* const tool = FindStepTool<xTeethLibraryGingivalAttachmentsWidget>()) tool->Keep = {}, tool->SetTeeth({});
 }
@@ -289,6 +292,27 @@ void TTeethSetupPanel::Start(TTool tool) {
 void TTeethSetupPanel::HideButtons(std::initializer_list<const char*> names) {
     for (const char* const name : names)
         if (auto* const button = findChild<QToolButton*>(name)) button->hide();
+}
+
+void TTeethSetupPanel::AddSculpting() {
+    const auto find = [this]() -> const xVisualObject* {
+        const xTeethDatabase known(xTeethDatabase::Folders());
+        const xTeethLibrary* const library = LibraryOf(known, m_workflow.TakeJaw(Jaw()).sources, Tooth());
+        if (Tooth() && (!library || !library->prefabricated)) return m_workflow.Find({Body, Tooth()});
+        m_form.ShowInfo(Tooth() ? tr("Bought teeth keep their shapes.") : tr("Choose a tooth first."));
+        return nullptr;
+    };
+    // Their controls stand where those of other tools do.
+    auto* const tools = new TFreeformToolsPalette(nullptr, this);
+    m_items->insertWidget(m_items->indexOf(findChild<TActiveToolWidget*>()), tools);
+    xDocument::GetInputMode()->EnableFreeformTools(TToolLayer::Default, false, TFreeformTools{},
+                                                   [find] { return ToolFor(find()); });
+    connect(tools, &QObject::destroyed, [] {
+        if (const auto& input = xDocument::GetInputMode()) input->DisableFreeformTools(TToolLayer::Default);
+    });
+    xDocument::GetInputMode()->RegisterLambda(this, [this](TTool now, TTool, TToolLayer, xInputMode::TToolEndChange) {
+        for (const auto& [kind, button] : m_modes) button->setChecked(kind == now);
+    });
 }
 
 void TTeethSetupPanel::ChangeTeeth(const QString& what, const Act<SetupDesign>& act, const std::vector<int>& then) {

@@ -8,6 +8,19 @@ static QMap<QString, QString>& All() {
     return all;
 }
 
+static QMap<std::pair<QString, int>, QString>& Back() {
+    static QMap<std::pair<QString, int>, QString> all;
+    return all;
+}
+
+void EndLabels::RegisterBack(const QString& element, int step, const QString& label) {
+    Back()[{element, step}] = label;
+}
+
+QString EndLabels::GetBack(const QString& element, int step) {
+    return Back().value({element, step}, QObject::tr("Previous Step"));
+}
+
 void EndLabels::Register(const QString& element, const QString& label) {
     All()[element] = label;
 }

@@ -474,6 +474,11 @@ void TWorkflowPage::ShowPanel() {
     if (m_panel) m_items->addWidget(m_panel, 1);
 }
 
+static QString BackLabel(const xReconstruction& workflow) {
+    const xReconstruction& shown = workflow.GetCurrent();
+    return EndLabels::GetBack(shown.GetElementName(), shown.GetWizardStep());
+}
+
 void TWorkflowPage::ShowButtons() {
     TMainTabWidget& tabs = *m_form.MainTabWidget;
     m_name->UpdateText(Edited() ? Edited()->GetDisplayText() : Workflow()->GetName());
@@ -513,7 +518,7 @@ void TWorkflowPage::ShowButtons() {
     tabs.setEnabledForNextButton(!ways.empty() || ends || returns);
     tabs.updatePrevButtonText(Workflow()->BackDiscards()         ? tr("Discard Changes")
                               : OnlyDecodes(*Workflow(), m_form) ? tr("Import")
-                              : Workflow()->CanWizardBack()      ? tr("Previous Step")
+                              : Workflow()->CanWizardBack()      ? BackLabel(*Workflow())
                               : atHub                            ? tr("Exit")
                               : m_place.element.isEmpty()        ? tr("Reconstruction Setup")
                                                                  : tr("Back"));

@@ -176,7 +176,7 @@ TEST_P(DenturesOfJaw, LieOnTheJawAndHoldTheTeeth) {
     }
 }
 
-TEST(Dentures, CoverTheHeelsOfBoughtTeethButNotTheJaw) {
+TEST(Dentures, KeepBoughtTeethWholeAndCoverTheirHeels) {
     const Case patient(phantom::Jaw::Lower);
     TDentureParams shape{.Offset = 0.1f, .Thickness = 2, .PerimeterThickness = 2};
     const auto base = dentures::MakeBase(patient.ground.get(), {{patient.outline}}, shape);
@@ -193,7 +193,11 @@ TEST(Dentures, CoverTheHeelsOfBoughtTeethButNotTheJaw) {
     ASSERT_TRUE(covered) << covered.error().text;
     EXPECT_TRUE(xMeshLibrary::IsMeshClosed(covered->base.get()));
     EXPECT_GT(covered->base->ComputeVolume(), bare->base->ComputeVolume() + 1);
-    EXPECT_FALSE(Meet(covered->base.get(), patient.ground.get()));
+    EXPECT_TRUE(covered->teeth.empty());
+    const ml::vec3d heel = -patient.up;
+    const vec3f lowest = std::ranges::max(low->Points(), {}, [&](const vec3f& p) { return dot(vec3d(p), heel); });
+    EXPECT_NEAR(Away(*covered->base, lowest), shape.TeethOffset, 0.15);
+    EXPECT_TRUE(covered->base->polygon_tree()->first_hit({vec3d(lowest), heel}, 0.5, 2)) << "it comes through";
 }
 
 TEST(Dentures, TeethStayAboveTheEdgeOfTheScan) {

@@ -215,3 +215,30 @@ TEST(TryInGuideWalls, NeedAllLandmarksInTheirRow) {
     const std::string mirrored = refuse({{17, 27}, {13, 23}, {11, 11}, {23, 13}, {27, 17}});
     EXPECT_NE(mirrored.find("17 and 27"), std::string::npos) << mirrored;
 }
+
+/// A jaw that was moved takes all along that stands on it, but its guide fits where it was scanned.
+TEST(TryInGuideWalls, MeetOnceTheLowerJawIsAligned) {
+    TryInDesign upper, lower;
+    upper.jaw = xDocument::Maxilla;
+    upper.up = {0, 0, -1};
+    upper.markers = {{17, {-20, 30, 0}}, {13, {-12, 5, 0}}, {11, {-3, 0, 0}}, {23, {12, 5, 0}}, {27, {20, 30, 0}}};
+    upper.turnedPlane = {{0, 10, -15}, {0, 10, -14}};
+    lower.jaw = xDocument::Mandible;
+    lower.up = {0, 0, 1};
+    lower.markers = {
+        {47, {-19, 31, -30}}, {43, {-11, 6, -30}}, {41, {-3, 1, -30}}, {33, {12, 6, -30}}, {37, {20, 31, -30}}};
+    lower.turnedPlane = {{0, 10, -18}, {0.1f, 10, -17}};
+    const MeshPtr scan(MakeBall(20, 5, {3, 4, -30}));
+    lower.meshes[{Roles::Model, 0}] = upper.meshes[{SetupWorkflow::OtherJaw, 0}] = scan;
+    ASSERT_GT(TryInGuide::FindGap(lower, upper), 3);
+    const auto align = TryInGuide::MoveJaw(lower.jaw, TryInGuide::FindAlignment(lower, upper));
+    for (TryInDesign* const design : {&lower, &upper}) ASSERT_TRUE(align(*design, Job::Silent()));
+    EXPECT_LT(TryInGuide::FindGap(lower, upper), 0.01);
+    const auto place = [](const MeshPtr& mesh) { return vec3d(mesh->GetPointsCenter()); };
+    const MeshPtr moved = lower.Shared(Roles::Model);
+    EXPECT_GT(distance(place(moved), place(scan)), 2);
+    EXPECT_LT(distance(place(moved), place(upper.Shared(SetupWorkflow::OtherJaw))), 1e-3);
+    lower.meshes[{DentureWorkflow::Finished, 0}] = moved;
+    ASSERT_TRUE(TryInGuide::Table.steps.at(TryInGuide::Modelation).ways.front().acts.back()(lower, Job::Silent()));
+    EXPECT_LT(distance(place(lower.Shared(DentureWorkflow::Finished)), place(scan)), 1e-3);
+}
