@@ -39,12 +39,14 @@ std::unique_ptr<xReconstruction> OpenSetup(const WorkflowTable::Designs& hosts) 
                 : QString());
 }
 
-/// Those that were placed beside the chosen ones get crowns, too.
+/// Those that were placed beside the chosen ones get crowns, too, as the others of a jaw that was scanned with scan
+/// bodies.
 Status TakeTeeth(CrownDesign& design, Job& job) {
     const SetupDesign placed = dynamic_cast<const Reconstruction<SetupDesign>&>(*design.guest).TakeJaw(design.jaw);
+    const ToothKind usual = design.Mesh(Roles::JawScan) ? ToothKind::ScanBodyScrew : ToothKind::Cemented;
     for (const int tooth : DigitalWaxup::TeethOf(placed)) {
         if (!design.teeth.count(tooth))
-            if (Status added = HybridTeeth::Set({tooth}, ToothKind::Cemented)(design, job); !added) return added;
+            if (Status added = HybridTeeth::Set({tooth}, usual)(design, job); !added) return added;
         xPolyDataPtr crown = MakePolyData();
         crown->DeepCopy(placed.Mesh(SetupWorkflow::Body, tooth));
         design.Set(Crown, tooth, std::move(crown));

@@ -126,6 +126,13 @@ Status StayWithin(BarDesign& design, Job& job) {
     return {};
 }
 
+/// Whatever the teeth would get without a bar.
+Status ShapeAll(CrownDesign& design, Job& job) {
+    for (const int tooth : design.Crowned())
+        if (Status made = WaxupAbutments::Shape({}, tooth)(design, job); !made) return made;
+    return {};
+}
+
 /// Those of deep seats may pass through themselves, and nothing sound could be cut with them. What fits is the inside
 /// of the abutments, so they needn't be exact.
 Status MakeRooms(CrownDesign& design, Job& job) {
@@ -178,12 +185,12 @@ void SplitBar::AddStep(WorkflowTable& waxup, int screws, int number) {
     const auto any = &Workflow<CrownDesign>::Any;
     constexpr int Choice = 5;  // projects know the way by it
     auto& ways = waxup.steps.at(screws).ways;
-    ways.push_back({Choice,
-                    number,
-                    QT_TR_NOOP("Split Bar"),
-                    {any(WaxupBridge::TakeHand), For(IsScrewed, WaxupAbutments::Shape({})), For(IsScrewed, MakeRooms),
-                     any(CutWaxupBack)},
-                    HasSeveral});
+    ways.push_back(
+        {Choice,
+         number,
+         QT_TR_NOOP("Split Bar"),
+         {any(WaxupBridge::TakeHand), For(IsScrewed, ShapeAll), For(IsScrewed, MakeRooms), any(CutWaxupBack)},
+         HasSeveral});
     auto& bar = waxup.steps[number];
     bar.title = QT_TR_NOOP("Split Bar");
     bar.makes = {WaxupAbutments::Abutment, BarRoles::Room, BarRoles::Gum, SplitWaxup};

@@ -25,8 +25,9 @@ bool AreAllCores(const Design& design) {
            std::ranges::all_of(crowns.Crowned(), [&](int tooth) { return crowns.posts.count(tooth) > 0; });
 }
 
-RowTable::When AllCarry(const RowTable& table) {
-    return table.Is(Row::Mixed) ? HybridTeeth::None(HybridTeeth::CarriesNoCrown) : RowTable::When();
+/// Others may stand beside it.
+RowTable::When OneCarries(const RowTable& table) {
+    return table.Is(Row::Mixed) ? HybridTeeth::Any(HybridTeeth::HasAbutment) : RowTable::When();
 }
 
 /// In two steps: its shape, and the finished body.
@@ -40,11 +41,11 @@ void AddBody(RowTable& table, const SharedStep& shape, const SharedStep& finishe
 void AddAbutments(RowTable& table) {
     const SharedStep& shaped = table.Shaped();
     if (table.Has(Steps::ScrewAccesses)) {
-        const RowTable::When allCarry = AllCarry(table);
+        const RowTable::When oneCarries = OneCarries(table);
         table.Way(shaped, Steps::Abutments, QT_TR_NOOP("Custom/Robotic Abutments"),
-                  {WaxupBridge::TakeHand, WaxupAbutments::Shape({})}, allCarry);
+                  {WaxupBridge::TakeHand, WaxupAbutments::Shape({})}, oneCarries);
         table.Way(shaped, Steps::Abutments, QT_TR_NOOP("Telescopic Pillars"),
-                  {WaxupBridge::TakeHand, WaxupAbutments::Shape(Telescope)}, allCarry);
+                  {WaxupBridge::TakeHand, WaxupAbutments::Shape(Telescope)}, oneCarries);
     } else {
         table.Way(shaped, Steps::Abutments, QT_TR_NOOP("Custom/Robotic Abutments"),
                   {NeedMerged, PlanTelescopes, WaxupAbutments::Shape({})}, AreAllCores);
@@ -111,9 +112,15 @@ void AddLaterWays(RowTable& table) {
     constexpr int Later = 20;
     if (table.Has(Steps::ScrewAccesses) && table.Has(Steps::Abutments)) {
         table.Way(Steps::ScrewAccesses, Steps::Abutments, QT_TR_NOOP("Anatomical Abutments"),
-                  {WaxupBridge::TakeHand, WaxupAbutments::Shape(WaxupAbutments::Anatomical)}, AllCarry(table));
+                  {WaxupBridge::TakeHand, WaxupAbutments::Shape(WaxupAbutments::Anatomical)}, OneCarries(table));
         table[Steps::ScrewAccesses].ways.back().choice = Later;
     }
+    for (const SharedStep* const cut : {&Steps::Shrink, &Steps::ShrunkCrowns})
+        if (table.Has(Steps::Thimbles) && table.Has(*cut)) {
+            table.Way(*cut, Steps::Thimbles, QT_TR_NOOP("Thimble"),
+                      {WaxupThimbles::TakeShrunk, WaxupBridge::KeepOpenChannels, WaxupThimbles::Begin});
+            table[*cut].ways.back().choice = Later;
+        }
     table.Way(Steps::ScanBodies, Steps::ReinforcingBar, QT_TR_NOOP("Reinforcing Bar"),
               {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::RemoveMarkers,
                ::ScanBodies::RemoveMarkersFromAntagonist, ::ScanBodies::TakeJawScan});

@@ -35,7 +35,7 @@ void Forget(HybridDesign& design, int tooth) {
 /// What was traced or found for one kind then holds for the other.
 bool StandAlike(ToothKind one, ToothKind other) {
     const auto base = [](ToothKind kind) {
-        return std::tuple(HasLine(kind), HasScanBody(kind), IsScrewed(kind), kind == ToothKind::Inlay);
+        return std::tuple(HasLine(kind), HasScanBody(kind), IsStock(kind), IsScrewed(kind), kind == ToothKind::Inlay);
     };
     return base(one) == base(other);
 }
@@ -63,7 +63,11 @@ Result<xPolyDataPtr> HybridDesign::Prepare(int tooth, Job& job) const {
 }
 
 bool HybridDesign::ComesOffAlone(int tooth) const {
-    return HasScanBody(KindOf(tooth));
+    return HasBase(KindOf(tooth));
+}
+
+bool HybridDesign::TakesAbutment(int tooth) const {
+    return HasAbutment(KindOf(tooth));
 }
 
 bool HybridTeeth::HasLine(ToothKind kind) {
@@ -71,15 +75,31 @@ bool HybridTeeth::HasLine(ToothKind kind) {
 }
 
 bool HybridTeeth::HasScanBody(ToothKind kind) {
-    return kind == ToothKind::ScanBodyScrew || kind == ToothKind::ScanBodyAbutment;
+    return kind == ToothKind::ScanBodyScrew || kind == ToothKind::ScanBodyAbutment || IsStock(kind);
+}
+
+bool HybridTeeth::IsStock(ToothKind kind) {
+    return kind == ToothKind::StockCrown || kind == ToothKind::StockAbutment;
+}
+
+bool HybridTeeth::StandsOnStock(const xReconstruction& workflow, int tooth) {
+    return workflow.GetTable().kind == &DesignKind::Of<HybridDesign>() && IsStock(Find(workflow)[tooth]);
+}
+
+bool HybridTeeth::HasInside(ToothKind kind) {
+    return HasLine(kind) || IsStock(kind);
+}
+
+bool HybridTeeth::HasBase(ToothKind kind) {
+    return HasScanBody(kind) && !IsStock(kind);
 }
 
 bool HybridTeeth::IsScrewed(ToothKind kind) {
     return HasScanBody(kind) || kind == ToothKind::TiBaseScrew || kind == ToothKind::TiBaseAbutment;
 }
 
-bool HybridTeeth::CarriesNoCrown(ToothKind kind) {
-    return kind != ToothKind::Pontic && kind != ToothKind::TiBaseAbutment && kind != ToothKind::ScanBodyAbutment;
+bool HybridTeeth::HasAbutment(ToothKind kind) {
+    return kind == ToothKind::TiBaseAbutment || kind == ToothKind::ScanBodyAbutment || kind == ToothKind::StockAbutment;
 }
 
 const std::vector<std::pair<ToothKind, const char*>>& HybridTeeth::Offered(const WorkflowTable& table) {
@@ -91,7 +111,9 @@ const std::vector<std::pair<ToothKind, const char*>>& HybridTeeth::Offered(const
         {ToothKind::TiBaseScrew, QT_TRANSLATE_NOOP("QObject", "Scanned Ti Base Occlusal Screw")},
         {ToothKind::TiBaseAbutment, QT_TRANSLATE_NOOP("QObject", "Scanned Ti Base Abutment")},
         {ToothKind::ScanBodyScrew, QT_TRANSLATE_NOOP("QObject", "Implant Scan Body Occlusal Screw")},
-        {ToothKind::ScanBodyAbutment, QT_TRANSLATE_NOOP("QObject", "Implant Scan Body Abutment")}};
+        {ToothKind::ScanBodyAbutment, QT_TRANSLATE_NOOP("QObject", "Implant Scan Body Abutment")},
+        {ToothKind::StockCrown, QT_TRANSLATE_NOOP("QObject", "Implant Stock Library Crown")},
+        {ToothKind::StockAbutment, QT_TRANSLATE_NOOP("QObject", "Implant Stock Library Abutment")}};
     static const auto waxed = [] {
         auto own = all;
         std::erase_if(own, [](const auto& one) {
@@ -123,6 +145,29 @@ std::map<int, ToothKind> HybridTeeth::Find(const xReconstruction& workflow) {
 Status HybridTeeth::NeedCrown(CrownDesign& design, Job&) {
     if (!design.Crowned().empty()) return {};
     return Fail(Failure::Kind::BadInput, QObject::tr("Choose the teeth that get a crown.").toStdString());
+}
+
+Act<CrownDesign> HybridTeeth::KeepCoded(bool keeps) {
+    return [=](CrownDesign& design, Job&) -> Status {
+        Own(design).keepsCoded = keeps;
+        return {};
+    };
+}
+
+bool HybridTeeth::KeepsCoded(const xReconstruction& workflow) {
+    const WorkflowTable& table = workflow.GetTable();
+    return table.kind == &DesignKind::Of<HybridDesign>() && table.GetRoles().count(Crown) &&
+           Own(*workflow.Take().front()).keepsCoded;
+}
+
+Status HybridTeeth::NeedStock(CrownDesign& design, Job&) {
+    for (const int tooth : design.Crowned())
+        if (const xMarkerRegistration* const found = design.implants.Registered(tooth);
+            found && !found->implant->stockAbutment)
+            return OfTooth(tooth,
+                           {Failure::Kind::BadInput,
+                            QT_TR_NOOP("The implant's library has no ready-made abutment. Choose another one.")});
+    return {};
 }
 
 Act<CrownDesign> HybridTeeth::Set(const std::vector<int>& teeth, ToothKind kind) {
@@ -188,12 +233,14 @@ std::function<bool(const Design&)> HybridTeeth::None(bool (*isOne)(ToothKind)) {
 }
 
 bool HybridTeeth::IsAbout(const Design& any, const QString& panel, int tooth) {
-    const auto& design = static_cast<const CrownDesign&>(any);
-    const bool onImplant = design.implants.Registered(tooth);
-    if (panel == "CrownMargins") return design.margins.count(tooth);
-    if (panel == "ScanBodies") return !design.margins.count(tooth);
-    if (panel == "CrownBottoms") return !onImplant;
-    if (panel == "SupportMargins") return onImplant;
+    const HybridDesign& design = Own(any);
+    const ToothKind kind = design.KindOf(tooth);
+    if (panel == "CrownMargins") return HasLine(kind);
+    if (panel == "ScanBodies") return HasScanBody(kind);
+    if (panel == "CrownBottoms") return HasInside(kind);
+    if (panel == "SupportMargins") return HasBase(kind);
+    if (panel == "WaxupAbutments" || panel == "WaxupNotches" || panel == "WaxupAbutmentFinish")
+        return HasAbutment(kind);
     return panel != "WaxupScrews" || design.Mesh(ScrewAccess, tooth);
 }
 

@@ -11,20 +11,25 @@ enum class ToothKind : int {
     TiBaseAbutment = 209,
     ScanBodyScrew = 400,
     ScanBodyAbutment = 409,
+    StockCrown = 416,     ///< on what is ready-made
+    StockAbutment = 417,  ///< with one more abutment between
     Inlay = 2000,
 };
 
 /// Teeth of one jaw, each with a restoration of its own kind, which bridges may join.
 struct HybridDesign : ScanAbutmentDesign {
-    PerTooth<int> kinds;  ///< of those that aren't pontics
+    PerTooth<int> kinds;     ///< of those that aren't pontics
+    bool keepsCoded = true;  ///< crowns may stand on implants that coded healing abutments told of
 
     ToothKind KindOf(int tooth) const;
     Result<xPolyDataPtr> Prepare(int tooth, Job& job) const override;
     bool ComesOffAlone(int tooth) const override;
+    bool TakesAbutment(int tooth) const override;
 
     static void Fields(auto&& field) {
         ScanAbutmentDesign::Fields(field);
         field("ToothReconstructionTypes", &HybridDesign::kinds);
+        field("DravikTessalySystem", &HybridDesign::keepsCoded);
     }
 };
 
@@ -34,11 +39,18 @@ namespace HybridTeeth {
 bool HasLine(ToothKind kind);
 /// It stands on an implant that its scan body tells.
 bool HasScanBody(ToothKind kind);
+/// And there on a ready-made abutment, as others do on prepared teeth.
+bool IsStock(ToothKind kind);
+bool StandsOnStock(const xReconstruction& workflow, int tooth);
+/// Its inside is made for what it is cemented onto.
+bool HasInside(ToothKind kind);
+/// It ends where its implant's base tells.
+bool HasBase(ToothKind kind);
 /// Its crown, or its abutment, has a way for a screw.
 bool IsScrewed(ToothKind kind);
 
-/// It is screwed in or glued on whole, and no abutment comes between.
-bool CarriesNoCrown(ToothKind kind);
+/// It gets an abutment, with a crown on it.
+bool HasAbutment(ToothKind kind);
 
 /// What is worn over a scanned bar or telescopes; projects know that workflow by this number.
 inline constexpr int OnStructure = 51;
@@ -48,6 +60,11 @@ const std::vector<std::pair<ToothKind, const char*>>& Offered(const WorkflowTabl
 std::map<int, ToothKind> Find(const xReconstruction& workflow);
 /// Refuses a jaw of pontics alone.
 Status NeedCrown(CrownDesign& design, Job& job);
+/// Where the user restores with the maker's own parts, coded healing abutments have to be replaced by scan bodies.
+Act<CrownDesign> KeepCoded(bool keeps);
+bool KeepsCoded(const xReconstruction& workflow);
+/// Refuses implants whose libraries have no ready-made abutment.
+Status NeedStock(CrownDesign& design, Job& job);
 /// New teeth are added.
 Act<CrownDesign> Set(const std::vector<int>& teeth, ToothKind kind);
 /// One tooth of the jaw at least stays.

@@ -98,7 +98,8 @@ const std::vector<Row>& Rows() {
          "SALWOpposingReconstructionsMap", &DesignKind::Of<ScanAbutmentDesign>(), Row::Waxup,
          {{&ScanBodies, 0}, {&Spacers, 2}, {&BottomMargins, 3}, {&GumProfiles, 5}, {&Modelation, 6},
           {&ScrewAccesses, 7}, {&Anatomical, 8}, {&Shrink, 9}, {&ShrunkCrowns, 10}, {&MillingDirection, 13},
-          {&MillingSubtraction, 11}, {&MillingEnd, 12}, {&Overpress, 14}, {&ModelSetup, 17}},
+          {&MillingSubtraction, 11}, {&MillingEnd, 12}, {&Overpress, 14}, {&Thimbles, 15}, {&ThimbleBridge, 21},
+          {&CrownsOnThimbles, 22}, {&ReinforcingBar, 16}, {&ModelSetup, 17}},
          {{&Spacers, QT_TR_NOOP("Spacers")}, {&Modelation, QT_TR_NOOP("Modelation")}}},
 
         // Nothing is pressed over a provisional.
@@ -107,7 +108,8 @@ const std::vector<Row>& Rows() {
          &DesignKind::Of<ScanAbutmentDesign>(), Row::Waxup,
          {{&ScanBodies, 0}, {&Spacers, 2}, {&BottomMargins, 3}, {&GumProfiles, 5}, {&Modelation, 6},
           {&ScrewAccesses, 7}, {&Anatomical, 8}, {&Shrink, 9}, {&ShrunkCrowns, 10}, {&MillingDirection, 13},
-          {&MillingSubtraction, 11}, {&MillingEnd, 12}, {&ReinforcingBar, 16}, {&ModelSetup, 17}},
+          {&MillingSubtraction, 11}, {&MillingEnd, 12}, {&Thimbles, 15}, {&ThimbleBridge, 21}, {&CrownsOnThimbles, 22},
+          {&ReinforcingBar, 16}, {&ModelSetup, 17}},
          {{&Spacers, QT_TR_NOOP("Spacers")}, {&Modelation, QT_TR_NOOP("Modelation")}}},
     };
     return rows;

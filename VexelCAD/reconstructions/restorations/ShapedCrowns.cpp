@@ -11,6 +11,7 @@
 
 using namespace CrownWorkflow;
 using namespace ScanAbutmentWorkflow;
+using HybridTeeth::HasBase, HybridTeeth::HasInside;
 using HybridTeeth::HasLine, HybridTeeth::HasScanBody, HybridTeeth::IsScrewed;
 using Roles::Model, Roles::Support;
 using WaxupWorkflow::Waxup;
@@ -63,10 +64,12 @@ Made Leave(const RowTable& table, const SharedStep& step, const SharedStep& to) 
         if (&to == &Steps::Spacers) return {acts, {}};
         std::set<Role> made = GetLibraryRoles();
         made.insert(Prepared);
-        return {acts + table.On(HasScanBody, {LoadFromImplantLibrary}) + turn, made};
+        return {acts + If(table.Is(Row::Mixed), table.On(HybridTeeth::IsStock, {HybridTeeth::NeedStock})) +
+                    table.On(HasScanBody, {LoadFromImplantLibrary}) + turn,
+                made};
     }
     if (&step == &Steps::WaxupEdit) return {{WaxupWorkflow::NeedWaxup}, {}};
-    if (&step == &Steps::InsideParts && &to == &Steps::BottomMargins) return {table.On(HasLine, {NeedBottoms}), {}};
+    if (&step == &Steps::InsideParts && &to == &Steps::BottomMargins) return {table.On(HasInside, {NeedBottoms}), {}};
     // Implants and abutments have directions of their own, but a bridge comes off along one.
     if (&step == &Steps::InsideParts || &step == &Steps::BottomMargins)
         return {If(table.IsGuest(), {FindDirections}) + Acts{NeedBottoms, ShowMinimalThickness}, {MinimalThickness}};
@@ -75,9 +78,9 @@ Made Leave(const RowTable& table, const SharedStep& step, const SharedStep& to) 
 
 Made Arrive(const RowTable& table, const SharedStep& step) {
     if (&step == &Steps::Spacers) return {{SpacerBridge::MakeSpacers}, {Prepared, ScrewAccess, SpacerBridge::Locator}};
-    if (&step == &Steps::InsideParts) return {If(table.Is(Row::Mixed), table.On(HasLine, {NeedBottoms})), {Bottom}};
+    if (&step == &Steps::InsideParts) return {If(table.Is(Row::Mixed), table.On(HasInside, {NeedBottoms})), {Bottom}};
     if (&step == &Steps::BottomMargins)
-        return {table.On(HasScanBody, {InitializeSupportBottoms}) + Acts{NeedBottoms}, {Bottom}};
+        return {table.On(HasBase, {InitializeSupportBottoms}) + Acts{NeedBottoms}, {Bottom}};
     if (&step == &Steps::TeethPlacement) {
         if (table.Has(Steps::ScanBodies)) return {{PlaceCrowns}, {Crown}};
         return {{PlaceCrowns}, {Crown, Merged}};  // they have their insides already
@@ -162,8 +165,10 @@ using IsOne = bool (*)(ToothKind);
 /// Of which teeth a jaw must have one, or there is no such step; null: it is always there.
 IsOne TeethOf(const RowTable& table, const SharedStep& step) {
     if (!table.Is(Row::Mixed)) return nullptr;
-    if (&step == &Steps::MarginLines || &step == &Steps::InsideParts) return HasLine;
-    if (&step == &Steps::ScanBodies || &step == &Steps::BottomMargins) return HasScanBody;
+    if (&step == &Steps::MarginLines) return HasLine;
+    if (&step == &Steps::ScanBodies) return HasScanBody;
+    if (&step == &Steps::InsideParts) return HasInside;
+    if (&step == &Steps::BottomMargins) return HasBase;
     return &step == &Steps::ScrewAccesses ? IsScrewed : nullptr;
 }
 
@@ -227,7 +232,7 @@ void LeadOn(RowTable& table, std::span<const SharedStep* const> road) {
     RowTable::When without;
     for (std::size_t length = 2; length <= road.size(); ++length) {
         const IsOne own = TeethOf(table, *road[length - 1]);
-        const bool isThere = !own || own == here;
+        const bool isThere = !own || own == here || (here == HasLine && own == HasInside);
         const bool onlyPontics = isThere && road.front() == &Steps::TeethAssignment && !table.Is(Row::Waxup);
         Connect(table, road.first(length), isThere && !onlyPontics ? without : Both(HybridTeeth::Any(own), without));
         if (onlyPontics)  // there is nothing to trace or to find for them
@@ -235,7 +240,10 @@ void LeadOn(RowTable& table, std::span<const SharedStep* const> road) {
                        Both(HybridTeeth::None(own), without));
         if (isThere) return;
         without = Both(HybridTeeth::None(own), without);
-        if (!here) here = own == HasLine ? HasScanBody : HasLine;
+        if (own == HasInside)
+            here = HasBase;  // none is cemented, then
+        else if (!here)
+            here = own == HasLine ? HasScanBody : HasLine;
     }
 }
 

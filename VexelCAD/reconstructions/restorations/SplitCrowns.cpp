@@ -1,4 +1,3 @@
-#include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelCAD/reconstructions/restorations/RowTable.h"
 #include "VexelCAD/reconstructions/waxups/EmergenceMargins.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
@@ -6,9 +5,8 @@
 void AddSplitCrowns(RowTable& table) {
     constexpr int Later = 21;  // projects know the other ways by their numbers
     if (!table.Has(Steps::SplitCrowns)) return;
-    const RowTable::When allCarry = HybridTeeth::None(HybridTeeth::CarriesNoCrown);
     table.Way(Steps::ScrewAccesses, Steps::SplitCrowns, QT_TR_NOOP("Splitted Abutment"), {WaxupBridge::TakeHand},
-              [=](const Design& design) { return allCarry(design) && !EmergenceMargins::TeethOf(design).empty(); });
+              [](const Design& design) { return !EmergenceMargins::TeethOf(design).empty(); });
     table[Steps::ScrewAccesses].ways.back().choice = Later;
     table.Add(Steps::SplitCrowns, {EmergenceMargins::Above}, {{CrownWorkflow::Merged, 1}});
     table.Way(Steps::SplitCrowns, Steps::Abutments, QT_TR_NOOP("Custom/Robotic Abutments"),

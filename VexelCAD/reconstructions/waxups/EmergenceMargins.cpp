@@ -9,8 +9,10 @@ using namespace CrownWorkflow;
 
 std::vector<int> EmergenceMargins::TeethOf(const Design& design) {
     std::vector<int> teeth;
-    for (const auto& [tooth, plan] : static_cast<const WaxupBridgeDesign&>(design).channels)
-        if (design.Mesh(Merged, tooth) && !design.Mesh(GumSteps::Profile, tooth)) teeth.push_back(tooth);
+    const auto& own = static_cast<const WaxupBridgeDesign&>(design);
+    for (const auto& [tooth, plan] : own.channels)
+        if (own.TakesAbutment(tooth) && design.Mesh(Merged, tooth) && !design.Mesh(GumSteps::Profile, tooth))
+            teeth.push_back(tooth);
     return teeth;
 }
 

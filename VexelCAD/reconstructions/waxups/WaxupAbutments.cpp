@@ -164,11 +164,28 @@ Status WaxupAbutments::CoverAbutments(CrownDesign& design, Job& job) {
     });
 }
 
+/// Beside abutments, on its prepared tooth or its own base.
+static void StandAsBefore(const WaxupBridgeDesign& host, int tooth, WaxupBridgeDesign& crowns) {
+    for (const Role& role : {Prepared, Bottom})
+        if (const MeshPtr own = host.Shared(role, tooth)) crowns.meshes[{role, tooth}] = own;
+    const auto keep = [tooth](const auto& from, auto& to) {
+        if (const auto own = from.find(tooth); own != from.end()) to.insert_or_assign(tooth, own->second);
+    };
+    keep(host.margins, crowns.margins);
+    keep(host.bottoms, crowns.bottoms);
+    keep(host.gaps, crowns.gaps);
+    keep(host.copings, crowns.copings);
+    keep(host.cavities, crowns.cavities);
+    keep(host.posts, crowns.posts);
+    if (host.ComesOffAlone(tooth)) crowns.ownBases[tooth] = 1;
+}
+
 std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridgeDesign& host) {
     const auto crowns = std::make_shared<WaxupBridgeDesign>();
     crowns->jaw = host.jaw;
     crowns->teeth = host.teeth;
     crowns->material = host.material;
+    crowns->preservation = 1;  // they have their shapes already
     crowns->channels = host.channels;
     crowns->profiles = host.profiles;
     for (const Role& role : {Roles::Model, Antagonist, WaxupWorkflow::Waxup})
@@ -187,6 +204,8 @@ std::shared_ptr<WaxupBridgeDesign> WaxupAbutments::BeginCrowns(const WaxupBridge
             if (top) crowns->margins[tooth] = {.tooth = tooth, .points = crowns::BorderOf(own.get())};
             if (top) crowns->margins[tooth].direction = host.DirectionOf(tooth);
         }
+    for (const int tooth : host.Crowned())
+        if (!host.Mesh(WaxupAbutments::Top, tooth)) StandAsBefore(host, tooth, *crowns);
     return crowns;
 }
 
@@ -219,6 +238,7 @@ Status WaxupAbutments::CutNotches(CrownDesign& crowns, Job& job) {
 Status WaxupAbutments::NeedShapes(CrownDesign& crowns, Job&) {
     constexpr float Wall = 0.1f;
     for (const auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels) {
+        if (!crowns.Mesh(WaxupAbutments::Top, tooth)) continue;
         const auto isOpen = [&, &plan = plan](const ml::vec3f& p) {
             return plan.params.ExtendTube && abutments::DistanceToChannel(plan.seat, plan.channel, p) < Wall;
         };
@@ -255,8 +275,9 @@ std::unique_ptr<xReconstruction> WaxupAbutments::OpenCrowns(const WorkflowTable:
 
 Act<CrownDesign> WaxupAbutments::Shape(const TAbutmentParams& params, std::optional<int> tooth) {
     return [=](CrownDesign& crowns, Job& job) -> Status {
-        for (auto& [number, plan] : static_cast<WaxupBridgeDesign&>(crowns).channels)
-            if (!tooth || number == *tooth) {
+        auto& design = static_cast<WaxupBridgeDesign&>(crowns);
+        for (auto& [number, plan] : design.channels)
+            if (tooth ? number == *tooth : design.TakesAbutment(number)) {
                 abutments::Plan anew = plan;
                 anew.post.clear();
                 anew.pulled.clear();

@@ -12,7 +12,7 @@ inline constexpr Role Abutment{"AbutmentShrunkId", TCADObjectType{68}, "Abutment
 /// What its crown sits on: its outside as if it had no channel.
 inline constexpr Role Top{"MergedTopMesh", TCADObjectType::Generic, "Abutment Top"};
 
-/// Makes them anew, for one tooth or for all. Each is at least as high as its base needs.
+/// Makes them anew, for one tooth or for all that take one. Each is at least as high as its base needs.
 Act<CrownDesign> Shape(const TAbutmentParams& params, std::optional<int> tooth = {});
 /// Made anew as the user has shaped it: with the rings, the pulls, the flat tops and the parameters of that plan.
 Act<CrownDesign> Reshape(int tooth, const abutments::Plan& shaped);

@@ -11,10 +11,14 @@ struct WaxupBridgeDesign : CrownDesign {
     bool opensCrowns = false;      ///< over thimbles, to the screws
     float crownTolerance = 0.02f;  ///< by which the ways there are wider
     PerTooth<int> closedCrowns;    ///< 1 for those that hide the screws of their abutments
+    PerTooth<int> ownBases;        ///< 1 for those beside abutments that have directions of their own
 
     Result<xPolyDataPtr> LeadOn(int tooth, xPolyDataPtr inside, Job& job) const override;
     Status KeepGum(const std::vector<int>& teeth, Job& job) override;
     xMarginLine ThimbleEdge(int tooth) const override;
+    bool ComesOffAlone(int tooth) const override { return ownBases.count(tooth); }
+    /// Where the way leads to abutments. The others keep what their crowns stand on.
+    virtual bool TakesAbutment(int /*tooth*/) const { return true; }
     static void Fields(auto&& field) {
         CrownDesign::Fields(field);
         field("ScrewAccesses", &WaxupBridgeDesign::channels);
@@ -23,6 +27,7 @@ struct WaxupBridgeDesign : CrownDesign {
         field("ExtendScrewAccesses", &WaxupBridgeDesign::opensCrowns);
         field("ExtendScrewAccessesToleranceOffset", &WaxupBridgeDesign::crownTolerance);
         field("ClosedCrowns", &WaxupBridgeDesign::closedCrowns);
+        field("CrownsOnOwnBases", &WaxupBridgeDesign::ownBases);
     }
 };
 

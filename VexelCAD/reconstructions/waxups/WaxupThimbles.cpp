@@ -7,6 +7,7 @@
 #include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
+#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -187,6 +188,16 @@ Act<CrownDesign> WaxupThimbles::Shape(const TAbutmentParams& params, std::option
 Status WaxupThimbles::Begin(CrownDesign& design, Job& job) {
     Own(design).thimbles.clear();
     return Shape(Usual)(design, job);
+}
+
+Status WaxupThimbles::TakeShrunk(CrownDesign& design, Job& job) {
+    for (const int tooth : design.Restored()) {
+        if (!design.Mesh(ShrinkBase, tooth)) continue;
+        if (!design.Mesh(Shrunk, tooth))
+            if (Status cut = ShrinkCrowns(design.ShrinkOf(tooth), tooth)(design, job); !cut) return cut;
+        design.meshes[{Merged, tooth}] = design.meshes.at({Shrunk, tooth});
+    }
+    return {};
 }
 
 Act<CrownDesign> WaxupThimbles::Redirect(int tooth, const ml::vec3f& direction) {

@@ -105,7 +105,7 @@ public:
             for (const xImplantLibraryEntry* const implant : library.Leaves()) {
                 if (suits && !suits(*implant)) continue;
                 // What is ready-made has no place where something is to be designed.
-                if (!places.empty() && implant->stockAbutment) continue;
+                if (!places.empty() && implant->stockAbutment != places.front().isStock) continue;
                 m_implants.push_back(implant);
                 entries.push_back(PathOf(*implant));
             }

@@ -29,6 +29,7 @@ struct ImplantPlace {
     std::optional<teeth::ToothPose> pose{};  ///< in the patient, once it is known
     std::optional<ml::vec3d> point{};        ///< on its scan body, in the patient
     bool isFound = false;                    ///< the user needn't choose it again
+    bool isStock = false;  ///< it gets a ready-made abutment; all places that are asked for together have or lack it
 };
 /// For several teeth of a jaw, one after the other; `jaw` is its scan in the patient. Only entries that suit are
 /// offered, of the given libraries or of all that are installed.

@@ -4,6 +4,7 @@
 #include "VexelCAD/library/cut/ExtractMesh.h"
 #include "VexelCAD/library/scanbodies/ScanBody.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "VexelCAD/views/xViewWidget.h"
@@ -78,13 +79,15 @@ static MeshPtr ScanOf(const Design& design) {
 }
 
 /// For the library's window.
-static ImplantPlace PlaceOf(const Design& design, int tooth, std::shared_ptr<const xImplantLibraryEntry> first,
-                            const std::optional<ToothPose>& pose) {
+ImplantPlace ScanBodiesPanel::PlaceOf(const Design& design, int tooth,
+                                      std::shared_ptr<const xImplantLibraryEntry> first,
+                                      const std::optional<ToothPose>& pose) const {
     const MeshPtr scan = ScanOf(design);
     return {.tooth = tooth,
             .first = std::move(first),
             .scan = pose && scan ? ScanAround(*scan, *pose) : nullptr,
-            .pose = pose};
+            .pose = pose,
+            .isStock = HybridTeeth::StandsOnStock(m_workflow, tooth)};
 }
 
 void ScanBodiesPanel::SelectMarker() {
@@ -96,6 +99,7 @@ void ScanBodiesPanel::SelectMarker() {
         const xMarkerRegistration* const known = design->implants.Registered(tooth);
         if (tooth == m_tooth) begin = teeth.size();
         if (tooth != m_tooth && !known && !m_points.count(tooth)) continue;
+        if (HybridTeeth::StandsOnStock(m_workflow, tooth) != HybridTeeth::StandsOnStock(m_workflow, m_tooth)) continue;
         teeth.push_back(tooth);
         places.push_back(
             PlaceOf(*design, tooth, known ? known->implant : m_implant, known ? known->transform : std::nullopt));

@@ -23,6 +23,7 @@ class TTeethView;
 class TessalyMarkers;
 class xVisualObject;
 class xMarkerRegistrationWidget;
+struct ImplantPlace;
 enum class MarkerFit;
 
 /// An empty design when there is none for the jaw.
@@ -115,6 +116,9 @@ private:
     /// The one that is selected, with its meshes; null after it was told why there is none.
     ScanBodies::ImplantPtr Selected();
     void Select(std::shared_ptr<const xImplantLibraryEntry> implant);
+    /// For the library's window.
+    ImplantPlace PlaceOf(const Design& design, int tooth, std::shared_ptr<const xImplantLibraryEntry> first,
+                         const std::optional<teeth::ToothPose>& pose) const;
     /// For all teeth of the jaw whose scan bodies were marked. They are fitted at once.
     void SelectMarker();
     /// Tells by the scan body that stands there which library to choose from. False when the user didn't.

@@ -44,7 +44,7 @@ WaxupAbutmentsPanel::WaxupAbutmentsPanel(CrownReconstruction& workflow, QWidget*
         dispatch([this, on] { Change(tr("Extend Tube"), {WaxupAbutments::OpenCrown(Tooth(), on)}); });
     };
     std::size_t count = 0;
-    for (const CrownDesign& design : workflow.Take()) count += design.Crowned().size();
+    for (const CrownDesign& design : workflow.Take()) count += Teeth(design).size();
     m_params.NameButtons(Plan().params.Kind == TAbutmentKind::Anatomical, count > 1);
     m_params.SetHelp5Visible(false);  // the chart is there for that
     Follow();
@@ -202,7 +202,7 @@ void WaxupAbutmentFinishPanel::Export(TMainForm& form, std::optional<Constructio
     QStringList missing, outside;
     std::vector<ExportPart> parts;
     for (const CrownDesign& design : m_workflow.Take())
-        for (const int tooth : design.Crowned()) {
+        for (const int tooth : Teeth(design)) {
             const MeshPtr mesh = design.Shared(WaxupAbutments::Abutment, tooth);
             if (!mesh) {  // its object was deleted
                 missing << ToothText(tooth);

@@ -8,6 +8,20 @@ namespace {
 
 using generic::Connection;
 
+/// Ready-made, for crowns that are cemented onto it.
+void AddAbutment(Library& library, const Line& line, const Size& size) {
+    const QString name = QString("%1x%2").arg(size.diameter, 0, 'f', 2).arg(size.length);
+    const QString file = QString(name).replace('.', '_') + ".stl";
+    library.Open("ImplantTypeConfig");
+    library.Add("Keyword", name + " abutment");
+    library.Add("DisplayInformation", QString("%1 x %2 mm abutment").arg(size.diameter).arg(size.length));
+    library.Add("OEMSpecificPlatformType", qRound(size.diameter * 100));
+    library.Add("ImplantFilename", "implant_" + file);
+    library.AddMesh("StockAbutmentSupportFileName", "abutment_" + file,
+                    generic::Abutment(line.fit, std::max(4.5, size.diameter + 0.3), kCollar, 0));
+    library.Close();
+}
+
 bool Write(const Line& line, const QDir& folder) {
     Library library(folder);
     library.Open("ImplantLibraryEntry");
@@ -35,6 +49,7 @@ bool Write(const Line& line, const QDir& folder) {
                             generic::TitaniumBase(line.fit, std::max(4.5, size.diameter + 0.3), kCollar, isLocked));
             library.Close();
         }
+    for (const Size& size : line.sizes) AddAbutment(library, line, size);
     library.Close();
     return library.Finish();
 }

@@ -9,19 +9,26 @@
 #include "VexelCAD/reconstructions/bars/Overdenture.h"
 #include "VexelCAD/reconstructions/crowns/ImplantClashes.h"
 #include "VexelCAD/reconstructions/hybrids/HybridWaxup.h"
+#include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/steps/Implants.h"
 #include "VexelCAD/reconstructions/steps/Steps.h"
+#include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using ml::vec3d;
 
 namespace {
 
-void Place(Design& design, const phantom::Head& head) {
+void Place(HybridDesign& design, const phantom::Head& head) {
     const xImplantsDatabase libraries({"Resources/cad_implant_libraries"});
-    const auto implant = std::make_shared<xImplantLibraryEntry>(*libraries.GetImplantLibraries()[0].Leaves().front());
-    ASSERT_TRUE(implant->LoadMeshes());
+    const auto leaves = libraries.GetImplantLibraries()[0].Leaves();
     for (const phantom::ImplantTruth& truth : head.Truth().implants) {
+        const auto leaf = std::ranges::find_if(leaves, [&](const auto& one) {
+            return one->stockAbutment == HybridTeeth::IsStock(design.KindOf(truth.fdi));
+        });
+        ASSERT_NE(leaf, leaves.end());
+        const auto implant = std::make_shared<xImplantLibraryEntry>(**leaf);
+        ASSERT_TRUE(implant->LoadMeshes());
         const vec3d x(truth.flat.data()), z(truth.axis.data());
         xMarkerRegistration& found = design.implants[truth.fdi];
         found.implant = implant;
@@ -46,6 +53,16 @@ void Go(HybridDesign& design, std::initializer_list<const SharedStep*> steps) {
     }
 }
 
+void Go(xReconstruction& guest, std::initializer_list<const char*> labels) {
+    for (const char* const label : labels) {
+        const auto ways = guest.Ways();
+        const auto way = std::ranges::find_if(ways, [&](const auto& one) { return one.second == label; });
+        ASSERT_NE(way, ways.end()) << guest.Title().toStdString() << ": " << label;
+        const Status went = guest.WizardNext(way->first);
+        ASSERT_TRUE(went) << guest.Title().toStdString() << ": " << went.error().text;
+    }
+}
+
 /// Eight teeth on three implants that diverge, the last one beyond them, with their waxup.
 class Hybrid : public testing::Test {
 protected:
@@ -58,11 +75,12 @@ protected:
         }());
         return head;
     }
-    /// Up to the screws.
-    static void SetUpTestSuite() {
+    /// With a waxup, the implants not found yet.
+    static HybridDesign Begin(const std::vector<ToothKind>& kinds) {
         HybridDesign design;
         for (const int tooth : Row) design.teeth[tooth].type = Tooth::Type::Pontic;
-        ASSERT_TRUE(HybridTeeth::Set(Carried, ToothKind::ScanBodyScrew)(design, Job::Silent()));
+        for (std::size_t i = 0; i < Carried.size(); ++i)
+            EXPECT_TRUE(HybridTeeth::Set({Carried[i]}, kinds[i])(design, Job::Silent()));
         design.Set(Roles::Model, 0, MakeArch(Patient(), {.triangles = 50'000}));
         const phantom::Mesh wax = Patient().Waxup({.teeth = Row, .triangles = 30'000});
         std::vector<vec3f> points;
@@ -70,6 +88,11 @@ protected:
         for (const auto& p : wax.points) points.emplace_back(p[0], p[1], p[2]);
         for (const auto& t : wax.triangles) triangles.push_back({t[0], t[1], t[2]});
         design.Set(WaxupWorkflow::Waxup, 0, MakeMesh(points, triangles));
+        return design;
+    }
+    /// Up to the screws.
+    static void SetUpTestSuite() {
+        HybridDesign design = Begin({3, ToothKind::ScanBodyScrew});
         ASSERT_NO_FATAL_FAILURE(Go(design, {&Steps::ScanBodies}));
         Place(design, Patient());
         ASSERT_NO_FATAL_FAILURE(
@@ -134,23 +157,16 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
     document.Create({});
     ASSERT_NO_FATAL_FAILURE(Go(design, {nullptr}));
     const auto guest = HybridWaxup::Table().steps.at(design.step).guest({std::make_shared<HybridDesign>(design)});
-    const auto go = [&](const char* label) {
-        const auto ways = guest->Ways();
-        const auto way = std::ranges::find_if(ways, [&](const auto& one) { return one.second == label; });
-        ASSERT_NE(way, ways.end()) << guest->Title().toStdString() << ": " << label;
-        const Status went = guest->WizardNext(way->first);
-        ASSERT_TRUE(went) << guest->Title().toStdString() << ": " << went.error().text;
-    };
-    for (const char* const label : {"Next Step", "Next Step", "Finish Bar"}) ASSERT_NO_FATAL_FAILURE(go(label));
+    ASSERT_NO_FATAL_FAILURE(Go(*guest, {"Next Step", "Next Step", "Finish Bar"}));
     const BarDesign bar = BarWorkflow::TakeJaw(*guest, design.jaw);
     xPolyData* const body = bar.Mesh(BarRoles::Merged, Row.front());
     Check(body);
     CheckClashes(bar);
 
-    for (const char* const label : {"Overdenture", "Next Step"}) ASSERT_NO_FATAL_FAILURE(go(label));
+    ASSERT_NO_FATAL_FAILURE(Go(*guest, {"Overdenture", "Next Step"}));
     QString asked;
     xReconstruction::Ask = [&](const QString& question) { return asked = question, true; };
-    ASSERT_NO_FATAL_FAILURE(go("Next Step"));
+    ASSERT_NO_FATAL_FAILURE(Go(*guest, {"Next Step"}));
     xReconstruction::Ask = {};
     EXPECT_TRUE(asked.contains("43")) << "its screw ends in the top of the waxup: " << asked.toStdString();
     const auto worn = guest->GetCurrent().Take().front();
@@ -174,6 +190,30 @@ TEST_F(Hybrid, SplitsIntoABarAndWhatGoesOverIt) {
 
 TEST_F(Hybrid, CarriesCrownsOnThimbles) {
     ASSERT_NO_FATAL_FAILURE(Go(design, {&Steps::Thimbles, &Steps::ThimbleBridge, &Steps::CrownsOnThimbles}));
+}
+
+TEST_F(Hybrid, HasAnAbutmentBesideOtherCrowns) {
+    xDocument document{"", "", ""};
+    document.Create({});
+    Restorations::Register();
+    design = Begin({ToothKind::ScanBodyScrew, ToothKind::ScanBodyAbutment, ToothKind::StockCrown});
+    ASSERT_NO_FATAL_FAILURE(Go(design, {&Steps::ScanBodies}));
+    ASSERT_NO_FATAL_FAILURE(Place(design, Patient()));
+    ASSERT_NO_FATAL_FAILURE(Go(design, {&Steps::WaxupEdit, &Steps::InsideParts, &Steps::BottomMargins,
+                                        &Steps::Modelation, &Steps::ScrewAccesses}));
+    ASSERT_TRUE(WaxupAbutments::Shape(WaxupAbutments::Anatomical)(design, Job::Silent()));
+    for (const int tooth : Carried)
+        EXPECT_EQ(design.Mesh(WaxupAbutments::Abutment, tooth) != nullptr, tooth == 43) << tooth;
+    const auto guest = WaxupAbutments::Open({std::make_shared<HybridDesign>(design)});
+    ASSERT_NO_FATAL_FAILURE(Go(*guest, {"Next Step", "Fully Anatomical"}));
+    const auto made = guest->Take().front();
+    const auto& crowns = static_cast<const CrownDesign&>(*made);
+    for (const int tooth : {33, 44})
+        EXPECT_EQ(crowns.DirectionOf(tooth), design.DirectionOf(tooth)) << tooth << " stands as before";
+    xPolyData* const body = crowns.Mesh(CrownWorkflow::Finished, crowns.BodyOf(33));
+    ASSERT_TRUE(body);
+    EXPECT_TRUE(xMeshLibrary::IsMeshClosed(body));
+    EXPECT_FALSE(xMeshLibrary::IsSelfIntersecting(body));
 }
 
 TEST_F(Hybrid, KeepsItsImplantUnderAnotherKindOfCrown) {
