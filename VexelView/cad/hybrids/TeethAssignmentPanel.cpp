@@ -6,6 +6,7 @@
 
 #include "VexelCAD/library/teeth/ToothText.h"
 #include "VexelView/pages/PageForm.h"
+#include "foundation/widgets/xError.h"
 
 TeethAssignmentPanel::TeethAssignmentPanel(CrownReconstruction& workflow, QWidget* parent)
     : CrownPanel(workflow, parent, true) {
@@ -24,6 +25,20 @@ TeethAssignmentPanel::TeethAssignmentPanel(CrownReconstruction& workflow, QWidge
         Follow();
     });
     Follow();
+}
+
+/// Coded healing abutments may have told of the implants.
+bool TeethAssignmentPanel::MayGoOn() {
+    const bool asks = m_workflow.GetTable().GetRoles().count(CrownWorkflow::Crown) &&
+                      std::ranges::any_of(HybridTeeth::Find(m_workflow),
+                                          [](const auto& one) { return HybridTeeth::HasScanBody(one.second); });
+    if (!asks) return true;
+    const QString title = tr("Pellor Restorative Components");
+    const bool restores = xError::ShowError(tr("Do you wish to restore Pellor Restorative Components (via Tessaly%1 "
+                                               "System or Pellor Scanbodies)?")
+                                                .arg(QChar(0xae)),
+                                            title, true, this, true) == 0;
+    return HybridTeeth::KeepsCoded(m_workflow) != restores || Change(title, {HybridTeeth::KeepCoded(!restores)});
 }
 
 void TeethAssignmentPanel::AddKinds(QMenu& menu) {

@@ -5,6 +5,7 @@
 #include "VexelCAD/io/FileNames.h"
 #include "VexelCAD/io/meshes/MeshWriters.h"
 #include "VexelCAD/library/teeth/ToothText.h"
+#include "VexelCAD/reconstructions/restorations/HybridTeeth.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 #include "VexelCAD/views/menu/ExportObjects.h"
 #include "VexelView/cad/libraries/ImplantCatalogue.h"
@@ -182,9 +183,8 @@ void ScanBodiesPanel::ReplaceTessaly() {
 }
 
 bool ScanBodiesPanel::MayGoOn() {
-    const QStringList withOwnParts{"DravikAbutmentReconstruction", "HybridReconstruction", "HybridWaxupReconstruction",
-                                   "ScannedStructureReconstruction"};
-    if (withOwnParts.contains(m_workflow.GetElementName())) return true;
+    if (m_workflow.GetElementName() == "DravikAbutmentReconstruction" || HybridTeeth::KeepsCoded(m_workflow))
+        return true;
     for (const auto& design : m_workflow.Take())
         for (const auto& [tooth, known] : design->implants)
             if (known.IsRegistered() && known.implant->IsCoded()) {
