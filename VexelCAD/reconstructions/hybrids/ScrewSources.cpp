@@ -1,8 +1,10 @@
 #include "VexelCAD/reconstructions/hybrids/ScrewSources.h"
 
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/library/abutments/Opening.h"
 #include "VexelCAD/reconstructions/engine/Reconstruction.h"
 #include "VexelCAD/reconstructions/steps/Steps.h"
+#include "VexelCAD/reconstructions/steps/ToothFailure.h"
 #include "VexelCAD/reconstructions/waxups/WaxupBridge.h"
 
 namespace {
@@ -33,15 +35,35 @@ std::vector<ScrewSources::Source> ScrewSources::Find(const xReconstruction& own)
     return sources;
 }
 
+static Status Lead(CrownDesign& design, int tooth, const abutments::Seat& seat, const TPillarParams& channel,
+                   Job& job) {
+    static_cast<WaxupBridgeDesign&>(design).channels.at(tooth).seat = seat;
+    design.meshes.erase({WaxupBridge::ScrewAccess, tooth});  // it isn't where the hand has moved it
+    return WaxupBridge::SetChannel(tooth, channel, true)(design, job);
+}
+
 Act<CrownDesign> ScrewSources::Import(const AbutmentPlans& channels) {
     return [=](CrownDesign& design, Job& job) -> Status {
-        for (auto& [tooth, plan] : static_cast<WaxupBridgeDesign&>(design).channels) {
-            const auto known = channels.find(tooth);
-            if (known == channels.end()) continue;
-            plan.seat = known->second.seat;
-            design.meshes.erase({WaxupBridge::ScrewAccess, tooth});  // it isn't where the hand has moved it
-            if (Status set = WaxupBridge::SetChannel(tooth, known->second.channel, true)(design, job); !set) return set;
-        }
+        for (const auto& [tooth, plan] : AbutmentPlans(static_cast<WaxupBridgeDesign&>(design).channels))
+            if (const auto known = channels.find(tooth); known != channels.end())
+                if (Status led = Lead(design, tooth, known->second.seat, known->second.channel, job); !led) return led;
         return {};
+    };
+}
+
+Act<CrownDesign> ScrewSources::Detect(const xMarginLine& rim) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        const AbutmentPlans& channels = static_cast<WaxupBridgeDesign&>(design).channels;
+        const auto known = channels.find(rim.tooth);
+        if (known == channels.end()) return {};  // it's of the other jaw
+        const auto opening = abutments::FindOpening(rim.points, design.DirectionOf(rim.tooth));
+        if (!opening)
+            return OfTooth(rim.tooth, {Failure::Kind::BadInput,
+                                       QT_TR_NOOP("The line doesn't run evenly around an opening. Click more points "
+                                                  "on its rim.")});
+        constexpr float Narrowest = 0.5f;
+        TPillarParams channel = known->second.channel;
+        channel.SlotRadii = std::max(Narrowest, opening->radius);
+        return Lead(design, rim.tooth, *opening, channel, job);
     };
 }

@@ -14,5 +14,7 @@ std::vector<Source> Find(const xReconstruction& own);
 
 /// The ways of a WaxupBridgeDesign go to where those of the same teeth are.
 Act<CrownDesign> Import(const AbutmentPlans& channels);
+/// That of the line's tooth goes through the opening that the line runs around.
+Act<CrownDesign> Detect(const xMarginLine& rim);
 
 }  // namespace ScrewSources

@@ -10,6 +10,7 @@
 #include "VexelView/cad/crowns/CrownShapeMenu.h"
 #include "VexelView/cad/crowns/RegisterCrownPanel.h"
 #include "VexelView/cad/crowns/ToothOptionsMenu.h"
+#include "VexelView/cad/hybrids/DetectScrewsPanel.h"
 #include "VexelView/cad/hybrids/ImportScrewsPanel.h"
 #include "VexelView/cad/hybrids/TeethAssignmentPanel.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -85,6 +86,7 @@ void RegisterHybridPanels() {
     OfferObjectEntries(AddKindEntries);
     OfferKinds(LeadToKinds);
     OfferImportOfScrews();
+    OfferDetectionOfScrews();
     RegisterCrownPanel<TeethAssignmentPanel>("TeethAssignment");
     RegisterToolPage("WaxupEdit", {.object =
                                        [](const xReconstruction& workflow, int jaw) {
