@@ -112,6 +112,20 @@ Status WaxupWorkflow::TakeWaxup(CrownDesign& design, Job& job) {
     return {};
 }
 
+Act<CrownDesign> WaxupWorkflow::ReplaceWaxup(int jaw, const MeshPtr& scan) {
+    return [=](CrownDesign& design, Job& job) -> Status {
+        if (design.jaw != jaw) return {};
+        design.meshes[{Waxup, 0}] = scan;
+        bool isTaken = false;
+        for (const int tooth : design.Restored())
+            for (const Role& role : {Shaped, Crown, Merged}) isTaken |= design.meshes.erase({role, tooth}) > 0;
+        if (!isTaken) return {};
+        if (Status taken = TakeWaxup(design, job); !taken) return taken;
+        const Status open = GumSteps::OpenWax(design, job);
+        return open ? MergeWaxup(design, job) : open;
+    };
+}
+
 Status WaxupWorkflow::OpenFolded(CrownDesign& design, Job& job) {
     std::vector<int> folded;
     for (const int tooth : design.Crowned()) {

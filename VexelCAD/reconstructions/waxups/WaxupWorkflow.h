@@ -21,6 +21,8 @@ Result<std::vector<CrownDesign>> BeginAnyhow(const WorkflowCase& material);
 /// The waxup's parts stand where crowns from the library would. Those that were shaped before, for what these crowns
 /// stand on now, keep that shape. Parts that stand there already stay.
 Status TakeWaxup(CrownDesign& design, Job& job);
+/// Another scan, for that jaw. Crowns that have their shapes from the old one are taken anew.
+Act<CrownDesign> ReplaceWaxup(int jaw, const MeshPtr& scan);
 /// The neck of a closed tooth may end above the margin, and its underside would be folded into the crown, which
 /// couldn't be closed. What comes through the wax keeps it from closing, too, and has to be covered before.
 Status OpenFolded(CrownDesign& design, Job& job);

@@ -2,9 +2,11 @@
 
 #include <QApplication>
 #include <QMenu>
+#include <QTimer>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/document/xInputMode.h"
 #include "VexelCAD/io/teeth/xTeethDatabase.h"
 #include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
@@ -80,7 +82,25 @@ void AddCrown(QMenu& object, const CrownReconstruction& workflow, int id, int to
 
 }  // namespace
 
-void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPtr&)>& replace) {
+/// The same scan, once the tool that moves it has ended.
+static void ReplaceWhenMoved(int id, const std::function<void(const MeshPtr&)>& replace) {
+    static const int listener = 0;
+    const xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id);
+    const auto& input = xDocument::GetInputMode();
+    if (!scan || !input) return;
+    const auto ended = [id, replace, before = PatientMesh(*scan)] {
+        xDocument::GetInputMode()->UnregisterLambda(&listener);
+        const xMeshLabel* const moved = xDocument::GetInstance()->GetMeshLabelById(id);
+        const MeshPtr now = moved ? PatientMesh(*moved) : before;
+        if (!std::ranges::equal(now->Points(), before->Points())) replace(now);
+    };
+    input->UnregisterLambda(&listener);
+    input->RegisterLambda(&listener, [ended](TTool, TTool, TToolLayer, xInputMode::TToolEndChange) {
+        QTimer::singleShot(0, qApp, ended);
+    });
+}
+
+void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPtr&)>& replace, bool follows) {
     const auto add = [](QMenu& menu, const QString& text, const std::function<void()>& act) {
         QObject::connect(menu.addAction(text), &QAction::triggered, qApp, act, Qt::QueuedConnection);
     };
@@ -97,11 +117,12 @@ void AddScanEntries(QMenu& object, int id, const std::function<void(const MeshPt
     });
     for (const auto& [text, tool] : {std::pair(QObject::tr("Modify Placement"), xTransformSelectionWidget::Kind),
                                      {QObject::tr("Matching"), xSTLRegistrationWidget::Kind}})
-        add(object, text, [id, tool = tool] {
+        add(object, text, [id, replace, follows, tool = tool] {
             xMeshLabel* const scan = xDocument::GetInstance()->GetMeshLabelById(id);
             if (!scan) return;
             scan->SetVisibility(true, true);  // the step may hide it
             StartObjectTool(tool, {scan});
+            if (follows) ReplaceWhenMoved(id, replace);
         });
 }
 

@@ -11,7 +11,8 @@ class xVisualObject;
 void AddCrownEntries(QMenu& menu, const xVisualObject& object);
 
 /// For the menu of a scan that a design uses: another one in its place, and tools that bring it to where it belongs.
-void AddScanEntries(QMenu& object, int scan, const std::function<void(const MeshPtr&)>& replace);
+/// `follows`: what was made of it is made anew where it lies then.
+void AddScanEntries(QMenu& object, int scan, const std::function<void(const MeshPtr&)>& replace, bool follows = false);
 
 /// With crowns in both jaws, each scan is also the one that the others are made for.
 bool MayReplaceAntagonist(const Reconstruction<CrownDesign>& workflow);

@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/steps/Steps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 #include "VexelCAD/views/menu/ObjectMenu.h"
 #include "VexelView/cad/crowns/CrownMenu.h"
@@ -18,26 +19,27 @@
 #include "VexelView/cad/waxups/ThimblesPanel.h"
 #include "foundation/widgets/Succeeded.h"
 
-/// As long as no crown has its shape from it, another waxup can take its place.
+/// Another waxup can take its place, or it can be moved, while crowns get their shapes from it.
 static void AddWaxupEntries(QMenu& menu, const xVisualObject& object) {
     for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
         const int id = known->GetId();
         const CrownReconstruction* const workflow = FindCrownWorkflow(id);
-        if (!workflow || workflow->Find({WaxupWorkflow::Waxup, 0}) != &object) continue;
-        const std::vector<CrownDesign> designs = workflow->Take();
-        if (std::ranges::any_of(designs, [](const CrownDesign& design) {
-                return std::ranges::any_of(design.Restored(),
-                                           [&](int tooth) { return design.Mesh(CrownWorkflow::Crown, tooth); });
-            }))
-            continue;
-        AddScanEntries(menu, object.GetId(), [id](const MeshPtr& scan) {
-            const Act<CrownDesign> replace = [scan](CrownDesign& design, Job&) -> Status {
-                return design.meshes[{WaxupWorkflow::Waxup, 0}] = scan, Status();
+        if (!workflow) continue;
+        for (const CrownDesign& design : workflow->Take()) {
+            if (workflow->Find({WaxupWorkflow::Waxup, 0}, design.jaw) != &object) continue;
+            const bool isTaken = std::ranges::any_of(
+                design.Restored(), [&](int tooth) { return design.Mesh(CrownWorkflow::Crown, tooth); });
+            const WorkflowTable& table = workflow->GetTable();
+            // What spacers need of it is asked on the way there.
+            const bool isCapped = Steps::Find(table, Steps::Spacers) && Steps::Find(table, Steps::InsideParts);
+            if (isTaken && (isCapped || !IsModelation(workflow->Panel()))) continue;
+            const auto replace = [id, jaw = design.jaw](const MeshPtr& scan) {
+                const QString what = QObject::tr("Replace");
+                if (CrownReconstruction* const found = FindCrownWorkflow(id))
+                    Succeeded(found->Change(what, {WaxupWorkflow::ReplaceWaxup(jaw, scan)}), what);
             };
-            const QString what = QObject::tr("Replace");
-            if (CrownReconstruction* const found = FindCrownWorkflow(id))
-                Succeeded(found->Change(what, {replace}), what);
-        });
+            AddScanEntries(menu, object.GetId(), replace, isTaken);
+        }
     }
 }
 
