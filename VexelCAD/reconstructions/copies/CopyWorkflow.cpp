@@ -1,5 +1,7 @@
 #include "VexelCAD/reconstructions/copies/CopyWorkflow.h"
 
+#include "VexelCAD/document/objects/xMeshLabel.h"
+#include "VexelCAD/document/xDocument.h"
 #include "VexelCAD/reconstructions/abutments/AbutmentWorkflow.h"
 #include "VexelCAD/reconstructions/bars/BarOnScanAbutments.h"
 #include "VexelCAD/reconstructions/bars/BarWorkflow.h"
@@ -119,7 +121,9 @@ Workflow<CopyDesign> MakeFromDenture() {
     const Act<CopyDesign> need = ScanBodies::NeedImplants, same = ScanBodies::NeedSameScan;
     Workflow<CopyDesign> table(54, "QuenraFromDentureReconstruction", QT_TR_NOOP("Clarvet From Denture"),
                                "QFDOpposingReconstructionsMap");
-    table.step(MatchingMarker, QT_TR_NOOP("Matching Marker"), "MatchingWaxup").shows({{Model, 1}, {Waxup, 1}})
+    table.step(MatchingDenture, QT_TR_NOOP("Matching Denture"), "MatchingDenture").shows({{Waxup, 1}, {Reference, 1}})
+            .next(0, MatchingMarker, QT_TR_NOOP("Next Step"))
+        .step(MatchingMarker, QT_TR_NOOP("Matching Marker"), "MatchingWaxup").shows({{Model, 1}, {Waxup, 1}})
             .next(0, DentureOrientering, QT_TR_NOOP("Next Step"), {LayMarkers})
         .step(DentureOrientering, QT_TR_NOOP("Scan Orientering"), "ScanOrientering")
             .shows({{Model, 1}, {Waxup, 1}, {Antagonist, 1}})
@@ -139,6 +143,15 @@ Workflow<CopyDesign> MakeFromDenture() {
 }
 // clang-format on
 
+/// The first of the chosen objects that isn't a picture; below 0: there is none.
+int FindReference(const WorkflowCase& material) {
+    for (const int id : material.companions)
+        if (const xMeshLabel* const object = xDocument::GetInstance()->GetMeshLabelById(id);
+            object && !IsPicture(object->GetType()))
+            return id;
+    return -1;
+}
+
 /// Each jaw that has chosen teeth, with its old prosthesis.
 Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, const WorkflowTable& table, bool needsMarkers) {
     const auto start = AbutmentWorkflow::Begin(material);
@@ -149,6 +162,11 @@ Result<WorkflowTable::Designs> Begin(const WorkflowCase& material, const Workflo
         const auto own = std::make_shared<CopyDesign>();
         static_cast<AbutmentDesign&>(*own) = one;
         own->step = table.steps.begin()->first;
+        if (&table == &FromDenture()) {
+            const int reference = FindReference(material);
+            if (reference >= 0) own->used[{Reference, 0}] = reference;
+            own->step = reference < 0 ? MatchingMarker : MatchingDenture;
+        }
         const MeshPtr waxup = WaxupWorkflow::WaxupOf(material, one.jaw, start->size());
         if (!waxup) return Fail(Failure::Kind::BadInput, QObject::tr("Choose the scan of the waxup.").toStdString());
         own->meshes[{Waxup, 0}] = waxup;
@@ -189,7 +207,8 @@ const WorkflowTable& CopyWorkflow::FromDenture() {
 void CopyWorkflow::Register() {
     Offer(FromDenture(), "FromDenture", false,
           QT_TR_NOOP("<b>Requirements:<ol><li>Jaw: soft tissue with scan bodies<li>Denture: all-around scan of "
-                     "it<li>Scan of the other jaw, for the bite</ol>"));
+                     "it<li>Scan of the other jaw, for the bite<li>If the denture is to lie on something, that object, "
+                     "ticked</ol>"));
     CompareWorkflow::Register();
     Offer(
         FromBridge(), "FromBridge", true,

@@ -24,6 +24,7 @@ enum BridgeStep : int {
 
 /// Of the way over a denture.
 enum DentureStep : int {
+    MatchingDenture = 0,  ///< for who has something that the denture is to lie on
     MatchingMarker = 1,
     DentureOrientering = 2,
     ScanEdit = 3,
@@ -35,6 +36,9 @@ enum DentureStep : int {
     DentureBottomMargin = 14,
     DentureModelation = 15,
 };
+
+/// An object of the user.
+inline constexpr Role Reference{"ReferenceId", TCADObjectType::Generic, "Reference"};
 
 const WorkflowTable& FromBridge();
 /// The side of a denture that lies on the gum becomes the jaw.

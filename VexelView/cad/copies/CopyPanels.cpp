@@ -3,6 +3,7 @@
 #include <vtkMatrix4x4.h>
 
 #include <QComboBox>
+#include <QMenu>
 #include <QVBoxLayout>
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
@@ -18,7 +19,10 @@
 #include "VexelCAD/tools/handles/xTransformSelectionWidget.h"
 #include "VexelCAD/tools/registration/RegistrationError.h"
 #include "VexelCAD/tools/registration/TMatchingWidgetParams.h"
+#include "VexelCAD/views/menu/ObjectMenu.h"
+#include "VexelView/cad/copies/ExportOptions.h"
 #include "VexelView/cad/copies/xCustomMarginLineWidget.h"
+#include "VexelView/cad/crowns/CrownMenu.h"
 #include "VexelView/cad/workflows/JawButtons.h"
 #include "VexelView/cad/workflows/JawView.h"
 #include "VexelView/cad/workflows/ObjectPanel.h"
@@ -60,6 +64,15 @@ public:
             const xMeshLabel *const from = workflow.Find({Roles::Model, 0}, jaw), *const to =
                                                                                       workflow.Find({still, 0}, jaw);
             if (from && to) pairs.push_back({from, to});
+        }
+        return pairs;
+    }
+    static Pairs FindDentures(const xReconstruction& workflow) {
+        Pairs pairs;
+        for (const auto& design : workflow.Take()) {
+            const xMeshLabel *const denture = workflow.Find({WaxupWorkflow::Waxup, 0}, design->jaw),
+                                    *const reference = workflow.Find({CopyWorkflow::Reference, 0}, design->jaw);
+            if (denture && reference) pairs.push_back({denture, reference});
         }
         return pairs;
     }
@@ -200,15 +213,42 @@ void ShowDifferences(xReconstruction& workflow, TMainForm& form) {
         ShowRegistrationErrorDialog(*compared, *reference, inPlace);
 }
 
+/// The old prosthesis can be replaced or moved before the bar is made for it.
+void AddWaxupEntries(QMenu& menu, const xVisualObject& object) {
+    for (const auto& known : xDocument::GetInstance()->GetReconstructions()) {
+        const auto* const workflow = dynamic_cast<const xReconstruction*>(known.get());
+        if (!workflow || !IsCopy(*workflow) || workflow->Panel() != "WaxupEdit") continue;
+        for (const auto& design : workflow->Take()) {
+            const int jaw = design->jaw;
+            if (workflow->Find({WaxupWorkflow::Waxup, 0}, jaw) != &object) continue;
+            AddScanEntries(menu, object.GetId(), [id = workflow->GetId(), jaw](const MeshPtr& scan) {
+                auto* const found = dynamic_cast<xReconstruction*>(xDocument::GetInstance()->GetReconstructionById(id));
+                const QString what = QObject::tr("Replace");
+                const Act<Design> replace = [=](Design& own, Job&) -> Status {
+                    if (own.jaw == jaw) own.meshes[{WaxupWorkflow::Waxup, 0}] = scan;
+                    return {};
+                };
+                if (found) Succeeded(found->Change(what, {Workflow<Design>::Any(replace)}), what);
+            });
+        }
+    }
+}
+
 }  // namespace
 
 void RegisterCopyPanels() {
+    OfferObjectEntries(AddWaxupEntries);
+    OfferExportOptions();
     RegisterMeshTool<xCustomMarginLineWidget>();
     WorkflowPanels::Register("MatchingWaxup", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new MatchingPanel(MatchingPanel::FindModels(workflow, WaxupWorkflow::Waxup),
                                  QObject::tr("The scan with the scan bodies has to lie on the waxup. Next Step matches "
                                              "them. Where that fails, match them here."),
                                  parent, workflow.GetElementName() == CopyWorkflow::FromDenture().element);
+    });
+    WorkflowPanels::Register("MatchingDenture", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
+        return new MatchingPanel(MatchingPanel::FindDentures(workflow),
+                                 QObject::tr("Match the denture with what it is to lie on."), parent);
     });
     WorkflowPanels::Register("MatchingModel", [](xReconstruction& workflow, TMainForm&, QWidget* parent) -> QWidget* {
         return new MatchingPanel(MatchingPanel::FindModels(workflow, CopyScans::HeldMarkers),
