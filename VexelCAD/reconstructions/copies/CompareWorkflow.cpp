@@ -4,6 +4,7 @@
 
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/document/xDocument.h"
+#include "VexelCAD/reconstructions/engine/TreeGroups.h"
 #include "VexelCAD/reconstructions/steps/Roles.h"
 
 using CompareWorkflow::Generic;
@@ -58,6 +59,10 @@ const Workflow<Design>& CompareWorkflow::Table() {
 // clang-format on
 
 void CompareWorkflow::Register() {
+    TreeGroups::Register(Table().element, [](const Role& role, const Design& design) {
+        if (role == Model) return QT_TR_NOOP("Reference");
+        return design.jaw == xDocument::Maxilla ? QT_TR_NOOP("Upper Generic") : QT_TR_NOOP("Lower Generic");
+    });
     Workflows::Register<Design>(Table(), "Compare",
                                 QT_TR_NOOP("<b>QUENRA Implant Check Compare</b> workflow<ul><li>Jaw: the reference<li>"
                                            "Waxup, and objects that are ticked: what is compared with it</ul>"),

@@ -156,6 +156,7 @@ Status GrowGum(SetupDesign& design, const std::vector<gingiva::Collar>& collars,
         outlines.push_back(gingiva::LayOutline(surface, contour));
     }
     return gingiva::GrowGum(surface, outlines, collars, design.gingiva, job).map([&](xPolyDataPtr&& gum) {
+        design.grown = PrintOf(*gum);
         design.Set(DentureBase, 0, std::move(gum));
     });
 }
@@ -179,48 +180,74 @@ Status ForgetPlaces(SetupDesign& design, Job&) {
     return {};
 }
 
-/// Those that have moved since; nothing where the jaw has other teeth now, or hadn't been joined.
-std::optional<std::vector<gingiva::MovedTooth>> FindMoved(const SetupDesign& design) {
+/// What became of the teeth since they were joined.
+struct Changes {
     std::vector<gingiva::MovedTooth> moved;
-    std::size_t stood = 0;
+    bool fresh = false, gone = false;  ///< others are there now, or some aren't any more
+    bool None() const { return moved.empty() && !fresh && !gone; }
+};
+
+/// Nothing where they hadn't been joined.
+std::optional<Changes> FindChanges(const SetupDesign& design) {
+    Changes changes;
+    std::size_t kept = 0, stood = 0;
     for (const auto& [part, mesh] : design.meshes) {
         if (!(part.first == Stood)) continue;
         ++stood;
         xPolyData* const now = design.Mesh(Body, part.second);
-        if (!now || !std::ranges::equal(now->Triangles(), mesh->Triangles())) return {};
-        if (!std::ranges::equal(now->Points(), mesh->Points())) moved.emplace_back(mesh.get(), now);
+        if (!now) {
+            changes.gone = true;
+            continue;
+        }
+        ++kept;
+        if (!std::ranges::equal(now->Triangles(), mesh->Triangles()))
+            changes.fresh = true;
+        else if (!std::ranges::equal(now->Points(), mesh->Points()))
+            changes.moved.emplace_back(mesh.get(), now);
     }
-    if (stood == 0 || stood != TeethOf(design).size()) return {};
-    return moved;
+    if (stood == 0) return {};
+    changes.fresh |= kept != TeethOf(design).size();
+    return changes;
+}
+
+/// What the user's hand has shaped on that mesh would be lost. `made`: as it was made.
+Status ConfirmLoss(SetupDesign& design, const Role& role, int made, const QString& loss) {
+    xPolyData* const mesh = design.Mesh(role);
+    if (!mesh || !made || PrintOf(*mesh) == made) return {};
+    return design.Confirm((loss + "\n\n" + QObject::tr("Go on all the same?")).toStdString());
 }
 
 /// What the user's hand has shaped stays while every tooth stands where it did.
 Status NeedJoined(SetupDesign& design, Job& job) {
-    const auto moved = FindMoved(design);
-    xPolyData* const merged = design.Mesh(Merged);
-    if (merged && moved && moved->empty()) return {};
-    const bool isShaped = merged && design.joined && PrintOf(*merged) != design.joined;
-    if (isShaped)
-        if (Status agreed = design.Confirm(
-                QObject::tr("Teeth were changed after they had been joined. What was shaped on them since will be lost."
-                            "\n\nGo on all the same?")
-                    .toStdString());
-            !agreed)
-            return agreed;
-    return JoinTeeth(design, job);
+    const auto changes = FindChanges(design);
+    if (design.Mesh(Merged) && changes && changes->None()) return {};
+    const Status agreed = ConfirmLoss(design, Merged, design.joined,
+                                      QObject::tr("Teeth were changed after they had been joined. What was shaped on "
+                                                  "them since will be lost."));
+    return agreed ? JoinTeeth(design, job) : agreed;
 }
 
-/// The gum that is there rises to the necks as they are now. Once it has done that it goes with its teeth.
+/// The gum that is there rises to the necks as they are now. Once it has done that it goes with its teeth, and stays
+/// where one was taken out; only for new ones it has to grow anew.
 Status AttachGum(SetupDesign& design, Job& job) {
     if (!design.Mesh(DentureBase)) return {};
-    if (const auto moved = FindMoved(design); moved && design.Mesh(Roles::BlockoutSurface)) {
-        if (moved->empty()) return {};
+    const auto changes = FindChanges(design);
+    if (changes && !changes->fresh && design.Mesh(Roles::BlockoutSurface)) {
+        if (changes->moved.empty()) return {};
+        const bool isShaped = PrintOf(*design.Mesh(DentureBase)) != design.grown;
         xPolyDataPtr gum = MakePolyData();
         gum->DeepCopy(design.Mesh(DentureBase));
-        gingiva::FollowTeeth(*gum, design.Mesh(Roles::BlockoutSurface), *moved);
+        gingiva::FollowTeeth(*gum, design.Mesh(Roles::BlockoutSurface), changes->moved);
+        if (!isShaped) design.grown = PrintOf(*gum);
         design.Set(DentureBase, 0, std::move(gum));
         return {};
     }
+    if (changes)
+        if (Status agreed = ConfirmLoss(design, DentureBase, design.grown,
+                                        QObject::tr("The gum grows anew around the new teeth. What was shaped on it "
+                                                    "will be lost."));
+            !agreed)
+            return agreed;
     std::vector<gingiva::Collar> collars;
     for (const NeckLine& neck : FindNeckLines(design)) collars.push_back({neck.points, neck.stands.z});
     return GrowGum(design, collars, job);
@@ -443,19 +470,22 @@ Act<SetupDesign> DigitalWaxup::CutOcclusal(float offset, float roundness, std::s
         Merged, [](const SetupDesign& design) { return design.Shared(OtherJaw); }, offset, roundness, jaws);
 }
 
-std::vector<const xReconstruction*> DigitalWaxup::FindSetups() {
+std::vector<const xReconstruction*> DigitalWaxup::FindSetups(bool withMockups) {
     std::vector<const xReconstruction*> setups;
     if (const xDocument* const document = xDocument::GetInstance())
         for (const auto& any : document->GetReconstructions())
             if (const auto* const setup = dynamic_cast<const Reconstruction<SetupDesign>*>(any.get());
-                setup && &setup->GetTable() == &SetupWorkflow::Table && std::ranges::any_of(setup->Take(), Has(Body)))
+                setup &&
+                (&setup->GetTable() == &SetupWorkflow::Table ||
+                 (withMockups && setup->GetTable().type == SmileMockup)) &&
+                std::ranges::any_of(setup->Take(), Has(Body)))
                 setups.insert(setups.begin(), setup);
     return setups;
 }
 
 std::map<int, MeshPtr> DigitalWaxup::FindSetupTeeth(int jaw, std::optional<int> wanted) {
     std::map<int, MeshPtr> teeth;
-    for (const xReconstruction* const setup : FindSetups()) {
+    for (const xReconstruction* const setup : FindSetups(true)) {
         if (!teeth.empty() || (wanted && setup->GetId() != *wanted)) continue;
         for (const auto& [part, mesh] : static_cast<const Reconstruction<SetupDesign>*>(setup)->TakeJaw(jaw).meshes) {
             if (!(part.first == Body)) continue;

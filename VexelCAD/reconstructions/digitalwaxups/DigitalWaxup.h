@@ -59,12 +59,15 @@ xPolyDataPtr TakeWaxup(const Design& host);
 /// insides. Null when there is none.
 xPolyDataPtr TakeOutside(const SetupDesign& design);
 
-/// Copies of the teeth of the last setup in the project that has any in that jaw, or of the one with that number.
+/// Copies of the teeth of the last setup or mock-up in the project that has any in that jaw, or of the one with that
+/// number.
 std::map<int, MeshPtr> FindSetupTeeth(int jaw, std::optional<int> setup = {});
 /// Those that are there when a work begins, of the plan and of the setup, for the teeth of the design.
 void KeepStanding(Design& design, const WorkflowCase& material);
-/// Those that have teeth, the last one first.
-std::vector<const xReconstruction*> FindSetups();
+/// Those that have teeth, the last one first. In mock-ups these may have been changed since.
+std::vector<const xReconstruction*> FindSetups(bool withMockups = false);
+/// Mock-ups of smiles, as projects number them.
+inline constexpr int SmileMockup = 45;
 
 /// Teeth with that role, as they are.
 Act<SetupDesign> StandTeeth(const Role& from);

@@ -8,6 +8,7 @@
 #include "VexelCAD/reconstructions/engine/FreeObjects.h"
 #include "VexelCAD/reconstructions/engine/Guests.h"
 #include "VexelCAD/reconstructions/engine/PatientMesh.h"
+#include "VexelCAD/reconstructions/engine/TreeGroups.h"
 #include "VexelCAD/reconstructions/grafts/GraftWorkflow.h"
 #include "VexelCAD/reconstructions/models/ModelBuilderWorkflow.h"
 #include "VexelCAD/reconstructions/restorations/Row.h"
@@ -275,6 +276,10 @@ Act<SandboxDesign> SandboxWorkflow::Choose(const std::vector<int>& objects) {
 void SandboxWorkflow::Register() {
     Guests::Register<SandboxBlockoutDesign>(Undercuts);
     Guests::Register<ConnectorsDesign>(ConnectorsWorkflow::Table);
+    TreeGroups::Register(ConnectorsWorkflow::Table.element, [](const Role& role, const Design&) {
+        const bool isHalf = role == ConnectorsWorkflow::Lower || role == ConnectorsWorkflow::Upper;
+        return isHalf ? QT_TR_NOOP("Connectors") : nullptr;
+    });
     Guests::Register<ModelBuilderDesign>(SplittingWorkflow::Table());
     Guests::Register<CrownDesign>(Carving());
     Guests::Register<ModelBuilderDesign>(Extrusion());

@@ -24,7 +24,7 @@ Result<std::vector<SetupDesign>> BeginMockup(const WorkflowCase& material) {
 }  // namespace
 
 const Workflow<SetupDesign> MockupWorkflow::Table =
-    MakeTable(45, "DSDMockupReconstruction", QT_TR_NOOP("Mock-up"), "DSDWOpposingReconstructionsMap", Overlay)
+    MakeTable(SmileMockup, "DSDMockupReconstruction", QT_TR_NOOP("Mock-up"), "DSDWOpposingReconstructionsMap", Overlay)
         .step(Smile, QT_TR_NOOP("Smile Design"), "")
         .shows({{Roles::Model, 1}})
         .guest(OpenSmile)

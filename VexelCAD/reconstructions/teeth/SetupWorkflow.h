@@ -24,6 +24,7 @@ struct SetupDesign : Design, TeethMarks {
     std::vector<ToothMarker> directions;  ///< in which teeth come off, where the user chose them
     ml::vec3d mirrorPlace, mirrorNormal;  ///< across which a library gets its other side; the normal leads there
     int joined = 0;                       ///< tells the merged teeth of a mock-up as they were made
+    int grown = 0;                        ///< and the gum around them
     QString remarks;                      ///< what didn't become as it was asked for, a line each
     teeth::ToothPose mandible;            ///< where a diagnosis of the jaw joint has brought it, from the first bite
 
@@ -45,6 +46,7 @@ struct SetupDesign : Design, TeethMarks {
         field("MirrorPlace", &SetupDesign::mirrorPlace);
         field("MirrorNormal", &SetupDesign::mirrorNormal);
         field("MergedTeethMade", &SetupDesign::joined);
+        field("DentureBaseMade", &SetupDesign::grown);
         field("Remarks", &SetupDesign::remarks);
         field("MandiblePosition", &SetupDesign::mandible);
     }

@@ -111,8 +111,10 @@ void xMeshToImageRegistrationByPointsWidget::UpdateButtons() {
     m_params.SetFitEnable(other && left && right);
     m_params.SetAssistedEnable(other);
     SetHint(!other  ? QObject::tr("There is no other object to match with.")
-            : marks ? QObject::tr("Turn the object at the left to how the picture shows it, mark the same places on "
-                                  "both, and press Fit.")
+            : marks ? QObject::tr("Turn the object at the left to how the picture shows it.") + ' ' +
+                          QObject::tr("Place two corresponding points on both the model and the image, ideally on the "
+                                      "left and right canine or molar. Choosing points that are farther apart will "
+                                      "improve the accuracy of the scaling results.")
                     : QObject::tr("Move the object by its handles until the red outline fits the picture, and press "
                                   "Apply."));
 }

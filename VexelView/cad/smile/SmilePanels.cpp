@@ -5,6 +5,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
+#include "VexelCAD/document/OfStudy.h"
 #include "VexelCAD/document/objects/xMeshLabel.h"
 #include "VexelCAD/reconstructions/crowns/CrownDesign.h"
 #include "VexelCAD/reconstructions/smile/MockupWorkflow.h"
@@ -102,14 +103,45 @@ int CountPieces(const xReconstruction& workflow) {
     return most;
 }
 
-/// All tools for one body of a jaw.
-void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
-    RegisterToolPage(tools, {.object =
-                                 [role](const xReconstruction& workflow, int jaw) {
-                                     return workflow.Find({role, 0}, jaw);
-                                 },
+/// Beside gum that was made for them the joined teeth stay as they are until the user unlocks them.
+OfStudy<bool> editsTeeth;
+
+xVisualObject* FindModelled(const xReconstruction& workflow, int jaw) {
+    xVisualObject* const gum = workflow.Find({DentureBase, 0}, jaw);
+    return gum && !*editsTeeth ? gum : workflow.Find({Merged, 0}, jaw);
+}
+
+void RegisterModelationTools(const char* tools) {
+    const auto gum = [](const xReconstruction& workflow, int jaw) -> std::vector<xVisualObject*> {
+        return {*editsTeeth ? workflow.Find({DentureBase, 0}, jaw) : nullptr};
+    };
+    RegisterToolPage(tools, {.object = FindModelled,
                              .nothing = QObject::tr("Teeth have to be placed first."),
-                             .panel = MakeEditPanel});
+                             .panel = MakeEditPanel,
+                             .pieces = &Merged,
+                             .others = gum});
+}
+
+/// Where there is gum, a lock for the teeth above the tools.
+void AddTools(const char* tools, xReconstruction& workflow, TMainForm& form, QWidget* panel, QVBoxLayout* column) {
+    if (workflow.Panel() == "MockupModelation" && workflow.Find({DentureBase, 0})) {
+        QToolButton* const lock =
+            page::Button(column, "btnLockedTeethEditing", QObject::tr("Locked Teeth Editing"), true);
+        lock->setChecked(!*editsTeeth);
+        QObject::connect(
+            lock, &QToolButton::clicked, panel,
+            [=, &workflow, &form](bool locked) {
+                *editsTeeth = !locked;
+                delete column->takeAt(column->count() - 1)->widget();
+                column->addWidget(WorkflowPanels::Open(tools, workflow, form, panel), 1);
+            },
+            Qt::QueuedConnection);
+    }
+    column->addWidget(WorkflowPanels::Open(tools, workflow, form, panel), 1);
+}
+
+/// What the step tells, above the tools.
+void RegisterPanelWith(const char* name, const char* tools) {
     WorkflowPanels::Register(name, [tools](xReconstruction& workflow, TMainForm& form, QWidget* parent) -> QWidget* {
         auto* const panel = new QWidget(parent);
         auto* const column = new QVBoxLayout(panel);
@@ -127,9 +159,20 @@ void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
                                    "the scan.")
                            .arg(pieces))
                 ->setWordWrap(true);
-        column->addWidget(WorkflowPanels::Open(tools, workflow, form, panel), 1);
+        AddTools(tools, workflow, form, panel, column);
         return panel;
     });
+}
+
+/// All tools for one body of a jaw.
+void RegisterEditPanel(const char* name, const char* tools, const Role& role) {
+    RegisterToolPage(tools, {.object =
+                                 [role](const xReconstruction& workflow, int jaw) {
+                                     return workflow.Find({role, 0}, jaw);
+                                 },
+                             .nothing = QObject::tr("Teeth have to be placed first."),
+                             .panel = MakeEditPanel});
+    RegisterPanelWith(name, tools);
 }
 
 /// Each jaw's mock-up, and beside it what a milling partner has to know.
@@ -161,7 +204,8 @@ void RegisterSmilePanels() {
     RegisterBlockoutPanel<SetupDesign>("MockupBlockout");
     RegisterSetupPanel<LandmarksPanel>("MockupLandmarks");
     RegisterSetupPanel<PlacementPanel>("MockupPlacement");
-    RegisterEditPanel("MockupModelation", "MockupModelationTools", Merged);
+    RegisterModelationTools("MockupModelationTools");
+    RegisterPanelWith("MockupModelation", "MockupModelationTools");
     RegisterEditPanel("MockupAnatomy", "MockupAnatomyTools", Overlay);
     RegisterEditPanel("MockupModel", "MockupModelTools", PrintedModel);
     for (const WorkflowTable* const table : {static_cast<const WorkflowTable*>(&MockupWorkflow::Table),

@@ -447,7 +447,7 @@ void TAddNewReconstructionWidget::ChooseTeethLibrary() {
 }
 
 void TAddNewReconstructionWidget::FillSetups() {
-    for (const xReconstruction* const setup : MockupWorkflow::FindSetups())
+    for (const xReconstruction* const setup : MockupWorkflow::FindSetups(true))
         cmbSelectSmileSetup->addItem(setup->GetName(), setup->GetId());
     if (cmbSelectSmileSetup->count() == 0) return;
     cmbSelectSmileSetup->addItem(tr("None"), -1);
