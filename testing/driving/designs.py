@@ -109,12 +109,14 @@ def click(*places):
         press(kind="x3DViewWidget", at=((x - view["x"]) / view["w"], (y - view["y"]) / view["h"]))
 
 
-def go_on(title, way=None):
+def go_on(title, way=None, answer=None):
     """To the next step. Where there are several ways, one has to be named."""
     if way:
         menu(way, "nextButton")
     else:
         press("nextButton")
+    if answer:
+        press(label=answer, window="showWarningDialog")
     _take_markers_out(title)
     at_step(title)
 
