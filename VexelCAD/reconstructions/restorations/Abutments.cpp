@@ -115,14 +115,6 @@ void AddLaterWays(RowTable& table) {
                   {WaxupBridge::TakeHand, WaxupAbutments::Shape(WaxupAbutments::Anatomical)}, OneCarries(table));
         table[Steps::ScrewAccesses].ways.back().choice = Later;
     }
-    // Over spacers nothing is left for a second wall once crowns are cut back.
-    const bool hasRoom = table.Has(Steps::Thimbles) && !table.Has(Steps::Spacers);
-    for (const SharedStep* const cut : {&Steps::Shrink, &Steps::ShrunkCrowns})
-        if (hasRoom && table.Has(*cut)) {
-            table.Way(*cut, Steps::Thimbles, QT_TR_NOOP("Thimble"),
-                      {WaxupThimbles::TakeShrunk, WaxupBridge::KeepOpenChannels, WaxupThimbles::Begin});
-            table[*cut].ways.back().choice = Later;
-        }
     table.Way(Steps::ScanBodies, Steps::ReinforcingBar, QT_TR_NOOP("Reinforcing Bar"),
               {::ScanBodies::NeedImplants, ::ScanBodies::NeedSameScan, ::ScanBodies::RemoveMarkers,
                ::ScanBodies::RemoveMarkersFromAntagonist, ::ScanBodies::TakeJawScan});

@@ -7,7 +7,6 @@
 #include "VexelCAD/library/thimbles/Preparation.h"
 #include "VexelCAD/reconstructions/abutments/SameShape.h"
 #include "VexelCAD/reconstructions/crowns/ForEachTooth.h"
-#include "VexelCAD/reconstructions/crowns/ShrinkSteps.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
@@ -133,6 +132,7 @@ std::shared_ptr<WaxupBridgeDesign> BeginCrowns(const WaxupBridgeDesign& host) {
     const auto crowns = std::make_shared<WaxupBridgeDesign>();
     crowns->jaw = host.jaw;
     crowns->material = host.material;
+    crowns->preservation = 1;  // they have their shapes already
     // Flush with their thimbles. Just above the shoulder a thicker wall would stand over the edge.
     crowns->bottoms[0] = {.HorizontalOffset = 0.01f, .AngledLength = 0.01f, .MinimalThickness = 0.3f};
     std::vector<xPolyData*> jaw{host.Mesh(Roles::Model)};
@@ -188,16 +188,6 @@ Act<CrownDesign> WaxupThimbles::Shape(const TAbutmentParams& params, std::option
 Status WaxupThimbles::Begin(CrownDesign& design, Job& job) {
     Own(design).thimbles.clear();
     return Shape(Usual)(design, job);
-}
-
-Status WaxupThimbles::TakeShrunk(CrownDesign& design, Job& job) {
-    for (const int tooth : design.Restored()) {
-        if (!design.Mesh(ShrinkBase, tooth)) continue;
-        if (!design.Mesh(Shrunk, tooth))
-            if (Status cut = ShrinkCrowns(design.ShrinkOf(tooth), tooth)(design, job); !cut) return cut;
-        design.meshes[{Merged, tooth}] = design.meshes.at({Shrunk, tooth});
-    }
-    return {};
 }
 
 Act<CrownDesign> WaxupThimbles::Redirect(int tooth, const ml::vec3f& direction) {
