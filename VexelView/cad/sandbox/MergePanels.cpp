@@ -409,9 +409,9 @@ std::shared_ptr<xVolumeLabel> MakeEmptyVolume() {
     int size[3];
     double spacing[3];
     for (int i = 0; i < 3; ++i) {
-        const int step = (ct->GetDimensions()[i] + Most - 1) / Most;
-        size[i] = (ct->GetDimensions()[i] + step - 1) / step;
-        spacing[i] = ct->GetSpacing()[i] * step;
+        const int all = ct->GetDimensions()[i];
+        size[i] = std::min(all, Most);
+        spacing[i] = ct->GetSpacing()[i] * std::max(1, all - 1) / std::max(1, size[i] - 1);
     }
     voxels->SetDimensions(size);
     voxels->SetSpacing(spacing);
