@@ -8,8 +8,10 @@
 #include "VexelCAD/reconstructions/bars/TelescopicSteps.h"
 #include "VexelCAD/reconstructions/restorations/Rows.h"
 #include "VexelCAD/reconstructions/steps/ToothFailure.h"
+#include "VexelCAD/reconstructions/waxups/GumSteps.h"
 #include "VexelCAD/reconstructions/waxups/OfferCrowns.h"
 #include "VexelCAD/reconstructions/waxups/WaxupAbutments.h"
+#include "VexelCAD/reconstructions/waxups/WaxupLimits.h"
 #include "VexelCAD/reconstructions/waxups/WaxupWorkflow.h"
 
 using namespace CrownWorkflow;
@@ -19,6 +21,7 @@ namespace {
 enum Own : int {
     Margins = 0,
     CrownBottoms = 2,
+    EditEmergenceProfile = 5,
     ScrewAccesses = 6,
     Abutments = 8,
     BarStep = 9,
@@ -113,8 +116,12 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
         const auto any = &Workflow<CrownDesign>::Any;
         // As waxups on such bases begin, only that no crown is needed.
         const WorkflowTable& waxup = Restorations::Table(Restorations::WaxedOnBases);
-        WorkflowTable own = waxup.Renumbered(
-            {{0, Margins}, {2, CrownBottoms}, {6, ScrewAccesses}, {9, Own::Abutments}, {23, ModelBuilder}});
+        WorkflowTable own = waxup.Renumbered({{0, Margins},
+                                              {2, CrownBottoms},
+                                              {4, EditEmergenceProfile},
+                                              {6, ScrewAccesses},
+                                              {9, Own::Abutments},
+                                              {23, ModelBuilder}});
         own.type = 16;
         own.element = "BarCustomAbutmentReconstruction";
         own.name = QT_TR_NOOP("Scanned TiBase Bar");
@@ -124,7 +131,18 @@ const WorkflowTable& BarOnCustomAbutments::Table() {
         BarWaxup::AddSteps(own, Margins, 1, Edited, Designed, WaxupWorkflow::DesignWaxup);
         const auto needBottoms = waxup.steps.at(2).ways.front().acts.front();
         own.steps.at(CrownBottoms).ways = {
-            {0, ScrewAccesses, QT_TR_NOOP("Screw Access"), {needBottoms, any(WaxupBridge::PlaceChannels)}, {}}};
+            {0, ScrewAccesses, QT_TR_NOOP("Screw Access"), {needBottoms, any(WaxupBridge::PlaceChannels)}, {}},
+            {1,
+             EditEmergenceProfile,
+             QT_TR_NOOP("Emergence Profile"),
+             {needBottoms, any(GumSteps::ProposeProfiles)},
+             {}}};
+        own.steps.at(EditEmergenceProfile).ways = {
+            {0,
+             ScrewAccesses,
+             QT_TR_NOOP("Next Step"),
+             {any(WaxupLimits::NeedProfiles), any(GumSteps::LeadInsides), any(WaxupBridge::PlaceChannels)},
+             {}}};
         own.steps.at(ScrewAccesses).shows = {{Roles::Model, 1}, {Bottom, 1}, {ScrewAccess, 1}};
         own.steps.at(Own::Abutments).ways = {{0, BarStep, QT_TR_NOOP("Next Step"), {any(MakeRooms), any(OpenGum)}, {}}};
         // Its pillars are within the band, and needn't be shaped.

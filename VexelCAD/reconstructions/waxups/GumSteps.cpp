@@ -20,7 +20,27 @@ Status Keep(CrownDesign& crowns, int tooth, const Result<abutments::Profile>& pr
     return {};
 }
 
+/// On the gum around what has no wax yet that would tell how wide it comes out there.
+Status ProposeProfile(CrownDesign& design, int tooth) {
+    constexpr float Wider = 0.7f, Above = 15;  // mm
+    static_cast<WaxupBridgeDesign&>(design).profiles.erase(tooth);
+    design.meshes.erase({GumSteps::Profile, tooth});
+    const std::vector<ml::vec3f>& margin = design.margins.at(tooth).points;
+    const ml::vec3f up = normalized(design.DirectionOf(tooth)), middle = abutments::Middle(margin);
+    const auto gum = design.Mesh(Roles::Model)->polygon_tree();
+    std::vector<ml::vec3f> line;
+    for (const ml::vec3f& p : margin) {
+        const ml::vec3f out = p - middle, place = p + normalized(out - up * dot(out, up)) * Wider;
+        if (const auto hit = gum->first_hit({ml::vec3d(place + up * Above), ml::vec3d(-up)}, 0, 2 * Above))
+            line.emplace_back(hit.point);
+    }
+    const auto profile =
+        waxups::TakeGumProfile(line, design.Mesh(Roles::Model), design.Mesh(Bottom, tooth), design.DirectionOf(tooth));
+    return profile ? Keep(design, tooth, profile) : Status();  // it ends on its base
+}
+
 Status FindProfile(CrownDesign& design, int tooth) {
+    if (!design.Mesh(Crown, tooth)) return ProposeProfile(design, tooth);
     const auto found =
         waxups::FindGumProfile(design.Mesh(Roles::Model), design.Mesh(Crown, tooth), design.Mesh(Bottom, tooth),
                                design.DirectionOf(tooth), !design.implants.Registered(tooth));
@@ -39,6 +59,14 @@ Status GumSteps::FindProfiles(CrownDesign& design, Job& job) {
     for (const int tooth : design.Crowned()) {
         if (job.IsCancelled()) return Cancelled();
         if (Status found = FindProfile(design, tooth); !found) return found;
+    }
+    return {};
+}
+
+Status GumSteps::ProposeProfiles(CrownDesign& design, Job& job) {
+    for (const int tooth : design.Crowned()) {
+        if (job.IsCancelled()) return Cancelled();
+        if (Status made = ProposeProfile(design, tooth); !made) return made;
     }
     return {};
 }

@@ -11,6 +11,8 @@ using AbutmentWorkflow::Profile;
 
 /// For all teeth where there is room for one.
 Status FindProfiles(CrownDesign& design, Job& job);
+/// The same for what doesn't follow any wax.
+Status ProposeProfiles(CrownDesign& design, Job& job);
 /// The insides go on to the ends of their profiles, and the wax is open there.
 Status LeadInsides(CrownDesign& design, Job& job);
 Status OpenWax(CrownDesign& design, Job& job);
