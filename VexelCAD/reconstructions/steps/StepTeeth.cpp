@@ -9,8 +9,11 @@ void StepTeeth::Register(const DesignKind& kind, IsAbout isAbout) {
     Known()[&kind] = isAbout;
 }
 
-bool StepTeeth::Has(const xReconstruction& workflow, const Design& design, int tooth) {
+bool StepTeeth::Has(const xReconstruction& workflow, int tooth) {
     const auto known = Known().find(workflow.GetTable().kind);
-    return known == Known().end() ||
-           known->second(design, workflow.GetTable().steps.at(workflow.GetWizardStep()).panel, tooth);
+    if (known == Known().end()) return true;
+    const QString panel = workflow.GetTable().steps.at(workflow.GetWizardStep()).panel;
+    return std::ranges::any_of(workflow.Take(), [&](const auto& design) {
+        return design->teeth.count(tooth) && known->second(*design, panel, tooth);
+    });
 }

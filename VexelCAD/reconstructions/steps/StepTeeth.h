@@ -10,6 +10,6 @@ using IsAbout = bool (*)(const Design& design, const QString& panel, int tooth);
 /// For workflows with that kind of design.
 void Register(const DesignKind& kind, IsAbout isAbout);
 /// Where nothing is registered each step is about all teeth.
-bool Has(const xReconstruction& workflow, const Design& design, int tooth);
+bool Has(const xReconstruction& workflow, int tooth);
 
 }  // namespace StepTeeth

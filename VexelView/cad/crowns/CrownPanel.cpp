@@ -58,7 +58,7 @@ CrownPanel::~CrownPanel() {
 
 std::vector<int> CrownPanel::Teeth(const CrownDesign& design) const {
     std::vector<int> teeth = m_pontics ? design.Restored() : design.Crowned();
-    std::erase_if(teeth, [&](int tooth) { return !StepTeeth::Has(m_workflow, design, tooth); });
+    std::erase_if(teeth, [&](int tooth) { return !StepTeeth::Has(m_workflow, tooth); });
     return teeth;
 }
 

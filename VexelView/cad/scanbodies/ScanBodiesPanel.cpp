@@ -152,7 +152,7 @@ std::shared_ptr<const Design> TakeJaw(const xReconstruction& workflow, int jaw) 
 std::vector<int> ScanBodiesPanel::Teeth(const Design& design) const {
     std::vector<int> teeth;
     for (const auto& [number, tooth] : design.teeth)
-        if (tooth.type != Tooth::Type::Pontic && StepTeeth::Has(m_workflow, design, number)) teeth.push_back(number);
+        if (tooth.type != Tooth::Type::Pontic && StepTeeth::Has(m_workflow, number)) teeth.push_back(number);
     return teeth;
 }
 
@@ -375,7 +375,7 @@ void ScanBodiesPanel::Follow() {
     for (const auto& [jaw, choice] : m_jaws) {
         const auto own = TakeJaw(jaw);
         for (const auto& [tooth, kind] : own->teeth) {
-            if (!StepTeeth::Has(m_workflow, *own, tooth)) continue;
+            if (!StepTeeth::Has(m_workflow, tooth)) continue;
             const bool done = kind.type == Tooth::Type::Pontic || own->implants.Registered(tooth);
             const bool active = tooth == m_tooth;
             choice.chart->setObjectInfo(ToothText(tooth),
